@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// <summary>Has the tables read beside the game.</summary>
+/// <summary>Loads the game's tables on a background thread.</summary>
 public sealed class ConfigManager : Manager
 {
     string path = "";
@@ -21,10 +21,10 @@ public sealed class ConfigManager : Manager
     public Config.Table? GetTable() => ConfigMgr.Instance.Table;
 }
 
-/// <summary>The tables that everybody reads, once they are whole.</summary>
+/// <summary>The game's tables, available as soon as all of them have been loaded.</summary>
 public sealed class ConfigMgr
 {
-    /// <summary>Tables that only a server needs, by their files: players get none of them.</summary>
+    /// <summary>Tables that only servers need, by file name. They are not installed on players' computers.</summary>
     public static readonly IReadOnlyDictionary<string, string> ServerOnly =
         new Dictionary<string, string> { ["market_price.csv"] = "market_price" };
 
@@ -34,7 +34,7 @@ public sealed class ConfigMgr
 
     public static ConfigMgr Instance { get; } = new();
 
-    /// <summary>Set last: whoever sees it sees all tables.</summary>
+    /// <summary>Set last, so that other threads never see incomplete tables.</summary>
     public bool Initdone => initDone;
     public Config.Table? Table => configTable;
 
@@ -50,15 +50,15 @@ public sealed class ConfigMgr
         initDone = true;
     }
 
-    /// <summary>What a skill, a technique or a strategy does, by the name of its file without ending. All are read when a match
-    /// first asks, on whichever thread it is made.</summary>
+    /// <summary>Definition of a skill, a technique or a strategy, by its file name without extension. The first call for a match
+    /// reads all of them, on whichever thread creates the match.</summary>
     public string? LoadConfigXML(string name)
     {
         IReadOnlyDictionary<string, string> texts = configXML ??= GameContent.Instance.Texts("configxml").ToDictionary();
         return texts.GetValueOrDefault(name);
     }
 
-    /// <summary>Until the next match.</summary>
+    /// <summary>Releases the definitions until the next match.</summary>
     public void UnLoadConfigXML() => configXML = null;
 
     public void Clear()
@@ -68,10 +68,10 @@ public sealed class ConfigMgr
         configTable = null;
     }
 
-    /// <summary>"^" begins a line in texts of the tables.</summary>
+    /// <summary>In texts of the tables, "^" stands for a line break.</summary>
     public static string NewLineHandle(string? text)
     {
-        if (text == null) Simulation.MatchDebugLog.Log("字符串为空===>>>"); // there is no text
+        if (text == null) Simulation.MatchDebugLog.Log("字符串为空===>>>"); // the text is missing
         return text?.Replace('^', '\n') ?? "";
     }
 }

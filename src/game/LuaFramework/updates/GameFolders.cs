@@ -1,12 +1,13 @@
 namespace LuaFramework;
 
-/// <summary>Where the game's files are: as they came with the program, and the player's own copy that updates change.</summary>
+/// <summary>The folders with the game's files: those shipped with the program, and the user's copy, which updates
+/// modify.</summary>
 public static class GameFolders
 {
-    /// <summary>With the program, never written to.</summary>
+    /// <summary>Shipped with the program. Read-only.</summary>
     public static string Packaged { get; internal set; } = GameContent.FindFolder();
 
-    /// <summary>This player's, where his system keeps such things. Everything in it can be made anew.</summary>
+    /// <summary>The user's copy, in the system's folder for application data. Everything in it can be recreated.</summary>
     public static string Data { get; internal set; } = Path.Combine(
         Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify),
         "Vela", AppConst.AppName.ToLowerInvariant());

@@ -3,17 +3,17 @@ using System.Security.Cryptography;
 
 namespace LuaFramework;
 
-/// <summary>The first start, and the first after a newer program was installed: the game's files are copied to the player's
-/// folder.</summary>
+/// <summary>Copies the game's files to the user's folder, at the first start and after a newer program has been
+/// installed.</summary>
 partial class GameManager
 {
-    /// <summary>How long copying may hold up a tick, in seconds.</summary>
+    /// <summary>Seconds that copying may take per tick.</summary>
     const double copyTime = 0.02;
 
     static string CopyMarker => Path.Combine(GameFolders.Data, extractFinish);
 
-    /// <summary>The copy is whole, and the program has brought nothing newer. Its marker names the list that it was made from.
-    /// `read`: also what its files contain, which takes a moment.</summary>
+    /// <summary>Whether the copy is complete and the program has not brought newer files. The marker contains a hash of the list
+    /// from which the copy was made. `read`: also verifies the contents of the files, which takes a moment.</summary>
     internal static bool CopyIsCurrent(bool read = false)
     {
         string list = Path.Combine(GameFolders.Data, PackageList.Name);
@@ -21,7 +21,7 @@ partial class GameManager
             || File.ReadAllText(CopyMarker) != Marker(PackagedList)) return false;
         try
         {
-            // The version is noted after the files of an update have come, or at the next start.
+            // The version file is only written after the other files of an update, or at the next start.
             return PackageList.Parse(File.ReadAllBytes(list)).Files.All(file =>
                 file.Name == PackageList.VersionName || file.IsAt(Path.Combine(GameFolders.Data, file.Name), read));
         }
@@ -31,17 +31,17 @@ partial class GameManager
         }
     }
 
-    /// <summary>An update changes what is in the copy.</summary>
+    /// <summary>Held while the copy is being changed.</summary>
     static readonly Lock changing = new();
 
-    /// <summary>A power cut or a failing disk may have left files that nobody can use: the next start makes the copy
-    /// anew.</summary>
+    /// <summary>Invalidates a copy with damaged files, for example after a power cut, so that the next start replaces
+    /// it.</summary>
     internal static bool DropDamagedCopy()
     {
         lock (changing) return CopyIsCurrent() && !CopyIsCurrent(true) && Try(() => File.Delete(CopyMarker)) == null;
     }
 
-    /// <summary>The first time that something goes wrong the copy may be the cause. Nobody is called away from a match.</summary>
+    /// <summary>On the first error, checks whether damaged files are the cause. Does not interrupt a match.</summary>
     void Suspect(LogEntry entry)
     {
         if (entry.Kind == LogKind.Info) return;
@@ -50,14 +50,14 @@ partial class GameManager
         {
             if (DropDamagedCopy()) App.Post(() =>
             {
-                // He may have left the game meanwhile.
+                // The user may have quit meanwhile.
                 if (this.Alive() != null && GameSettings.Instance.MatchTag != GameFlowState.Gameing)
                     LoadTipsView.Tell("BootDamaged", () => GameSDKManager!.OnRestartAndroid());
             });
         });
     }
 
-    /// <summary>Where the files lie that are played with. Who only works on the game has no copy, or an old one.</summary>
+    /// <summary>The folder of the files in use. Developers have no copy, or an old one.</summary>
     public static string Files => CopyIsCurrent() ? GameFolders.Data : GameFolders.Packaged;
 
     static byte[] PackagedList => File.ReadAllBytes(Path.Combine(GameFolders.Packaged, PackageList.Name));
@@ -68,7 +68,7 @@ partial class GameManager
     {
         LoadResource? view = LoadResource.Instance;
         view?.StartExtractResource();
-        // Who has started the game twice: both would copy to the same place.
+        // If the game was started twice, both processes would copy to the same folder.
         FileStream? turn = null;
         while (Try(() => turn = WholeFile.TryTurn(GameFolders.Data)) == null && turn == null) yield return Wait.Frame;
         using (turn)
@@ -103,7 +103,7 @@ partial class GameManager
             yield return Wait.Frame;
             since = Stopwatch.GetTimestamp();
         }
-        // The old copy stays until the new one is whole.
+        // Keep the old copy until the new one is complete.
         fault ??= Try(() =>
         {
             File.WriteAllBytes(Path.Combine(fresh, PackageList.Name), list);
@@ -124,7 +124,7 @@ partial class GameManager
         if (!file.IsAt(copy)) throw new InvalidDataException($"{file.Name} is damaged");
     }
 
-    /// <summary>What went wrong, in words.</summary>
+    /// <summary>Returns the error message, or null if the work succeeded.</summary>
     static string? Try(Action work)
     {
         try

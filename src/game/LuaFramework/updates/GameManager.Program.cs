@@ -3,8 +3,8 @@ using System.IO.Compression;
 
 namespace LuaFramework;
 
-/// <summary>A newer program. It comes as one file, signed like every update, and is unpacked into a folder of its own, which the
-/// player then sees: he starts it from there. This one goes on until he leaves it.</summary>
+/// <summary>Downloads a newer program as a single file, signed like every update, and unpacks it into a folder of its own. The
+/// folder is then shown to the user, who can start the program from there. This one continues to run.</summary>
 partial class GameManager
 {
     const string askedKey = AppConst.AppPrefix + "AskedProgram";
@@ -14,12 +14,12 @@ partial class GameManager
 
     static string Programs => CacheDirectoryUtil.FootballFolder;
 
-    /// <summary>As his system shows folders.</summary>
+    /// <summary>Opens a folder in the system's file manager. Replaced by tests.</summary>
     internal static Action<string> ShowFolder { get; set; } =
         static folder => Process.Start(new ProcessStartInfo(folder) { UseShellExecute = true })?.Dispose();
 
-    /// <summary>The version of a newer program that he has not been asked about yet; null: there is none. `again`: he wants to
-    /// know.</summary>
+    /// <summary>The version of a newer program, or null if there is none or the user has already been asked about it. `again`:
+    /// returns it even then.</summary>
     public string? NewProgram(bool again = false)
     {
         string version = VersionManager!.RemoteVersion;
@@ -34,7 +34,7 @@ partial class GameManager
         if (fetching == null) Run(OnDownLoadApk());
     }
 
-    /// <summary>He does not want to wait for it. False: nothing is being fetched.</summary>
+    /// <summary>Cancels the download. Returns false if there is none.</summary>
     public bool GiveUpProgram()
     {
         fetching?.Cancel();
@@ -70,7 +70,7 @@ partial class GameManager
                 yield return Run(Unpack(program, version));
                 yield break;
             }
-            // The program could not be fetched.
+            // the program could not be downloaded
             Log.Error($"下载APK包失败 {from + name}: {fault ?? "it did not come whole"}");
             LoadTipsView.Tell("BootNoProgram", null, version);
         }
@@ -95,7 +95,7 @@ partial class GameManager
     IEnumerator<Wait> Unpack(Download program, string version)
     {
         File.Move(program.Arrival, apkPath, true);
-        Log.Info("下载APK完成"); // it is there
+        Log.Info("下载APK完成"); // the program has been downloaded
         yield return Wait.Frame;
         Task<bool> unpacked = Task.Run(CheckApkInstallPermission);
         yield return unpacked;
@@ -105,8 +105,7 @@ partial class GameManager
 
     static string FolderOf(string version) => Path.Combine(Programs, version);
 
-    /// <summary>Puts the program that has been fetched into its folder. False: there is no room for it, or it may not be written
-    /// there.</summary>
+    /// <summary>Unpacks the downloaded program. Returns false if the disk is full or the folder cannot be written to.</summary>
     public bool CheckApkInstallPermission()
     {
         if (!File.Exists(apkPath)) return false;
@@ -115,7 +114,7 @@ partial class GameManager
         return false;
     }
 
-    /// <summary>Its folder is there when it is whole.</summary>
+    /// <summary>The final folder only exists when it is complete.</summary>
     void installApk()
     {
         string fresh = FolderOf(".new");
@@ -125,7 +124,7 @@ partial class GameManager
         File.Delete(apkPath);
     }
 
-    /// <summary>He has made room for it.</summary>
+    /// <summary>Tries again when the user has made room.</summary>
     public void SetInstallPermission() => DownLoadApk();
 
     static void ShowProgram(string version)

@@ -1,9 +1,10 @@
 namespace LuaFramework;
 
-/// <summary>What an evening of the story needs is loaded behind the loading panel, and let go when the menus are left.</summary>
+/// <summary>Loads the files of a story episode behind the loading panel, and releases them when the user leaves the
+/// menus.</summary>
 partial class GameManager
 {
-    /// <summary>The bar keeps so much for the moment when all are there.</summary>
+    /// <summary>Percent of the progress bar reserved for the moment when everything is loaded.</summary>
     const int lastStep = 5;
 
     static readonly List<string> storyAssetList = [];
@@ -11,10 +12,9 @@ partial class GameManager
 
     Routine? storyLoads;
 
-    /// <summary>Somebody waits for an evening.</summary>
     public bool IsLoadingStory => storyLoads is { Done: false };
 
-    /// <summary>Percent of the loading bar.</summary>
+    /// <summary>`startProgress` and `endProgress`: percent on the loading panel.</summary>
     public Routine LoadStoryAsset(int startProgress, int endProgress, bool noticeProgress) =>
         storyLoads = Run(OnLoadStoryAsset(startProgress, endProgress, noticeProgress));
 

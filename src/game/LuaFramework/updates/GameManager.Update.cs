@@ -1,12 +1,13 @@
 namespace LuaFramework;
 
-/// <summary>Newer files. Only what the signed list names is taken, and the game never sees half of an update: every file arrives
-/// in a folder of its own, and all of them take their places once the last one is there.</summary>
+/// <summary>Installs newer files. Only those on the signed list are accepted. An update is never half installed: its files are
+/// downloaded to a separate folder, and replace the old ones when the last one has arrived.</summary>
 partial class GameManager
 {
     sealed record Download(string Url, string Path, PackageFile File)
     {
-        /// <summary>Among the others it would be played with, though the rest of the update may never come.</summary>
+        /// <summary>Where the file is downloaded to. Not to its final place, since the rest of the update may never
+        /// arrive.</summary>
         public string Arrival => System.IO.Path.Combine(Arrivals, File.Name);
         public float SizeKB => File.Size / 1024f;
     }
@@ -18,7 +19,7 @@ partial class GameManager
     PackageList? newList;
     int failedTries;
     float needHotUpdateFileSize, loadedFileSize;
-    /// <summary>Written by the download.</summary>
+    /// <summary>Written by the download's thread.</summary>
     volatile float updateLoadSize, updayeLoadSpeed;
 
     public void GetUpdateResInfo() => Run(FindMissing());
@@ -57,11 +58,11 @@ partial class GameManager
         else UpdateResource();
     }
 
-    /// <summary>A server that falls silent leaves no exception behind.</summary>
+    /// <summary>The error message of a failed task. If the server stops responding, the task has no exception.</summary>
     static string? FaultOf(Task answer) => answer.IsCompletedSuccessfully ? null
         : answer.Exception?.InnerException?.Message ?? "the server says nothing more";
 
-    /// <summary>What belongs to a version, as those who make the game have signed it.</summary>
+    /// <summary>Downloads the list of a version's files, which must be signed by the developers of the game.</summary>
     static async Task<PackageList> SignedList(string from, string version, bool isProgram)
     {
         string stamp = "?v=" + TimeStamp();
@@ -82,7 +83,7 @@ partial class GameManager
         loadedFileSize = updateLoadSize = updayeLoadSpeed = 0;
         foreach (Download one in missing)
         {
-            // One that an earlier try has brought whole is not fetched twice.
+            // Skip files that an earlier attempt has downloaded completely.
             if (!IsDownOK(one))
             {
                 Task arrival = BeginDownload(one);
@@ -111,7 +112,8 @@ partial class GameManager
         ResourceInited(true);
     }
 
-    /// <summary>All at once. If the power fails in the middle there is no whole copy, and the next start makes one.</summary>
+    /// <summary>Moves all files at once. If the power fails meanwhile, the copy is incomplete, and the next start replaces
+    /// it.</summary>
     void Install()
     {
         if (newList == null) return;
@@ -123,14 +125,14 @@ partial class GameManager
             File.Move(one.Arrival, one.Path, true);
         }
         missing.Clear();
-        // What the new version has no more must go: both sides of a match need the same files.
+        // Delete files that the new version no longer has: both players of a match need identical files.
         string list = Path.Combine(GameFolders.Data, PackageList.Name);
         if (File.Exists(list))
             foreach (PackageFile old in PackageList.Parse(File.ReadAllBytes(list)).Files.Except(newList.Files, ByName.Instance))
                 File.Delete(Path.Combine(GameFolders.Data, old.Name));
         WholeFile.Write(list, newList.Text);
         WholeFile.Write(CopyMarker, Marker(PackagedList));
-        // Of an older update that never came whole, too.
+        // Also removes files of older updates that were never completed.
         Try(() => Directory.Delete(Arrivals, true));
     }
 
@@ -141,7 +143,7 @@ partial class GameManager
         public int GetHashCode(PackageFile file) => file.Name.GetHashCode(StringComparison.Ordinal);
     }
 
-    /// <summary>Over when the file is there, or cannot be had.</summary>
+    /// <summary>The task ends when the file has arrived or the download has failed.</summary>
     Task BeginDownload(Download one, CancellationToken end = default)
     {
         TaskCompletionSource arrival = new(TaskCreationOptions.RunContinuationsAsynchronously);
@@ -152,7 +154,7 @@ partial class GameManager
         return arrival.Task;
     }
 
-    /// <summary>On the thread of the download.</summary>
+    /// <summary>Runs on the download's thread.</summary>
     void OnThreadCompleted(ThreadNotifyData data, TaskCompletionSource arrival)
     {
         if (data.eventName != NotiConst.UPDATE_DOWNLOAD_Speed) arrival.TrySetResult();
@@ -161,7 +163,8 @@ partial class GameManager
 
     static bool IsDownOK(Download one) => one.File.IsAt(one.Arrival);
 
-    /// <summary>A server may go on offering what it does not have. Nobody is kept from his own game by that.</summary>
+    /// <summary>Continue without the update after two failures: the server may offer files that it does not have, which must not
+    /// keep users from playing.</summary>
     bool IsUpdateGivenUp => failedTries >= 2;
 
     void OnUpdateFailed(string file, Action again)

@@ -2,17 +2,17 @@ using System.Globalization;
 
 namespace LuaFramework;
 
-/// <summary>Sees to it that the player has the files that he plays with: copies them at the first start, and fetches what is
-/// newer.</summary>
+/// <summary>Makes sure that the game's files are complete and up to date: copies them at the first start, and installs
+/// updates.</summary>
 public sealed partial class GameManager : Manager
 {
     public const string extractFinish = "ExtractFinish.txt";
 
-    /// <summary>The files are ready.</summary>
+    /// <summary>Whether the game's files are ready.</summary>
     public static bool Initialize { get; private set; }
     public static bool FontInitialize { get; private set; }
 
-    /// <summary>Whose signature counts.</summary>
+    /// <summary>The public key with which updates are verified.</summary>
     internal static string ReleaseKey { get; set; } = ShippedKey();
 
     static string ShippedKey()
@@ -64,14 +64,14 @@ public sealed partial class GameManager : Manager
         Progress(3);
         if (!FontInitialize) LoadFontCallBack(1);
         yield return Wait.Until(() => FontInitialize);
-        // The files are in place. Should the disk have no room for their number, the next start writes it.
+        // The files are in place. If the disk is too full to save the version number, the next start does it.
         if (isHotUpdate && Try(VersionManager!.UpdateVersion) is { } fault)
             Log.Error($"Version {VersionManager!.RemoteVersion} could not be noted: {fault}");
         string folder = AppConst.DebugMode ? GameFolders.Packaged : GameFolders.Data;
         GameContent.Use(folder);
         if (isHotUpdate) Assets.RemoveFolder(folder);
         Assets.AddFolder(folder);
-        // An update may have brought new bundles.
+        // The update may contain new bundles.
         ResManager?.Initialize();
         Progress(40);
         Initialize = true;
@@ -89,7 +89,7 @@ public sealed partial class GameManager : Manager
         else InitFont();
     }
 
-    /// <summary>Begins anew, when the player signs in again because of an update.</summary>
+    /// <summary>Resets everything when the user signs in again to install an update.</summary>
     public void Clear()
     {
         StopAll();
@@ -99,7 +99,7 @@ public sealed partial class GameManager : Manager
         needHotUpdateFileSize = failedTries = 0;
     }
 
-    /// <summary>Makes an address differ from those before, so that nobody on the way answers from memory.</summary>
+    /// <summary>Makes URLs unique, so that no cache on the way returns an old response.</summary>
     internal static string TimeStamp() => DateTime.Now.ToString("yyyyMMddHHmmss", CultureInfo.InvariantCulture);
 
     static void Progress(float percent) => LoginPanelView.Instance?.InitResProgress(percent);

@@ -4,11 +4,11 @@ using System.Text;
 
 namespace LuaFramework;
 
-/// <summary>A line of "files.txt": what a file is called, how long it is and what it must contain.</summary>
+/// <summary>A line of "files.txt": the name, size and MD5 hash of a file.</summary>
 readonly record struct PackageFile(string Name, long Size, string MD5)
 {
-    /// <summary>Whether it lies there as it should: what cannot be read does not. `read`: its length alone proves
-    /// little.</summary>
+    /// <summary>Whether the file at `path` is complete. Files that cannot be read are not. `read`: compares the contents, too,
+    /// since the size alone proves little.</summary>
     public bool IsAt(string path, bool read = true)
     {
         FileInfo file = new(path);
@@ -23,7 +23,7 @@ readonly record struct PackageFile(string Name, long Size, string MD5)
     }
 }
 
-/// <summary>The files of one version.</summary>
+/// <summary>The list of files in a version.</summary>
 sealed class PackageList
 {
     public const string Name = Releases.List, SignatureName = Releases.Signature, VersionName = Releases.Version;
@@ -31,10 +31,10 @@ sealed class PackageList
     readonly List<PackageFile> files = [];
 
     public IReadOnlyList<PackageFile> Files => files;
-    /// <summary>Word for word, as it was signed.</summary>
+    /// <summary>The exact bytes that were signed.</summary>
     public byte[] Text { get; private init; } = [];
 
-    /// <summary>Refuses a list that is damaged, and names that would lead out of the folder.</summary>
+    /// <summary>Throws an exception if the list is damaged, or if a name would lead out of the folder.</summary>
     public static PackageList Parse(byte[] text)
     {
         PackageList list = new() { Text = text };
@@ -64,7 +64,8 @@ sealed class PackageList
         return key.VerifyData(text, signature, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence);
     }
 
-    /// <summary>An old list, signed in its day, is no new version, and one that brings a program replaces no files.</summary>
+    /// <summary>Whether the list belongs to this version. Otherwise an old signed list could pass as a new version, or that of a
+    /// program as one of game files.</summary>
     public bool IsOf(string version, bool isProgram) => files.Exists(file =>
         file.Name == VersionName && file.MD5 == Convert.ToHexStringLower(MD5.HashData(Encoding.UTF8.GetBytes(version + "\n"))))
         && files.Exists(file => file.Name == string.Format(AppConst.APKNameFormat, version)) == isProgram;

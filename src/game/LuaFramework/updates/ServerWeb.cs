@@ -2,21 +2,21 @@ using System.Collections.Concurrent;
 
 namespace LuaFramework;
 
-/// <summary>Files and texts from the server. It is known by its key, as on the line of the game: nobody else has to vouch for
-/// it.</summary>
+/// <summary>Downloads files and texts from the server. Like the game's connection, it identifies the server by its public key: no
+/// certificate authority is needed.</summary>
 static class ServerWeb
 {
     static readonly ConcurrentDictionary<string, string> keys = [];
     static readonly HttpClient client = new(new HttpClientHandler
     {
-        // Nobody is sent elsewhere, and nobody hears who the player is on this machine.
+        // No redirects to other servers, and no system credentials of the user.
         AllowAutoRedirect = false, UseDefaultCredentials = false,
         ServerCertificateCustomValidationCallback = (request, certificate, _, faults) =>
         {
             string host = request.RequestUri!.Host;
             if (faults == System.Net.Security.SslPolicyErrors.None) return true;
             string known = keys.GetValueOrDefault(host, "");
-            // Whether a server that has changed is meant, the player is asked when he signs in.
+            // If the server's key has changed, the user is asked about it when signing in.
             if (ServerTrust.IsAnother(known, certificate)) return false;
             bool taken = ServerTrust.Accepts(host, known, certificate, out string key);
             if (taken) keys[host] = key;
@@ -25,11 +25,11 @@ static class ServerWeb
     })
     {
         Timeout = TimeSpan.FromSeconds(20),
-        // For texts and lists; files go to the disk as they come.
+        // For texts and lists. Files are streamed to the disk.
         MaxResponseContentBufferSize = 16 << 20,
     };
 
-    /// <summary>From the main thread: what is known of the server stands in the settings.</summary>
+    /// <summary>Call on the main thread, since the known keys are in the settings.</summary>
     public static Task<byte[]> Bytes(string address)
     {
         Know(address);
@@ -42,22 +42,23 @@ static class ServerWeb
         return client.GetStringAsync(address, end);
     }
 
-    /// <summary>What the server says about rules (0) or privacy (1), in the player's language.</summary>
+    /// <summary>The user agreement (0) or the privacy notice (1), in the user's language.</summary>
     public static async Task<string> Agreement(int which)
     {
         string? text = await Last(which == 0 ? "rules" : "privacy", AppConst.UserAgreementUrl[which]);
         return LTLocalization.Half(ForPeople(text ?? "").Trim());
     }
 
-    /// <summary>Nobody reads more, and the game would stand still while it is laid out.</summary>
+    /// <summary>Truncates a text that is too long to be read. Its layout would freeze the game.</summary>
     public static string ForPeople(string text) => text.Length > mostRead ? text[..mostRead] : text;
     const int mostRead = 100_000;
 
-    /// <summary>A text that is shown also while its server is silent, as it was last. Null: nobody has ever read it.</summary>
+    /// <summary>Downloads a text. If the server does not respond, returns the last version of it, or null if there is
+    /// none.</summary>
     public static Task<string?> Last(string kind, string address) =>
         CacheDirectoryUtil.Last(kind, Util.md5(address), Text(address));
 
-    /// <summary>From any thread.</summary>
+    /// <summary>Thread-safe.</summary>
     public static Task<HttpResponseMessage> Send(HttpRequestMessage request, CancellationToken end) =>
         client.SendAsync(request, HttpCompletionOption.ResponseHeadersRead, end);
 

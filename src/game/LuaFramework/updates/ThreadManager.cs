@@ -3,21 +3,20 @@ using System.Net;
 
 namespace LuaFramework;
 
-/// <summary>Something slow that is to be done beside the game: "UpdateDownload", "UpdateExtract", "UpdateFileSize" or
-/// "ReadConfigBin".</summary>
+/// <summary>A slow job for a background thread: "UpdateDownload", "UpdateExtract", "UpdateFileSize" or "ReadConfigBin".</summary>
 public sealed class ThreadEvent
 {
     public string? key { get; set; }
-    /// <summary>An address, or the file of the tables.</summary>
+    /// <summary>A URL, or the path of the tables.</summary>
     public string url { get; set; } = "";
     public string file { get; set; } = "";
-    /// <summary>Bytes; a server may send without end.</summary>
+    /// <summary>Maximum size in bytes, since a server could send data without end.</summary>
     public long most { get; init; } = 1L << 30;
-    /// <summary>Nobody waits for it any more.</summary>
+    /// <summary>Cancels the job.</summary>
     internal CancellationToken end { get; init; }
 }
 
-/// <summary>What became of it.</summary>
+/// <summary>The result or the progress of a job.</summary>
 public sealed class ThreadNotifyData(string eventName, string? param, float sizeKB = 0)
 {
     public string eventName { get; } = eventName;
@@ -27,14 +26,14 @@ public sealed class ThreadNotifyData(string eventName, string? param, float size
     public Config.Table? table { get; internal init; }
 }
 
-/// <summary>One thread for what would hold up the game. Each job keeps who waits for it, and he is told on the thread that did
+/// <summary>A background thread for jobs that would freeze the game. The callback of a job runs on the thread that did
 /// it.</summary>
 public sealed class ThreadManager : Manager
 {
-    /// <summary>Tells that a download has ended without its file.</summary>
+    /// <summary>Name of the event for a download that has failed.</summary>
     public const string DownloadFailed = "UpdateDownloadFailed";
 
-    /// <summary>A server that says nothing for so long says nothing more.</summary>
+    /// <summary>Timeout when a server stops sending.</summary>
     static readonly TimeSpan patience = TimeSpan.FromSeconds(20);
 
     readonly Lock m_lockObject = new();
@@ -50,7 +49,7 @@ public sealed class ThreadManager : Manager
 
     protected override void OnCreate() => new Thread(Work) { IsBackground = true, Name = "jobs" }.Start();
 
-    /// <summary>What runs is finished or given up; what waits is forgotten.</summary>
+    /// <summary>Ends or cancels the current job, and drops those that are waiting.</summary>
     protected override void OnDestroy() => end.Cancel();
 
     void Work()
@@ -61,7 +60,7 @@ public sealed class ThreadManager : Manager
             catch (OperationCanceledException) { return; }
             (ThreadEvent job, Action<ThreadNotifyData>? tell) next;
             lock (m_lockObject) next = events.Dequeue();
-            // Nobody who adds a job waits for one that runs.
+            // Outside the lock, so that adding a job does not wait for the current one.
             try { Do(next.job, next.tell); }
             catch (Exception fault) { Log.Error($"{next.job.key} {next.job.url}: {fault.Message}"); }
         }
@@ -72,7 +71,7 @@ public sealed class ThreadManager : Manager
         switch (job.key)
         {
             case NotiConst.UPDATE_EXTRACT: tell?.Invoke(new(NotiConst.UPDATE_DOWNLOAD, null)); break;
-            // The next job may run while the file still arrives.
+            // The next job can run during the download.
             case NotiConst.UPDATE_DOWNLOAD: _ = Download(job, tell); break;
             case NotiConst.UPDATE_FileSize: tell?.Invoke(new(job.key, job.file, SizeOf(job.url) / 1024f)); break;
             case NotiConst.READ_CONFIG_BIN: tell?.Invoke(new(job.key, null) { table = ReadTables(job.url) }); break;
@@ -84,7 +83,7 @@ public sealed class ThreadManager : Manager
         var (url, file) = (job.url, job.file);
         try
         {
-            // Scripts ask for files, too: they get them into the player's folder and nowhere else.
+            // Scripts can download files, too, but only to the user's folder.
             if (!Path.GetFullPath(file).StartsWith(GameFolders.Data + Path.DirectorySeparatorChar, StringComparison.Ordinal))
                 throw new UnauthorizedAccessException($"{file} is outside the game's folder");
             Directory.CreateDirectory(Path.GetDirectoryName(file)!);
@@ -125,13 +124,13 @@ public sealed class ThreadManager : Manager
         }
     }
 
-    /// <summary>0 when nobody says it.</summary>
+    /// <summary>Returns 0 if the server does not send the size.</summary>
     static long SizeOf(string url)
     {
         if (!Uri.TryCreate(url, UriKind.Absolute, out Uri? address)) return 0;
         if (address.Scheme == Uri.UriSchemeFtp)
         {
-#pragma warning disable SYSLIB0014 // .NET has nothing else that speaks it.
+#pragma warning disable SYSLIB0014 // .NET has no other FTP client.
             var ask = (FtpWebRequest)WebRequest.Create(address);
 #pragma warning restore SYSLIB0014
             (ask.Method, ask.UseBinary, ask.Timeout) = (WebRequestMethods.Ftp.GetFileSize, true, (int)patience.TotalMilliseconds);
@@ -144,7 +143,7 @@ public sealed class ThreadManager : Manager
         return found.EnsureSuccessStatusCode().Content.Headers.ContentLength ?? 0;
     }
 
-    /// <summary>None when the file is missing or damaged: whoever waits for the tables must hear of it.</summary>
+    /// <summary>Returns null if the file is missing or damaged, so that the caller still gets a result.</summary>
     static Config.Table? ReadTables(string path)
     {
         try

@@ -5,29 +5,29 @@ namespace LuaFramework;
 
 public enum VersionDiffType { None, Same, HotVersion, BigVersion }
 
-/// <summary>Knows three versions, "1.12": the program's, that of the files it plays with, and the newest that the server
-/// has.</summary>
+/// <summary>Keeps three versions, such as "1.12": that of the program, that of the game's files, and the newest one on the
+/// server.</summary>
 public sealed class VersionManager : Manager
 {
     const string fileDirectory = Engine.Releases.Version, noVersion = "0.0";
     const int noNumber = -1;
-    /// <summary>Who says nothing for so long is not there.</summary>
+    /// <summary>Timeout for the server's response.</summary>
     static readonly TimeSpan patience = TimeSpan.FromSeconds(3);
 
-    /// <summary>That of the files, shown to the player.</summary>
+    /// <summary>Version of the game's files, shown to the user.</summary>
     public string Version { get; private set; } = "";
     public int BigVersion { get; private set; }
     public string ApplicationVersion { get; private set; } = "";
     public string RemoteVersion { get; private set; } = "";
     public VersionDiffType DiffVersionType { get; private set; }
-    /// <summary>Where the newest version was found.</summary>
+    /// <summary>The address at which the newest version was found.</summary>
     public string Server { get; private set; } = AppConst.WebUrl;
 
     string FileVersion = noVersion;
-    /// <summary>Waits for the newest version. Who asks later takes the place of whoever has asked before.</summary>
+    /// <summary>Called when the newest version is known. A new request replaces the callback of the previous one.</summary>
     Action? CallBackAction;
 
-    /// <summary>What the program itself was built as.</summary>
+    /// <summary>The version with which the program was built.</summary>
     internal static readonly string program = typeof(VersionManager).Assembly
         .GetCustomAttribute<AssemblyInformationalVersionAttribute>()?.InformationalVersion ?? noVersion;
 
@@ -54,7 +54,7 @@ public sealed class VersionManager : Manager
         return FileVersion;
     }
 
-    /// <summary>Calls back once the newest version is known.</summary>
+    /// <summary>Calls back when the newest version is known.</summary>
     public void CompareVersion(Action callback)
     {
         GameSDKManager?.OnUpdateGame("201", "1");
@@ -71,15 +71,15 @@ public sealed class VersionManager : Manager
             Task<string?> answer = Ask($"{server}{BigVersion}/{fileDirectory}?v={GameManager.TimeStamp()}");
             yield return answer;
             remote = answer.Result?.Trim();
-            // A friend may close his server, not this game.
+            // A friend's server may be closed, which does not close the game: try the next one.
             if (remote != null && !IsClosed(remote)) break;
         }
         if (remote == null) GameSDKManager?.OnUpdateGame("202", "2");
-        // Nobody to ask: then what is here is played.
+        // Without a server, the installed version counts as the newest one.
         RemoteVersion = remote ?? Version;
         if (IsClosed(RemoteVersion))
         {
-            // Who plays already is not disturbed.
+            // Don't disturb users who are already playing.
             if (!GameManager.Initialize && CallBackAction is { } waits)
                 LoadTipsView.Tell("BootClosed", () => CompareVersion(waits));
             yield break;
@@ -104,8 +104,8 @@ public sealed class VersionManager : Manager
         }
     }
 
-    /// <summary>1 nothing to do, 2 newer files, 3 a newer program. Only two numbers with a point between them can be
-    /// compared.</summary>
+    /// <summary>Returns 1 if there is nothing to do, 2 for newer files, 3 for a newer program. Only versions of two numbers with
+    /// a dot between them can be compared.</summary>
     public static int GetDiffVersionType(string? local, string? remote)
     {
         if (string.IsNullOrEmpty(local)) return (int)VersionDiffType.BigVersion;
@@ -113,7 +113,7 @@ public sealed class VersionManager : Manager
         string[] own = local.Trim().Split('.'), other = (remote ?? "").Trim().Split('.');
         if (own.Length != 2 || other.Length != 2) return (int)VersionDiffType.Same;
         int[] a = [.. own.Select(Number)], b = [.. other.Select(Number)];
-        // The player is asked about it: nobody else's words stand there.
+        // The user is shown this version, so only accept numbers from a server.
         if (b.Contains(noNumber)) return (int)VersionDiffType.Same;
         return (int)(a[0] == b[0] ? a[1] < b[1] ? VersionDiffType.HotVersion : VersionDiffType.Same
             : a[0] < b[0] ? VersionDiffType.BigVersion : VersionDiffType.Same);
@@ -122,7 +122,7 @@ public sealed class VersionManager : Manager
     static int Number(string text) =>
         int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out int number) ? number : noNumber;
 
-    /// <summary>The files are those of the newest version now.</summary>
+    /// <summary>Saves that the files now belong to the newest version.</summary>
     public void UpdateVersion()
     {
         WholeFile.Write(Path.Combine(GameFolders.Data, fileDirectory), RemoteVersion + "\n");
