@@ -150,7 +150,7 @@ public sealed class MatchDataManager : Manager
         int first = players.FindLastIndex(player => player.DatabaseID == databaseID1),
             second = players.FindLastIndex(player => player.DatabaseID == databaseID2);
         if (first >= 0 && second >= 0) GetTeamData(side).SwitchPlayers(first, 1, second, 1);
-        else MatchDebugLog.Log("队伍{0} 18人大名单不包含{1} 和{2}", side, databaseID1, databaseID2); // neither is in the squad of 18
+        else MatchDebugLog.Log("队伍{0} 18人大名单不包含{1} 和{2}", side, databaseID1, databaseID2); // not in the squad of 18
     }
 
     // Shirts
