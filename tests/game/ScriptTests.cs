@@ -57,16 +57,16 @@ public sealed class ScriptTests : IDisposable
     public void WhatPassesBetweenScriptAndGame(string text, object result) => Assert.Equal(result, Run(text)![0]);
 
     [Theory]
-    [InlineData("return Vecter2(1)", "Test.lua:1: \"Vecter2\" is no local, no class and no script.")]
-    [InlineData("count = 1", "Test.lua:1: \"count\" is set without local.")]
+    [InlineData("return Vecter2(1)", "Test.lua:1: \"Vecter2\" is not a local variable, a class or a script.")]
+    [InlineData("count = 1", "Test.lua:1: \"count\" is not declared as local.")]
     [InlineData("return Ease.OutBak", "Test.lua:1: Ease has no \"OutBak\".")]
     [InlineData("return Node('a').name", "Test.lua:1: Node has no \"name\", but \"Name\".")]
-    [InlineData("Node('a').Parent = nil", "Test.lua:1: Node.Parent can only be read.")]
-    [InlineData("Node('a').Layer = 'x'", "Test.lua:1: Node.Layer: string is no number (Int32).")]
-    [InlineData("Node('a').Layer = 1e12", "Test.lua:1: Node.Layer: 1000000000000 is no number (Int32).")]
+    [InlineData("Node('a').Parent = nil", "Test.lua:1: Node.Parent is read-only.")]
+    [InlineData("Node('a').Layer = 'x'", "Test.lua:1: Node.Layer: number (Int32) expected, got string.")]
+    [InlineData("Node('a').Layer = 1e12", "Test.lua:1: Node.Layer: number (Int32) expected, got 1000000000000.")]
     [InlineData("local n = Node('a') n.Find('b')", "write a colon")]
     [InlineData("local n = Node('ball') n:Destroy() return n.Name", "Test.lua:1: ball is destroyed.")]
-    [InlineData("Node('a'):Find(Text, 'b', 3)", "a value too many")]
+    [InlineData("Node('a'):Find(Text, 'b', 3)", "too many arguments")]
     [InlineData("Wait(1)", "Wait works only inside")]
     public void FaultsNameTheLineAndWhatIsWrong(string text, string said) => Assert.Contains(said, Fault(text));
 
@@ -84,7 +84,7 @@ public sealed class ScriptTests : IDisposable
     [InlineData("App")]
     public void WhatScriptsMustNotReach(string name)
     {
-        Assert.Contains("is no local", Fault($"return {name}"));
+        Assert.Contains("is not a local", Fault($"return {name}"));
         Assert.Equal([null, null, null, null], Run("return os.execute, debug.getregistry, string.dump, os.remove"));
     }
 

@@ -406,7 +406,7 @@ public sealed partial class StartTests : FreshPlayer
         }
         Begin();
         Answer();
-        Assert.Contains(errors, text => text.Contains("is refused"));
+        Assert.Contains(errors, text => text.Contains("was rejected"));
         Assert.Equal("1.0", File.ReadAllText(Path.Combine(Data, "Version.txt")).Trim());
     }
 
@@ -426,7 +426,7 @@ public sealed partial class StartTests : FreshPlayer
         Offer("1.1", list, key);
         Begin();
         Answer();
-        Assert.Contains(errors, text => text.Contains("is refused"));
+        Assert.Contains(errors, text => text.Contains("was rejected"));
         Assert.True(File.Exists(Path.Combine(Data, changed)));
     }
 

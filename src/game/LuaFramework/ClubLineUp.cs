@@ -90,7 +90,7 @@ public static partial class ClubLineUp
         int club = side.Get<int>("club");
         ScriptTable men = side.Get<ScriptTable>("men")!, slots = side.Get<ScriptTable>("slots")!;
         if (men.Count != TeamData.SlotCount || slots.Count != TeamData.SlotCount)
-            throw new ArgumentException($"{team.Name} has {men.Count} men for {slots.Count} places.");
+            throw new ArgumentException($"{team.Name} has {men.Count} players for {slots.Count} slots.");
         Train(team, side);
         for (int i = 0; i < TeamData.SlotCount; i++)
         {

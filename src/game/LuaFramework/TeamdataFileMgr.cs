@@ -22,7 +22,7 @@ public static class TeamdataFileMgr
         if (string.IsNullOrWhiteSpace(name) || name.Length > longest || name[0] == '.' || name[^1] is '.' or ' '
             || name.Contains("..")
             || name.Any(letter => letter < ' ' || forbidden.Contains(letter)) || reserved.Contains(name.Split('.')[0].TrimEnd()))
-            throw new ArgumentException($"\"{name}\" is no name for a file.");
+            throw new ArgumentException($"\"{name}\" is not a valid file name.");
         return Settings.File is { } settings
             ? Path.Combine(Path.GetDirectoryName(settings)!, "teamdata", LocalAccounts.Mark, name + ".txt") : null;
     }

@@ -31,7 +31,7 @@ partial class Util
     public static void WriteFile(string content, string path)
     {
         string file = Inside(path);
-        if (!file.StartsWith(DataPath, StringComparison.Ordinal)) throw new ArgumentException($"{path} can only be read.");
+        if (!file.StartsWith(DataPath, StringComparison.Ordinal)) throw new ArgumentException($"{path} is read-only.");
         WholeFile.Write(file, content + "\n");
     }
 

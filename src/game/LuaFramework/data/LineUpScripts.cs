@@ -15,13 +15,14 @@ static class LineUpScripts
 
     static T[] List<T>(ScriptTable table, string key, int most = int.MaxValue)
     {
-        T[] list = table.Get<T[]>(key) ?? throw new ScriptException($"The list \"{key}\" is missing or holds something else.");
+        T[] list = table.Get<T[]>(key)
+            ?? throw new ScriptException($"The list \"{key}\" is missing or has entries of the wrong type.");
         return list.Length <= most
-            ? list : throw new ScriptException($"The list \"{key}\" has {list.Length} entries; it takes {most}.");
+            ? list : throw new ScriptException($"The list \"{key}\" has {list.Length} entries; the maximum is {most}.");
     }
 
     static T Value<T>(ScriptTable table, string key) where T : struct =>
-        table.Get<T?>(key) ?? throw new ScriptException($"\"{key}\" is missing or of another kind.");
+        table.Get<T?>(key) ?? throw new ScriptException($"\"{key}\" is missing or has the wrong type.");
 
     public static class ForTeamData
     {

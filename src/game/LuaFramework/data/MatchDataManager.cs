@@ -17,7 +17,7 @@ public sealed class MatchDataManager : Manager
     public MatchStatistics? MatchData => matchData == null ? null : Launch.Instance?.Match?.GetStatistics() ?? matchData;
 
     MatchStatistics Data =>
-        matchData ?? throw new InvalidOperationException("No sides have been given yet: InitMatchTeamData comes first.");
+        matchData ?? throw new InvalidOperationException("There are no teams yet. Call InitMatchTeamData first.");
 
     /// <summary>Sets the two teams that meet next. Each table may state its "Side"; by default the first team plays at
     /// home.</summary>
@@ -25,7 +25,7 @@ public sealed class MatchDataManager : Manager
     {
         int mine = myTeam.Get<int?>("Side") ?? 0, other = oppoTeam.Get<int?>("Side") ?? 1;
         if (mine + other != 1 || mine is not (0 or 1))
-            throw new ArgumentException($"The sides are {mine} and {other}, not 0 and 1.");
+            throw new ArgumentException($"The sides of the teams must be 0 and 1, not {mine} and {other}.");
         (myTeam["Side"], oppoTeam["Side"]) = (mine, other);
         TeamData[] teams = [LineUpScripts.ForTeamData.New(myTeam), LineUpScripts.ForTeamData.New(oppoTeam)];
         (matchData, mySideID) = (new(teams[mine], teams[other]), mine);
@@ -92,7 +92,7 @@ public sealed class MatchDataManager : Manager
             object? made = Util.CallMethod("Game", "CreateNPCTeamData", tid, side) is [var first, ..] ? first : null;
             if ((made as TeamData ?? (made is ScriptTable table ? LineUpScripts.ForTeamData.New(table) : null)) is not { } team)
             {
-                Log.Error($"The scripts have no side {tid}; {GetTeamData(side).Name} stays.");
+                Log.Error($"The scripts have no team {tid}; keeping {GetTeamData(side).Name}.");
                 return;
             }
             Data.SetTeamData(side, team);

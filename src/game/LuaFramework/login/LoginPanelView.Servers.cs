@@ -35,7 +35,7 @@ partial class LoginPanelView
         LoginServerInfo? recommended = ReadAreas(info) ?? serverGroups[^1].servers.LastOrDefault();
         if (recommended == null)
         {
-            Log.Error("There is no server to play on.");
+            Log.Error("There are no servers to play on.");
             facade.SendMessageCommand(NotiConst.Login_Show_Tips, LTLocalization.GetText("LoginNoServers"));
             return false;
         }
@@ -117,7 +117,7 @@ partial class LoginPanelView
     static bool IsNumbered(LoginServerInfo server)
     {
         if (server.Number != null) return true;
-        Log.Error($"The server {server.name} is left out: \"{server.id}\" is no number.");
+        Log.Error($"Server {server.name} is ignored: its ID \"{server.id}\" is not a number.");
         return false;
     }
 

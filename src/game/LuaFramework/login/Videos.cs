@@ -67,7 +67,7 @@ public sealed class DrawCardVideo : Component
     public void Play(string fileName, bool muted)
     {
         bool inside = fileName.IndexOfAny(['\\', ':']) < 0 && fileName.Split('/').All(part => part is not ("" or "." or ".."));
-        if (!inside) Log.Error($"\"{fileName}\" names no film.");
+        if (!inside) Log.Error($"\"{fileName}\" is not a valid film name.");
         if (mediaPlayer is not { } film || !inside)
         {
             Finish();

@@ -33,7 +33,7 @@ public sealed class ByteBuffer
     public void WriteString(string value)
     {
         int count = Encoding.UTF8.GetByteCount(value);
-        if (count > ushort.MaxValue) throw new ArgumentException($"A text of {count} bytes is too long for a message.");
+        if (count > ushort.MaxValue) throw new ArgumentException($"A string of {count} bytes is too long for a message.");
         WriteShort((ushort)count);
         Encoding.UTF8.GetBytes(value, Room(count));
     }
@@ -51,7 +51,7 @@ public sealed class ByteBuffer
 
     Span<byte> Room(int count)
     {
-        if (closed || reads) throw new InvalidOperationException("This message is not written.");
+        if (closed || reads) throw new InvalidOperationException("This message cannot be written to.");
         if (length + count > bytes.Length) Array.Resize(ref bytes, Math.Max(bytes.Length * 2, length + count));
         length += count;
         return bytes.AsSpan(length - count, count);
@@ -79,7 +79,7 @@ public sealed class ByteBuffer
 
     ReadOnlySpan<byte> Next(int count)
     {
-        if (closed || !reads) throw new InvalidOperationException("This message is not read.");
+        if (closed || !reads) throw new InvalidOperationException("This message cannot be read from.");
         if (count > length - position) throw new EndOfStreamException("The message ends too early.");
         position += count;
         return bytes.AsSpan(position - count, count);
@@ -87,7 +87,7 @@ public sealed class ByteBuffer
 
     ReadOnlySpan<byte> UpTo(int count) =>
         count >= 0
-            ? Next(Math.Min(count, length - position)) : throw new InvalidDataException("Less than nothing cannot be read.");
+            ? Next(Math.Min(count, length - position)) : throw new InvalidDataException("The length is negative.");
 
     // Whole message
 
@@ -95,7 +95,7 @@ public sealed class ByteBuffer
 
     public void Flush()
     {
-        if (closed || reads) throw new InvalidOperationException("This message is not written.");
+        if (closed || reads) throw new InvalidOperationException("This message cannot be written to.");
     }
 
     public void Close()

@@ -75,12 +75,12 @@ sealed class MatchJudge : IDisposable
     {
         try
         {
-            if (stops) throw new OperationCanceledException("The server ends.");
+            if (stops) throw new OperationCanceledException("The server is shutting down.");
             work();
         }
         catch (Exception fault)
         {
-            if (!stops) Log.Error($"A match cannot be played again: {fault.Message}");
+            if (!stops) Log.Error($"A match cannot be replayed: {fault.Message}");
             answer.SetResult(null);
             places.Release();
         }
@@ -101,7 +101,7 @@ sealed class MatchJudge : IDisposable
     /// here, or one may have been released since.</summary>
     void Take(string wanted)
     {
-        string files = filesOf(wanted) ?? throw new FileNotFoundException("The files of its players are no longer here.");
+        string files = filesOf(wanted) ?? throw new FileNotFoundException("The players' game files are no longer available.");
         GameContent.Use(files);
         LuaLoader packed = new();
         LuaManager.AddBundles(packed, files);
@@ -123,7 +123,7 @@ sealed class MatchJudge : IDisposable
         try
         {
             if (scripts.CallFunction("Friendly.AreSound", [new[] { first, second }]) is not [true])
-                throw new InvalidDataException("Nobody can have such a side.");
+                throw new InvalidDataException("One of the teams is invalid.");
             return [.. scripts.CallFunction("Friendly.Sides", first, second)!.Take(2).Cast<TeamData>()];
         }
         // Free the teams now: otherwise those of every match would stay in memory until the server ends.

@@ -129,7 +129,7 @@ public sealed class NetworkManager : Manager
     public void ResetConnCount()
     {
         if (reconnectCount > 0)
-            HandleLog.SendLine(LogKind.Warning, $"My line broke {reconnectCount} times before it stood again.");
+            HandleLog.SendLine(LogKind.Warning, $"Reconnected after {reconnectCount} lost or failed connections.");
         reconnectCount = 0;
     }
 

@@ -177,7 +177,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         IsAlone = true;
         if (View != null)
         {
-            HandleLog.SendLine(LogKind.Warning, $"My match has come apart from my rival's after {Match.GetMatchTimeMs()} ms.");
+            HandleLog.SendLine(LogKind.Warning, $"The match has diverged from the opponent's after {Match.GetMatchTimeMs()} ms.");
             Log.Info(Match.SyncReports.GetDebugText());
         }
         Runner.GoOnAlone();

@@ -161,7 +161,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
     {
         if (body.Length > FrameReader.MostBytes)
         {
-            Log.Error($"A message of {body.Length} bytes is too long: {FrameReader.MostBytes} is the most.");
+            Log.Error($"A message of {body.Length} bytes is too long: the maximum is {FrameReader.MostBytes}.");
             return false;
         }
         lock (gate)

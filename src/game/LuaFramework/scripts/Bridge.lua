@@ -46,7 +46,7 @@ local function class(id, name, values)
         if operations[key] then return operations[key] end
         found = getters[key]
         if found then return found(object) end
-        error(name .. "." .. key .. " can only be set.", 2)
+        error(name .. "." .. key .. " is write-only.", 2)
     end
     function meta.__newindex(object, key, value)
         local found = setters[key]
@@ -54,7 +54,7 @@ local function class(id, name, values)
             local fault = learn(key, false)
             if fault then error(fault, 2) end
             found = setters[key]
-            if not found then error(name .. "." .. key .. " can only be read.", 2) end
+            if not found then error(name .. "." .. key .. " is read-only.", 2) end
         end
         return found(object, value)
     end
@@ -110,7 +110,7 @@ setmetatable(_G, {
         rawset(_G, name, found)
         return found
     end,
-    __newindex = function(_, name) error('"' .. tostring(name) .. '" is set without local.', 2) end,
+    __newindex = function(_, name) error('"' .. tostring(name) .. '" is not declared as local.', 2) end,
 })
 
 local routines = setmetatable({}, { __mode = "k" })

@@ -84,7 +84,7 @@ public static class LuaHelper
     /// <summary>Draws a radar chart of six values from 0 to 1, in the children "n1" to "n6". `size`: its radius.</summary>
     public static void DrawRadarChart(Widget parent, float size, float[] values, Color startColor, Color endColor)
     {
-        if (values.Length < 6) throw new ArgumentException($"A chart has six values, not {values.Length}.");
+        if (values.Length < 6) throw new ArgumentException($"A radar chart has six values, not {values.Length}.");
         Vector2[] ways = [new(0, -1), new(cos30, -0.5f), new(cos30, 0.5f), new(0, 1), new(-cos30, 0.5f), new(-cos30, -0.5f)];
         for (int i = 0; i < 6; i++)
         {
@@ -104,7 +104,7 @@ public static class LuaHelper
     public static void DrawRegularPolygon(Image shape, int sides, float lineSize, Color centerColor, Color lineColor,
         Color fillColor, float rotation, float[] distances)
     {
-        if (sides < 3) throw new ArgumentException($"A shape has at least three sides, not {sides}.");
+        if (sides < 3) throw new ArgumentException($"A polygon has at least three sides, not {sides}.");
         Vector2 middle = shape.Size / 2;
         float radius = MathF.Min(middle.X, middle.Y);
         Vector2[] corners = new Vector2[sides];

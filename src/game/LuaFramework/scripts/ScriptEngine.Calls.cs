@@ -150,7 +150,7 @@ public sealed partial class ScriptEngine
                 if (TryRead(state, -count, typeof(R), false, out object? result, ref why)) return (R?)result;
             }
             finally { Pop(state, count); }
-            throw new ScriptException($"A script's function answered wrongly: {why}.");
+            throw new ScriptException($"A script function returned the wrong type: {why}.");
         }
         catch (Exception fault)
         {
@@ -286,7 +286,7 @@ public sealed partial class ScriptEngine
     static object? Outcome(Task task)
     {
         if (task.Exception?.InnerException is { } fault) return Explain(fault);
-        if (task.IsCanceled) return "It was given up.";
+        if (task.IsCanceled) return "The task was cancelled.";
         object? result = task.GetType().GetProperty("Result")?.GetValue(task);
         return result?.GetType().Name == "VoidTaskResult" ? null : result;
     }

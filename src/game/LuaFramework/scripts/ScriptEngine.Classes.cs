@@ -63,7 +63,7 @@ public sealed partial class ScriptEngine
         string name = Type(state, 2) == Kind.String ? Text(state, 2) : $"[{Read(state, 2)}]",
             called = $"{ScriptClasses.NameOf(type)}.{name}";
         bool ofClass = ToBoolean(state, 3) != 0;
-        if (type == typeof(object)) return Fault("This thing can only be kept and handed on.");
+        if (type == typeof(object)) return Fault("This object can only be stored and passed on.");
 
         MemberInfo[] members = [.. type.GetMember(name, anything).OrderByDescending(one => Depth(one.DeclaringType!))
             .ThenBy(one => one.MetadataToken)];
@@ -184,7 +184,7 @@ public sealed partial class ScriptEngine
     {
         object? self = Type(state, 1) == Kind.Userdata ? Held(state, 1) : null;
         return type.IsInstanceOfType(self)
-            ? self! : throw new ScriptException($"{called} was asked of {Name(state, 1, Type(state, 1))}.");
+            ? self! : throw new ScriptException($"{called} was called on {Name(state, 1, Type(state, 1))}.");
     }
 
     /// <summary>One overload of a method or constructor.</summary>
@@ -234,7 +234,7 @@ public sealed partial class ScriptEngine
     /// <summary>Lua function that calls a delegate of the game.</summary>
     int CallDelegate(nint state, int count)
     {
-        if (Held(state, 1) is not Delegate call) throw new ScriptException($"{Name(state, 1, Kind.Userdata)} is no function.");
+        if (Held(state, 1) is not Delegate call) throw new ScriptException($"{Name(state, 1, Kind.Userdata)} is not a function.");
         if (!delegates.TryGetValue(call.GetType(), out Form[]? forms))
             delegates[call.GetType()] = forms = [new(call.GetType().GetMethod("Invoke")!)];
         return Invoke(state, count, forms, "The function");
@@ -288,7 +288,7 @@ public sealed partial class ScriptEngine
         for (; at <= count; at++)
             if (Type(state, at) != Kind.Nil)
             {
-                why = "there is a value too many";
+                why = "there are too many arguments";
                 return false;
             }
         return true;
@@ -302,7 +302,7 @@ public sealed partial class ScriptEngine
             at++;
             return true;
         }
-        why = $"the {form.Method.DeclaringType.Name} is missing; write a colon in front of the name";
+        why = $"the {form.Method.DeclaringType.Name} is missing; write a colon before the name";
         return false;
     }
 
@@ -313,7 +313,7 @@ public sealed partial class ScriptEngine
         exact = type == null || form.Classes > 1 ? null : form.For(type);
         if (exact == null)
         {
-            why = type == null ? "a class is missing" : $"{type.Name} does not fit";
+            why = type == null ? "a class is missing" : $"{type.Name} is not allowed";
             return false;
         }
         at++;

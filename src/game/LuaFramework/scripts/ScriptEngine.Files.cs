@@ -15,7 +15,7 @@ public sealed partial class ScriptEngine
         string name = Type(state, 1) == Kind.String ? Text(state, 1) : "";
         if (ScriptClasses.Find(name) is { } type) PushClass(state, type);
         else if (!PushLibrary(state, name) && !PushFile(state, name))
-            throw new ScriptException($"\"{name}\" is no local, no class and no script.");
+            throw new ScriptException($"\"{name}\" is not a local variable, a class or a script.");
         return 1;
     }
 
@@ -60,8 +60,8 @@ public sealed partial class ScriptEngine
         if (files(name) is not { } file) return false;
         if (loading.Contains(name))
             throw new ScriptException(
-                $"{string.Join(", ", loading.SkipWhile(one => one != name))} need each other while they load. Name them "
-                + "inside functions.");
+                $"{string.Join(", ", loading.SkipWhile(one => one != name))} depend on each other while they load. Use them "
+                + "inside functions only.");
         loading.Add(name);
         try
         {

@@ -277,7 +277,7 @@ public sealed partial class ScriptEngine
 
     static bool Not(ref string why, string what, Type type)
     {
-        why = $"{what} is no {Plain(type)}";
+        why = $"{Plain(type)} expected, got {what}";
         return false;
     }
 

@@ -105,7 +105,7 @@ public sealed partial class ScriptEngine : IDisposable
         inScript = false;
         try
         {
-            if (depth > levels) throw new ScriptException("Scripts and the game call each other without end.");
+            if (depth > levels) throw new ScriptException("Too many nested calls between scripts and the game.");
             return calls[(int)ToInteger(state, Upvalue)](state, Top(state));
         }
         catch (Exception fault)
@@ -164,7 +164,7 @@ public sealed partial class ScriptEngine : IDisposable
         return string.Join('\n', lines);
     }
 
-    const string stoppedText = "The script took too long or too much memory and was stopped.\n";
+    const string stoppedText = "The script was stopped because it took too long or too much memory.\n";
 
     string Told(nint state) =>
         Type(state, -1) is Kind.String or Kind.Number ? Text(state, -1) : $"error: {Read(state, -1) ?? "nil"}";
@@ -177,7 +177,7 @@ public sealed partial class ScriptEngine : IDisposable
         if (depth++ > levels)
         {
             depth--;
-            throw new ScriptException("Scripts and the game call each other without end.");
+            throw new ScriptException("Too many nested calls between scripts and the game.");
         }
         bool outer = !watched;
         if (outer)

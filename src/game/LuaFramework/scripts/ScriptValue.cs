@@ -55,7 +55,8 @@ public sealed class ScriptFunction : ScriptValue
         System.Reflection.MethodInfo call = type.GetMethod("Invoke")!;
         Type[] kinds = [.. call.GetParameters().Select(one => one.ParameterType)];
         bool asks = call.ReturnType != typeof(void);
-        if (kinds.Length > 4 || kinds.Any(one => one.IsByRef)) throw new ScriptException($"A script cannot be a {type.Name}.");
+        if (kinds.Length > 4 || kinds.Any(one => one.IsByRef))
+            throw new ScriptException($"A script function cannot be converted to {type.Name}.");
         if (asks) kinds = [.. kinds, call.ReturnType];
         System.Reflection.MethodInfo mine =
             typeof(ScriptFunction).GetMethods(System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.NonPublic)

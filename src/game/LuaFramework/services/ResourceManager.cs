@@ -136,7 +136,7 @@ public sealed class ResourceManager : Manager
     T? Asset<T>(string kind, string path, Func<Bundle, string, T?> find) where T : class
     {
         int end = path.LastIndexOf('/');
-        if (end < 0) throw new ArgumentException($"\"{path}\" names no folder.", nameof(path));
+        if (end < 0) throw new ArgumentException($"\"{path}\" contains no folder.", nameof(path));
         return LoadAssetBundle(kind + path[..end]) is { } bundle ? find(bundle, path[(end + 1)..]) : null;
     }
 

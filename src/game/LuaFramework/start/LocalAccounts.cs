@@ -46,7 +46,7 @@ public static class LocalAccounts
     {
         if (account is < 0 or >= Most)
         {
-            Listener?.onLoginFailed($"this computer has no player {account}");
+            Listener?.onLoginFailed($"this computer has no account {account}");
             return;
         }
         Settings.Set(chosenKey, account);

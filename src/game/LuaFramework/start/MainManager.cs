@@ -142,7 +142,7 @@ public sealed partial class MainManager : Manager
         if (LoginPanelView.Instance is { Node.ActiveInTree: false }) App.Scene.Find(ground)!.Active = false;
         prepared = true;
         yield return server;
-        if (server.IsFaulted) Log.Error($"There is no server on this computer: {server.Exception!.InnerException!.Message}");
+        if (server.IsFaulted) Log.Error($"The local server could not be started: {server.Exception!.InnerException!.Message}");
         GameManager!.Init();
         yield return Wait.Until(() => GameManager.Initialize);
         yield return Run(LoadAll());

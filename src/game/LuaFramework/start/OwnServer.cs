@@ -85,7 +85,7 @@ static class OwnServer
         static async Task Try()
         {
             try { await Start(); }
-            catch (Exception fault) { Log.Error($"This computer cannot go on serving: {fault.Message}"); }
+            catch (Exception fault) { Log.Error($"The local server could not be restarted: {fault.Message}"); }
         }
     }
 

@@ -14,7 +14,8 @@ static class StartCommand
         Settings.File = GameSettings.File;
         if (wishes.Server != null && !ServerTrust.Use(wishes.Server))
         {
-            Console.Error.WriteLine($"{wishes.Server} is no server: HOST or HOST#LETTERS, as ./play server says it there.");
+            Console.Error.WriteLine(
+                $"{wishes.Server} is not a valid server. Use HOST or HOST#LETTERS, as shown by ./play server.");
             return 2;
         }
         // Normal users only see messages in the terminal that are useful to them. The others go to a log file.
@@ -110,7 +111,7 @@ static class StartCommand
                 return;
             }
             if (Report) Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-                $"first picture after {first:0.00} s, login panel {now - first:0.00} s later"));
+                $"first frame after {first:0.00} s, login panel {now - first:0.00} s later"));
             Report = false;
             if (last == 0) last = now;
             if (Keys.Count > 0)

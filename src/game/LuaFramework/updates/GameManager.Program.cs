@@ -71,7 +71,7 @@ partial class GameManager
                 yield break;
             }
             // the program could not be downloaded
-            Log.Error($"下载APK包失败 {from + name}: {fault ?? "it did not come whole"}");
+            Log.Error($"下载APK包失败 {from + name}: {fault ?? "the download is incomplete"}");
             LoadTipsView.Tell("BootNoProgram", null, version);
         }
         finally
@@ -134,7 +134,7 @@ partial class GameManager
         catch (Exception fault) when (fault is System.ComponentModel.Win32Exception or IOException
             or PlatformNotSupportedException)
         {
-            Log.Info($"This computer shows no folders: {fault.Message}");
+            Log.Info($"The folder could not be opened: {fault.Message}");
         }
         LoadTipsView.Tell("BootNewGame", null, version, folder);
     }

@@ -31,7 +31,7 @@ partial class GameManager
         yield return answer;
         if (FaultOf(answer) is { } fault)
         {
-            Log.Error($"The list of version {VersionManager!.RemoteVersion} is refused: {fault}");
+            Log.Error($"The file list of version {VersionManager!.RemoteVersion} was rejected: {fault}");
             OnUpdateFailed("", GetUpdateResInfo);
             yield break;
         }
@@ -60,7 +60,7 @@ partial class GameManager
 
     /// <summary>The error message of a failed task. If the server stops responding, the task has no exception.</summary>
     static string? FaultOf(Task answer) => answer.IsCompletedSuccessfully ? null
-        : answer.Exception?.InnerException?.Message ?? "the server says nothing more";
+        : answer.Exception?.InnerException?.Message ?? "the server has stopped responding";
 
     /// <summary>Downloads the list of a version's files, which must be signed by the developers of the game.</summary>
     static async Task<PackageList> SignedList(string from, string version, bool isProgram)
@@ -70,9 +70,9 @@ partial class GameManager
             signature = ServerWeb.Bytes(from + PackageList.SignatureName + stamp);
         await Task.WhenAll(text, signature).ConfigureAwait(false);
         if (!PackageList.IsSigned(await text, await signature, ReleaseKey))
-            throw new InvalidDataException("it is not signed by those who make the game");
+            throw new InvalidDataException("it is not signed by the developers of the game");
         PackageList list = PackageList.Parse(await text);
-        return list.IsOf(version, isProgram) ? list : throw new InvalidDataException("it belongs to something else");
+        return list.IsOf(version, isProgram) ? list : throw new InvalidDataException("it belongs to another release");
     }
 
     public void UpdateResource() => Run(Fetch());
@@ -104,7 +104,7 @@ partial class GameManager
         }
         if (Try(Install) is { } fault)
         {
-            Log.Error($"Version {VersionManager!.RemoteVersion} could not be put in place: {fault}");
+            Log.Error($"Version {VersionManager!.RemoteVersion} could not be installed: {fault}");
             OnUpdateFailed(fault, UpdateResource);
             yield break;
         }

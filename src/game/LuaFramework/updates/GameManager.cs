@@ -66,7 +66,7 @@ public sealed partial class GameManager : Manager
         yield return Wait.Until(() => FontInitialize);
         // The files are in place. If the disk is too full to save the version number, the next start does it.
         if (isHotUpdate && Try(VersionManager!.UpdateVersion) is { } fault)
-            Log.Error($"Version {VersionManager!.RemoteVersion} could not be noted: {fault}");
+            Log.Error($"Version {VersionManager!.RemoteVersion} could not be saved: {fault}");
         string folder = AppConst.DebugMode ? GameFolders.Packaged : GameFolders.Data;
         GameContent.Use(folder);
         if (isHotUpdate) Assets.RemoveFolder(folder);

@@ -44,8 +44,8 @@ sealed class PackageList
         {
             if (line.Split('|') is not [var name, var size, var md5]
                 || !long.TryParse(size, NumberStyles.None, CultureInfo.InvariantCulture, out long bytes))
-                throw new InvalidDataException($"\"{line}\" is no line of a list of files");
-            if (!StaysInside(name)) throw new InvalidDataException($"\"{name}\" does not name a file of the game");
+                throw new InvalidDataException($"\"{line}\" is not a valid line of a file list");
+            if (!StaysInside(name)) throw new InvalidDataException($"\"{name}\" is not a valid path of a game file");
             bool isForPlayers = !ConfigMgr.ServerOnly.ContainsKey(Path.GetFileName(name));
             if (names.Add(name) && isForPlayers) list.files.Add(new(name, bytes, md5));
         }

@@ -105,14 +105,14 @@ public sealed class ThreadManager : Manager
                     silence.CancelAfter(patience);
                     received += count;
                     if (received > job.most)
-                        throw new HttpIOException(HttpRequestError.Unknown, $"more than the {job.most} bytes that belong to it");
+                        throw new HttpIOException(HttpRequestError.Unknown, $"the file is larger than {job.most} bytes");
                     updateSpeedData.sizeKB = received / 1024f;
                     updateSpeedData.speedKBps = updateSpeedData.sizeKB / (float)Math.Max(0.001, clock.Elapsed.TotalSeconds);
                     tell?.Invoke(updateSpeedData);
                 }
             }
             if (answer.Content.Headers.ContentLength is { } whole && whole != received)
-                throw new HttpIOException(HttpRequestError.ResponseEnded, $"{received} of {whole} bytes came");
+                throw new HttpIOException(HttpRequestError.ResponseEnded, $"only {received} of {whole} bytes arrived");
             tell?.Invoke(new(NotiConst.UPDATE_DOWNLOAD, file));
         }
         catch (Exception fault)

@@ -99,7 +99,7 @@ public sealed class VersionManager : Manager
         try { return await ServerWeb.Text(address, silence.Token); }
         catch (Exception fault) when (fault is HttpRequestException or OperationCanceledException or InvalidOperationException)
         {
-            Log.Info($"{address} does not answer: {fault.Message}");
+            Log.Info($"{address} does not respond: {fault.Message}");
             return null;
         }
     }
