@@ -46,8 +46,8 @@ partial class ClubLineUp
         return made;
     }
 
-    /// <summary>Assigns players to parts. Returns for each part the player's position in the list, or 0. A player who fits
-    /// several parts gives way to one who fits only one of them.</summary>
+    /// <summary>Assigns players to parts by bipartite matching, so that a player who fits several parts gives way to one who fits
+    /// only one of them. Returns for each part the player's position in the list, or 0.</summary>
     static int[] Cast(Part[] parts, ScriptTable men)
     {
         var does = new int[parts.Length];

@@ -5,7 +5,7 @@ namespace LuaFramework;
 /// <summary>A player after a match, with tags for his achievements. The tags are text keys.</summary>
 public sealed class PlayDataWithTag : ResettableItem
 {
-    /// <summary>More would not be read.</summary>
+    /// <summary>Users would not read more.</summary>
     const int mostTags = 2;
 
     /// <summary>Achievements of the player who did something most often, the rarest first.</summary>

@@ -107,7 +107,7 @@ public sealed class IntroVideo : Component
         else OnVideoEvent();
     }
 
-    /// <summary>A key press skips to the next film, but not the one that opened this film.</summary>
+    /// <summary>Any key skips to the next film, but first the key that opened this one has to be released.</summary>
     protected override void OnUpdate()
     {
         if (Input.AnyHeld && released) NextItem();

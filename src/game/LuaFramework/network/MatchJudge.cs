@@ -23,8 +23,8 @@ sealed class MatchJudge : IDisposable
     string content = "";
 
     /// <summary>`teams` creates both teams from what the players have sent; by default the scripts do, as in every game.
-    /// `filesOf` returns the folder of the game files with a given hash. These are set for the whole process, so nothing else in
-    /// it may use other files.</summary>
+    /// `filesOf` returns the folder of the game files with a given hash. Game files are loaded for the whole process, so nothing
+    /// else in it may need other ones.</summary>
     public MatchJudge(Func<string, string, TeamData[]>? teams = null, Func<string, string?>? filesOf = null)
     {
         named = teams;

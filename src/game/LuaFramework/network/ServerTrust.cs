@@ -29,7 +29,7 @@ public static class ServerTrust
         string[] parts = name.Split(expected, 2);
         string host = parts[0].Trim('[', ']'), letters = parts.Length > 1 ? parts[1].ToUpperInvariant() : "";
         if (Uri.CheckHostName(host) == UriHostNameType.Unknown || letters != "" && !ServerKey.AreLetters(letters)) return false;
-        // Users who run a server may type the address that they give to friends. It is faster and simpler to connect locally.
+        // Users who run a server may type the address that they give to friends: connect locally, as without it.
         if (IsOwn(host)) (host, letters) = (AppConst.OwnServer, "");
         AppConst.UseServer(host);
         // Typing the letters also confirms a server whose key has changed.
@@ -100,7 +100,7 @@ public static class ServerTrust
     /// <summary>The token that identifies the user to the server with this key, and to no other.</summary>
     public static string SecretFor(string server)
     {
-        // Letters typed by the user are not a key. Nothing is sent to a server before its complete key is known.
+        // Letters typed by the user are not a key. A server gets no token before its complete key is known.
         byte[] key = server is [expected, ..] ? [] : Convert.FromHexString(server);
         return Convert.ToHexString(SHA256.HashData([.. Secret(), .. key]));
     }

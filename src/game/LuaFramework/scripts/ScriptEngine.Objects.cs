@@ -157,8 +157,8 @@ public sealed partial class ScriptEngine
         return 0;
     }
 
-    /// <summary>Releases what scripts no longer use. Destroyed objects are released at once, which breaks reference cycles
-    /// between panels and script functions.</summary>
+    /// <summary>Releases what scripts no longer use. Destroyed objects are released even if scripts still refer to them, which
+    /// breaks reference cycles between panels and script functions.</summary>
     void Sweep(int most)
     {
         while (lost.TryDequeue(out int place)) Forget(place);

@@ -20,7 +20,7 @@ public sealed class TimerManager : Manager
 {
     readonly List<TimerInfo> objects = [];
 
-    /// <summary>Seconds between two calls. Only `StartTimer` changes it effectively.</summary>
+    /// <summary>Seconds between two calls. To change it, call `StartTimer`.</summary>
     public float Interval { get; set; }
 
     protected override void OnStart() => StartTimer(AppConst.TimerInterval);
