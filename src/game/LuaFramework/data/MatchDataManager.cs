@@ -238,7 +238,6 @@ public sealed class MatchDataManager : Manager
     /// <summary>Milliseconds for which the match clock has run.</summary>
     public uint GetMatchActualTimeMs() => (uint)(Launch.Instance?.Match?.GetMatchClock() ?? 0);
 
-    /// <summary>Whether the match ended after extra time.</summary>
     public bool HadExtraTime() => Launch.Instance?.Match?.GetPeriod() > MatchPeriod.FirstExtraTime;
 
     /// <summary>An abandoned match counts as 90 minutes.</summary>

@@ -295,7 +295,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     }
 
     public void EndTimeOut() => Send(MessageId.TimeOutOver, []);
-    /// <summary>Whether the computer should play for the local user while he is idle.</summary>
+    /// <summary>Whether the computer should play for the local user while idle.</summary>
     public void AskForHelp(bool auto) => Send(MessageId.Help, new() { ["auto"] = auto });
     public void GiveUp() => Tell(MatchEventCode.GivenUp);
 

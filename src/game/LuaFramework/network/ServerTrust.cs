@@ -78,7 +78,7 @@ public static class ServerTrust
         }
     }
 
-    /// <summary>Letters of the rejected key, for the user to compare with what the server's owner tells him.</summary>
+    /// <summary>Letters of the rejected key, which the user can compare with those shown to the server's owner.</summary>
     internal static string LettersOfChanged(string host)
     {
         lock (refused) return refused.TryGetValue(host, out string? key) ? ServerKey.LettersOf(key) : "";
@@ -105,7 +105,7 @@ public static class ServerTrust
         return Convert.ToHexString(SHA256.HashData([.. Secret(), .. key]));
     }
 
-    /// <summary>Signs a text, which proves to this user that he has written it himself, wherever it was stored since.</summary>
+    /// <summary>Signs a text, so that the user can later be sure to have written it, wherever it was stored since.</summary>
     public static string Seal(string text) => Convert.ToHexString(HMACSHA256.HashData(Secret(), Encoding.UTF8.GetBytes(text)));
 
     static byte[] Secret()

@@ -116,7 +116,7 @@ partial class CmWaitView
         if (IsInMatch && GameSettings.Instance.IsOnline())
         {
             StopPresentation();
-            // The match continues without the user until he is back.
+            // The match continues without the user until the connection is restored.
             ShowLost("ConnectTips2");
         }
         // A match against the computer continues while reconnecting in the background. The same applies if another window of the
@@ -151,7 +151,7 @@ partial class CmWaitView
         GuideManager?.CloseGuide();
         Util.CallMethod("Game", "PauseMatchLoading");
         Util.CallMethod("Game", "DestroyConversation");
-        // In a match there is no alternative: whatever the user answers, he signs in again.
+        // In a match there is no alternative: any answer leads to signing in again.
         if (IsInMatch) OpenTips(Word("NetworkE"), Word(key), Word("ConnectTips5"), ReLogin);
         else ShowWindow(Word("NetworkE"), Word(key), "", ReLogin, "", null);
     }
@@ -160,7 +160,7 @@ partial class CmWaitView
     int linePatience;
 
     /// <summary>Asks whether to wait for a poor connection or to sign in again. The user may still be playing: keys and buttons
-    /// choose to wait, and he is asked again later. Signing in again takes the mouse.</summary>
+    /// choose to wait, after which the question is repeated. Signing in again takes the mouse.</summary>
     void AskAboutLine()
     {
         OpenWindowWithCountTime(Word("NetworkE"), Word("ConnectTips4"), linePatience, ShowConnectionLostWindow, ReLogin,

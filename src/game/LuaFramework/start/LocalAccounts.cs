@@ -31,7 +31,8 @@ public static class LocalAccounts
     static LocalAccount Account => new(ServerTrust.Uid, ClubOf(Now),
         ServerTrust.SecretFor(ServerTrust.KeyOf(MainManager.Instance.IP)));
 
-    /// <summary>Fails if the settings cannot be read: without his secret the user would get a new account and a new
+    /// <summary>Fails if the settings cannot be read: without the secret in them, the user would get a new account and a new
+    /// club.</summary>
     /// club.</summary>
     internal static void Init()
     {

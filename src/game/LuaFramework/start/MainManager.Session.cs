@@ -26,7 +26,7 @@ partial class MainManager
     /// <summary>Ignores the password: accounts use a secret, which is in the settings.</summary>
     public void LoginSuccess(bool suc, string userName, string passWord)
     {
-        Log.Info("登录成功"); // he is signed in
+        Log.Info("登录成功"); // signed in
         LoginSuc = suc;
         Settings.Set(AppConst.Holdbox_Logined, 1);
         if (userName != "") Settings.Set(AppConst.Holdbox_UserName, userName);
@@ -49,7 +49,8 @@ partial class MainManager
         else EnterSceneMain();
     }
 
-    /// <summary>The connection has been restored. The user stays where he is, even in a match against the computer.</summary>
+    /// <summary>The connection has been restored. The user stays in the current scene, even in a match against the
+    /// computer.</summary>
     public void ReconnectGameServerSuccess(bool suc)
     {
         ConnectGameServerSuc = suc;
