@@ -33,7 +33,6 @@ public static class LocalAccounts
 
     /// <summary>Fails if the settings cannot be read: without the secret in them, the user would get a new account and a new
     /// club.</summary>
-    /// club.</summary>
     internal static void Init()
     {
         if (Settings.IsUnread) Listener?.onInitFailed("the settings cannot be read");
