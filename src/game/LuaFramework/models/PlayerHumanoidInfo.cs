@@ -29,7 +29,8 @@ public sealed class PlayerHumanoidInfo : Component
         if (glove != null) glove.Active = false;
     }
 
-    /// <summary>The kit of people who do not play, and the shoulder width of women and boys relative to men.</summary>
+    /// <summary>The kit of coaches and other people off the pitch, and the shoulder width of women and boys relative to
+    /// men.</summary>
     const string coat = "staff";
     const float herShoulders = 0.86f, boysShoulders = 0.86f;
 

@@ -186,7 +186,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
         }
         catch (Exception fault) when (fault is IOException or ObjectDisposedException or InvalidOperationException)
         {
-            // The reading side reports the error.
+            // `OnRead` reports the error.
         }
     }
 
@@ -196,7 +196,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
         try { client?.Client.Shutdown(SocketShutdown.Both); }
         catch (SocketException)
         {
-            // It has just been closed by the other side, which the reading side reports.
+            // It has just been closed by the server, which `OnRead` reports.
         }
     }
 

@@ -46,8 +46,8 @@ public sealed partial class LevelManager : Manager
 
     static bool IsBattle(EScene scene) => scene is >= EScene.SceneBattle_new and not EScene.SceneBattle_tutorial;
 
-    /// <summary>`args`, for matches only: the user's side, the difficulty, whether the computer plays the other side, and the
-    /// seed.</summary>
+    /// <summary>`args`, for matches only: the user's team (0 or 1), the difficulty, whether the computer plays the opponents, and
+    /// the seed.</summary>
     public void LoadScene(EScene scene, params object[] args)
     {
         (preScene, CurrentScene) = (CurrentScene, scene);

@@ -164,7 +164,7 @@ public sealed partial class MainManager : Manager
         Progress(80);
         LTLocalization.Init();
         Progress(95);
-        // The clips of a match take a moment: they are read while the player is in the menus.
+        // The clips for matches take a while to load: do it while the user is in the menus.
         _ = Task.Run(() => GameContent.Instance);
         LuaManager!.InitStart();
         NetManager!.OnInit();
