@@ -3,10 +3,11 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Ways to hold oneself, by name: angles of joints on top of how people stand.</summary>
+/// <summary>Named poses for the footballers in the menus: joint rotations on top of the standing animation.</summary>
 public sealed class AnimatorController
 {
-    /// <summary>With Grip 0 hands hang as they like, with 1 they are fists.</summary>
+    /// <summary>`Seconds`: blend time. `Shows`: the object he holds, a child of "things". `Grip`: 0 for relaxed hands, 1 for
+    /// fists. `Then`: the state that follows automatically.</summary>
     internal sealed record State(float Seconds, (int Bone, Quaternion Turn)[] Joints, string Shows, float Grip, string Then);
 
     const string show = "show=", grip = "grip=", then = "then=";
@@ -19,8 +20,8 @@ public sealed class AnimatorController
 
     internal State? Find(string state) => states.GetValueOrDefault(state);
 
-    /// <summary>A line is a name, the seconds that it takes to get there, joints as left_elbow=pitch,yaw,roll, show=THING,
-    /// grip=PART, and then=NAME of the one that follows by itself.</summary>
+    /// <summary>Parses one state per line: name, blend time in seconds, joint rotations such as left_elbow=pitch,yaw,roll, and
+    /// optionally show=OBJECT, grip=FRACTION and then=STATE for the state that follows automatically.</summary>
     public static AnimatorController Parse(string name, string text)
     {
         AnimatorController made = new(name);
@@ -45,14 +46,14 @@ public sealed class AnimatorController
     }
 }
 
-/// <summary>Lets somebody in the menus stand, breathe and hold himself. A head has one of its own, which turns only the
-/// neck.</summary>
+/// <summary>Poses a footballer in the menus: the standing animation, with breathing, and the controller's poses on top. His head
+/// has an `Animator` of its own, which only turns the neck.</summary>
 public sealed class Animator : Component
 {
     const string standing = "000_idlelevel1";
 
     readonly Quaternion[] from = new Quaternion[SHumanoidInfo.BoneCount], now = new Quaternion[SHumanoidInfo.BoneCount];
-    /// <summary>How arms hang when nobody breathes: folded ones must not slide over each other.</summary>
+    /// <summary>Arm rotations of the standing animation without breathing: folded arms must not slide over each other.</summary>
     readonly Quaternion[] still = new Quaternion[SHumanoidInfo.BoneCount];
     readonly BodyPose pose = new();
     AnimatorController.State? state;
@@ -67,27 +68,27 @@ public sealed class Animator : Component
         Array.Fill(now, Quaternion.Identity);
     }
 
-    /// <summary>Whose joints it turns.</summary>
+    /// <summary>The skeleton to pose.</summary>
     public SHumanoidInfo? Rig { get; set; }
-    /// <summary>Stands under the poses; without it only joints are turned.</summary>
+    /// <summary>Whether to play the standing animation. Otherwise only the joints of the pose are rotated.</summary>
     public bool Stands { get; set; } = true;
-    /// <summary>Seconds in front of the others, so that not all breathe at once.</summary>
+    /// <summary>Seconds that this footballer's standing animation is ahead, so that not all breathe in sync.</summary>
     public float Phase { get; set; }
 
-    /// <summary>He stays as he is until the new one has something for him to do.</summary>
+    /// <summary>After a change the current pose stays until a state of the new controller is entered.</summary>
     public AnimatorController? Controller { get; set; }
 
-    /// <summary>The body first, then the head upon it.</summary>
+    /// <summary>Poses bodies before the heads on them.</summary>
     public override int Order => Stands ? 10 : 11;
 
-    /// <summary>Is in the state at once.</summary>
+    /// <summary>Enters the state without blending.</summary>
     public void Play(string name)
     {
         Enter(name);
         since = float.MaxValue;
     }
 
-    /// <summary>For motions: goes over to this state when it is another one.</summary>
+    /// <summary>For motions, which animate properties: a new value blends to the state of that name.</summary>
     public string Pose
     {
         get => field;
@@ -98,7 +99,7 @@ public sealed class Animator : Component
         }
     } = "";
 
-    /// <summary>Goes over to the state of this name with the next pose.</summary>
+    /// <summary>Blends to the state of this name from the next update on.</summary>
     public void SetTrigger(string name) => trigger = name;
 
     public void ResetTrigger(string name)
@@ -116,7 +117,7 @@ public sealed class Animator : Component
 
     protected override void OnLateUpdate() => Evaluate(App.Delta);
 
-    /// <summary>Takes the pose that it has so much later.</summary>
+    /// <summary>Advances by this many seconds and applies the pose.</summary>
     public void Evaluate(float seconds)
     {
         if (Rig.Alive() is not { } rig || rig.Bones.Length == 0) return;
@@ -139,7 +140,7 @@ public sealed class Animator : Component
                 if (joint == bone) wanted = turn;
             now[bone] = Quaternion.Slerp(from[bone], wanted, part);
             if (now[bone] == Quaternion.Identity) continue;
-            // Only what turns far is posed so exactly.
+            // The further the pose turns a joint, the less of the breathing remains.
             Quaternion hangs = rig.Bones[bone].Rotation;
             if (Stands) hangs = Quaternion.Slerp(hangs, still[bone], MathF.Min(1, 4 * (1 - MathF.Abs(now[bone].W))));
             rig.Bones[bone].Rotation = hangs * now[bone];

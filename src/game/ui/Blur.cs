@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>Puts a camera's picture out of focus: across, then down, as often as its effects say.</summary>
+/// <summary>Post-processing effect that blurs a camera's image horizontally, then vertically, `rounds` times.</summary>
 sealed class Blur
 {
     readonly Material across = new() { Shader = "Blur", TwoSided = true }, down = new() { Shader = "Blur", TwoSided = true };
@@ -8,10 +8,10 @@ sealed class Blur
     public Blur(int rounds = 2) =>
         Effects = [.. Enumerable.Repeat((Material[])[across, down], rounds).SelectMany(static both => both)];
 
-    /// <summary>For the camera.</summary>
+    /// <summary>To be assigned to `Camera.Effects`.</summary>
     public Material[] Effects { get; }
 
-    /// <summary>`apart`: from sample to sample, in points of the picture.</summary>
+    /// <summary>`apart`: distance between samples in pixels of the image.</summary>
     public void Fit(Texture picture, float apart)
     {
         across.Set("_BlurSize", new Vector2(apart / picture.Width, 0));

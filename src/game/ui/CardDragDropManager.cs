@@ -1,7 +1,6 @@
 namespace Game;
 
-/// <summary>A card that the player drags with the mouse, and what he drags with it: whoever it is let go over gets
-/// that.</summary>
+/// <summary>Drag and drop of a card: the widget that it is dropped on receives the card's data.</summary>
 public sealed class CardDragDropManager
 {
     static CardDragDropManager? _inst;
@@ -12,22 +11,21 @@ public sealed class CardDragDropManager
 
     public static CardDragDropManager inst => _inst ??= new();
 
-    /// <summary>The card; null when none is dragged.</summary>
+    /// <summary>The card being dragged, or null.</summary>
     public Widget? dragAgent => _agent.Alive();
     public bool dragging => dragAgent != null;
 
-    /// <summary>Takes the card itself, not a copy: bringing it back or hiding it is the matter of whoever it is dropped
-    /// on.</summary>
+    /// <summary>Drags the card itself, not a copy. Whatever handles the drop has to move it back or hide it.</summary>
     public void StartDrag(Widget? source, object? sourceData, int touchPointID = 0)
     {
         if (source == null)
         {
-            Log.Error("脱拽复制的对象为空"); // nothing to drag a copy of
+            Log.Error("脱拽复制的对象为空"); // the dragged object is null
             return;
         }
         if (dragging || Input.Pointers.FirstOrDefault(one => one.Id == touchPointID) is not { Held: true } pointer) return;
         (_agent, _sourceData, wasTouchable) = (source, sourceData, source.Touchable);
-        // What lies under the card has to feel the pointer.
+        // Widgets under the card must receive the pointer events.
         (source.Visible, source.Touchable, source.Pivot) = (true, false, new(0.5f));
         source.Node.Index = int.MaxValue;
         source.Node.Touched += Follow;
@@ -53,7 +51,7 @@ public sealed class CardDragDropManager
         else if (card.Node.Parent?.Find<Widget>() is { } parent) card.At = parent.ToLocal(pointer.Screen);
     }
 
-    /// <summary>The card stays where it is.</summary>
+    /// <summary>Ends the drag and leaves the card where it is.</summary>
     public void Cancel()
     {
         if (dragAgent is { } card)

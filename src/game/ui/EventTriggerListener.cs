@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>Tells what happens to one widget as plain calls with its node.</summary>
+/// <summary>Passes a widget's pointer and focus events to callbacks, with its node as the argument.</summary>
 public sealed class EventTriggerListener : Component
 {
     public Action<Node>? onClick { get; set; }
@@ -8,13 +8,13 @@ public sealed class EventTriggerListener : Component
     public Action<Node>? onEnter { get; set; }
     public Action<Node>? onExit { get; set; }
     public Action<Node>? onUp { get; set; }
-    /// <summary>The focus has come to it, and every tick while it stays.</summary>
+    /// <summary>`onSelect`: the widget has received the focus. `onUpdateSelect`: every tick while it has it.</summary>
     public Action<Node>? onSelect { get; set; }
     public Action<Node>? onUpdateSelect { get; set; }
 
     Widget? widget;
 
-    /// <summary>The one it has, or a new one.</summary>
+    /// <summary>Returns the node's listener, and adds one if it has none.</summary>
     public static EventTriggerListener Get(Node node) => node.Find<EventTriggerListener>() ?? node.Add<EventTriggerListener>();
 
     protected override void OnCreate()

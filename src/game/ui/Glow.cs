@@ -1,17 +1,18 @@
 namespace Game;
 
-/// <summary>Films somebody who glows, nothing but him and in one colour, small and out of focus.
-/// It hangs at the camera that films the man.</summary>
+/// <summary>Renders the glow of a highlighted footballer: his silhouette in one colour, small and blurred. Belongs on the node of
+/// the camera that renders him.</summary>
 public sealed class GlowPrePass : Component
 {
-    /// <summary>Than his picture: what is out of focus needs no more, and it costs a sixteenth.</summary>
+    /// <summary>Scale relative to the footballer's own image. A blurred image needs no more, and this costs a
+    /// sixteenth.</summary>
     const int smaller = 4;
     const float apart = 1.5f;
 
     Camera camera = null!;
     readonly Blur blur = new();
 
-    /// <summary>The man's own camera.</summary>
+    /// <summary>The camera that renders the footballer.</summary>
     public Camera? Follows { get; set; }
     public Texture blurredTexture { get; } = new(1, 1) { Repeats = false, Mips = false };
 
@@ -23,7 +24,7 @@ public sealed class GlowPrePass : Component
         camera.Effects = blur.Effects;
     }
 
-    /// <summary>Nobody glows: the card's memory is free for others.</summary>
+    /// <summary>Frees the GPU memory while nobody glows.</summary>
     protected override void OnDisable()
     {
         camera.Enabled = false;
@@ -37,12 +38,12 @@ public sealed class GlowPrePass : Component
         blur.Fit(blurredTexture, apart);
         (camera.Only, camera.Fov, camera.Near, camera.Far, camera.Layers) = (film.Only, film.Fov, film.Near, film.Far,
             film.Layers);
-        // His glow moves as often as he does in his picture.
+        // The glow is updated as often as his own image.
         camera.Enabled = film.Enabled;
     }
 }
 
-/// <summary>The light behind a man's picture in a panel.</summary>
+/// <summary>Shows the glow behind a footballer's image in a panel.</summary>
 public sealed class GlowComposite : Component
 {
     Image glow = null!;
@@ -59,15 +60,15 @@ public sealed class GlowComposite : Component
         if (!glow.Visible) return;
         (glow.Texture, glow.Size, glow.At, glow.Alpha) = (Source!.blurredTexture, Picture!.Size, Picture.At,
             Intensity * Picture.Alpha);
-        // It reaches a little further than he.
+        // Cropped less than the image, because the glow is wider than he is.
         glow.Spare = Picture.Spare / 2;
     }
 }
 
-/// <summary>Somebody who glows softly while the pointer is on him.</summary>
+/// <summary>Makes a footballer glow softly while the pointer is over him.</summary>
 public sealed class GlowObject : Component
 {
-    /// <summary>Nobody sees a smaller difference.</summary>
+    /// <summary>Smaller colour differences are invisible.</summary>
     const float nothing = 1 / 512f;
     static readonly Color dark = new(0, 0, 0, 1);
 
@@ -75,17 +76,17 @@ public sealed class GlowObject : Component
     Color targetColor;
 
     public Color GlowColor { get; set; }
-    /// <summary>The part of the way to its colour that it goes in a second.</summary>
+    /// <summary>Speed of the colour change: the fraction of the remaining difference covered per second.</summary>
     public float LerpFactor { get; set; } = 10;
     public Model[] Renderers { get; private set; } = [];
     public Color CurrentColor { get; private set; }
-    /// <summary>There is something to see.</summary>
+    /// <summary>Whether there is a visible glow.</summary>
     public bool Glows => CurrentColor != default && CurrentColor != dark || targetColor != CurrentColor;
 
-    /// <summary>The pointer has come, or has gone.</summary>
+    /// <summary>Starts or ends the glow when the pointer enters or leaves.</summary>
     public void Point(bool on)
     {
-        // He may wear something else since the last time.
+        // His clothes may have changed since the last time.
         Renderers = [.. Node.All<Model>()];
         glowMaterials.Clear();
         foreach (Model one in Renderers) glowMaterials.AddRange(one.Materials);
@@ -93,7 +94,7 @@ public sealed class GlowObject : Component
         Enabled = true;
     }
 
-    /// <summary>At once: nobody sees him any more.</summary>
+    /// <summary>Stops at once, for a footballer who is no longer visible.</summary>
     public void End() => CurrentColor = targetColor = default;
 
     protected override void OnUpdate()

@@ -3,29 +3,29 @@ using System.Runtime.InteropServices;
 
 namespace Game;
 
-/// <summary>The words of the game by their keys, in the player's language. Read on the main thread, then only looked up:
-/// the match asks from its own.</summary>
+/// <summary>The texts of the game by key, in the user's language. They are loaded on the main thread and read-only afterwards,
+/// because the match looks them up from its own thread.</summary>
 public static class LTLocalization
 {
     const string usual = "english";
 
     static FrozenDictionary<string, string>? textData;
 
-    /// <summary>"english" or "chinese": what the player's system speaks, if the game does.</summary>
+    /// <summary>"english" or "chinese". Starts as the system's language if the game supports it.</summary>
     public static string languageName { get; set; } = SystemLanguage();
 
     const string chosenKey = AppConst.AppPrefix + "Language";
 
-    /// <summary>What the player wants to read from the next start on.</summary>
+    /// <summary>The language that the user has chosen in the settings. It applies from the next start on.</summary>
     public static string Chosen { get => Settings.Get(chosenKey, languageName); set => Settings.Set(chosenKey, value); }
 
-    /// <summary>Reads the table anew. False without one.</summary>
+    /// <summary>Loads the texts. Returns false if there are none.</summary>
     public static bool Init()
     {
         Text.Words = GetText;
         if (Settings.Has(chosenKey)) languageName = Chosen;
         Dictionary<string, string> read = new(StringComparer.Ordinal);
-        // What nobody has translated yet is said in English.
+        // Missing translations fall back to English.
         foreach (string language in new[] { usual, languageName }.Distinct())
             if (Assets.Load<string>("texts/" + language) is { } file)
                 foreach (var (key, text) in Read(language, file)) read[key] = text;
@@ -35,28 +35,28 @@ public static class LTLocalization
 
     public static string GetText(string key)
     {
-        // The match asks from its own thread: reading the table is not its business.
+        // The match calls this from its own thread, which must not load the texts.
         if (textData == null && !(App.IsMainThread && Init())) Log.Error("Error 多语言表尚未初始化 key = " + key); // not loaded yet
         return textData != null && textData.TryGetValue(key, out string? text) ? text : "[NoDefine]" + key;
     }
 
-    /// <summary>A sentence of a script or a story: as it stands there, or as the player's language has it.</summary>
+    /// <summary>Translates a sentence of a script or story. Without a translation it stays as it is.</summary>
     public static string Say(string sentence) => textData?.GetValueOrDefault(sentence) ?? sentence;
 
-    /// <summary>What a server says to everybody stands there in English, below a line of dashes in Chinese: the player's half of
-    /// it.</summary>
+    /// <summary>A server's announcements have the English text first, then a line of dashes and the Chinese text. Returns the one
+    /// in the user's language.</summary>
     public static string Half(string text) =>
         text.ReplaceLineEndings("\n").Split("\n----\n") is [string first, string second]
             ? (languageName == usual ? first : second).Trim() : text;
 
-    /// <summary>Every key is unknown until the next Init.</summary>
+    /// <summary>Forgets all texts until the next `Init`.</summary>
     public static void Clear()
     {
         if (textData != null) textData = FrozenDictionary<string, string>.Empty;
     }
 
-    /// <summary>A comma ends the text, so the file writes ";" for it. A faulty line is told and left out;
-    /// of two with one key the first counts.</summary>
+    /// <summary>Parses lines of a key, a comma and the text. Commas in the text are written as ";". Faulty lines are logged and
+    /// skipped; of duplicate keys, the first counts.</summary>
     internal static Dictionary<string, string> Read(string language, string file)
     {
         Dictionary<string, string> read = new(StringComparer.Ordinal);
@@ -69,7 +69,7 @@ public static class LTLocalization
             string[] parts = line.Split(',');
             string? fault = parts.Length < 2 ? "There is no comma between key and text."
                 : read.TryAdd(parts[0], parts[1].Replace(';', ',')) ? null : $"\"{parts[0]}\" stands there twice.";
-            if (fault != null) Log.Error($"多语言表{language}第{number}行报错! {fault}"); // a faulty line in the texts of a language
+            if (fault != null) Log.Error($"多语言表{language}第{number}行报错! {fault}"); // error in a line of a language's texts
         }
         return read;
     }
@@ -80,7 +80,7 @@ public static class LTLocalization
     {
         const int chinese = 4, primary = 0x3ff;
         if (OperatingSystem.IsWindows()) return (GetUserDefaultUILanguage() & primary) == chinese ? "chinese" : usual;
-        // The first of them that is set counts.
+        // The first variable that is set counts.
         string? name = new[] { "LC_ALL", "LC_MESSAGES", "LANG" }.Select(Environment.GetEnvironmentVariable)
             .FirstOrDefault(value => !string.IsNullOrEmpty(value));
         return name?.StartsWith("zh", StringComparison.OrdinalIgnoreCase) == true ? "chinese" : usual;

@@ -1,7 +1,6 @@
 namespace Game;
 
-/// <summary>The map of the league: a marker that walks along ways from point to point or glides along them, and what moves beside
-/// them.</summary>
+/// <summary>The map of the league: a marker that walks or glides along routes, and other figures that bob up and down.</summary>
 public sealed class MapView : Component
 {
     const float walkingSpeed = 200, glidingSpeed = 150, zoom = 1.5f;
@@ -12,12 +11,12 @@ public sealed class MapView : Component
     Action? onEnd;
 
     public Node? map { get; set; }
-    /// <summary>Its child "Direction" shows where he goes, its child "Image" who he is.</summary>
+    /// <summary>The marker. Its child "Direction" shows where it is heading, its child "Image" who it is.</summary>
     public Node? player { get; set; }
     public Node? npcView { get; set; }
-    /// <summary>Each child is a way, and has its points in walking order.</summary>
+    /// <summary>Each child is a route, whose children are its points in walking order.</summary>
     public Node? wayView { get; set; }
-    /// <summary>Covers the map at the end of a walk.</summary>
+    /// <summary>Fades in over the map at the end of a walk.</summary>
     public Node? mask { get; set; }
 
     public void Init(Node wayView)
@@ -30,11 +29,12 @@ public sealed class MapView : Component
         }
     }
 
-    /// <summary>At the end "1" shrinks the marker while the map comes nearer, "2" makes it pop and wiggle first.</summary>
+    /// <summary>Moves the marker along a route from point to point. At the end, `finish_type` "1" zooms in on the map while the
+    /// marker shrinks; with "2" the marker first pops up and wiggles.</summary>
     public void Goto(string wayName, string finish_type, Action? callback = null)
     {
         if (wayView?.Find(wayName) is not { Children.Count: > 0 } way || player == null) return;
-        // A walk that still runs would advance the new one.
+        // A walk still in progress would advance the new one.
         Tween.StopAll(player);
         (wayPoint, finishType, onEnd, index) = ([.. way.Children], finish_type, callback, 0);
         way.Active = true;
@@ -56,7 +56,7 @@ public sealed class MapView : Component
         return tween;
     }
 
-    /// <summary>A point has been reached.</summary>
+    /// <summary>Continues after the marker has reached a point.</summary>
     public void Next()
     {
         if (player.Alive() is not { } marker || (uint)index >= wayPoint.Length) return;
@@ -71,7 +71,7 @@ public sealed class MapView : Component
         else Scale(Move());
     }
 
-    /// <summary>The marker grows or shrinks on its way to the next point.</summary>
+    /// <summary>Scales the marker to the size of the next point while it moves there.</summary>
     public void Scale(Tween move)
     {
         if (player.Alive() is not { } marker || (uint)index >= wayPoint.Length) return;
@@ -90,7 +90,7 @@ public sealed class MapView : Component
         else if (finishType == "2") Pop(marker, () => Zoom().Ended = Cover);
     }
 
-    /// <summary>From now on the picture grows around this place on it. It does not move yet.</summary>
+    /// <summary>Makes the map zoom around this position from now on, without moving it yet.</summary>
     static void TurnAround(Widget picture, Vector3 place)
     {
         Vector2 way = new(place.X, -place.Y);
@@ -112,7 +112,7 @@ public sealed class MapView : Component
     {
         const float most = 18;
         Node image = marker.Find("Image") ?? marker;
-        // It stands on a map that lies on a table.
+        // The marker stands upright on a map that lies on a table, so its angles are not 0.
         Vector3 upright = image.Angles;
         Grow(image, 1, 0.15f, Ease.OutBack).Ended = () =>
             Tween.Run(image, 0.3f, t => image.Angles = upright with { Z = upright.Z + most * MathF.Sin(t * 46 * 0.3f) * (1 - t) })
@@ -129,7 +129,7 @@ public sealed class MapView : Component
         onEnd?.Invoke();
     }
 
-    /// <summary>Along the whole way without a halt.</summary>
+    /// <summary>Moves the marker along the whole route without stopping.</summary>
     public void DOPath(string wayName, string finish_type, Action? callback = null)
     {
         if (finish_type is not ("1" or "2") || player.Alive() is not { } marker) return;
@@ -159,13 +159,13 @@ public sealed class MapView : Component
     public void HideNpc(Node obj) => Grow(obj, 0, 0.2f).Ended = obj.Destroy;
 }
 
-/// <summary>How a marker turns when it has reached this point of a way; 0: not at all.</summary>
+/// <summary>A point of a route where the marker turns to `angle`. 0: no turn.</summary>
 public sealed class MapWayPoint : Component
 {
     public float angle { get; set; }
 }
 
-/// <summary>Whoever moves over a map, and whether he is on his way.</summary>
+/// <summary>Detects whether its node moves on the map.</summary>
 public sealed class MapAgent : Component
 {
     Vector3 last;
@@ -179,22 +179,22 @@ public sealed class MapAgent : Component
     }
 }
 
-/// <summary>Finds what of a map in the scene lies under a point of the screen.</summary>
+/// <summary>A map in the scene. Finds the widget under a click, and stops rendering while nothing changes.</summary>
 public sealed class LeagueMap : Component
 {
     public Node? player { get; set; }
     public Camera? mapCamera { get; set; }
-    /// <summary>The place in the scene, and what is there.</summary>
+    /// <summary>Receives the widget's position in the scene and its node.</summary>
     public Action<Vector3, Node>? onClick { get; set; }
 
-    /// <summary>So many ticks after the marker's last step, when it has popped up or gone and the map is covered, the camera
-    /// rests: its picture stays as it is. What stands on the map takes a few.</summary>
+    /// <summary>The camera stops rendering this many ticks after the marker's last step: by then the marker has popped up or
+    /// shrunk, and the map is covered. A refresh renders a few more ticks.</summary>
     const int settled = 90, few = 3;
     MapAgent? agent;
     int quiet;
     long pictures;
 
-    /// <summary>Something on the map has changed.</summary>
+    /// <summary>Call this when something on the map has changed.</summary>
     public void Refresh() => quiet = Math.Min(quiet, settled - few);
 
     protected override void OnStart() => agent = player?.Find<MapAgent>();
@@ -204,14 +204,14 @@ public sealed class LeagueMap : Component
     protected override void OnUpdate()
     {
         if (mapCamera.Alive() is not { Target: not null } camera || agent.Alive() is not { } marker) return;
-        // A machine that is late leaves out pictures: those ticks show nothing.
+        // Ticks whose frame was skipped, because the machine is slow, have shown nothing and don't count.
         if (marker.Moves) quiet = 0;
         else if (pictures != App.Pictures || !App.HasWindow) quiet++;
         pictures = App.Pictures;
         camera.Enabled = quiet < settled;
     }
 
-    /// <summary>In pixels of the picture that the camera makes.</summary>
+    /// <summary>Clicks the nearest widget at this position, in pixels of the camera's image.</summary>
     public void MovePlayer(Vector3 screenPosition)
     {
         if (mapCamera.Alive() is not { } camera) return;

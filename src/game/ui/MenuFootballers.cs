@@ -2,7 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>A moment of a match for the stage of the menus: whoever chooses a camera sees what it shows. Nobody moves.</summary>
+/// <summary>Players frozen in a moment of a match, on the stage of the menus: they show users what a camera setting looks
+/// like.</summary>
 public sealed class MenuFootballers : Component
 {
     const int keeperless = 9;
@@ -12,10 +13,11 @@ public sealed class MenuFootballers : Component
 
     bool stands;
 
-    /// <summary>They are on their way: nobody takes a photograph yet.</summary>
+    /// <summary>Whether players are still being added. Until then no photo is taken.</summary>
     public static bool AreComing => shown.Alive() is { stands: false };
 
-    /// <summary>Where they are, which way they look in degrees, and how: the own men first. The first one has the ball.</summary>
+    /// <summary>Position, heading in degrees, clip and clip time of each player, own team first. The first one has the
+    /// ball.</summary>
     static readonly (float X, float Z, float Way, string Clip, float Time)[] men =
     [
         (5, -3, 80, dribbling, 180), (-2, 10, 95, running, 60), (-7, 2, 100, running, 320), (23, -2, 70, waiting, 0),
@@ -26,7 +28,8 @@ public sealed class MenuFootballers : Component
         (-5, 21, 200, running, 90), (43, 16, 250, running, 260),
     ];
 
-    /// <summary>In what our men wear and in what the others do.</summary>
+    /// <summary>Shows or removes the players. `shirt` is the row of `TeamShirt` that the own team wears; the opponents' shirts
+    /// differ.</summary>
     public static void Show(Node stage, bool wanted, int shirt)
     {
         if (shown.Alive() is { } old) old.Node.Destroy();
@@ -41,7 +44,7 @@ public sealed class MenuFootballers : Component
         Config.TeamShirtDefine others = tables.GetTeamShirtByID(own.ShirtType == tables.GetTeamShirtByID(1)!.ShirtType ? 3 : 1)!;
         for (int i = 0; i < men.Length; i++)
         {
-            // One in a tick, so that the menus do not stand still meanwhile.
+            // One player per tick, so that the menus stay responsive.
             if (i > 0) yield return Wait.Frame;
             Make(i, i < keeperless ? own : others);
         }
@@ -56,7 +59,7 @@ public sealed class MenuFootballers : Component
     {
         var (x, z, way, clip, time) = men[i];
         if (Assets.Make("PlayerModel/Outfield_Low", Node) is not { } man) return;
-        // At rest they look towards the stand.
+        // Unrotated models face the stand.
         man.Angles = new(0, way - 180, 0);
         Node body = man.Need<Node>("Position");
         body.Need<Model>("shirt").Material.Texture = PlayerKit.Cloth("PlayerModel/Shirt/Low_n/", row.ShirtType, i % 3);

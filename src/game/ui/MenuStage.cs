@@ -1,22 +1,23 @@
 namespace Game;
 
-/// <summary>The stadium behind the menus. Its camera swings to the view that a panel wants; views are cameras that are switched
-/// off. A view tagged "soft" is out of focus. Where nothing moves a photograph is shown: drawing it again costs most of a
-/// tick.</summary>
+/// <summary>The stadium behind the menus. Each view is a disabled camera; the stage's own camera moves to the view that a panel
+/// asks for. Views tagged "soft" are blurred. Once the camera rests, a photo replaces it, because rendering the stadium again
+/// would take most of a tick.</summary>
 public sealed class MenuStage : Component
 {
     const float swing = 0.6f, drift = 0.2f, widest = 3;
-    /// <summary>Metres that nobody sees the camera move.</summary>
+    /// <summary>Camera movements below this many metres are invisible.</summary>
     const float nearby = 0.01f;
-    /// <summary>What is out of focus needs few points.</summary>
+    /// <summary>Blurred images need little resolution.</summary>
     const int softWidth = 192, softHeight = 108;
-    /// <summary>A large photograph takes as long as many pictures: so many ticks share it when a view is new, and the camera
-    /// itself is seen meanwhile.</summary>
+    /// <summary>A large photo takes as long to render as many frames. A new view's photo is therefore rendered in this many
+    /// horizontal bands, one per frame; meanwhile the camera's own image is shown.</summary>
     const int bands = 8;
-    /// <summary>How much more than the window the photograph shows, so that it can be moved.</summary>
+    /// <summary>Size of the photo relative to the window. The surplus lets it drift from side to side.</summary>
     const float margin = 1.14f;
 
-    /// <summary>What photographs show: the club's colour, people on the stands, and the shirts of those who play, or 0.</summary>
+    /// <summary>The state that photos depend on: the club's colour, whether the stands are filled, and the shirt of the players
+    /// on the pitch (0: no players).</summary>
     readonly record struct Scenery(Color Club, bool People, int Shirt);
 
     static MenuStage? instance;
@@ -27,14 +28,14 @@ public sealed class MenuStage : Component
     readonly Light evening = new();
     Image shown = null!;
     readonly Blur blur = new(rounds: 1);
-    /// <summary>Each view's photograph, and what was there when it was taken.</summary>
+    /// <summary>The photo of each view, and the state that it shows.</summary>
     readonly Dictionary<Node, (Texture Picture, Scenery? Of)> photos = [];
     Node? to;
     Vector3 place, way;
     float lens, since, rest;
-    /// <summary>What is there now, and what was there when the photograph was begun that is being taken.</summary>
+    /// <summary>The current state, and the state when the photo in progress was started.</summary>
     Scenery scenery, begun;
-    /// <summary>How many pictures there were then: the next one has it, or its next band.</summary>
+    /// <summary>`App.Pictures` when the current photo or band was requested. Once it changes, the band is finished.</summary>
     long pictures;
     int band;
 
@@ -49,17 +50,17 @@ public sealed class MenuStage : Component
                 (false, camera.Only, camera.Sky, camera.Background, camera.Far, camera.Layers));
         behind = new Node("behind", Node).Add<Canvas>(x => x.Sorting = -100);
         shown = new Node("photo", behind.Node).Add<Image>(x => (x.Touchable, x.Opaque) = (false, true));
-        // The last match may have been one in the dark.
+        // The last match may have been played at dusk.
         Material.Global.Set("dusk", 0f);
         if (to == null) Show("Home", true);
     }
 
-    /// <summary>Swings over, or is there at once. A name that is no view changes nothing.</summary>
+    /// <summary>Moves the camera to a view, or jumps there. Unknown names change nothing.</summary>
     public static void Look(string view, bool atOnce = false) => instance.Alive()?.Show(view, atOnce);
 
     bool lent;
 
-    /// <summary>Somebody else moves the camera, until he gives it back.</summary>
+    /// <summary>Hands over the control of the camera, or takes it back.</summary>
     public static Camera? Lend(bool on)
     {
         if (instance.Alive() is not { } stage) return null;
@@ -71,7 +72,8 @@ public sealed class MenuStage : Component
     Camera? softener;
     readonly Blur softBlur = new(rounds: 1);
 
-    /// <summary>What the stage shows, out of focus, for a picture in front of it; off: nobody wants it any more.</summary>
+    /// <summary>Returns a blurred live image of the stage, as a background for a picture in front of it. `false` releases
+    /// it.</summary>
     public static Texture? Soften(bool on)
     {
         if (instance.Alive() is not { } stage) return null;
@@ -95,21 +97,21 @@ public sealed class MenuStage : Component
         return picture;
     }
 
-    /// <summary>The camera may be moving.</summary>
+    /// <summary>Keeps the blurred image in step with the camera, which may be moving.</summary>
     void FollowSoftly()
     {
         if (softener.Alive() is not { } soft) return;
         (soft.Node.Position, soft.Node.Angles, soft.Fov) = (camera.Node.Position, camera.Node.Angles, camera.Fov);
     }
 
-    /// <summary>The view's photograph was taken from somewhere else.</summary>
+    /// <summary>Discards the view's photo, which was taken from another position.</summary>
     void Moved()
     {
         (place, way, lens, since) = (camera.Node.Position, camera.Node.Angles, camera.Fov, 0);
         if (to != null && photos.Remove(to, out var old)) old.Picture.Release();
     }
 
-    /// <summary>Where a point of the stadium is seen, in pixels of the panels.</summary>
+    /// <summary>Converts a point in the stadium to a position on the panels, in design pixels.</summary>
     public static Vector2 At(Vector3 point)
     {
         if (instance.Alive() is not { } stage) return default;
@@ -117,10 +119,10 @@ public sealed class MenuStage : Component
         return new Vector2(seen.X, seen.Y) / Canvas.PixelScale;
     }
 
-    /// <summary>How many pixels of the panels a metre takes there.</summary>
+    /// <summary>Design pixels per metre at this point in the stadium.</summary>
     public static float Scale(Vector3 point) => Vector2.Distance(At(point), At(point + new Vector3(0, 0, 1)));
 
-    /// <summary>Seats and banners in the colour of the club.</summary>
+    /// <summary>Sets the club's colour on seats, banners and the focus mark.</summary>
     public static void Wear(Color color)
     {
         Material.Global.Set("home_color", color);
@@ -128,7 +130,7 @@ public sealed class MenuStage : Component
         if (instance.Alive() is { } stage) stage.scenery = stage.scenery with { Club = color };
     }
 
-    /// <summary>A moment of a match, to see what a camera shows; shirt 0 takes it away.</summary>
+    /// <summary>Shows players in a moment of a match, as a preview for camera settings. Shirt 0 removes them.</summary>
     public static void Play(int shirt)
     {
         if (instance.Alive() is not { } stage) return;
@@ -136,7 +138,7 @@ public sealed class MenuStage : Component
         stage.scenery = stage.scenery with { Shirt = shirt };
     }
 
-    /// <summary>People on the stands, or nobody.</summary>
+    /// <summary>Shows or hides the crowd.</summary>
     public static void Fill(bool on)
     {
         if (instance.Alive() is not { } stage || stage.Node.Find<Node>("crowd") is not { } crowd || crowd.Active == on) return;
@@ -152,7 +154,7 @@ public sealed class MenuStage : Component
         to = wanted.Node;
         (place, way, lens) = (camera.Node.Position, camera.Node.Angles, camera.Fov);
         (camera.Near, camera.View) = (wanted.Near, wanted.View);
-        // A match is brighter than an evening without one.
+        // Some views have a light of their own: a match is brighter than an evening without one.
         Light light = wanted.Node.Find<Light>() ?? evening;
         (sun.Color, sun.Sky, sun.Ground) = (light.Color, light.Sky, light.Ground);
         (since, rest) = (jumps ? swing : 0, 0);
@@ -191,7 +193,8 @@ public sealed class MenuStage : Component
         camera.Fov = lens + (wanted.Fov - lens) * t;
     }
 
-    /// <summary>At rest the photograph goes slowly from side to side, as if somebody looked around.</summary>
+    /// <summary>Shows the photo while the camera rests, and renders it when it is out of date. The photo drifts slowly from side
+    /// to side, as if somebody looked around.</summary>
     void Picture()
     {
         bool soft = to?.Tag == "soft", still = to?.Tag == "still", rests = since >= swing && !MenuFootballers.AreComing;

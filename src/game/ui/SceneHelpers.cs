@@ -1,12 +1,12 @@
 namespace Game;
 
-// Small things that a layout can give to its nodes.
+// Small components for use in layouts.
 
-/// <summary>Turns about the vertical axis.</summary>
+/// <summary>Rotates around the vertical axis.</summary>
 public sealed class AutoRotation : Component
 {
     public float angle { get; set; }
-    /// <summary>Degrees a second.</summary>
+    /// <summary>Degrees per second.</summary>
     public float speed { get; set; } = 180;
 
     protected override void OnUpdate()
@@ -17,11 +17,11 @@ public sealed class AutoRotation : Component
     }
 }
 
-/// <summary>Says in a layout that this node is a film. It plays nothing: what does stands beside it.</summary>
+/// <summary>Marks a node in a layout as a film. The `Film` component beside it does the playback.</summary>
 public sealed class MoviePlay : Component;
 
-/// <summary>A board whose picture has four parts, one above the other: holds each for a while, then rolls on to the
-/// next.</summary>
+/// <summary>An advertising board with four images in one texture, one above the other. Shows each for a while, then scrolls to
+/// the next.</summary>
 public sealed class BannerControl : Component
 {
     const int parts = 4;
@@ -29,10 +29,10 @@ public sealed class BannerControl : Component
 
     float stayElapsed;
 
-    /// <summary>In seconds.</summary>
+    /// <summary>Seconds that each image stays, and seconds before the first one starts to count.</summary>
     public float stayTime { get; set; }
     public float waitPeriod { get; set; }
-    /// <summary>To which part it rolls next, and how far it has come.</summary>
+    /// <summary>The image that it scrolls to next, and the texture offset now.</summary>
     public int currentPart { get; set; } = 1;
     public float currentOffset { get; set; }
 
@@ -58,7 +58,7 @@ public sealed class BannerControl : Component
                 (currentPart, stayElapsed) = (currentPart + 1, 0);
                 if (currentPart > parts)
                 {
-                    // The picture repeats: nobody sees this jump.
+                    // The texture repeats, so this jump is invisible.
                     Show(0);
                     currentPart = 1;
                 }
@@ -84,13 +84,13 @@ public sealed class BannerControl : Component
     }
 }
 
-/// <summary>A camera that stays behind and above its target, and comes round softly when that turns.</summary>
+/// <summary>A camera that stays behind and above its target, and follows its turns smoothly.</summary>
 public sealed class SmoothFollowCamera : Component
 {
     public Node? target { get; set; }
     public float distance { get; set; } = 10;
     public float height { get; set; } = 5;
-    /// <summary>How much of the way a second.</summary>
+    /// <summary>Fraction of the remaining difference covered per second.</summary>
     public float heightDamping { get; set; } = 2;
     public float rotationDamping { get; set; } = 3;
 
@@ -106,7 +106,7 @@ public sealed class SmoothFollowCamera : Component
     }
 }
 
-/// <summary>Sees as wide as another camera, and as much of it.</summary>
+/// <summary>Copies field of view and drawn area from another camera.</summary>
 public sealed class SyncTargetParam : Component
 {
     Camera? ownCamera;
@@ -115,7 +115,7 @@ public sealed class SyncTargetParam : Component
 
     protected override void OnStart() => ownCamera = Find<Camera>();
 
-    /// <summary>After whoever moves the other one.</summary>
+    /// <summary>Runs after everything that changes the source camera.</summary>
     public override int Order => 1000;
 
     protected override void OnLateUpdate()
@@ -124,7 +124,7 @@ public sealed class SyncTargetParam : Component
     }
 }
 
-/// <summary>Whatever moves it, it stays at this height over the pitch.</summary>
+/// <summary>Keeps its node at this height above the pitch, whatever moves it.</summary>
 public sealed class KeepHeight : Component
 {
     public float height { get; set; } = 0.05f;
@@ -132,19 +132,19 @@ public sealed class KeepHeight : Component
     protected override void OnLateUpdate() => Node.WorldPosition = Node.WorldPosition with { Y = height };
 }
 
-/// <summary>A camera without perspective that looks down at 45 degrees: follows its target, but never beyond the
+/// <summary>Orthographic camera that looks down at 45 degrees and follows its target, but never shows anything beyond the
 /// ground.</summary>
 public sealed class FollowPlayer : Component
 {
     const float slope = 0.70710677f;
 
     Camera followCamera = null!;
-    // Upwards it would rise for ever so little.
+    // Y starts at 0: no force pulls the camera back to its height, so any vertical speed would make it drift.
     Vector3 velocity = new(1, 0, 1);
     float bgWidth, bgDepth, depthOffset;
 
     public float smoothTime { get; set; } = 0.2f;
-    /// <summary>The ground.</summary>
+    /// <summary>The ground, whose size limits the camera's path.</summary>
     public Model? bgBounds { get; set; }
     public Node? target { get; set; }
 
@@ -163,7 +163,7 @@ public sealed class FollowPlayer : Component
     {
         if (target.Alive() is not { } followed) return;
         Vector3 to = followed.WorldPosition, at = Node.WorldPosition;
-        // The camera's height is that of the whole picture.
+        // `Camera.Height` spans the whole image, from top to bottom.
         float half = followCamera.Height / 2;
         Vector3 goal = new(Inside(to.X, half * App.Width / App.Height, bgWidth / 2), at.Y,
             depthOffset + Inside(to.Z, half / slope, bgDepth / 2));

@@ -2,16 +2,17 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>How a side appears on panels.</summary>
+/// <summary>How a team appears on panels.</summary>
 public sealed class TeamLook
 {
-    /// <summary>How light a colour is at least; black needs more than dark blue to be seen on the panels.</summary>
+    /// <summary>Minimum brightness of a team's colour on the dark panels. Colours darker than `black` need more than, for
+    /// example, dark blue.</summary>
     const float darkest = 0.4f, darkestGrey = 0.46f, black = 0.2f;
 
     public string Name { get; }
-    /// <summary>Three letters for the score board.</summary>
+    /// <summary>Three-letter abbreviation for the scoreboard.</summary>
     public string Short { get; }
-    /// <summary>Its shirt's colour, light enough to be told from the dark panels.</summary>
+    /// <summary>The shirt's colour, lightened where it would not stand out from the dark panels.</summary>
     public Color Color { get; }
     public Texture? Crest { get; }
 
@@ -24,22 +25,22 @@ public sealed class TeamLook
         Crest = CrestOf(match, team);
     }
 
-    /// <summary>Each with his minutes, and what stands behind a minute.</summary>
+    /// <summary>One text per scorer, with the minutes of his goals. `sign` is appended to each minute.</summary>
     internal static IEnumerable<string> Scorers(TeamData team, string sign = "") =>
         team.GoalPlayName.Zip(team.GoalTime, (name, time) => (Name: name, Minute: time.TrimEnd('"') + sign))
             .GroupBy(goal => goal.Name)
             .Select(goals => $"{goals.Key.Replace("(", " (")} {string.Join(", ", goals.Select(goal => goal.Minute))}");
 
-    /// <summary>None when there is no such badge.</summary>
+    /// <summary>Null if the badge does not exist.</summary>
     public static Texture? CrestOf(MatchSimulation match, TeamData team) =>
         match.Tables.GetUserPicByID(team.Icon) is { } row ? PlayerKit.Crest(row.Pic) : null;
 
-    /// <summary>The colour that a club has on panels when it wears this row of `TeamShirt`.</summary>
+    /// <summary>The colour on panels of a club that wears this row of `TeamShirt`.</summary>
     public static Color ColorOf(int shirtID) =>
         Lighten(FloatColor.ColorFromList((GameContent.Instance.Tables.GetTeamShirtByID(shirtID)
         ?? GameContent.Instance.Tables.GetTeamShirtByID(1)!).BaseColor));
 
-    /// <summary>What two clubs wear against each other, of the rows of `TeamShirt` that each has.</summary>
+    /// <summary>Chooses the shirts of two clubs so that they differ, from the rows of `TeamShirt` that each club owns.</summary>
     public static List<int> Meet(List<int> home, List<int> away)
     {
         var (first, second) = LuaFramework.MatchDataManager.CalculateTeamShirtType(home, away);

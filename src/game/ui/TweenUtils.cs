@@ -1,11 +1,11 @@
 namespace Game;
 
-/// <summary>Numbers and places that scripts let run from one value to another. They end with the scripts.</summary>
+/// <summary>Tweens for scripts, on numbers and positions. They end with the scripts.</summary>
 public static class TweenUtils
 {
     static Node? owner;
 
-    /// <summary>What the tweens hang at; destroyed before the scripts close.</summary>
+    /// <summary>Owns the tweens, so that destroying it ends them before the scripts close.</summary>
     static Node Owner => owner = owner.Alive() ?? new Node("script tweens", App.Root);
 
     public static void Clear() => owner.Alive()?.Destroy();
@@ -21,16 +21,16 @@ public static class TweenUtils
 
     public static void SetEase(Tween tween, Ease ease) => tween.Ease = ease;
 
-    /// <summary>The step function is let go by the tween itself, however it ends.</summary>
+    /// <summary>Scripts need not release the step function: the tween does so however it ends.</summary>
     public static void OnComplete(Tween tween, Action call) => tween.Ended = call;
     public static void OnComplete(Tween tween, Action<object?> call, object? argument) => tween.Ended = () => call(argument);
 
     public static void SetDelay(Tween tween, float seconds) => tween.Delay(seconds);
     public static void SetLoops(Tween tween, float count) => SetLoops(tween, count, false);
-    /// <summary>Yoyo: every second time backwards.</summary>
+    /// <summary>`yoyo`: every second loop runs backwards.</summary>
     public static void SetLoops(Tween tween, float count, bool yoyo) => tween.Loop((int)count, yoyo);
 
-    /// <summary>The tween ends with this node or component.</summary>
+    /// <summary>Ends the tween together with this node or component.</summary>
     public static void SetTarget(Tween tween, object? target)
     {
         if (target is Node or Component) tween.Owner = target;

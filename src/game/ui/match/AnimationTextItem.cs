@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>One of the floating texts over a player, lent from a pool.</summary>
+/// <summary>A pooled item above a player's head, usually a floating text.</summary>
 public class AnimationTextItem(Node node)
 {
     public Node itemTransform { get; } = node;
@@ -13,21 +13,21 @@ public class AnimationTextItem(Node node)
     }
 }
 
-/// <summary>Words that come up and go again.</summary>
+/// <summary>A text that fades in and out.</summary>
 public class AnimatedTip(Node node) : AnimationTextItem(node)
 {
-    /// <summary>Anew, also when they are on their way.</summary>
+    /// <summary>Starts the animation, or restarts it.</summary>
     public virtual void Play() => itemTransform.Play("in");
     public void Stop() => itemTransform.Stop();
 }
 
-/// <summary>A text of a move, with a number.</summary>
+/// <summary>The name of a tactical move, with a number.</summary>
 public sealed class TextTip(Node node) : AnimatedTip(node)
 {
     public Text powerText { get; } = node.Need<Text>("Bg/Power");
 }
 
-/// <summary>The name of a skill with its picture, which flies apart in sparks, above the time that it has left.</summary>
+/// <summary>A skill's name and its icon, which bursts into sparks, above a bar of the remaining time.</summary>
 public sealed class SkillTip(Node node) : AnimatedTip(node)
 {
     readonly Widget particles = node.Need<Widget>("particles");
@@ -39,7 +39,7 @@ public sealed class SkillTip(Node node) : AnimatedTip(node)
         foreach (Node one in particles.Node.Children) one.Play("in");
     }
 
-    /// <summary>Before its name, wherever that begins.</summary>
+    /// <summary>Puts the icon in front of the name, which is centred.</summary>
     public void ShowIcon(string picture)
     {
         const float gap = 6;
@@ -51,10 +51,10 @@ public sealed class SkillTip(Node node) : AnimatedTip(node)
     readonly Widget time = node.Need<Widget>("time");
     readonly Image bar = node.Need<Image>("time/bar");
 
-    /// <summary>How rare it is.</summary>
+    /// <summary>The colour of the skill's rarity.</summary>
     public Color Colour { set => bar.Color = value; }
 
-    /// <summary>0: it has none.</summary>
+    /// <summary>The fraction of the time that is left. 0 hides the bar.</summary>
     public void ShowTime(float left)
     {
         time.Visible = left > 0;
@@ -62,7 +62,7 @@ public sealed class SkillTip(Node node) : AnimatedTip(node)
     }
 }
 
-/// <summary>What a player gains or loses; own ones stand out.</summary>
+/// <summary>A value that a player gains or loses. Those of the own team stand out.</summary>
 public sealed class ValueTip(Node node) : AnimatedTip(node)
 {
     readonly Text selfText = node.Need<Text>("Self"), enemyText = node.Need<Text>("Enemy");
@@ -76,7 +76,7 @@ public sealed class ValueTip(Node node) : AnimatedTip(node)
     }
 }
 
-/// <summary>Mark, legs, name and key over a head.</summary>
+/// <summary>Marker, stamina bar, name and key hint above a player's head.</summary>
 public sealed class PlayerHeadBarWidgets(Node node) : AnimationTextItem(node)
 {
     public Widget Root { get; } = node.Need<Widget>();

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Somebody wants to see the last moments again: from the pause, or with a click on the radar.</summary>
+/// <summary>Replays that the user asks for, in the pause menu or with a click on the radar.</summary>
 public sealed class AskedReplay : MatchPart
 {
     bool isAsked;
@@ -11,13 +11,13 @@ public sealed class AskedReplay : MatchPart
 
     internal override void Begin() => main.Node.Need<Widget>("match/Radar").Clicked = OnClickRadarBtn;
 
-    /// <summary>A friend would have to wait, and a lesson goes on by itself. In a time-out and below a page of the guide the
-    /// camera stands still.</summary>
+    /// <summary>Not online, where a friend would have to wait, nor in lessons, which go on by themselves. A stopped camera means
+    /// a time-out or a tutorial page.</summary>
     bool MayAsk => !match.Options.IsOnline && launch.Online == null && !IsLesson && !match.IsPlayback()
         && CameraFollow.Instance?.GetStop() != true && !match.GetReferee().IsOver
         && launch.Scene?.Replay?.GetReplayFrameCount() > 1;
 
-    /// <summary>A row of the pause.</summary>
+    /// <summary>Sets up the row of the pause menu.</summary>
     internal void Offer(Widget row) => (row.Visible, row.Clicked) = (MayAsk, Ask);
 
     void OnClickRadarBtn()
@@ -34,7 +34,7 @@ public sealed class AskedReplay : MatchPart
         launch.Queue(match => match.EnterPlayback());
     }
 
-    /// <summary>Play does not go on before he has his hands on the keys again.</summary>
+    /// <summary>Returns to the pause menu, so that play does not go on before the user is ready.</summary>
     void End(bool wasAsked)
     {
         isAsked = false;

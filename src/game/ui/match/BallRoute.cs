@@ -2,15 +2,16 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>One line for the person who plays: where his pass goes, whom his man presses, or where a corner comes down.</summary>
+/// <summary>A line for the user: where his pass goes, whom his player presses, or where a corner comes down.</summary>
 public sealed class BallRoute : Component
 {
     enum RouteMode { Player, Position }
 
     const int curveSegments = 50;
-    /// <summary>Metres left free at the ball and at the man, and the height of the point that pulls a flight up.</summary>
+    /// <summary>Gaps in metres that the line leaves at the ball and at the player, and the height of the control point for high
+    /// balls.</summary>
     const float atBall = 0.6f, atMan = 0.95f, pull = 8;
-    /// <summary>Seconds.</summary>
+    /// <summary>In seconds: how long the line grows, and how long it stays after a short and after a high pass.</summary>
     const float grows = 0.12f, shortStays = 0.5f, highStays = 1;
     const float dash = 1.1f, landing = 1.5f;
 
@@ -31,7 +32,8 @@ public sealed class BallRoute : Component
     bool show, hideRequested;
     float shownFor, hidesIn;
 
-    /// <summary>In two steps: what lies on the grass first, what flies above it last.</summary>
+    /// <summary>Followed by `MakeFlight` later. The order matters: marks on the grass are drawn first, what flies above them
+    /// last.</summary>
     internal static BallRoute Make(MatchScene scene, Chalk chalk)
     {
         Node node = Assets.Make("ui://Match/BallRoute", App.Scene)!;
@@ -58,7 +60,8 @@ public sealed class BallRoute : Component
         if (Instance == this) Instance = null;
     }
 
-    /// <summary>None: whom he presses. A cross goes to a spot, and whoever is near runs there.</summary>
+    /// <summary>If `kind` is `None`, `to` is the opponent being pressed. `spot` is the target of a cross, to which the nearest
+    /// player runs.</summary>
     public void Show(MatchPlayer from, MatchPlayer? to, PlayerActionType kind, Vector3 spot = default)
     {
         if (to == null) return;
@@ -73,7 +76,8 @@ public sealed class BallRoute : Component
         (fromPoint, toPoint, mode, show, hideRequested) = (from, to, RouteMode.Position, true, false);
     }
 
-    /// <summary>The line of somebody who presses goes at once, a pass can still be followed.</summary>
+    /// <summary>Lines of pressing disappear at once. Lines of passes stay for a moment, so that the ball can be
+    /// followed.</summary>
     public void Hide()
     {
         if (mode != RouteMode.Player || !show || hideRequested) return;
@@ -87,7 +91,8 @@ public sealed class BallRoute : Component
         fromPlayer = toPlayer = null;
     }
 
-    /// <summary>Every picture of live play. What is seen follows from what is wanted now, also after a replay.</summary>
+    /// <summary>Called in every tick of live play. What is visible depends on the current state alone, also after a
+    /// replay.</summary>
     public void Put2D()
     {
         if (hideRequested && (hidesIn -= App.Delta) <= 0) Reset();
@@ -113,7 +118,7 @@ public sealed class BallRoute : Component
             return;
         }
         Vector3 ball = scene.Ball.WorldPosition with { Y = 0 };
-        // Once it has gone the line shortens before it.
+        // After the kick, the line starts at the ball and gets shorter.
         bool atFeet = GameDefines.passLineConnectPlayerMode
             || hideRequested && Vector3.Distance(ball, to) >= Vector3.Distance(from, to);
         if (!atFeet) from = ball;
@@ -137,7 +142,7 @@ public sealed class BallRoute : Component
         if (curve != null) curve.Visible = false;
     }
 
-    /// <summary>White leaves the club's colour as it is.</summary>
+    /// <summary>White stands for the club's colour.</summary>
     public void ChangeColor(Color color)
     {
         bool plain = color == Color.One;
@@ -145,7 +150,8 @@ public sealed class BallRoute : Component
         (destination.Texture, destination.Color) = (doubleLine.Texture, color);
     }
 
-    /// <summary>An opponent is near enough to the way of the ball. The longer it rolls, the further he gets.</summary>
+    /// <summary>Whether an opponent is close enough to the ball's path to intercept it. The longer the ball rolls, the further he
+    /// gets.</summary>
     bool IsCutOut(Vector3 from, Vector3 to)
     {
         const float near = 0.8f, gains = 0.07f, atFoot = 2;
@@ -179,7 +185,7 @@ public sealed class BallRoute : Component
         PutDestination(to with { Y = 0 }, radius);
     }
 
-    /// <summary>A ball kicked high: pulled up two fifths of the way.</summary>
+    /// <summary>The path of a high ball: a curve with its control point at two fifths of the distance.</summary>
     internal static void Curve(Vector3 from, Vector3 to, Vector3[] points)
     {
         Vector3 control = from + (to - from) * 0.4f + new Vector3(0, pull, 0);
@@ -190,7 +196,7 @@ public sealed class BallRoute : Component
         }
     }
 
-    /// <summary>Shortened at both ends; false when nothing is left.</summary>
+    /// <summary>Shortens the line at both ends. Returns false if nothing is left.</summary>
     static bool Between(ref Vector3 from, ref Vector3 to, float first, float last)
     {
         Vector3 way = to - from;

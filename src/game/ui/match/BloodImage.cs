@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>The picture that fills a bar: it is cut off where the bar ends, not squeezed.</summary>
+/// <summary>Fills a bar by cropping its image at the bar's value, without squeezing it.</summary>
 public sealed class BloodImage : Component
 {
     Slider? slider;

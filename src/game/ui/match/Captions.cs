@@ -1,12 +1,12 @@
 namespace Game;
 
-/// <summary>What a caption is about; the first matters most.</summary>
+/// <summary>Topics of captions, the most important first.</summary>
 public enum CaptionRank { TimeOut, Goal, Lesson, Move, Rest }
 
-/// <summary>Large words at the lower left, one caption at a time. A new one waits until the old one has been read.</summary>
+/// <summary>Large text at the lower left, one caption at a time. A new one waits until the current one has been read.</summary>
 public sealed class Captions
 {
-    /// <summary>Seconds.</summary>
+    /// <summary>Minimum seconds on screen, maximum seconds in the queue, and the shade's fade speed per second.</summary>
     const float least = 1.2f, patience = 6, shadeComes = 6;
 
     sealed record Entry(CaptionRank Rank, Widget Widget, float Seconds, Action? Fill)
@@ -16,7 +16,8 @@ public sealed class Captions
 
     const float usual = 64;
 
-    /// <summary>Holds all captions, the dark corner behind them, and what takes its place elsewhere.</summary>
+    /// <summary>`place` holds all captions. `shade` darkens the corner behind them, `plate` the background of the text
+    /// elsewhere.</summary>
     readonly Widget place, shade, plate;
     readonly List<Entry> waiting = [];
     Entry? current;
@@ -24,16 +25,15 @@ public sealed class Captions
     public Captions(Widget place, Image shade)
     {
         (this.place, this.shade, plate) = (place, shade, place.Node.Need<Widget>("plate"));
-        // Its dark edges must not shine through on the other side.
+        // Otherwise its dark edge would show on the opposite side.
         if (shade.Texture != null) shade.Texture.Repeats = false;
     }
 
-    /// <summary>Something is to be read.</summary>
     public bool IsShown => current != null;
     public CaptionRank? ShownRank => current?.Rank;
     public bool Shows(Widget widget) => current?.Widget == widget;
 
-    /// <summary>`fill` writes the words when its turn has come. Without end it stays until `Hide`.</summary>
+    /// <summary>`fill` writes the text when its turn has come. A caption without a time limit stays until `Hide`.</summary>
     public void Show(CaptionRank rank, Widget widget, float seconds, Action? fill = null)
     {
         waiting.RemoveAll(one => one.Widget == widget && one.Rank == rank);
@@ -42,14 +42,15 @@ public sealed class Captions
         if (current == null) Next();
     }
 
-    /// <summary>Only what it was about: other captions on the same widget still want to be read.</summary>
+    /// <summary>Ends the captions of this rank. Others on the same widget still have to be read.</summary>
     public void Hide(CaptionRank rank)
     {
         waiting.RemoveAll(one => one.Rank == rank);
         if (current?.Rank == rank) End();
     }
 
-    /// <summary>In the lower left corner, or right of the radar where nobody plays. Only the left one is dark.</summary>
+    /// <summary>Puts captions in the lower left corner, or to the right of the radar when play is on the left. Only the left
+    /// corner has a shade.</summary>
     public void Place(bool right)
     {
         const float words = 480, radar = 92;
@@ -64,24 +65,24 @@ public sealed class Captions
     }
 
     bool onRight, lifted;
-    /// <summary>One small line needs no dark corner, where men may be running.</summary>
+    /// <summary>A single small line gets no shade, which might cover players.</summary>
     bool isShort;
 
-    /// <summary>Something larger stands there.</summary>
+    /// <summary>Hides the captions while something larger is in their place.</summary>
     public void Cover(bool covered)
     {
         place.Visible = !covered;
         if (covered) shade.Visible = false;
     }
 
-    /// <summary>Back to where they were.</summary>
+    /// <summary>Moves the captions back to the bottom.</summary>
     public void Lower()
     {
         if (lifted) Place(onRight);
         Raise(0);
     }
 
-    /// <summary>To the middle above, while thumbs lie on the lower corners.</summary>
+    /// <summary>Moves the captions to the top centre, while thumbs cover the lower corners.</summary>
     public void Lift()
     {
         lifted = true;
@@ -90,7 +91,7 @@ public sealed class Captions
         Raise(place.Size.Y - bottom - below);
     }
 
-    /// <summary>Above a bar at the lower edge.</summary>
+    /// <summary>Moves the captions up, to make room for a bar at the lower edge.</summary>
     public void Raise(float pixels) => place.At = place.At with { Y = -pixels };
 
     public void Clear()
@@ -106,7 +107,7 @@ public sealed class Captions
     public void Tick()
     {
         foreach (Entry one in waiting) one.Age += App.Delta;
-        // Old news.
+        // Drops captions that are out of date.
         waiting.RemoveAll(one => one.Age > patience && one.Seconds < patience);
         if (current != null)
         {
@@ -120,13 +121,13 @@ public sealed class Captions
         shade.Visible = shade.Alpha > 0 && !isShort;
     }
 
-    /// <summary>As large as the words.</summary>
+    /// <summary>Fits the plate to the text.</summary>
     void PutPlate()
     {
         plate.Visible = shade.Alpha > 0;
         plate.Alpha = shade.Alpha;
         if (current == null) return;
-        // Its edges are so soft that nobody sees where it ends.
+        // The plate reaches far beyond the text, because its edges are very soft.
         const float rim = 0.42f, least = 30, oneLine = 30;
         Vector2 from = new(float.MaxValue), to = new(float.MinValue);
         foreach (Text words in current.Widget.Node.All<Text>())

@@ -1,22 +1,23 @@
 namespace Game;
 
-/// <summary>What lines on the grass are drawn with: pictures that lie across a band, white or white with the club's colour at its
-/// edges.</summary>
+/// <summary>Textures and colours of lines on the grass. The textures are cross-sections of a band: white, or white with the
+/// club's colour at the edges.</summary>
 public sealed class Chalk
 {
-    /// <summary>Parts of half the band: a white core, its colour, then a dark seam that lifts it off the grass.</summary>
+    /// <summary>Cross-section of a line, in fractions of half its width: white up to `core`, coloured up to `edge`, then a dark
+    /// outline that separates it from the grass. `seam` is the outline's alpha.</summary>
     const float core = 0.2f, edge = 0.64f, seam = 0.3f;
-    /// <summary>Thin lines stay sharp from afar.</summary>
+    /// <summary>Mipmap bias that keeps thin lines sharp in the distance.</summary>
     const float sharpness = -0.6f;
     static readonly Color ink = new(0.043f, 0.067f, 0.11f, 1);
-    /// <summary>For clubs whose own colour is lost on grass or among the white lines.</summary>
+    /// <summary>Replaces club colours that would not stand out from the grass or the white lines.</summary>
     static readonly Color gold = new(1, 0.784f, 0.227f, 1);
 
-    /// <summary>Of plain marks and plates, which have no white core.</summary>
+    /// <summary>For plain marks and plates, which have no white core.</summary>
     public Color Colour { get; }
     public Texture White { get; } = Paint(Color.One);
     public Texture Club { get; }
-    /// <summary>Soft light, to be tinted.</summary>
+    /// <summary>A soft glow, to be tinted.</summary>
     public Texture Glow { get; } = Make(far => new(1, 1, 1, MathF.Pow(1 - far, 2)));
 
     public Chalk(Color club)
@@ -39,7 +40,7 @@ public sealed class Chalk
         return ink with { W = seam * (1 - (far - edge) / (1 - edge)) };
     });
 
-    /// <summary>`far`: 0 in the middle, 1 at the edges.</summary>
+    /// <summary>`paint` receives the distance from the centre line, from 0 to 1 at the edges.</summary>
     static Texture Make(Func<float, Color> paint)
     {
         const int width = 4, height = 64;

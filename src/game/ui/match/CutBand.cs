@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>Covers a cut of the picture.</summary>
+/// <summary>A diagonal band that sweeps across the screen and covers a camera cut.</summary>
 public sealed class CutBand : MatchPart
 {
     const float slant = 300, width = 2100, height = 720;
@@ -17,7 +17,8 @@ public sealed class CutBand : MatchPart
 
     protected override void OnDisable() => Uncover();
 
-    /// <summary>The stadium behind it isn't drawn: where the picture cuts, that would cost most of all.</summary>
+    /// <summary>Crops the camera's image to what the band leaves visible, because frames at a cut are the most expensive
+    /// ones.</summary>
     protected override void OnLateUpdate()
     {
         Uncover();
@@ -33,7 +34,8 @@ public sealed class CutBand : MatchPart
         behind = null;
     }
 
-    /// <summary>A band in the colours of the side that has scored, or of the home side, covers the cut.</summary>
+    /// <summary>Sweeps the band across the screen, in the colours of the team that has scored, or of the home team.
+    /// `alreadyCovered`: the band starts in front of everything.</summary>
     internal void Sweep(bool alreadyCovered)
     {
         int side = Math.Max(0, match.GetEventSide());
@@ -49,7 +51,7 @@ public sealed class CutBand : MatchPart
                 (new(from + slant, 0), tint), (new(to, 0), tint), (new(to - slant, height), tint), (new(from, height), tint),
             ];
         ShowCrest(band.Node.Need<Image>("crest"), looks[side]);
-        // As large as the window.
+        // Scaled to cover the window.
         matchMask.Node.Scale = new(MathF.Max(main.Size.X / matchMask.Size.X, main.Size.Y / matchMask.Size.Y));
         matchMask.Visible = true;
         matchMask.Node.Stop();

@@ -7,31 +7,31 @@ public enum AxisState
 
 public enum AxisTrigger { Down, Press }
 
-/// <summary>One of the two ways that a stick can be pushed.</summary>
+/// <summary>One of the two axes of an on-screen joystick.</summary>
 public sealed class ETCAxis(string name)
 {
-    /// <summary>Of the way to where the thumb is, in a second.</summary>
+    /// <summary>With `isEnertia`: the fraction of the remaining difference that the value covers per second.</summary>
     const float follows = 8;
     const float rests = 0.02f;
 
-    /// <summary>What it sets.</summary>
+    /// <summary>The input axis that it sets.</summary>
     public string name { get; set; } = name;
-    /// <summary>What moves it while no finger is on the stick, where keys stand in for one.</summary>
+    /// <summary>The input axis that moves it while no finger does, if the joystick simulates keys.</summary>
     public string inputAxis { get; set; } = name;
     public bool enable { get; set; } = true;
     public bool invertedAxis { get; set; }
-    /// <summary>It runs on for a moment.</summary>
+    /// <summary>Whether the value has inertia: it follows the thumb smoothly and runs on for a moment.</summary>
     public bool isEnertia { get; set; }
-    /// <summary>Beyond it the stick counts as pushed that way.</summary>
+    /// <summary>From this value on the stick counts as pushed in that direction.</summary>
     public float axisThreshold { get; set; } = 0.5f;
     public AxisTrigger actionOn { get; set; } = AxisTrigger.Press;
-    /// <summary>In a second, at full stick.</summary>
+    /// <summary>Factor for `axisSpeedValue`: units per second at full deflection.</summary>
     public float speed { get; set; } = 1;
-    /// <summary>How its value grows on the way out.</summary>
+    /// <summary>Response curve: how the value grows with the deflection.</summary>
     public Ease axisCurve { get; private set; }
-    /// <summary>Who is turned and walked by the stick.</summary>
+    /// <summary>The node that the joystick turns and moves.</summary>
     public Node? directTransform { get; set; }
-    /// <summary>Whatever it moves by itself.</summary>
+    /// <summary>Receives `axisSpeedValue`, at the times that `actionOn` says.</summary>
     public Action<float>? directAction { get; set; }
 
     public float axisValue { get; private set; }
@@ -51,7 +51,7 @@ public sealed class ETCAxis(string name)
 
     internal void Reset() => (axisValue, axisSpeedValue, axisState) = (0, 0, AxisState.None);
 
-    /// <summary>-1 and 1 on the step over the threshold, -2 and 2 as long as it stays beyond it, else 0.</summary>
+    /// <summary>-1 or 1 when the value crosses the threshold, -2 or 2 from then on until the stick is centred, else 0.</summary>
     internal int Push(float before)
     {
         float pushed = invertedAxis ? -axisValue : axisValue;

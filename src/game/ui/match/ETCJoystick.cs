@@ -2,21 +2,21 @@ namespace Game;
 
 public enum JoystickType { Dynamic, Static }
 
-/// <summary>What the radius of a stick is a part of.</summary>
+/// <summary>The length that a joystick's radius is a fraction of.</summary>
 public enum RadiusBase { Width, Height, UserDefined }
 
-/// <summary>Where a dynamic stick may come under a finger.</summary>
+/// <summary>Where a dynamic joystick can appear under a finger.</summary>
 public enum JoystickArea
 {
     UserDefined, FullScreen, Left, Right, Top, Bottom, TopLeft, TopRight, BottomLeft, BottomRight,
 }
 
-/// <summary>A stick on the screen. A dynamic one comes under the finger and follows it; a static one stays, and the thumb counts
-/// from where it went down. What it says is read as an axis in the next tick.</summary>
+/// <summary>An on-screen joystick. A dynamic one appears under the finger and follows it. A static one stays in place and
+/// measures from where the finger came down. Its value can be read as input axes in the next tick.</summary>
 public sealed class ETCJoystick : Component
 {
     const int none = -1;
-    /// <summary>The stick is pushed as far as it goes.</summary>
+    /// <summary>From this deflection on the stick counts as fully pushed.</summary>
     const float full = 0.9f;
 
     Widget own = null!;
@@ -26,67 +26,68 @@ public sealed class ETCJoystick : Component
     float stickValue;
     bool published;
 
-    // What it is
+    // Settings
 
     public JoystickType joystickType { get; set; } = JoystickType.Static;
     public JoystickArea joystickArea { get; set; } = JoystickArea.FullScreen;
-    /// <summary>For an area of one's own.</summary>
+    /// <summary>For `JoystickArea.UserDefined`.</summary>
     public Widget? userArea { get; set; }
     public Widget? thumb { get; set; }
-    /// <summary>Points where the stick is pushed.</summary>
+    /// <summary>Points in the stick's direction when it is fully pushed.</summary>
     public Widget? thumbArrow { get; set; }
     public ETCAxis axisX { get; } = new("Horizontal");
     public ETCAxis axisY { get; } = new("Vertical");
     public RadiusBase radiusBase { get; set; }
-    /// <summary>In design pixels.</summary>
+    /// <summary>The radius in design pixels, for `RadiusBase.UserDefined`.</summary>
     public float radiusBaseValue { get; set; }
     public float inputRadius { get; set; } = 0.4f;
-    /// <summary>How far a dynamic thumb goes, in radii of the stick.</summary>
+    /// <summary>How far the thumb of a dynamic joystick can move, in radii.</summary>
     public float dragRadius { get; set; } = 1.8f;
-    /// <summary>The thumb stays where it is let go.</summary>
+    /// <summary>Whether the thumb stays where it is released.</summary>
     public bool IsNoReturnThumb { get; set; }
-    /// <summary>A touch beside the middle already pushes it.</summary>
+    /// <summary>Whether a static joystick measures from its centre, so that a touch beside the centre already pushes
+    /// it.</summary>
     public bool IsNoOffsetThumb { get; set; }
-    /// <summary>Whoever is bound to the horizontal axis is turned and walked by it, in place of what the axes do.</summary>
+    /// <summary>Whether the stick turns and moves `axisX.directTransform`, instead of the actions of both axes.</summary>
     public bool isTurnAndMove { get; set; }
-    /// <summary>Metres a second at full stick, and degrees that are added to the way.</summary>
+    /// <summary>Metres per second at full deflection, and degrees added to the direction.</summary>
     public float tmSpeed { get; set; } = 10;
     public float tmAdditionnalRotation { get; set; }
-    /// <summary>How his pace grows with the way of the stick.</summary>
+    /// <summary>Response curve: how the speed grows with the deflection.</summary>
     public Ease tmMoveCurve { get; private set; }
-    /// <summary>In metres a second.</summary>
+    /// <summary>The last velocity, in metres per second.</summary>
     public Vector3 tmLastMove { get; private set; }
-    /// <summary>Keys and pad move the thumb while no finger does.</summary>
+    /// <summary>Whether keys and gamepad move the thumb while no finger does.</summary>
     public bool enableKeySimulation { get; set; }
-    /// <summary>Comes after whoever walks.</summary>
+    /// <summary>A camera that follows the moving node, unless it has a target already.</summary>
     public SmoothFollowCamera? cameraFollow { get; set; }
 
-    // What it tells
+    // Events
 
     public Action? onMoveStart { get; set; }
-    /// <summary>Right and up positive, 1 is full.</summary>
+    /// <summary>Receives both axes, from -1 to 1. Right and up are positive.</summary>
     public Action<Vector2>? onMove { get; set; }
     public Action<Vector2>? onMoveSpeed { get; set; }
     public Action? onMoveEnd { get; set; }
     public Action? onTouchStart { get; set; }
     public Action? onTouchUp { get; set; }
-    /// <summary>Once, when it is pushed over the threshold.</summary>
+    /// <summary>Called once when the stick is pushed beyond the threshold.</summary>
     public Action? OnDownUp { get; set; }
     public Action? OnDownDown { get; set; }
     public Action? OnDownLeft { get; set; }
     public Action? OnDownRight { get; set; }
-    /// <summary>As long as it stays there.</summary>
+    /// <summary>Called in every tick after that, until the stick is centred.</summary>
     public Action? OnPressUp { get; set; }
     public Action? OnPressDown { get; set; }
     public Action? OnPressLeft { get; set; }
     public Action? OnPressRight { get; set; }
 
-    /// <summary>From its centre, y up, in design pixels.</summary>
+    /// <summary>Relative to the joystick's centre, in design pixels, y up.</summary>
     public Vector2 thumbPosition { get; private set; }
     public float stickState => Math.Clamp(stickValue, 0, 1);
     public float GetStickState() => stickState;
     public bool isOnTouch => pointerId != none;
-    /// <summary>False while the computer plays.</summary>
+    /// <summary>False while the computer plays for the user.</summary>
     public bool normalState { get; private set; } = true;
 
     protected override void OnCreate()
@@ -130,7 +131,7 @@ public sealed class ETCJoystick : Component
         if (type == JoystickType.Static && isOnTouch) own.At = orgPosition;
     }
 
-    /// <summary>What the player has chosen.</summary>
+    /// <summary>Applies the user's settings.</summary>
     public void UpdateSetting()
     {
         GameSettings settings = GameSettings.Instance;
@@ -139,7 +140,7 @@ public sealed class ETCJoystick : Component
         SetDragRadius(GameSettings.JoyStickDragRadius[settings.JoystickRadiusType]);
     }
 
-    // Looks
+    // Appearance
 
     public void SetJoyStickImageToNormal()
     {
@@ -149,7 +150,7 @@ public sealed class ETCJoystick : Component
 
     public void ChangeJoyToNormal() => ShowState(true);
 
-    /// <summary>It says that the computer plays; to push it takes over.</summary>
+    /// <summary>Shows that the computer plays. Pushing the stick takes over.</summary>
     public void ChangeJoyToAuto() => ShowState(false);
 
     void ShowState(bool normal)
@@ -169,11 +170,11 @@ public sealed class ETCJoystick : Component
         else if (pointer.Step == PointerStep.Up) ReleaseStick();
     }
 
-    /// <summary>From here on it follows this finger, also one that has come down before.</summary>
+    /// <summary>Follows this finger from now on, even if it came down earlier.</summary>
     public void Take(Pointer pointer)
     {
         if (pointerId != none || joystickType == JoystickType.Dynamic && !IsScreenPointInArea(pointer.Screen)) return;
-        // Where it lies when nobody holds it: the window may have another size than the last time.
+        // The resting position, read anew because the window may have been resized since the last touch.
         (orgPosition, pointerId, touchPos) = (own.At, pointer.Id, pointer.Screen);
         pointer.Target = Node;
         if (joystickType == JoystickType.Dynamic) own.At = InParent(pointer.Screen);
@@ -184,7 +185,7 @@ public sealed class ETCJoystick : Component
         if (IsNoOffsetThumb) Drag(pointer.Screen);
     }
 
-    /// <summary>Of the window, or of an area of one's own.</summary>
+    /// <summary>Whether a point of the window is in the area where a dynamic joystick can appear.</summary>
     public bool IsScreenPointInArea(Vector2 screen)
     {
         if (joystickArea == JoystickArea.UserDefined)
@@ -222,9 +223,9 @@ public sealed class ETCJoystick : Component
         {
             Vector2 finger = InParent(screen), from = finger - own.At;
             float distance = from.Length(), reach = radius * dragRadius, leash = 0.7f * radius + reach;
-            // The stick is pulled after a finger that runs away.
+            // A finger that moves too far away pulls the joystick along.
             if (distance > leash) own.At = finger - from * (leash / distance);
-            // Exactly on its centre a finger points nowhere.
+            // A finger exactly on the centre has no direction.
             way = distance < 0.5f ? default : Whole(new Vector2(from.X, -from.Y) * (reach / distance));
         }
         thumbPosition = way;
@@ -232,7 +233,7 @@ public sealed class ETCJoystick : Component
         ShowThumb(radius);
     }
 
-    /// <summary>In whole pixels, and only where it can be pushed.</summary>
+    /// <summary>Rounds down to whole pixels, and ignores disabled axes.</summary>
     Vector2 Whole(Vector2 way) => new(axisX.enable ? MathF.Floor(way.X) : 0, axisY.enable ? MathF.Floor(way.Y) : 0);
 
     void ShowThumb(float radius)
@@ -243,7 +244,7 @@ public sealed class ETCJoystick : Component
             thumb.At = thumbRest + new Vector2(at.X, -at.Y);
         }
         if (thumbArrow == null) return;
-        // Around the thumb, however far that goes: below it nobody would see it.
+        // Follows the thumb, which would otherwise hide it.
         if (thumb != null) thumbArrow.At = thumb.At + thumb.Size / 2;
         thumbArrow.Visible = stickState >= full;
         thumbArrow.Node.Angles = new(0, 0, MathF.Atan2(thumbPosition.Y, thumbPosition.X) * 180 / MathF.PI);
@@ -274,7 +275,7 @@ public sealed class ETCJoystick : Component
         onTouchUp?.Invoke();
     }
 
-    // Each tick
+    // Every tick
 
     protected override void OnLateUpdate()
     {
@@ -287,7 +288,7 @@ public sealed class ETCJoystick : Component
     {
         float radius = GetRadius();
         Vector2 tmpAxis = radius > 0 ? thumbPosition / radius : default, before = oldTmpAxis;
-        // A thumb that went further says no more, and points where it did.
+        // A thumb beyond the radius keeps its direction, but counts as at the radius.
         if (tmpAxis.Length() > 1) tmpAxis = Vector2.Normalize(tmpAxis);
         axisX.Update(tmpAxis.X);
         axisY.Update(tmpAxis.Y);
@@ -350,11 +351,11 @@ public sealed class ETCJoystick : Component
         who.Position += tmLastMove * App.Delta;
     }
 
-    /// <summary>A stick that rests leaves the axes to keys and pad.</summary>
+    /// <summary>Writes the value to the input axes. A resting stick leaves them to keys and gamepad.</summary>
     void Publish()
     {
         Vector2 axis = new(axisX.axisValue, axisY.axisValue);
-        // What it has read from keys it must not say again.
+        // A value that was read from the keys must not be written back.
         if (axis == default && !published || enableKeySimulation && axisX.name == axisX.inputAxis) return;
         published = axis != default;
         Input.Set(axisX.name, axis.X);
@@ -362,7 +363,7 @@ public sealed class ETCJoystick : Component
     }
 }
 
-/// <summary>A button for fingers: its control is held as long as the finger, wherever it slides.</summary>
+/// <summary>An on-screen button. It holds its control as long as the finger is down, wherever the finger slides.</summary>
 public sealed class TouchButton : Component
 {
     static readonly Color ink = new(0.043f, 0.067f, 0.11f, 1);
@@ -385,19 +386,19 @@ public sealed class TouchButton : Component
     {
         IsHeld = held;
         Input.Set(control, held ? 1 : 0);
-        // It may go while a finger is on it.
+        // The button may be removed while a finger is on it.
         if (Node.Find<Widget>("plate") is not { } plate) return;
         plate.Visible = held;
         Node.Need<Text>("title").Color = held ? ink : Color.One;
     }
 }
 
-/// <summary>More room for a finger: a part of a button, or something beside it, that is touched in its place.</summary>
+/// <summary>Enlarges the touch area of a button or joystick: a touch here counts as one on the button.</summary>
 public sealed class ETCBtnExtend : Component
 {
     protected override void OnCreate()
     {
-        // Whoever listens is found by a finger. Below a button the touch climbs to it by itself.
+        // Touches are only received by nodes with a listener. From a child, they bubble up to the button by themselves.
         for (Node? at = Node; at != null; at = at.Parent)
             if (at.Find<TouchButton>() != null || at.Find<ETCJoystick>() != null)
             {

@@ -2,18 +2,19 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>What slides out under the score board: cards, injuries, changes, the coach's words.</summary>
+/// <summary>Strips that slide out below the scoreboard: cards, injuries, substitutions, and news of the coach's
+/// tactics.</summary>
 public sealed class EventStrips : MatchPart
 {
     const ulong eventComKeepTime = 3000, eventOutTime = 300;
-    /// <summary>So high an event waits above the score board, which hides it.</summary>
+    /// <summary>The height at which a strip is hidden behind the scoreboard.</summary>
     const float waiting = -62, stripSpeed = 9;
 
     internal readonly Queue<MatchPlayerEventRecord> playerEventQueue = new();
     internal Pages scoreboardEventController = null!;
     internal Widget subCom = null!, eventCom = null!, strategyEventCom = null!;
     ulong preShowSubInfoTime;
-    /// <summary>In match time, which runs on while play rests.</summary>
+    /// <summary>In match time, which runs on while play is stopped.</summary>
     ulong shownSince;
     readonly Queue<(StrategyEventMessage Message, PlayerData? Man)> strategyEventQueue = new();
     Portrait strategyEventIcon = null!;
@@ -50,11 +51,11 @@ public sealed class EventStrips : MatchPart
     internal void CheckPlayerEventMessage()
     {
         ulong now = match.GetMatchClock(), shown = now - preShowSubInfoTime;
-        // Who is booked is told while the card is seen, also when somebody is hurt.
+        // A waiting event may cut the current one short, so that a booking is announced while the card can be seen.
         bool makesRoom = playerEventQueue.Count > 0 && match.GetMatchTimeMs() > shownSince + eventComKeepTime / 2;
         if (now < preShowSubInfoTime || shown > eventComKeepTime || preShowSubInfoTime == 0 || makesRoom)
         {
-            // A goal has its caption first.
+            // The caption of a goal comes first.
             bool free = hud.Captions.ShownRank != CaptionRank.Goal && hud.Board.IsSmall;
             if (free && playerEventQueue.TryDequeue(out MatchPlayerEventRecord? record))
             {
@@ -70,7 +71,7 @@ public sealed class EventStrips : MatchPart
         Slide(strategyEventCom, scoreboardEventController.Index == 3);
     }
 
-    /// <summary>The coach's words wait until there is nothing else to tell.</summary>
+    /// <summary>News of the coach's tactics waits until there is nothing else to show.</summary>
     bool CheckStrategyEventMessage(ulong now)
     {
         if (!strategyEventQueue.TryDequeue(out var message)) return false;
@@ -97,7 +98,7 @@ public sealed class EventStrips : MatchPart
             subCom.Node.Need<Text>("Name_In_1").Value = record.playerName;
             subCom.Node.Need<Text>("Num_In_2").Value = record.otherPlayerNumber;
             subCom.Node.Need<Text>("Name_In_2").Value = record.otherPlayerName;
-            // The arrows say it, too, where a long name needs the room.
+            // The arrows say the same, so the word gives way to a long name.
             Text word = subCom.Node.Need<Text>("word"), comes = subCom.Node.Need<Text>("Name_In_1");
             word.Visible = comes.At.X + KeyGuide.Measure(comes) + KeyGuide.Measure(word) + 8 < word.At.X + word.Size.X;
             return;
@@ -125,15 +126,15 @@ public sealed class EventStrips : MatchPart
         eventCom.Node.Need<Text>("Time").Value = match.Defines.GetEventMinute(time, match.GetPeriod()) + "'";
     }
 
-    /// <summary>The match may use its record again at once: what is shown later is kept.</summary>
+    /// <summary>Copies the message to show it later, because the match may reuse it at once.</summary>
     internal void StrategyEvent(StrategyEventMessage message, MatchPlayer? man)
     {
         if (message.kind == StrategyEventKind.StrategyEnd) return;
         bool tells = message.kind == StrategyEventKind.ResumeFatigue
             ? message.barTo > message.barFrom + 4 : message.skillName != "";
-        // Whose legs are fresh again is nobody else's business; what he is in for he may know.
+        // Recovered stamina is only shown for the user's own players. Tactics of the opponents he may know.
         if (!tells || message.kind == StrategyEventKind.ResumeFatigue && message.teamIndex != match.GetUserSide()) return;
-        // A keeper who has just been beaten has other worries.
+        // Not for a goalkeeper who has just conceded a goal.
         if (message.kind == StrategyEventKind.ResumeFatigue && man?.IsGoalkeeper() == true) return;
         StrategyEventMessage kept = match.Pools.hudTags.Acquire();
         (kept.kind, kept.teamIndex, kept.headIcon) = (message.kind, message.teamIndex, message.headIcon);
@@ -151,7 +152,7 @@ public sealed class EventStrips : MatchPart
         string text = LTLocalization.GetText(recovers ? "Recover" : message.skillName);
         Text words = strip.Need<Text>("Name");
         words.Value = man == null ? text : text + LTLocalization.GetText("Comma") + Util.RemoveNumber(man.LastName);
-        // Without a face or a bar the words have the strip to themselves.
+        // Without a portrait or a bar, the text has the strip to itself.
         words.At = new(man == null ? 22 : 66, recovers ? 6 : 14);
         strategyEventIcon.Root.Visible = man != null;
         if (man != null) strategyEventIcon.Show(man, looks[message.teamIndex].Color);
@@ -159,7 +160,7 @@ public sealed class EventStrips : MatchPart
         if (recovers) DelayStrategyBarEffect(strip.Need<Image>("Bar/bar"), message.barFrom / 100f, message.barTo / 100f);
     }
 
-    /// <summary>First he sees how tired the man was.</summary>
+    /// <summary>Shows the old stamina first, then lets the bar grow.</summary>
     static void DelayStrategyBarEffect(Image bar, float from, float to)
     {
         bar.Fill = from;

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Stick and buttons for who plays with fingers, while there is something to steer.</summary>
+/// <summary>Joystick and buttons for users with a touchscreen, shown while there is something to control.</summary>
 public sealed class FingerControls : MatchPart
 {
     internal TouchLayer? Layer { get; private set; }
@@ -21,7 +21,7 @@ public sealed class FingerControls : MatchPart
         On(MatchSignalKind.ReplayEnds, _ => DelayEnableButtonRaycast());
     }
 
-    /// <summary>The touch that has ended the replay is not meant for the ball.</summary>
+    /// <summary>The touch that ended the replay is not meant for play.</summary>
     void DelayEnableButtonRaycast() => After(0.1f, EnableButtonRaycastEx);
     void EnableButtonRaycastEx() => isShut = false;
 
@@ -36,7 +36,7 @@ public sealed class FingerControls : MatchPart
         keyGuide.ForFingers = Layer?.IsUsed == true;
         bool steers = live && !isShut && !hud.TimeOuts.IsPaused && hud.Tutorial.ActiveLayers != TutorialLayers.Page;
         if (!steers) Layer?.Hide();
-        // Thumbs lie where captions stand.
+        // Captions make room for the thumbs.
         hud.Captions.MakeRoom(AreShown);
         if (steers)
             Layer?.Update(KeyGuide.For(hud.Keys.ContrlType, match), match.GetLocalInputController().IsManualControl(),

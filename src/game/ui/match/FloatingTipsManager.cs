@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Everything that may stand over players' heads, made while the match loads and lent again and again.</summary>
+/// <summary>Pools of everything that can appear above players' heads, filled while the match loads.</summary>
 public sealed class FloatingTipsManager
 {
     static readonly (TipKind Kind, string Template, int Count)[] kinds =
@@ -14,7 +14,7 @@ public sealed class FloatingTipsManager
     ];
     internal static readonly Color gain = new(0.62f, 0.93f, 0.66f, 1);
     static readonly Color loss = new(1, 0.57f, 0.47f, 1);
-    /// <summary>What opponents do stands back behind what the own side does.</summary>
+    /// <summary>Texts of opponents are less prominent than those of the own team.</summary>
     internal static readonly Color ownTextColor = Color.One, otherTextColor = new(0.87f, 0.9f, 0.93f, 0.92f);
 
     readonly Dictionary<TipKind, ObjectPool<AnimationTextItem>> pools = [];
@@ -22,7 +22,7 @@ public sealed class FloatingTipsManager
     PooledList<HeadBarTextItem> texts = null!;
     Node? holder;
 
-    /// <summary>How many there are, lent ones included.</summary>
+    /// <summary>The total number, including those in use.</summary>
     public int Count => all.Count;
 
     bool poolsReady => holder.Alive() != null;
@@ -39,7 +39,7 @@ public sealed class FloatingTipsManager
     void FillPool(int count, TipKind kind)
     {
         if (!pools.TryGetValue(kind, out var pool)) pools[kind] = pool = new(null, Park, () => Make(kind));
-        // The pool makes new ones when none is free.
+        // Taking more than are free makes the pool create new ones.
         AnimationTextItem[] free = [.. Enumerable.Range(0, pool.countInactive + count).Select(_ => pool.Get())];
         foreach (AnimationTextItem one in free) pool.Release(one);
     }
@@ -50,7 +50,7 @@ public sealed class FloatingTipsManager
         tip.itemTransform.Move(holder);
     }
 
-    /// <summary>Nothing is left behind for the next match, lent ones included.</summary>
+    /// <summary>Destroys all of them, including those in use, so that nothing is left for the next match.</summary>
     public void ClearPools()
     {
         foreach (AnimationTextItem one in all) one.itemTransform.Destroy();
@@ -76,7 +76,7 @@ public sealed class FloatingTipsManager
         return made;
     }
 
-    /// <summary>The one that came back last. An empty pool grows by one.</summary>
+    /// <summary>Returns the one that was released last. An empty pool grows by one.</summary>
     public AnimationTextItem GetTip(Node parent, TipKind kind)
     {
         if (pools[kind].countInactive == 0)
@@ -92,7 +92,7 @@ public sealed class FloatingTipsManager
 
     public void ReturnTip(AnimationTextItem tip, TipKind kind)
     {
-        // The match may be over.
+        // After the match the pools are gone.
         if (poolsReady) pools[kind].Release(tip);
     }
 
@@ -122,7 +122,7 @@ public sealed class FloatingTipsManager
         tip.Play();
     }
 
-    /// <summary>The text's record is free again, too.</summary>
+    /// <summary>Releases the text and its record.</summary>
     public void ReturnTextTip(HeadBarTextItem item)
     {
         if (item.tip != null) ReturnTip(item.tip, item.tipKind);

@@ -2,11 +2,11 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>What lies on the grass: crests, lines of trained moves, the route of a pass, the ring under the man who is
-/// steered.</summary>
+/// <summary>Graphics on the grass: crests, lines of trained moves, the route of a pass, and the ring around the controlled
+/// player.</summary>
 public sealed class GrassMarks : MatchPart
 {
-    /// <summary>So long the crests lie on the grass at most.</summary>
+    /// <summary>Seconds after which the crests disappear at the latest.</summary>
     const float logoTime = 8;
 
     internal PitchBoard teamLogo = null!;
@@ -51,7 +51,8 @@ public sealed class GrassMarks : MatchPart
         HideAll();
     }
 
-    /// <summary>A ball comes to him before the goal: he may shoot without stopping it.</summary>
+    /// <summary>When a ball comes to the controlled player in front of the goal, shows the right moment for a first-time
+    /// shot.</summary>
     void WatchFirstTouch(PlayerHubMgr hub)
     {
         const float nearest = 4, furthest = 22, beforeGoal = 22, aside = 20, soonest = 0.25f, latest = 1.1f;
@@ -68,14 +69,15 @@ public sealed class GrassMarks : MatchPart
         float ahead = (float)match.Defines.pitchHalfW - feet.X * match.GetLocalTeam().GetAttackDirection();
         if (distance < nearest || distance > furthest || ahead > beforeGoal || Math.Abs(feet.Z) > aside || pace < 6) return;
         float seconds = distance / pace;
-        // It has to come to him, not past him.
+        // The ball must come to him, not past him.
         if (seconds < soonest || seconds > latest || Vector3.Dot(speed, way) < 0.96f * pace * distance) return;
         int time = (int)(seconds * 1000);
         hub.ShowInputTime(time, widest, narrowest, [0, good], ball.Y > overHead, Color.One with { W = 0.6f }, chalk.Colour,
             match.GetMatchClock() + (ulong)time);
     }
 
-    /// <summary>Who lets a shot go just before the red hears that it was right.</summary>
+    /// <summary>Remembers kicks that were released just before the power bar turned red. If it was a shot, the user is
+    /// praised.</summary>
     void WatchPower()
     {
         const int weakest = 560, strongest = 680;
@@ -100,7 +102,8 @@ public sealed class GrassMarks : MatchPart
         foreach (TacticLineView lines in tacticLines) lines.Clear();
     }
 
-    /// <summary>What lies on the grass is drawn in the order in which it is made; what flies above it comes last.</summary>
+    /// <summary>Graphics on the grass are drawn in the order in which they are created. Those above the grass come
+    /// last.</summary>
     internal void InitGrass()
     {
         MatchScene scene = launch.Scene!;
@@ -137,7 +140,7 @@ public sealed class GrassMarks : MatchPart
     {
         if (playerHubMgr == null || signal.Side != match.GetUserSide()
             || hud.GetMyContrlPlayerID() != signal.Player) return;
-        // Who wins balls with it sees how far he reaches.
+        // For skills that win the ball, shows how far he reaches.
         const int reach = 3;
         bool hunts = signal.A == 1 && !match.GetLocalTeam().HasBallToPlay;
         if (hunts)
@@ -153,8 +156,8 @@ public sealed class GrassMarks : MatchPart
     readonly PooledList<PooledTimedEntry> entries = new();
     readonly List<PooledTimedEntry> timed = [];
 
-    /// <summary>Time in which nobody plays does not count. What the same event shows once more stays longer; any other takes its
-    /// place.</summary>
+    /// <summary>Hides the area after `ms` of match time, which does not run while play is stopped. If the same event of a skill
+    /// shows it again, it stays longer; any other event replaces it.</summary>
     void HideAreaAfter(ulong ms, SkillDefine? skill)
     {
         PooledTimedEntry? entry = timed.Find(one => one.skill == skill);
@@ -183,7 +186,7 @@ public sealed class GrassMarks : MatchPart
 
     internal void HideRoute()
     {
-        // The referee wipes everything away.
+        // When play stops, the line disappears at once.
         if (!match.IsClockRunning()) ballRoute?.Reset();
         else ballRoute?.Hide();
     }

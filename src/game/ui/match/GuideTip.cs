@@ -3,7 +3,7 @@ using static Simulation.ButtonFunction;
 
 namespace Game;
 
-/// <summary>A key and what it does, for who still learns them. The key has the colour of its kind.</summary>
+/// <summary>A key and what it does, for users who are still learning. The key has the colour of its kind of action.</summary>
 public readonly record struct GuideTip(string Key, string Word, FloatColor? Colour = null)
 {
     internal static FloatColor? ColourOf(ButtonFunction button) => button switch
@@ -17,7 +17,7 @@ public readonly record struct GuideTip(string Key, string Word, FloatColor? Colo
         _ => null,
     };
 
-    /// <summary>A skill looks like what he does with it.</summary>
+    /// <summary>A skill has the colour of the action that it is used for.</summary>
     internal static FloatColor? ColourOf(SkillButtonTrigger skill) => skill.actionType switch
     {
         PlayerActionType.ShortPass or PlayerActionType.HighPass or PlayerActionType.CrossPass => GameplayTuning.kGuidePassColor,

@@ -4,7 +4,8 @@ namespace Game;
 
 public enum TipKind { None, HeadBar, HeadBarTips, PerfectTips, UISkillText, UITechText, UIMiniText, UIStrategy }
 
-/// <summary>One floating text: it waits, stands over his head, and is free again. Times are ms of the match.</summary>
+/// <summary>A floating text above a player's head: it is queued, shown, and then free for reuse. Times are in ms of match
+/// time.</summary>
 public sealed class HeadBarTextItem : ResettableItem
 {
     public int value;
@@ -13,7 +14,7 @@ public sealed class HeadBarTextItem : ResettableItem
     public ulong showUntil;
     public HeadBarTextType textType;
     public TipKind tipKind;
-    /// <summary>The name of its skill's picture.</summary>
+    /// <summary>The name of the skill's icon.</summary>
     public string skillName = "";
     public AnimationTextItem? tip;
     public bool ownSide;

@@ -2,14 +2,14 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Lines over heads.</summary>
+/// <summary>Names, stamina bars and floating texts above the players' heads.</summary>
 public sealed class HeadBars : MatchPart
 {
     internal readonly FloatingTipsManager tips = new();
     internal readonly List<PlayerHeadBar> headBars = [];
     Widget canvas = null!;
     Node otherHeads = null!, ownHead = null!;
-    /// <summary>Where lines stand that matter more than those that come after them.</summary>
+    /// <summary>Positions that are already taken: `headPlaces` by more important texts, `namePlaces` also by names.</summary>
     readonly List<Vector2> headPlaces = [], namePlaces = [];
     ulong nextSeen;
     int nextLeft;
@@ -58,7 +58,6 @@ public sealed class HeadBars : MatchPart
         return null;
     }
 
-    /// <summary>For what the panel itself knows of him.</summary>
     internal PlayerHeadBar? GetHeadBar(MatchPlayer man) => headBars.Find(one => one.Player == man);
 
     internal void AddHeadBarText(MatchSignal signal)
@@ -76,7 +75,7 @@ public sealed class HeadBars : MatchPart
         }
     }
 
-    /// <summary>That of his own skill, else what came with the text.</summary>
+    /// <summary>The icon of his own skill, or else the one that came with the text.</summary>
     string PictureOf(MatchPlayer man, in MatchSignal signal) =>
         PlayerHubMgr.SkillOf(man) is { } skill && skill.displayName == signal.Text
         && match.Tables.GetPlayerSkillListByID(skill.skillId) is { } row ? row.ShowUI : signal.Text2;
@@ -91,7 +90,7 @@ public sealed class HeadBars : MatchPart
 
     internal void PutHeadBars(bool live)
     {
-        // A page says it all.
+        // A tutorial page already says everything.
         if (!live || IsCloseUp || hud.Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page))
         {
             HideAll();
@@ -119,7 +118,7 @@ public sealed class HeadBars : MatchPart
         }
         nextBar?.Put2D(otherHeads, false, nextKey, lines, headPlaces);
         if (nextBar?.Place is { } second) headPlaces.Add(second);
-        // What somebody does is more than who another one is.
+        // Texts about what somebody does take precedence over names.
         namePlaces.Clear();
         namePlaces.AddRange(headPlaces);
         foreach (PlayerHeadBar one in headBars)
@@ -129,12 +128,13 @@ public sealed class HeadBars : MatchPart
             if (one == ownBar || one == nextBar) continue;
             bool tells = one.Tells;
             one.Put2D(otherHeads, false, null, lines, tells ? headPlaces : namePlaces);
-            // Of two who do something side by side, one is told.
+            // When two neighbours do something at the same time, only one text is shown.
             if (one.Place is { } place) (tells ? headPlaces : namePlaces).Add(place);
         }
     }
 
-    /// <summary>The key that brings the next man; after some times his mark alone says it.</summary>
+    /// <summary>The key that switches to the next player. Once the user has seen it often enough, only his marker is
+    /// left.</summary>
     string NextManKey(MatchPlayer? next)
     {
         ulong now = match.GetMatchClock();

@@ -3,7 +3,7 @@ using static Simulation.ButtonFunction;
 
 namespace Game;
 
-/// <summary>Which key or part of the pad does what: in a row that follows play, and all together in the pause.</summary>
+/// <summary>Key hints for keyboard and gamepad: a row that follows play, and a list of all keys in the pause menu.</summary>
 public sealed class KeyGuide
 {
     const float gap = 18, space = 8;
@@ -22,13 +22,13 @@ public sealed class KeyGuide
             (e_ButtonFunction_Sliding, "Slide"),
             (e_ButtonFunction_Switch, "Switch")];
 
-    // Buttons that no controller has one for all of.
+    // Functions for which no controller has a single button.
     const ButtonFunction stick = e_ButtonFunction_Up, sideways = e_ButtonFunction_Right, pause = e_ButtonFunction_Size;
 
-    /// <summary>The buttons lie on the screen, and their words stand on them.</summary>
+    /// <summary>Whether the user plays with touch controls, which have their labels on the buttons.</summary>
     public bool ForFingers { get; set; }
 
-    /// <summary>Whatever happens on the pitch.</summary>
+    /// <summary>Keys that work in every situation.</summary>
     public static readonly (ButtonFunction Button, string Text)[] Always = [(stick, "Move"), (e_ButtonFunction_Sprint, "Speed"),
         (pause, "Pause")];
 
@@ -36,7 +36,7 @@ public sealed class KeyGuide
     readonly DeviceInputController pad = new();
     readonly Widget row;
 
-    /// <summary>Of the row.</summary>
+    /// <summary>Width of the row.</summary>
     public float Width { get; private set; }
     (ButtonFunction Button, string Text)[] shown = [];
     bool shownForPad;
@@ -45,7 +45,7 @@ public sealed class KeyGuide
 
     public KeyGuide(Widget row) => this.row = row;
 
-    /// <summary>What a person needs in this situation.</summary>
+    /// <summary>The keys that a user needs in this situation.</summary>
     public static (ButtonFunction Button, string Text)[] For(ControlMode mode, MatchSimulation match) => mode switch
     {
         ControlMode.OwnRestart => ForRestart(match),
@@ -82,7 +82,7 @@ public sealed class KeyGuide
         throwIn = [(sideways, "Aim"), (e_ButtonFunction_ShortPass, "Throw")],
         penalty = [(sideways, "Aim"), (e_ButtonFunction_Shot, "Shoot")];
 
-    /// <summary>The same keys, whatever they are called.</summary>
+    /// <summary>Whether the row already shows these keys, whatever their labels.</summary>
     internal bool Shows((ButtonFunction Button, string Text)[] keys, string skill) =>
         shownForPad == Input.UsesPad && shownVersion == KeyChoice.Version && shownSkill == skill
         && (skill != "" || shown == keys || shown.AsSpan().SequenceEqual(keys, sameButton));
@@ -90,7 +90,7 @@ public sealed class KeyGuide
     static readonly IEqualityComparer<(ButtonFunction Button, string Text)> sameButton =
         EqualityComparer<(ButtonFunction Button, string Text)>.Create((a, b) => a.Button == b.Button);
 
-    /// <summary>Lays the row out anew when it has to say something else.</summary>
+    /// <summary>Rebuilds the row if its content changes.</summary>
     public void Show((ButtonFunction Button, string Text)[] keys)
     {
         if (keys == shown && shownForPad == Input.UsesPad && shownVersion == KeyChoice.Version) return;
@@ -108,7 +108,7 @@ public sealed class KeyGuide
 
     Image? skillBack;
 
-    /// <summary>What he is good at, with its picture, which fills while it comes back.</summary>
+    /// <summary>Shows the player's skill with its icon, which fills up while the skill recharges.</summary>
     internal void ShowSkill(SkillState skill, Color colour)
     {
         string name = skill.Name;
@@ -135,7 +135,7 @@ public sealed class KeyGuide
         key.Need<Widget>().At = new(-Width, 0);
     }
 
-    /// <summary>One key alone, with its word in this size.</summary>
+    /// <summary>Adds a single key with its label in this font size. Returns the width.</summary>
     public float Put(Node parent, ButtonFunction button, string text, float size = 16)
     {
         Widget made = Make(parent, TipFor(button), text, out float width);
@@ -146,14 +146,14 @@ public sealed class KeyGuide
         return width + Measure(label) - before;
     }
 
-    /// <summary>A key that belongs to no button of the match. Fingers touch the word.</summary>
+    /// <summary>Adds a key that belongs to no button of the match. On a touchscreen, users touch the label instead.</summary>
     public float PutKey(Node parent, string key, string text)
     {
         Make(parent, ForFingers ? "" : key, text, out float width).At = default;
         return width;
     }
 
-    /// <summary>Everything, in three columns.</summary>
+    /// <summary>Shows all keys, in three columns.</summary>
     public void ShowAll(Widget panel)
     {
         Column(0, "Always", [.. Always[..2].Select(Of), Of((e_ButtonFunction_Skill, "KeySkill")), Of(Always[2]),
@@ -173,7 +173,7 @@ public sealed class KeyGuide
         }
     }
 
-    /// <summary>What is written on the key or on the part of the pad.</summary>
+    /// <summary>The label on the key, or on the part of the gamepad.</summary>
     public string KeyFor(ButtonFunction button) => button switch
     {
         sideways => Input.UsesPad ? "L" : Keys("Left", "Right"),
@@ -184,12 +184,12 @@ public sealed class KeyGuide
 
     static string Keys(params string[] names) => string.Join(' ', names.Select(static name => KeyChoice.Label("key:", name)));
 
-    /// <summary>What lets the computer play, and takes over again.</summary>
+    /// <summary>The key that lets the computer play, and takes over again.</summary>
     public static string AutoKey => KeyChoice.Label(Input.UsesPad ? "pad:" : "key:", "AutoPlay");
 
-    /// <summary>The same beside a word that tells somebody what to do now: nothing where the word alone says it.</summary>
+    /// <summary>The same, next to a text that asks for the key. Empty on a touchscreen, where the text alone is clear.</summary>
     public string TipFor(ButtonFunction button) => !ForFingers ? KeyFor(button)
-        // No button of its own: the thumb that sprints is pushed to the right.
+        // There is no touch button for this: the user pushes the sprint stick to the right.
         : button == e_ButtonFunction_HighPass ? LTLocalization.GetText("Speed") + " →" : "";
 
     static Widget Make(Node parent, string key, string text, out float width)
@@ -205,7 +205,7 @@ public sealed class KeyGuide
         return made;
     }
 
-    /// <summary>Its words on one line, whatever room it has now.</summary>
+    /// <summary>The width of the text on a single line, whatever its current size.</summary>
     internal static float Measure(Text text)
     {
         Vector2 room = text.Size;

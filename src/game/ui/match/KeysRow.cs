@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Which key does what, at the lower left, and that the computer plays.</summary>
+/// <summary>The key hints at the lower left, and the note that the computer plays.</summary>
 public sealed class KeysRow : MatchPart
 {
     float keysShownFor = 25;
@@ -27,13 +27,13 @@ public sealed class KeysRow : MatchPart
         ShowButtonMsg(lines);
     }
 
-    /// <summary>What the person's keys do now.</summary>
+    /// <summary>The user's control mode, with a short delay: see `UpdateControlType`.</summary>
     internal ControlMode ContrlType => keyMode;
 
-    /// <summary>In the first match of all they stay for longer.</summary>
+    /// <summary>Shows the hints for longer in a user's very first match.</summary>
     internal void HelpBeginner() => keysShownFor = 90;
 
-    /// <summary>Into the developers' list, when there is one.</summary>
+    /// <summary>Writes mode changes to the developers' overlay, if there is one.</summary>
     void ShowControlType(FGUIEmoji lines)
     {
         ControlMode mode = match.GetLocalTeam().ControlMode;
@@ -49,8 +49,8 @@ public sealed class KeysRow : MatchPart
                 lines.AddMsg($"{LTLocalization.GetText(text)} Time:{App.Now:0.00}");
     }
 
-    /// <summary>At the beginning, whenever the person has a restart to take, and while he learns what his men are good
-    /// at.</summary>
+    /// <summary>Shows the hints at the start of the match, whenever the user takes a restart, and while he learns the skills of
+    /// his players.</summary>
     internal void PutKeys(bool live)
     {
         if (match.GetUserSide() < 0) return;
@@ -58,7 +58,7 @@ public sealed class KeysRow : MatchPart
         bool begins = hud.LiveSeconds == 0 && match.GetMatchClock() == 0;
         SkillState? skill = live && !computer && hud.LiveSeconds >= keysShownFor && hud.Tutorial.LearnsSkills
             ? hud.Tutorial.SkillNow() : null;
-        // Nobody kicks off in a lesson.
+        // In lessons the user takes no kick-offs.
         bool restarts = keyMode == ControlMode.OwnRestart && match.GetReferee().GetRestartState().kind != SetPieceType.KickOff;
         bool wanted = !hud.Fingers.AreShown && !hud.TimeOuts.IsPaused && (!IsLesson || restarts)
             && hud.Tutorial.ActiveLayers == TutorialLayers.None
@@ -66,7 +66,7 @@ public sealed class KeysRow : MatchPart
                 && (hud.LiveSeconds < keysShownFor || keyMode == ControlMode.OwnRestart || skill != null));
         string skillName = keyMode != ControlMode.OwnRestart ? skill?.Name ?? "" : "";
         (ButtonFunction, string)[] keys = begins ? KeyGuide.Always : KeyGuide.For(keyMode, match);
-        // Other keys come when the old ones have gone; another word for one of them comes at once.
+        // Hints for other keys fade in after the old ones have faded out. A new label for the same keys appears at once.
         bool changes = wanted && !keyGuide.Shows(keys, skillName);
         keysAlpha = Approach(keysAlpha, wanted && !changes ? 1 : 0, changes ? 2 * QuickFade : 3);
         if (changes && keysAlpha <= 0)
@@ -77,7 +77,7 @@ public sealed class KeysRow : MatchPart
         else if (wanted && !changes && skillName != "") keyGuide.ShowSkill(skill!.Value, chalk.Colour);
         else if (wanted && !changes) keyGuide.Show(keys);
         (keysRow.Alpha, keysRow.Visible) = (keysAlpha, keysAlpha > 0);
-        // Large writing must not reach the radar.
+        // Large text must not reach the radar.
         float room = main.Size.X / 2 - 64 - hud.Radar.radar.Size.X / 2 * hud.Radar.radar.Node.Scale.X - 12;
         keysRow.Node.Scale = new(Math.Min(1, room / Math.Max(1, keyGuide.Width)));
         bool tells = computer && !hud.Captions.IsShown && !hud.Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page)
@@ -86,7 +86,8 @@ public sealed class KeysRow : MatchPart
         (coach.Alpha, coach.Visible) = (coachAlpha, coachAlpha > 0);
     }
 
-    /// <summary>In a duel the ball changes sides all the time: nobody can read that, nor hit a button that jumps.</summary>
+    /// <summary>Delays changes of the control mode. In a duel possession changes all the time, and nobody could read hints or hit
+    /// buttons that change as often.</summary>
     internal void UpdateControlType()
     {
         const float settles = 0.4f;
@@ -96,6 +97,6 @@ public sealed class KeysRow : MatchPart
         if (comingFor >= settles || !match.IsClockRunning()) keyMode = now;
     }
 
-    /// <summary>With the ball.</summary>
+    /// <summary>Whether the hints are those for the team in possession.</summary>
     internal bool ContrlTypeOffense => keyMode is not (ControlMode.Defence or ControlMode.OpponentKickOff);
 }

@@ -3,8 +3,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>What lessons and stories show: who speaks, which key is asked for, where to go, choices and the end. Whoever plays
-/// the lesson calls these and hears of the answers.</summary>
+/// <summary>The UI of lessons and stories: the speaker, the requested key, where to run, choices and the result. The code that
+/// runs the lesson calls these methods and receives the user's answers through callbacks.</summary>
 public sealed class LessonPages : MatchPart
 {
     static readonly ButtonFunction[] slotButtons =
@@ -15,23 +15,23 @@ public sealed class LessonPages : MatchPart
         ButtonFunction.e_ButtonFunction_Sliding, ButtonFunction.e_ButtonFunction_Sprint, ButtonFunction.e_ButtonFunction_Skill,
     ];
     static readonly string[] slotTexts = ["Speed", "Pass", "Shoot", "Through", "Defense", "Switch", "Slide", "Speed", "Skill"];
-    /// <summary>Seconds.</summary>
+    /// <summary>Seconds until a speaker's symbol has appeared.</summary>
     const float perkComes = 0.5f;
     const int GUIDE_CHOICE_NUM = 2;
     static readonly char[] ends = ['.', '。', '!', '！', '?', '？'];
 
     internal Node? guideDesc;
-    /// <summary>Up: the stick.</summary>
+    /// <summary>The button that the lesson asks for. `e_ButtonFunction_Up` stands for the joystick.</summary>
     internal ButtonFunction? highLightBtn { get; private set; }
     internal GuideTip? guideKey;
     Vector3? guideTarget;
     Ring? guideRing;
     float? guideJoystickAngle;
-    /// <summary>What is counted down shows; 0: nothing is.</summary>
+    /// <summary>The number shown by the countdown. 0: there is none.</summary>
     int guideCDNum;
-    /// <summary>Seconds that are left of it.</summary>
+    /// <summary>Seconds left of the countdown.</summary>
     float showCDTime;
-    /// <summary>What the button at the bottom ends: a scene, or the whole lesson.</summary>
+    /// <summary>The action of the button at the bottom, which skips a scene or the whole lesson.</summary>
     Action? skips;
     internal int guideBtnType;
 
@@ -41,10 +41,10 @@ public sealed class LessonPages : MatchPart
         CountDown();
     }
 
-    /// <summary>What the ring on the grass marks.</summary>
+    /// <summary>The position that the ring on the grass marks.</summary>
     internal Vector3? GuideTarget => guideTarget;
 
-    /// <summary>What was chosen, 0 or 1; also of the two clubs.</summary>
+    /// <summary>Receives the user's choice, 0 or 1. `OnChoiceTeam`: the choice between two clubs.</summary>
     public Action<int>? OnChoice { get; set; }
 
     public Action<int>? OnChoiceTeam { get; set; }
@@ -57,11 +57,11 @@ public sealed class LessonPages : MatchPart
 
     Node Guide => ActiveGuideUI();
 
-    /// <summary>Made when it is first needed.</summary>
+    /// <summary>Created on first use.</summary>
     Node ActiveGuideUI() => guideDesc ??= PrefabOver(SceneBattleResManager.Canvas_GuideName, hud.Front).Node;
 
-    /// <summary>Over his man stands the key that is asked for. `btnType`: 0 tap, 1 and 2 hold; `buttonIndex`: a
-    /// ControlButtonSlot, -1 none; `direction`: where to push the stick, in quarters of a turn from the right, below 0
+    /// <summary>Shows the requested key above the player's head. `btnType`: 0 tap, 1 and 2 hold. `buttonIndex`: a
+    /// `ControlButtonSlot`, or -1 for none. `direction`: where to push the stick, in quarter turns from the right, or below 0 for
     /// nowhere.</summary>
     public void ShowGuideInfo(int btnType, int buttonIndex, float direction)
     {
@@ -70,7 +70,7 @@ public sealed class LessonPages : MatchPart
             Ask(slotButtons[buttonIndex], LTLocalization.GetText(slotTexts[buttonIndex]));
         else if (direction >= 0) ShowGuideJoystick();
         else AskNothing();
-        // Quarters of a turn from the right, as the stick is held.
+        // Converted to degrees from north.
         guideJoystickAngle = direction >= 0 ? 90 - 90 * direction : null;
     }
 
@@ -84,7 +84,7 @@ public sealed class LessonPages : MatchPart
     {
         if (highLightBtn != button) ShowWhere(button);
         string key = keyGuide.TipFor(button);
-        // Nobody sprints on the spot.
+        // Sprinting needs a direction, too.
         if (button == ButtonFunction.e_ButtonFunction_Sprint && key != "")
             key = $"{keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Up)} + {key}";
         (highLightBtn, guideKey) = (button, new(key, word, GuideTip.ColourOf(button)));
@@ -96,7 +96,8 @@ public sealed class LessonPages : MatchPart
         (highLightBtn, guideKey) = (null, null);
     }
 
-    /// <summary>Light on the grass from where it is worth a try: crosses from the wings, shots from before the goal.</summary>
+    /// <summary>Lights up the area from which the requested kick makes sense: the wings for crosses, in front of the goal for
+    /// shots.</summary>
     void ShowWhere(ButtonFunction button)
     {
         if (SkillAreaTips.Instance is not { } areas) return;
@@ -116,7 +117,7 @@ public sealed class LessonPages : MatchPart
 
     public void SetHighLightBtn(int buttonIndex) => ShowGuideInfo(0, buttonIndex, -1);
 
-    /// <summary>A man from near, with who he is.</summary>
+    /// <summary>Shows a player from close up, with his name and position.</summary>
     public void ShowPlayerInfo(int id)
     {
         if (match.FindPlayerById(id) is not { } man) return;
@@ -133,10 +134,11 @@ public sealed class LessonPages : MatchPart
         HideGuideDialog();
     }
 
-    /// <summary>The place of a button among the gestures.</summary>
+    /// <summary>The index of the gesture that belongs to a button.</summary>
     public static int GetGuideIndex(int buttonIndex) => buttonIndex switch { 0 => 3, 1 or 5 => 0, 3 or 4 => 1, _ => 2 };
 
-    /// <summary>A ring on the grass; when it is out of the picture, an arrow at the edge.</summary>
+    /// <summary>Marks a position with a ring on the grass, and with an arrow at the edge of the screen while it is out of
+    /// view.</summary>
     public void ShowTargetArrow(float x, float y, float z)
     {
         guideTarget = new(x, 0, z);
@@ -156,7 +158,8 @@ public sealed class LessonPages : MatchPart
         if (guideDesc != null) Guide.Need<Widget>("GuideArrow2").Visible = false;
     }
 
-    /// <summary>While he is asked to run somewhere, an arrow round him points there.</summary>
+    /// <summary>Points an arrow around the player to the target that he is asked to run to, or else in the direction to push the
+    /// stick in.</summary>
     void ShowWhereToPush()
     {
         if (hud.Grass.playerHubMgr is not { } ring) return;
@@ -185,7 +188,8 @@ public sealed class LessonPages : MatchPart
         arrow.Node.Angles = new(0, 0, MathF.Atan2(at.X - inside.X, at.Y - inside.Y) * 180 / MathF.PI);
     }
 
-    /// <summary>Somebody speaks. Returns the seconds after which it may go on. A line that is not there is left out.</summary>
+    /// <summary>Shows a line of dialogue. Returns the seconds after which the lesson may continue. Missing lines are
+    /// skipped.</summary>
     public float ShowGuideDialog(int id, float interval)
     {
         if (match.Tables.GetFirstMatchGuideByID(id) is not { } row)
@@ -193,20 +197,20 @@ public sealed class LessonPages : MatchPart
             Log.Error($"FirstMatchGuide 表不包含id = {id}"); // no row with this id
             return 0;
         }
-        // The match stands until he presses it, or clicks.
+        // The match waits until the user presses the key, or clicks.
         hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText(row.Name),
             LTLocalization.GetText(row.Text), "", chalk.Colour, 25, speaker: row.Image, perk: row.Perk,
             key: KeyOr("Enter", "A"));
         return row.Perk > 0 ? Math.Max(interval, perkComes) : interval;
     }
 
-    /// <summary>What leads on, for the hands that he uses. All of it can be clicked.</summary>
+    /// <summary>The key that continues, for the input device in use. Everything can also be clicked.</summary>
     static string KeyOr(string key, string pad) =>
         Input.UsesPad ? pad : Input.UsesMouse ? LTLocalization.GetText("KeyClick") : key;
 
     public void HideGuideDialog() => hud.Captions.Hide(CaptionRank.Lesson);
 
-    /// <summary>A sentence alone, above the middle.</summary>
+    /// <summary>Shows a sentence on its own, above the centre of the screen.</summary>
     public void ShowGuideTips(string text)
     {
         Widget guideTips = Guide.Need<Widget>("GuideInfo");
@@ -219,11 +223,11 @@ public sealed class LessonPages : MatchPart
         if (guideDesc != null) Guide.Need<Widget>("GuideInfo").Visible = false;
     }
 
-    /// <summary>What it is about, what the stick does, and what the button does.</summary>
+    /// <summary>`tip1`: the topic; `tip2`: what the stick does; `tip3`: what the button does.</summary>
     public void ShowTips(string tip1, string tip2, string tip3, int buttonIndex)
     {
         bool both = tip2 != "" && tip3 != "" && (uint)buttonIndex < slotButtons.Length;
-        // Over his man there is room for one key: what the stick does stands below the sentence.
+        // There is only room for one key above the player, so the hint about the stick goes below the sentence.
         ShowGuideTips(both ? $"{tip1}\n{keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Up)}  {tip2}" : tip1);
         if (tip3 != "" && (uint)buttonIndex < slotButtons.Length) Ask(slotButtons[buttonIndex], tip3);
         else if (tip2 != "") Ask(ButtonFunction.e_ButtonFunction_Up, tip2);
@@ -235,7 +239,7 @@ public sealed class LessonPages : MatchPart
         AskNothing();
     }
 
-    /// <summary>Counts down; then the match runs.</summary>
+    /// <summary>Starts a countdown, after which the match runs.</summary>
     public void ShowGuideCD(int seconds, string text)
     {
         (guideCDNum, showCDTime) = (seconds, seconds);
@@ -251,7 +255,7 @@ public sealed class LessonPages : MatchPart
         if (count.Visible) count.Node.Play("in");
     }
 
-    /// <summary>Rests with the match: a pause takes no second away.</summary>
+    /// <summary>Stands still during a pause, as the match does.</summary>
     void CountDown()
     {
         if (guideCDNum <= 0) return;
@@ -276,7 +280,7 @@ public sealed class LessonPages : MatchPart
         if (guideDesc != null) Guide.Need<Widget>("UIBg").Visible = false;
     }
 
-    /// <summary>Two things to choose from; what belongs to each stands below.</summary>
+    /// <summary>Sets the titles of the two choices, with their details below.</summary>
     public void InitGuideChoice(XmlNodeList choices)
     {
         Node panel = Guide.Need<Node>("GuideChoice");
@@ -291,7 +295,7 @@ public sealed class LessonPages : MatchPart
 
     Node InfoGroup(int choice) => Guide.Need<Node>($"GuideChoice/list/InfoGroup{choice + 1}");
 
-    /// <summary>Beside a choice: a name each, and the technique or skill that goes with it.</summary>
+    /// <summary>The details of a choice: up to four names, each with a technique or skill.</summary>
     void ShowInfo(int choice, XmlElement[] parts)
     {
         const int most = 4;
@@ -320,21 +324,21 @@ public sealed class LessonPages : MatchPart
 
     static int Number(XmlElement part, string attribute) => int.TryParse(part.GetAttribute(attribute), out int id) ? id : 0;
 
-    /// <summary>It has been done: what belongs to it steps back.</summary>
+    /// <summary>Marks a choice as done, and fades its details.</summary>
     void SetTrainingComplete(int choice, bool done)
     {
         Guide.Need<Widget>($"GuideChoice/list/Btn_{choice + 1}/done").Visible = done;
         foreach (Widget one in InfoGroup(choice).All<Widget>()) ModifyColor(one, -1, -1, -1, done ? 0.55f : 1);
     }
 
-    /// <summary>What is below 0 stays as it is.</summary>
+    /// <summary>Components below 0 stay unchanged.</summary>
     static void ModifyColor(Widget one, float r, float g, float b, float a)
     {
         Color now = one.Color;
         one.Color = new(r < 0 ? now.X : r, g < 0 ? now.Y : g, b < 0 ? now.Z : b, a < 0 ? now.W : a);
     }
 
-    /// <summary>Bits 0 and 1: done already. With both done the list can be closed.</summary>
+    /// <summary>Bits 0 and 1 of `choiceMask` mark the choices already done. Once both are, the list can be closed.</summary>
     public void ShowGuideChoice(int choiceMask, int lastFinishIndex)
     {
         ShowUIBg();
@@ -347,7 +351,7 @@ public sealed class LessonPages : MatchPart
         list.Need<Widget>("Btn_2").Clicked = OnceRead(() => OnChoice?.Invoke(1));
         list.Need<Widget>("Btn_Close").Clicked = OnceRead(() => CompleteTraining?.Invoke());
         if (lastFinishIndex is 0 or 1) list.Need<Node>($"Btn_{lastFinishIndex + 1}/done").Play("in");
-        // What is left to do comes first.
+        // The focus is on what is left to do.
         list.Need<Widget>(choiceMask switch { 1 => "Btn_2", 3 => "Btn_Close", _ => "Btn_1" }).Focused = true;
     }
 
@@ -358,7 +362,7 @@ public sealed class LessonPages : MatchPart
         HideUIBg();
     }
 
-    /// <summary>For which of the two clubs.</summary>
+    /// <summary>Lets the user choose one of the two clubs.</summary>
     public void ShowTeamChoice()
     {
         Node panel = Guide.Need<Node>("GuideChoice");
@@ -383,11 +387,12 @@ public sealed class LessonPages : MatchPart
     public void ShowSkip() => ShowSkip(SkipRecord == null ? "GameSkip" : "SkipReplay", () =>
     {
         if (SkipRecord != null) SkipRecord();
-        // Practice and drills have no other end.
+        // Practice matches and drills can only be ended this way.
         else hud.Menu.OnClickMatchEndBtn();
     });
 
-    /// <summary>He has only clicked: where the keys stand, and a way out that can be clicked.</summary>
+    /// <summary>For users who have only clicked so far: explains that there are keys, and offers a way out that can be
+    /// clicked.</summary>
     public void ShowWayOut(Action leaves)
     {
         if (skips != leaves) HideSkip();
@@ -402,7 +407,7 @@ public sealed class LessonPages : MatchPart
         skips = leads;
         foreach (Node child in skip.Node.Children.ToArray()) child.Destroy();
         float width = keyGuide.PutKey(skip.Node, KeyOr("Backspace", "RS"), text);
-        // Over the row of keys; thumbs have the whole corner below.
+        // Above the key hints. Touch controls need the whole corner, so there it is below the pause button.
         const float underPause = 84, overKeys = 102;
         float y = hud.Fingers.AreShown ? underPause : main.Size.Y - overKeys;
         (skip.Size, skip.At, skip.Visible, skip.Clicked) = (new(width, 28), new(main.Size.X - 64 - width, y), true, Skip);
@@ -468,7 +473,7 @@ public sealed class LessonPages : MatchPart
         if (Guide.Need<Widget>("GuideFinish").Visible && IsConfirmed) FinishGuide();
     }
 
-    /// <summary>Everything of a lesson goes.</summary>
+    /// <summary>Removes everything that belongs to a lesson.</summary>
     public void DeactiveGuideUI()
     {
         guideCDNum = 0;
@@ -491,7 +496,7 @@ public sealed class LessonPages : MatchPart
         else
             hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText("Trainer1"), reason, "",
                 chalk.Colour, 25);
-        // From the first scene on the score stands where it always does.
+        // From the first scene on, the score is shown in its usual place.
         hud.Board.ShowSmallBoard();
         hud.Grass.teamLogo.ShowTeamLogo(false);
     }

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Large words at the lower left: goals, the end of a period, who is waited for.</summary>
+/// <summary>Large text at the lower left: goals, the end of a period, and who is being waited for.</summary>
 public sealed class MatchCaptions : MatchPart
 {
     internal const float BoardTime = 3;
@@ -28,7 +28,7 @@ public sealed class MatchCaptions : MatchPart
         On(MatchSignalKind.SituationBegins, _ => Clear());
     }
 
-    /// <summary>A page says it all; what was to be read waits for its end.</summary>
+    /// <summary>A tutorial page hides the captions. Those still to be read wait until it is closed.</summary>
     internal override void Put(bool live)
     {
         bool page = hud.Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page);
@@ -42,7 +42,7 @@ public sealed class MatchCaptions : MatchPart
     internal void Clear() => captions.Clear();
     internal void Tick() => captions.Tick();
 
-    /// <summary>Thumbs lie where captions stand.</summary>
+    /// <summary>Moves the captions away from the thumbs.</summary>
     internal void MakeRoom(bool fingers)
     {
         if (fingers) captions.Lift();
@@ -75,8 +75,8 @@ public sealed class MatchCaptions : MatchPart
 
     internal static string GoalList(TeamData team, string between) => string.Join(between, TeamLook.Scorers(team, "'"));
 
-    /// <summary>A small line with the club's bar, the answer in large type, a line below. Empty ones take no room. `key` leads
-    /// on.</summary>
+    /// <summary>Shows a small headline with a bar in the team's colour, a large text, and a small line below. Empty ones take no
+    /// space. `key` is the key that continues.</summary>
     public void Caption(CaptionRank rank, float seconds, string head, string big, string line, Color colour, float size = 40,
         TeamLook? crest = null, IReadOnlyList<(PlayerData Man, int Energy, string Skill)>? men = null, string speaker = "",
         int perk = 0, string key = "") =>
@@ -91,7 +91,7 @@ public sealed class MatchCaptions : MatchPart
     const float menHeight = 78, keyHeight = 32;
     Widget? dialogImage;
 
-    /// <summary>Whose picture is there, and on it one of four for what is meant.</summary>
+    /// <summary>Shows the speaker's picture, and on top of it one of four symbols for what he means.</summary>
     void ShowSpeaker(string name, int perk)
     {
         dialogImage = null;
@@ -114,7 +114,8 @@ public sealed class MatchCaptions : MatchPart
 
     readonly List<Portrait> portraits = [];
 
-    /// <summary>Side by side: picture, name, what he has put into it, and the skill that he did it with.</summary>
+    /// <summary>Shows players side by side: portrait, name, the energy that each has contributed, and the skill that he
+    /// used.</summary>
     void ShowMen(IReadOnlyList<(PlayerData Man, int Energy, string Skill)> men, Color colour)
     {
         const float size = 44, wide = 104;
@@ -154,7 +155,7 @@ public sealed class MatchCaptions : MatchPart
         if (line != "") last.At = new(dialogImage != null ? left : 0, y -= 24);
         if (big != "")
         {
-            // As many lines as it has.
+            // The height depends on the number of lines.
             middle.Size = new(640, (size + 6) * (1 + big.Count(c => c is '\n' or '^')));
             middle.At = new(left, y -= middle.Size.Y);
         }
@@ -163,11 +164,11 @@ public sealed class MatchCaptions : MatchPart
         bar.At = new(left, (y -= 26) + 1);
         top.At = new(left + 16, y);
         (bar.Visible, top.Visible) = (head != "", head != "");
-        // Where he plays, nothing is written.
+        // The text must not cover the user's player.
         captions.Place(hud.Replay.replay == null && LowerLeftIsBusy());
     }
 
-    /// <summary>His man or the ball is where captions stand.</summary>
+    /// <summary>Whether the user's player or the ball is where captions appear.</summary>
     bool LowerLeftIsBusy()
     {
         if (Camera.Main is not { } camera || launch.Scene is not { } scene || IsCloseUp) return false;
@@ -194,7 +195,7 @@ public sealed class MatchCaptions : MatchPart
         ShowBigBoard(head, BoardTime + 1.5f);
     }
 
-    /// <summary>Full time, or how the penalties ended.</summary>
+    /// <summary>The title of the final score: full time, or the result of the penalty shoot-out.</summary>
     internal static string TheEnd(MatchStatistics score) => score.ShootOut.HasBegun
         ? string.Format(LTLocalization.GetText("AfterPenalties"), score.ShootOut.GetScored(0), score.ShootOut.GetScored(1))
         : LTLocalization.GetText("FullTime");
@@ -207,8 +208,8 @@ public sealed class MatchCaptions : MatchPart
         After(seconds, hud.Board.ShowSmallBoard);
     }
 
-    /// <summary>It opens the match. Its letters are drawn, and its way to the screen is known, before anybody waits for
-    /// them.</summary>
+    /// <summary>The big board opens the match. This renders its glyphs and draws it once in advance, so that nobody has to wait
+    /// for it.</summary>
     internal void RehearseBigBoard()
     {
         captions.Show(CaptionRank.Goal, scoreboardBig, BoardTime, () => FillBigBoard(""));
@@ -234,7 +235,8 @@ public sealed class MatchCaptions : MatchPart
         captions.Place(false);
     }
 
-    /// <summary>What the menus know about this match; without them the usual words.</summary>
+    /// <summary>Asks the menus for a text about this match. Without the menus, or without an answer, uses the text
+    /// `usual`.</summary>
     internal static string Told(string function, string usual, params object[] about) =>
         Launch.IsFromMenus && Util.CallMethod("MatchModule", function, about) is [string { Length: > 0 } text, ..]
             ? text : LTLocalization.GetText(usual);

@@ -4,8 +4,8 @@ using Simulation;
 
 namespace Game;
 
-// News of the whole application that a match listens to: from scripts, the server and the panel's own buttons. It may come from
-// any thread and is heard in the next picture, while the match stands still.
+// Messages from the rest of the application: scripts, the server and the panel's own buttons. They may arrive on any thread and
+// are handled in the next tick, while the match's thread rests.
 public sealed partial class MatchPanelView
 {
     static readonly List<string> messageNames =
@@ -24,7 +24,7 @@ public sealed partial class MatchPanelView
         lock (messageBuffer) messageBuffer.Enqueue(new(message.Name, message.Body));
     }
 
-    /// <summary>What comes meanwhile waits for the next picture.</summary>
+    /// <summary>Handles the queued messages. Those that arrive meanwhile wait for the next tick.</summary>
     void MainThreadProcess()
     {
         int count;
@@ -42,12 +42,12 @@ public sealed partial class MatchPanelView
         }
     }
 
-    /// <summary>The same from the match that is shown.</summary>
+    /// <summary>Handles messages from the match that is shown.</summary>
     void Dispatch(MatchSignal signal)
     {
         switch (signal.Text)
         {
-            // It has already written down when.
+            // The match has already recorded the time.
             case NotiConst.Match_Pause_Apply_Suc: TimeOuts.pauseAskedBy = signal.Side; break;
             case NotiConst.Match_Pause_Info_Show: TimeOuts.MatchPauseInfoShow(signal.Side, (int)signal.A); break;
             case NotiConst.Strategy_Event when signal.Record is StrategyEventMessage message:
@@ -101,7 +101,7 @@ public sealed partial class MatchPanelView
         }
     }
 
-    /// <summary>A list of C# or of a script.</summary>
+    /// <summary>The elements of a C# list or of a script's table.</summary>
     static object?[]? Parts(object? body) => body switch
     {
         ScriptTable table => [.. Enumerable.Range(1, table.Count).Select(place => table[place])],

@@ -3,14 +3,15 @@ using Simulation;
 
 namespace Game;
 
-// What others ask of the panel, whichever part does it.
+// What other classes call on the panel, forwarded to the part that does it.
 public sealed partial class MatchPanelView : ILessonPanel
 {
     public bool IsMenuOpen => Menu.IsMenuOpen;
-    /// <summary>2: the row of the pause that ends the match can be chosen; else it says why not.</summary>
+    /// <summary>The entry of the pause menu that ends the match early. 0: hidden; 1: it only says why it can't be chosen yet; 2:
+    /// it can be chosen.</summary>
     public int MatchSkipBtnState => Menu.MatchSkipBtnState;
     public void Pause() => Menu.Pause();
-    /// <summary>Whom he steers; 0 without one.</summary>
+    /// <summary>The index of the player whom the user controls, or 0.</summary>
     public int GetMyContrlPlayerID() =>
         Match is { } match && match.GetUserSide() >= 0 ? PlayerHubMgr.Steered(match).GetPlayerIndex() : 0;
     public void PutMatchTime() => Board.PutSocreBoardTime();
@@ -21,21 +22,22 @@ public sealed partial class MatchPanelView : ILessonPanel
         TeamLook? crest = null) => Captions.Caption(rank, seconds, head, big, line, colour, size, crest);
     public void ShowRolePlayFail(bool show) => Tasks.ShowRolePlayFail(show);
 
-    /// <summary>What stands over his head now: what a lesson asks for, a tip, or the skill that he has not used yet.</summary>
+    /// <summary>The tip above the controlled player's head: a lesson's request, a hint, or a skill that the user has not tried
+    /// yet.</summary>
     internal GuideTip? GetTip() => Tutorial.GetTip();
     public bool FatiguePage() => Tutorial.FatiguePage();
     public bool CoachPage() => Tutorial.CoachPage();
 
-    /// <summary>Stick and buttons for fingers, as if one had touched the screen.</summary>
+    /// <summary>Shows joystick and buttons, as if the screen had been touched.</summary>
     public void ShowTouchLayer() => Fingers.Layer?.Show();
-    /// <summary>Bit i: the touch layer shows that button; -1 all, 0 none.</summary>
+    /// <summary>The buttons to show, one bit each. -1: all; 0: none.</summary>
     public void ShowCtrlBtn(int btnMask, bool showSkill = false) => Fingers.Layer?.ShowCtrlBtn(btnMask);
 
-    /// <summary>The address of a skill's picture; there is one for all that have none.</summary>
+    /// <summary>The address of a skill's icon, or of the default icon if it has none.</summary>
     public static string GetSkillIcon(string name) =>
         "ui://Skills/" + (Assets.Has<Texture>("ui/Skills/" + name) ? name : "skill_0001");
 
-    /// <summary>The same for a row of the skills or of the techniques.</summary>
+    /// <summary>The same for a row of the table of skills or techniques.</summary>
     internal static string GetSkillIcon(Config.Table tables, int id, bool isTechnique) => GetSkillIcon(
         (isTechnique ? tables.GetPlayerTechListByID(id)?.ShowUI : tables.GetPlayerSkillListByID(id)?.ShowUI) ?? "");
 
@@ -43,7 +45,7 @@ public sealed partial class MatchPanelView : ILessonPanel
 
     internal Vector3? GuideTarget => Lesson.GuideTarget;
 
-    /// <summary>What was chosen, 0 or 1; also of the two clubs.</summary>
+    /// <summary>Receives the user's choice, 0 or 1. `OnChoiceTeam`: the choice between two clubs.</summary>
     public Action<int>? OnChoice { get => Lesson.OnChoice; set => Lesson.OnChoice = value; }
     public Action<int>? OnChoiceTeam { get => Lesson.OnChoiceTeam; set => Lesson.OnChoiceTeam = value; }
     public Action? CompleteTraining { get => Lesson.CompleteTraining; set => Lesson.CompleteTraining = value; }

@@ -2,12 +2,12 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Everything over the pitch. Each concern is a part of its own that listens for itself; the panel brings them together,
-/// says in which order they are put, and hears the news of the application.</summary>
+/// <summary>The HUD over a match. Each concern is a `MatchPart` that subscribes to the match itself. The panel creates the parts,
+/// updates them in order, and handles messages from the rest of the application.</summary>
 public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Match", "Skills")
 {
     const float largeWriting = 1.25f, unseen = 0.003f;
-    /// <summary>Over the pitch, under every menu.</summary>
+    /// <summary>Sorting order: above the pitch, below all menus.</summary>
     const int order = 10;
 
     readonly List<MatchPart> parts = [];
@@ -43,17 +43,17 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
     internal AskedReplay AskedReplay { get; private set; } = null!;
     internal CutBand Cut { get; private set; } = null!;
 
-    /// <summary>After the camera: names stand over the heads of this picture.</summary>
+    /// <summary>Runs after the camera, so that names are above the heads in the same frame.</summary>
     public override int Order => 55;
 
-    /// <summary>Through the registry of panels, where there is one: whoever closes those of a match closes this one,
+    /// <summary>Created through the panel registry, if there is one, so that closing all panels of a match closes this one,
     /// too.</summary>
     public static MatchPanelView Make()
     {
         if (UIManager.Instance.Alive()?.Creat<MatchPanelView>(LuaFramework.PanelId.Match) is { } made)
         {
             PanelManager.SetSorting(made.UIPanel!, order);
-            // It goes with its scene.
+            // Destroyed together with its scene.
             made.Node.Move(App.Scene);
             return made;
         }
@@ -69,7 +69,7 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
         PanelController = Main.Pages("c1");
         loading = Main.Node.Need<Widget>("loading");
         KeyGuide = new(Main.Node.Need<Widget>("MatchItem/keys"));
-        // In this order they are put in each picture.
+        // The order in which they are updated.
         Menu = Add<PauseMenu>();
         Captions = Add<MatchCaptions>();
         Board = Add<ScoreBoard>();
@@ -118,11 +118,11 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
         if (Instance == this) Instance = null;
     }
 
-    /// <summary>The match stands and its players are on the pitch. Play begins later, in a picture that should not have to wait
-    /// for this.</summary>
+    /// <summary>The match is loaded and its players are on the pitch. Play begins in a later tick, which this work must not
+    /// delay.</summary>
     internal void Init(MatchSimulation match)
     {
-        // No man may run behind the part of the screen that is missing.
+        // No player may run behind the screen's notch.
         if (AppConst.IsNotchInScreen && Camera.Main is { } camera) ScreenAdaptation.Instance?.SetCameraRectToNotchMode(camera);
         Match = match;
         Looks = [new(match, match.GetTeam(0)!.GetTeamData()), new(match, match.GetTeam(1)!.GetTeamData())];
@@ -131,13 +131,13 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
         foreach (MatchPart part in parts) part.Begin();
     }
 
-    /// <summary>League matches begin with nothing each, whatever somebody has left in the counters.</summary>
+    /// <summary>League matches start at 0-0, whatever has been left in the score.</summary>
     void CheckOpeningScore(MatchSimulation match)
     {
         MatchStatistics score = match.GetStatistics();
         int home = score.GetGoalCount(0), away = score.GetGoalCount(1);
         if (!match.Options.IsChampionShip || match.GetMatchClock() > 0 || (home, away) == (0, 0)) return;
-        Log.Error($"锦标赛开场比分错误 {home}:{away}"); // a wrong score at the start
+        Log.Error($"锦标赛开场比分错误 {home}:{away}"); // wrong score at the start of a league match
         Launch.Queue(match =>
         {
             match.GetStatistics().SetGoalCount(0, 0);
@@ -148,7 +148,8 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
 
     Node? front;
 
-    /// <summary>What is chosen there stands before the panel, whose own parts no key reaches.</summary>
+    /// <summary>A canvas in front of the panel for widgets that can be selected. Keys can't select the panel's own
+    /// widgets.</summary>
     internal Node Front
     {
         get
@@ -167,7 +168,7 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
         Main.Visible = false;
     }
 
-    // Each picture
+    // Every tick
 
     protected override void OnUpdate()
     {
@@ -183,27 +184,27 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
     protected override void OnLateUpdate()
     {
         if (!IsReady) PutLoading();
-        // It is still being made, or has been left, and this panel goes with its scene.
+        // The match is still loading, or its scene has been left and this panel is about to go with it.
         if (Match == null || Launch.Scene == null) return;
-        // Menus, also those over a match, keep their size.
+        // Menus keep their size, also over a match.
         bool menu = !IsReady || IsMenuOpen || Launch.IsPaused || Match.IsGameOver();
         Canvas.Zoom = GameSettings.Instance.LargeWriting && !menu ? largeWriting : 1;
         if (Match.IsGameOver() || Launch.IsPaused) return;
         PutMatchTime();
         if (Replay.IsShowing) Replay.ReplayProcess();
-        // Before and after a period there is nothing to steer.
+        // Before and after a period there is nothing to control.
         else PutUI(IsReady && Match.IsHoldFlagSet() && !Match.IsPlayback());
     }
 
     void PutLoading()
     {
         IsReady = Launch.IsPlaying;
-        // Until then those who lead the sides stand there: the panel is drawn, but not seen.
+        // Meanwhile scripts present the captains. The panel is already drawn, but too faint to be seen.
         Main.Alpha = IsReady || !Launch.IsFromMenus ? 1 : unseen;
         if (IsReady) MatchPart.Vanish(loading);
         else
         {
-            // From the menus the scripts show how far it is.
+            // For matches started from the menus, scripts show the progress.
             loading.Visible = !Launch.IsFromMenus;
             loading.Node.Need<Image>("bar").Fill = Launch.Progress;
         }
@@ -211,35 +212,36 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
 
     void PutUI(bool live)
     {
-        // The person begins; the computer takes over when he does nothing.
+        // The user has control at first. The computer takes over when he does nothing.
         if (live && LiveSeconds == 0) Launch.Controls.ModeSwitched(true);
         if (live) LiveSeconds += App.Delta;
         Keys.UpdateControlType();
         foreach (MatchPart part in parts) part.Put(live);
     }
 
-    // What all parts ask
+    // State that the parts share
 
-    /// <summary>Its match is being played.</summary>
+    /// <summary>Whether the match is being played.</summary>
     internal bool IsReady { get; private set; }
 
-    /// <summary>So long the ball has been in play.</summary>
+    /// <summary>Seconds that the ball has been in play.</summary>
     internal float LiveSeconds { get; private set; }
 
-    /// <summary>Then only what the lesson is about stands over the pitch.</summary>
+    /// <summary>During lessons the HUD shows only what the lesson is about.</summary>
     internal bool IsLesson => Launch.Lesson?.Enable == true || TutorialTimeline.Instance.Alive() != null;
 
-    /// <summary>Nobody can stop the other one's match alone: he may ask for a time-out, and play goes on behind the
-    /// menu.</summary>
+    /// <summary>Whether play goes on behind the pause menu. Online, users can't stop the match alone: they may ask for a
+    /// time-out.</summary>
     internal bool GoesOnWithoutHim => Launch.Online is { IsAlone: false };
 
-    /// <summary>At set pieces seen from behind the ball and in close-ups nobody has anything over his head.</summary>
+    /// <summary>At set pieces seen from behind the ball and in close-ups, nothing is shown above the players' heads.</summary>
     internal bool IsCloseUp => CameraFollow.Instance is { } camera
         && (camera.GetStop() && !Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page)
             || camera.Node.Find<MatchDirector>()?.IsAway == true
             || camera.CameraMoveType is ECameraMove.FreeKickview or ECameraMove.Cornerview or ECameraMove.Penaltyview);
 
-    /// <summary>Something stands over the match: for a moment keys are still meant for the ball.</summary>
+    /// <summary>To be called when something opens over the match. Keys pressed in the next moment are still meant for play and
+    /// are ignored.</summary>
     internal void ComesUp() => readFrom = App.Now + LuaFramework.CmWaitView.Unread;
 
     internal Action OnceRead(Action? call) => () =>
@@ -247,7 +249,7 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
         if (App.Now >= readFrom) call?.Invoke();
     };
 
-    /// <summary>What stands over the match is confirmed, with the key that confirms everywhere.</summary>
+    /// <summary>Whether the user has confirmed what is shown over the match, with the same key as everywhere.</summary>
     internal bool IsConfirmed =>
         (Input.Pressed("key:Enter") | Input.Pressed("pad:A")) && !Menu.HasKeys && App.Now >= readFrom;
 }

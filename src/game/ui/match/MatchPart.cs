@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>One concern of what stands over the pitch. It finds its own widgets, hears of the match by itself, and is put in its
-/// place in each picture of play.</summary>
+/// <summary>One part of the HUD over a match. Each part finds its own widgets, subscribes to the match itself, and is updated in
+/// every tick of play.</summary>
 public abstract class MatchPart : Component
 {
     internal MatchPanelView hud = null!;
@@ -11,28 +11,28 @@ public abstract class MatchPart : Component
     protected const float QuickFade = 5;
 
     protected Launch launch => hud.Launch;
-    /// <summary>There from `Begin` on.</summary>
+    /// <summary>Available from `Begin` on.</summary>
     protected MatchSimulation match => hud.Match!;
     protected TeamLook[] looks => hud.Looks;
     protected Widget main => hud.Main;
     protected KeyGuide keyGuide => hud.KeyGuide;
     protected Chalk chalk => hud.Chalk;
 
-    /// <summary>What of the match it wants to hear.</summary>
+    /// <summary>Subscribes to signals of the match.</summary>
     internal virtual void Listen() { }
 
     protected void On(MatchSignalKind kind, Action<MatchSignal> call) => launch.Signals.On(kind, this, call);
 
-    /// <summary>The match stands and its players are on the pitch.</summary>
+    /// <summary>The match is loaded and its players are on the pitch.</summary>
     internal virtual void Begin() { }
 
-    /// <summary>In each picture, but in those of a replay or a pause. `live`: the ball is in play.</summary>
+    /// <summary>Updates the widgets in every tick, except during replays and pauses. `live`: the ball is in play.</summary>
     internal virtual void Put(bool live) { }
 
-    /// <summary>The match is over: nothing comes any more.</summary>
+    /// <summary>The match has ended. Cancels pending calls.</summary>
     internal virtual void End() => Cancel();
 
-    // What stands over the match
+    // State of the HUD
 
     protected bool IsReady => hud.IsReady;
     protected bool IsLesson => hud.IsLesson;
@@ -46,7 +46,7 @@ public abstract class MatchPart : Component
 
     // Widgets
 
-    /// <summary>A layout as large as the window: what hangs at its edges moves there at once.</summary>
+    /// <summary>Creates a layout in the size of the window, so that widgets anchored to an edge move there at once.</summary>
     internal static Widget Over(string layout, Node parent)
     {
         Widget made = Assets.Make(layout, parent)!.Need<Widget>();
@@ -54,7 +54,7 @@ public abstract class MatchPart : Component
         return made;
     }
 
-    /// <summary>A part of what was loaded for this match, by its name; where nobody has loaded anything it is read now.</summary>
+    /// <summary>Takes a layout that was preloaded for this match. If none was, loads it now.</summary>
     internal static Node Prefab(string name, Node parent)
     {
         if (SceneBattleResManager.inst.Alive()?.GetObj(name) is not { } made) return Assets.Make("ui://Match/" + name, parent)!;
@@ -62,7 +62,7 @@ public abstract class MatchPart : Component
         return made;
     }
 
-    /// <summary>The same, as large as the window.</summary>
+    /// <summary>Like `Prefab`, in the size of the window.</summary>
     internal static Widget PrefabOver(string name, Node parent)
     {
         Widget made = Prefab(name, parent).Need<Widget>();
@@ -74,11 +74,11 @@ public abstract class MatchPart : Component
     {
         image.Visible = look.Crest != null;
         if (look.Crest == null) return;
-        // Else a soft edge shows a thin line of the opposite one.
+        // Otherwise a soft edge shows a thin line of the opposite one.
         (image.Texture, look.Crest.Repeats) = (look.Crest, false);
     }
 
-    /// <summary>A panel over the match.</summary>
+    /// <summary>Opens a panel over the match.</summary>
     protected Node Open(string layout)
     {
         Node canvas = new("panel", Node.Parent);
@@ -88,7 +88,7 @@ public abstract class MatchPart : Component
         return panel;
     }
 
-    /// <summary>The first one is what most want.</summary>
+    /// <summary>Connects a panel's buttons. The first one gets the focus, so it should be the most common choice.</summary>
     protected static void Offer(Node panel, params (string Name, Action Call)[] choices)
     {
         foreach (var (name, call) in choices) panel.Need<Widget>("list/" + name).Clicked = call;

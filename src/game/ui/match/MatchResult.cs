@@ -3,7 +3,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>How it ended, with the figures of both sides; behind the menus the scripts show it.</summary>
+/// <summary>The result, with the statistics of both teams. Matches started from the menus leave it to scripts.</summary>
 public sealed class MatchResult : MatchPart
 {
     internal Node? finishPanel;
@@ -56,7 +56,7 @@ public sealed class MatchResult : MatchPart
         }
     }
 
-    /// <summary>"12(5)" and "54%" begin with the number that counts.</summary>
+    /// <summary>Parses the leading number of figures such as "12(5)" and "54%".</summary>
     static int Number(string figure)
     {
         int end = figure.AsSpan().IndexOfAnyExceptInRange('0', '9');

@@ -3,7 +3,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Pause, and the ways out of a match.</summary>
+/// <summary>The pause menu, and the ways to leave a match.</summary>
 public sealed class PauseMenu : MatchPart
 {
     Vector2 lastPointer;
@@ -23,13 +23,13 @@ public sealed class PauseMenu : MatchPart
 
     internal override void End()
     {
-        // Online it may end behind the menu and its question.
+        // An online match may end while the menu and its confirmation are open.
         if (pausePanel != null) CmWaitView.Instance.Alive()?.CloseTips();
         Continue();
         base.End();
     }
 
-    /// <summary>For who plays with keys and wants to stop with the mouse.</summary>
+    /// <summary>Shows the pause button while the mouse moves, for users who play with keys but pause with the mouse.</summary>
     internal void PutPauseSign()
     {
         const float stays = 2;
@@ -40,14 +40,14 @@ public sealed class PauseMenu : MatchPart
         pauseBtn.Visible = mouseMovedFor > 0 && !hud.Fingers.AreShown;
     }
 
-    /// <summary>Back as in all menus; out of a question first.</summary>
+    /// <summary>Reads the keys that go back in all menus. An open confirmation is closed first.</summary>
     internal void ReadMenuKeys()
     {
         bool back = Input.Pressed("Pause") | Input.Pressed("pad:B") | Input.Pressed("mouse:Right");
         if (back && CmWaitView.Instance.Alive()?.CloseTips() != true) Continue();
     }
 
-    /// <summary>Online the first press asks for a time-out, the next one opens the menu.</summary>
+    /// <summary>Online, the first press asks for a time-out and the next one opens the menu.</summary>
     internal void OnClickPauseBtn()
     {
         if (IsReady && GoesOnWithoutHim && hud.TimeOuts.MayAskForTimeOut)
@@ -57,7 +57,7 @@ public sealed class PauseMenu : MatchPart
 
     public bool IsMenuOpen => pausePanel != null;
 
-    /// <summary>Keys are meant for the menu, also the one that has just closed it.</summary>
+    /// <summary>Whether keys are meant for the menu. This includes the key that has just closed it.</summary>
     internal bool HasKeys => IsMenuOpen || menuClosedAt == App.Now;
 
     public void Pause()
@@ -84,7 +84,8 @@ public sealed class PauseMenu : MatchPart
         Offer(pausePanel, ("Continue", Continue), ("Settings", OpenSettings), ("Restart", Restart), ("Quit", OnClickGiveUpBtn));
         Node list = pausePanel.Need<Node>("list");
         if (MayGiveUp(match)) list.Need<Text>("Quit/title").Value = LTLocalization.GetText("GiveUpHere");
-        // The scripts that show the settings are there behind the menus only, and only there a match counts.
+        // The scripts that show the settings are only loaded together with the menus. Matches started from there can't be
+        // restarted.
         list.Need<Widget>("Settings").Visible = Launch.IsFromMenus;
         list.Need<Widget>("Restart").Visible = !Launch.IsFromMenus && !match.Options.IsOnline && !IsLesson;
         hud.AskedReplay.Offer(list.Need<Widget>("Replay"));
@@ -95,7 +96,8 @@ public sealed class PauseMenu : MatchPart
         PutRows(list);
     }
 
-    /// <summary>What the board says, and about how many minutes he will still sit here. Of added time nobody knows.</summary>
+    /// <summary>The match clock, and about how many minutes of real time are left. Nobody knows how long added time will
+    /// take.</summary>
     string TimeLeft()
     {
         ulong played = match.GetPeriodStartTime(), whole = match.Defines.kSecondHalfTime;
@@ -104,7 +106,7 @@ public sealed class PauseMenu : MatchPart
             (whole - played) * (ulong)match.Options.MatchShowTime / whole / 60 + 1);
     }
 
-    /// <summary>Below each other, whichever there are.</summary>
+    /// <summary>Arranges the visible rows below each other.</summary>
     static void PutRows(Node list)
     {
         const float gap = 6;
@@ -117,7 +119,7 @@ public sealed class PauseMenu : MatchPart
         }
     }
 
-    /// <summary>The others play the rest, or he hears when they would.</summary>
+    /// <summary>Leaves the rest of the match to the others, or says when that will be possible.</summary>
     void OnClickMatchSkipBtn()
     {
         if (MatchSkipBtnState == 2) OnClickMatchEndBtn();
@@ -133,7 +135,7 @@ public sealed class PauseMenu : MatchPart
 
     internal void OnClickMatchEndBtn() => launch.EndMatch(MatchEndType.MatchEnd);
 
-    /// <summary>They stand beside the match as it is now. Behind them comes the pause again.</summary>
+    /// <summary>Opens the settings while the match stays visible. Closing them brings the pause menu back.</summary>
     void OpenSettings()
     {
         settingsOpen = true;
@@ -141,7 +143,8 @@ public sealed class PauseMenu : MatchPart
         Util.CallMethod("Settings", "InMatch");
     }
 
-    /// <summary>Brings the pause back when he has closed them. The key that did it does not lead on.</summary>
+    /// <summary>Whether the settings are open. Restores the pause menu when they have been closed, and still returns true then:
+    /// the key that closed them must not do anything else.</summary>
     internal bool IsInSettings()
     {
         if (!settingsOpen || Util.CallMethod("Settings", "IsInMatch") is [true, ..]) return settingsOpen;
@@ -166,7 +169,7 @@ public sealed class PauseMenu : MatchPart
         };
     }
 
-    /// <summary>It never says "Paused" while play goes on.</summary>
+    /// <summary>Sets the title, which must not say "Paused" while play goes on.</summary>
     internal void TitlePause()
     {
         if (pausePanel == null) return;
@@ -183,18 +186,18 @@ public sealed class PauseMenu : MatchPart
         menuClosedAt = App.Now;
         ShowMatch(true);
         launch.IsPaused = false;
-        // A time-out goes on behind the menu.
+        // A time-out continues after the menu is closed.
         if (launch.Online == null && !hud.TimeOuts.IsPaused) launch.Queue(match => match.ContinueAfterPause());
     }
 
-    /// <summary>All that stands over the pitch while somebody plays.</summary>
+    /// <summary>Shows or hides everything over the pitch.</summary>
     void ShowMatch(bool visible)
     {
         main.Visible = visible;
         if (hud.Lesson.guideDesc?.Find<Widget>() is { } guide) guide.Visible = visible;
     }
 
-    /// <summary>So far behind in the league nobody has to play on: the result stays as it is.</summary>
+    /// <summary>Whether the user is so far behind in a league match that he may give up and keep the current result.</summary>
     internal static bool MayGiveUp(MatchSimulation match)
     {
         if (!match.Options.IsChampionShip || match.Tables.GetCByVariable("CommitFailureCondition") is not { } row) return false;
@@ -204,7 +207,7 @@ public sealed class PauseMenu : MatchPart
         return behind >= giveUpValue;
     }
 
-    /// <summary>Back to the menus it is a match given up.</summary>
+    /// <summary>Leaves the match. If it was started from the menus, this counts as giving up.</summary>
     void OnClickGiveUpBtn()
     {
         if (!Launch.IsFromMenus)
@@ -212,7 +215,7 @@ public sealed class PauseMenu : MatchPart
             App.Quit();
             return;
         }
-        // Nothing that was begun is lost by a wrong key.
+        // Asks for confirmation, so that a wrong key does no harm.
         if (CmWaitView.Instance.Alive() is not { } asks) GiveUp();
         else if (match.Options.RecorderEnable || Util.CallMethod("MatchModule", "IsPractice") is [true, ..])
             asks.OpenDoubtful(LTLocalization.GetText("EndHere"), LTLocalization.GetText("EndHereSure"), GiveUp, "Quit", "PlayOn",
@@ -225,7 +228,7 @@ public sealed class PauseMenu : MatchPart
 
     void GiveUp()
     {
-        // It may have ended while he thought about it.
+        // The match may have ended while the confirmation was open.
         if (launch.HasEnded || match.IsGameOver()) return;
         Continue();
         launch.ForceMatchEnd();
@@ -237,6 +240,7 @@ public sealed class PauseMenu : MatchPart
         App.Post(BattleScene.Open);
     }
 
-    /// <summary>2: the row of the pause that ends the match can be chosen; else it says why not.</summary>
+    /// <summary>The entry of the pause menu that ends the match early. 0: hidden; 1: it only says why it can't be chosen yet; 2:
+    /// it can be chosen.</summary>
     public int MatchSkipBtnState { get; internal set; }
 }

@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Written on the grass before a kick-off: both crests, from the second half on with the score, and which way we
-/// play.</summary>
+/// <summary>Graphics on the grass before a kick-off: both crests, from the second half on with the score, and arrows in the
+/// direction of attack.</summary>
 public sealed class PitchBoard : Component
 {
     const float between = 0.15f, arrowsStay = 3, comes = 0.4f, goes = 0.35f, after = 0.3f;
@@ -28,14 +28,14 @@ public sealed class PitchBoard : Component
         arrows = [guideDir.Need<Image>("a1"), guideDir.Need<Image>("a2"), guideDir.Need<Image>("a3")];
     }
 
-    /// <summary>Gone when the ball rolls.</summary>
+    /// <summary>Shows or hides the crests. They also fade out when play begins.</summary>
     public void ShowTeamLogo(bool show)
     {
         shows = show;
         if (!show) return;
         for (int i = 0; i < 2; i++)
         {
-            // Each on its own half.
+            // Each crest is on the half that its team defends.
             int side = match.GetTeam(0)!.GetDefendedSide() < 0 ? i : 1 - i;
             MatchPart.ShowCrest((Image)crests[i], looks[side]);
             ((Text)scores[i]).Value = match.GetStatistics().GetGoalCount(side).ToString();
@@ -43,7 +43,7 @@ public sealed class PitchBoard : Component
         }
     }
 
-    /// <summary>Towards the goal that this side attacks.</summary>
+    /// <summary>Shows arrows towards the goal that this team attacks.</summary>
     public void ShowWay(int side, Color colour)
     {
         guideDir.Angles = new(0, match.GetTeam(side)!.GetDefendedSide() < 0 ? 90 : -90, 0);
@@ -61,8 +61,8 @@ public sealed class PitchBoard : Component
 
     float scoreYaw;
 
-    /// <summary>The figures lie below the crests for whoever looks now. The picture cuts to another place, it never turns
-    /// far.</summary>
+    /// <summary>Puts the scores below the crests as the camera sees them. They turn only at cuts, because between cuts the camera
+    /// never turns far.</summary>
     void TurnScores()
     {
         const float below = 12.5f, far = 0.4f;
@@ -77,7 +77,7 @@ public sealed class PitchBoard : Component
         }
     }
 
-    /// <summary>After the camera.</summary>
+    /// <summary>Runs after the camera.</summary>
     public override int Order => 56;
 
     protected override void OnLateUpdate()
@@ -86,7 +86,7 @@ public sealed class PitchBoard : Component
         if (shows && match.IsClockRunning()) shows = false;
         float before = alpha;
         alpha = Math.Clamp(alpha + (shows ? App.Delta / comes : -App.Delta / goes), 0, 1);
-        // Who hides them before they have come has not seen them either.
+        // If they are hidden before the fade-in has begun, the widgets still have to be switched off.
         if (alpha == before && (alpha > 0 || !crests[0].Visible && !crests[1].Visible)) return;
         foreach (Widget one in crests) one.Alpha = alpha;
         foreach (Widget one in scores) one.Alpha = alpha;

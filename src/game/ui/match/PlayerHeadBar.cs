@@ -2,30 +2,31 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Who he is for whoever looks: the steered man, the next one, somebody with a name, or one whose legs have
-/// changed.</summary>
+/// <summary>What is shown above a player, by his role: the controlled player, the next one, one whose stamina has changed, or one
+/// with a name.</summary>
 enum HeadBarStyle { None = -1, Self, NoBarAndName, OnlyBar, BarAndName }
 
-/// <summary>What stands over a player's head: his mark, one line of words, never two, and under it his legs.</summary>
+/// <summary>The display above a player's head: his marker, a single line of text, and his stamina bar below it.</summary>
 public sealed class PlayerHeadBar
 {
     /// <summary>Metres above the neck.</summary>
     const float aboveNeck = 0.46f;
-    /// <summary>At these heights name, mark and legs hang close together over his head. Scripts may lift each of them by
-    /// metres.</summary>
+    /// <summary>With these heights, name, marker and stamina bar are close together above his head. Scripts can raise each of
+    /// them, in metres.</summary>
     internal const float NameHeight = 2.9f, OtherNameHeight = 2.4f, TagHeight = 2.18f, BarHeight = 2.55f, OtherBarHeight = 2.05f;
-    /// <summary>Ms of the match.</summary>
+    /// <summary>In ms of match time.</summary>
     const ulong weaknessStays = 2500, helpStays = 2500, nameStays = 2000, holderStays = 1500, changeStays = 1500,
         skillStays = 1500, textStays = 1000;
-    /// <summary>So long a text waits for its turn at most, and a number makes way for the next one at the earliest.</summary>
+    /// <summary>The maximum time that a text waits for its turn, and the minimum time that a number is shown before the next one
+    /// replaces it.</summary>
     const ulong textWaits = 3000, numberStands = 200;
     const float tired = 0.75f, spent = 0.3f;
-    /// <summary>Of the whole bar in a second: how quickly the pale part follows a loss.</summary>
+    /// <summary>How quickly the pale part of the bar follows a loss, as a fraction of the bar per second.</summary>
     const float slow = 0.35f;
     const float comes = 10, goes = 3.3f;
-    /// <summary>Pixels that the mark keeps from the edges when he is out of the picture.</summary>
+    /// <summary>Distances in pixels between the marker and the edges of the screen, for a player who is out of view.</summary>
     const float edge = 64, above = 120, below = 170, buttons = 370;
-    /// <summary>Whose head is up to there would have his line behind the score.</summary>
+    /// <summary>The corner of the screen where his text would be behind the scoreboard.</summary>
     const float scoreRight = 410, scoreBottom = 115;
     static readonly Color red = new(1, 0.36f, 0.27f, 1), plainKey = new(0.957f, 0.965f, 0.976f, 1);
 
@@ -35,23 +36,23 @@ public sealed class PlayerHeadBar
     readonly FloatingTipsManager tips;
     readonly Color colour;
     readonly bool ownSide;
-    /// <summary>The story is about him: his name always stands there.</summary>
+    /// <summary>Whether the story is about him: his name is then always shown.</summary>
     readonly bool isTold;
     readonly string name;
-    /// <summary>What waits for the one line, by rank: praise, what he does, what his legs lose or win.</summary>
+    /// <summary>Texts that wait for the line, by priority: praise, what he does, and changes of his stamina.</summary>
     readonly List<HeadBarTextItem> perfectQueue = [], skillQueue = [], valueQueue = [];
     readonly List<HeadBarTextItem>[] queues;
 
     PlayerHeadBarWidgets? widgets;
     HeadBarTextItem? shown;
     ulong nameUntil, changeUntil;
-    /// <summary>`room`: 0 when somebody more important is right beside him.</summary>
+    /// <summary>`room`: alpha of a text that has to give way; 0 when a more important one is right beside it.</summary>
     float slowValue = 1, alpha, room = 1, tipAlpha, legsAlpha, nameAlpha;
-    /// <summary>Pixels that a metre takes over his head.</summary>
+    /// <summary>Pixels per metre at his head.</summary>
     float metre;
     bool wasMarked, wasHolder, isHelped, atEdge, isBehindScore;
     GuideTip shownTip;
-    /// <summary>Who has weakened him, and by what.</summary>
+    /// <summary>The effect that weakens him, and a text with its name and the opponent's.</summary>
     (string Key, string Words) weakness = ("", "");
 
     internal PlayerHeadBar(MatchPlayerView view, MatchSimulation match, FloatingTipsManager tips, Color colour)
@@ -65,21 +66,21 @@ public sealed class PlayerHeadBar
     }
 
     public MatchPlayer Player => player;
-    /// <summary>A key and what it does, for the man who is steered.</summary>
+    /// <summary>A key and what it does, for the controlled player.</summary>
     public GuideTip? Tip { get; set; }
-    /// <summary>Stick and buttons for fingers lie below.</summary>
+    /// <summary>Whether touch controls cover the lower part of the screen.</summary>
     public bool AvoidsFingers { get; set; }
-    /// <summary>How the key is asked for: 0 tapped, above that held, below 0 not at all.</summary>
+    /// <summary>How to press the key: 0 tap, above 0 hold, below 0 unspecified.</summary>
     public int TipMotion { get; set; } = -1;
-    /// <summary>Where his line stands, in design pixels; only while he has one.</summary>
+    /// <summary>Position of his text in design pixels, or null if he has none.</summary>
     public Vector2? Place => widgets != null && alpha > 0 ? widgets.Root.At : null;
 
-    /// <summary>There is a skill or a number to read, not only his name.</summary>
+    /// <summary>Whether there is a skill or number to read, and not only his name.</summary>
     public bool Tells => shown != null;
 
-    /// <summary>What his legs have lost or won.</summary>
+    /// <summary>A change of his stamina.</summary>
     public void AddFloatingText(int value, HeadBarTextType type) => AddText(type, "", value);
-    /// <summary>`skillName`: that of its picture.</summary>
+    /// <summary>`skillName`: the name of its icon.</summary>
     public void AddSkillText(string text, string skillName) => AddText(HeadBarTextType.SkillText, text, skillName: skillName);
     public void AddTechText(string text) => AddText(HeadBarTextType.TechText, text);
     public void AddMiniText(string text) => AddText(HeadBarTextType.MiniText, text);
@@ -94,20 +95,20 @@ public sealed class PlayerHeadBar
         HeadBarTextItem item = tips.NewText();
         (item.textType, item.text, item.value, item.skillName, item.ownSide) = (type, text, value, skillName, ownSide);
         item.queuedAt = match.GetMatchTimeMs();
-        // Numbers come in their order; of what he does the newest is told first.
+        // Numbers are shown in order. Of the other texts, the newest comes first.
         if (number) valueQueue.Add(item);
         else (type == HeadBarTextType.Perfect ? perfectQueue : skillQueue).Insert(0, item);
     }
 
     List<HeadBarTextItem>? Waiting => Array.Find(queues, queue => queue.Count > 0);
 
-    /// <summary>His legs have changed by a skill or a tackle; strong ones are shown with everybody.</summary>
+    /// <summary>A skill or a tackle has changed his stamina. For opponents, only large losses are shown.</summary>
     public void AddStrengthChange(int value, HeadBarTextType type)
     {
         if (value < 0 && (type >= HeadBarTextType.Yellow || ownSide)) changeUntil = match.GetMatchTimeMs() + changeStays;
     }
 
-    /// <summary>He is asked for his skill and has no legs for it.</summary>
+    /// <summary>The user wants him to use his skill, but he is too tired.</summary>
     public void ShowStaminaShortage()
     {
         if (!Tells) AddMiniText(LTLocalization.GetText("TooTired"));
@@ -128,10 +129,10 @@ public sealed class PlayerHeadBar
     float Legs =>
         (float)player.Stamina.GetStaminaPercent() / Math.Max(1, (float)player.Stamina.GetFatigueFactorInvMaxEx());
 
-    /// <summary>After a rest the bar does not run to where it is.</summary>
+    /// <summary>Sets the bar at once: after a rest it must not slide to its new value.</summary>
     void ResetBarFromStamina() => slowValue = Legs;
 
-    /// <summary>Something else stood there too long: nobody knows any more what they are about.</summary>
+    /// <summary>Drops texts that had to wait for too long: nobody would know what they refer to.</summary>
     void ForgetOldTexts(ulong now)
     {
         foreach (List<HeadBarTextItem> queue in queues)
@@ -149,7 +150,7 @@ public sealed class PlayerHeadBar
         shown = null;
     }
 
-    /// <summary>Nobody has anything over his head: a replay, a close-up, a pause.</summary>
+    /// <summary>During replays, close-ups and pauses, nothing is shown above the players' heads.</summary>
     public void Hide2D()
     {
         ReturnWidgets();
@@ -166,8 +167,8 @@ public sealed class PlayerHeadBar
         (widgets, alpha, tipAlpha, legsAlpha, nameAlpha, shownTip) = (null, 0, 0, 0, 0, default);
     }
 
-    /// <summary>Each picture of live play. `next`: the key that would bring him, "" for none of the players; `taken`: where lines
-    /// of more important men stand.</summary>
+    /// <summary>Called in every tick of live play. `next`: for the player whom the user would switch to, the key that does so, or
+    /// "" if it isn't shown; null for all others. `taken`: positions of more important texts.</summary>
     internal void Put2D(Node parent, bool steered, string? next, bool showsLines, List<Vector2> taken)
     {
         ulong now = match.GetMatchTimeMs();
@@ -180,7 +181,7 @@ public sealed class PlayerHeadBar
         if (holds && !wasHolder) nameUntil = now + holderStays;
         (wasMarked, wasHolder) = (steered, holds);
 
-        // What a move of his side has just given him: for a moment one sees whom it is about.
+        // A move of his team has just improved him: for a moment his name shows who it is.
         isHelped = ownSide && player.Skills.FindActiveMarkedBuff() is { } granted
             && match.GetMatchClock() <= granted.startTime + helpStays;
         bool tells = IsWeakened() || isHelped || isTold, changes = now < changeUntil;
@@ -198,9 +199,9 @@ public sealed class PlayerHeadBar
         widgets ??= (PlayerHeadBarWidgets)tips.GetTip(parent, TipKind.HeadBar);
         widgets.Root.Visible = Place2D(steered);
         MakeRoom(taken);
-        // The mark of the next man is small enough to stay.
+        // The marker of the next player is small enough to stay.
         widgets.Root.Alpha = next != null ? alpha : alpha * room;
-        // What goes stays as it was until it has gone.
+        // While it fades out, its content stays as it was.
         if (!wanted) return;
         PutLine(ApplyHeadBarStyle(style, hasLegs, legs), steered, next, hasName, now);
     }
@@ -210,7 +211,7 @@ public sealed class PlayerHeadBar
         : hasName ? HeadBarStyle.BarAndName
         : hasLegs ? HeadBarStyle.OnlyBar : HeadBarStyle.None;
 
-    /// <summary>Mark and legs; returns where there is room above them.</summary>
+    /// <summary>Updates marker and stamina bar. Returns the position above them.</summary>
     float ApplyHeadBarStyle(HeadBarStyle style, bool hasLegs, float legs)
     {
         float top = ApplyTag(style);
@@ -219,10 +220,10 @@ public sealed class PlayerHeadBar
         return top;
     }
 
-    /// <summary>A skill of the others has just got at him: for a moment its name and theirs stand in place of his own.</summary>
+    /// <summary>An opponent's skill has just weakened him: for a moment, its name and the opponent's replace his own.</summary>
     bool IsWeakened()
     {
-        // What lasts for a moment only gets at several at once: nobody could read that.
+        // Effects with a duration are left out: they hit several players at once, and nobody could read that.
         if (player.Skills.SkillHub?.Buffs.Weakness is not { duration: 0 } buff
             || match.GetMatchClock() > buff.startTime + weaknessStays)
         {
@@ -237,10 +238,10 @@ public sealed class PlayerHeadBar
 
     static float Ease(ref float shows, bool wanted) => shows = Math.Clamp(shows + (wanted ? comes : -goes) * App.Delta, 0, 1);
 
-    /// <summary>Two lines side by side are read as one: the less important one fades.</summary>
+    /// <summary>Fades his text while a more important one is beside it, as both would be read as one line.</summary>
     void MakeRoom(List<Vector2> taken)
     {
-        // Once away it comes back a little later, so that it does not tremble.
+        // A text that has disappeared needs more space to come back, so that it does not flicker.
         float width = room < 0.5f ? 124 : 110, height = room < 0.5f ? 50 : 40;
         bool crowded = false;
         foreach (Vector2 line in taken)
@@ -248,7 +249,7 @@ public sealed class PlayerHeadBar
         room = Math.Clamp(room + (crowded ? -comes : goes) * App.Delta, 0, 1);
     }
 
-    /// <summary>Over his head, or at the edge of the picture when he is beyond it.</summary>
+    /// <summary>Moves the display above his head, or to the edge of the screen if he is out of view.</summary>
     bool Place2D(bool steered)
     {
         if (Camera.Main is not { } camera) return false;
@@ -256,7 +257,7 @@ public sealed class PlayerHeadBar
             seen = camera.ToScreen(head);
         Vector2 at = new Vector2(seen.X, seen.Y) / Canvas.PixelScale,
             size = new Vector2(App.Width, App.Height) / Canvas.PixelScale;
-        // What is behind the camera stands on its head.
+        // Points behind the camera are projected upside down.
         if (seen.Z < 0) at = new(size.X - at.X, size.Y * 2);
         isBehindScore = at.X < scoreRight && at.Y < scoreBottom;
         atEdge = seen.Z < 0 || at.X < 8 || at.Y < 8 || at.X > size.X - 8 || at.Y > size.Y + 20;
@@ -271,14 +272,14 @@ public sealed class PlayerHeadBar
         Vector2 least = new(edge, above), most = size - new Vector2(edge, AvoidsFingers ? buttons : below);
         Vector2 inside = Vector2.Clamp(at, least, most), way = at - inside;
         widgets!.Root.At = inside;
-        // It points down when it stands over him.
+        // The marker points down when it is above him.
         widgets.tagImage.Node.Angles = new(0, 0, MathF.Atan2(way.X, way.Y) * 180 / MathF.PI);
         return true;
     }
 
     float Lift(Vector3 place, float usual) => (place.Y - usual) * metre;
 
-    /// <summary>Of who is steered, or may be next.</summary>
+    /// <summary>The marker of the controlled player, or of the next one.</summary>
     float ApplyTag(HeadBarStyle style)
     {
         const float half = 5.5f;
@@ -290,7 +291,7 @@ public sealed class PlayerHeadBar
         return atEdge ? 0 : -2 * half - 4;
     }
 
-    /// <summary>How his legs are.</summary>
+    /// <summary>The stamina bar.</summary>
     float PutPlayerState(float top, float legs)
     {
         const float width = 44, height = 4;
@@ -303,7 +304,7 @@ public sealed class PlayerHeadBar
         return top - height - 2;
     }
 
-    /// <summary>First of: a tip, what he does, a number, his name.</summary>
+    /// <summary>Shows the first of these: a tip, what he does, a number, his name.</summary>
     void PutLine(float top, bool steered, string? next, bool hasName, ulong now)
     {
         top -= ownSide ? Lift(GameSettings.Instance.NamePos, NameHeight)
@@ -314,7 +315,7 @@ public sealed class PlayerHeadBar
         widgets!.tip.Visible = Ease(ref tipAlpha, tip != null && !atEdge) > 0;
         widgets.tip.Alpha = steered ? tipAlpha : tipAlpha * room;
         if (tipAlpha > 0) PutTip(top, tip ?? shownTip);
-        // Never two lines, not even while one goes.
+        // Never two lines, not even while one fades out.
         bool free = tipAlpha <= 0 && shown == null;
         if (!free && !atEdge) nameAlpha = 0;
         Text words = widgets.itemText!;
@@ -324,7 +325,6 @@ public sealed class PlayerHeadBar
         if (words.Visible) PutPlayerBaseInfo(words, top);
     }
 
-    /// <summary>Who he is.</summary>
     void PutPlayerBaseInfo(Text words, float top)
     {
         const float height = 20, half = 110, beside = 14;
@@ -336,7 +336,7 @@ public sealed class PlayerHeadBar
         words.At = atEdge ? new(left ? beside : -beside - 2 * half, -height / 2) : new(-half, top - height);
     }
 
-    /// <summary>What has stood long enough goes, and the next one comes.</summary>
+    /// <summary>Ends a text that has been shown for long enough, and starts the next one.</summary>
     void FlushTexts(ulong now, SkillButtonTrigger? skill, bool covered)
     {
         if (shown != null)
@@ -367,7 +367,7 @@ public sealed class PlayerHeadBar
             shownTip = tip;
             (letter.Value, word.Value) = (tip.Key, tip.Word);
             box.Node.Need<Image>("cap").Color = tip.Colour is { } kind ? PlayerKit.Colour(kind) : plainKey;
-            // Without a key the word stands alone.
+            // Without a key, the label is on its own.
             float wide = tip.Key == "" ? 0 : Math.Max(cap, KeyGuide.Measure(letter) + 16), from = wide == 0 ? 0 : wide + gap;
             letter.Size =
                 box.Node.Need<Image>("hold").Size = box.Node.Need<Image>("cap").Size =
@@ -375,7 +375,7 @@ public sealed class PlayerHeadBar
             word.At = new(from, 0);
             box.Size = new(tip.Word == "" ? wide : from + KeyGuide.Measure(word), cap);
         }
-        // A tapped key goes down and up, a held one fills.
+        // A key to be tapped moves down and up; one to be held fills up.
         const float stroke = 0.8f, deep = 4;
         float t = (float)(App.Now % stroke) / stroke;
         box.At = new(-box.Size.X / 2, top - cap + (TipMotion == 0 ? deep * MathF.Max(0, MathF.Sin(t * MathF.Tau)) : 0));

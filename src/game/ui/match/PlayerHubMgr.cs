@@ -2,16 +2,16 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>What lies on the grass around the player whom the person steers: his ring, which tells when his skill is back, the
-/// way he runs, the power of the kick, and at corners and free kicks the aim.</summary>
+/// <summary>Graphics on the grass around the player whom the user controls: a ring that shows when his skill is ready, the
+/// direction he runs in, the power of a kick, and the aim at corners and free kicks.</summary>
 public sealed class PlayerHubMgr : Component
 {
     const float fullCharge = 800, fullTilt = 13, tooMuch = 0.85f;
-    /// <summary>Without the ball the ring has gaps.</summary>
+    /// <summary>While the opponents have the ball, the ring has gaps.</summary>
     const int defencePieces = 4;
     const float defenceGap = 0.3f;
     const float beat = 0.35f;
-    /// <summary>Free kicks from farther away are no shots.</summary>
+    /// <summary>Free kicks from further away are not shots, so the distance to the goal isn't shown.</summary>
     const float longestShot = 40;
     static readonly Color red = new(1, 0.36f, 0.27f, 1);
 
@@ -33,11 +33,11 @@ public sealed class PlayerHubMgr : Component
     float readyFor;
     int shownDistance = -1;
 
-    /// <summary>800 is a full bar.</summary>
+    /// <summary>Power of the kick being charged; 800 is a full bar.</summary>
     public int ChargeValue { get; private set; }
-    /// <summary>Off: only the aim of set pieces is drawn.</summary>
+    /// <summary>Whether the ring is shown. If not, only the aim of set pieces is.</summary>
     public bool ShowsRing { get; set; } = true;
-    /// <summary>His side does not have the ball: the ring has gaps.</summary>
+    /// <summary>Whether the opponents have the ball: the ring then has gaps.</summary>
     public bool Defends { get; set; }
 
     internal static PlayerHubMgr Make(MatchSimulation match, MatchScene scene, Chalk chalk)
@@ -81,11 +81,11 @@ public sealed class PlayerHubMgr : Component
         if (Instance == this) Instance = null;
     }
 
-    /// <summary>Whom the person steers, or would if he took over from the computer.</summary>
+    /// <summary>The player whom the user controls, or would if he took over from the computer.</summary>
     public static MatchPlayer Steered(MatchSimulation match) => Steered(match.GetLocalTeam());
     public static MatchPlayer Steered(MatchTeam team) => team.GetActiveSlotPlayer() ?? team.GetControlledPlayer();
 
-    /// <summary>What the key for skills fires: his own skill, else the technique that is back first.</summary>
+    /// <summary>The skill that the skill key triggers: the player's own, or else the technique that is ready first.</summary>
     public static SkillButtonTrigger? SkillOf(MatchPlayer player)
     {
         if (player.Skills.GetSkillComboTrigger() is { skillId: not 0 } own
@@ -100,7 +100,7 @@ public sealed class PlayerHubMgr : Component
 
     public static bool IsReady(SkillButtonTrigger skill) => skill.GetCooldownProgress() <= 0 && skill.IsRageEnough();
 
-    // What lessons and moments ask for
+    // Input that lessons and situations ask for
 
     CachedTransform targetRing = null!, inputTime = null!;
     Ring inputRing = null!, targetDisc = null!;
@@ -111,8 +111,8 @@ public sealed class PlayerHubMgr : Component
     bool targetRingShown;
     float targetRingScale;
 
-    /// <summary>Where to push the stick, in degrees from north; null: nowhere. `anyWay`: it has to be pushed, and it does
-    /// not matter where.</summary>
+    /// <summary>Asks for a push of the stick. `angle`: the direction in degrees from north, or null for no arrow. `anyWay`: the
+    /// stick has to be pushed, but the direction doesn't matter.</summary>
     public void ShowTargetRing(float? angle, bool anyWay, Color colour)
     {
         targetAngle = angle;
@@ -127,9 +127,10 @@ public sealed class PlayerHubMgr : Component
     Color inputTimeColorA, inputTimeColorB;
     ulong inputTimeEnd;
 
-    /// <summary>A ring closes round him until `end`, in ms of play: for `all` ms, from `widest` to `narrowest` in cm. `good`:
-    /// from when to when, in ms before the end, is the right moment; then its colour changes. `high`: he has to wait for the
-    /// ball to come down, and an arc grows before him.</summary>
+    /// <summary>Shows the right moment for a key: a ring closes around the player until `end`, in ms of match time. It takes
+    /// `all` ms and shrinks from radius `widest` to `narrowest`, in cm. `good` is the right moment, as a range of ms before the
+    /// end, in which the colour changes from `waits` to `now`. `high`: the ball has to come down first, so an arc grows in front
+    /// of the player instead.</summary>
     public void ShowInputTime(int all, int widest, int narrowest, int[] good, bool high, Color waits, Color now, ulong end)
     {
         (inputTimeA, inputTimeB, inputTimeC, inputTimeRange) = (Math.Max(1, all), widest, narrowest, good);
@@ -138,7 +139,7 @@ public sealed class PlayerHubMgr : Component
 
     public bool ShowsInputTime => match.IsClockRunning() && match.GetMatchClock() < inputTimeEnd;
 
-    /// <summary>Part of a ring that grows with a value from 0 to 500 and keeps its middle where it is.</summary>
+    /// <summary>Sets an arc that grows with a value from 0 to 500 around a fixed centre.</summary>
     public static void SetProgressRingArcAndRotation(int value, Ring ring)
     {
         const int middle = 120, turned = 150;
@@ -220,7 +221,7 @@ public sealed class PlayerHubMgr : Component
         UpdateCharge();
     }
 
-    /// <summary>What the one before had at his feet stays behind.</summary>
+    /// <summary>Switches to another player. The previous one's skill effects are not taken along.</summary>
     public void ChangePlayer(MatchPlayer next)
     {
         if (player == next) return;
@@ -228,9 +229,9 @@ public sealed class PlayerHubMgr : Component
         (player, wasReady) = (next, true);
     }
 
-    // What a skill shows at his feet while it lasts
+    // Effects at his feet while a skill lasts
 
-    /// <summary>ms in which one fades away.</summary>
+    /// <summary>Fade-out time in ms.</summary>
     const ulong skillTipFades = 500;
 
     readonly PooledList<PooledEffectInstance> skillTips = new();
@@ -238,7 +239,8 @@ public sealed class PlayerHubMgr : Component
 
     static string SkillUI(string name) => name.Contains("SkillUI") ? name : MatchEffectSpawner.kSkillUI + name;
 
-    /// <summary>One of the effects, in tenths of its size, for so many ms of play. One that is not there is left out.</summary>
+    /// <summary>Shows an effect at the feet of the controlled player. `scale` is in tenths, `duration` in ms of match time.
+    /// Effects that don't exist are ignored.</summary>
     public void AddSkillUITips(string name, int scale, ulong duration)
     {
         string effect = SkillUI(name);
@@ -247,7 +249,7 @@ public sealed class PlayerHubMgr : Component
         if (scene.Find(steered)?.GetHumanoidInfo() is not { } him
             || PlayerEffects.CreateEffectObject(effect, him.GetTalentRoot(), him, colour) is not { } mark) return;
         mark.Scale = new(scale / 10f, 1, scale / 10f);
-        // It looks along x.
+        // The effect's model points along x.
         mark.Angles = new(0, Yaw(steered.GetFacing()) - 90, 0);
         PooledEffectInstance tip = skillTips.Acquire();
         (tip.effectName, tip.scaleTenths, tip.effectTransform) = (effect, scale, mark);
@@ -320,8 +322,8 @@ public sealed class PlayerHubMgr : Component
         return MathF.Atan2(way.X, way.Z) * 180 / MathF.PI;
     }
 
-    /// <summary>White; it fills with the club's colour while his skill comes back, and beats once when it is there and
-    /// whenever it is of use just then.</summary>
+    /// <summary>The ring is white and fills with the club's colour while the skill recharges. It pulses once when the skill is
+    /// ready, and whenever the skill becomes useful.</summary>
     void UpdateCoolDown(MatchPlayer player)
     {
         float heading = Yaw(player.GetFacing());
@@ -346,7 +348,7 @@ public sealed class PlayerHubMgr : Component
         coolDownReady.Radius = discRenderer.Radius * (1 + 0.22f * MathF.Sin(readyFor / beat * MathF.PI));
     }
 
-    /// <summary>Closes from behind him to the front.</summary>
+    /// <summary>The power bar grows from behind the player, on both sides, to his front.</summary>
     void UpdateCharge()
     {
         if (ChargeValue == 0)
@@ -371,7 +373,7 @@ public sealed class PlayerHubMgr : Component
             placeKickArrow.Hide();
             Vector3 ball = scene.Ball.WorldPosition with { Y = 0.1f };
             Vector3 spot = new(-player.GetTeam().GetDefendedSide() * 44, 0, 0);
-            // Who does not aim sends it before the goal.
+            // Without a direction, the corner goes to the area in front of the goal.
             Vector3 way = stick != default ? stick.ToSceneVector() : Vector3.Normalize(spot - ball with { Y = 0 });
             BallRoute.Instance?.Show(ball, (ball + way * (float)person.GetCornerReach()) with { Y = 0 });
             aimsCorner = true;
@@ -386,8 +388,8 @@ public sealed class PlayerHubMgr : Component
         PutDistance(side, yaw);
     }
 
-    /// <summary>Written on the grass beside the ball, to be read from where the camera stands: behind it, or at the
-    /// side.</summary>
+    /// <summary>Writes the distance to the goal on the grass beside the ball, turned towards the camera, which is behind the ball
+    /// or at the side.</summary>
     void PutDistance(int defendedSide, float aim)
     {
         const float quarter = MathF.PI / 2, aside = 0.2f;
@@ -399,8 +401,8 @@ public sealed class PlayerHubMgr : Component
         Vector3 look = Vector3.Transform(Vector3.UnitZ, Camera.Main!.Node.WorldRotation);
         float yaw = MathF.Round(MathF.Atan2(look.X, look.Z) / quarter) * quarter;
         Vector3 ahead = new(MathF.Sin(yaw), 0, MathF.Cos(yaw)), right = new(ahead.Z, 0, -ahead.X);
-        // From the side the arrow lies where the words would, and from behind when he aims to the right. There they stay above
-        // the keys.
+        // The text is beyond the ball if the arrow leaves room there. It does not when seen from the side, or from behind while
+        // he aims to the right. The text is then on the near side, but still above the key hints.
         bool behind = MathF.Abs(ahead.X) > 0.5f, free = behind && MathF.Sin(aim * MathF.PI / 180 - yaw) < aside;
         distance.Node.Position = ahead * (free ? 1.3f : behind ? -0.7f : -1.5f) + right * 0.95f;
         distance.Node.Angles = new(90, yaw * 180 / MathF.PI, 0);

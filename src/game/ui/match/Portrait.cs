@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>A man's small picture: his head, in the colours of his side.</summary>
+/// <summary>A player's small portrait: his head, in the colours of his team.</summary>
 sealed class Portrait
 {
     readonly Image back, shirt, face, hair;
@@ -21,7 +21,7 @@ sealed class Portrait
         }
     }
 
-    /// <summary>Nobody looks at it any more: its pictures are free for the next one.</summary>
+    /// <summary>Returns the images to their pool.</summary>
     public void Release()
     {
         foreach (Image layer in (Image[])[back, shirt, face, hair]) GImagePool.Enqueue(layer);
@@ -39,7 +39,7 @@ sealed class Portrait
         hair.Color = new(PlayerKit.Hair(man), 1);
     }
 
-    /// <summary>Who has no head of his own wears the same one here as on the pitch.</summary>
+    /// <summary>Players without a head of their own get the default one, as on the pitch.</summary>
     void LoadPortraitURL(string head)
     {
         if (!Assets.Has<Texture>(head.Replace("ui://", "ui/"))) head = "ui://PlayerPortrait/default";

@@ -2,19 +2,19 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>All men and the ball from above, at the lower edge.</summary>
+/// <summary>The radar at the lower edge: all players and the ball from above.</summary>
 public sealed class Radar : MatchPart
 {
     static readonly Vector2 offsetPos = new(107, 67.5f);
     const float radarFade = 2.5f;
-    /// <summary>Play behind the radar shines through it.</summary>
+    /// <summary>Alpha while the radar covers the action.</summary>
     const float radarThin = 0.35f;
     const float dotSize = 11, swells = 10, swellTime = 0.9f;
 
     internal Widget radar = null!;
     internal Image radarBall = null!;
     readonly Image[][] radarTeams = [new Image[GameDefines.kPlayerNum], new Image[GameDefines.kPlayerNum]];
-    /// <summary>Since when somebody's skill shows.</summary>
+    /// <summary>When each pulsing dot started to pulse, because its player has used a skill.</summary>
     readonly Dictionary<Image, double> swollen = [];
     Image? radarOwn;
     float radarAlpha;
@@ -30,7 +30,7 @@ public sealed class Radar : MatchPart
 
     internal void InitRadar()
     {
-        // White round the man who is steered.
+        // A white ring around the controlled player.
         if (match.GetUserSide() >= 0)
             radarOwn = Dot("own", radar.Node.Need<Node>($"T{match.GetUserSide() + 1}"), dotSize + 6, Color.One);
         for (int team = 0; team < 2; team++)
@@ -39,7 +39,8 @@ public sealed class Radar : MatchPart
 
         static Image Dot(string name, Node parent, float size, Color colour)
         {
-            // Black shirts would be lost, and dark green ones on grass: the others are as bright as their colour can be.
+            // Black shirts have a dot image of their own. All other colours get full brightness, as dark green would be lost on
+            // the grass.
             bool dark = Chalk.IsDark(colour);
             if (!dark) colour = (colour / Math.Max(colour.X, Math.Max(colour.Y, colour.Z))) with { W = 1 };
             Image dot = new Node(name, parent).Add<Image>(one => one.Source = dark ? "ui://Match/darkdot" : "ui://Match/dot");
@@ -50,8 +51,8 @@ public sealed class Radar : MatchPart
 
     internal void PutRadar(bool live)
     {
-        // At a set piece seen from behind the ball it would lie over the aim.
-        // What somebody says is long.
+        // Hidden where it would cover the aim, at set pieces seen from behind the ball, and during lesson captions, which are
+        // long.
         UpdateUIAlpha(live && !IsCloseUp && !IsLesson && hud.Captions.ShownRank != CaptionRank.Lesson
             && !hud.Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page) && GameSettings.Instance.RadarMode);
         Swell();
@@ -71,8 +72,8 @@ public sealed class Radar : MatchPart
         }
     }
 
-    /// <summary>Most of the pitch is out of the picture: a skill that begins there is seen here. What somebody wears all the time
-    /// is no news.</summary>
+    /// <summary>Lets a player's dot pulse when a skill of his begins, as most of the pitch is out of view. Permanent effects
+    /// don't count.</summary>
     internal void ShowEffect(PlayerTagItem effect)
     {
         if (match == null || effect.action is not (EffectAction.Add or EffectAction.ReActive)
@@ -101,7 +102,7 @@ public sealed class Radar : MatchPart
         (radar.Alpha, radar.Visible) = (radarAlpha, radarAlpha > 0);
     }
 
-    /// <summary>The ball, the man whom the person steers, or whoever is near enough to play the ball next.</summary>
+    /// <summary>Whether the radar covers the ball, the controlled player, or anybody near enough to play the ball next.</summary>
     bool IsBehindRadar()
     {
         const float near = 12;
@@ -127,7 +128,8 @@ public sealed class Radar : MatchPart
         }
     }
 
-    /// <summary>Who has run off the pitch stands at its edge.</summary>
+    /// <summary>Converts a position on the pitch to one on the radar. Players who have run off the pitch are shown at its
+    /// edge.</summary>
     Vector2 RevertPos(FixVector3 position)
     {
         const float edge = 2;

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>The referee's word, on a plate at the upper edge.</summary>
+/// <summary>The referee's decisions, on a plate at the upper edge.</summary>
 public sealed class RefereeWord : MatchPart
 {
     const float wayAfter = 2.5f;
@@ -15,11 +15,12 @@ public sealed class RefereeWord : MatchPart
     {
         bool kicksOff = signal.Text2 == "1";
         MatchEventNotify(LTLocalization.GetText(signal.Text), signal.A, (int)signal.B, kicksOff);
-        // Each half says which way he plays. When the others kick off there is less time: play leaves those arrows behind.
+        // Each half begins with arrows in the direction of attack. When the opponents kick off, they appear at once, as play
+        // starts sooner.
         if (!kicksOff && signal.Text is "Game1" or "Game2" && match.GetUserSide() >= 0) hud.Grass.ShowWay();
     });
 
-    /// <summary>Plays "in", and "out" after some seconds.</summary>
+    /// <summary>Plays the widget's "in" animation, and "out" after some seconds.</summary>
     void ShowFor(Widget widget, float seconds)
     {
         widget.Visible = true;

@@ -2,14 +2,15 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>A goal that is shown again: who it was, and a bar when somebody wants to look closer.</summary>
+/// <summary>Replays of goals: who has scored, and a control bar for users who want to look closer.</summary>
 public sealed class ReplayBar : MatchPart
 {
-    /// <summary>How far the bar lifts the caption, and pictures in a tick while somebody runs through them.</summary>
+    /// <summary>Pixels by which the bar raises the caption, and frames per tick while the user scrubs.</summary>
     const float barRaises = 52, runsThrough = 1;
-    /// <summary>Usually the other one has seen it in the same moment: nobody needs to be told that.</summary>
+    /// <summary>Delay before the note that the opponent is still watching. Usually both finish at the same moment, and no note is
+    /// needed.</summary>
     const float soon = 1;
-    /// <summary>Seconds in which nobody wants to hold the picture yet.</summary>
+    /// <summary>Seconds in which the key that holds the image has no effect yet.</summary>
     const float unmeant = 0.8f;
     static readonly Color grey = new(0.6f, 0.63f, 0.68f, 1);
 
@@ -17,18 +18,19 @@ public sealed class ReplayBar : MatchPart
     Widget replayBar = null!, replayShade = null!;
     Slider replaySlider = null!;
     readonly Dictionary<string, Widget> replayKeys = [];
-    /// <summary>When the last passes and shots were, in ms of the match.</summary>
+    /// <summary>The last passes and shots, with their times in ms of match time.</summary>
     readonly List<(ulong Time, string Text)> kicks = [];
     int cameraType = 1;
-    /// <summary>In percent of a replay, where a programmed hand has seen enough; -1: it looks on.</summary>
+    /// <summary>For matches that play automatically: the percentage of the replay after which it is skipped. -1: never.</summary>
     int skipValue = -1;
     float barShownFor, barAlpha;
     double holdsFrom;
     Vector2 lastPointer;
-    /// <summary>How long it is, is known with the first picture only.</summary>
+    /// <summary>The marks are still to be drawn: the length of the replay is only known from its first frame on.</summary>
     bool marksWanted;
     bool isBtnPause, isPause, stickHasRested;
-    /// <summary>Not seen to the end here. Online the picture goes on until the other one has seen it, too.</summary>
+    /// <summary>Whether the replay is still being watched here. Online, the image stays until the opponent has seen it,
+    /// too.</summary>
     bool stayInReplay;
 
     protected override void OnCreate() => InitReplayPanel();
@@ -41,7 +43,7 @@ public sealed class ReplayBar : MatchPart
         On(MatchSignalKind.ShotSound, signal => RememberKick(signal, "Shot"));
     }
 
-    /// <summary>Who has just come back to an online match may have nothing to see.</summary>
+    /// <summary>A user who has just reconnected to an online match may have nothing to see.</summary>
     internal override void Put(bool live)
     {
         if (!match.IsPlayback()) return;
@@ -49,7 +51,7 @@ public sealed class ReplayBar : MatchPart
         WaitForRival(soon);
     }
 
-    /// <summary>So long the bar stays after the last key or move of the mouse.</summary>
+    /// <summary>Seconds that the bar stays after the last key press or mouse movement.</summary>
     public static float GetShowBtnTime() => 3;
 
     internal bool IsShowing => replay?.IsShowing == true;
@@ -74,7 +76,7 @@ public sealed class ReplayBar : MatchPart
     void sliderTouchBegin() => isPause = true;
     void sliderTouchEnd() => isPause = false;
 
-    /// <summary>The keys in a row, the last one at the right edge.</summary>
+    /// <summary>Arranges the key hints in a row, the last one at the right edge.</summary>
     void PutReplayKeys()
     {
         bool pad = Input.UsesPad;
@@ -87,7 +89,7 @@ public sealed class ReplayBar : MatchPart
         })
         {
             Widget place = replayKeys[name];
-            // A finger moves the bar itself.
+            // On a touchscreen, users drag the bar itself.
             place.Visible = name != "n1" || !keyGuide.ForFingers;
             if (!place.Visible) continue;
             foreach (Node child in place.Node.Children.ToArray()) child.Destroy();
@@ -103,7 +105,7 @@ public sealed class ReplayBar : MatchPart
         Node marks = replayBar.Node.Need<Node>("marks");
         foreach (Node child in marks.Children.ToArray()) child.Destroy();
         float width = replaySlider.Size.X, last = float.MaxValue;
-        // From the shot back: the words must not touch each other.
+        // From the last kick backwards, leaving out labels that would touch each other.
         for (int i = kicks.Count - 1; i >= 0; i--)
         {
             float at = width * (replay!.PictureAt(kicks[i].Time) - replay.MinCount)
@@ -124,13 +126,13 @@ public sealed class ReplayBar : MatchPart
         stayInReplay = true;
         cameraType = 1;
         holdsFrom = App.Now + unmeant;
-        // Nobody looks at a league match that a programmed hand plays.
+        // Nobody watches the replays of league matches that play automatically.
         skipValue = match.Options.IsChampionShip && launch.Controls.Instead != null ? Random.Shared.Next(40, 100) : -1;
         barShownFor = barAlpha = 0;
         replaySlider.Value = 0;
         hud.PanelController.Name = "replay";
         Node tag = main.Node.Need<Node>("playBack/tag");
-        // White on white nobody sees.
+        // White would be invisible on white.
         var goal = hud.Captions.lastGoal;
         tag.Need<Image>("team").Color = Chalk.IsWhite(goal.Colour) ? grey : goal.Colour;
         hud.Captions.Clear();
@@ -142,8 +144,8 @@ public sealed class ReplayBar : MatchPart
         hud.Cut.Sweep(true);
     }
 
-    /// <summary>Seen here; play goes on when the other one has seen it, too, if there is one. `noticeServer` false: it does
-    /// now.</summary>
+    /// <summary>Ends the replay on this machine. Play goes on when the opponent, if there is one, has seen it, too.
+    /// `noticeServer` false: play goes on now.</summary>
     internal void OnCloseReplay(bool noticeServer)
     {
         if (noticeServer)
@@ -162,7 +164,7 @@ public sealed class ReplayBar : MatchPart
         replay = null;
     }
 
-    /// <summary>The last ones before a goal.</summary>
+    /// <summary>Remembers the last kicks before a goal.</summary>
     internal void RememberKick(MatchSignal signal, string text)
     {
         const int most = 12;
@@ -177,7 +179,7 @@ public sealed class ReplayBar : MatchPart
         marksWanted = false;
         float way = hud.Menu.HasKeys ? 0 : ReadReplayKeys();
         PutReplayBar(way != 0 || isPause || isBtnPause);
-        // Who lets go, or still steered his man, sees the rest.
+        // When the keys are released, the replay goes on. The same is true for keys that were still meant for the player.
         replay!.IsPaused = isPause || isBtnPause || way != 0;
         if (replay.IsOver) WaitForRival(soon);
         int length = Math.Max(1, replay.MaxCount - replay.MinCount);
@@ -198,22 +200,22 @@ public sealed class ReplayBar : MatchPart
 
     void UpdateSlider(int length) => replaySlider.Value = (replay!.PlaybackPosition - replay.MinCount) / length * 100;
 
-    /// <summary>Which way he wants to run through it.</summary>
+    /// <summary>Handles the keys. Returns the direction in which the user scrubs, from -1 to 1.</summary>
     float ReadReplayKeys()
     {
         if (IsConfirmed) SkipBtn();
-        // The first ones were meant for the match.
+        // Early key presses were meant for the match.
         bool holds = Input.Pressed("key:Space") | Input.Pressed("pad:X");
         if (holds && App.Now >= holdsFrom) ReplayPauseBtn();
         if (Input.Pressed("key:C") | Input.Pressed("pad:Y")) ExCameraBtn();
         float way = Math.Clamp(Input.Axis("key:Right") - Input.Axis("key:Left") + Input.Axis("pad:LeftX"), -1, 1);
         if (Math.Abs(way) < 0.3f) way = 0;
-        // Who still runs with the scorer does not mean the picture.
+        // A stick that still moves the scorer has to be released first.
         stickHasRested |= way == 0;
         return stickHasRested ? way : 0;
     }
 
-    /// <summary>Only when somebody reaches for it.</summary>
+    /// <summary>Shows the bar only while the user reaches for it.</summary>
     void PutReplayBar(bool used)
     {
         Pointer mouse = Input.Pointers[0];
@@ -228,7 +230,7 @@ public sealed class ReplayBar : MatchPart
 
     void SkipBtn() => OnCloseReplay(true);
 
-    /// <summary>The picture stands until he has seen it, too.</summary>
+    /// <summary>Announces that the opponent is still watching. The image stays until he has finished.</summary>
     void WaitForRival(float seconds)
     {
         if (!GoesOnWithoutHim || !stayInReplay) return;
@@ -255,7 +257,7 @@ public sealed class ReplayBar : MatchPart
         if (CameraFollow.Instance is not { } camera) return;
         if (replay?.IsSecondTime == true) camera.ExchangeViewType2(false);
         else camera.ExchangeViewType(false);
-        // Others stand too near to this one.
+        // Leaves out players who would be too close to this camera.
         replay?.Film(camera.CameraMoveType);
     }
 }

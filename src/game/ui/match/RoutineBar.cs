@@ -2,7 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Trained moves: how far one has come, the key that finishes it, and its name when it has come off.</summary>
+/// <summary>Trained moves: the progress of the current one, the key that finishes it, and its name once it has
+/// succeeded.</summary>
 public sealed class RoutineBar : MatchPart
 {
     internal const float MoveShown = 2, DotGap = 17, PageWaits = 0.5f;
@@ -32,7 +33,8 @@ public sealed class RoutineBar : MatchPart
 
     internal override void Put(bool live) => UpdateStrategy(live);
 
-    /// <summary>Who has had part, and what would finish the move here: 1 a pass, 2 a dribble, 3 a shot, 0 nothing yet.</summary>
+    /// <summary>`steps`: the players involved so far. `canActiveType`: the action that would finish the move now: 1 pass, 2
+    /// dribble, 3 shot, 0 none.</summary>
     internal void StrategyStateChange(int side, KeyStepInfo[] steps, int canActiveType)
     {
         hud.Grass.tacticLines[side].BuildLines(steps, canActiveType);
@@ -42,7 +44,7 @@ public sealed class RoutineBar : MatchPart
             strategyEnergy[i].Visible = i < steps.Length;
             strategyEnergy[i].Color = chalk.Colour;
         }
-        // Behind the last dot, also when more of them come for the same key.
+        // The key follows the last dot, and moves on when more dots are added.
         if (canActiveType > 0) strategyKey.At = new(Math.Min(steps.Length, strategyEnergy.Length) * DotGap + 9, 0);
         if (canActiveType == preCanActiveType && canActiveType > 0) return;
         preCanActiveType = canActiveType;
@@ -51,7 +53,7 @@ public sealed class RoutineBar : MatchPart
         keyGuide.Put(strategyKey.Node, key.Button, key.Text, 20);
     }
 
-    /// <summary>What a person presses to finish a move of this type.</summary>
+    /// <summary>The button that finishes a move of this type.</summary>
     internal static (ButtonFunction Button, string Text)? FinishOf(int type) => type switch
     {
         1 => (ButtonFunction.e_ButtonFunction_ShortPass, "Pass"),
@@ -62,14 +64,14 @@ public sealed class RoutineBar : MatchPart
 
     internal void UpdateStrategy(bool live)
     {
-        // Nobody presses it while the computer plays, which says so at the same place.
+        // While the computer plays, the key does nothing, and a note that it does is in the same place.
         bool wanted = live && preCanActiveType > 0 && match.GetLocalInputController().IsManualControl()
             && GameSettings.Instance.TacticLineShowMode && !hud.Captions.IsShown && !IsCloseUp;
         strategyAlpha = Approach(strategyAlpha, wanted ? 1 : 0, QuickFade);
         (strategyUICom.Alpha, strategyUICom.Visible) = (strategyAlpha, strategyAlpha > 0);
     }
 
-    /// <summary>Each once, with all that he has put into it.</summary>
+    /// <summary>The players involved, each once, with the sum of his energy.</summary>
     IEnumerable<(PlayerData Man, int Energy, string Skill)> Participants(TacticRoutineInfo move)
     {
         const int most = 5;
@@ -91,11 +93,11 @@ public sealed class RoutineBar : MatchPart
         }
     }
 
-    /// <summary>A trained move has come off.</summary>
+    /// <summary>A trained move has succeeded.</summary>
     internal void ShowRoutine(TacticRoutineInfo move)
     {
         hud.Grass.tacticLines[move.teamId].Fire(move.playerIds);
-        // Whoever finishes it wears its name and its power.
+        // The name of the move and its power appear above the player who has finished it.
         if (move.playerIds.Count > 0 && match.GetTeam(move.teamId)!.GetPlayerByDatabaseId(move.playerIds[^1]) is { } last)
             hud.Heads.GetHeadBar(last)?.AddStrategyText(LTLocalization.GetText(move.name), (int)(float)move.power);
         TeamLook look = looks[move.teamId];
@@ -105,7 +107,7 @@ public sealed class RoutineBar : MatchPart
             preCanActiveType = 0;
             hud.Captions.Caption(CaptionRank.Move, MoveShown, MatchCaptions.Told("GetMoveCoach", "OurMove", move.name), name,
                 "", look.Color, men: [.. Participants(move)]);
-            // First he sees what it is about.
+            // The tutorial page comes later, so that the user first sees what it is about.
             After(PageWaits, () => { if (match.IsHoldFlagSet() && !match.IsPlayback()) hud.Tutorial.RoutinePage(move); });
         }
         else hud.Captions.Caption(CaptionRank.Rest, MoveShown, $"{look.Name}: {name}", "", "", look.Color);

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Score and clock at the upper left, and what hangs beside them: time-outs, advantage, a slow line.</summary>
+/// <summary>Score and clock at the upper left, with marks for time-outs, advantage and a slow connection.</summary>
 public sealed class ScoreBoard : MatchPart
 {
     const float boardWidth = 272, plusWidth = 34;
@@ -94,12 +94,12 @@ public sealed class ScoreBoard : MatchPart
         return $"{seconds / 60:00}:{seconds % 60:00}";
     }
 
-    /// <summary>Nobody knows the last minute, only the one that runs.</summary>
+    /// <summary>The current minute of added time. Nobody knows how many there will be.</summary>
     internal static string FormatAddedTime(ulong time, int speed) => $"+{time * (ulong)speed / 60000 + 1}";
 
     internal void HideAdvantage() => Vanish(advantage);
 
-    /// <summary>How long the other machine takes to answer, in ms: two dots behind the clock, when it is slow.</summary>
+    /// <summary>`time`: latency of the other machine in ms. If it is high, dots appear behind the clock.</summary>
     public void ShowPing(int time)
     {
         Widget ping = scoreboard.Node.Need<Widget>("Ping");
@@ -117,7 +117,7 @@ public sealed class ScoreBoard : MatchPart
 
     internal void ShowSmallBoard() => ScoreBoardController.Name = "small";
 
-    /// <summary>A dot beside the side that has asked; below 0 none.</summary>
+    /// <summary>Shows a dot beside the team that has asked for a time-out. Below 0: no dots.</summary>
     internal void ShowTimeOutMarks(int side)
     {
         for (int i = 0; i < 2; i++)

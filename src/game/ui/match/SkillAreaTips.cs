@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Light on the part of the pitch where something can be done: a zone, two that mirror each other, or a circle round a
+/// <summary>Lights up the part of the pitch where an action is possible: a zone, two mirrored zones, or a circle around a
 /// player.</summary>
 public sealed class SkillAreaTips : Component
 {
@@ -35,7 +35,7 @@ public sealed class SkillAreaTips : Component
         if (Instance == this) Instance = null;
     }
 
-    /// <summary>Whoever is shown stays, unless the call may replace him.</summary>
+    /// <summary>Sets the player whose area is shown. An earlier one stays, unless `replace` is set.</summary>
     bool Takes(MatchPlayer? next, bool replace)
     {
         if (next == null || player != null && (!replace || next == player)) return false;
@@ -43,7 +43,7 @@ public sealed class SkillAreaTips : Component
         return true;
     }
 
-    /// <summary>Two corners x1, z1, x2, z2 in metres, x towards the attacked goal.</summary>
+    /// <summary>`zone`: two corners as x1, z1, x2, z2 in metres, with x towards the attacked goal.</summary>
     public void ShowStaticArea(int[] zone, MatchPlayer? player, bool replace)
     {
         followed = null;
@@ -52,7 +52,7 @@ public sealed class SkillAreaTips : Component
         (areaMain.Visible, areaMirror.Visible, circle) = (false, false, false);
         twoZones = z1 != 0 && z2 != 0 && z1 + z2 != 0;
         float x = (x1 + x2) * -0.5f * player!.GetTeam().GetDefendedSide(), z = twoZones ? (z1 + z2) * 0.5f : 0;
-        // Pictures lie on their back: their height runs across the pitch.
+        // The images lie flat, so their height runs across the pitch.
         Vector3 size = new(Math.Abs(x1 - x2) / markerSize, Math.Abs(z1 - z2) / markerSize, 1);
         (areaMain.Node.Position, areaMirror.Node.Position) = (new(x, 0, z), new(x, 0, -z));
         areaMain.Node.Scale = areaMirror.Node.Scale = size;

@@ -1,10 +1,10 @@
 namespace Game;
 
-/// <summary>The sprint stick: who holds it sprints, and pushes it up, down, right or left to play through, pass, cross or shoot,
-/// so that one thumb does both.</summary>
+/// <summary>The sprint stick. Holding it sprints; pushing it up, down, right or left plays a through ball, a pass, a cross or a
+/// shot. One thumb can thus do both.</summary>
 public sealed class SprintJoyMgr : Component
 {
-    /// <summary>A push counts from here on, and until the stick is drawn back as far as this.</summary>
+    /// <summary>Deflection from which a push counts, and at which it ends when the stick is drawn back.</summary>
     const float chosen = 0.6f, released = 0.4f;
 
     public static SprintJoyMgr? Instance { get; private set; }
@@ -49,7 +49,7 @@ public sealed class SprintJoyMgr : Component
         ShowHeld(true);
     }
 
-    /// <summary>The words around the stick: what each way kicks.</summary>
+    /// <summary>Shows or hides the labels around the stick: the kick for each direction.</summary>
     public void setControStatus(bool shown)
     {
         if (controller != null) controller.Visible = shown;
@@ -58,12 +58,12 @@ public sealed class SprintJoyMgr : Component
     void ShowHeld(bool held)
     {
         if (thumbImage != null) thumbImage.Visible = held;
-        // White on white nobody reads.
+        // White text on white would be illegible.
         if (title != null) title.Color = held ? ink : Color.One;
         setControStatus(held && Kicks);
     }
 
-    /// <summary>With the ball; without it the ways mean nothing.</summary>
+    /// <summary>Whether the team has the ball. Without it the directions do nothing.</summary>
     public bool Kicks { get; set; }
 
     public void OnMove(Vector2 stickVector)

@@ -2,14 +2,16 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>A trained move while it grows: lines on the grass between those who had part in it. Those of the opponent only flash
-/// when the move comes off.</summary>
+/// <summary>A trained move while it builds up: lines on the grass between the players involved. Moves of the opponents are only
+/// shown for a moment when they succeed.</summary>
 public sealed class TacticLineView : Component
 {
     const int TacticLinkCount = 5;
-    /// <summary>A line ends before a man. Faint while the move grows, full when the next action can finish it.</summary>
+    /// <summary>`atMan`: gap in metres between a line and a player. `growing`: alpha while the move builds up; it becomes 1 when
+    /// the next action can finish the move.</summary>
     const float atMan = 1, growing = 0.45f, comes = 4, goes = 2.5f;
-    /// <summary>Seconds: the light runs along, then the lines stay a moment.</summary>
+    /// <summary>After a success: seconds in which a light runs along the lines, and seconds that they remain after
+    /// that.</summary>
     const float runs = 0.3f, stays = 1.5f;
     const float soft = 0.26f;
 
@@ -35,14 +37,14 @@ public sealed class TacticLineView : Component
     MatchTeam team = null!;
     Chalk chalk = null!;
     readonly List<TacticLineSegment> segments = [];
-    /// <summary>Who had part, oldest first; the last one has the ball or has finished the move.</summary>
+    /// <summary>The players involved, oldest first. The last one has the ball, or has finished the move.</summary>
     readonly List<MatchPlayer> men = [];
     int stage;
     float firedFor = -1;
-    /// <summary>What still counts after a move that has just come off.</summary>
+    /// <summary>The new chain, which appears when the move that has just succeeded has faded.</summary>
     (IReadOnlyList<KeyStepInfo> Steps, int Stage) next = ([], 0);
 
-    /// <summary>What the next action would finish; 0: nothing yet.</summary>
+    /// <summary>The kind of action that would finish the move now; 0: none.</summary>
     public int Stage => stage;
     public int Count => men.Count;
 
@@ -55,7 +57,7 @@ public sealed class TacticLineView : Component
         for (int i = 0; i < TacticLinkCount; i++) segments.Add(new(Assets.Make("ui://Match/TacticLine", Node)!, chalk));
     }
 
-    /// <summary>The chain has changed.</summary>
+    /// <summary>The chain of players has changed.</summary>
     public void BuildLines(IReadOnlyList<KeyStepInfo> steps, int stage)
     {
         next = (steps, stage);
@@ -72,7 +74,7 @@ public sealed class TacticLineView : Component
             men.Add(player);
     }
 
-    /// <summary>It has come off, through these men.</summary>
+    /// <summary>The move has succeeded, with these players involved.</summary>
     public void Fire(IReadOnlyList<int> playerIds)
     {
         men.Clear();
@@ -130,7 +132,7 @@ public sealed class TacticLineView : Component
         Vector3[] points = [from + way * atMan, to - way * atMan];
         (one.Line.Points, one.Line.Alpha, one.Line.Visible) = (points, one.Alpha, true);
         (one.Glow.Points, one.Glow.Alpha, one.Glow.Color, one.Glow.Visible) = (points, soft * one.Alpha, chalk.Colour, true);
-        // From the first man to the last.
+        // The light runs from the first player to the last.
         float light = firedFor / runs * Math.Max(1, men.Count - 1) - place;
         if (firedFor < 0 || light is <= 0 or >= 1.4f) return;
         (one.Run.Points, one.Run.Hidden, one.Run.Fill, one.Run.Visible) =

@@ -2,13 +2,13 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>What the story asks for in this match.</summary>
+/// <summary>The tasks that the story sets for this match.</summary>
 public sealed class TaskList : MatchPart
 {
-    /// <summary>Seconds: at the start, when one is done, and before the end.</summary>
+    /// <summary>Seconds that the tasks are shown: at the start, when one is completed, and before the end.</summary>
     const float tasksAtStart = 6, taskDone = 3, tasksAtEnd = 30;
     static readonly Color gold = new(1, 0.8f, 0.3f, 1);
-    /// <summary>So often a scene of the story is played; then the story goes on without it.</summary>
+    /// <summary>Attempts at a scene of the story, after which the story goes on without it.</summary>
     const int mostScenes = 3;
 
     Widget tasksShade = null!;
@@ -53,7 +53,7 @@ public sealed class TaskList : MatchPart
     internal void ShowTask(int place, string text, bool done)
     {
         Widget task = rpTaskLabel[place];
-        // One task may be his alone.
+        // A task may be for the user's own player and mention his name.
         string own = match.GetLocalTeam().GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId)?.GetLastName() ?? "";
         task.Node.Need<Text>("title").Value = string.Format(LTLocalization.GetText(text), LTLocalization.Say(own));
         Color lit = match.Options.MatchBG is { GoldTaskIcon: > 0 } ? gold : chalk.Colour;
@@ -68,7 +68,8 @@ public sealed class TaskList : MatchPart
         for (int i = 0; i < count; i++) (rpTaskLabel[i].Alpha, rpTaskLabel[i].Visible) = (alpha, alpha > 0);
     }
 
-    /// <summary>The tasks can no longer be done. Until the last try he reads that there is another.</summary>
+    /// <summary>Shows or hides the message that the tasks can no longer be completed. Unless it was the last attempt, it
+    /// announces another one.</summary>
     public void ShowRolePlayFail(bool show)
     {
         if (show)

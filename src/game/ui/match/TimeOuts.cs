@@ -2,10 +2,10 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Time-outs: whose, how long, and his captain in the picture.</summary>
+/// <summary>Time-outs: whose it is, how long it lasts, and a close-up of the team's captain.</summary>
 public sealed class TimeOuts : MatchPart
 {
-    /// <summary>What the match says when a granted time-out begins.</summary>
+    /// <summary>The type of pause with which a granted time-out begins.</summary>
     internal const int TimeOut = 3, TimeOutSeconds = GameDefines.kPauseTime;
 
     internal int pauseType, pauseLeftTime;
@@ -13,13 +13,13 @@ public sealed class TimeOuts : MatchPart
     Widget? readyKey;
     (string Head, int Side) timeOutWords;
     internal int pauseAskedBy = -1;
-    /// <summary>Since the last one.</summary>
+    /// <summary>Whether the user has asked for one since the last time-out.</summary>
     bool timeOutAsked;
 
     internal bool IsPaused => pauseType != 0;
     internal bool IsRunning => pauseType == TimeOut;
 
-    /// <summary>Who has just come back to an online match has not heard who asked.</summary>
+    /// <summary>Users who have just reconnected to an online match do not know yet who asked.</summary>
     internal override void Listen() => On(MatchSignalKind.PauseWindow, signal => pauseAskedBy = signal.Side);
 
     internal void PauseWindow(int type)
@@ -29,12 +29,12 @@ public sealed class TimeOuts : MatchPart
         else hud.Menu.Pause();
     }
 
-    /// <summary>The match stands by itself; pictures go on.</summary>
+    /// <summary>The match has stopped by itself; rendering continues.</summary>
     void BeginTimeOut()
     {
         (pauseType, pauseLeftTime, timeOutAsked) = (TimeOut, TimeOutSeconds, false);
         hud.Menu.TitlePause();
-        // Whoever asked last; the match forgets it when it grants one.
+        // The team that asked last. The match itself no longer knows once it has granted the time-out.
         int side = pauseAskedBy >= 0 ? pauseAskedBy : Math.Max(0, match.GetUserSide());
         ShowCaptain(side);
         string head = string.Format(LTLocalization.GetText("TimeOutFor"), looks[side].Name);
@@ -59,7 +59,8 @@ public sealed class TimeOuts : MatchPart
         if (pauseLeftTime == 0) ReadyToPlay();
     }
 
-    /// <summary>From the hips up, a little from the side. When he has been sent off somebody else speaks for them.</summary>
+    /// <summary>Shows the captain from the hips up, slightly from the side. If he has been sent off, another player takes his
+    /// place.</summary>
     void ShowCaptain(int side)
     {
         MatchTeam team = match.GetTeam(side)!;
@@ -72,7 +73,7 @@ public sealed class TimeOuts : MatchPart
         way = Vector3.Normalize(way with { Y = 0 });
         Vector3 at = man.WorldPosition with { Y = 0 } + way * away + new Vector3(0, height, 0);
         camera.SetStop(true);
-        // He stands nearer than the usual view ever looks.
+        // He is closer than the near plane of the usual view.
         if (usualNear == 0 && Camera.Main is { } lensed) (usualNear, lensed.Near) = (lensed.Near, 0.4f);
         camera.SetCameraProperty(at, new(3, MathF.Atan2(-way.X, -way.Z) * 180 / MathF.PI, 0), lens);
     }
@@ -80,13 +81,13 @@ public sealed class TimeOuts : MatchPart
     internal void UpdateTimeOut()
     {
         if (pauseType != TimeOut) return;
-        // He breathes, and he may still be on his way.
+        // The captain breathes, and may still be walking.
         ShowCaptain(timeOutWords.Side);
-        // In the first second the press was still meant for the ball.
+        // In the first second, the key was still meant for play.
         if (IsConfirmed && pauseLeftTime < TimeOutSeconds) ReadyToPlay();
     }
 
-    /// <summary>Alone play goes on at once; online when the other side is ready, too.</summary>
+    /// <summary>Ends the time-out at once, or online when the opponent is ready, too.</summary>
     void ReadyToPlay()
     {
         readyKey?.Node.Destroy();
@@ -124,7 +125,7 @@ public sealed class TimeOuts : MatchPart
             usualNear = 0;
             camera.ChangeViewType(camera.CameraDefaultType, false);
         }
-        // Online it goes on already, for both at the same step.
+        // Online, the match has already resumed, for both at the same step.
         if (!GoesOnWithoutHim) launch.Queue(match => match.ContinueAfterPause());
     }
 
@@ -138,7 +139,7 @@ public sealed class TimeOuts : MatchPart
         launch.Queue(match => match.GetLocalTeam().RequestPause(0));
     }
 
-    /// <summary>A script grants one: the match stops at the next chance after that time.</summary>
+    /// <summary>Called by scripts to grant a time-out: the match stops at the next opportunity after this time.</summary>
     internal void MatchPauseApplySuc(int side, ulong time, int type)
     {
         pauseAskedBy = side;

@@ -3,13 +3,13 @@ using static Simulation.ButtonFunction;
 
 namespace Game;
 
-/// <summary>Stick and buttons for who plays with fingers. It comes with the first touch, and goes at once with a key or the
-/// pad.</summary>
+/// <summary>Joystick and buttons for users with a touchscreen. They appear with the first touch, and disappear as soon as a key
+/// or the gamepad is used.</summary>
 public sealed class TouchLayer
 {
     const float stays = 4, comes = 8;
 
-    /// <summary>In the order of ControlButtonSlot.</summary>
+    /// <summary>In the order of `ControlButtonSlot`.</summary>
     static readonly (string Name, ButtonFunction Function)[] slots =
     [
         ("SprintJoy", e_ButtonFunction_Sprint), ("Offense/Pass2", e_ButtonFunction_ShortPass),
@@ -17,7 +17,7 @@ public sealed class TouchLayer
         ("Offense/Through2", e_ButtonFunction_LongPass), ("Defense/Pressure", e_ButtonFunction_Pressure),
         ("Defense/Switch3", e_ButtonFunction_Switch), ("Defense/Sliding", e_ButtonFunction_Sliding),
     ];
-    /// <summary>All that one plays with on keyboard and pad, sticks too.</summary>
+    /// <summary>All keys, gamepad buttons and sticks that the match uses.</summary>
     readonly string[] keys =
     [
         .. Input.Names.SelectMany(name => Input.Sources(name).Split(' ')).Select(source => source.TrimStart('-'))
@@ -65,10 +65,10 @@ public sealed class TouchLayer
     }
 
     public bool IsShown => root.Visible;
-    /// <summary>A finger has played since the last key.</summary>
+    /// <summary>Whether the screen has been touched since the last key press.</summary>
     public bool IsUsed => sinceTouch < float.MaxValue;
 
-    /// <summary>By ControlButtonSlot; lessons leave out what is not asked for.</summary>
+    /// <summary>One bit per `ControlButtonSlot`. Lessons hide the buttons that they don't ask for.</summary>
     public void ShowCtrlBtn(int mask) => (this.mask, asked) = (mask, null);
 
     void InitSkillBtn(Color colour)
@@ -77,7 +77,7 @@ public sealed class TouchLayer
         skill.Node.Add<TouchButton>(one => one.control = "Skill");
     }
 
-    /// <summary>Only what the situation has a use for, by the words that stand beside the keys.</summary>
+    /// <summary>Shows only the buttons that are useful in this situation, with the labels of the key hints.</summary>
     void UpdateBtnState((ButtonFunction Button, string Text)[] keys, bool manual)
     {
         if (asked == keys && wasManual == manual) return;
@@ -91,7 +91,7 @@ public sealed class TouchLayer
             controlBtns[i].Visible = key >= 0 && (mask >> i & 1) != 0;
             if (key < 0) continue;
             string? wish = manual ? null : Wish(slots[i].Function, attacks);
-            // Not the whole sentence of a corner.
+            // The label for corners is too long.
             string text = keys[key].Text == "CornerKick" ? "Pass" : keys[key].Text;
             controlBtnsName[i].Value = wish == null
                 ? LTLocalization.GetText(text) : $"{LTLocalization.GetText(wish + "1")}\n{LTLocalization.GetText(wish + "2")}";
@@ -105,10 +105,10 @@ public sealed class TouchLayer
         modeButtonText.Value = LTLocalization.GetText(isAuto ? "TakeOver" : "LetThemPlay");
     }
 
-    /// <summary>With the ball it kicks in four ways.</summary>
+    /// <summary>With the ball, the stick also kicks, in four directions.</summary>
     void UpdateSprintBtn(bool attacks) => sprint.Kicks = attacks;
 
-    /// <summary>What is asked of the computer while it plays: a text of two lines.</summary>
+    /// <summary>What the user asks of the computer while it plays: the key of a text in two lines.</summary>
     static string? Wish(ButtonFunction button, bool attacks) => button switch
     {
         e_ButtonFunction_ShortPass => "Pass",
@@ -127,23 +127,23 @@ public sealed class TouchLayer
             radiusType = GameSettings.Instance.JoystickRadiusType;
             stick.UpdateSetting();
         }
-        // Who aims a corner needs a stick that stays.
+        // Aiming a corner requires a joystick that stays in place.
         JoystickType wanted = aims ? JoystickType.Static : (JoystickType)Math.Clamp(GameSettings.Instance.JoystickType, 0, 1);
         if (stick.joystickType != wanted && !stick.isOnTouch) stick.SetJoystickType(wanted);
         sinceTouch += App.Delta;
         foreach (Pointer pointer in Input.Pointers)
-            // Once it is there the mouse is a finger, too.
+            // Once the layer is visible, the mouse counts as a finger.
             if (pointer.Held && (pointer.IsFinger || root.Visible)) sinceTouch = 0;
         if (UsesKeys()) sinceTouch = float.MaxValue;
         root.Alpha = Math.Clamp(root.Alpha + (sinceTouch < stays ? comes : -comes) * App.Delta, 0, 1);
         bool wasAway = !root.Visible;
         root.Visible = root.Alpha > 0;
         if (!root.Visible) return;
-        // The finger that has brought the layer already steers.
+        // The finger that has brought up the layer already controls the joystick.
         if (wasAway && FindTouchInJoystickArea() is { } finger) stick.Take(finger);
         if (wasAway && Array.Exists([.. Input.Pointers], one => one.IsFinger)) GameSettings.Instance.RememberTouch();
         UpdateBtnState(keys, manual);
-        // The four words round the thumb need their room.
+        // The four labels around the thumb need the space.
         float others = sprint is { OnTouch: true, Kicks: true } ? 0.2f : 1;
         for (int i = 1; i < controlBtns.Length; i++) controlBtns[i].Alpha = others;
         UpdateSkillBtn(good);
@@ -158,10 +158,10 @@ public sealed class TouchLayer
         controlBtnSkillName.Alpha = skillPicture.Alpha = shown.IsReady ? 1 : 0.5f;
     }
 
-    /// <summary>Another man, who is good at something else.</summary>
+    /// <summary>Another player with another skill.</summary>
     void InitTechBtn(SkillState good) => (controlBtnSkillName.Value, skillPicture.Source) = (good.Name, good.Picture);
 
-    /// <summary>A ring beats around what a lesson asks for: a button, or with Up the stick.</summary>
+    /// <summary>Pulses a ring around the button that a lesson asks for. `e_ButtonFunction_Up` stands for the joystick.</summary>
     internal void HighLight(ButtonFunction? button)
     {
         int slot = button == e_ButtonFunction_Skill ? slots.Length + 1 : Array.FindIndex(slots, one => one.Function == button);
@@ -172,11 +172,11 @@ public sealed class TouchLayer
         guideBtn.Node.Scale = new(size * (1.12f + 0.08f * MathF.Sin((float)(App.Now % 1) * MathF.Tau)));
     }
 
-    /// <summary>By ControlButtonSlot; the last one is the skill's.</summary>
+    /// <summary>By `ControlButtonSlot`; the last one is the skill's button.</summary>
     Widget ButtonAt(int slot) =>
         slot < controlBtns.Length ? controlBtns[slot] : slot == controlBtns.Length ? controlBtns[0] : skill;
 
-    /// <summary>Where the middle of a button lies on another widget.</summary>
+    /// <summary>The centre of a button, in the coordinates of another widget.</summary>
     public Vector2 ControlBtnLocalPoint(int slot, Widget rectangle) => Middle(ButtonAt(slot), rectangle);
     public Vector2 JoystickLocalPoint(Widget rectangle) => Middle(left, rectangle);
 
@@ -187,7 +187,7 @@ public sealed class TouchLayer
 
     internal void Hide() => (root.Visible, root.Alpha) = (false, 0);
 
-    /// <summary>At once, for tests and for screens that say nothing of fingers.</summary>
+    /// <summary>Shows the layer at once, for tests and for touchscreens that don't report fingers.</summary>
     internal void Show() => sinceTouch = 0;
 
     bool UsesKeys()

@@ -3,23 +3,23 @@ using static Simulation.ButtonFunction;
 
 namespace Game;
 
-/// <summary>What stands there of them: one may forbid another.</summary>
+/// <summary>The kinds of help that are on screen. Some exclude others.</summary>
 [Flags]
 public enum TutorialLayers { None = 0, Page = 1, Directioin = 2, Tips = 4, Additive = 8 }
 
-/// <summary>A skill on a button: `Back` grows to 1 while it comes back.</summary>
+/// <summary>A skill to show on a button. `Back`: how far it has recharged, up to 1.</summary>
 readonly record struct SkillState(string Name, string Picture, float Back, bool IsReady);
 
 enum TutorialPage { FirstTouch, Shooting, Skill, Fatigue, CoachMode, Routine }
 
-/// <summary>Help for who plays his first matches: a key and its word over his man while he needs it, and pages for which the
-/// match waits.</summary>
+/// <summary>Help for users in their first matches: a key with its label above their player when they need it, and pages that
+/// pause the match.</summary>
 public sealed class TutorialTips : MatchPart
 {
-    /// <summary>Between two tips, between two pages, and how long a page stands at least before a key closes it.</summary>
+    /// <summary>Minimum ms between two tips and between two pages. `pageStands`: seconds before a key can close a page.</summary>
     const ulong tipGap = 3000, pageGap = 6000;
     const float pageStands = 2, darkens = 0.25f, dark = 0.68f, directionShown = 3;
-    /// <summary>Raw units: 10000 are a metre.</summary>
+    /// <summary>Distances in raw fixed-point units: 10000 are a metre.</summary>
     const long nearGoal = 220000, farFromGoal = 240000, nearMiddle = 200000, offMiddle = 220000, ownThirds = 350000,
         upField = 300000;
     const int nearOpponent = 80000;
@@ -48,7 +48,8 @@ public sealed class TutorialTips : MatchPart
 
     enum TutorialTip { None, Defense, Shoot, Sprint, CoachModeEnable, CoachModePass, CoachModeShoot, Skill, Crossing }
 
-    /// <summary>The first matches of a club, played alone: nobody else waits for a page. A lesson comes before them.</summary>
+    /// <summary>The first matches of a new club. Not online, where the opponent would have to wait for each page, and not during
+    /// the lesson that comes before.</summary>
     bool IsTutorial => match.Options.TutorialEnable && !IsLesson && match.GetUserSide() >= 0 && !match.Options.IsOnline;
 
     internal void InitTutorialCounts() => GameSettings.Instance.GetTutorialCounts(pageCount, tipCount);
@@ -58,11 +59,12 @@ public sealed class TutorialTips : MatchPart
         if (match != null && IsTutorial) GameSettings.Instance.SetTutorialCounts([.. pageCount, .. tipCount]);
     }
 
-    /// <summary>What stands over his head now: what a lesson asks for, a tip, or the skill that he has not used yet.</summary>
+    /// <summary>The tip above the controlled player's head: a lesson's request, a hint, or a skill that the user has not tried
+    /// yet.</summary>
     internal GuideTip? GetTip()
     {
         if (hud.Lesson.guideKey is { } asked) return asked;
-        // One thing at a time.
+        // Lessons teach one thing at a time.
         if (IsLesson) return null;
         if (TipKey(curTutorialAction) is { } tip) return tip;
         return ReadySkill() is { } skill && LearnsSkills ? Key(skill) : null;
@@ -99,7 +101,7 @@ public sealed class TutorialTips : MatchPart
             && skill.ShowsUseTips() ? skill : null;
     }
 
-    /// <summary>What he is good at here, and how far it is back.</summary>
+    /// <summary>The skill that the user's player can use in this situation, and how far it has recharged.</summary>
     internal SkillState? SkillNow()
     {
         if (match.GetUserSide() < 0 || !match.IsClockRunning() || !match.GetLocalInputController().IsManualControl()
@@ -138,7 +140,7 @@ public sealed class TutorialTips : MatchPart
             return;
         }
         if (directionFor > 0 && (directionFor -= App.Delta) <= 0) EndDirection();
-        // Whoever shoots a penalty has nothing else to learn.
+        // During a penalty shoot-out there is nothing else to learn.
         if (match.GetPeriod() == MatchPeriod.Penalties)
         {
             DeactivateTip();
@@ -166,7 +168,7 @@ public sealed class TutorialTips : MatchPart
         {
             if (!IsOver(tip)) return true;
             DeactivateTip();
-            // Whoever has taken over knows what his keys do.
+            // Users who have just taken over know what their keys do. The others need an explanation.
             if (tip == TutorialTip.CoachModeEnable && !match.GetLocalInputController().IsManualControl()) CoachPage();
             return false;
         }
@@ -203,7 +205,7 @@ public sealed class TutorialTips : MatchPart
         };
     }
 
-    /// <summary>Nobody stands in the way that he runs.</summary>
+    /// <summary>Whether no opponent is close in the direction in which he runs.</summary>
     bool IsFreeAhead(MatchPlayer player)
     {
         const float cone = 0.866f;
@@ -252,17 +254,17 @@ public sealed class TutorialTips : MatchPart
         SetTutorialActive(true, tip, curTutorialPlayer);
     }
 
-    /// <summary>Light on the grass where the key of a tip does something.</summary>
+    /// <summary>Lights up the area where the key of a tip is useful.</summary>
     void SetTutorialActive(bool active, TutorialTip tip, MatchPlayer? player)
     {
         if (tip == TutorialTip.Crossing && active) ShowCrossingArea(player!);
         else if (tip == TutorialTip.Crossing) DrawArea.Instance?.Hide();
-        // From here it is worth a try.
+        // Shots from here have a chance.
         if (tip == TutorialTip.Shoot && active) SkillAreaTips.Instance?.ShowStaticArea([30, -20, 52, 20], player, true);
         else if (tip == TutorialTip.Shoot) SkillAreaTips.Instance?.Hide();
     }
 
-    /// <summary>From where a high ball is a cross.</summary>
+    /// <summary>Shows the area from which a high ball is a cross.</summary>
     void ShowCrossingArea(MatchPlayer player)
     {
         long[] bounds = new long[4];
@@ -283,7 +285,7 @@ public sealed class TutorialTips : MatchPart
     static TutorialLayers LayerOf(TutorialTip tip) =>
         tip == TutorialTip.CoachModeEnable ? TutorialLayers.Additive : TutorialLayers.Tips;
 
-    /// <summary>Which way to play, when he runs back with the ball.</summary>
+    /// <summary>Shows the direction of attack when his team keeps the ball in its own half.</summary>
     bool DirectionTip()
     {
         MatchTeam team = match.GetLocalTeam();
@@ -316,7 +318,7 @@ public sealed class TutorialTips : MatchPart
 
     public bool FatiguePage() => ShowTutorialPage(TutorialPage.Fatigue);
 
-    /// <summary>He has just seen his bar go down.</summary>
+    /// <summary>The user has just seen his player's stamina drop.</summary>
     internal void OnFatigueTipTimer()
     {
         if (match.IsHoldFlagSet() && !match.IsPlayback() && match.GetLocalInputController().IsManualControl()) FatiguePage();
@@ -331,7 +333,7 @@ public sealed class TutorialTips : MatchPart
     {
         if (!IsTutorial || (activeLayers & TutorialLayers.Page) != 0 || pageCount[(int)page] == 0 || IsCloseUp)
             return false;
-        // Who only watches would have to click every page away.
+        // Users who only watch would have to click every page away.
         if (page != TutorialPage.CoachMode && !match.GetLocalInputController().IsManualControl()) return false;
         ulong now = match.GetPeriodStartTime();
         bool urgent = page is TutorialPage.Shooting or TutorialPage.Routine;
@@ -340,14 +342,14 @@ public sealed class TutorialTips : MatchPart
         lastShowPageSec = now;
         pageCount[(int)page]--;
         activeLayers |= TutorialLayers.Page;
-        // The match stands still.
+        // Pauses the match.
         launch.ProcessNum = 0;
         CameraFollow.Instance?.SetStop(true);
         pageShownFor = 0;
         return true;
     }
 
-    /// <summary>`button`: another one than that of the table.</summary>
+    /// <summary>`button`: takes precedence over the one in the table.</summary>
     bool SetGuidePage(TutorialPage page, string title, ButtonFunction? button, int step = 0)
     {
         ButtonFunction? asked = button;
@@ -362,7 +364,7 @@ public sealed class TutorialTips : MatchPart
             title = LTLocalization.GetText(PlayerHubMgr.SkillOf(PlayerHubMgr.Steered(match))!.displayName);
         else if (title == "") title = LTLocalization.GetText(Part(row.TextTitle, step));
         string picture = Part(row.Image, step);
-        // The move itself says which key finishes it, where the page speaks of a key.
+        // The page about dots shows no key. On the next one, the move itself says which key finishes it.
         if (picture == "dots") button = null;
         else button ??= Enum.TryParse("e_ButtonFunction_" + picture, out ButtonFunction found) ? found : null;
         string[] text = LTLocalization.GetText(Part(row.TextDetail, step)).Split('\n');
@@ -376,18 +378,18 @@ public sealed class TutorialTips : MatchPart
         return true;
     }
 
-    /// <summary>The light goes down but for him and for what it is about.</summary>
+    /// <summary>Darkens the screen except around the user's player and the subject of the page.</summary>
     void OpenPage(string key, string title, string head, string text, Vector3 about)
     {
         guidePage?.Node.Destroy();
         guidePage = Over("ui://Match/Page", main.Node);
-        // The score stays in the light.
+        // The score stays bright.
         guidePage.Node.Index = main.Node.Need<Node>("MatchItem").Index;
         Vector2 him = Seen(launch.Scene!.Find(PlayerHubMgr.Steered(match))?.GetHumanoidInfo().Bones[SHumanoidInfo.Spine]
             .WorldPosition ?? about), it = Seen(about);
         guidePage.Node.Need<Image>("dark").Texture = Darkness([(him, new(125, 125)), (it, new(150, 120))]);
         Node words = guidePage.Node.Need<Node>("words");
-        // On the side where nobody stands.
+        // On the side where the player is not.
         Vector2 size = main.Size;
         bool left = him.X > size.X / 2 && him.Y > size.Y - 340;
         const float edge = 24, wide = 480;
@@ -401,7 +403,7 @@ public sealed class TutorialTips : MatchPart
         letter.Size = words.Need<Image>("cap").Size = new(cap, 64);
         name.Value = title;
         name.At = name.At with { X = cap == 0 ? 0 : cap + 22 };
-        // A long one grows smaller before it leaves the window.
+        // Long titles shrink before they leave the window.
         name.Size = name.Size with { X = wide - name.At.X };
         guidePage.Visible = true;
 
@@ -412,8 +414,8 @@ public sealed class TutorialTips : MatchPart
         }
     }
 
-    /// <summary>A small picture, stretched over the window: soft by itself. Ellipses of light are left in it, in design
-    /// pixels.</summary>
+    /// <summary>A small texture, which becomes soft when stretched over the window. `lights`: ellipses that stay bright, in
+    /// design pixels.</summary>
     static Texture Darkness(ReadOnlySpan<(Vector2 At, Vector2 Radius)> lights)
     {
         const int scale = 10;
@@ -451,20 +453,20 @@ public sealed class TutorialTips : MatchPart
             return;
         }
         pageShownFor += App.Delta;
-        // What was pressed while he read is forgotten; the key that closes the page counts in the match.
+        // Keys pressed while he reads are ignored. The one that closes the page counts in the match.
         if (pageShownFor < pageStands || hud.Menu.HasKeys) launch.Controls.ForgetPresses();
         else if (launch.Controls.IsAnythingPressed || IsConfirmed || Input.Pressed("mouse:Left")) OnTouchUp();
     }
 
-    /// <summary>Of a page that says several things, one after another.</summary>
+    /// <summary>The text of one step. Pages with several steps separate them with "|".</summary>
     static string Part(string text, int step) => text.Split('|') is var parts && step < parts.Length ? parts[step] : parts[^1];
 
-    /// <summary>He has read it.</summary>
+    /// <summary>The user has read the page.</summary>
     void OnTouchUp()
     {
         if (tutorialNextStep?.Invoke() == true)
         {
-            // There is less to read than at first, and he knows how to go on.
+            // Later steps are shorter, and the user knows how to continue.
             (pageShownFor, guidePage!.Alpha) = (pageStands / 2, 1);
             launch.Controls.ForgetPresses();
             return;
@@ -474,7 +476,7 @@ public sealed class TutorialTips : MatchPart
         CameraFollow.Instance?.SetStop(false);
     }
 
-    /// <summary>He has done all that the lesson asked for: no page tells him the same again.</summary>
+    /// <summary>The user has finished the lesson: pages that would tell him the same again are skipped.</summary>
     internal void RememberLesson()
     {
         foreach (TutorialPage page in (TutorialPage[])[TutorialPage.FirstTouch, TutorialPage.Shooting, TutorialPage.CoachMode])
