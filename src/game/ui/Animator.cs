@@ -28,7 +28,7 @@ public sealed class AnimatorController
         foreach ((int number, string[] words) in WordLines.Read(text))
         {
             if (words.Length < 2 || !float.TryParse(words[1], CultureInfo.InvariantCulture, out float seconds))
-                throw new FormatException($"{name}, line {number}: seconds are missing.");
+                throw new FormatException($"{name}, line {number}: the blend time in seconds is missing.");
             float closed = float.TryParse(Value(grip), CultureInfo.InvariantCulture, out float part) ? part : 0;
             var joints = words[2..].Where(word => !(word.StartsWith(show) || word.StartsWith(grip) || word.StartsWith(then)));
             made.states[words[0]] = new(seconds, [.. joints.Select(Joint)], Value(show), closed, Value(then));

@@ -67,8 +67,8 @@ public static class LTLocalization
             string line = ConfigMgr.NewLineHandle(row.TrimEnd('\r'));
             if (line is "" or " ") continue;
             string[] parts = line.Split(',');
-            string? fault = parts.Length < 2 ? "There is no comma between key and text."
-                : read.TryAdd(parts[0], parts[1].Replace(';', ',')) ? null : $"\"{parts[0]}\" stands there twice.";
+            string? fault = parts.Length < 2 ? "The comma between key and text is missing."
+                : read.TryAdd(parts[0], parts[1].Replace(';', ',')) ? null : $"Duplicate key \"{parts[0]}\".";
             if (fault != null) Log.Error($"多语言表{language}第{number}行报错! {fault}"); // error in a line of a language's texts
         }
         return read;

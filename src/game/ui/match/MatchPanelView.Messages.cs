@@ -37,7 +37,7 @@ public sealed partial class MatchPanelView
             catch (Exception fault)
                 when (fault is FormatException or InvalidCastException or OverflowException or ArgumentException)
             {
-                Log.Error($"\"{message.Name}\" for the match panel is not understood: {fault.Message}");
+                Log.Error($"The match panel cannot handle the message \"{message.Name}\": {fault.Message}");
             }
         }
     }
@@ -97,7 +97,7 @@ public sealed partial class MatchPanelView
             case NotiConst.Show_Team_Logo: Grass.ShowTeamLogo(Truth(body)); break;
             case NotiConst.Show_Setting_Tips: Referee.MatchEventNotify(LTLocalization.GetText("QualityTips"), 4, 0); break;
             case NotiConst.Show_Wait_Rival: Captions.ShowWaitRival((int)Number(body)); break;
-            default: throw new ArgumentException(body?.ToString() ?? "nothing came with it");
+            default: throw new ArgumentException(body?.ToString() ?? "no content");
         }
     }
 
