@@ -1,4 +1,4 @@
--- News among scripts: who wants it gives a function, whoever has it tells the name.
+-- Events for scripts: `On` adds a handler for a name, and `Brocast` calls all handlers of a name.
 local Event = {}
 
 local heard = {}
@@ -15,7 +15,7 @@ function Event.Off(name, call)
 end
 
 function Event.Brocast(name, ...)
-    -- A listener may stop listening meanwhile.
+    -- Iterates over a copy, because a handler may remove itself.
     for _, call in ipairs({ unpack(heard[name] or {}) }) do call(...) end
 end
 

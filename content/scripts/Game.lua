@@ -1,7 +1,7 @@
--- What the game's own code calls: the way from the menus into a match and back, and what happens around them.
+-- Functions called by the C# code: the way from the menus into a match and back, and what happens around it.
 local Game = {}
 
--- The packages of what he reads after the last whistle.
+-- The packages of the panels shown after full time.
 Game.Afterwards = { "Menu", "Result" }
 
 -- Loading
@@ -25,7 +25,7 @@ function Game.CloseLoading() Screen.Uncover("MatchLoading") end
 
 -- The menus
 
--- Below 0: the club is not there yet.
+-- 1 if an evening of the story is waiting, 0 if not, -1 while the club is still loading.
 function Game.CanLoadStoryAsset()
     if LuaHelper.GetLevelManager().waitLoginMsg then return -1 end
     return Club.now and not Game.next and not Matches.after and Story.Waiting() > 0 and 1 or 0
@@ -40,14 +40,14 @@ function Game.EnterSceneMain()
     Game.Music()
     if not Club.now then return Screen.Open("Found") end
     MenuStage.Wear(Club.Colour())
-    -- An evening goes on after its match.
+    -- An evening continues after its match.
     local after = Matches.after
     Matches.after = nil
     if after then
         Evening.goals = after[3]
         return Game.TellStory(after[1], after[2])
     end
-    -- Its match may have been broken off: the next one is played by the eleven of before.
+    -- An evening's match may have been abandoned. The next match needs the original line-up again.
     Evening.Return()
     local name = Game.next or "Home"
     Game.next = nil
@@ -57,7 +57,7 @@ function Game.EnterSceneMain()
     Game.TellNew()
 end
 
--- What an update has brought, once, to whoever has played before it. It waits while he reads something else.
+-- Shows what an update has brought: once, and only to users who have played before it. Waits while another panel is open.
 function Game.TellNew()
     local seen, version = Club.now.seen, AppConst.GetVersion()
     if seen.Version == version or LuaHelper.GetPanelManager().IsCovered then return end
@@ -77,21 +77,21 @@ end
 
 function Game.LeaveSceneMain()
     Game.coming = nil
-    -- A friend's match may call him away from a letter: it must not lie on the pitch.
+    -- A friend's match may begin while he reads a letter, which must not stay open over the pitch.
     LuaHelper.GetPanelManager():CloseCSharpPanel("MessageBox")
     Screen.Close()
 end
 
--- The club has just been taken over.
+-- The user has just taken over a club.
 function Game.Founded()
     Club.now.seen.Version = AppConst.GetVersion()
     Network.Report("OnCreateRole")
-    -- A few words on the way to the ground.
+    -- A short film about the way to the ground.
     local film = LuaHelper.GetResManager():LoadOtherAsset("", "Video/Intro", Node)
     LuaHelper.Instantiate(film):Move(Screen.Panel().Node)
 end
 
--- From the menus it comes behind a picture of its own.
+-- From the menus, an evening is loaded behind a loading screen of its own.
 function Game.LoadStory(evening)
     local levels = LuaHelper.GetLevelManager()
     if not alive(levels) then return Game.TellStory(evening) end
@@ -104,20 +104,20 @@ end
 
 function Game.TellStory(evening, talk) Screen.Open("Evening", evening, talk) end
 
--- Esc. Below 0: nothing is open that could be closed, so the player is asked whether he leaves.
+-- Handles Esc. -1: there was nothing to close, so the user is asked whether to quit.
 function Game.OneKeyReturn() return Screen.Back() and 1 or -1 end
 
 -- Matches
 
--- On the pitch the crowd sings.
+-- During a match the crowd sings instead of the music.
 function Game.InitMatchTeamData()
     LuaHelper.GetSoundManager():CloseBacksound()
     Screen.Cover("MatchLoading")
     Matches.Teams()
 end
 
--- Whoever taps on the pitch steers: only his men answer. While the match is still being loaded all is read that comes after it:
--- later the disk may sleep.
+-- On the pitch, taps control players and have no click effect. The panels shown after the match are loaded already, because the
+-- disk may have gone to sleep by then.
 function Game.EnterSceneBattle()
     LuaHelper.GetPanelManager():SetClickEffect(false)
     LuaHelper.GetAtalsManager():AddPackageAsync(Game.Afterwards, {}, "Afterwards")
@@ -137,7 +137,7 @@ function Game.ShowMatchEndPanel() Matches.Ended() end
 function Game.CalcTeamExpChange() end
 function Game.PauseMatchLoading() end
 function Game.ResumeMatchLoading() end
--- Whether the club has ever won this row of "ClubHonour".
+-- Whether the club has ever won this honour, a row of `ClubHonour`.
 function Game.CheckClubTitleActive(id)
     for _, honour in ipairs(Club.now and Club.now.honours or {}) do
         if honour[1] == id then return true end
@@ -146,13 +146,13 @@ function Game.CheckClubTitleActive(id)
 end
 function Game.ChangeTeamData() end
 
--- The eleven of any club by its row, for a side. Nobody plays against himself: then the next club sends its men.
+-- The line-up of a club, by its row, for one side of the match. A club can't play against itself: the next one takes its place.
 function Game.CreateNPCTeamData(id, side)
     if not Squads[id] then return end
     local other = Matches.sides and Matches.sides[2 - side]
     if other and other.club == id then id = id % #Squads + 1 end
     local team = ClubLineUp.Team(Matches.Shaped(LineUp.Other(id)), side)
-    -- Whoever plays best is then none of the own men.
+    -- The best player of the match is then not one of the user's own.
     if side == 0 then Matches.lent = true end
     return team
 end
@@ -167,7 +167,7 @@ function Game.PanelAddPackageAsyncCallBack() end
 function Game.ClosePanel(name) Screen.Uncover(name) end
 function Game.ClearAllPage() Screen.Close() end
 
--- Signing in again: his captain stands beside the panel, unless somebody else wants to play.
+-- While the user signs in again, his captain is shown beside the panel, unless he wants to switch to another account.
 local left
 function Game.ReloadModule() left = Club.now end
 function Game.ShowCaptain(image)
@@ -177,14 +177,14 @@ function Game.ShowCaptain(image)
     end
 end
 
--- Radar and names of a match would shine through what he is asked.
+-- Whether dialogs need a dark background: during a match, radar and names would show through.
 function Game.IsTipsShowDeepBlock() return LuaHelper.GetMatchSetting():IsGameing() end
 
 function Game.ShowVersionUpdateWindow()
     LuaHelper.SendMessageCommand(NotiConst.Show_Update_Window)
 end
 
--- A newer program can be had: he is asked once about each, or when he has looked for it himself.
+-- Offers a newer version of the program: once per version, or whenever the user has looked for one himself.
 function Game.AskAboutProgram(again)
     local manager = LuaHelper.GetMainManager().GameManager
     local version = Club.now and manager:NewProgram(again)
@@ -207,8 +207,8 @@ end
 
 function Game.OnDestroy() end
 function Game.OnRestartAndroidAPP() LuaHelper.GetGameSDKManager():OnRestartAndroid() end
--- The first start asks which pictures suit this machine, by the name of its system. Normal ones suit all; what more it can do
--- the first matches find out.
+-- The first start asks for graphics settings by the name of the system. The defaults suit every machine, and the first matches
+-- find out what more it can do.
 function Game.SetAndroidDefaultGraphics() end
 
 return Game

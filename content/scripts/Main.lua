@@ -1,4 +1,4 @@
--- The first script: says which packages of panels belong to which part of the game.
+-- The first script: registers the packages of panels that each part of the game needs.
 local menus = {
     "Menu", "Home", "Squad", "League", "Cup", "Academy", "Online", "Story", "Guide", "Settings", "Card", "Eleven", "Found",
     "Result",
@@ -7,10 +7,10 @@ local match = { "Match", "Pause", "MacthReady" }
 local stages = {
     EnterLoginLoad = { "Login", "Notice", "CmWait" },
     EnterMain_Hall_Load = menus, EnterMain_Glory_Load = { "Evening" }, EnterBattleLoad = match,
-    -- What is let go on the way into a match, on the way out of it, and when an evening is over.
+    -- Released on the way into a match, on the way back from it, and after an evening.
     EnterBattleDel = menus, EnterMainDel = match, EnterGloryDel = { "Evening" },
     Stay = { "MatchLoading" },
-    -- Shown after the last whistle, and needed again at once in the menus.
+    -- Shown after full time, and needed again at once in the menus.
     BattleFinishStay = Game.Afterwards,
 }
 

@@ -1,7 +1,7 @@
--- What kind of match is played now. The game's own code asks.
+-- The kind of the current match, for the C# code.
 local MatchModule = {}
 
--- "league", "cup", "moment", "first", "drill", "story", "practice" or "friend"; nothing outside of matches.
+-- "league", "cup", "moment", "first", "drill", "story", "practice" or "friend"; nil outside of matches.
 MatchModule.Kind = nil
 
 local function Is(...)
@@ -26,7 +26,7 @@ function MatchModule.IfSendGoalEventToServer() return Is("friend") end
 function MatchModule.IsGamble() return false end
 function MatchModule.IsSkipShowFinish() return false end
 
--- What the panel over the pitch writes above the two clubs; nothing for a match without a name.
+-- The title that the HUD shows above the two clubs, or nil for a match without a name.
 function MatchModule.GetMatchName()
     local now = Club.now
     if Is("league") then
@@ -36,16 +36,16 @@ function MatchModule.GetMatchName()
     if Is("moment") then return Words.Of("Moment" .. Matches.number) end
 end
 
--- "Coach Orla's move", by the key of its name.
+-- For example "Coach Orla's move", by the key of the move's name.
 function MatchModule.GetMoveCoach(name)
     for move, about in pairs(Moves) do
         if name == "Move" .. move then return Words.Of("CoachMove", Words.Of("Trainer" .. about.coach)) end
     end
 end
 
--- Back in the menus: the next match is another one.
+-- The user is back in the menus.
 function MatchModule.InitMatch() MatchModule.Kind = nil end
--- A match has ended at this minute. Where the story wants to know how it went on, the others play the rest.
+-- A match has ended at this minute. Simulates the rest if the story needs the final score.
 function MatchModule.SimGameDataEx(minute, skipType)
     if skipType == 1 and Matches.sides then Matches.PlayRest(minute) end
 end

@@ -1,31 +1,30 @@
--- The line to the server: signing in, the club, friends. Each message is a number and one JSON text.
--- Without a server the copy of the club on this computer serves.
+-- The connection to the server: signing in, the club, and friends. Each message consists of an ID and a JSON text. Without a
+-- server, the game uses the copy of the club on this computer.
 local Network = {}
 
 local here, returning, calling = AppConst.TestIP, "OnReconnect", "OnSendConnect"
 
--- "login" while the ticket is fetched, "game" after that; nothing before.
--- `back`: the line was lost and comes again while the player stays where he is.
+-- `line`: "login" while the ticket is requested, "game" after that, and nil before. `back`: the connection was lost and is being
+-- restored, while the user stays where he is.
 local line, account, alone, signing, back
--- `inside`: he is past the login panel. `told`: the panel that stands knows the servers.
+-- `inside`: the user is past the login panel. `told`: the login panel that is open has the list of servers.
 local inside, told
--- He has signed in on another screen, and may have played there.
+-- The user has signed in elsewhere, and may have played there.
 local elsewhere
--- `try`: he wants to get in since then, and it has failed so often; nothing once he is in or knows why not.
--- `waits`: the flag of the wait that he sees meanwhile.
+-- `try`: the attempt to connect, with its start time and the number of failures; nil once the user is in, or knows why not.
+-- `waits`: the flag of the waiting overlay shown meanwhile.
 local try, waits
 local asked = {}
--- So many want to be his friends.
+-- Number of friend requests that await an answer.
 local asking = 0
--- So many questions for a match have stood before him since he last said yes, the newest one at that time.
+-- Invitations to a match shown since the user last accepted one, and the time of the newest.
 local invited, invitedAt = 0, 0
--- Whose question he has not answered yet.
+-- Friends whose invitation is still open.
 local standing = {}
--- A server could ask without end: after so many, nobody is heard for so many seconds.
+-- Protection against endless invitations: after this many, all others are declined for this many seconds.
 local mostInvited, rest = 3, 600
 
--- A line that does not come, or breaks before he is let in, is tried again after so many seconds each time. Whoever has waited
--- for `patience` hears it at once.
+-- Seconds before each new attempt to connect. Once the user has waited for `patience` seconds, he is told at once.
 local pauses, patience = { 0.5, 1, 2 }, 4
 
 local function Main() return LuaHelper.GetMainManager() end
@@ -35,7 +34,7 @@ function Network.Start() end
 function Network.Unload()
     line, account, asked, asking, invited = nil, nil, {}, 0, 0
     alone, signing, back, inside, told, elsewhere, try, waits = nil, nil, nil, nil, nil, nil, nil, nil
-    -- Else he would be signed in again at once.
+    -- Otherwise he would be signed in again at once.
     Network.listed, AppConst.UserId, Club.now = nil, "", nil
 end
 
@@ -46,8 +45,8 @@ function Network.Send(id, content)
     Net():SendMessage(buffer)
 end
 
--- Sends it, and hands the answer over when it comes. Nothing happens without a server. `holds`: he can do nothing else until
--- then, and sees on a slow line why.
+-- Sends a request, and passes the response to `answer`. Does nothing without a server. `holds`: the user can't do anything else
+-- until then, so a slow connection shows him a waiting overlay.
 function Network.Ask(id, content, answer, holds)
     if not Network.IsOnline() then return end
     asked[id] = answer
@@ -57,16 +56,16 @@ end
 
 function Network.IsOnline() return line == "game" and not alone and not try end
 function Network.Code() return account and account.code end
--- Somebody waits for an answer on the screen of friends.
+-- Whether friend requests await an answer.
 function Network.IsAsked() return asking > 0 end
--- Another window has his place on the server.
+-- Whether the user is signed in on the server from another window.
 function Network.IsElsewhere() return elsewhere end
--- He plays on the server of this computer.
+-- Whether he plays on the server of this computer.
 function Network.IsHere() return Main().IP == here end
 
 -- Signing in
 
--- Tells of the club that it was founded, entered or has gone up: "OnCreateRole", "OnEnterGame", "OnRoleLevelUp".
+-- Reports that the club has been founded, entered or promoted: "OnCreateRole", "OnEnterGame" or "OnRoleLevelUp".
 function Network.Report(what)
     local manager = LuaHelper.GetGameSDKManager()
     if not alive(manager) then return end
@@ -75,10 +74,10 @@ function Network.Report(what)
     })
 end
 
--- How it went with the servers of others, by their names: nothing yet, 1 it is there, 3 it is off.
+-- The state of other people's servers, by host: nil is unknown, 1 online, 3 offline.
 local reached = {}
 
--- This computer, that of the friend whom he named last, and those of before.
+-- This computer, the friend's computer that he has entered last, and earlier ones.
 local function Servers()
     local list = { { id = "1", name = Words.Of("ThisComputer"), state = 1, tag = AppConst.LoginServerIP == here and 2 or 1 } }
     for id = 2, 4 do
@@ -90,7 +89,7 @@ local function Servers()
     return list
 end
 
--- What his club was like when he last played on each server, by the server's name.
+-- The file that stores a summary of his club on each server, by host.
 local kept = "servers"
 
 local function Clubs()
@@ -99,14 +98,14 @@ local function Clubs()
 end
 
 local function KeepClub(club)
-    -- A tool that shows one screen knows no server.
+    -- Tools that show a single screen have no server.
     if not alive(Main()) then return end
     local clubs, _, row = Clubs(), Season.Place()
     clubs[Main().IP] = { userName = club.name, userLevel = row.points, userIcon = club.crest }
     pcall(TeamdataFileMgr.WriteOnFile, kept, { cjson.encode(clubs) })
 end
 
--- Those of the list on which he has a club.
+-- The servers of the list on which he has a club.
 local function Own(servers)
     local clubs, own = Clubs(), {}
     for _, server in ipairs(servers) do
@@ -121,7 +120,7 @@ end
 
 local function Chosen() return AppConst.ServerOf(Main().ServerID) end
 
--- Each step on the way has the whole patience of a wait.
+-- Restarts the waiting overlay, so that each step has the full time before a timeout.
 local function Wait(flag)
     if waits then LuaHelper.GetPanelManager():CloseWait(waits) end
     waits = flag
@@ -145,17 +144,17 @@ local function Dial(again, wait)
     if not back then
         inside = false
         Main().IP = Chosen()
-        -- About a friend's computer the overlay has a question when it takes too long.
+        -- For a friend's computer, the overlay offers a choice if it takes too long.
         wait = Main().IP == here and returning or calling
     end
     Wait(wait)
     Call()
 end
 
--- At the end of the start the panel wants the servers; when the player goes on it wants a line.
+-- At the end of start-up, the login panel asks for the servers; when the user continues, it asks for a connection.
 function Network.OnSendConnectLogin()
     if AppConst.NeedLoadServerList and not Network.listed then return Network.OnCSServerInfo() end
-    -- Whoever presses Enter again has to wait: a new line would throw the answer away.
+    -- Pressing Enter again must not start a new connection, which would discard the response.
     if not try or back or Main().IP ~= Chosen() then Dial(false) end
 end
 
@@ -168,9 +167,9 @@ function Network.OnCSServerInfo()
 end
 
 function Network.Login(_, _, secret, version)
-    -- The one that did not let him in may still be on the line.
+    -- The connection may still be to the server that has refused him.
     if Main().IP ~= Chosen() then return Dial(false) end
-    -- Whoever presses Enter again has to wait for the answer, too.
+    -- Pressing Enter again must not send a second request, either.
     if signing then return end
     signing = true
     Network.Send(MessageId.SignIn, {
@@ -178,7 +177,7 @@ function Network.Login(_, _, secret, version)
     })
 end
 
--- An account is made when it first signs in.
+-- An account is created when it first signs in.
 function Network.Register(name, password)
     LuaHelper.SendMessageCommand(NotiConst.Register_Call_Back, { name, password })
 end
@@ -190,14 +189,14 @@ local function GoIn()
     Main():ConnectGameServerSuccess(true)
 end
 
--- The club on this computer is as good as any; friends have to wait.
+-- Plays with the club on this computer. Friends are not available.
 function Network.Alone()
     alone, line = true, "game"
     Main():LoginSuccess(true, "", "")
     GoIn()
 end
 
--- The club has been played on with elsewhere.
+-- The club has been played elsewhere in the meantime.
 local function TakeNewer(club)
     Club.KeepBefore(Club.now)
     Club.now = club
@@ -205,14 +204,14 @@ local function TakeNewer(club)
     Screen.Renew()
 end
 
--- He comes back to this window, and may have played on in another one.
+-- The user has returned to this window, and may have played in another one.
 function Network.LookForNewer()
     if not Club.now or not Screen.Now() or not Screen.Now().tab or LuaHelper.GetMatchSetting():IsGameing() then return end
     local copy = Club.Copy()
     if copy and copy.rev > Club.now.rev then TakeNewer(copy) end
 end
 
--- What he has saved meanwhile goes to the server now.
+-- The connection is restored. What has been saved meanwhile is sent to the server.
 local function Return()
     Stop()
     back, line = false, "game"
@@ -229,23 +228,24 @@ local function Return()
     end)
 end
 
--- The server of this computer does not serve this game: its copy of the club is here, too.
+-- The server of this computer does not work for this window, but its copy of the club is on this computer, too.
 local function PlayAlone()
     if not back then return Network.Alone() end
     alone = true
     Return()
 end
 
--- What the player reads when the server that he has chosen does not let him in. He may choose another one.
+-- Tells the user why the chosen server has refused him. He may choose another one.
 local function Refused(title, why)
     Stop()
-    -- Not over his match.
+    -- No panel must open over his match.
     if LuaHelper.GetMatchSetting():IsGameing() then return Screen.Tell(why) end
     if not inside and not told then Network.OnCSServerInfo() end
     LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Words.Of(title), Words.Of(why) })
 end
 
--- A friend's computer is off, or cannot be asked. The own one is always there, with the same club, and stays chosen.
+-- A friend's computer is off, or there is no network. Offers this computer instead, which is always available with the same club,
+-- and stays selected.
 local function IsOff()
     Stop()
     local asked = Util.NetAvailable
@@ -261,12 +261,12 @@ local function IsOff()
         end, Words.Of("Later"), nil)
 end
 
--- A match against the computer goes on, and it is tried again behind it. In the menus he may sign in elsewhere, or play on
--- without friends.
+-- The connection can't be restored. A match against the computer goes on, with further attempts in the background. In the menus,
+-- the user may sign in elsewhere or play on without friends.
 local function StaysAway(changed)
     Stop()
     local plays = LuaHelper.GetMatchSetting():IsGameing()
-    -- He is asked when he signs in again: not now, with his hands on the ball.
+    -- He is asked when he signs in again, not in the middle of play.
     if plays and changed then
         alone = true
         return Screen.Tell("ServerChanged")
@@ -275,13 +275,13 @@ local function StaysAway(changed)
     if changed then Screen.Tell("ServerChanged") end
 end
 
--- The line did not come, or broke before he was let in.
+-- The connection has failed, or was lost before he was signed in.
 local function Lost()
     local now = try
-    -- The server ends it after a refusal, too.
+    -- The server also disconnects after it has refused him.
     if not now then return end
     now.failed = now.failed + 1
-    -- If the server is not the one from last time, only the player can say whether he means it.
+    -- If the server is not the same as last time, only the user can say whether he expects that.
     local changed = Net():ServerHasChanged()
     local pause = pauses[now.failed]
     if pause and not changed and Main():GetClientTimeStampms() < now.since + 1000 * patience then
@@ -297,7 +297,7 @@ local function Lost()
     else IsOff() end
 end
 
--- Were this screen to come back by itself, the two would throw each other out for ever.
+-- Does not reconnect by itself: two windows would disconnect each other for ever.
 local function PlaysElsewhere()
     Net().Logout, alone, elsewhere = true, true, true
     Screen.Tell("PlaysElsewhere")
@@ -306,11 +306,11 @@ end
 
 local function OnTicket(answer)
     if answer.error == "elsewhere" then return PlaysElsewhere() end
-    -- He is in already, and would be taken out of his match.
+    -- He is signed in already, and would be taken out of his match.
     if line ~= "login" or not signing then return end
     Wait(waits)
     if answer.error then
-        -- Another copy of the game serves on this computer, or its disk is full: then this one plays by itself.
+        -- Another copy of the game runs the server on this computer, or its disk is full. This one then plays without a server.
         if Main().IP == here then return PlayAlone() end
         line, back = nil, false
         Main():CheckHotFix()
@@ -336,7 +336,7 @@ end
 
 -- The club
 
--- Asked for again when no answer came. The copy with the higher number of saves is the newer one.
+-- Called again when no response came. The copy with the higher number of saves is the newer one.
 function Network.OnReRequestLoginMsg()
     local copy, damaged = Club.now, false
     if not copy then copy, damaged = Club.Copy() end
@@ -349,7 +349,7 @@ function Network.OnReRequestLoginMsg()
             Main():UpdateLogUserInfo({ userName = club.name, userLevel = club.season.no })
             Network.Report("OnEnterGame")
         end
-        -- He has had one, and is about to be asked which town is his.
+        -- He had a club, and is about to be asked which town he wants.
         if damaged and not club then Screen.Letter(Words.Of("ClubLost"), { Words.Of("ClubLostWhy") }) end
         Friendly.TellMissed()
         Main():SetWaitLoginMsg(false)
@@ -371,7 +371,7 @@ function Network.OnCSGetTeamData()
     Main():DispatchTeamData({}, false)
 end
 
--- What comes in
+-- Incoming messages
 
 local handlers = {
     [MessageId.Ticket] = OnTicket, [MessageId.Entered] = OnEntered,
@@ -380,7 +380,7 @@ local handlers = {
         local before, screen = asking, Screen.Now()
         asking = #(answer.asks or {})
         if screen == Online then Online:Draw(answer) end
-        -- The dot at their tab.
+        -- Updates the dot on the tab of friends.
         if asking ~= before and screen and screen.tab then Screen.Refresh() end
     end,
     [MessageId.Invite] = function(answer) Network.OnInvited(answer) end,
@@ -408,7 +408,7 @@ function Network.OnSocket(id, buffer)
     end
     local wanted = asked[id]
     local call = wanted or handlers[id]
-    -- Not all that comes is for scripts, or a text. The number has been read already.
+    -- Some messages are not for scripts, or contain no text. The ID has been read already.
     local answer = call and Said.Of(id, buffer:ReadString())
     if not answer then return end
     asked[id] = nil
@@ -425,22 +425,22 @@ function Network.OnCSLogout()
     LuaHelper.GetGameSDKManager():OnServerLogOutCallBack()
 end
 
--- He waits for it.
+-- The user waits for the connection.
 function Network.OnReconnectBlock() Dial(true, returning) end
 
--- The line to the game's server is gone: back the same way.
+-- The connection to the game server was lost. Restores it in the background.
 function Network.OnReconnectBG() Dial(true) end
 
 -- Friends
 
--- Whoever asks, and whoever agrees.
+-- Both the user who invites and the one who accepts send their line-up.
 local function WithLineUp(content)
     content.lineup, content.auto = Friendly.Own(), LuaHelper.GetMatchSetting().AutoMode
     return content
 end
 
 function Network.Invite(friend)
-    -- He wants to play now: whoever asks him next, for a second match perhaps, is heard again.
+    -- He wants to play now, so new invitations are shown again, perhaps to a second match.
     invited = 0
     Network.Send(MessageId.Invite, WithLineUp { user = friend.user })
     Screen.Tell("Invited", friend.name)
@@ -448,16 +448,16 @@ end
 
 function Network.OnInvited(from)
     local function No() Network.Send(MessageId.Answer, { user = from.user, yes = false }) end
-    -- Others may have taken its place.
+    -- No dialog is open, so earlier invitations have been closed by other dialogs.
     if not LuaHelper.GetPanelManager().IsCovered then standing = {} end
-    -- A friend who asks again while nobody sits here finds the same question before him.
+    -- A friend who invites him again while he is away does not open a second dialog.
     local who = from.user .. " " .. from.name
     if standing[who] then return end
-    -- The clock may have been ahead then.
+    -- The clock may have been ahead at that time.
     if math.abs(os.time() - invitedAt) > rest then invited = 0 end
     if invited == mostInvited then return No() end
     LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/invited")
-    -- In a match he would say yes with the key for a pass, and his match would be gone. He only hears who it was.
+    -- During a match, he might accept with the key for a pass, and his match would be lost. He is only told who has invited him.
     if LuaHelper.GetMatchSetting():IsGameing() then
         Screen.Tell("InvitedBy", from.name)
         return No()
@@ -476,7 +476,7 @@ end
 
 -- Matches
 
--- At the last mark everything stands: off we go. A friend, whose server hears of it, has to be waited for.
+-- At 100 everything is loaded, and the match begins. Against a friend, the server first waits for both.
 function Network.CSMatchLoading(_, mark, _, _, sends)
     MatchLoading.mark = mark
     if mark == 100 and not sends then Matches.Ready() end

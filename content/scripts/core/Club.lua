@@ -1,25 +1,26 @@
--- The own club as it is saved, and every change to it.
+-- The user's club as it is saved, and every change to it.
 local Club = {}
 
 -- The saved document, nil before a club has been taken over.
 Club.now = nil
 
 Club.Most, Club.Fewest = 22, 16
--- So many of the fewest are keepers.
+-- How many of the smallest possible squad are goalkeepers.
 local keepers = 2
 Club.Sessions = 3
--- The number of the boy whom the story brings: tasks and talks find him by it.
+-- The id of the boy in the story, for tasks and conversations about him.
 Club.Boy = 1000
--- So strong the first eleven is brought at the start.
+-- Strength of the first eleven when a club is taken over.
 local start = 66
--- Academy boys against the league's mean.
+-- Strength of academy players relative to the average of the league.
 local boys = -8
--- Whom a scout finds, against the league's mean, too: somebody who helps at once, or a boy who will be better one day.
+-- Players found by a scout, with their strength relative to the average of the league: one who helps at once, or a boy who will
+-- be better one day.
 local finds = { { young = 23, old = 29, least = -1, most = 4 }, { young = 17, old = 20, least = -9, most = -2 } }
--- Who wants to play for the winner of the cup.
+-- The player who joins the winner of the cup.
 local talent = { young = 18, old = 20, least = 0, most = 3 }
 
--- Who was chosen to lead is among the best from the first day on.
+-- The chosen captain is among the best from the first day on.
 local function Lead(now, wish)
     for _, leader in ipairs(Captains[wish.slot] or {}) do
         for _, man in ipairs(now.men) do
@@ -52,7 +53,7 @@ function Club.Found(wish)
         Club.Add(man)
     end
     LineUp.Strongest()
-    -- All move together, so that who was the best stays it.
+    -- All change by the same amount, so that the best player remains the best.
     local by = start - LineUp.Strength()
     for _, man in ipairs(now.men) do
         Man.Bring(man, math.floor(Man.Strength(man) + by + 0.5))
@@ -67,10 +68,10 @@ function Club.Found(wish)
     return now
 end
 
--- Without the signs that colour or break a text wherever it stands.
+-- Removes the characters that would colour a text or break its line.
 function Club.Bare(name) return (name:gsub("[%^<>%[%]]", "")) end
 
--- A name as it was typed, but bare, and its three letters. Nothing when none is left.
+-- The name as entered, without such characters, and its three letters. Nil if nothing is left.
 function Club.Named(typed, slot)
     local name = ClubLineUp.Plain(Club.Bare(typed))
     if name == "" then return end
@@ -86,7 +87,7 @@ function Club.Rename(typed)
     return true
 end
 
--- What other clubs are called in a list: their town.
+-- Other clubs are listed by their town.
 function Club.Town(id)
     return id == Club.now.slot and Club.now.name or Squads[id].name:match("^%S+")
 end
@@ -95,23 +96,23 @@ function Club.Crest(id)
     return Club.Picture(id == Club.now.slot and Club.now.crest or Squads[id].crest)
 end
 
--- Of a crest by its number.
+-- The address of a crest's image, by its number.
 function Club.Picture(crest)
     return string.format("ui://CrestAtlasAl/crest_%02d", crest)
 end
 
--- The colour of the shirt that is worn, as panels show it.
+-- The colour on panels of the shirt that the club wears.
 function Club.Colour()
     return TeamLook.ColorOf(Club.now.shirts[1])
 end
 
--- The same in a list, where the plate under a chosen row is white: white is seen there, too, or `instead` of it.
+-- The same for lists, where a selected row is white: for white shirts it is a grey, or `instead`.
 function Club.OnPlate(shirt, instead)
     local white = shirt % 10 == 3
     return white and (instead or "#c3ccd9") or TeamLook.ColorOf(shirt)
 end
 
--- Whether something waits at a tab.
+-- Whether a tab has something new.
 function Club.Waits(tab)
     if tab == "Cup" then return Matches.CupOpen() end
     if tab == "League" then return Club.now.scout ~= nil end
@@ -121,10 +122,10 @@ function Club.Waits(tab)
 end
 
 local copy = "club"
--- What this window has taken from there or kept there last.
+-- The content of the file when this window last read or saved it.
 local known = ""
 
--- The club as it was saved on this machine, or nothing.
+-- The club saved on this machine, or nil. Then it also returns whether there is a damaged one.
 function Club.Copy()
     local lines, text
     local read, club = pcall(function()
@@ -135,13 +136,13 @@ function Club.Copy()
     local whole = read and Club.IsWhole(club)
     if not whole or not Club.now or club.rev > Club.now.rev then known = text or "" end
     if whole then return club end
-    -- A new club would be written over it.
+    -- Kept because a new club would overwrite it.
     if lines then pcall(TeamdataFileMgr.WriteOnFile, copy .. "-damaged", lines) end
     return nil, lines ~= nil
 end
 
--- What is read need not be a club: that has a table and a side, without which no match can begin. A copy is asked, for a side is
--- put right while it is looked at.
+-- Whether the data is a club: it must have a league table and a line-up, without which no match can begin. This uses a copy,
+-- because looking at a line-up repairs it.
 function Club.IsWhole(club)
     if type(club) ~= "table" or club.v ~= 1 or type(club.rev) ~= "number" then return false end
     local own = Club.now
@@ -151,16 +152,16 @@ function Club.IsWhole(club)
     return can
 end
 
--- Another one takes its place: it can still be found beside it.
+-- Keeps a copy of a club that is about to be replaced.
 function Club.KeepBefore(club)
     pcall(TeamdataFileMgr.WriteOnFile, copy .. "-before", { cjson.encode(club) })
 end
 
--- Kept on this machine and on the server. A full disk must not stop the game between a match and its result.
+-- Saves the club on this machine and on the server. A full disk must not stop the game between a match and its result.
 function Club.Save()
     Club.now.rev = Club.now.rev + 1
     local kept, why = pcall(function()
-        -- Another window of the game may have played on with it: neither is lost.
+        -- Another window of the game may have saved a newer state. Neither is lost.
         local there = table.concat(TeamdataFileMgr.ReadFromFile(copy) or {})
         if there ~= "" and there ~= known then TeamdataFileMgr.WriteOnFile(copy .. "-before", { there }) end
         local text = cjson.encode(Club.now)
@@ -185,12 +186,12 @@ end
 local function Names()
     local taken = {}
     for _, man in ipairs(Club.now.men) do taken[man.name] = true end
-    -- Whoever waits for an answer may still come.
+    -- The player found by the scout may still join.
     if Club.now.scout then taken[Club.now.scout.name] = true end
     return taken
 end
 
--- Gives him an id that nobody had before, and a shirt number that nobody wears.
+-- Gives the player an id that nobody has had before, and a free shirt number.
 function Club.Add(man)
     local now, worn = Club.now, {}
     for _, other in ipairs(now.men) do worn[other.no] = true end
@@ -212,13 +213,13 @@ local function Keepers()
     return count
 end
 
--- How many keepers, or other men, there are beyond those that must be: else a keeper would play in the field.
+-- How many goalkeepers, or other players, there are beyond the minimum. With fewer, a goalkeeper would have to play outfield.
 local function Beyond(role)
     local count = Keepers()
     return role == 1 and count - keepers or #Club.now.men - count - (Club.Fewest - keepers)
 end
 
--- Whether a man may be let go; else why not, as the key of a text.
+-- Whether a player can be released; if not, also the reason as the key of a text.
 function Club.CanLetGo(man)
     if #Club.now.men <= Club.Fewest then return false, "LetGoFew" end
     if Beyond(man.role) <= 0 then return false, man.role == 1 and "LetGoKeeper" or "LetGoField" end
@@ -239,39 +240,39 @@ function Club.LetGo(man)
     return true
 end
 
--- The role in which a newcomer helps: that of one of the three places which are filled worst.
+-- The role where a new player helps most: one of the three weakest positions.
 local function Wanted(draw)
     if Beyond(1) < 0 then return 1 end
     local slots, men, places, worth = LineUp.Slots(), LineUp.Men(), {}, {}
     for place, slot in ipairs(slots) do
-        -- Who has just stopped has left his place empty.
+        -- A player who has just retired leaves his position empty.
         local man = men[place]
         places[place], worth[place] = place, man and Man.Strength(man) * Man.Fits(man, slot.role) or 0
     end
     table.sort(places, function(a, b) return worth[a] < worth[b] or worth[a] == worth[b] and a < b end)
     local place = places[draw:Whole(1, 3)]
-    -- Another keeper can wait until there are enough others.
+    -- A goalkeeper can wait until there are enough other players.
     return slots[place == 1 and Beyond() < 0 and places[4] or place].role
 end
 
--- A scout reports after a win; his man waits until somebody has decided. `cup`: it was that of the cup. Nothing when he has found
--- nobody new who is worth a look.
+-- After a win, the scout presents a player, who waits for the user's decision. `cup`: it was the final of the cup. Returns nil if
+-- the scout has found nobody worth a look.
 function Club.Scout(draw, cup)
     local find = cup and talent or draw:One(finds)
     local strength = math.floor(Season.Mean()) + draw:Whole(find.least, find.most)
     local man = Man.New(draw, Wanted(draw), draw:Whole(find.young, find.old), math.min(strength, Man.Best - 3), Names())
     man.from, man.cup = draw:One(Club.now.season.order), cup
-    -- For a full squad he looks only for whom somebody would gladly go.
+    -- If the squad is full, the new player must be better than somebody who could leave.
     local _, gain, worth = LineUp.Rival(man)
     if #Club.now.men >= Club.Most and gain <= 0 and Man.Reach(man) <= worth then return end
-    -- Whoever still waits gives way only to a better one.
+    -- He replaces a player who still waits only if he is better.
     local waits = Club.now.scout
     if waits and Man.Strength(waits) >= Man.Strength(man) then return end
     Club.now.scout = man
     return man
 end
 
--- Who might go for others, first whom one would miss least.
+-- The players who could leave, beginning with the one who would be missed least.
 function Club.Spare()
     local spare = {}
     for _, man in ipairs(Club.now.men) do
@@ -292,8 +293,8 @@ function Club.TakeScouted()
     return Club.Add(man)
 end
 
--- One session: gives back by how much he has grown and whether he has now learnt it for good; nothing when there is no session
--- left or nothing to learn.
+-- Holds one training session. Returns by how much the ability has grown, and whether it is now learnt for good. Nil if there are
+-- no sessions left, or nothing to learn.
 function Club.Train(man, ability, by)
     if Club.now.sessions < 1 or not Man.Learns(man, ability) then return nil end
     Club.now.sessions = Club.now.sessions - 1
@@ -312,22 +313,22 @@ function Club.Honours(id)
     return count
 end
 
--- So many of the champions have to come from the own town to be remembered for it.
+-- Champions with this many players from the club's own town receive an honour for it.
 local homegrown = 6
 
--- How many of the eleven come from the own town.
+-- How many of the eleven come from the club's own town.
 function Club.Homegrown()
     local own = 0
     for _, man in ipairs(LineUp.Men()) do own = own + (man.from == Club.now.slot and 1 or 0) end
     return own
 end
 
--- The honours that a season has brought once it is over, the rarest first.
+-- The honours that a finished season has brought, the rarest first.
 function Club.Feats()
     local now, place, row = Club.now, Season.Place()
     if not Season.Over() or place > 1 then return {} end
     local league, feats = now.season.league, {}
-    -- Those who have won it count, whoever has come since.
+    -- Counts those who have won the title, even if others have joined since.
     local own = now.season.own or Club.Homegrown()
     if league == 1 and now.cup.round > 3 then table.insert(feats, 202) end
     if row.lost == 0 then table.insert(feats, 103) end
@@ -336,15 +337,15 @@ function Club.Feats()
     return feats
 end
 
--- Boys of the academy take the places of others.
+-- Academy players replace others.
 function Club.BringUp(boys, others)
     for i, boy in ipairs(boys) do
         if Club.LetGo(others[i]) then Club.Add(boy) end
     end
 end
 
--- Everybody is a year older; who stops goes, boys come up, cards are gone. Gives back what there is to tell; `ready`: boys for
--- whom there is no place, and in `spare` those who might go for them.
+-- Starts the next season: everybody is a year older, some retire, academy players join, and cards are cleared. Returns the news.
+-- `ready`: academy players for whom there is no room; `spare`: players who could leave for them.
 function Club.NextSeason()
     local now, news = Club.now, { stopped = {}, boys = {} }
     local draw = Draw.New(now.season.seed, now.season.no, 9)
@@ -358,7 +359,7 @@ function Club.NextSeason()
             table.insert(news.stopped, man)
         end
     end
-    -- Who has waited for an answer all summer is a year older, too.
+    -- A player who has waited for an answer all summer is a year older, too.
     if now.scout and not Man.Ages(now.scout) then now.scout = nil end
     local names = Names()
     local function Boy()

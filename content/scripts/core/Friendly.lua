@@ -1,14 +1,14 @@
--- A match against a friend. The server calls both machines to it, and both play the same match: whatever they make of it must
--- come from what the server has sent.
+-- A match against a friend. The server starts it on both machines, and both compute the same match: everything that affects it
+-- must come from the server's message.
 local Friendly = {}
 
--- The own side as a text for the server.
+-- The user's team, as JSON for the server.
 function Friendly.Own() return cjson.encode(LineUp.Own()) end
 
--- Friends meet as equals, however long each of them has led his club: so strong both elevens are on average, and nobody has
--- learnt more for good than the others.
+-- Friends play with equally strong teams, however long each has led his club: both elevens are brought to this average strength,
+-- and abilities learnt for good do not count.
 local even = 75
--- So far above that a man may be in what his place does not ask for.
+-- By how much an ability that his position does not require may exceed a player's strength.
 local beside = 10
 
 local function Even(side)
@@ -26,27 +26,28 @@ local function Even(side)
     end
 end
 
--- Both sides out of their texts, ready to play.
+-- Parses both teams and prepares them for the match.
 local function Read(first, second)
     local home, away = cjson.decode(first), cjson.decode(second)
     Even(home)
     Even(away)
-    -- The guests change when nobody could tell the sides apart.
+    -- The away team changes its shirts if both would look the same.
     if away.shirts[1] == home.shirts[1] then away.shirts[1], away.shirts[2] = away.shirts[2], away.shirts[1] end
     LineUp.Meet(home, away)
     return LineUp.Playing(home), LineUp.Playing(away)
 end
 
--- The same for whoever makes a match of them himself.
+-- The same, with the data for code that creates a match itself.
 function Friendly.Sides(first, second)
     local home, away = Read(first, second)
     return ClubLineUp.Team(home, 0), ClubLineUp.Team(away, 1), home, away
 end
 
--- What the server said when it called, and how it ended for both.
+-- The server's message that started the match, and the result for both.
 local call, result
 
--- Whoever makes a match of two sides looks at both before: the two machines, and a server that plays it again.
+-- Whether both line-ups are valid. Checked wherever a match is created from them: on both machines, and on a server that replays
+-- it.
 function Friendly.AreSound(lineups)
     for i = 1, 2 do
         local read, side = pcall(cjson.decode, lineups[i])
@@ -55,49 +56,49 @@ function Friendly.AreSound(lineups)
     return true
 end
 
--- He plays a match that is none of the server's: nothing that it says ends that one, or lies over it.
+-- Whether the user is playing another match, which messages about this one must neither end nor cover.
 local function PlaysOwn() return LuaHelper.GetMatchSetting():IsGameing() and not MatchModule.IsOnline() end
 
--- "back": it runs already, and this machine catches up.
+-- Starts the match. `back`: it is already running, and this machine catches up.
 function Friendly.Called(answer)
-    -- He had asked a friend, and then begun something else. One that runs already goes on without him.
+    -- He has invited a friend and then started something else. A match that is already running goes on without him.
     if PlaysOwn() then
         call = nil
         return answer.back or Network.Send(MessageId.Answer, { user = answer.rival.user, yes = false })
     end
     if not Friendly.AreSound(answer.lineups) then
         call = nil
-        -- No two machines say the same here, so nobody kicks off.
+        -- The two machines send different checksums, so the server does not start the match.
         Network.Send(MessageId.Loading, { mark = 100, sum = "refused " .. answer.side })
         return Screen.Tell("OnlineLineUp")
     end
     call, result = answer, nil
-    -- After a new start the club has not come yet.
+    -- After a restart, the club has not been loaded yet.
     if not Club.now then Network.OnReRequestLoginMsg() end
     MatchModule.Kind = "friend"
     Matches.coming = { cjson.decode(answer.lineups[answer.side + 1]), cjson.decode(answer.lineups[2 - answer.side]) }
-    -- What the last match was told must not stay.
+    -- Clears what was set for the last match.
     LuaHelper.GetMatchSetting():SetMatchDefine(0)
     LuaHelper.GetMatchSetting():SetMatchDefine(call.define)
     LuaHelper.GetMatchSetting():SetOnlineSync(true)
-    -- Who comes back does not see the menus first.
+    -- A user who reconnects does not see the menus first.
     LuaHelper.SendMessageCommand(NotiConst.Login_Close)
     LuaHelper.GetMainManager():LoadSceneBattle(call.side, 100, call.auto, call.seed)
 end
 
--- Both have loaded it.
+-- Both machines have loaded the match.
 function Friendly.KickOff()
     if not call or call.over or not MatchModule.IsOnline() then return end
     call.begun = true
     Matches.Ready()
 end
 
--- The friend's line is gone, or there again. `wait`: so many seconds the kick-off waits for him.
+-- The friend has disconnected, or is back. `wait`: seconds for which the kick-off waits for him.
 function Friendly.Away(away, wait)
     if call then LuaHelper.GetMainManager():SetDelayMode(1 - call.side, away and 2 or 0, 0, wait) end
 end
 
--- Both machines have the same side at home. Of `sides` the own one is the first, as in other matches.
+-- The home team is the same on both machines. In `Matches.sides`, the user's own team comes first, as in other matches.
 function Friendly.Teams()
     local home, away = Read(call.lineups[1], call.lineups[2])
     LuaHelper.GetMatchDataManager():InitMatchTeamData(home, away)
@@ -106,13 +107,13 @@ end
 
 function Friendly.Side() return call.side end
 
--- Why there is no match, in a sentence.
+-- Why there is no match, as keys of texts.
 local reasons = {
     version = "OnlineVersion", late = "OnlineLate", gone = "OnlineGone", differs = "OnlineAlone", busy = "InviteNo",
     left = "OnlineLeft",
 }
 
--- The goals of both sides as the server has them, the own ones first. Who gives up loses.
+-- The final score according to the server, the user's own goals first. The team that gives up loses.
 local function Goals(answer, side, own, other)
     if answer.kind == 1 then return answer.goals[side + 1], answer.goals[2 - side] end
     if answer.winner ~= side then return Matches.Conceded(own, other) end
@@ -120,11 +121,11 @@ local function Goals(answer, side, own, other)
     return won, lost
 end
 
--- Nobody has more friends on one server.
+-- The maximum number of friends on one server.
 local mostRivals = 100
 
--- Makes room for another one: whom he has met least is forgotten. Else a server could tell of thousands, until no other one would
--- keep so large a club.
+-- Makes room for another friend by removing the one with the fewest matches. Otherwise a server could invent thousands of them,
+-- until no other server accepts such a large club.
 local function Forget(records)
     local count, least, fewest = 0, nil, math.huge
     for rival, record in pairs(records) do
@@ -135,7 +136,7 @@ local function Forget(records)
     if count >= mostRivals then records[least] = nil end
 end
 
--- Wins, draws and defeats against a friend. A match counts once, even if the server tells of it again.
+-- Counts wins, draws and defeats against a friend. A match counts once, even if the server reports it again.
 local function Count(answer, side, rival, seed)
     if Club.now.counted == seed then return false end
     local record = Club.now.friends[tostring(rival)]
@@ -150,15 +151,15 @@ local function Count(answer, side, rival, seed)
     return true
 end
 
--- Matches that were played to their end without him, as the computer played for him; and one of which the server knows nothing.
+-- Matches that were played to their end while the computer played for the user, and the seed of one that the server has lost.
 local missed, forgotten = {}, nil
 
--- He is let in again. `match`: the one that still runs. A server that was started anew meanwhile has none.
+-- The user is signed in again. `match`: the match that is still running. A server that was restarted has none.
 function Friendly.Back(match)
     if call and not match and not result and not call.over then forgotten, call = call.seed, nil end
 end
 
--- He hears of them as soon as his club is there, and no match that he plays.
+-- Tells the user about these matches, as soon as his club is loaded and he is not playing.
 function Friendly.TellMissed()
     if not Club.now or LuaHelper.GetMatchSetting():IsGameing() then return end
     local ended = {}
@@ -174,7 +175,7 @@ function Friendly.TellMissed()
     missed, forgotten = {}, nil
 end
 
--- The server has it in its books, or says why it has not.
+-- The server has recorded the match, or says why it has not.
 function Friendly.Booked(answer)
     if answer.rival then
         if #missed < mostRivals then table.insert(missed, answer) end
@@ -183,24 +184,24 @@ function Friendly.Booked(answer)
     if not call then return end
     result = answer
     local busy = PlaysOwn()
-    -- It has ended while he was on his way back into it: nobody kicks off any more.
+    -- The match ended while he was on his way back into it, so there is no kick-off any more.
     if answer.kind ~= 0 and not call.begun then
         answer.rival, answer.side, answer.seed = call.rival, call.side, call.seed
         table.insert(missed, answer)
         return busy or Matches.Leave("Online")
     end
     if answer.why ~= "" and not busy then Screen.Tell(reasons[answer.why] or "OnlineGone") end
-    -- It never began.
+    -- The match never began.
     if answer.kind == 0 then return busy or Matches.Leave("Online") end
     if answer.counts and Club.now then Count(answer, call.side, call.rival.user, call.seed) end
 end
 
--- What the server has in its books counts, whatever the board says.
+-- The server's record counts, whatever the scoreboard says.
 function Friendly.Given(own, other)
     call.over = true
     if not result or result.kind == 0 then return end
     local goals, others = Goals(result, call.side, own.goals, other.goals)
-    -- Nobody has scored what the tables say.
+    -- Goals awarded by the tables have no scorers.
     if goals ~= own.goals or others ~= other.goals then own.scorers, other.scorers = "", "" end
     own.goals, other.goals = goals, others
 end

@@ -1,52 +1,53 @@
--- Shows a new owner around the menus, once. Nothing is blocked: any key goes on, or doing what was said. Leaving the screen or
--- its page ends it.
+-- Shows a new user around the menus, once. Nothing is blocked: any key continues, and so does doing what the guide asks for.
+-- Leaving the screen or its page ends the guide.
 local Guide = {}
 
--- What a step waits for in place of a key.
+-- Actions that a step waits for instead of a key.
 local deeds = { LineUp = { "swap" }, Evenings = { "watch" } }
 
--- Who speaks: whoever comes back to the middle of it has missed the name. Orla's face goes before she points at anything.
+-- The speakers by guide, for users who come back in the middle and have missed the name. Orla's face disappears before she points
+-- at anything.
 local speakers = { Welcome = "Halvard", LineUp = "Orla" }
 
--- From where words usually stand, at the top on the right, to the corner below on the left.
+-- Offset from the usual position of the text, at the top right, to the lower left corner.
 local below = Vector2(-598, 468)
 
 -- The kinds of steps: a part of the screen, something to drag, an evening of the story, somebody speaks.
 local Button, Drag, Plot, Talk = 1, 2, 3, 4
 
 local name, panel, screen, page, buttons, waits, last, deed
--- So many of its steps have been told.
+-- Number of steps shown so far.
 local told = 0
--- The key that ended it is still down.
+-- The key that ended the guide is still held.
 local used = false
--- Ticks that it has stood; who only passes by has not seen it.
+-- Ticks that the guide has been open, and how many it takes to count as seen. A user may only be passing through.
 local stood, seen = 0, 60
--- The step that shows, the face that belongs to it, and where a drag begins and ends.
+-- The current step, the image with the speaker's face, and a function that finds the start and end of a drag.
 local shown, face, find
 
 local function Manager() return LuaHelper.GetGuideManager() end
 
--- One step a second.
+-- Seconds on the timeline: one per step.
 local function Starts(step) return math.max(0, step - 1) end
 
--- `points`: the parts of the screen that the guide's steps point at, counted from 0. `drags`: gives the widget that
--- something is dragged "from", and the one that it is dragged "to".
+-- `points`: the widgets that the guide's steps point at, counted from 0. `drags`: returns the widget where a drag starts ("from")
+-- or ends ("to").
 function Guide.Begin(which, points, drags)
     local main = LuaHelper.GetMainManager()
     if alive(main) and main.skipGuide then return end
-    -- The one before may have led here.
+    -- The previous guide may have led here.
     if Screen.Now() ~= screen then Guide.End(true) end
     local known = Club.now.seen[which]
     if known and type(known) ~= "number" or name then return end
     name, buttons, screen, waits, last, deed, stood = which, points, Screen.Now(), false, false, nil, 0
     page, find, shown, told = screen.page, drags, nil, 0
     Guide.who, Guide.leaves = speakers[which], which == "LineUp"
-    -- Who left in the middle hears the rest.
+    -- Users who have left in the middle see the rest.
     if not Manager() or not Manager():StartTimeLineByName(which, Starts(known or 1)) then name = nil return end
     Manager():SetGuideIndex(tostring(known or 1))
 end
 
--- His face, on the side that he looks from; or a picture in its place.
+-- Shows the speaker's face, on the side from which he looks, or another image in its place.
 local function Face(step)
     local image, says = panel:Find(Image, "words/face"), panel:Find(Widget, "words/says")
     local man = step.Role and Evening.Person(step.Role)
@@ -75,14 +76,14 @@ local function Say(who, key)
     panel:Play("in")
 end
 
--- Where a widget of the screen lies on the guide's panel.
+-- The corners of a widget in the coordinates of the guide's panel, and the size of that panel.
 local function Place(widget)
     local all = panel:Find(Widget)
     local corner = all:ToLocal(widget:ToScreen(Vector2(0, 0)))
     return corner, all:ToLocal(widget:ToScreen(widget.Size)), all.Size
 end
 
--- All but this part of the screen lies in the shade. `blocks`: nothing there can be clicked.
+-- Darkens everything but this part of the screen. `blocks`: the dark area can't be clicked.
 local function Shade(widget, blocks)
     local from, to, size = Place(widget)
     local edge = Vector2(10, 8)
@@ -102,9 +103,9 @@ local function Unshade()
     for _, part in ipairs { "top", "bottom", "left", "right", "pointer" } do panel:Find(Widget, part).Visible = false end
 end
 
--- What the guide's clips tell.
+-- Called by the guide's timelines for each step.
 function Guide.Step(step)
-    -- He may be on his way into a match.
+    -- The user may be on his way into a match.
     if Screen.Now() ~= screen then return end
     told = told + 1
     local players = LuaHelper.GetGameSDKManager()
@@ -127,15 +128,15 @@ function Guide.Step(step)
         if point and alive(point) then point.Focused = true end
     end
     shown = step
-    -- The words may have to make way for what they are about.
+    -- The text may have to make room for what it is about.
     local usual, skew = Vector2(650, 80), step.Direction == 1 and below or step.Skew
     local wider = skew.X < -300 and 0 or panel:Find(Widget).Size.X - 1280
-    -- At the top he may just be reading what has come of his choice.
+    -- A message at the top may tell him what his choice has led to.
     local lower = skew.Y == 0 and LuaHelper.GetPanelManager().UIManager.IsTelling and 68 or 0
     panel:Find(Widget, "words").At = usual + skew + Vector2(wider, lower)
 end
 
--- Something is to be taken somewhere: no clip can say whom, the screen knows.
+-- Shows a drag. No timeline can know which players it is about, but the screen does.
 local function ShowDrag()
     local step = GuideDataInfo.New()
     step.GuideType, step.DragId, step.EndId, step.NeedFinger = Drag, "from", "to", 1
@@ -143,7 +144,7 @@ local function ShowDrag()
     shown = step
 end
 
--- The pointer nods beside the button, or goes the way of the drag. Everything may still be gliding in.
+-- Moves the pointer beside the button, or along the drag. Widgets may still be sliding in.
 local clock = 0
 local function Point()
     if not shown or not alive(panel) then return end
@@ -172,12 +173,12 @@ function Guide.Waits(step)
     if not name then return end
     Manager():SetGuideIndex(tostring(step))
     if deed and find then ShowDrag() end
-    -- Any key goes on.
+    -- Any key continues.
     if alive(panel) then panel:Find(Widget, "words/says/more").Visible = not deed end
 end
 function Guide.Last() last = true end
 
--- He has done something on the screen: what the guide waits for, or something else, and then it is over.
+-- The user has done something on the screen. If the guide has waited for it, it continues; otherwise it ends.
 function Guide.Did(what)
     if not name or not deed then return end
     if what ~= deed then return Guide.End() end
@@ -185,23 +186,24 @@ function Guide.Did(what)
     Manager():GuideContinue()
 end
 
--- It waits for this.
+-- Whether the guide waits for this action.
 function Guide.Awaits(what) return name ~= nil and deed == what end
 
--- Somebody's words stand there.
+-- Whether a text of the guide is shown.
 function Guide.Talks() return alive(panel) end
 
--- Enter goes on, too, and opens nothing meanwhile, unless that is what was said. A click is meant for what it hits.
+-- Whether Enter only continues the guide and must not open anything. Steps that ask for that, and clicks, work as usual.
 function Guide.GoesOn()
     local opens = shown and shown.GuideType == Button and not shown.NoClick
     return (name ~= nil and not deed and not opens or used) and Screen.ByKey()
 end
 
--- True when somebody was still talking. `leaves`: he has only gone somewhere else, and hears the rest when he comes back.
+-- Ends the guide. Returns whether there was one. `leaves`: the user has only gone to another screen, and sees the rest when he
+-- comes back.
 function Guide.End(leaves)
     if not name then return false end
     if Club.now and Club.now.seen[name] ~= true and (stood > seen or not leaves) then
-        -- Who leaves twice at the same step does not want to hear it.
+        -- Users who leave twice at the same step do not want to see it.
         local step = tonumber(Manager().GuideIndex) or 1
         Club.now.seen[name] = leaves and not last and step ~= Club.now.seen[name] and step or true
         Club.Save()
@@ -216,7 +218,7 @@ end
 
 local held = true
 
--- Each tick of the menus.
+-- Called in every tick of the menus.
 function Guide.Update()
     if not name and not used then return end
     local now = Input.AnyHeld
@@ -231,7 +233,7 @@ function Guide.Update()
     if not last then return Manager():GuideContinue() end
     used = true
     Guide.End()
-    -- What it began with comes next.
+    -- The first thing that the guide pointed at comes next.
     if buttons[1] then buttons[1].Focused = true end
 end
 

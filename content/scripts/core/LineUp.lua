@@ -1,4 +1,4 @@
--- Who plays where.
+-- The line-up: who plays in which position.
 local LineUp = {}
 
 LineUp.Forms = { "4-3-3", "4-4-2", "4-2-3-1", "3-5-2" }
@@ -7,12 +7,13 @@ function LineUp.Slots(form)
     return Formations[form or Club.now.eleven.form]
 end
 
--- What a man is worth in a place, for comparing.
+-- A player's value in a position, for comparisons.
 local function Worth(man, role)
     return Man.Strength(man) * Man.Fits(man, role) / 100
 end
 
--- The strongest eleven of some men, in the order of the formation's places; fewer when there are not so many men.
+-- Returns the strongest line-up from a list of players, in the order of the formation's slots. It is shorter if there are too few
+-- players.
 function LineUp.Choose(men, slots)
     local free, worth, count = {}, {}, math.min(#slots, #men)
     for i, man in ipairs(men) do
@@ -27,7 +28,7 @@ function LineUp.Choose(men, slots)
         end
         free[place], free[best] = free[best], free[place]
     end
-    -- Any two who would do better in each other's place change it, on the pitch and with the bench behind them.
+    -- Then swaps any two players, on the pitch or with the bench, as long as this improves the total.
     local better = true
     while better do
         better = false
@@ -44,10 +45,10 @@ function LineUp.Choose(men, slots)
     return free
 end
 
--- What the places ask for that are played where few play.
+-- The roles of the slots that are used in small-sided matches.
 local few = { [1] = 1, [3] = 2, [6] = 5, [8] = 9, [9] = 12 }
 
--- Only these places are played: the best of the eleven for each of them take it, and the others watch.
+-- For small-sided matches: only these slots play. The best of the eleven for each of them take it, and the others watch.
 function LineUp.Few(side, places)
     local men, slots, roles = { unpack(side.men) }, { unpack(side.slots) }, {}
     for i, place in ipairs(places) do roles[i] = { role = few[place] } end
@@ -58,7 +59,7 @@ function LineUp.Few(side, places)
         end
         men[to], men[from], slots[to], slots[from] = men[from], men[to], slots[from], slots[to]
     end
-    -- Whoever leads them out plays, too.
+    -- The captain must be one of those who play.
     local captain = side.captain
     side.men, side.slots, side.captain = men, slots, men[places[#places]].id
     for _, place in ipairs(places) do
@@ -72,7 +73,8 @@ local function IDs(men)
     return ids
 end
 
--- Who may play next. A ban waits when without the man there would be no keeper, or one would have to play in the field.
+-- The players available for the next match. A ban is postponed if there would otherwise be no goalkeeper, or one would have to
+-- play outfield.
 function LineUp.Ready(league)
     local ready, banned, keepers, field = {}, {}, 0, 10
     local function Add(man)
@@ -96,14 +98,14 @@ function LineUp.Strongest(form)
     LineUp.Takers()
 end
 
--- Another formation for the same men: each where he fits best.
+-- Changes the formation and keeps the players, each where he fits best.
 function LineUp.Reform(form)
     local eleven = Club.now.eleven
     eleven.form = form
     eleven.men = IDs(LineUp.Choose(LineUp.Men(), LineUp.Slots()))
 end
 
--- The eleven by their places.
+-- The eleven, by slot.
 function LineUp.Men()
     local men = {}
     for place, id in ipairs(Club.now.eleven.men) do men[place] = Club.Man(id) end
@@ -125,7 +127,7 @@ function LineUp.Bench()
     return bench
 end
 
--- Two men change places: on the pitch, or one with the bench. Says why not when they cannot.
+-- Swaps two players on the pitch, or one with a substitute. Returns false and the reason if that is not possible.
 function LineUp.Swap(first, second)
     local men, a, b = Club.now.eleven.men, LineUp.Place(first), LineUp.Place(second)
     if not a and not b or first == second then return false, "SwapBench" end
@@ -139,7 +141,7 @@ function LineUp.Swap(first, second)
     return true
 end
 
--- Who was banned takes his place again from the man who has played there instead, and the armband if it was his.
+-- After his ban, a player takes his position back from his replacement, and the captain's armband if it was his.
 local function Return()
     for _, man in ipairs(Club.now.men) do
         if man.instead and man.out == 0 then
@@ -150,7 +152,7 @@ local function Return()
     end
 end
 
--- Puts others in for those who have left or must not play. True when somebody had to.
+-- Replaces players who have left or must not play. Returns whether anybody was replaced.
 function LineUp.Mend(league)
     Return()
     local eleven, ready, on, missing = Club.now.eleven, {}, {}, {}
@@ -177,7 +179,7 @@ function LineUp.Mend(league)
     return #missing > 0
 end
 
--- Who is worth most; of equals `best`.
+-- The id of the player with the highest value; `best` if several are equal.
 local function Best(men, best, worth)
     for _, man in ipairs(men) do
         if worth(man) > worth(best) then best = man end
@@ -185,7 +187,7 @@ local function Best(men, best, worth)
     return best and best.id
 end
 
--- Captain and takers are always on the pitch.
+-- The captain and the takers of set pieces are always on the pitch.
 function LineUp.Takers()
     local eleven, men = Club.now.eleven, LineUp.Men()
     for task, worth in pairs(Man.Tasks) do
@@ -199,14 +201,15 @@ function LineUp.Strength()
     return #men == 0 and 0 or sum / #men
 end
 
--- What the eleven would bring into a formation, each where he fits best.
+-- The average value of the eleven in a formation, each where he fits best.
 function LineUp.Worth(form)
     local slots, sum = LineUp.Slots(form), 0
     for place, man in ipairs(LineUp.Choose(LineUp.Men(), slots)) do sum = sum + Worth(man, slots[place].role) end
     return sum / #slots
 end
 
--- Who would have to make way for a new man: where he gains us most. Then, how much, and what that one is worth there.
+-- The player whom a new one would replace, which is where he improves the team most. Also returns the gain, and the value of the
+-- player replaced.
 function LineUp.Rival(man)
     local best, most, worth
     for place, one in ipairs(LineUp.Men()) do
@@ -218,19 +221,19 @@ function LineUp.Rival(man)
     return best, most, worth
 end
 
--- The man as the match and the models in the menus want him.
+-- The player in the format that the match and the models in the menus need.
 function LineUp.Player(man)
     return ClubLineUp.Player(man)
 end
 
--- What the eleven make of a move with its own coach.
+-- How well the eleven have practised a move with its own coach.
 function LineUp.Practised(move)
     return ClubLineUp.Practised(Moves[move].coach, move, LineUp.Men())
 end
 
--- How two sides answer each other
+-- How the tactics of two teams counter each other
 
--- The name of a formation by how many play in each line.
+-- Finds the name of a formation by the number of players in each line.
 function LineUp.Shape(slots)
     local function Lines(of)
         local count = { 0, 0, 0, 0 }
@@ -245,7 +248,7 @@ function LineUp.Shape(slots)
     end
 end
 
--- Which of a side's choices answer what the other one does, as rows of "TeamStrategy". Of its moves the coach's own counts.
+-- The choices of one team that counter the other team, as rows of `TeamStrategy`. Of its moves, only the coach's own counts.
 function LineUp.Answers(side, other)
     local rows, style, shape = {}, Styles[side.style], Shapes[LineUp.Shape(side.slots)]
     local move, against = Moves[side.moves and side.moves[1] or 0], Styles[other.style].name
@@ -259,20 +262,20 @@ function LineUp.Meet(first, second)
     first.answers, second.answers = LineUp.Answers(first, second), LineUp.Answers(second, first)
 end
 
--- Which of some choices answers the one with this name.
+-- The choice that counters the one with this name.
 function LineUp.Answer(choices, name)
     for _, choice in pairs(choices) do
         if choice.answers == name then return choice end
     end
 end
 
--- What the scout says about a club: how to answer its style, then its formation and, once the coach is there who has it, the move
--- for it. What is answered already he praises.
+-- The scout's advice about a club: how to counter its style, then its formation, and which move to use once its coach has joined.
+-- He praises choices that already counter it.
 function LineUp.Report(id)
     local eleven, style = Club.now.eleven, Styles[Season.Style(id)].name
     local first, second = LineUp.Answer(Styles, style), LineUp.Answer(Shapes, Squads[id].form)
     local function Say(choice, ours) return Words.Of((choice == ours and "Answered" or "Advice") .. choice.row) end
-    -- Not every shape has one that answers it.
+    -- Not every formation can be countered.
     local text = second and Say(second, Shapes[eleven.form]) or ""
     for _, move in ipairs(Matches.Moves()) do
         if Moves[move].answers == style and move ~= eleven.moves[1] then
@@ -282,7 +285,7 @@ function LineUp.Report(id)
     return Say(first, Styles[eleven.style]), text
 end
 
--- A side ready for its match: how good each man is where he plays.
+-- A team ready for its match, with each player as good as he is in his position.
 function LineUp.Playing(side)
     local men = {}
     for place, man in ipairs(side.men) do men[place] = Man.Playing(man, side.slots[place].role) end
@@ -290,7 +293,7 @@ function LineUp.Playing(side)
     return side
 end
 
--- What it has won, once each: champions are known on the pitch.
+-- The kinds of honours that the club has won. Champions can be recognised on the pitch.
 local function Titles()
     local titles, known = {}, {}
     for _, honour in ipairs(Club.now.honours) do
@@ -300,7 +303,7 @@ local function Titles()
     return titles
 end
 
--- The own side on its way into a match.
+-- The user's team for a match.
 function LineUp.Own(league)
     LineUp.Mend(league)
     local now, eleven = Club.now, Club.now.eleven
@@ -312,7 +315,7 @@ function LineUp.Own(league)
     }
 end
 
--- Those who sit on the bench, with boys from the academy to make eleven of them: somebody to try a line-up against.
+-- A team to try the line-up against: the players on the bench, made up to eleven with boys from the academy.
 function LineUp.Reserves()
     local now, men, taken, worn = Club.now, LineUp.Bench(), {}, {}
     local draw = Draw.New(now.season.seed, Season.Round(), 11)
@@ -338,7 +341,7 @@ function LineUp.Reserves()
     }
 end
 
--- Another club's side, as strong as its league and its place in it want. `strength`: another one.
+-- Another club's team, as strong as its league and its place in the table require, or as `strength` says.
 function LineUp.Other(id, strength)
     local squad, men = Squads[id], {}
     for i, man in ipairs(squad.men) do
@@ -356,7 +359,7 @@ function LineUp.Other(id, strength)
     local side = {
         name = Club.Town(id), club = id, crest = squad.crest, shirts = squad.shirts,
         men = eleven, slots = slots, style = Season.Style(id),
-        -- In the first league everybody has practised something.
+        -- In League 1, every team has practised a move.
         moves = Club.now.season.league == 1 and { 1001 + id % 3 } or {},
     }
     for task, worth in pairs(Man.Tasks) do side[task] = Best(eleven, eleven[2], worth) end

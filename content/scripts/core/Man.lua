@@ -1,23 +1,23 @@
--- One man of the squad: how strong he is, what he learns, and where new ones come from.
+-- A player of the squad: how strong he is, what he learns, and how new ones are created.
 local Man = {}
 
--- The eight abilities in the order in which `a` has them.
+-- The eight abilities, in the order of `a`.
 Man.Abilities = { "Pass", "Shoot", "Defend", "Body", "Control", "Pace", "Mind", "Keep" }
 local pass, shoot, defend, body, control, pace, mind, keep = 1, 2, 3, 4, 5, 6, 7, 8
 
--- Most that anybody can do. Slower men than `slowest` never reach a sprint with the ball.
+-- The maximum of any ability. With less pace than `slowest`, a player would never reach a sprint with the ball.
 Man.Best = 95
 local least, slowest = 15, 55
 
--- What makes a man strong: keepers, backs, midfielders, forwards.
+-- The abilities that make a player strong: goalkeepers, defenders, midfielders, forwards.
 local strong = { { keep, mind }, { defend, body, pace }, { pass, control, mind }, { shoot, control, pace } }
--- How good he would be at each task of a side: to lead it, and to take its penalties, free kicks and corners.
+-- How good a player is at each task: captain, penalties, free kicks and corners.
 local function Corners(man) return man.a[pass] end
 Man.Tasks = {
     captain = function(man) return man.a[mind] + man.age end, penalty = function(man) return man.a[shoot] end,
     free = function(man) return man.a[shoot] + man.a[pass] end, left = Corners, right = Corners,
 }
--- What men of each line can do in percent, before they are moved to the wanted strength.
+-- Typical abilities by line, in percent, before they are adjusted to the required strength.
 local usual = {
     { 52, 38, 48, 63, 55, 62, 70, 78 },
     { 62, 55, 78, 76, 66, 72, 71, 20 },
@@ -25,15 +25,15 @@ local usual = {
     { 67, 78, 50, 71, 79, 77, 72, 20 },
 }
 local spread = { 6, 6, 6, 5, 6, 5, 5, 3 }
--- Centimetres by role.
+-- Height in centimetres, by role.
 local height = { 191, 189, 177, 177, 182, 175, 175, 180, 176, 175, 175, 186, 180 }
 
--- 1 keepers, 2 backs, 3 midfielders, 4 forwards.
+-- 1 goalkeepers, 2 defenders, 3 midfielders, 4 forwards.
 function Man.Line(man)
     return Roles[man.role].line
 end
 
--- The abilities that make him strong.
+-- The abilities that determine his strength.
 function Man.Strong(man)
     return strong[Man.Line(man)]
 end
@@ -54,12 +54,12 @@ for role, own in ipairs(Roles) do
     fits[role][role] = 100
 end
 
--- How much of his strength he brings into a place of the formation, in percent.
+-- How much of his abilities he can use in a role, in percent.
 function Man.Fits(man, role)
     return fits[man.role][role]
 end
 
--- The man as he plays in a place: out of his own nobody brings all that he can do.
+-- The player as he is in this role: only in his own can he use all his abilities.
 function Man.Playing(man, role)
     local part, here = Man.Fits(man, role), {}
     if part == 100 then return man end
@@ -77,11 +77,11 @@ local function Raise(man, ability, by)
     man.a[ability] = math.max(low, math.min(most, man.a[ability] + by))
 end
 
--- What he can do at all, by the places of the abilities: only keepers keep.
+-- The indices of the abilities that he can have. "Keep" is for goalkeepers only.
 local keepers, others = { 1, 2, 3, 4, 5, 6, 7, 8 }, { 1, 2, 3, 4, 5, 6, 7 }
 function Man.Can(man) return man.role == 1 and keepers or others end
 
--- Moves all that he can do until he is exactly so strong.
+-- Changes all his abilities until he has exactly this strength.
 function Man.Bring(man, strength)
     for _ = 1, 100 do
         local missing = strength - Man.Strength(man)
@@ -93,12 +93,12 @@ function Man.Bring(man, strength)
     return man
 end
 
--- The strength that playing alone leads him to: the young grow further.
+-- The strength that he can reach by playing alone. Young players improve further.
 function Man.Ceiling(man, draw)
     return math.min(Man.Best, Man.Strength(man) + math.max(2, 27 - man.age) + draw:Whole(0, 6))
 end
 
--- What suits keepers, backs, midfielders and forwards, and the ability that it takes.
+-- The skills that suit each line, with the ability that they require.
 local skills = {
     {}, { { 1004, defend }, { 1008, pass }, { 1007, pace } },
     { { 1002, pass }, { 1006, mind }, { 1007, control }, { 1001, pace } }, { { 1001, pace }, { 1003, body }, { 1005, control } },
@@ -110,7 +110,7 @@ local techniques = {
     { { 2006, pace }, { 2005, body }, { 2001, control } },
 }
 
--- Everybody is good at something; every third of the better ones has a skill of his own.
+-- Everybody has a skill or a technique. Of the better players, about a third have a skill.
 function Man.Gift(man, draw)
     local line = Roles[man.role].line
     local function Suits(gifts)
@@ -125,7 +125,7 @@ function Man.Gift(man, draw)
     man.tech = { man.skill == 0 and Suits(techniques[line]) or nil }
 end
 
--- A new man. `taken`: names that others of the club have.
+-- Creates a new player. `taken`: names already used in the club.
 function Man.New(draw, role, age, strength, taken)
     local man = { role = role, age = age, a = {}, tech = {}, cards = 0, out = 0, played = 0, goals = 0 }
     repeat man.name = draw:One(Names.first) .. draw:One(Names.last) until not taken[man.name]
@@ -143,18 +143,18 @@ function Man.New(draw, role, age, strength, taken)
     return man
 end
 
--- Up to this age a match teaches a boy more than anybody else.
+-- Up to this age, a match teaches a player several things at once.
 local boy, lessons = 20, 4
--- One match in so many also lifts what he can ever become.
+-- One match in this many also raises a boy's ceiling.
 local grows = 4
 
 function Man.IsBoy(man) return man.age <= boy end
 
--- From this age on nobody learns by playing; until then in so many of ten matches as years are missing. And about so many matches
--- a man plays in a season.
+-- From age `grown` on, nobody learns by playing. Before that, a player learns in as many of ten matches as he is years younger.
+-- `matches`: what a player plays in a season, on average.
 local grown, matches = 26, 9
 
--- How strong playing will make him: few reach their ceiling who begin late, and a boy lifts his own on the way.
+-- How strong he will become by playing. Late starters rarely reach their ceiling, while boys raise theirs on the way.
 function Man.Reach(man)
     local gained, top = 0, man.top
     for age = man.age, grown - 1 do
@@ -165,8 +165,8 @@ function Man.Reach(man)
     return math.max(Man.Strength(man), math.min(Man.Best, math.floor(top), Man.Strength(man) + math.floor(gained)))
 end
 
--- After a match: one of the abilities that make him strong grows, until he has reached his ceiling. The young learn in nearly
--- every match, others now and then; a boy learns several things at once. Gives back the last one.
+-- After a match, one of the abilities that make him strong grows, until he has reached his ceiling. Young players learn in nearly
+-- every match, others now and then; boys learn several things at once. Returns the last ability that has grown.
 function Man.Learn(man, draw)
     if draw:Whole(1, 10) > grown - man.age then return nil end
     local learnt
@@ -183,21 +183,21 @@ function Man.Learn(man, draw)
     return learnt
 end
 
--- How many more sessions it takes until he has learnt an ability for good: then he is better at it in
--- every match but those against friends.
+-- Sessions left until he has learnt an ability for good. From then on he is better at it in every match, except against friends.
 function Man.Missing(man, ability)
     return math.max(0, Certificates[ability].sessions - (man.done and man.done[ability] or 0))
 end
 
--- What he can still be trained in.
+-- Whether he can still be trained in an ability.
 function Man.Learns(man, ability)
     return Man.Can(man)[ability] ~= nil and (man.a[ability] < Man.Best or Man.Missing(man, ability) > 0)
 end
 
--- From then on every session brings a single point.
+-- Above this value, a session adds only a single point.
 local hard = 90
 
--- One session. Gives back by how much he has grown, and whether it was the last that he needed to have learnt it for good.
+-- Holds one session. Returns by how much the ability has grown, and whether this session was the last one needed to learn it for
+-- good.
 function Man.Train(man, ability, by)
     local before = man.a[ability]
     man.a[ability] = math.min(Man.Best, math.max(before + 1, math.min(hard, before + by)))
@@ -208,10 +208,10 @@ end
 
 Man.Stops = 35
 
--- From then on a man loses each year some of what makes him strong.
+-- From this age on, a player loses some of the abilities that make him strong every year.
 local fades, loss = 30, 2
 
--- A year later. False: he stops.
+-- Makes him a year older. Returns false if he retires.
 function Man.Ages(man)
     man.age = man.age + 1
     if man.age >= Man.Stops then return false end

@@ -1,11 +1,12 @@
 -- The kinds of matches, and what their results change.
 local Matches = {}
 
--- Yellow cards that cost the next league match.
+-- Yellow cards that lead to a ban from the next league match.
 local yellows = 3
 
--- What a match leaves behind. `men`: by id goals, yellow and red cards of those who played. `left`: before anything was decided;
--- then no task is done, and nobody has learnt anything. `penalties`: by how many we have won a shoot-out, below 0 lost it.
+-- Applies what a match changes. `men`: goals, yellow and red cards of those who played, by id. `left`: abandoned before it was
+-- decided; then no task is done, and nobody has learnt anything. `penalties`: the margin in the shoot-out, below 0 if it was
+-- lost.
 function Matches.Count(kind, own, other, men, left, penalties)
     local now = Club.now
     local draw = Draw.New(now.season.seed, Season.Round(), now.cup.round, 5)
@@ -14,7 +15,7 @@ function Matches.Count(kind, own, other, men, left, penalties)
     if kind == "moment" then news.tasks = left and 0 or Matches.CountTasks(own, other) end
     if kind ~= "league" and kind ~= "cup" then return news end
     news.left = left
-    -- With the season bans are over, too.
+    -- Bans end with the season.
     local goesOn = Season.Round() + (kind == "league" and 1 or 0) < Season.Matches
     for _, man in ipairs(now.men) do
         local did = men[man.id]
@@ -26,7 +27,7 @@ function Matches.Count(kind, own, other, men, left, penalties)
                 man.cards, man.out = man.cards >= yellows and 0 or man.cards, 1
                 table.insert(news.banned, man.id)
             end
-            -- In the first season everybody begins.
+            -- In the first season, all players are new.
             local new = man.played == 1 and (now.season.no > 1 or man.id == Club.Boy)
             if new and man.from == now.slot and Man.IsBoy(man) then news.debut = man.id end
             local ability = not left and Man.Learn(man, draw)
@@ -49,11 +50,11 @@ function Matches.Count(kind, own, other, men, left, penalties)
     return news
 end
 
--- Do not lose, win, let no more goals in: as many as were done in the best try stay done.
+-- The tasks: do not lose; win; concede no more goals. The best attempt is kept.
 function Matches.CountTasks(own, other)
     local number, done = tostring(Matches.number), 0
     local tasks = { own >= other, own > other, other <= Stages[Matches.number].score[2] }
-    -- The match has watched them itself.
+    -- Used instead if the match has tracked the tasks itself.
     for i, task in ipairs(Matches.told and Matches.told.tasks or {}) do tasks[i] = task == 1 end
     for _, task in ipairs(tasks) do done = done + (task and 1 or 0) end
     local now, before = Club.now, Matches.Tasks()
@@ -65,7 +66,7 @@ function Matches.CountTasks(own, other)
     return done
 end
 
--- Whether a task of a moment is done. Older clubs only know how many are.
+-- Whether a task of a moment is done. Older saved clubs only know how many are.
 function Matches.TaskDone(number, task)
     local now = Club.now
     local tasks = now.tasks and now.tasks[tostring(number)]
@@ -79,7 +80,7 @@ function Matches.CupOpen()
     return not cup.out and cup.round <= 3 and Season.Round() >= 2 * cup.round
 end
 
--- Whom the cup brings: somebody of the own league, another one in each round; in the final the strongest who is left.
+-- The opponent in the cup: a different club of the user's league in each round, and in the final the strongest one left.
 function Matches.CupOpponent()
     local season, round = Club.now.season, Club.now.cup.round
     local function At(of) return season.order[(season.seed + 2 * of) % 7 + 1] end
@@ -91,19 +92,19 @@ function Matches.CupOpponent()
     return best
 end
 
--- The same opponent for a moment all through a season.
+-- A moment has the same opponent all through a season.
 function Matches.MomentOpponent(number)
     return Club.now.season.order[(number - 1) % 7 + 1]
 end
 
--- Rows of "MatchDefine" by kind; the cup grows from three a side to eleven.
+-- Rows of `MatchDefine` by kind of match. In the cup, teams grow from three players to eleven.
 local defines = { league = 1, moment = 7, practice = 2, friend = 1, story = 1, first = 5 }
 local cups = { 3, 4, 1 }
 
--- How a moment begins: who has scored before it and when, so that the board tells a story.
+-- The situation at the start of a moment, with the earlier goals and their minutes, so that the scoreboard tells a story.
 local function Background(number)
     local stage = Stages[number]
-    -- Who leads by two has to work for it.
+    -- A lead of two goals is not enough to win easily.
     local story = { StartTime = stage.start, InitScore = stage.score, TeamStrategy = true, BecomeHard = true,
         Task_1 = stage.tasks[1], Task_2 = stage.tasks[2], Task_3 = stage.tasks[3] }
     for rule, value in pairs(stage.rules) do story[rule] = value end
@@ -115,7 +116,8 @@ local function Background(number)
     return story
 end
 
--- The matches of the evenings. The second: an hour gone and one down, until the boy scores. The third: level, to the end.
+-- The matches of the evenings. The second evening: 60 minutes played and a goal behind, until the boy scores. The third: level,
+-- played to the end.
 local scenes = {
     [2] = {
         StartTime = { 60, 0, 1, 0 }, InitScore = { 0, 1 }, NPCGoalScorer = { 10 }, NPCGoalTime = { 23 }, Task_1 = 13,
@@ -130,16 +132,16 @@ local scenes = {
     },
 }
 
--- Whom a match brings us; nil when it is not one of the island's clubs.
+-- The opponent by kind of match; nil if it is not one of the island's clubs.
 local opponents = {
     league = function() return Season.Fixture().other end, cup = function() return Matches.CupOpponent() end,
     moment = function() return Matches.MomentOpponent(Matches.number) end,
 }
 
--- Whom a lesson or an evening brings: not who comes first in the league, when it is the first match.
+-- The opponent in a lesson or on an evening. In the user's first match it is not the one who comes first in the league.
 local function Visitor(kind) return Club.now.season.order[kind == "first" and Season.Matches or 1] end
 
--- Without the boy in the eleven somebody else has to score.
+-- If the boy is not in the eleven, somebody else has to score.
 local function Scene(number)
     local scene = {}
     for key, value in pairs(scenes[number]) do scene[key] = value end
@@ -151,21 +153,21 @@ local function Scene(number)
     return scene
 end
 
--- A stronger club plays better, too, a weaker one worse: so much the level follows the difference at most. The first matches of a
--- club are easier by so much, each of them by less.
+-- The level also follows the difference in strength, by at most `harder` against stronger clubs and `easier` against weaker ones.
+-- A club's first match is easier by `gentle`, and each further one by `less` less.
 local harder, easier, gentle, less = 6, 12, 12, 3
 
--- In League 1 they play better, and for each title of ours everybody tries harder to beat us.
+-- In League 1 opponents play better by `upper`, and by `each` for every title of the user's club, up to `tries` titles.
 local upper, each, tries = 10, 5, 5
 
--- How well the others play: as the settings want it against equals.
+-- How well the opponents play. `level`: the user's setting, for opponents as strong as his team.
 function Matches.Level(level, strength)
     local difference, season = math.max(-easier, math.min(harder, strength - LineUp.Strength())), Club.now.season
     if season.league == 1 then level = level + upper + each * math.min(tries, season.titles) end
     return level + math.floor(difference + 0.5) - math.max(0, gentle - less * Story.Played())
 end
 
--- So much harder than a match of the league each round of the cup is.
+-- How much harder than a league match each round of the cup is.
 local deeper = { 0, 8, 16 }
 -- Rules "Overtime" and "ShootOut": a level score leads into extra time, and then to penalties.
 local decided = 512 + 1024
@@ -175,13 +177,13 @@ local function BeginCup(settings, level)
     settings:SetMatchRule(decided)
 end
 
--- Who has just lost twice, or won four times, may not know that others would suit him better. If he says yes he is asked again
--- after `again` more.
+-- Users who have just lost twice, or won four times, may not know that another level would suit them better. After accepting an
+-- offer, they get the next one after `again` more matches.
 local offers = {
     { name = "Gentler", text = "LostTwice", matches = 2, again = 2, step = -1, other = "Harder" },
     { name = "Harder", text = "WonFour", matches = 4, again = 2, step = 1, other = "Gentler" },
 }
--- The last level is for those who look for it in the settings.
+-- The highest level has to be chosen in the settings.
 local hardest = 3
 
 local function Suits(offer)
@@ -193,7 +195,7 @@ local function Suits(offer)
     return level >= 0 and level <= hardest and asked ~= "no" and not (asked and Story.Played() < asked + offer.again)
 end
 
--- Other opponents that would suit better now, or nothing.
+-- The change of level that would suit him now, or nil.
 function Matches.Offer()
     for _, offer in ipairs(offers) do
         if Suits(offer) then return offer end
@@ -203,14 +205,14 @@ end
 function Matches.Accept(offer)
     local set, seen = LuaHelper.GetMatchSetting(), Club.now.seen
     set:SetMatchDifficulty(set.MatchDifficulty + offer.step)
-    -- It may have been too much.
+    -- If it was too much, he may be offered the way back.
     seen[offer.name], seen[offer.other] = Story.Played(), nil
 end
 
--- What the way to a match shows of a club of the island.
+-- A club as shown on the loading screen.
 function Matches.Guests(id) return { name = Club.Town(id), crest = Squads[id].crest, shirts = Squads[id].shirts } end
 
--- Off to a match: the scene loads, and Teams is asked for the sides.
+-- Starts loading a match. `Teams` is called later to create both teams.
 function Matches.Begin(kind, number)
     MatchModule.Kind, Matches.number = kind, number
     local other = opponents[kind] and opponents[kind]()
@@ -218,22 +220,22 @@ function Matches.Begin(kind, number)
     Matches.coming = guests and { Club.now, Matches.Guests(guests) } or nil
     local settings = LuaHelper.GetMatchSetting()
     Matches.lent = false
-    -- What the last match was told must not stay.
+    -- Clears what was set for the last match.
     settings:SetMatchDefine(0)
     settings:SetMatchDefine(Matches.Define())
     if kind == "league" and not Season.Fixture().home then settings.HostSide = 1 end
     if kind == "moment" then settings:InitMatchBG(Background(number)) end
     if kind == "story" then settings:InitMatchBG(Scene(number)) end
-    -- Goals of both sides, mark and goals of the boy, and which of three tasks are done.
+    -- Receives the goals of both teams, the boy's rating and goals, and which of the three tasks are done.
     Matches.told = nil
     settings:SetCallback(function(home, away, mark, goals, ...)
         Matches.told = { boy = goals, tasks = { ... } }
     end)
-    -- The first match is won by whoever has listened.
+    -- Easy enough for everyone who has followed the lesson.
     local level = kind == "first" and 60 or settings.AILevel
     if kind == "league" or kind == "cup" then level = Matches.Level(level, Season.Strength(other)) end
     if kind == "cup" then BeginCup(settings, level) end
-    -- Until the bar stands nobody begins anything else.
+    -- Blocks input until the loading screen appears.
     LuaHelper.GetPanelManager():ShowBlock("Begin", 0)
     LuaHelper.GetMainManager():LoadSceneBattle(0, level, true, 0)
 end
@@ -242,16 +244,16 @@ function Matches.IsFriendly() return MatchModule.Kind == "practice" and (Matches
 
 function Matches.Define()
     local kind = MatchModule.Kind
-    -- The last moment brings men of its own.
+    -- The last moment has players of its own.
     if kind == "moment" and Matches.number == #Stages then return 9 end
-    -- A friendly of the academy is practice with a row of its own.
+    -- A friendly of the academy is a practice match with its own row.
     if kind == "drill" or Matches.IsFriendly() then return Matches.number end
-    -- Whoever has just begun is helped.
+    -- Help for beginners.
     if kind == "league" and Club.now.season.no == 1 and Season.Round() < 3 then return 6 end
     return kind == "cup" and cups[Club.now.cup.round] or defines[kind] or 1
 end
 
--- Lessons are written for one shape.
+-- Lessons are written for one formation.
 function Matches.Shaped(side)
     if MatchModule.Kind == "first" or MatchModule.Kind == "drill" then
         local slots = Formations["4-4-2"]
@@ -267,27 +269,27 @@ function Matches.Teams()
     elseif kind == "practice" then other = LineUp.Reserves()
     else other = LineUp.Other(Visitor(kind), math.floor(LineUp.Strength()) - 4) end
     Matches.sides = { Matches.Shaped(LineUp.Own(kind == "league")), Matches.Shaped(other) }
-    -- Lessons go the same way for everybody.
+    -- Lessons are the same for everybody, so tactics don't matter there.
     if kind ~= "first" and kind ~= "drill" then LineUp.Meet(unpack(Matches.sides)) end
     local settings = LuaHelper.GetMatchSetting()
     if kind == "cup" and settings:GetMatchPlayerNum() < #Matches.sides[1].men then
         LineUp.Few(Matches.sides[1], settings.MatchPlayer1)
         LineUp.Few(Matches.sides[2], settings.MatchPlayer2)
     end
-    -- Whoever trains there is as good as ever.
+    -- In a drill, the trainee plays in the required position and keeps his full abilities.
     if kind == "drill" then Academy.Bring(Matches.sides[1].men, Matches.number == 13 and 8 or 10)
     else for _, side in ipairs(Matches.sides) do LineUp.Playing(side) end end
     LuaHelper.GetMatchDataManager():InitMatchTeamData(unpack(Matches.sides))
 end
 
--- What begins in the middle of a match, or with a friend who waits.
+-- Matches that begin in the middle of play, or with a friend who waits.
 local atOnce = { friend = true, drill = true, moment = true, story = true }
 
--- Both sides have come out: first those who lead them, then play.
+-- Both teams are ready: presents the captains, then starts the match.
 function Matches.Ready()
     Matches.coming = nil
     local main, begins = LuaHelper.GetMainManager(), atOnce[MatchModule.Kind]
-    -- `./play screen` has none.
+    -- There is no main manager in `./play screen`.
     if begins or alive(main) and main.IsSKIP_BATTLE then
         Screen.Uncover("MatchLoading")
         main:EnterSceneBattle()
@@ -304,16 +306,16 @@ function Matches.Ready()
     Screen.Open("MacthReady", shown, function()
         Screen.Close()
         LuaHelper.GetMainManager():EnterSceneBattle()
-        -- Who tries something out for the first time is shown all kicks. Later he ends it when he has seen enough.
+        -- The first practice match begins with a lesson about all kicks. Later, the user can end practice at any time.
         if MatchModule.Kind ~= "practice" or Matches.IsFriendly() then return end
         if Club.now.seen.Kicks then return LuaHelper.SendMessageCommand(NotiConst.Show_Training_Skip_Btn, true) end
         LuaHelper.GetGuideManager():StartTimeLineByName("Kicks", 0)
-        -- However long that takes him, there is a whole match left to use them in.
+        -- The clock stands still during the lesson, so that a whole match is left to try the kicks.
         LuaHelper.GetMatchSetting().IsTimeEclipse = false
     end)
 end
 
--- A lesson that belongs to no scene of the menus is over, or was left out.
+-- A lesson outside the menus is over, or was skipped.
 Event.On("Learnt", function(name)
     LuaHelper.GetGuideManager():DestroyGuide()
     LuaHelper.GetMatchSetting().IsTimeEclipse = true
@@ -321,7 +323,7 @@ Event.On("Learnt", function(name)
     Club.Save()
 end)
 
--- League 1 and the cup in one season, as an honour.
+-- The honour for winning League 1 and the cup in one season.
 local double = 202
 
 local function Sentence(kind, news)
@@ -341,13 +343,13 @@ local function Sentence(kind, news)
     return Words.Of(news.given and "AnotherTime" or "JustPlayed")
 end
 
--- What else is new: first what the next match needs to know.
+-- Other news, beginning with what matters for the next match.
 local function Learnt(kind, news)
     if kind == "first" then return Words.Of("WasFriendly") end
-    -- The button below says that he can be met.
+    -- The button below leads to the new player.
     if news.scouted then return Words.Of(kind == "cup" and "TalentFound" or "ScoutFound") end
     local feats = Club.Feats()
-    -- What a champion has done beside it.
+    -- What else the champions have achieved.
     if #feats > 1 and (kind == "league" or news.won) then return Words.Of("HonourHow" .. feats[1]) end
     if #news.banned > 0 then
         local names = {}
@@ -364,8 +366,8 @@ local function Learnt(kind, news)
     return Words.Of(count == 2 and "TwoHaveLearnt" or "HaveLearnt", Name(1), Name(2), count - 2)
 end
 
--- What a result says below the figures, from what has changed; `lead`: by how many goals, or else penalties, we have won;
--- `trophy`: it is the last one of a title or of the cup, `up`: the club goes up.
+-- The texts below the score. `lead`: the margin in goals, or else in penalties. `trophy`: the match has decided a title or the
+-- cup. `up`: the club is promoted.
 function Matches.News(kind, news)
     local title = kind == "league" and Season.Ending() == "Champion"
     local cup = kind == "cup" and news.won and Club.now.cup.round > 3
@@ -373,7 +375,7 @@ function Matches.News(kind, news)
         up = kind == "league" and Season.Ending() == "Up" }
 end
 
--- Somebody has left the rest to them: they score as in a match that nobody plays, as far as the minutes left let them.
+-- The user has left the rest to his team: simulates the goals of the remaining minutes.
 function Matches.PlayRest(minute)
     local whole, midfield, front = 90, 6, 10
     local played = LuaHelper.GetMatchDataManager().MatchData
@@ -399,22 +401,22 @@ function Matches.PlayRest(minute)
     end
 end
 
--- The goals of whoever gives up, and of the other: as the tables say, or as it stands when that is worse.
+-- The score after a team has given up: as the tables say, or the current one if that is worse.
 function Matches.Conceded(goals, others)
     if others - goals < GivenUp.won - GivenUp.lost then return GivenUp.lost, GivenUp.won end
     return goals, others
 end
 
--- Where somebody began who may want the next one.
+-- The screens from which another match of the same kind can be started.
 local backs = { cup = "Cup", moment = "Cup", practice = "Squad", friend = "Online" }
 
--- A side of the result.
+-- One team, as shown with the result.
 local function Shown(side, name, club)
     return { name = name, crest = Club.Crest(club), goals = side.goals, scorers = side.scorers, shirt = side.shirt,
         keeper = side.keeper }
 end
 
--- Ball, shots, fouls, corners, free kicks and passes, of the own side and the other in turn.
+-- Possession, shots, fouls, corners, free kicks and passes; the user's team first in each pair.
 function Matches.Figures(side)
     local figures = LuaHelper.GetMatchDataManager():GetMatchEndTeamStatistical()
     local own = {}
@@ -422,44 +424,44 @@ function Matches.Figures(side)
     return own
 end
 
--- A final may be longer than others, a match of an evening shorter: then it says when it was over.
+-- How the match ended, if not after 90 minutes: a final may take longer, and the match of an evening may be shorter.
 local function Ending(own, other)
     if own.penalties ~= other.penalties then return Words.Of("AfterPenalties", own.penalties, other.penalties) end
     local played = LuaHelper.GetMatchDataManager()
-    -- The minute alone does not tell: the referee lets an attack end.
+    -- The minute alone is not enough, because the referee lets an attack finish.
     if played:HadExtraTime() then return Words.Of("AfterExtraTime") end
     local minute = Util.GetShowTimemin(played:GetMatchActualTimeMs())
     if minute > 0 and minute < 85 then return Words.Of("OverAfter", minute) end
 end
 
--- After the last whistle. What it changes is saved before it is shown; a match that was given up counts as lost.
--- `home` and `away`: what each side did; else the match is asked that is still there.
+-- Called after full time. Changes are saved before they are shown. A match that was given up counts as lost. `home` and `away`:
+-- what each team did; by default taken from the match, which still exists.
 function Matches.Ended(given, reason, home, away)
     local kind, played = MatchModule.Kind, LuaHelper.GetMatchDataManager()
-    -- He may have been a friend's guest, or have led the reserves.
+    -- The user may have been the away team, as a friend's guest, or have led the reserves.
     local side = played:GetMySideID()
     local own, other = home or ClubLineUp.Report(0), away or ClubLineUp.Report(1)
     if side == 1 then own, other = other, own end
-    -- After a new start the club may still be on its way.
+    -- After a restart, the club may still be loading.
     if not own or not Club.now then return Matches.Leave("Home") end
-    -- Who has tried his line-up for long enough has lost nothing.
+    -- Ending a practice match early has no consequences.
     local back = Matches.IsFriendly() and "Academy" or backs[kind] or "Home"
     if kind == "practice" and given then return Matches.Leave(back) end
     local left = false
     if kind == "friend" then Friendly.Given(own, other)
     elseif given then
         local lost, won = Matches.Conceded(own.goals, other.goals)
-        -- Who is far behind may go with a clear conscience; a moment wants to be played to its end.
+        -- If he is far behind, he may leave without consequences. A moment has to be played to its end.
         left = lost ~= own.goals or won ~= other.goals or kind == "moment"
-        -- Nobody has scored what the tables say.
+        -- Goals awarded by the tables have no scorers.
         if lost ~= own.goals or won ~= other.goals then own.scorers, other.scorers = "", "" end
         own.goals, other.goals = lost, won
     end
     if kind == "drill" then return Academy.Drilled(given) end
     local news = Matches.Count(kind, own.goals, other.goals, own.men, left, own.penalties - other.penalties)
-    -- Enter alone goes on: with the cup only when its next round can be played.
+    -- Enter alone continues. It leads to the cup only if the next round can be played.
     if kind == "cup" and not Matches.CupOpen() then back = "Home" end
-    -- The friend may be the one who has gone.
+    -- It may have been the friend who left.
     news.given = left or given and own.goals <= other.goals
     if kind == "first" then Club.now.story.next = math.max(Club.now.story.next, 2) end
     if kind == "story" then
@@ -473,19 +475,19 @@ function Matches.Ended(given, reason, home, away)
     Screen.Open("Result", {
         own = Shown(own, played:GetUserTeamName(), Club.now.slot),
         other = Shown(other, played:GetTeamData(1 - side).Name, Matches.sides[2].club),
-        -- Those of the first match belong to a whole one.
+        -- The statistics of the first match only make sense for a whole one.
         figures = not (kind == "first" and given) and Matches.Figures(side) or nil,
         best = best and { man = best, rating = own.rating, ofAll = own.rating >= other.rating, praise = own.praise },
         news = Matches.News(kind, news),
-        -- An evening that this match has earned comes first, and the scout's man after it.
+        -- If this match has earned an evening, the evening comes first, and the scout's player after it.
         scouted = news.scouted ~= nil and Story.Waiting() == 0, back = back,
         ending = Ending(own, other), given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
     })
-    -- One of them was not there any more.
+    -- One of the two has lost the connection.
     if kind == "friend" and given then LuaHelper.GetPanelManager():OpenSpecWindow(reason) end
 end
 
--- After an evening's match a film leads back, and says by how many goals it was won.
+-- After an evening's match, a film leads back. It reports the goal difference.
 local function Film()
     local settings = LuaHelper.GetMatchSetting()
     settings:SetCallback(function(difference)
@@ -495,21 +497,21 @@ local function Film()
     return LuaHelper.GetGuideManager():StartTimeLineByName("Leaving", 0)
 end
 
--- Back to the menus, to one of their screens.
+-- Returns to a screen of the menus.
 function Matches.Leave(screen)
     if Matches.after and Film() then return Screen.Close() end
     Game.next = screen ~= "Home" and screen or nil
     LuaHelper.GetMainManager():BackToSceneMain()
 end
 
--- Tasks of the Moments that are done.
+-- Number of tasks done in all moments.
 function Matches.Tasks()
     local sum = 0
     for _, done in pairs(Club.now.moments) do sum = sum + done end
     return sum
 end
 
--- Whom the next tasks bring: the coach, and how many it takes. Nothing when all are there.
+-- The next coach to join, and the number of tasks that it takes. Nil when all have joined.
 function Matches.NextCoach()
     local coach, tasks
     for _, about in pairs(Moves) do
@@ -518,7 +520,7 @@ function Matches.NextCoach()
     return coach, tasks
 end
 
--- The moves that may be chosen: their coaches come one after another, and what is known stays.
+-- The moves that can be chosen. Their coaches join one after another, and moves stay available once known.
 function Matches.Moves()
     local known = {}
     for move, about in pairs(Moves) do

@@ -1,5 +1,5 @@
--- What a server may say to the scripts. Anybody can run one, so each message is looked at here, once, before somebody hears it:
--- whoever reads it then finds what stands here, and of that kind.
+-- Checks messages from the server. Anybody can run a server, so each message is checked once, here. All other code can then rely
+-- on the fields and types listed below.
 local Said = {}
 
 local function Whole(least, most)
@@ -31,7 +31,7 @@ local function Fields(kinds)
     end
 end
 
--- A name neither colours nor breaks a question, whatever its owner or a server has written into it.
+-- Also cleans the name, so that no user or server can colour or break a dialog with it.
 local function Named(kinds)
     local Sound = Fields(kinds)
     return function(value)
@@ -49,11 +49,11 @@ local ticket = Fields { code = Text(6), ticket = Text(64), key = Text(8), port =
 local result = Fields {
     goals = List(Whole(0, 99), 2, 2), winner = Whole(-1, 1), counts = Yes, kind = Whole(0, 3), why = Text(40),
 }
--- Of a match that was played to its end without the player.
+-- A match that was played to its end without the user.
 local missed = Fields { rival = person, side = side, seed = seed }
 
--- The club on a server carries the player's own seal, which nobody else can make: what comes back from there is what he has saved
--- himself, or nothing.
+-- A club on a server carries a signature that only this user's game can create. What comes back is therefore a club that he has
+-- saved himself, or nothing.
 function Said.Sealed(club)
     local text = cjson.encode(club)
     return { name = club.name, crest = club.crest, text = text, seal = LuaHelper.GetNetManager():Seal(text) }
@@ -86,7 +86,7 @@ local messages = {
     [MessageId.Result] = function(answer) return result(answer) and (not answer.rival or missed(answer)) end,
 }
 
--- Nothing: that makes no sense, and nobody hears it.
+-- Parses and checks a message. Returns nil if it is invalid.
 function Said.Of(id, text)
     local read, answer = pcall(cjson.decode, text)
     local kind = messages[id]

@@ -1,4 +1,4 @@
--- Clubs for pictures of the menus and for tests: one in the middle of a season, and odd ones.
+-- Sample clubs for screenshots of the menus and for tests: one in the middle of a season, and special cases.
 local Sample = {}
 
 local function Usual()
@@ -20,7 +20,7 @@ local function Played(own, other)
     return now
 end
 
--- Until there is no place for anybody.
+-- Adds players until the squad is full.
 local function Fill()
     while #Club.now.men < Club.Most do
         Club.TakeScouted()
@@ -28,7 +28,7 @@ local function Fill()
     end
 end
 
--- So many league matches, each with the luck of those that nobody plays; whoever a scout finds may come.
+-- Simulates this many league matches. Players found by the scout may join.
 local function Play(matches)
     local draw = Draw.New(Club.now.season.seed, matches)
     for _ = 1, matches do
@@ -40,7 +40,7 @@ local function Play(matches)
     end
 end
 
--- What may happen to a club, by name.
+-- The sample clubs, by name.
 local clubs = {
     Usual = Usual,
     Fresh = function()
@@ -48,13 +48,13 @@ local clubs = {
         Club.Found { slot = 9, name = "W", short = "WWW", crest = 9, shirts = { 1, 6, 5 }, captain = 7, seed = 3 }
         Club.Scout(Draw.New(8))
     end,
-    -- Nobody better has ever come.
+    -- The scout has found an exceptional talent.
     Talent = function() Usual().scout.top = 93 end,
     Full = function()
         Usual()
         Fill()
     end,
-    -- Nobody may be let go, and hardly anybody can be swapped.
+    -- Nobody can be released, and hardly anybody can be swapped.
     Few = function()
         local now = Usual()
         for i = #now.men, 1, -1 do
@@ -70,14 +70,14 @@ local clubs = {
         local now = Played(0, 5)
         now.cup.out = true
     end,
-    -- As many goals for both.
+    -- The last match was a draw.
     Level = function() Usual().season.results[3] = { 1, 1 } end,
-    -- Twice in a row, and he has not been asked yet whether that is enough.
+    -- Two defeats in a row, and the user has not been asked yet whether he wants easier opponents.
     Beaten = function()
         local now = Usual()
         now.season.results, now.seen.Gentler = { { 2, 0 }, { 0, 1 }, { 1, 2 } }, nil
     end,
-    -- From League 2 as its second.
+    -- Promoted from League 2 as runner-up.
     Up = function()
         local results = Played(2, 0).season.results
         for round = 1, Season.Matches do
@@ -92,7 +92,7 @@ local clubs = {
         now.honours = { { 101, 1 }, { 201, 1 }, { 102, 2 } }
         for i = 1, 12 do now.moments[tostring(i)] = 3 end
     end,
-    -- In its third season, with the longest name that fits and as many men as may come.
+    -- In its third season, with the longest name that fits and a full squad.
     Third = function()
         Usual()
         Club.Found {
@@ -113,7 +113,7 @@ local clubs = {
     end,
 }
 
--- The last match once more, as one of the league or of the cup.
+-- The result panel's data for the last match, as one of the league or of the cup.
 local function Report(kind)
     local now, men = Club.now, {}
     local round = math.max(1, Season.Round())
@@ -137,18 +137,18 @@ local function Report(kind)
     }
 end
 
--- What a server would answer.
+-- A server's response.
 local friends = {
     code = "K7PQ2M", asks = { { user = 4, name = "Dunmarsh", crest = 3 } },
     friends = {
         { user = 2, name = "Saltmere", crest = 7, code = "Q4MZ7A", here = true },
         { user = 3, name = "Wanderers Bluehavn", crest = 9, code = "H8TK2C" },
-        -- Who keeps the name that is proposed is not the only one.
+        -- Users who keep the suggested name share it with others.
         { user = 5, name = "Saltmere", crest = 7, code = "B6WX3R" },
     },
 }
 
--- A screen as it looks with one of these clubs: "Squad LineUp", "Eleven 14".
+-- Shows a screen with one of these clubs: "Squad LineUp", "Eleven 14".
 function Sample.Show(club, screen)
     clubs[club]()
     MenuStage.Wear(Club.Colour())
@@ -157,25 +157,25 @@ function Sample.Show(club, screen)
     if name == "MatchLoading" then Matches.coming = { Club.now, Matches.Guests(14) } end
     if name == "MacthReady" then
         Sample.Teams()
-        -- As they are when a match has been loaded.
+        -- The shirts that the teams have once a match has been loaded.
         for side = 0, 1 do
             LuaHelper.GetMatchDataManager():GetTeamData(side):SetTeamShirtData(LuaHelper.GetMatchSetting():GetTeamShirtID(side))
         end
         return Matches.Ready()
     end
     if name == "Result" then thing = Report(thing == "cup" and thing or "league") end
-    -- Without the film that comes before him.
+    -- Skips the film that introduces the player.
     if name == "Card" then Card.known = Club.now.scout and Club.now.scout.name end
     if thing == "Friends" then
         Network.Ask, Network.IsHere = function(_, _, answered) answered(friends) end, function() return false end
     end
-    -- "Evening 3 Lights": what is said after its match.
+    -- "Evening 3 Lights": the conversation after its match.
     local number, talk = tostring(thing):match("^(%d+) (%S+)$")
     if talk then return Screen.Open(name, tonumber(number), talk) end
     Screen.Open(name, tonumber(thing) or thing ~= "" and thing or nil)
 end
 
--- One picture of each, some with another club.
+-- One screenshot of each, some with another club.
 function Sample.Screens()
     return "Home", "Squad Men", "Squad LineUp", "Squad Shirts", "League", "League Honours Won", "Cup Cup", "Cup Moments",
         "Academy", "Online", "Online Friends", "Story", "Settings Match", "Settings Picture", "Settings Sound", "Settings Keys",
@@ -184,7 +184,7 @@ function Sample.Screens()
         "Home Down", "Home Fresh", "Squad LineUp Won", "Cup Cup Won", "Squad Men Banned"
 end
 
--- The next match of the own club is the fifth, and nobody more has a place in it.
+-- The club's next match is the fifth, and its squad is full.
 function Sample.PlayFour()
     Club.now.season.results = { { 1, 0 }, { 0, 0 }, { 1, 0 }, { 0, 1 } }
     Fill()
@@ -192,7 +192,7 @@ end
 
 function Sample.Choose(...) Club.now.eleven.moves = { ... } end
 
--- The sides of a match of some kind, of one of these clubs or of the one that is there.
+-- Creates the teams for a kind of match, with one of these clubs or the current one.
 function Sample.Teams(kind, number, club)
     if club then clubs[club]() end
     MatchModule.Kind, Matches.number, Academy.man = kind or "league", number, Club.now.men[3]

@@ -1,31 +1,31 @@
--- Opens screens and keeps what they share: the tabs, the pages of a tab, which key does what, and the way back.
+-- Opens screens, and manages what they share: the tabs, the pages of a tab, the keys, and the way back.
 --
--- A screen is a table with a panel of the same name. All of these may be missing:
+-- A screen is a table with a panel of the same name. All of these fields are optional:
 --   tab       the tab that it belongs to; screens without one hide the tabs
---   pages     keys of the texts of its pages; `page` is the one that shows
---   view      what stands behind it
---   Show      (ui, ...) each time it comes;  Hide  when another one comes
---   Prepare   (ui) while somebody reads another screen: what takes long the first time; true: the rest in a later picture
---   Turn      after another page was chosen; the panel's motion "turn" plays
---   Hints     gives back { { key, pad, text, call }, .. }; without a call the key is only named. On a tab Esc is added, unless
---             `stays` is in it
---   Back      true: Esc has done something here
---   Hears     true: this tick's keys are meant for it alone
---   once      true: nothing of its panel stays when another one comes
+--   pages     text keys of its pages; `page` is the current one
+--   view      the view of the stadium behind it
+--   Show      (ui, ...) called when it opens;  Hide  when another one opens
+--   Prepare   (ui) called while the user reads another screen, for slow work; returns true if it has to be called again
+--   Turn      called after another page was chosen; the panel's motion "turn" plays
+--   Hints     returns { { key, pad, text, call }, .. }; without `call` the key is only named. On a tab, Esc is added unless
+--             `stays` is set
+--   Back      returns true if it has handled Esc
+--   Hears     returns true if this tick's keys are for it alone
+--   once      true: its panel is closed, not hidden, when another screen opens
 local Screen = {}
 
 Screen.Tabs = { "Home", "Squad", "League", "Cup", "Academy", "Online", "Story", "Settings" }
 
 local panels, making, covers, behind, prepared = {}, {}, {}, {}, {}
 local menu, now, hints, keys, clicked
--- Ticks since a screen came, how many are enough for it to stand, and how many lie between two things that are prepared.
+-- Ticks since a screen opened, ticks after which it has settled, and ticks between two steps of preparation.
 local calm, pause, between = 0, 20, 5
--- Seconds in which a screen goes.
+-- Seconds that a screen takes to fade out.
 Screen.Fades = 0.12
--- What is drawn over what: screens, the tabs over them, a panel that covers all while something is loaded.
+-- Sorting orders: the tabs above the screens, and a panel that covers everything while something is loaded.
 local above, covering = 5, 700
 
--- The screen that shows, as a table.
+-- The table of the current screen.
 function Screen.Now()
     return now and now.script
 end
@@ -34,7 +34,7 @@ local function Colour()
     return Club.now and Club.Colour() or "#f07a26"
 end
 
--- Only the texts of tabs and pages tell which one is chosen.
+-- Only the texts of tabs and pages show which one is selected.
 local function Mark(row, chosen)
     local title = row:Find(Text, "title")
     title.Bold, title.Color = chosen, chosen and "#fff" or "#aeb8c8"
@@ -49,10 +49,10 @@ function Screen.Panel()
     return now and now.ui
 end
 
--- What was used last: "pad", "mouse" or "key".
+-- The input device used last: "pad", "mouse" or "key".
 local function Device() return Input.UsesPad and "pad" or Input.UsesMouse and "mouse" or "key" end
 
--- What a cap says: the key, or the button of whoever plays with a pad.
+-- The label of a key, or of the button for users with a gamepad.
 local function Cap(key, pad) return Input.UsesPad and pad or key end
 
 local function ShowTabs()
@@ -107,18 +107,19 @@ local function ShowPages()
     list.Count = #pages + 1
 end
 
--- Enter clicks whatever is in focus; so does a click on its cap.
+-- Enter clicks the widget that has the focus; so does a click on the hint for Enter.
 local function Choose()
     if Focus.Now then Focus.Now:Click() end
 end
 
--- Caps of the keys with what they do; a click on one does it, too. Who uses the mouse sees buttons instead, just as wide: nothing
--- moves away under his hand. What he can do with the row that he has clicked is lit. Fingers need more room than a pointer.
+-- Shows the current keys with what they do; a click on one does the same. Users with a mouse see buttons of the same width
+-- instead, so that nothing moves under the pointer. The action for a row that was just clicked is highlighted. Fingers need
+-- larger buttons than a pointer.
 function Screen.Hints()
     local list, mouse = menu:Find(ListView, "hints"), Device() == "mouse"
     local high = mouse and AppConst.IsScreenTouchBottom and 44 or 28
     hints, list.Size = now.script.Hints and now.script:Hints() or {}, Vector2(list.Size.X, high + 4)
-    -- Home is where it leads.
+    -- Esc leads to Home, so Home itself does not need it.
     if now.script.tab and now.name ~= "Home" and not hints.stays and hints[#hints] ~= Screen.HintBack then
         table.insert(hints, Screen.HintBack)
     end
@@ -139,7 +140,7 @@ function Screen.Hints()
     list.Count = #hints
 end
 
--- After something has changed that tabs, pages or hints tell of.
+-- To be called after a change that tabs, pages or hints depend on.
 function Screen.Refresh()
     ShowTabs()
     ShowPages()
@@ -161,7 +162,7 @@ local function Enter(name, script, ui, ...)
     calm, clicked = 0, nil
     now = { name = name, script = script, ui = ui, things = script.tab and {} or { ... } }
     ui.Visible, ui.Touchable, ui.Alpha = true, true, 1
-    -- A page may be asked for; else the one that showed last comes again.
+    -- A page can be requested. By default, the last one is shown again.
     for _, page in ipairs(script.pages or {}) do
         if page == (...) then script.page = page end
     end
@@ -173,8 +174,8 @@ local function Enter(name, script, ui, ...)
     Screen.Refresh()
 end
 
--- A panel that still stands is only shown: the loader would not call back.
--- While one is made, whoever asked last gets it.
+-- Passes a screen's panel to `ready`. An existing panel is only shown, because the loader would not call back. While one is being
+-- created, the last caller gets it.
 local function Find(name, script, ready)
     if alive(panels[name]) then return ready(panels[name]) end
     local waits = making[name]
@@ -187,14 +188,14 @@ local function Find(name, script, ready)
     end, 0)
 end
 
--- While somebody reads, the panels of the other tabs are made, then what they show, so that he need not wait for them.
+-- While the user reads, creates the panels of the other tabs and then their content, so that he does not have to wait for them.
 local function Prepare()
     if calm < pause then return end
     calm = pause - between
     for _, name in ipairs(Screen.Tabs) do
         local script, panel = _G[name], panels[name]
         if not alive(panel) then
-            -- What it is made of came with the menus.
+            -- Its package was loaded together with the menus.
             if not making[name] then
                 return LuaHelper.GetPanelManager():CreatePanel(name, name, "Main", script, false, function(_, ui)
                     panels[name] = ui
@@ -212,7 +213,7 @@ local function Open(name, ...)
     Find("Menu", Screen.Menu, function(made)
         menu = made
         Find(name, script, function(ui)
-            -- Not earlier: nothing in it is filled yet.
+            -- Not earlier, because nothing in it has been filled yet.
             menu.Visible = true
             Leave()
             Enter(name, script, ui, unpack(things))
@@ -220,12 +221,12 @@ local function Open(name, ...)
     end)
 end
 
--- Fills the screen that shows anew: its club is another one. `all`: also those without a tab, which came with something to show.
+-- Updates the current screen after the club was replaced. `all`: also a screen without a tab, which was opened with arguments.
 function Screen.Renew(all)
     if now and (now.script.tab or all and not now.script.once) then Open(now.name, unpack(now.things)) end
 end
 
--- Opens a screen; Esc leads back to the one before, or to Home from a tab.
+-- Opens a screen. Esc returns to the previous one, or from a tab to Home.
 function Screen.Open(name, ...)
     if now and now.name == name then return end
     if _G[name].tab == name then behind = name ~= "Home" and { "Home" } or {}
@@ -243,7 +244,7 @@ function Screen.Turn(page)
     Screen.Hints()
 end
 
--- Esc. False when there is nothing to go back to.
+-- Handles Esc. Returns false if there is nothing to go back to.
 function Screen.Back()
     if now and now.script.Back and now.script:Back() or Guide.End() then return true end
     local name = table.remove(behind)
@@ -252,42 +253,42 @@ function Screen.Back()
     return true
 end
 
--- A short sentence over the screen.
+-- Shows a short message over the screen.
 function Screen.Tell(key, ...)
     LuaHelper.GetPanelManager().UIManager:ShowTips(Words.Of(key, ...))
 end
 
--- Something that he should not miss: it stays until he has read it.
+-- Shows a message that must not be missed: it stays until the user has read it.
 function Screen.Letter(title, lines)
     LuaHelper.GetPanelManager().UIManager:Creat(MessageBox, "MessageBox")
     LuaHelper.SendMessageCommand(NotiConst.Message_Box, { title, table.concat(lines, "\n") })
 end
 
--- A question; `yes` or `no` is called when it is answered so. The answers may have words of their own.
+-- Asks a question, and calls `yes` or `no` with the answer. The buttons may have texts of their own.
 function Screen.Ask(title, text, yes, no, yesKey, noKey)
     LuaHelper.GetPanelManager().UIManager:OpenWindow(title, text, Words.Of(yesKey or "Yes"), yes, Words.Of(noKey or "No"), no)
 end
 
--- The same about something that cannot be undone: who only presses on says no.
+-- The same for something that cannot be undone: no is the default.
 function Screen.AskTwice(title, text, yes, yesKey, noKey, no)
     LuaHelper.GetPanelManager().UIManager:OpenDoubtful(title, text, yes, yesKey or "Yes", noKey or "No", no)
 end
 
--- A part of a screen, or of the scene, that is made as often as it is needed: "ui/Squad/Shirt".
+-- Creates a part of a screen or of the scene, which may exist several times: "ui/Squad/Shirt".
 function Screen.Make(address, parent)
     local made = LuaHelper.Instantiate(LuaHelper.ResourcesLoad(address))
     if parent then made:Move(parent) end
     return made
 end
 
--- The next one of a list, or with -1 the one before; behind the last one comes the first.
+-- The next element of a list, or with -1 the previous one. After the last one comes the first.
 function Screen.Step(list, at, way)
     for i, one in ipairs(list) do
         if one == at then return list[(i - 1 + way) % #list + 1] end
     end
 end
 
--- Closes all panels, before a match or a new start. What covers them stays.
+-- Closes all panels before a match or a restart, except those that cover everything.
 function Screen.Close()
     if now and now.script.Hide then now.script:Hide() end
     now, menu, behind, making, prepared = nil, nil, {}, {}, {}
@@ -299,7 +300,7 @@ function Screen.Close()
     end
 end
 
--- A panel that lies over everything while something is loaded. It outlives the screens.
+-- Opens a panel that covers everything while something is loaded. It stays open when the screens are closed.
 function Screen.Cover(name)
     covers[name] = true
     Find(name, _G[name], function(ui)
@@ -314,12 +315,13 @@ function Screen.Uncover(name)
     panels[name] = nil
 end
 
--- Whether a key has just chosen something, and not the mouse.
+-- Whether the last choice was made with a key, and not with the mouse.
 function Screen.ByKey()
     return Input.Held("key:Enter") or Input.Held("key:KpEnter") or Input.Held("key:Space") or Input.Held("pad:A")
 end
 
--- Whether who has just chosen this row means it: by key at once, with the mouse at the second click. The first one only looks.
+-- Whether choosing this row has an effect: with a key at once, with the mouse on the second click. The first click only selects
+-- it.
 function Screen.Means(row)
     local again = clicked == row
     clicked = row
@@ -329,25 +331,25 @@ function Screen.Means(row)
     return means
 end
 
--- What most screens say about Esc.
+-- The hint for Esc on most screens.
 Screen.HintBack = { key = "Esc", pad = "B", text = "HintBack", call = function() Screen.Back() end }
 
--- One of these keys and buttons.
+-- Whether one of these keys or buttons was pressed.
 function Screen.Pressed(...)
     local pressed = false
-    -- All are asked: only what is asked for is known in the next tick.
+    -- Queries all of them, because only keys that are queried are tracked in the next tick.
     for _, name in ipairs { ... } do pressed = Input.Pressed(name) or pressed end
     return pressed
 end
 
 Screen.Menu = {}
 
--- Whoever works on a screen sees at once what he has changed.
+-- During development, changes are visible at once.
 function Screen.Menu:ScriptsChanged()
     if AppConst.IsEditModel then Screen.Renew(true) end
 end
 
--- Its panels are made of other files now.
+-- The files of the panels have changed.
 function Screen.Menu:ContentChanged()
     if not now or now.script.once then return end
     local shown, all = now, {}
@@ -365,16 +367,16 @@ function Screen.Menu:Update()
         keys = Device()
         Screen.Refresh()
     end
-    -- What is pressed while an evening is loaded is meant for nobody.
+    -- Keys pressed while an evening is loading are ignored.
     if not now or Game.coming then return end
     if now.script.Hears and now.script:Hears() then return end
     calm = calm + 1
     if now.script.tab then Prepare() end
     local script = now.script
-    -- The topmost thing closes, whoever it belongs to.
+    -- Esc closes the topmost panel, whatever it belongs to.
     if back then
         local player = LuaHelper.GetGameSDKManager()
-        -- `./play screen` has none.
+        -- There is no account manager in `./play screen`.
         if alive(player) then player:OnExit() else Screen.Back() end
     elseif LuaHelper.GetPanelManager().IsCovered then return
     elseif script.tab and previous ~= following then Screen.Open(Screen.Step(Screen.Tabs, script.tab, previous and -1 or 1))

@@ -1,35 +1,39 @@
--- Seven league matches, each other club once. What the others played is never stored: it follows from the season's seed.
+-- The league: seven matches, one against each other club. The results of the others are never stored, but follow from the
+-- season's seed.
 local Season = {}
 
 Season.Matches = 7
 Season.Clubs = 16
--- How strong a club of each league is on average.
+-- The average strength of a club in each league.
 local mean = { 73, 67 }
--- What all others gain at most, after how many seasons a point, and by how much a club may have a better or worse season.
+-- By how much the other clubs improve at most, the seasons that a point takes, and how far a club's strength varies between
+-- seasons.
 local grown, slowly, swing = 10, 2, 3
--- Chances of each side in a match that nobody plays, and how many of a hundred go in between equals.
+-- In matches that are only simulated: chances of each team, and how many of a hundred are goals between equal teams, at least and
+-- at most.
 local chances, goes, least, most = 6, 22, 8, 50
--- Strength that a side has more at home.
+-- Home advantage, in points of strength.
 local athome = 2
 
--- The mean of a league. The others learn, too, and from each title in League 1 a little more.
+-- The average strength of a league. The other clubs improve over the seasons, and a little with each title of the user's club in
+-- League 1.
 function Season.Mean(league)
     local season = Club.now.season
     return mean[league or season.league] + math.min(grown, season.titles + math.floor((season.no - 1) / slowly))
 end
 
--- Every club has better and worse seasons.
+-- A club's strength, which varies from season to season.
 function Season.Strength(id)
     local season = Club.now.season
     return Season.Mean(Season.League(id)) + Towns[id].gain + Draw.New(season.seed, id, 3):Whole(-swing, swing)
 end
 
--- How another club plays. A new coach comes every third season, and not to all at once.
+-- The playing style of another club. It changes with the coach, every third season, but not for all clubs at once.
 function Season.Style(id)
     return (id + math.floor((Club.now.season.no - 1 + id) / 3)) % #Styles + 1
 end
 
--- The league in which another club plays now: the own one has the clubs of `order`.
+-- The league in which another club plays now. The clubs in `order` are in the user's league.
 function Season.League(id)
     local season = Club.now.season
     for _, other in ipairs(season.order) do
@@ -38,17 +42,17 @@ function Season.League(id)
     return id == Club.now.slot and season.league or 3 - season.league
 end
 
--- By how many percent a man plays better here: in his own town, or at least in the league that he comes from.
+-- By how many percent a player is better here: in his own town, or at least in the league that he comes from.
 function Season.Home(from)
     local slot, half = Club.now.slot, Season.Clubs / 2
     return from == slot and Gains.own or (from > half) == (slot > half) and Gains.league or 0
 end
 
--- Matches played, and whether all are.
+-- The number of matches played, and whether the season is over.
 function Season.Round() return #Club.now.season.results end
 function Season.Over() return Season.Round() >= Season.Matches end
 
--- The match of a round: who, and whether at home.
+-- The match of a round: the opponent, and whether it is at home.
 function Season.Fixture(round)
     local season = Club.now.season
     round = round or Season.Round() + 1
@@ -64,7 +68,7 @@ local function Goals(draw, difference)
     return goals
 end
 
--- A match that nobody plays, the first one at home.
+-- The simulated score of a match, with the first team at home.
 function Season.Score(draw, first, second)
     local difference = first + athome - second
     return Goals(draw, difference), Goals(draw, -difference)
@@ -98,7 +102,8 @@ local function Sort(rows, seed)
     return rows
 end
 
--- The own club meets one of the seven in each round; the other six meet as neighbours on either side of that one.
+-- In each round, the user's club plays one of the other seven. The other six play each other, paired as neighbours on either side
+-- of that one.
 local function Play(rows, order, seed, rounds)
     for round = 1, rounds do
         for step = 1, 3 do
@@ -111,7 +116,7 @@ local function Play(rows, order, seed, rounds)
     end
 end
 
--- The own league after so many rounds (all that are played), from first to last.
+-- The table of the user's league after this number of rounds, by default after all that were played.
 function Season.Table(rounds)
     local season, slot = Club.now.season, Club.now.slot
     rounds = rounds or Season.Round()
@@ -133,14 +138,14 @@ function Season.Place(id, rounds)
     end
 end
 
--- What the last match has brought: "Champion", "Up", "Down" or "Stays". Nothing before it.
+-- What the final table means for the club: "Champion", "Up", "Down" or "Stays". Nil before the season is over.
 function Season.Ending()
     if not Season.Over() then return nil end
     local place, league = Season.Place(), Club.now.season.league
     return place == 1 and "Champion" or league == 2 and place == 2 and "Up" or league == 1 and place > 6 and "Down" or "Stays"
 end
 
--- The own place and the next opponents' after this result against them: how the others will play is drawn already.
+-- The places of the user's club and of the next opponent after this result. The scores of the other matches are fixed already.
 function Season.After(scored, against)
     local results, other = Club.now.season.results, Season.Fixture().other
     table.insert(results, { scored, against })
@@ -149,7 +154,7 @@ function Season.After(scored, against)
     return own, theirs
 end
 
--- What the last match decides: "Champion", "Up", "Down"; nothing before it, or when a win and a defeat come to the same.
+-- What is at stake in the last match: "Champion", "Up" or "Down". Nil before it, or if winning and losing lead to the same.
 function Season.Decides()
     if Season.Round() ~= Season.Matches - 1 then return nil end
     local league, won, lost = Club.now.season.league, Season.After(1, 0), Season.After(0, 1)
@@ -157,7 +162,7 @@ function Season.Decides()
         or league == 1 and won <= 6 and lost > 6 and "Down" or nil
 end
 
--- The other league's final table. One of its eight clubs plays the part that the own one has in its league.
+-- The final table of the other league. One of its eight clubs takes the part that the user's club has in its own league.
 local function Elsewhere()
     local season, rows, order, list = Club.now.season, {}, {}, {}
     for id = 1, Season.Clubs do
@@ -180,7 +185,7 @@ local function Elsewhere()
     return Sort(list, season.seed)
 end
 
--- Two clubs of each league change places; then a new season is drawn. Gives back the place and what it meant.
+-- Two clubs of each league change places, then a new season is created. Returns the final place, and what it has led to.
 function Season.Next()
     local season, slot = Club.now.season, Club.now.slot
     local own, other = Season.Table(), Elsewhere()
@@ -206,7 +211,7 @@ function Season.Next()
     return { place = place, from = league, league = now, champion = place == 1 }
 end
 
--- A first season in League 2. The weaker ones come first, by and large.
+-- The first season, in League 2. Weaker opponents tend to come first.
 function Season.First(slot, seed)
     local order, draw, worth = {}, Draw.New(seed), {}
     for id = Season.Clubs / 2 + 1, Season.Clubs do

@@ -1,7 +1,7 @@
--- Texts by their keys, with what belongs into them.
+-- Localised texts, by key, with placeholders.
 local Words = {}
 
--- "{0}" is the first thing handed over, "{1}" the second.
+-- "{0}" stands for the first argument, "{1}" for the second.
 function Words.Of(key, ...)
     local text = LTLocalization.GetText(key)
     local things = { ... }
@@ -12,17 +12,17 @@ function Words.List(...)
     return table.concat({ ... }, Words.Of("Comma"))
 end
 
--- One sentence after the other; a Chinese full stop brings its own room.
+-- Joins two sentences. A Chinese full stop needs no space after it.
 function Words.Then(first, second)
     return (first:find("。$") and first or first .. " ") .. second
 end
 
--- 1st, 2nd: the texts Place1, Place2 and so on.
+-- Ordinal numbers such as 1st and 2nd, from the texts Place1, Place2 and so on.
 function Words.Place(place)
     return Words.Of("Place" .. place)
 end
 
--- Numbers up to seven in words, as people say them.
+-- Numbers up to seven are written as words.
 function Words.Number(number)
     return number >= 0 and number <= 7 and Words.Of("Number" .. number) or tostring(number)
 end
@@ -31,7 +31,7 @@ function Words.Role(role)
     return Words.Of("Role" .. Roles[role].name)
 end
 
--- "+5" and "−4", with a real minus.
+-- "+5" and "−4", with a real minus sign.
 function Words.Signed(number)
     return number > 0 and "+" .. number or number < 0 and "−" .. -number or "0"
 end

@@ -1,4 +1,4 @@
--- Names of men are put together from these.
+-- Parts from which players' names are generated.
 return {
     first = {
         "Al", "Bar", "Bel", "Bran", "Cas", "Cor", "Dal", "Dor", "Dun", "Ed", "El", "Fal", "Fen", "Fin", "Gar", "Gal",

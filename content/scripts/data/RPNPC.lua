@@ -1,4 +1,4 @@
--- Who belongs to the story: how they look, and what their cards say. Those who play are known as players by `PlayerID`.
+-- The characters of the story: their looks, and the text of their cards. Those who play have a `PlayerID`.
 local function Person(name, look)
     look.id, look.name, look.from, look.age, look.skill, look.tech = 1000, name, 0, 20, 0, {}
     look.a = look.a or { 60, 60, 60, 60, 60, 60, 60, 20 }

@@ -1,5 +1,5 @@
--- The sixteen towns by their rows of the table Club: three letters, how much stronger or weaker than its league the club is,
--- and where it lies on the map: 100 pixels a unit from the middle, north up.
+-- The sixteen towns, by their rows of the table Club. `short`: three letters. `gain`: how much stronger or weaker than its league
+-- the club is. `x` and `y`: position on the map from its centre, in units of 100 pixels, north up.
 return {
     { short = "RED", gain = 5,  x = -1.25, y = -0.9 },
     { short = "KES", gain = 6,  x = -2.6, y = -2.8 },

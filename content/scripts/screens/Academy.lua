@@ -1,4 +1,4 @@
--- Who gets better today?
+-- The academy, where sessions improve the abilities of players.
 local Academy = { tab = "Academy" }
 
 function Academy:Show(ui, id)
@@ -6,14 +6,14 @@ function Academy:Show(ui, id)
     if AppConst.PracticeOn then Club.now.sessions = Club.Sessions end
     self.man = Club.Man(id or 0) or self.man and Club.Man(self.man.id) or self:Next()
     self:Draw(true)
-    -- Who still shoots when the drill is over does not mean the next session.
+    -- A key still meant for a shot at the end of the drill must not start another session.
     self.fresh = self.grown ~= nil
     ui:After(0.5, function() self.fresh = false end)
     if self.grown then self:Grown(self.grown, self.learnt) end
     self.grown = nil
 end
 
--- The youngest of the eleven has the most before him.
+-- The youngest of the eleven, who can still improve the most.
 function Academy:Next()
     local best
     for _, man in ipairs(LineUp.Men()) do
@@ -22,7 +22,7 @@ function Academy:Next()
     return best
 end
 
--- Where a session makes him stronger at once: the least of what makes him strong.
+-- Where a session makes him stronger at once: the lowest of the abilities that determine his strength.
 function Academy:Weakest(abilities, strong)
     local best = 1
     for i, ability in ipairs(abilities) do
@@ -64,7 +64,7 @@ function Academy:Draw(fresh)
     end
 end
 
--- What he will have of it once he has learnt it for good.
+-- What he gains once he has learnt an ability for good.
 function Academy:About(ability)
     local certificate, missing = Certificates[ability], Man.Missing(self.man, ability)
     local does = Words.Of(self.man.role == 1 and certificate.keeper or certificate.does)
@@ -72,12 +72,12 @@ function Academy:About(ability)
     self.ui:Find(Text, "learns").Value = Words.Of(text, Words.Number(missing), does)
 end
 
--- The ability that the list shows.
+-- The ability that is selected in the list.
 function Academy:Chosen()
     return Man.Can(self.man)[math.max(0, self.ui:Find(ListView, "list").Selected) + 1]
 end
 
--- It grows by itself with the eleven, and helps everybody a little.
+-- The training ground. It grows with the strength of the eleven, and helps everybody a little.
 function Academy:Ground()
     local strength, phase = LineUp.Strength(), 1
     for i, level in ipairs(Grounds) do
@@ -89,13 +89,13 @@ function Academy:Ground()
         or Words.Of("GroundLast")
 end
 
--- The drills for each ability, by their rows of "MatchDefine". Keepers train by themselves.
+-- The drills for each ability, as rows of `MatchDefine`. Goalkeepers train without a drill.
 local drills = { 13, 14, 15, 15, 13, 16, 16 }
 
--- The first eleven against the reserves: he chooses whom he leads.
+-- The first eleven against the reserves. The user chooses which of them he leads.
 Academy.Friendly = 8
 
--- Played, a session brings more.
+-- With a drill, a session brings more than without.
 function Academy:Drill(ability)
     if self.fresh then return end
     if Club.now.sessions == 0 then return Screen.Tell("SessionsLater") end
@@ -105,7 +105,7 @@ function Academy:Drill(ability)
     Matches.Begin("drill", drills[ability])
 end
 
--- Who trains plays where the drill wants him.
+-- Puts the trainee in the position that the drill needs.
 function Academy.Bring(men, place)
     for i, man in ipairs(men) do
         if man.id == Academy.man.id then men[i], men[place] = men[place], man return end
@@ -113,7 +113,7 @@ function Academy.Bring(men, place)
     men[place] = Academy.man
 end
 
--- Back from the drills. Who left early has not trained.
+-- A drill is over. Leaving early does not count as training.
 function Academy.Drilled(given)
     if not given then
         local goals = LuaHelper.GetMatchSetting().DrillGoals
@@ -135,7 +135,7 @@ end
 
 function Academy:Grown(grown, learnt)
     LuaHelper.GetPlayerModelManager():ShowLevelUpEffect(self.model)
-    -- The gain stands beside him for a moment.
+    -- The gain appears beside him for a moment.
     local more = self.ui:Find(Text, "more")
     more.Value, more.Color = grown > 0 and "+" .. grown or "", Club.Colour()
     if learnt then Screen.Tell("HasLearntForGood", self.man.name) end
@@ -144,7 +144,7 @@ function Academy:Grown(grown, learnt)
     Screen.Refresh()
 end
 
--- The next man of the squad.
+-- The next player of the squad, or the previous one.
 function Academy:Other(way)
     self.man = Screen.Step(Club.now.men, self.man, way)
     self:Draw(true)

@@ -1,13 +1,13 @@
--- Do we take him?
+-- Presents a player whom the scout has found, and asks whether he should join.
 local Card = {}
 
--- From which ceiling on a newcomer gets a better show.
+-- The ceilings from which a new player gets a better presentation.
 local steps = { 75, 80, 85, 90 }
--- Who can still grow by so much may be worth waiting for.
+-- A player who can still improve by this much may be worth waiting for.
 local much = 6
--- What a scout tells of the day on which he saw him.
+-- Films in which the scout tells how he found the player.
 local films = { "Scout", "ScoutAlone", "ScoutByChance" }
--- The show of a great talent.
+-- The presentation of a great talent.
 local alone = 3
 
 local function Best(man)
@@ -19,12 +19,12 @@ end
 function Card:Show(ui)
     local man = Club.now.scout
     self.ui = ui
-    -- An empty picture is white, and this one fills the window.
+    -- An image without a texture is white, and this one fills the window.
     ui:Find(Image, "man").Visible = false
     ui:Find(Image, "report/bar").Color = Club.Colour()
     ui:Find(Text, "report/what").Value = Words.Of(man.cup and "CupTalent" or "ScoutReport")
     ui:Find(Text, "name").Value = man.name
-    -- Long names must fit, too.
+    -- Long names need a smaller font.
     ui:Find(Text, "name").FontSize = math.min(296, 2000 / #man.name)
     ui:Find(Text, "report/about").Value = Words.List(Words.Role(man.role), Words.Of("Age", man.age)) .. "\n"
         .. Words.Of("ComesFrom", Club.Town(man.from))
@@ -40,11 +40,11 @@ function Card:Show(ui)
     for i, step in ipairs(steps) do
         if man.top >= step then show = i end
     end
-    -- Whoever wants to play for the winner of the cup stands there alone.
+    -- A player who joins the winner of the cup is always presented as a great talent.
     if man.cup then show = math.max(show, alone) end
     local take, leave = ui:Find(Widget, "take"), ui:Find(Widget, "leave")
     take.Clicked, leave.Clicked = function() self:Take() end, function() self:Leave() end
-    -- The film comes once for each man. The key that ends it decides nothing.
+    -- The film is shown once for each player. The key that ends it must not press a button, too.
     local known = self.known == man.name
     self.known, take.Touchable, leave.Touchable = man.name, known, known
     local function Meet()
@@ -63,7 +63,7 @@ function Card:Show(ui)
     self.film:Play(films[(#man.name + man.age) % #films + 1], false)
 end
 
--- Nobody has to watch it to the end.
+-- The film can be skipped.
 function Card:Update()
     if not alive(self.film) then return end
     for _, key in ipairs { "key:Enter", "key:Escape", "pad:A", "mouse:Left" } do
@@ -72,21 +72,21 @@ function Card:Update()
 end
 
 function Card:Take()
-    -- Clicked twice he comes once.
+    -- A double click must not add him twice.
     if not Club.now.scout then return end
     local man = Club.now.scout
     if #Club.now.men >= Club.Most then return self:MakeRoom(man, (Club.Spare())) end
     local rival, gain = LineUp.Rival(man)
     Club.TakeScouted()
-    -- Nobody takes a better man to see him on the bench.
+    -- If he is better than the player in his position, he replaces him at once.
     if gain > 0 and LineUp.Swap(man.id, rival.id) then Screen.Tell("PlaysFor", man.name, rival.name)
     else Screen.Tell("Benched", man.name) end
     Club.Save()
     Screen.Open("Home")
 end
 
--- Somebody has to go for him: whom one would miss least, or another one. Once he has gone it is asked again. Enter alone takes
--- the better man, and leads on to the next match.
+-- Asks who has to leave for him: the player who would be missed least, or somebody else. After somebody else was released, this
+-- screen opens again. With Enter alone, the better player joins, and the next match follows.
 function Card:MakeRoom(man, spare)
     local function Choose()
         Screen.Tell("SquadFullChoose", man.name)
@@ -105,7 +105,7 @@ function Card:Leave()
     Screen.Open("Home")
 end
 
--- Who has not decided finds him at the league again. The key that ends the film does not end this, too.
+-- If the user has not decided yet, he can return from the league. The key that ends the film must not close this screen, too.
 function Card:Back()
     if self.ui:Find(Widget, "take").Touchable then Screen.Open("League") end
     return true

@@ -1,4 +1,4 @@
--- What else can we win?
+-- The cup, and the moments: situations in matches, with tasks.
 local Cup = { tab = "Cup", pages = { "Cup", "Moments" } }
 
 local rounds = { "CupThree", "CupFive", "CupFinal" }
@@ -59,13 +59,13 @@ function Cup:Moments()
         if Screen.Means(row) then self:Begin() end
     end
     list.Count = #Stages
-    -- After a try he may want another one.
+    -- The last moment stays selected, as the user may want to try it again.
     if list.Selected < 0 then list.Selected = self.last or 0 end
     list:RowAt(list.Selected).Focused = true
     self:Moment(list.Selected + 1)
 end
 
--- The moment that the list shows.
+-- Starts the moment that is selected in the list.
 function Cup:Begin()
     self.last, self.tries = self.ui:Find(ListView, "moments/list").Selected, true
     Matches.Begin("moment", self.last + 1)
@@ -92,7 +92,7 @@ function Cup:Moment(number)
 end
 
 function Cup:Hide()
-    -- The dot at the tab means the cup. Only who comes back from a moment finds the moments again.
+    -- The dot on the tab is for the cup, so its page opens first. Only those who return from a moment see the moments again.
     if not self.tries then self.page = "Cup" end
     self.tries = false
     Stage.Clear(self.ui:Find(Image, "man"))

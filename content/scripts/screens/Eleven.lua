@@ -1,4 +1,4 @@
--- Whom do we play? The eleven of another club.
+-- The line-up of another club.
 local Eleven = { view = "Pitch" }
 
 function Eleven:Show(ui, id)
@@ -8,7 +8,7 @@ function Eleven:Show(ui, id)
     ui:Find(Text, "form").Value = squad.form
     ui:Find(Text, "style").Value = Words.Of(Styles[other.style].name)
     local points = place and Words.Of(row.points == 1 and "PointOne" or "PointMany")
-    -- Before the first match the lot decides, which says nothing.
+    -- Before the first match, the order of the table is random.
     local played = place and row.played > 0
     ui:Find(Text, "place").Value = played and Words.Of("TheirPlace", Words.Place(place), row.points, points) or ""
     ui:Find(Widget, "back").Clicked = function() Screen.Back() end

@@ -1,8 +1,8 @@
--- An evening beside the pitch: who stands there, what they say, and the match that it leads into.
+-- An evening of the story: its characters, their conversation, and the match that follows.
 local Evening = { view = "Evening", once = true }
 
--- Who stands where: in front, at the left, at the right. "Boy" is the one who was chosen on the first evening.
--- `led`: its film leads from line to line. `shine`: floodlights on skin and cloth. `hurry`: seconds until somebody else decides.
+-- `people`: in front, on the left, and on the right; "Boy" is the one chosen on the first evening. `led`: a film advances the
+-- conversation. `shine`: floodlight on skin and clothes. `hurry`: seconds until a choice is made automatically.
 local evenings = {
     { story = "TheKey", people = { "Halvard", "Mika", "Juno" }, dark = true },
     { story = "SixtyMinutes", people = { "Boy", "Orla" }, after = { won = "Heard", lost = "NotYet" }, led = true, shine = 0.12,
@@ -10,11 +10,11 @@ local evenings = {
     { story = "FullHouse", people = { "Halvard", "Boy" }, after = { won = "Lights", lost = "Lights" }, shine = 0.12 },
 }
 local places = { "front", "left", "right" }
--- Seconds of the first evening until the camera stands still.
+-- Seconds of the first evening until the camera stops.
 local arrived = 5
--- Seconds that the name of an evening stands there.
+-- Seconds that the title of an evening is shown.
 local named = 3.4
--- What each of the two is known for, by the rows of "PlayerTalentList".
+-- What each of the two boys is known for, as rows of `PlayerTalentList`.
 local talents = { Mika = 1, Juno = 2 }
 
 function Evening.Person(name)
@@ -23,7 +23,7 @@ function Evening.Person(name)
     end
 end
 
--- What the talks may call.
+-- Functions that conversations can call.
 local function Told(evening)
     local script = {}
     for _, name in ipairs { "UpdateStoryByID", "Chosen", "Captain", "Place", "Bind", "SkipToNextNode", "CheckClose" } do
@@ -32,12 +32,12 @@ local function Told(evening)
     return script
 end
 
--- Where its words and films lie.
+-- The name under which its texts and films are stored.
 function Evening.Story(number) return evenings[math.max(1, number)].story end
 
 function Evening.Boy() return Club.now.story.chosen.name or "Mika" end
 
--- Tomorrow the line-up is again what it was.
+-- After the evening, the line-up is restored.
 function Evening.Return()
     local story = Club.now.story
     if Club.Man(Club.Boy) and Club.Man(story.instead) then LineUp.Swap(Club.Boy, story.instead) end
@@ -45,20 +45,20 @@ function Evening.Return()
     story.instead, story.captain = nil, nil
 end
 
--- `talk`: another conversation of that evening, after its match.
+-- `talk`: another conversation of the evening, after its match.
 function Evening:Show(ui, number, talk)
     self.ui, self.number, self.talk = ui, number or 1, talk
-    -- Its match may have been broken off the last time.
+    -- The evening's match may have been abandoned last time.
     if not talk then Evening.Return() end
     local evening = evenings[self.number]
-    -- Only on the first evening the ground is theirs alone.
+    -- On the first evening, the stands are empty.
     MenuStage.Fill(self.number > 1)
     local stage = DialogueHelper.On(ui)
     self.stage, self.over = stage, false
     stage:Init(Told(self))
     stage:InitVariable(Club.now.name)
     stage:SetVariable("Boy", self.Boy())
-    -- How proud they are after their match.
+    -- The conversation after the match mentions the goal difference.
     stage:SetVariable("Goals", tostring(math.max(1, self.goals or 1)))
     stage:SetVariable("Talent", tostring(talents[self.Boy()] or 1))
     ui:Find(Image, "talk/bar").Color = Club.Colour()
@@ -76,7 +76,7 @@ function Evening:Show(ui, number, talk)
         end
     end
     if evening.dark and not talk then ui:Find(Image, "lamps/four").Color = Color(0.02, 0.03, 0.055, 1) end
-    -- On their ground it is quiet, until the talk brings the stands in.
+    -- The ground is quiet until the conversation turns to the stands.
     LuaHelper.GetSoundManager():SwitchBacksound("Audio/UI/evening")
     local told = stage:Load(evening.story)
     local film = told and not talk
@@ -90,11 +90,11 @@ function Evening:Show(ui, number, talk)
     stage:SetContinueMode(not (film and evening.led))
     stage:SetTimeOut(evening.hurry or 0)
     self.choosing, self.covered = false, false
-    -- Without its words the evening is over at once, and the match goes on.
+    -- If its texts are missing, the evening ends at once, and the match begins.
     if told then stage.startConversation = talk or evening.story else self:CheckClose() end
 end
 
--- The tracks of a new film are about those who stand there, in their order.
+-- The tracks of a new film control the characters, in their order.
 function Evening:Bind()
     local shine = evenings[self.number].shine or 0
     for _, actor in ipairs(self.actors) do
@@ -103,7 +103,7 @@ function Evening:Bind()
     end
 end
 
--- What this evening is called, before it begins.
+-- Shows the title before the evening begins.
 function Evening:Name()
     local title = Screen.Make("ui/Evening/Title", self.ui.Node)
     title:Find(Text, "which").Value = Words.Of("Evening" .. self.number)
@@ -112,20 +112,20 @@ function Evening:Name()
     self.stage:After(named, function() if alive(title) then self.stage:DestroyStage(title) end end)
 end
 
--- The film has come to a line; 0: to its end.
+-- The film has reached a line of the conversation; 0: the rest of it.
 Event.On("StoryLine", function(line)
     if Screen.Now() == Evening and alive(Evening.stage) then Evening.stage:SayNext(tonumber(line)) end
 end)
 Event.On("StorySound", function(name) LuaHelper.GetSoundManager():PlaySoundEffect(name) end)
 
--- One of the two was chosen on his card; the talk goes on with him.
+-- One of the two boys was chosen on his card. The conversation continues with him.
 function Evening:UpdateStoryByID(entry, person)
     self:Choose(RPNPC[person].ShowName)
-    -- The camera has come down by then.
+    -- By then the camera has come down.
     self.stage:TimeTravel(arrived, entry)
 end
 
--- Who was chosen on the first evening plays for the club from now on. Whoever sees it again changes nothing.
+-- The boy chosen on the first evening joins the club. Seeing the evening again changes nothing.
 function Evening:Choose(name)
     local now, boy = Club.now, Club.Man(Club.Boy)
     if self:IsOld() or boy and boy.name == name then return end
@@ -136,19 +136,19 @@ function Evening:Choose(name)
         name = name, no = from.no, role = from.role, age = 17, h = from.h, b = from.b, skin = from.skin, head = from.head,
         skill = 0, tech = {}, a = { unpack(from.a) }, top = from.top, cards = 0, out = 0, played = 0, goals = 0,
     }
-    -- Broken off in its match, the first evening begins anew: now he is the other one.
+    -- If the first evening was abandoned during its match, it starts again, and the user may choose the other boy.
     if boy then
         for key, value in pairs(man) do boy[key] = value end
     else Club.Add(man).id = Club.Boy end
 end
 
--- The key that chose something is used up.
+-- The key that made a choice must not continue the conversation, too.
 function Evening:Chosen() self.used = true end
 
 function Evening:Update()
     local pressed, covered = Screen.Pressed("key:Enter", "pad:A", "mouse:Left"), LuaHelper.GetPanelManager().IsCovered
     if not alive(self.stage) or Screen.Now() ~= self or self.over then return end
-    -- Whoever reads something else misses nothing of the film.
+    -- The film pauses while something else is read.
     if covered ~= self.covered then
         self.covered = covered
         if covered then self.stage:PauseTimeline() else self.stage:ResumeTimeline() end
@@ -159,14 +159,14 @@ function Evening:Update()
         self.stage:Next()
     end
     self.used = false
-    -- The last word may have led into the match. Esc means something else while he is asked.
+    -- The last line may have started the match. During a choice, Esc has another meaning.
     if alive(self.stage) and self.choosing ~= self.stage.IsChoosing then
         self.choosing = self.stage.IsChoosing
         Screen.Hints()
     end
 end
 
--- Where he plays tonight: "wide", out on the left, or "front", before everybody.
+-- Puts the boy into the eleven for this match: "wide" is out on the left, "front" is furthest forward.
 function Evening:Place(where)
     local story, best, far = Club.now.story, nil, -1
     for place, slot in ipairs(LineUp.Slots()) do
@@ -185,26 +185,26 @@ function Evening:Captain()
     Club.now.eleven.captain = Club.Boy
 end
 
--- The last word was said.
+-- The conversation is over.
 function Evening:CheckClose()
     if self.over then return end
     self.over = true
     local now, number = Club.now, self.number
     local first = now.story.next == number
-    -- The first one is over with its match: who breaks off in between begins with it again.
+    -- The first evening ends with its match. If it is abandoned before that, the evening starts again.
     if self.talk then
         now.story.next = math.max(now.story.next, number + 1)
         Evening.Return()
     end
     Club.Save()
-    -- A scout's man has waited until the evening was over.
+    -- A player found by the scout is presented after the evening.
     if self.talk then return Screen.Open(first and now.scout and "Card" or "Home") end
     if number == 1 then
         if first then Matches.Begin("first") else Screen.Open("Story") end
     else Matches.Begin("story", number) end
 end
 
--- After the match of an evening.
+-- The conversation after the match of an evening.
 function Evening.After(number, won)
     return evenings[number].after[won and "won" or "lost"]
 end
@@ -212,17 +212,17 @@ end
 function Evening:Hide()
     MenuStage.Fill(false)
     self.stage:Close()
-    -- On the way into its match nothing is to play.
+    -- No music on the way into the match.
     if not MatchModule.Kind then Game.Music() end
     for _, actor in ipairs(self.actors) do Stage.Clear(actor.image) end
     local main = LuaHelper.GetMainManager()
     if alive(main) then main:EnterGloryUnLoadAtals() end
 end
 
--- Seen before: then he may leave in the middle of it.
+-- Whether the evening has been seen before. The user may then leave at any time.
 function Evening:IsOld() return not self.talk and Club.now.story.next > self.number end
 
--- Esc: to the next choice, or to the end.
+-- Handles Esc: skips to the next choice, or to the end.
 function Evening:Back()
     if self:IsOld() then
         Evening.Return()

@@ -1,4 +1,4 @@
--- Whose club is it? Four choices at the first start. A man and the stand behind him wear each of them at once.
+-- The first start: the user chooses his club in four steps. A footballer and the stand behind him show each choice at once.
 local Found = { view = "Home" }
 
 local steps = { "Town", "Name", "Shirts", "Captain" }
@@ -9,11 +9,11 @@ function Found:Show(ui)
     self.wish = { slot = 12, seed = os.time() % 1000000 + 1 }
     self:Take(12)
     self:Ask()
-    -- The evening behind the last answer is read meanwhile, and let go with the menus.
+    -- Meanwhile loads the evening that follows. It is released together with the menus.
     LuaHelper.GetResManager():LoadUGUIAssetBundleSync({ "Story" .. Evening.Story(1) }, nil, true, true)
 end
 
--- The club as it would be with what has been chosen so far.
+-- Shows the club as it would be with the choices so far.
 function Found:Try()
     local wish = self.wish
     Club.Found(wish)
@@ -26,7 +26,7 @@ function Found:Take(slot)
     local squad, wish = Squads[slot], self.wish
     wish.slot, wish.crest, wish.name, wish.short = slot, squad.crest, squad.name, Towns[slot].short
     wish.shirts, wish.captain = { unpack(squad.shirts) }, squad.captain
-    -- Its colour, of those that one can choose.
+    -- The closest of the colours that can be chosen.
     wish.shirts[1] = wish.shirts[1] % 10
     self:Try()
 end
@@ -38,14 +38,14 @@ function Found:Ask()
     ui:Find(Text, "step/why").Value = Words.Of("Found" .. step .. "Why")
     local list, name, go = ui:Find(ListView, "list"), ui:Find(Widget, "name"), ui:Find(Widget, "go")
     list.Visible, name.Visible, go.Visible = step ~= "Name", step == "Name", step == "Name"
-    -- The second half of a double click answers nothing that it has not seen.
+    -- The second click of a double click must not answer the next question.
     self.fresh = true
     ui:After(0.3, function() self.fresh = false end)
     self[step](self, list)
     Screen.Hints()
 end
 
--- A list of choices: each is tried when the focus comes to it and taken with Enter.
+-- A list of choices. The one that has the focus is tried out, Enter takes it.
 function Found:Offer(list, choices, show, try, first)
     list.Render = function(i, row)
         local icon = row:Find(Image, "icon")
@@ -75,7 +75,7 @@ function Found:Town(list)
         icon.Source = Club.Picture(Squads[slot].crest)
         row:Find(Text, "what").Value = Squads[slot].form
     end, function(slot)
-        -- Who comes back to it keeps what he has chosen since.
+        -- If the user returns to this step, his other choices are kept.
         if slot ~= self.wish.slot then self:Take(slot) end
     end, self.wish.slot)
 end
@@ -83,7 +83,7 @@ end
 function Found:Name()
     local text = self.ui:Find(Text, "name/text")
     text.Value = self.wish.name
-    -- It is only proposed: the first letter takes its place.
+    -- The name is only a suggestion: the first letter typed replaces it.
     text.Focused, text.Marked = true, true
     local function Go()
         local name, short = Club.Named(text.Value, self.wish.slot)
@@ -94,7 +94,7 @@ function Found:Name()
         self.wish.name, self.wish.short = name, short
         self:Next()
     end
-    -- Enter in the name goes on, too.
+    -- Enter in the text field continues, too.
     self.ui:Find(Widget, "go").Clicked, text.Clicked = Go, Go
 end
 
@@ -103,7 +103,7 @@ function Found:Shirts(list)
         row.Title = Words.Of("Shirt" .. shirt)
         icon.Color, icon.Corner = Club.OnPlate(shirt), 17
     end, function(shirt)
-        -- With it the two that the town already has, or others that are no copy of it.
+        -- Adds the two shirts that the town already has, or others of a different colour.
         local worn = { shirt }
         for _, other in ipairs({ 3, 1, 5, 2 }) do
             if other ~= shirt and #worn < 3 then table.insert(worn, other) end
@@ -138,7 +138,7 @@ function Found:Captain(list)
         self.ui:Find(Text, "step/why").Value = who .. "\n" .. Words.Of(man.how)
         self:Try()
     end, first)
-    -- He comes forward at once.
+    -- Shows the captain at once.
     self:Try()
 end
 
@@ -150,12 +150,12 @@ function Found:Next()
     end
     self:Try()
     Club.Save()
-    -- Against the gentlest; whoever wins is offered others.
+    -- Starts with the easiest opponents. Users who keep winning are offered stronger ones.
     LuaHelper.GetMatchSetting():SetMatchDifficulty(0)
     Game.Founded()
 end
 
--- Who has only looked what it is like to be somebody else on this computer goes back to a club that there is.
+-- Another account on this computer that has a club. Users who have only tried out a new account can go back to it.
 local function Other()
     local players = LuaHelper.GetGameSDKManager()
     for i = 0, alive(players) and 3 or -1 do

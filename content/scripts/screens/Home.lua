@@ -1,7 +1,7 @@
--- What is next?
+-- The first screen: the next match, or the end of the season.
 local Home = { tab = "Home", view = "Home" }
 
--- What else is only a match away; else what a win always brings.
+-- Another reward that is only one match away, or else the three points of every win.
 local function Near()
     local cup, coming = Club.now.cup, Season.Round() + 1
     if not cup.out and cup.round <= 3 and coming == 2 * cup.round then return Words.Of("NearCup" .. cup.round) end
@@ -9,7 +9,7 @@ local function Near()
     return Words.Of("WinPoints")
 end
 
--- Two sentences: how the opponents are doing, and what a win brings.
+-- Two sentences: how the opponents are doing, and what a win would bring.
 local function Sentences(fixture)
     local id, place, own = fixture.other, Season.Place()
     local other, row = Season.Place(fixture.other)
@@ -32,14 +32,14 @@ local function Sentences(fixture)
     return how .. "\n" .. wins
 end
 
--- `about`: what stands in brackets behind each.
+-- `about`: returns the text in brackets after a name.
 local function Names(men, about)
     local all = {}
     for _, man in ipairs(men) do table.insert(all, man.name .. (about and " (" .. about(man) .. ")" or "")) end
     return Words.List(unpack(all))
 end
 
--- Whom the end of the season takes.
+-- The players who retire at the end of the season.
 local function Goodbye()
     local old = {}
     for _, man in ipairs(Club.now.men) do
@@ -56,7 +56,8 @@ local function Last(row)
     return #all == 0 and "–" or table.concat(all, " ")
 end
 
--- In front the best of the last match (who has scored most, before there was one), then the captain and the newest.
+-- Three players: in front the best one of the last match, or the top scorer if there was none yet; then the captain, and the
+-- newest.
 function Home:Men()
     local now, eleven = Club.now, LineUp.Men()
     table.sort(eleven, function(a, b)
@@ -71,12 +72,12 @@ function Home:Men()
     return unpack(men)
 end
 
--- Whoever always loses or always wins is asked, and again only when that goes on.
+-- Offers other opponents to users who keep losing or winning. If they decline, they are not asked again.
 local function OfferOthers(offer)
     if not offer then return end
     Club.now.seen[offer.name] = "no"
     Club.Save()
-    -- Who only presses on does not make it harder for himself.
+    -- If the opponents would become stronger, no is the default.
     local Ask = offer.step > 0 and Screen.AskTwice or Screen.Ask
     Ask(Words.Of(offer.text), Words.Of(offer.text .. "Ask"), function()
         Matches.Accept(offer)
@@ -84,7 +85,7 @@ local function OfferOthers(offer)
     end)
 end
 
--- Boys for whom there is no place could come up if others went. `offer`: what he is asked after that.
+-- Academy players for whom there is no room could join if others left. `offer`: the question that follows.
 function Home:OfferBoys(news, offer)
     local others = { unpack(news.spare, 1, #news.ready) }
     Screen.AskTwice(Words.Of("BoysReady"), Words.Of("BoysReadyHow", Names(news.ready, Man.Reach),
@@ -97,7 +98,7 @@ function Home:OfferBoys(news, offer)
     end, "BoysReadyYes", "BoysReadyNo", function() OfferOthers(offer) end)
 end
 
--- What stands in large type at the end of a season. Who stays where he was reads his place.
+-- The headline at the end of a season. A club that stays in its league sees its place instead.
 local endings = { Champion = "Champions", Up = "Promoted", Down = "Relegated" }
 
 function Home:Show(ui)
@@ -107,7 +108,7 @@ function Home:Show(ui)
     if fixture then self:Coming(fixture) else self:Ended() end
     ui:Find(Widget, "answer/play").Title = Words.Of(fixture and "Play" or "NextSeason")
     ui:Find(Widget, "answer/play").Clicked = function() self:Play() end
-    -- The referee calls them out.
+    -- The button sounds like the referee calling the teams out.
     LuaHelper.GetSoundManager():SetClickSound(ui:Find(Widget, "answer/play"), fixture and "begin" or "click")
     ui:Find(Widget, "answer/lineup").Title = Words.Of("LineUp")
     ui:Find(Widget, "answer/lineup").Clicked = function()
@@ -121,14 +122,14 @@ function Home:Show(ui)
     ui:Find(Widget, "answer/play").Focused = true
     self:Figures()
     self:Line(Season.Ending())
-    -- News first come to whoever has been shown around.
+    -- News is only shown after the introduction to the menus.
     if now.seen.Welcome and Network.IsOnline() and LuaHelper.GetMatchSetting():ChampionShipDayFinishShowed() then
         LuaHelper.GetPanelManager():OpenUnreadNews(function()
             return Screen.Now() == self and not LuaHelper.GetPanelManager().IsCovered
         end)
     end
     Guide.Begin("Welcome", { ui:Find(Widget, "answer/play"), ui:Find(Widget, "answer/lineup") })
-    -- The end of a season belongs to whoever has won it: there he is asked on the way into the next one.
+    -- The end of a season is for celebrating. The question is asked on the way into the next one.
     if fixture then OfferOthers(self.offer or Matches.Offer()) end
     self.offer = nil
 end
@@ -148,7 +149,7 @@ function Home:Coming(fixture)
     self:Scout(LineUp.Report(fixture.other))
 end
 
--- What our scout has seen of them. Nothing when nobody comes.
+-- The scout's report about the opponents. Nil hides it.
 function Home:Scout(style, form)
     self.ui:Find(Widget, "scout").Visible = style ~= nil
     if style then self.ui:Find(Text, "scout/says").Value = style .. "\n" .. form end
@@ -158,7 +159,7 @@ function Home:Ended()
     local season, place, name = Club.now.season, Season.Place(), endings[Season.Ending()]
     local how = place == 1 and "Champion" or place == 2 and "Second" or place > 6 and "Last" or "Rest"
     local feats = Club.Feats()
-    -- Beside the title there was something rarer.
+    -- Something rarer than the title was achieved.
     if #feats > 1 then name = "Honour" .. feats[1] end
     local text = #feats > 1 and Words.Of("HonourHow" .. feats[1]) or Words.Of("End" .. season.league .. how)
     if #feats > 2 then text = Words.Then(text, Words.Of("HonourHow" .. feats[2])) end
@@ -170,7 +171,7 @@ end
 function Home:Figures()
     local now, place, row = Club.now, Season.Place()
     local function Set(name, value) self.ui:Find(Text, "figures/" .. name).Value = value end
-    -- Before the first match the lot decides, which says nothing.
+    -- Before the first match, the order of the table is random.
     Set("place", row.played > 0 and Words.Place(place) or "–")
     Set("league", Words.Of("InLeague" .. now.season.league))
     Set("last", Last(row))
@@ -187,7 +188,7 @@ function Home:Figures()
         or Words.Of("Banned", #banned == 1 and banned[1].name or Words.Number(#banned)))
 end
 
--- Three of them, as on any day or on one that nobody forgets: then people have come, and the captain takes the cup.
+-- Shows three players. After a title or a promotion, the stands are filled; after a title, the captain holds the trophy.
 function Home:Line(ending)
     local title, captain = ending == "Champion", Club.Man(Club.now.eleven.captain)
     local feast = title or ending == "Up"
@@ -205,7 +206,7 @@ end
 
 function Home:Play(sure)
     if self.fresh or Guide.GoesOn() then return end
-    -- The next season has a cup of its own: this one would be gone without a word.
+    -- The next season has a cup of its own, and the current one would be lost without a word.
     if Season.Over() and Matches.CupOpen() and sure ~= true then
         return Screen.AskTwice(Words.Of("CupWaits"), Words.Of("CupWaitsHow"), function() self:Play(true) end,
             "NextSeason", "CupWaitsPlay", function() Screen.Open("Cup") end)
@@ -220,7 +221,7 @@ function Home:Play(sure)
         Screen.Refresh()
         self:Show(Screen.Panel())
         if ready then self:OfferBoys(self.news, offer) end
-        -- A double click begins the season, not its first match, too.
+        -- A double click begins the season, but must not start its first match, too.
         self.fresh = true
         Screen.Panel():After(0.3, function() self.fresh = false end)
     else Screen.Open("League", "Play") end

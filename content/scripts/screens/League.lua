@@ -1,10 +1,10 @@
--- Where do we stand?
+-- The league: its table, the map of the island, and all honours.
 local League = { tab = "League" }
 
--- Pixels between two steps of a road, and how far it swings out.
+-- Pixels between two points of a road, and how strongly roads are curved.
 local stride, swing = 12, 0.12
 
--- One sentence: who is near, and who comes next.
+-- A sentence about the nearest club in the table, and whether it is the next opponent.
 local function Sentence()
     local place, own = Season.Place()
     local list, fixture = Season.Table(), Season.Fixture()
@@ -40,7 +40,7 @@ function League:Rows()
         row:Find(Text, "place").Value = club.place
         row:Find(Text, "goals").Value = Words.Signed(club.difference)
         row:Find(Text, "points").Value = club.points
-        -- Who goes up, who goes down.
+        -- Lines for promotion and relegation.
         row:Find(Image, "line").Visible = i == 1 and Club.now.season.league == 2 or i == 5 and Club.now.season.league == 1
         local mark = row:Find(Image, "mark")
         mark.Visible, mark.Color = own, Club.Colour()
@@ -51,13 +51,13 @@ function League:Rows()
     list:RowAt(Season.Place() - 1).Focused = true
 end
 
--- At their eleven; on the way to a match nobody wants to look, but to be there.
+-- Opens the line-up of a club. On the way to a match, this only skips the way.
 function League:Look(id)
     if self:Back() then return end
     if id == Club.now.slot then Screen.Open("Squad", "LineUp") else Screen.Open("Eleven", id) end
 end
 
--- All that can be won; what has been is bright and says when.
+-- All honours that can be won. Those that have been won are bright, with the season.
 function League:Honours()
     local list, seasons = self.ui:Find(ListView, "honours/list"), {}
     for _, honour in ipairs(Club.now.honours) do
@@ -99,7 +99,7 @@ end
 
 -- The map
 
--- Towns in the order in which the season leads to them; the own one is the start.
+-- The towns in the order in which the season leads to them, beginning with the user's own.
 local function Stops()
     local stops = { Club.now.slot }
     for _, id in ipairs(Club.now.season.order) do table.insert(stops, id) end
@@ -108,7 +108,7 @@ end
 
 local function Town(id) return Vector2(Towns[id].x * 100, Towns[id].y * 100) end
 
--- Points along a bow from one town to the next.
+-- Points along a curve from one town to the next.
 local function Bow(from, to)
     local a, b, points = Town(from), Town(to), {}
     local way = b - a
@@ -123,10 +123,10 @@ end
 
 local function Put(node, at) node.Position = Vector3(at.X, at.Y, 0) end
 
--- How an arrow that looks north has to turn to show from one point to another.
+-- The angle by which an arrow that points north has to turn to point from one position to another.
 local function Turn(from, to) return math.deg(math.atan2(from.X - to.X, to.Y - from.Y)) end
 
--- The world of the map, with nothing on it yet.
+-- Creates the scene of the map, still without towns and roads.
 function League:Make()
     self.world = Screen.Make("RenderTexture/LeagueMap")
     self.picture = Texture(1280, 720)
@@ -137,7 +137,7 @@ function League:Make()
     self.towns, self.drawn, self.stands = towns, nil, nil
 end
 
--- What stands on it. What has been drawn stays until the season has gone on.
+-- Draws roads and towns, unless nothing has changed since the last time.
 function League:Draw()
     if not alive(self.world) then self:Make() end
     self.world.Active = true
@@ -149,8 +149,8 @@ function League:Draw()
     self.towns:Refresh()
 end
 
--- The first picture of the map takes longest: it is made before anybody asks for it. Nobody waits while the island is read;
--- then it is drawn alone, and with its towns after that.
+-- The first image of the map takes longest, so it is made in advance, in three steps: loading the island, drawing it alone, and
+-- adding its towns.
 function League:Prepare()
     if not alive(self.world) then
         self:Make()
@@ -177,24 +177,24 @@ function League:Map(leaves)
     if self.stands == self.drawn then return end
     self.stands = self.drawn
     local season, stops, round, marker = Club.now.season, Stops(), Season.Round(), self.map.player
-    -- Whoever left while it was still on its way finds it here.
+    -- If the user left while the marker was on its way, it is at its destination now.
     Tween.StopAll(marker)
     marker.Scale = Vector3(1, 1, 1)
-    -- The first time after a match it comes along the road that has been played.
+    -- When the map is first opened after a match, the marker moves along the road that has been played.
     local comes = not leaves and round > 0 and self.seen ~= season.no .. "/" .. round
     self.seen = season.no .. "/" .. round
     Put(marker, Town(stops[comes and round or round + 1]))
     if comes then self.map:DOPath("played", "2") end
 end
 
--- A town: the eleven of its club, or the scout who waits there.
+-- The user has clicked a town: opens the line-up of its club, or the player whom the scout has found there.
 function League:Visit(id)
     if Club.now.scout and Club.now.scout.from == id then return Screen.Open("Card") end
     self:Look(id)
 end
 
--- It waves over the town where a scout has found somebody, until he has reported. It hangs over the picture of the map,
--- which rests.
+-- A flag waves over the town where the scout has found a player, until the user has decided. It is on the panel above the image
+-- of the map, which is not rendered while nothing changes.
 function League:Flag()
     local scout, holder = Club.now.scout, self.ui:Find(Node, "flags")
     local flag = alive(self.flag) and self.flag or nil
@@ -210,7 +210,7 @@ function League:Flag()
     self.map:Init(self.world:Find(Node, "table/map/ways"))
 end
 
--- Where a point of the map is seen on the panel.
+-- Converts a point of the map to a position on the panel.
 function League:Seen(at)
     local image = self.ui:Find(Image, "map")
     local place = self.world:Find(Node, "table").WorldPosition + Vector3(at.X / 100, at.Y / 100, 0)
@@ -218,7 +218,7 @@ function League:Seen(at)
     return image.At + Vector2(seen.X / self.picture.Width * image.Size.X, seen.Y / self.picture.Height * image.Size.Y)
 end
 
--- From the panel's picture to that of the map's camera.
+-- Converts the position of a pointer on the panel to the image of the map's camera.
 function League:Point(pointer)
     local image = self.ui:Find(Image, "map")
     local at = image:ToLocal(pointer.Screen)
@@ -229,7 +229,7 @@ local function Clear(node)
     for _, child in ipairs(node.Children) do child:Destroy() end
 end
 
--- The map needs many of a few pieces: their layouts are looked up once. Gives back what makes one of them.
+-- The map needs many copies of a few pieces, so their layouts are only looked up once. Returns a function that creates one.
 local function Pieces(...)
     local names, moulds = { ... }, {}
     LuaHelper.GetResManager():LoadMould("League", names, function(found)
@@ -242,7 +242,7 @@ local function Pieces(...)
     end
 end
 
--- `names`: where a name lies on the map; a road ends before it and goes on behind it.
+-- `names`: where the names of the towns are. Roads are interrupted there.
 function League:Roads(names)
     local function IsBelowName(point)
         for _, name in ipairs(names) do
@@ -269,7 +269,7 @@ function League:Roads(names)
                 local dot = Piece("Dot", way):Find(Image)
                 Put(dot.Node, point)
                 dot.Alpha = (i == #points or IsBelowName(point)) and 0 or round == Season.Round() + 1 and 0.95 or 0.3
-                -- Half way his arrow follows the bow.
+                -- Halfway, the marker's arrow turns with the curve.
                 if i == math.ceil(#points / 2) then dot.Node:Add(MapWayPoint).angle = Turn(point, points[#points]) end
             end
         end
@@ -279,16 +279,16 @@ function League:Roads(names)
     for _, point in ipairs(Bow(stops[Season.Round()], stops[Season.Round() + 1])) do Put(Node("point", played), point) end
 end
 
--- Gives back where their names lie.
+-- Adds the signs of the towns. Returns where their names are.
 function League:Signs()
-    -- A sign leans towards the camera: its name hides what is farther down on the map.
+    -- Signs lean towards the camera, so their names cover what is further south on the map.
     local below, high, margin = 26, 17, 5
     local names = {}
     local signs, fixture = self.world:Find(Node, "table/map/signs"), Season.Fixture()
     Clear(signs)
     local stops = Stops()
     local Piece = Pieces("Sign")
-    -- Those in the south stand before the others.
+    -- Signs in the south are in front of the others.
     table.sort(stops, function(a, b) return Towns[a].y > Towns[b].y end)
     for _, id in ipairs(stops) do
         local sign = Piece("Sign", signs):Find(Widget)
@@ -316,18 +316,18 @@ function League:Signs()
     return names
 end
 
--- Along the road to the next town; any key goes there at once.
+-- Moves the marker along the road to the next town, where the match begins. Any key skips the way.
 function League:Play()
     local fixture = Season.Fixture()
     local Begin
     function Begin()
-        -- Once, and not for somebody who has turned to something else on the way.
+        -- Only once, and not if the user has opened something else in the meantime.
         if self.skip ~= Begin then return end
         self.skip = nil
         Matches.Begin("league")
     end
     self.skip = Begin
-    -- It hangs over the picture, which comes nearer at the end.
+    -- The flag is above the image of the map, which is enlarged at the end.
     if alive(self.flag) then self.map:HideNpc(self.flag) end
     self.flag = nil
     local way = tostring(fixture.round)
@@ -347,7 +347,7 @@ function League:Hide()
     local walks = self.skip ~= nil
     self.skip = nil
     if not alive(self.world) then return end
-    -- Who leaves on the way to a match finds the map as it was before.
+    -- If the user leaves on the way to a match, the map is created anew next time, in its earlier state.
     if walks then self.world:Destroy() else self.world.Active = false end
 end
 

@@ -1,4 +1,4 @@
--- Before a match: the two who lead their sides, for three seconds or until a key is pressed.
+-- Presents the two captains before a match, for three seconds or until a key is pressed.
 local MacthReady = {}
 
 local seconds = 3

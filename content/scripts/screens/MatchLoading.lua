@@ -1,4 +1,4 @@
--- While something is loaded: a bar and one tip.
+-- The loading screen: a progress bar and a tip.
 local MatchLoading = {}
 
 local tips = 5
@@ -11,12 +11,12 @@ function MatchLoading:Show(ui)
     self:Sides(ui)
 end
 
--- Who meets whom, as soon as it is known; on the way back to the menus nobody does.
+-- Shows both teams as soon as they are known. On the way back to the menus there are none.
 function MatchLoading:Sides(ui)
     local sides = Matches.coming
     ui:Find(Widget, "sides").Visible = sides ~= nil
     if not sides then return end
-    -- Friends see the same: there the first one may be away.
+    -- Both friends see the same colours. The user's team comes first here, but may be the away team.
     local home = MatchModule.Kind == "friend" and Friendly.Side() == 1 and 2 or 1
     local worn = TeamLook.Meet(sides[home].shirts, sides[3 - home].shirts)
     for i, side in ipairs(sides) do
@@ -26,7 +26,7 @@ function MatchLoading:Sides(ui)
     end
 end
 
--- On the way to a match only marks are known, in percent: the bar glides from one to the next.
+-- While a match loads, only a few marks are known, in percent: the bar moves smoothly from one to the next.
 function MatchLoading:Update()
     local bar = self.mark and MatchLoading.Bar()
     if bar then bar.Value = bar.Value + (self.mark - bar.Value) * 0.08 end

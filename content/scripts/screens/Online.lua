@@ -1,4 +1,4 @@
--- Who is there to play?
+-- Friends, who can be invited to a match.
 local Online = { tab = "Online" }
 
 function Online:Show(ui)
@@ -14,7 +14,7 @@ function Online:Show(ui)
     self:Ask()
 end
 
--- On whose computer he is there, and what time it is with them if it is another one.
+-- Whose server the user is on, and the time there if it is another computer.
 function Online:TimerUpdate()
     if not alive(self.ui) or Screen.Now() ~= self then return end
     local main = LuaHelper.GetMainManager()
@@ -24,18 +24,18 @@ function Online:TimerUpdate()
         or time == "" and Words.Of("YourCodeOn", where) or Words.Of("YourCodeAt", where, time)
 end
 
--- The server may come back while he looks.
+-- The server may become available while the screen is open.
 function Online:Ask()
     self:Draw({ code = Network.IsOnline() and Network.Code() or nil })
     if Network.IsOnline() then Network.Send(MessageId.Friends, {}) end
 end
 
--- Again whenever a friend comes or goes.
+-- Called again whenever a friend comes or goes.
 function Online:Draw(answer)
     local ui, friends = self.ui, {}
     if not alive(ui) then return end
     self.answer, self.friends = answer, friends
-    -- Who waits for an answer comes first.
+    -- Friend requests that await an answer come first.
     for _, asking in ipairs(answer.asks or {}) do
         asking.asks = true
         table.insert(friends, asking)
@@ -49,13 +49,13 @@ function Online:Draw(answer)
     ui:Find(Text, "answer/code").Value = answer.code and FriendCode.Show(answer.code) or Words.Of(none)
     ui:Find(Text, "answer/how").Value = Words.Of(not answer.code and why or Network.IsHere() and "CodeHere" or "CodeHow")
     local list = ui:Find(ListView, "list")
-    -- A new friend's code is typed where the others stand.
+    -- The code of a new friend is entered in place of the list.
     ui:Find(Widget, "add").Visible, list.Visible = self.adds, not self.adds
     ui:Find(Text, "none").Visible = answer.friends ~= nil and #friends == 0 and not self.adds
     list.Render = function(i, row)
         local friend = friends[i + 1]
         local record = Club.now.friends[tostring(friend.user)] or { 0, 0, 0 }
-        -- Who keeps the name that is proposed shares it with others.
+        -- Users who keep the suggested name share it with others, so the code is shown, too.
         local code = called[friend.name] > 1 and friend.code and " " .. FriendCode.Show(friend.code) or ""
         row.Title, row.Icon = friend.name .. code, Club.Picture(friend.crest or 1)
         row:Find(Text, "record").Value = (friend.asks or not Club.now.friends[tostring(friend.user)]) and "" or string.format(
@@ -90,7 +90,7 @@ function Online:Add(on)
                 or answer.asks and "FriendAsked" or "FriendAdded")
             if Screen.Now() ~= self then return end
             if answer.ok then return self:Show(self.ui) end
-            -- A wrong one stays to be put right.
+            -- A wrong code stays, so that it can be corrected.
             local typed = text.Value
             self:Add(true)
             text.Value = typed
@@ -98,7 +98,7 @@ function Online:Add(on)
     end
 end
 
--- He has the own code, and wants to be a friend: only friends may invite.
+-- Somebody has the user's code and wants to be his friend. Only friends can send invitations.
 function Online:Meet(friend)
     Screen.Ask(Words.Of("FriendAsks", friend.name), Words.Of("FriendMay"), function()
         Network.Ask(MessageId.AddFriend, { user = friend.user }, function(answer)
@@ -129,11 +129,11 @@ end
 
 function Online:Hints()
     if self.adds then return { { key = "Enter", pad = "A", text = "HintAddFriend" } } end
-    -- Without a server there is nobody to ask.
+    -- Without a server, the user can only reconnect.
     if not self.answer.code then return { { key = "R", pad = "X", text = "ReConnect", call = Network.OnReconnectBlock } } end
     local hints = { { key = "N", pad = "X", text = "HintAddFriend", call = function() self:Add(true) end } }
     if #self.friends > 0 then
-        -- Who wants to be a friend gets an answer before a match.
+        -- Friend requests have to be answered first.
         table.insert(hints, 1, { key = "Enter", pad = "A", text = self.friends[1].asks and "HintChoose" or "Play" })
         table.insert(hints, { key = "X", pad = "Y", text = "HintRemoveFriend", call = function() self:Remove() end })
     end

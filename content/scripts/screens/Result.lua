@@ -1,10 +1,10 @@
--- How did it end?
+-- The result of a match.
 local Result = {}
 
--- Texts of the figures, in the order in which the report has them: own side, other side.
+-- Texts of the statistics, in the order of the report: the user's team first, then the opponents.
 local figures = { "Possession", "ShotsAtGoal", "FoulsAndOffsides", "Corners", "FreeKicks", "PassPercent" }
 
--- "12(5)" and "54%" begin with the number that counts.
+-- The leading number of figures such as "12(5)" and "54%".
 local function Number(text) return tonumber(tostring(text):match("^%d+")) or 0 end
 
 function Result:Show(ui, report)
@@ -33,10 +33,10 @@ function Result:Show(ui, report)
     ui:Find(Image, "side/man").Visible = best ~= nil
     local pose = report.news.trophy and "trophy" or lead > 0 and "cheer" or "crossed"
     local up = report.news.trophy or report.news.up
-    -- The music steps back for it. A draw says nothing.
+    -- The music becomes quieter for this sound. A draw has none.
     local sound = up and "title" or lead > 0 and "won" or lead < 0 and "lost"
     if sound then LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/" .. sound, true) end
-    -- As he has just played: against a side in the same colour that was another shirt.
+    -- The shirt that he has just worn, which was not the first one if the opponents had the same colour.
     local worn = best and best.man.role == 1 and report.own.keeper or report.own.shirt
     if best then Stage.Show(ui:Find(Image, "side/man"), best.man, pose, worn) end
 
@@ -50,17 +50,17 @@ function Result:Show(ui, report)
     go.Focused = true
 end
 
--- His mark, and what he did more than all others.
+-- His rating, and what he did more often than everybody else.
 function Result:Praise(best)
     local words = { Words.Of(best.ofAll and "ManOfTheMatch" or "OurBestMan", string.format("%.1f", best.rating)) }
     for _, deed in ipairs(best.praise) do table.insert(words, Words.Of(deed)) end
     return Words.List(unpack(words))
 end
 
--- Figures count up, one after the other.
+-- Counts the figures up, one after the other.
 function Result:Count(text, to, place)
     local tween = TweenUtils.TweenFloat(0, to, 0.6, function(value)
-        -- Who goes on at once does not wait for the last figure.
+        -- The user may have left the screen already.
         if alive(text) then text.Value = math.floor(value + 0.5) end
     end)
     TweenUtils.SetDelay(tween, place * 0.1)
@@ -75,7 +75,7 @@ function Result:Row(i, title, own, other)
     local most = tostring(own):find("%%") and 100 or math.max(a, b, 1) * 1.25
     for side, value in ipairs { a, b } do
         local bar = row:Find(Image, "bar" .. side)
-        -- What they wore: nobody takes one side for the other.
+        -- The colours that both teams have just worn, so that nobody confuses them.
         bar.Color = TeamLook.ColorOf((side == 1 and self.report.own or self.report.other).shirt)
         bar.Fill = 0
         Tween.Run(bar, 0.6, function(part) bar.Fill = value / most * part end, Ease.OutCubic):Delay(i * 0.1)
@@ -86,7 +86,7 @@ function Result:Hide()
     Stage.Clear(self.ui:Find(Image, "side/man"))
 end
 
--- Who still passed or shot at the last whistle has not read it yet.
+-- Keys pressed just after the final whistle were still meant for a pass or a shot.
 function Result:Leave(screen)
     if not self.fresh then Matches.Leave(screen) end
 end

@@ -1,8 +1,8 @@
--- How do I like it?
+-- The settings, also during a match.
 local Settings = { tab = "Settings", pages = { "Match", "Picture", "Sound", "Keys", "About" } }
 
 local function Set() return LuaHelper.GetMatchSetting() end
--- From silence to as loud as it is. What was switched off as a whole is heard again with the first step up, and nothing else.
+-- A volume from silent to full. If all sounds were switched off, the first step up switches on this one and no other.
 local function Volume(text, of, isOn, switch)
     local set = Set()
     return {
@@ -14,7 +14,7 @@ local function Volume(text, of, isOn, switch)
             end
             set:SetVolume(of, to)
             if not isOn() then switch(true) end
-            -- So loud.
+            -- Plays a sound at the new volume.
             if of == "Match" then LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/click") end
         end,
     }
@@ -28,11 +28,11 @@ local function Switch(text, get, set)
 end
 
 local languages = { "english", "chinese" }
--- Percent of the window at each side.
+-- Overscan margin on each side, in percent of the window.
 local edges = { 0, 2, 4, 6, 8, 10 }
 
--- What each page offers: the texts of its values, which one holds now (from 1), and how to change it.
--- `before`: only before a match.
+-- The rows of each page: texts of the values, the index of the current value from 1, and a function that changes it. `before`:
+-- not available during a match.
 local choices = {
     Match = function()
         local set = Set()
@@ -50,7 +50,7 @@ local choices = {
             Switch("SetStamina", function() return set.DamageNumShowMode end, function(on) set:SetDamageNumShow(on) end),
             Switch("SetHelp", function() return set.AutoMode end, function(on) set:SetAutoMode(on) end),
         }
-        -- Nobody else has a stick on his screen.
+        -- Only for users with a touchscreen.
         if set.HasTouched then
             table.insert(rows, { text = "SetStick", values = { "Stick1", "Stick2" }, about = "SetStickAbout",
                 get = function() return set.JoystickType + 1 end, set = function(i) set:SetJoystickType(i - 1) end })
@@ -105,21 +105,21 @@ local choices = {
         return {
             Volume("SetMusic", "Music", function() return set.BgMusicMode end, function(on)
                 set:SetBgMusic(on)
-                -- On the pitch the crowd sings.
+                -- During a match the crowd sings instead.
                 if not Settings.inMatch then Game.Music() end
             end),
             Volume("SetCrowd", "Crowd", function() return set.MusicMode end, function(on) set:SetMusic(on) end),
             Volume("SetEffects", "Match", function() return set.MusicMode end, function(on) set:SetMusic(on) end),
         }
     end,
-    -- Things to read and to do.
+    -- Texts to read, and actions.
     About = function()
         local account = LuaHelper.GetGameSDKManager()
         local function Player(i)
             local club = account and account:GetClubOf(i - 1) or ""
             return club ~= "" and club or Words.Of("PlayerNo", i)
         end
-        -- What the last news was about.
+        -- The title of the latest news.
         local function Newest()
             local main = LuaHelper.GetMainManager()
             return alive(main) and main:GetBannerConfig() or ""
@@ -139,7 +139,7 @@ local choices = {
             { text = "SignOut", about = "SignOutAbout", act = function()
                 Screen.Ask(Words.Of("SignOutAsk"), Words.Of("SignOutCt"), function() account:OnLogOut() end)
             end },
-            -- Left and right choose who, Enter means it.
+            -- Left and right select an account, Enter switches to it.
             { text = "SetPlayer", about = "SetPlayerAbout", values = { 1, 2, 3, 4 }, say = Player,
                 get = function() return Settings.player + 1 end, set = function(i) Settings.player = i - 1 end,
                 act = function()
@@ -157,7 +157,7 @@ local choices = {
     end,
 }
 
--- What the keys do, two of them in a line. Most can be chosen; who changes how he runs is asked for four.
+-- What the keys do, two in a line. Most of them can be changed. For running, the user is asked for four keys.
 local keys = {
     { "Move", "Up", "Left", "Down", "Right" }, { "KeySprint", "Sprint" }, { "KeyPass", "Pass" }, { "KeySwitch", "Switch" },
     { "KeyThrough", "Through" }, { "Slide", "Sliding" }, { "KeyHigh", "LongPass" }, { "KeyKeeper", "Keeper" },
@@ -167,7 +167,7 @@ local keys = {
 
 local pages = Settings.pages
 
--- From the pause of a match: without tabs, beside the match itself.
+-- Opens the settings from the pause menu: without tabs, beside the match.
 function Settings.InMatch()
     Settings.inMatch, Settings.tab, Settings.pages, Settings.page = true, nil, { "Match", "Picture", "Sound", "Keys" }, "Match"
     Screen.Open("Settings")
@@ -183,7 +183,7 @@ end
 function Settings:Back()
     if self.asks then return self:Ask() end
     if self.names then return self:Name(false) end
-    -- What is read closes first.
+    -- An open text closes first.
     local reading = self.ui:Find(Widget, "reading")
     if reading.Visible then
         reading.Visible = false
@@ -194,7 +194,7 @@ function Settings:Back()
     return true
 end
 
--- What the club is called from now on. Enter or the button takes it.
+-- Changes the name of the club. Enter or the button confirms it.
 function Settings:Name(on)
     local name = self.ui:Find(Widget, "name")
     self.names, name.Visible, self.ui:Find(ListView, "list").Visible = on, on, not on
@@ -239,7 +239,7 @@ function Settings:Turn()
     self:Mark(list)
 end
 
--- What the server has to say, beside the list.
+-- Shows a text from the server beside the list.
 function Settings:Read(which, title)
     LuaHelper.ReadAgreement(which, function(text)
         if Screen.Now() ~= self or self.page ~= "About" then return end
@@ -259,7 +259,7 @@ function Settings:Row(i, row)
     if choice.volume then return self:Volume(choice, row) end
     local function Value() return choice.say and choice.say(choice.get()) or Words.Of(choice.values[choice.get()]) end
     if not choice.values then
-        -- Left and right read on.
+        -- Left and right scroll the text.
         row.Turned = function(way)
             local pane = self.ui:Find(Widget, "reading/pane")
             pane.Scroll = pane.Scroll + Vector2(0, way * (pane.Size.Y - 60))
@@ -272,7 +272,7 @@ function Settings:Row(i, row)
         choice.set((choice.get() - 1 + way) % #choice.values + 1)
         row:Find(Text, "value").Value = Value()
         if choice.text == "SetCamera" then MenuStage.Look("Camera" .. choice.get()) end
-        -- Another picture of the same.
+        -- To show the change in the stadium behind the panel.
         if self.page == "Picture" and Club.now then MenuStage.Wear(Club.Colour()) end
         self:Mark(self.ui:Find(ListView, "list"))
     end
@@ -281,7 +281,7 @@ function Settings:Row(i, row)
     row:Find(Widget, "more").Clicked = function() row.Turned(1) end
 end
 
--- Left and right, or the mouse on the bar.
+-- Can be changed with left and right, or with the mouse on the bar.
 function Settings:Volume(choice, row)
     local bar, value = row:Find(Slider, "bar"), row:Find(Text, "value")
     local function Show() bar.Value, value.Value = choice.get(), Words.Of("Percent", choice.get() * 10) end
@@ -292,17 +292,17 @@ function Settings:Volume(choice, row)
     Show()
     bar.Changed = function() Set(math.floor(bar.Value + 0.5)) end
     row.Turned = function(way) Set(choice.get() + way) end
-    -- A click only chooses the row.
+    -- A click only selects the row.
     row.Clicked = function() end
 end
 
--- A friend may end the match while they are open: the menus want them with all their pages.
+-- A friend may end the match while the settings are open. In the menus they need all their pages again.
 function Settings:Hide()
     if self.inMatch then self.inMatch, self.tab, self.pages = nil, "Settings", pages end
     MenuStage.Play(0)
 end
 
--- The arrows stand beside the value that left and right would change.
+-- Shows arrows beside the value that left and right would change.
 function Settings:Mark(list)
     for i = 0, list.Count - 1 do
         local row, on = list:RowAt(i), i == list.Selected and self.rows[i + 1].values ~= nil
@@ -336,7 +336,7 @@ function Settings:Keys()
                 self:Keys()
                 Screen.Tell("KeysAreAsAtFirst")
             elseif key[2] ~= "Pause" then
-                -- The key that asks is not yet the answer.
+                -- The key that has opened the question is not the answer.
                 self.opened = Input.Newest
                 self:Ask(key, 2)
             end
@@ -345,7 +345,7 @@ function Settings:Keys()
     list.Count = #keys
 end
 
--- Waits for the key that is to do this; without one the question goes.
+-- Asks for a new key for this action. Without an action, closes the question.
 function Settings:Ask(key, at)
     local ask, asked = self.ui:Find(Widget, "ask"), self.asks
     self.asks = key and { key = key, at = at }
@@ -357,7 +357,7 @@ function Settings:Ask(key, at)
     return true
 end
 
--- A key that is chosen does nothing else.
+-- A key that answers the question does nothing else.
 function Settings:Hears()
     if not self.asks then return false end
     local newest, asks, opened = Input.Newest, self.asks, self.opened

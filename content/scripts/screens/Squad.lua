@@ -1,4 +1,4 @@
--- Who are they? How do we play? What do we wear?
+-- The squad, on three pages: its players, the line-up, and the shirts.
 local Squad = { tab = "Squad", pages = { "Men", "LineUp", "Shirts" } }
 
 local parts = { Men = "men", LineUp = "lineup", Shirts = "shirts" }
@@ -19,7 +19,7 @@ function Squad:Page()
     return self.page == "Men" and SquadMen or self.page == "LineUp" and SquadLineUp or SquadShirts
 end
 
--- The man whom the page shows first is dressed before anybody asks for him: that takes longest.
+-- Prepares the player whom the page shows first, because his model takes longest.
 function Squad:Prepare(ui)
     local man = ui:Find(Image, "men/man")
     Stage.Show(man, LineUp.Men()[1], "crossed")
@@ -28,7 +28,7 @@ function Squad:Prepare(ui)
     end)
 end
 
--- Nobody stays picked up.
+-- Ends swaps that have been started, and releases the players of both images.
 function Squad:Leave()
     SquadMen.picked = nil
     SquadLineUp:Hide()

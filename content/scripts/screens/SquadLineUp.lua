@@ -1,22 +1,23 @@
--- The line-up: shirts on the own pitch, the bench beside it. A shirt is picked up with Enter and put down the same way, or
--- dragged.
+-- Page of the squad: the line-up, as shirts on the pitch with the bench beside it. Enter picks up a shirt and puts it down again.
+-- It can also be dragged.
 local SquadLineUp = {}
 
--- From a place in a formation to metres on the pitch, and from there to the size of a shirt. The keeper stands on his line,
--- and who leads the attack so far ahead that nobody behind him covers his name.
+-- The position on the pitch of a slot in a formation, in metres, and the size of a shirt there. The goalkeeper is on his line,
+-- and forwards are so far ahead that nobody behind them covers their names.
 local function Spot(slot)
     local ahead = slot.role == 1 and -50 or math.max(-34, -43 + (slot.x + 1) * 38)
     return Vector3(ahead + (slot.x > 0.69 and 6 or slot.x > 0.5 and -8 or 0), 0, slot.y * 37)
 end
 local function Wide(spot) return (30 + MenuStage.Scale(spot) * 4.2) / 60 end
 local bench = { right = 100, y = 160, step = 76, column = 84, size = 0.87 }
--- So many percent a man has to be worth in a place that is his.
+-- The percentage of his abilities from which a position counts as a player's own.
 local suits = 97
--- Where his feet are in the picture of a shirt.
+-- Where his feet are in the image of a shirt.
 local feet, standing = Vector2(0.5, 0.74), Vector2(42, 72)
--- Picked up it is larger and higher, and hangs beside the man whose place it might take.
+-- A shirt that was picked up is larger and higher, beside the player whose position it might take.
 local larger, lifted, beside = 1.22, 26, Vector2(46, -30)
--- Pixels before a press becomes a drag, how near to a man it has to end, and the seconds in which shirts change places.
+-- Pixels before a press becomes a drag, the maximum distance from a player where it may end, and seconds in which shirts swap
+-- places.
 local drag, near, glide = 8, 95, 0.25
 
 local function Cloth(shirt, colour, man, size, up)
@@ -26,24 +27,24 @@ local function Cloth(shirt, colour, man, size, up)
     cloth.At = standing - Vector2(0, cloth.Size.Y / 2 + (up or 0))
 end
 
--- A man of any club in his place on the pitch.
+-- Shows a player of any club in his position on the pitch.
 function SquadLineUp.Dress(shirt, man, slot, colour)
     local at = Spot(slot)
     Cloth(shirt, colour, man, Wide(at))
     shirt.At, shirt:Find(Text, "name").Value = MenuStage.At(at), man.name
 end
 
--- Whom the league brings next, with the names of their style and formation; empty after the last match.
+-- The next opponent in the league, with the names of its style and formation. Empty after the last match.
 local function Coming()
     local fixture = Season.Fixture()
     local id = fixture and fixture.other
     return id and { club = id, style = Styles[Season.Style(id)].name, form = Squads[id].form } or {}
 end
 
--- Whether a choice answers theirs.
+-- Whether a choice counters theirs.
 local function Meets(choice, theirs) return theirs ~= nil and choice.answers == theirs end
 
--- Of those on the bench whoever may become the best, and whose place he could take.
+-- The player on the bench who may become the best one, and whose position he could take.
 local function Hopeful()
     local best
     for _, man in ipairs(LineUp.Bench()) do
@@ -77,7 +78,7 @@ function SquadLineUp:Show(ui, fresh)
         now.eleven.style = (now.eleven.style - 1 + way) % #Styles + 1
     end, function()
         local style, coming = Styles[now.eleven.style], Coming()
-        -- It may be the other way round.
+        -- It may be the opponents' style that counters ours.
         if coming.club and Meets(Styles[Season.Style(coming.club)], style.name) then
             return Words.Of("AnsweredBy", Club.Town(coming.club))
         end
@@ -101,8 +102,8 @@ function SquadLineUp:Show(ui, fresh)
     end)
 end
 
--- Left and right change it, Enter takes the next. `change`: false while there is only one. `about`: a sentence about what is
--- chosen now.
+-- A row with a choice. Left and right change it, Enter takes the next one. `change`: false if there is only one. `about`: returns
+-- a sentence about the current one.
 function SquadLineUp:Choice(widget, change, about)
     widget.Turned = change and function(way)
         change(way)
@@ -118,7 +119,7 @@ end
 
 function SquadLineUp:Say(text) self.ui:Find(Text, "why").Value = text end
 
--- Another first or second move. The first one's coach is in charge; a second one is not needed.
+-- Chooses another first or second move. The coach of the first one is in charge; a second one is optional.
 function SquadLineUp:Move(place, way)
     local eleven, free = Club.now.eleven, place == 2 and { 0 } or {}
     for _, move in ipairs(Matches.Moves()) do
@@ -129,7 +130,7 @@ function SquadLineUp:Move(place, way)
         if move == (eleven.moves[place] or 0) then at = i end
     end
     local chosen, first, second = free[(at - 1 + way) % #free + 1], eleven.moves[1], eleven.moves[2]
-    -- What was second makes way for the first.
+    -- If the new first move was the second one, the two swap.
     if place == 1 then first, second = chosen, second ~= chosen and second or second and first
     else second = chosen > 0 and chosen or nil end
     eleven.moves, eleven.coach = { first, second }, Moves[first].coach
@@ -142,7 +143,7 @@ function SquadLineUp:Changed()
     Screen.Hints()
 end
 
--- Where everybody is to be seen: the eleven, then the bench.
+-- Where all shirts are on the screen: the eleven, then the bench.
 function SquadLineUp:Places()
     local places, slots = {}, LineUp.Slots()
     for i, man in ipairs(LineUp.Men()) do
@@ -155,12 +156,12 @@ function SquadLineUp:Places()
         local at = Vector2(self.size.X - bench.right - column * bench.column, bench.y + row * bench.step)
         table.insert(places, { man = man, at = at, size = bench.size })
     end
-    -- Those in front are drawn over those behind.
+    -- Players in front are drawn over those behind them.
     table.sort(places, function(a, b) return a.at.Y < b.at.Y or a.at.Y == b.at.Y and a.man.id < b.man.id end)
     return places
 end
 
--- Every man keeps his shirt, so that it can glide to another place.
+-- Every player keeps his shirt, so that it can move smoothly to another position.
 function SquadLineUp:Draw()
     local ui, holder = self.ui, self.ui:Find(Widget, "shirts")
     if self.holder ~= holder then self.holder, self.shirts = holder, {} end
@@ -197,7 +198,7 @@ function SquadLineUp:Wear(known)
     local shirt, man = known.shirt, known.man
     shirt.Pivot, shirt.Plated, shirt.Touchable = feet, false, self.picked ~= man.id
     local name = shirt:Find(Text, "name")
-    -- Who is dragged leaves it readable whose place he takes.
+    -- The name of a dragged player is hidden, so that the name below him can be read.
     name.Value, name.Visible = man.name, self.dragged ~= man.id
     shirt:Find(Image, "cloth").Gray = man.out > 0
     shirt.Entered = function() self:Point(known) end
@@ -206,7 +207,7 @@ function SquadLineUp:Wear(known)
     self:Mark(known, shirt.Focused)
 end
 
--- To another place, in another size. A shirt that was not there yet is there at once.
+-- Moves a shirt smoothly to another position and size. A new shirt appears there at once.
 function SquadLineUp:Glide(known, at, size)
     local shirt, from, before, up = known.shirt, known.now, known.wide, 0
     if self.picked == known.man.id then size, up = size * larger, lifted end
@@ -219,7 +220,7 @@ function SquadLineUp:Glide(known, at, size)
     if from and (from ~= at or before ~= size) then Tween.Run(shirt, glide, Step, Ease.OutCubic) else Step(1) end
 end
 
--- The place of whoever was picked up: who chooses it puts him back.
+-- Marks the original position of the player who was picked up. Choosing it puts him back.
 function SquadLineUp:Ring()
     local ring, known = self.ui:Find(Image, "ring"), self.shirts[self.picked or self.dragged or 0]
     ring.Visible = known ~= nil
@@ -229,7 +230,7 @@ function SquadLineUp:Ring()
     ring.Entered = function() self:Hover(known.home) end
 end
 
--- Where the chosen move begins, while somebody is moved.
+-- Shows where the chosen move begins, while a player is being moved.
 function SquadLineUp:Zone()
     local zone, on = self.ui:Find(Widget, "zone"), (self.picked or self.dragged) ~= nil
     local colour, corner = Club.Colour(), 0
@@ -263,7 +264,7 @@ function SquadLineUp:Moves()
         local name = ui:Find(Text, "wants/role" .. i)
         name.Value, name.Color = Words.Of("Short" .. Roles[role].name), filled and "#fff" or "#aeb8c8"
     end
-    -- A hundred percent it is worth without him, too.
+    -- Without this player, it would still be worth a hundred percent.
     local whole, skilled = made:GetTotalAddPerkValue() - 100, made:GetTotalSkillAddPerkValue()
     ui:Find(Text, "fits").Value = not made.isActived and Words.Of("FitIt", count)
         or Words.Of(skilled > 0 and "FitSkilled" or "FitAll", whole, skilled)
@@ -273,7 +274,7 @@ function SquadLineUp:Moves()
     ui:Find(Text, "why").At = Vector2(64, more and 611 or 552)
 end
 
--- The name of the man in focus stands on the plate. Who plays out of position is seen from afar.
+-- The name of the player who has the focus is on a plate. Players out of position have their name in another colour.
 function SquadLineUp:Mark(known, on)
     local plate, name = known.shirt:Find(Image, "plate"), known.shirt:Find(Text, "name")
     local off = known.slot and Man.Fits(known.man, known.slot.role) < suits
@@ -292,14 +293,14 @@ function SquadLineUp:Point(known)
     local more = man.out > 0 and Words.Of("BannedNext") or fits < suits and Words.Of("OffPlace", fits)
     self:Say(more and about .. "\n" .. more or about)
     if not self.picked then return end
-    -- What the one who was picked up would be worth there.
+    -- How well the player who was picked up would fit there.
     local picked = self.shirts[self.picked].man
     local role = known.slot and known.slot.role
     if role then self:Say(Words.Of("WouldBe", picked.name, Words.Role(role), Man.Fits(picked, role))) end
     self:Hover(known.home + beside)
 end
 
--- Who was picked up hangs there.
+-- Moves the player who was picked up to this position.
 function SquadLineUp:Hover(at)
     local known = self.shirts[self.picked or 0]
     if not known then return end
@@ -322,7 +323,7 @@ function SquadLineUp:Swap(first, second)
     self.picked, self.dragged = nil, nil
     if done then Club.Save() else Screen.Tell(why) end
     self:Draw()
-    -- He is the one whom the player thinks of.
+    -- The focus stays on the player whom the user has moved.
     self.shirts[first].shirt.Focused = true
     Screen.Hints()
     if done then Guide.Did("swap") end
@@ -342,7 +343,7 @@ function SquadLineUp:Press(known, pointer)
     LuaHelper.GetCardDragDropManagerInst():StartDrag(known.shirt, known.man.id, pointer.Id)
 end
 
--- The man whose place is nearest to a shirt that is dragged.
+-- The player whose position is nearest to a shirt that is being dragged.
 function SquadLineUp:Nearest(id)
     local shirt, best, least = self.shirts[id].shirt, nil, near * near
     local middle = shirt.At + Vector2(0, 24)
@@ -356,7 +357,7 @@ end
 
 function SquadLineUp:Drop(id)
     local known, other = self.shirts[id], self:Nearest(id)
-    -- From where it was let go it glides into its place.
+    -- It moves smoothly from where it was dropped.
     known.shirt.Pivot, known.now = feet, known.shirt.At + Vector2(0, 24)
     if other then
         LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/click")
@@ -366,18 +367,18 @@ function SquadLineUp:Drop(id)
     self:Draw()
 end
 
--- Each tick while this page shows.
+-- Called in every tick while this page is open.
 function SquadLineUp:Update()
     if not alive(self.holder) then return end
-    -- His name loses its plate once the focus has gone elsewhere.
+    -- The name loses its plate when the focus has moved on.
     local pointed = self.pointed
     if pointed and not self.picked and alive(pointed.shirt) and not pointed.shirt.Focused then
         self:Mark(pointed, false)
         self.pointed = nil
     end
-    -- The coach speaks where the sentence stands.
+    -- The guide's text is in the same place.
     self.ui:Find(Text, "why").Visible = not Guide.Talks()
-    -- Arrows stand in what left and right would change.
+    -- Arrows mark the row that left and right would change.
     local beside = false
     for _, name in ipairs { "style", "move", "also" } do
         local row = self.ui:Find(Widget, name)
@@ -385,14 +386,14 @@ function SquadLineUp:Update()
         row:Find(Image, "less").Visible, row:Find(Image, "more").Visible = turns, turns
         beside = beside or row.Focused
     end
-    -- The formation that is played stays marked, wherever the focus was last.
+    -- The current formation stays selected, wherever the focus was last.
     local forms, chosen, inside = self.ui:Find(ListView, "forms"), 0, false
     for i, form in ipairs(LineUp.Forms) do
         if form == Club.now.eleven.form then chosen = i - 1 end
         inside = inside or forms:RowAt(i - 1).Focused
     end
     if not inside and forms.Selected ~= chosen then forms.Selected = chosen end
-    -- Enter means something else there.
+    -- Enter has another meaning there.
     beside = beside or inside
     if self.beside ~= beside then
         self.beside = beside

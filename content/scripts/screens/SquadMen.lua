@@ -1,11 +1,12 @@
--- The men: who they are and what they can do.
+-- Page of the squad: its players, and what they can do.
 local SquadMen = {}
 
--- What stands at the six corners of the web, from the top on, by its place among a man's abilities. Keepers show how they keep.
+-- The abilities at the six corners of the radar chart, from the top on, as indices of `a`. Goalkeepers show "Keep" instead of
+-- "Shoot".
 local corners = { 1, 5, 6, 4, 3, 2 }
 local lowest, highest, radius = 30, 95, 112
 local clear = "#0b111c00"
--- Keepers stand further back: padded as they are they would cover the figures beside them.
+-- Goalkeepers are further away. In their padding, they would otherwise cover the figures beside them.
 local padded = 1.2
 
 function SquadMen.Web(radar, man, colour)
@@ -26,7 +27,7 @@ function SquadMen.Web(radar, man, colour)
     LuaHelper.DrawRadarChart(radar, radius, shares, colour * Color(1, 1, 1, 0.6), colour * Color(1, 1, 1, 0.95))
 end
 
--- The eleven by their places, then the bench.
+-- The eleven by position, then the bench.
 local function Order()
     local men = LineUp.Men()
     for _, man in ipairs(LineUp.Bench()) do table.insert(men, man) end
@@ -76,7 +77,7 @@ function SquadMen:ShowMan(man)
     if man.out > 0 then skill, does = Words.Of("IsBanned"), Words.Of("BannedNext")
     elseif man.skill > 0 then skill, does = Words.Of("Skill" .. man.skill), Words.Of("SkillDoes" .. man.skill)
     elseif #man.tech > 0 then skill = Words.Of("Tech" .. man.tech[1]) end
-    -- What else he brings.
+    -- His other strengths.
     local more = { does ~= "" and does or nil }
     for _, tech in ipairs(man.tech) do
         local what = Words.Of("TechDoes" .. tech)
@@ -91,7 +92,7 @@ function SquadMen:ShowMan(man)
     ui:Find(Text, "who/skill").Value, ui:Find(Text, "who/does").Value = skill, table.concat(more, "\n")
 end
 
--- First one, then the other: they change places.
+-- Swaps two players who are chosen one after the other.
 function SquadMen:Choose(man)
     if not self.picked then self.picked = man
     else

@@ -1,4 +1,4 @@
--- The shirts: three of six. The first is worn unless it clashes with the other side's.
+-- Page of the squad: its three shirts, out of six. The first is worn unless it clashes with the opponents'.
 local SquadShirts = {}
 
 local shirts = { 1, 2, 3, 4, 5, 6 }
@@ -25,12 +25,12 @@ function SquadShirts:Show(ui)
     Stage.Show(ui:Find(Image, "man"), Club.Man(Club.now.eleven.captain), "crossed")
 end
 
--- The captain wears what is pointed at.
+-- The captain tries on the shirt that has the focus.
 function SquadShirts:Try(shirt)
     Stage.Wear(self.ui:Find(Image, "man"), shirt)
 end
 
--- It comes first; the last of the three goes.
+-- Makes this shirt the first one. The last of the three is dropped.
 function SquadShirts:Choose(shirt)
     local worn = { shirt }
     for _, one in ipairs(Club.now.shirts) do

@@ -1,7 +1,7 @@
--- What happens beside the pitch?
+-- The evenings of the story.
 local Story = { tab = "Story" }
 
--- How many league matches have to be played before each evening.
+-- The number of league matches that have to be played before each evening.
 Story.After = { 0, 5, 14 }
 
 function Story.Played()
@@ -9,13 +9,13 @@ function Story.Played()
     return (season.no - 1) * Season.Matches + #season.results
 end
 
--- The evening that waits to be told, or 0.
+-- The evening that is ready to be shown, or 0.
 function Story.Waiting()
     local evening = Club.now.story.next
     return Story.After[evening] and Story.Played() >= Story.After[evening] and evening or 0
 end
 
--- Who leads through each evening.
+-- The character who leads through each evening.
 local tellers = { "Halvard", "Orla", "Halvard" }
 
 function Story:Meet(evening)
@@ -25,7 +25,7 @@ function Story:Meet(evening)
     self.ui:Find(Text, "answer/how").Value = Words.Of("Evening" .. evening .. "About")
 end
 
--- Whether an evening can be seen, and when in words.
+-- Whether an evening can be seen, and a text that says when.
 local function When(evening)
     local following, left = Club.now.story.next, Story.After[evening] - Story.Played()
     if evening < following then return true, Words.Of("StorySeen") end
@@ -43,7 +43,7 @@ function Story:Show(ui)
         row:Find(Text, "when").Value = when
     end
     list.Chosen = function()
-        -- Who is being shown around hears the first one from the guide.
+        -- During the guide, the first evening is started by the guide.
         if list.Selected == 0 and Guide.Awaits("watch") then return Guide.Did("watch") end
         local open, when = When(list.Selected + 1)
         if open then
@@ -56,14 +56,14 @@ function Story:Show(ui)
         Screen.Hints()
     end
     list.Count = #Story.After
-    -- Who comes back from one of them finds it again. Whoever is shown around is to take the first.
+    -- After an evening, it stays selected. In the guide, the user is asked to choose the first one.
     local guided = Story.Waiting() == 0 and Club.now.seen.Evenings ~= true
     local first = self.watched or guided and 1 or math.min(Club.now.story.next, #Story.After)
     self.watched = nil
     list.Selected = first - 1
     list:RowAt(first - 1).Focused = true
     self:Meet(first)
-    -- An evening that waits is told by itself. Who comes without one is shown what the first was.
+    -- An evening that is ready starts by itself. Otherwise, the guide introduces the first one.
     if Story.Waiting() == 0 then Guide.Begin("Evenings", {}) end
 end
 
