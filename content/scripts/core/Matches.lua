@@ -104,7 +104,7 @@ local cups = { 3, 4, 1 }
 -- The situation at the start of a moment, with the earlier goals and their minutes, so that the scoreboard tells a story.
 local function Background(number)
     local stage = Stages[number]
-    -- A lead of two goals is not enough to win easily.
+    -- With `BecomeHard`, opponents get stronger while the user leads by two goals.
     local story = { StartTime = stage.start, InitScore = stage.score, TeamStrategy = true, BecomeHard = true,
         Task_1 = stage.tasks[1], Task_2 = stage.tasks[2], Task_3 = stage.tasks[3] }
     for rule, value in pairs(stage.rules) do story[rule] = value end
@@ -153,8 +153,8 @@ local function Scene(number)
     return scene
 end
 
--- The level also follows the difference in strength, by at most `harder` against stronger clubs and `easier` against weaker ones.
--- A club's first match is easier by `gentle`, and each further one by `less` less.
+-- The level follows the difference in strength, by at most `harder` against stronger clubs and `easier` against weaker ones. In a
+-- club's first match, it is lower by `gentle`; with every match played, this help shrinks by `less`.
 local harder, easier, gentle, less = 6, 12, 12, 3
 
 -- In League 1 opponents play better by `upper`, and by `each` for every title of the user's club, up to `tries` titles.

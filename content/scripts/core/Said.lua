@@ -91,7 +91,7 @@ function Said.Of(id, text)
     local read, answer = pcall(cjson.decode, text)
     local kind = messages[id]
     if read and type(answer) == "table" and (not kind or kind(answer)) then return answer end
-    print("The server's message " .. id .. " makes no sense.")
+    print("Ignored invalid message " .. id .. " from the server.")
 end
 
 return Said

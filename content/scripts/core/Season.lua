@@ -6,17 +6,15 @@ Season.Matches = 7
 Season.Clubs = 16
 -- The average strength of a club in each league.
 local mean = { 73, 67 }
--- By how much the other clubs improve at most, the seasons that a point takes, and how far a club's strength varies between
--- seasons.
+-- For the strength of the other clubs: the most that they gain over time, the seasons per point, and how far a club varies from
+-- season to season.
 local grown, slowly, swing = 10, 2, 3
--- In matches that are only simulated: chances of each team, and how many of a hundred are goals between equal teams, at least and
--- at most.
+-- For simulated matches: chances per team, and the percentage of them that are goals: between equal teams, at least, and at most.
 local chances, goes, least, most = 6, 22, 8, 50
 -- Home advantage, in points of strength.
 local athome = 2
 
--- The average strength of a league. The other clubs improve over the seasons, and a little with each title of the user's club in
--- League 1.
+-- The average strength of a league. It rises over the seasons, and with each title of the user's club in League 1.
 function Season.Mean(league)
     local season = Club.now.season
     return mean[league or season.league] + math.min(grown, season.titles + math.floor((season.no - 1) / slowly))

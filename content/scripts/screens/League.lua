@@ -347,7 +347,7 @@ function League:Hide()
     local walks = self.skip ~= nil
     self.skip = nil
     if not alive(self.world) then return end
-    -- If the user leaves on the way to a match, the map is created anew next time, in its earlier state.
+    -- If the user leaves on the way to a match, the map is rebuilt next time.
     if walks then self.world:Destroy() else self.world.Active = false end
 end
 
