@@ -25,7 +25,7 @@ public sealed class Captions
     public Captions(Widget place, Image shade)
     {
         (this.place, this.shade, plate) = (place, shade, place.Node.Need<Widget>("plate"));
-        // Otherwise its dark edge would show on the opposite side.
+        // Otherwise texture filtering shows its dark edge on the opposite side.
         if (shade.Texture != null) shade.Texture.Repeats = false;
     }
 

@@ -74,7 +74,7 @@ public abstract class MatchPart : Component
     {
         image.Visible = look.Crest != null;
         if (look.Crest == null) return;
-        // Otherwise a soft edge shows a thin line of the opposite one.
+        // Otherwise texture filtering shows a thin line of the opposite edge.
         (image.Texture, look.Crest.Repeats) = (look.Crest, false);
     }
 

@@ -84,8 +84,8 @@ public sealed class PauseMenu : MatchPart
         Offer(pausePanel, ("Continue", Continue), ("Settings", OpenSettings), ("Restart", Restart), ("Quit", OnClickGiveUpBtn));
         Node list = pausePanel.Need<Node>("list");
         if (MayGiveUp(match)) list.Need<Text>("Quit/title").Value = LTLocalization.GetText("GiveUpHere");
-        // The scripts that show the settings are only loaded together with the menus. Matches started from there can't be
-        // restarted.
+        // The scripts that show the settings are only loaded together with the menus. Matches started from there count, so they
+        // can't be restarted.
         list.Need<Widget>("Settings").Visible = Launch.IsFromMenus;
         list.Need<Widget>("Restart").Visible = !Launch.IsFromMenus && !match.Options.IsOnline && !IsLesson;
         hud.AskedReplay.Offer(list.Need<Widget>("Replay"));

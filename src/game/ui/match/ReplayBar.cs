@@ -179,7 +179,7 @@ public sealed class ReplayBar : MatchPart
         marksWanted = false;
         float way = hud.Menu.HasKeys ? 0 : ReadReplayKeys();
         PutReplayBar(way != 0 || isPause || isBtnPause);
-        // When the keys are released, the replay goes on. The same is true for keys that were still meant for the player.
+        // Playback stops only while the user scrubs. Keys still held from play do not count.
         replay!.IsPaused = isPause || isBtnPause || way != 0;
         if (replay.IsOver) WaitForRival(soon);
         int length = Math.Max(1, replay.MaxCount - replay.MinCount);

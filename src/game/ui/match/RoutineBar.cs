@@ -64,7 +64,7 @@ public sealed class RoutineBar : MatchPart
 
     internal void UpdateStrategy(bool live)
     {
-        // While the computer plays, the key does nothing, and a note that it does is in the same place.
+        // Hidden while the computer plays: the key would do nothing, and the note that the computer plays is in the same place.
         bool wanted = live && preCanActiveType > 0 && match.GetLocalInputController().IsManualControl()
             && GameSettings.Instance.TacticLineShowMode && !hud.Captions.IsShown && !IsCloseUp;
         strategyAlpha = Approach(strategyAlpha, wanted ? 1 : 0, QuickFade);
