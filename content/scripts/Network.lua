@@ -60,7 +60,7 @@ function Network.Code() return account and account.code end
 function Network.IsAsked() return asking > 0 end
 -- Whether the user is signed in on the server from another window.
 function Network.IsElsewhere() return elsewhere end
--- Whether he plays on the server of this computer.
+-- Whether the user plays on the server of this computer.
 function Network.IsHere() return Main().IP == here end
 
 -- Signing in
@@ -266,7 +266,7 @@ end
 local function StaysAway(changed)
     Stop()
     local plays = LuaHelper.GetMatchSetting():IsGameing()
-    -- He is asked when he signs in again, not in the middle of play.
+    -- The user is asked when he signs in again, not in the middle of play.
     if plays and changed then
         alone = true
         return Screen.Tell("ServerChanged")
@@ -306,7 +306,7 @@ end
 
 local function OnTicket(answer)
     if answer.error == "elsewhere" then return PlaysElsewhere() end
-    -- He is signed in already, and would be taken out of his match.
+    -- The user is signed in already, and would be taken out of his match.
     if line ~= "login" or not signing then return end
     Wait(waits)
     if answer.error then
@@ -349,7 +349,7 @@ function Network.OnReRequestLoginMsg()
             Main():UpdateLogUserInfo({ userName = club.name, userLevel = club.season.no })
             Network.Report("OnEnterGame")
         end
-        -- He had a club, and is about to be asked which town he wants.
+        -- The user had a club, and is about to be asked which town he wants.
         if damaged and not club then Screen.Letter(Words.Of("ClubLost"), { Words.Of("ClubLostWhy") }) end
         Friendly.TellMissed()
         Main():SetWaitLoginMsg(false)
@@ -440,7 +440,7 @@ local function WithLineUp(content)
 end
 
 function Network.Invite(friend)
-    -- He wants to play now, so new invitations are shown again, perhaps to a second match.
+    -- The user wants to play now, so new invitations are shown again, perhaps to a second match.
     invited = 0
     Network.Send(MessageId.Invite, WithLineUp { user = friend.user })
     Screen.Tell("Invited", friend.name)

@@ -265,7 +265,7 @@ function Club.Scout(draw, cup)
     -- If the squad is full, the new player must be better than somebody who could leave.
     local _, gain, worth = LineUp.Rival(man)
     if #Club.now.men >= Club.Most and gain <= 0 and Man.Reach(man) <= worth then return end
-    -- He replaces a player who still waits only if he is better.
+    -- A player who is still waiting is only replaced by a better one.
     local waits = Club.now.scout
     if waits and Man.Strength(waits) >= Man.Strength(man) then return end
     Club.now.scout = man

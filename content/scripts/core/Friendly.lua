@@ -61,7 +61,7 @@ local function PlaysOwn() return LuaHelper.GetMatchSetting():IsGameing() and not
 
 -- Starts the match. `back`: it is already running, and this machine catches up.
 function Friendly.Called(answer)
-    -- He has invited a friend and then started something else. A match that is already running goes on without him.
+    -- The user has invited a friend and then started something else. A match that is already running goes on without him.
     if PlaysOwn() then
         call = nil
         return answer.back or Network.Send(MessageId.Answer, { user = answer.rival.user, yes = false })

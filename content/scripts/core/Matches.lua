@@ -195,7 +195,7 @@ local function Suits(offer)
     return level >= 0 and level <= hardest and asked ~= "no" and not (asked and Story.Played() < asked + offer.again)
 end
 
--- The change of level that would suit him now, or nil.
+-- The change of level that would suit the user now, or nil.
 function Matches.Offer()
     for _, offer in ipairs(offers) do
         if Suits(offer) then return offer end
@@ -349,7 +349,7 @@ local function Learnt(kind, news)
     -- The button below leads to the new player.
     if news.scouted then return Words.Of(kind == "cup" and "TalentFound" or "ScoutFound") end
     local feats = Club.Feats()
-    -- What else the champions have achieved.
+    -- Other achievements of the champions.
     if #feats > 1 and (kind == "league" or news.won) then return Words.Of("HonourHow" .. feats[1]) end
     if #news.banned > 0 then
         local names = {}
@@ -461,7 +461,7 @@ function Matches.Ended(given, reason, home, away)
     local news = Matches.Count(kind, own.goals, other.goals, own.men, left, own.penalties - other.penalties)
     -- Enter alone continues. It leads to the cup only if the next round can be played.
     if kind == "cup" and not Matches.CupOpen() then back = "Home" end
-    -- It may have been the friend who left.
+    -- The friend may be the one who left.
     news.given = left or given and own.goals <= other.goals
     if kind == "first" then Club.now.story.next = math.max(Club.now.story.next, 2) end
     if kind == "story" then

@@ -195,7 +195,7 @@ local function Prepare()
     for _, name in ipairs(Screen.Tabs) do
         local script, panel = _G[name], panels[name]
         if not alive(panel) then
-            -- Its package was loaded together with the menus.
+            -- The screen's package was loaded together with the menus.
             if not making[name] then
                 return LuaHelper.GetPanelManager():CreatePanel(name, name, "Main", script, false, function(_, ui)
                     panels[name] = ui

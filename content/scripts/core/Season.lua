@@ -136,7 +136,7 @@ function Season.Place(id, rounds)
     end
 end
 
--- What the final table means for the club: "Champion", "Up", "Down" or "Stays". Nil before the season is over.
+-- The outcome of the season for the club: "Champion", "Up", "Down" or "Stays". Nil before the season is over.
 function Season.Ending()
     if not Season.Over() then return nil end
     local place, league = Season.Place(), Club.now.season.league
@@ -152,7 +152,8 @@ function Season.After(scored, against)
     return own, theirs
 end
 
--- What is at stake in the last match: "Champion", "Up" or "Down". Nil before it, or if winning and losing lead to the same.
+-- The outcome that depends on the last match: "Champion", "Up" or "Down". Nil before that match, or if winning and losing lead to
+-- the same.
 function Season.Decides()
     if Season.Round() ~= Season.Matches - 1 then return nil end
     local league, won, lost = Club.now.season.league, Season.After(1, 0), Season.After(0, 1)

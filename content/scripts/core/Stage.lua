@@ -45,7 +45,7 @@ function Stage.Meet(image, man, promise)
     manager:LoadPlayerShow(promise >= talent and 2 or 1)
     local show = manager:GetOpenCardShowInfo()
     manager:ShowOpenCardPlayerModel(show, LineUp.Player(man), ClubLineUp.Team(LineUp.Own(), 0))
-    -- A taller window would make him larger, but there is no more width. He moves back instead, and stays beside his figures.
+    -- A taller window would make the player larger without leaving more width, so he moves back and stays beside his figures.
     show.rollGO.Position = Vector3(aside, cardTop - tall * show.humanoidInfo.Node.Scale.Y, far * math.max(1, image.Size.Y / 720))
     manager:ShowPlayerCardEffect(show, promise)
     image.Texture, image.Visible = show.image, true
@@ -63,7 +63,7 @@ function Stage.Clear(image)
     models[image] = nil
     local manager = LuaHelper.GetPlayerModelManager()
     manager:Freeze(model)
-    -- He remains until his panel has faded out.
+    -- The player remains until his panel has faded out.
     manager:After(Screen.Fades, function()
         manager:RecylePlayerModel(model)
         -- An image without a texture is white. Somebody else may be shown in it by now.

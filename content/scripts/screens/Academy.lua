@@ -22,7 +22,7 @@ function Academy:Next()
     return best
 end
 
--- Where a session makes him stronger at once: the lowest of the abilities that determine his strength.
+-- The ability whose training makes the player stronger at once: the lowest of those that determine his strength.
 function Academy:Weakest(abilities, strong)
     local best = 1
     for i, ability in ipairs(abilities) do
@@ -64,7 +64,7 @@ function Academy:Draw(fresh)
     end
 end
 
--- What he gains once he has learnt an ability for good.
+-- Shows what the player gains once he has learnt an ability for good.
 function Academy:About(ability)
     local certificate, missing = Certificates[ability], Man.Missing(self.man, ability)
     local does = Words.Of(self.man.role == 1 and certificate.keeper or certificate.does)

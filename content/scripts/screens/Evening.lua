@@ -14,7 +14,7 @@ local places = { "front", "left", "right" }
 local arrived = 5
 -- Seconds that the title of an evening is shown.
 local named = 3.4
--- What each of the two boys is known for, as rows of `PlayerTalentList`.
+-- The talent that each of the two boys is known for, as rows of `PlayerTalentList`.
 local talents = { Mika = 1, Juno = 2 }
 
 function Evening.Person(name)

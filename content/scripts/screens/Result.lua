@@ -50,7 +50,7 @@ function Result:Show(ui, report)
     go.Focused = true
 end
 
--- His rating, and what he did more often than everybody else.
+-- The best player's rating, and in what he surpassed everybody else.
 function Result:Praise(best)
     local words = { Words.Of(best.ofAll and "ManOfTheMatch" or "OurBestMan", string.format("%.1f", best.rating)) }
     for _, deed in ipairs(best.praise) do table.insert(words, Words.Of(deed)) end

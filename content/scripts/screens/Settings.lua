@@ -157,7 +157,7 @@ local choices = {
     end,
 }
 
--- What the keys do, two in a line. Most of them can be changed. For running, the user is asked for four keys.
+-- The actions of the keys, two in a line. Most keys can be changed. For running, the user is asked for four keys.
 local keys = {
     { "Move", "Up", "Left", "Down", "Right" }, { "KeySprint", "Sprint" }, { "KeyPass", "Pass" }, { "KeySwitch", "Switch" },
     { "KeyThrough", "Through" }, { "Slide", "Sliding" }, { "KeyHigh", "LongPass" }, { "KeyKeeper", "Keeper" },

@@ -12,7 +12,7 @@ local function Wide(spot) return (30 + MenuStage.Scale(spot) * 4.2) / 60 end
 local bench = { right = 100, y = 160, step = 76, column = 84, size = 0.87 }
 -- The percentage of his abilities from which a position counts as a player's own.
 local suits = 97
--- Where his feet are in the image of a shirt.
+-- Position of a player's feet in the image of his shirt.
 local feet, standing = Vector2(0.5, 0.74), Vector2(42, 72)
 -- A shirt that was picked up is larger and higher, beside the player whose position it might take.
 local larger, lifted, beside = 1.22, 26, Vector2(46, -30)
@@ -78,7 +78,7 @@ function SquadLineUp:Show(ui, fresh)
         now.eleven.style = (now.eleven.style - 1 + way) % #Styles + 1
     end, function()
         local style, coming = Styles[now.eleven.style], Coming()
-        -- It may be the opponents' style that counters ours.
+        -- The opponents' style may counter the user's instead.
         if coming.club and Meets(Styles[Season.Style(coming.club)], style.name) then
             return Words.Of("AnsweredBy", Club.Town(coming.club))
         end
@@ -143,7 +143,7 @@ function SquadLineUp:Changed()
     Screen.Hints()
 end
 
--- Where all shirts are on the screen: the eleven, then the bench.
+-- The positions of all shirts on the screen: the eleven, then the bench.
 function SquadLineUp:Places()
     local places, slots = {}, LineUp.Slots()
     for i, man in ipairs(LineUp.Men()) do
@@ -357,7 +357,7 @@ end
 
 function SquadLineUp:Drop(id)
     local known, other = self.shirts[id], self:Nearest(id)
-    -- It moves smoothly from where it was dropped.
+    -- The shirt moves smoothly from where it was dropped.
     known.shirt.Pivot, known.now = feet, known.shirt.At + Vector2(0, 24)
     if other then
         LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/click")

@@ -77,7 +77,7 @@ function SquadMen:ShowMan(man)
     if man.out > 0 then skill, does = Words.Of("IsBanned"), Words.Of("BannedNext")
     elseif man.skill > 0 then skill, does = Words.Of("Skill" .. man.skill), Words.Of("SkillDoes" .. man.skill)
     elseif #man.tech > 0 then skill = Words.Of("Tech" .. man.tech[1]) end
-    -- His other strengths.
+    -- The player's other strengths.
     local more = { does ~= "" and does or nil }
     for _, tech in ipairs(man.tech) do
         local what = Words.Of("TechDoes" .. tech)

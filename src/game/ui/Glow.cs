@@ -86,7 +86,7 @@ public sealed class GlowObject : Component
     /// <summary>Starts or ends the glow when the pointer enters or leaves.</summary>
     public void Point(bool on)
     {
-        // His clothes may have changed since the last time.
+        // The footballer's clothes may have changed since the last time.
         Renderers = [.. Node.All<Model>()];
         glowMaterials.Clear();
         foreach (Model one in Renderers) glowMaterials.AddRange(one.Materials);

@@ -5,7 +5,7 @@ public enum JoystickType { Dynamic, Static }
 /// <summary>The length that a joystick's radius is a fraction of.</summary>
 public enum RadiusBase { Width, Height, UserDefined }
 
-/// <summary>Where a dynamic joystick can appear under a finger.</summary>
+/// <summary>The area where a dynamic joystick can appear under a finger.</summary>
 public enum JoystickArea
 {
     UserDefined, FullScreen, Left, Right, Top, Bottom, TopLeft, TopRight, BottomLeft, BottomRight,

@@ -132,7 +132,7 @@ public sealed class EventStrips : MatchPart
         if (message.kind == StrategyEventKind.StrategyEnd) return;
         bool tells = message.kind == StrategyEventKind.ResumeFatigue
             ? message.barTo > message.barFrom + 4 : message.skillName != "";
-        // Recovered stamina is only shown for the user's own players. Tactics of the opponents he may know.
+        // Recovered stamina is only shown for the user's own players, tactics also for the opponents.
         if (!tells || message.kind == StrategyEventKind.ResumeFatigue && message.teamIndex != match.GetUserSide()) return;
         // Not for a goalkeeper who has just conceded a goal.
         if (message.kind == StrategyEventKind.ResumeFatigue && man?.IsGoalkeeper() == true) return;

@@ -3,7 +3,7 @@ using Simulation;
 
 namespace Game;
 
-// What other classes call on the panel, forwarded to the part that does it.
+// The panel's members for other classes, forwarded to the part that does the work.
 public sealed partial class MatchPanelView : ILessonPanel
 {
     public bool IsMenuOpen => Menu.IsMenuOpen;

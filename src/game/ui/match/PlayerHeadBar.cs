@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>What is shown above a player, by his role: the controlled player, the next one, one whose stamina has changed, or one
-/// with a name.</summary>
+/// <summary>Kinds of displays above a player: for the controlled player, for the next one, for one whose stamina has changed, and
+/// for one whose name is shown.</summary>
 enum HeadBarStyle { None = -1, Self, NoBarAndName, OnlyBar, BarAndName }
 
 /// <summary>The display above a player's head: his marker, a single line of text, and his stamina bar below it.</summary>

@@ -73,7 +73,7 @@ public sealed class TimeOuts : MatchPart
         way = Vector3.Normalize(way with { Y = 0 });
         Vector3 at = man.WorldPosition with { Y = 0 } + way * away + new Vector3(0, height, 0);
         camera.SetStop(true);
-        // He is closer than the near plane of the usual view.
+        // The captain is closer than the near plane of the usual view.
         if (usualNear == 0 && Camera.Main is { } lensed) (usualNear, lensed.Near) = (lensed.Near, 0.4f);
         camera.SetCameraProperty(at, new(3, MathF.Atan2(-way.X, -way.Z) * 180 / MathF.PI, 0), lens);
     }

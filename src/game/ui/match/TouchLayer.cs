@@ -108,7 +108,7 @@ public sealed class TouchLayer
     /// <summary>With the ball, the stick also kicks, in four directions.</summary>
     void UpdateSprintBtn(bool attacks) => sprint.Kicks = attacks;
 
-    /// <summary>What the user asks of the computer while it plays: the key of a text in two lines.</summary>
+    /// <summary>The user's request to the computer while it plays, as the key of a text in two lines.</summary>
     static string? Wish(ButtonFunction button, bool attacks) => button switch
     {
         e_ButtonFunction_ShortPass => "Pass",
