@@ -86,7 +86,7 @@ end
 function Game.Founded()
     Club.now.seen.Version = AppConst.GetVersion()
     Network.Report("OnCreateRole")
-    -- A short film about the way to the ground.
+    -- Plays a film that leads from the new club to its ground.
     local film = LuaHelper.GetResManager():LoadOtherAsset("", "Video/Intro", Node)
     LuaHelper.Instantiate(film):Move(Screen.Panel().Node)
 end

@@ -76,7 +76,7 @@ function Evening:Show(ui, number, talk)
         end
     end
     if evening.dark and not talk then ui:Find(Image, "lamps/four").Color = Color(0.02, 0.03, 0.055, 1) end
-    -- The ground is quiet until the conversation turns to the stands.
+    -- The background is quiet until the conversation switches to the sound of the crowd.
     LuaHelper.GetSoundManager():SwitchBacksound("Audio/UI/evening")
     local told = stage:Load(evening.story)
     local film = told and not talk
