@@ -5,8 +5,8 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>The clock, the tree and the window. Ticks come exactly Rate times a second, whatever the monitor does;
-/// drawing is skipped when it is late. Without a window nothing is drawn or heard and all else works.</summary>
+/// <summary>The main loop. Ticks run at a fixed `Rate`, independent of the monitor; when a tick is late, its frame is skipped.
+/// Without a window (headless), nothing is drawn or played and everything else works.</summary>
 public static class App
 {
     static readonly ConcurrentQueue<Action> posted = new();
@@ -18,27 +18,26 @@ public static class App
     static long pictureSecond;
     static int mainThread;
 
-    /// <summary>All that must stay when the scene changes hangs at Root.</summary>
+    /// <summary>Survives scene changes, unlike `Scene`.</summary>
     public static Node Root { get; } = new("", null, true);
     public static Node Scene { get; private set; } = new("scene", Root, true);
     internal static Node Lost { get; } = new("lost", null, true) { Active = false };
 
-    /// <summary>Set these before Start.</summary>
+    /// <summary>Window title and size. Set before `Start`.</summary>
     public static string Title { get; set; } = "";
     public static int Width { get; set; } = 1280;
     public static int Height { get; set; } = 720;
-    /// <summary>The part of the window that stays dark at each side, for screens that cut off their edge. The picture is what is
-    /// left: nobody who draws need know of it.</summary>
+    /// <summary>Overscan margin: the fraction of the window left black on each side, for screens that crop their edges. The
+    /// renderer handles it; drawing code only sees the remaining viewport.</summary>
     public static float Edge { get; set; }
 
-    /// <summary>Seconds of all ticks so far.</summary>
+    /// <summary>Seconds since the start, in whole ticks.</summary>
     public static double Now { get; private set; }
     public static float Delta { get; private set; } = 1f / 60;
     public static long Ticked { get; private set; }
     public static bool HasWindow { get; private set; }
 
-    /// <summary>Without a frame, as large as the screen; else in the window that it was before. The player changes it with F11
-    /// and Alt+Enter, too.</summary>
+    /// <summary>Borderless full screen. Users can also toggle it with F11 and Alt+Enter.</summary>
     public static bool FillsScreen
     {
         get => fillsScreen;
@@ -51,26 +50,25 @@ public static class App
         }
     }
     static bool fillsScreen;
-    /// <summary>All of the window can be seen.</summary>
+    /// <summary>Whether the window fits on the screen completely.</summary>
     public static bool FitsScreen => !HasWindow || Window.Fits;
     public static event Action<bool>? ScreenFilled;
 
-    /// <summary>The player has left it for another one.</summary>
+    /// <summary>Whether another window has the focus.</summary>
     public static bool IsAway { get; private set; }
-    /// <summary>There are no ticks while the window is minimised: who comes back finds all as he has left it. Without it only
-    /// pictures are left out.</summary>
+    /// <summary>Whether ticks stop while the window is minimised, so that users return to the state they left. Otherwise only
+    /// drawing stops.</summary>
     public static bool RestsMinimised { get; set; }
-    /// <summary>The one that ticks.</summary>
     public static bool IsMainThread => Environment.CurrentManagedThreadId == mainThread;
-    /// <summary>All that were drawn so far: a late tick has none.</summary>
+    /// <summary>Frames drawn so far. Late ticks skip theirs.</summary>
     public static long Pictures { get; private set; }
     public static float CurrentFPS { get; private set; }
-    /// <summary>How long the last picture took to draw, and the last tick without it, in seconds.</summary>
+    /// <summary>Seconds that the last frame took to draw, and the last tick without drawing.</summary>
     public static double PictureTime { get; private set; }
     public static double TickTime { get; private set; }
     public static HttpClient Web => web.Value;
 
-    /// <summary>Ticks a second: 30 or 60.</summary>
+    /// <summary>Ticks per second: 30 or 60.</summary>
     public static int Rate
     {
         get => rate;
@@ -81,40 +79,40 @@ public static class App
         }
     }
 
-    /// <summary>1 once the scene that was opened stands.</summary>
+    /// <summary>Loading progress of the scene being opened, from 0 to 1.</summary>
     public static float Progress { get; private set; } = 1;
 
-    /// <summary>TickBegins: whoever works beside the ticks must have finished. TickEnds: it may go on until the next
-    /// one.</summary>
+    /// <summary>`TickBegins`: background work on game state must be finished. `TickEnds`: it may continue until the next
+    /// tick.</summary>
     public static event Action? TickBegins, TickEnds, Quits;
-    /// <summary>True when the player has left the window, false when he is back.</summary>
+    /// <summary>True when the window loses the focus, false when it regains it.</summary>
     public static event Action<bool>? Pauses;
 
-    /// <summary>Anywhere in the tree.</summary>
+    /// <summary>Searches the whole tree.</summary>
     public static Node? Find(string name) => Root.All<Node>().FirstOrDefault(node => node.Name == name);
     public static Node? Tagged(string tag) => Root.All<Node>().FirstOrDefault(node => node.Tag == tag);
 
-    /// <summary>Replaces the scene in the next tick.</summary>
+    /// <summary>Replaces the scene at the next tick.</summary>
     public static void Open(string scene)
     {
         wanted = scene;
         Progress = 0;
     }
 
-    /// <summary>Calls it in the next tick, from any thread.</summary>
+    /// <summary>Queues a call for the next tick. Thread-safe.</summary>
     public static void Post(Action call) => posted.Enqueue(call);
 
     public static void Quit() => quitting = true;
 
-    /// <summary>Writes the next picture to a PNG file.</summary>
+    /// <summary>Saves the next frame as a PNG file.</summary>
     public static void SavePicture(string file, Action<string>? taken = null) => (picture, pictureTaken) = (file, taken);
 
-    /// <summary>False when a window was wanted and cannot be had: the log says what is missing.</summary>
+    /// <summary>Returns false if a window was requested but cannot be opened; the log says why.</summary>
     public static bool Start(bool window)
     {
         mainThread = Environment.CurrentManagedThreadId;
         CultureInfo.CurrentCulture = CultureInfo.DefaultThreadCurrentCulture = CultureInfo.InvariantCulture;
-        // Fonts and pictures need a library that wakes up slowly.
+        // Fonts and images need a library that is slow to load.
         if (window) Task.Run(Glyphs.Wake);
         if (window && !HasWindow) HasWindow = Window.Open(Title, Width, Height);
         if (HasWindow && fillsScreen) Window.SwitchFrame();
@@ -123,7 +121,7 @@ public static class App
         return HasWindow || !window;
     }
 
-    /// <summary>Until Quit, until the window is closed, or until somebody ends the program from outside.</summary>
+    /// <summary>Runs until `Quit`, until the window is closed, or until SIGTERM or SIGINT.</summary>
     public static void Run()
     {
         using var stopped = PosixSignalRegistration.Create(PosixSignal.SIGTERM, Leave);
@@ -133,7 +131,7 @@ public static class App
         quitting = false;
         while (!quitting && !Window.Closing)
         {
-            // Ticks that are missing are made up for without pictures; after a long halt they are let go.
+            // Late ticks are caught up without drawing; after a halt of more than half a second they are dropped.
             double late = clock.Elapsed.TotalSeconds - due;
             if (late > 0.5) due += late;
             bool minimised = Window.IsMinimised;
@@ -144,7 +142,7 @@ public static class App
         Stop();
     }
 
-    /// <summary>As if the player had left. Asked for a second time the program ends at once.</summary>
+    /// <summary>Quits as if the user had closed the window. A second signal ends the program at once.</summary>
     static void Leave(PosixSignalContext signal)
     {
         signal.Cancel = !quitting;
@@ -157,23 +155,23 @@ public static class App
     public static void Stop()
     {
         Call(Quits);
-        // A slow machine may have asked for less; the next run begins as every first one.
+        // The rate may have been lowered on a slow machine; the next run starts with the default.
         Rate = 60;
         Input.LetGo();
-        // Who came last needs those who were there before.
+        // Children added last may depend on earlier ones.
         foreach (Node child in Root.Children.Reverse().ToArray()) child.Destroy();
-        // A widget may have hung here.
+        // A widget attached to the root has changed the scale of its children.
         Root.Inner = 1;
         Scene = new("scene", Root, true);
         Settings.Save();
-        // The last news are for those who listened to this run.
+        // Delivers the last log entries while this run's listeners still exist.
         Log.Deliver();
         Mixer.Close();
         if (HasWindow) Window.Close();
         HasWindow = fillsScreen = false;
     }
 
-    /// <summary>Without a picture it is over sooner. One that is to be saved is drawn all the same.</summary>
+    /// <summary>Runs one tick and, unless `draw` is false, draws a frame. A requested screenshot is drawn in any case.</summary>
     public static void Tick(bool draw)
     {
         long start = Stopwatch.GetTimestamp();
@@ -228,7 +226,7 @@ public static class App
     {
         string scene = wanted!;
         wanted = null;
-        // Here nobody sees a halt, and a driver that fails later takes nothing along.
+        // A delay goes unnoticed here, and a graphics driver that crashes later cannot take the settings with it.
         Settings.Save();
         Scene.Destroy();
         Scene = new("scene", Root, true);

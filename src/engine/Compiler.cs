@@ -2,14 +2,14 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>What runs often is compiled once more, by a thread of its own that lives as long as the game (`play` sees to
-/// that).</summary>
+/// <summary>.NET's background compiler, which recompiles code that runs often. Its thread lives as long as the game: `play` sets
+/// the timeout for that.</summary>
 static class Compiler
 {
     [DllImport("libc")] static extern int setpriority(int ofWhat, int who, int priority);
 
-    /// <summary>It takes only what pictures leave: without a graphics card every core draws them, and one that has to share is
-    /// late.</summary>
+    /// <summary>Gives the compiler's thread the lowest priority: without a GPU all cores render, and a frame is late when one of
+    /// them is shared.</summary>
     internal static void GiveWay()
     {
         const int thread = 0, last = 19;

@@ -1,8 +1,8 @@
 namespace Engine;
 
-/// <summary>Names for keys, mouse and pad stand in "controls.txt": `Pass2  key:S  pad:A`, `Horizontal  -key:Left key:Right
-/// pad:LeftX`. "key:S" is a name, too. On-screen controls Set the same names; what is set is read from the next tick
-/// on.</summary>
+/// <summary>Named controls, read from keys, mouse and gamepad. "controls.txt" defines them: `Pass2  key:S  pad:A`, `Horizontal
+/// -key:Left key:Right pad:LeftX`. A source such as "key:S" can be read by its name, too. On-screen controls `Set` the same
+/// names; such values apply from the next tick on.</summary>
 public static class Input
 {
     readonly record struct Source(string Name, float Sign);
@@ -11,60 +11,60 @@ public static class Input
     static readonly Dictionary<string, float> published = [], coming = [];
     static Dictionary<string, float> now = [], before = [];
     static readonly List<string> asked = [];
-    /// <summary>Set in this tick and not before.</summary>
+    /// <summary>Names that `Set` pressed in this tick.</summary>
     static readonly HashSet<string> risen = [];
 
     public static IReadOnlyList<Pointer> Pointers => Touch.Pointers;
-    /// <summary>The direction of a quick stroke, y up.</summary>
+    /// <summary>Raised with the direction of a swipe, y up.</summary>
     public static event Action<Vector2>? Swiped;
-    /// <summary>Buttons of a pad were pressed last, not a key or the mouse.</summary>
+    /// <summary>Whether the last press came from a gamepad rather than the keyboard or mouse.</summary>
     public static bool UsesPad => Devices.HasPad && Devices.PadWasLast;
-    /// <summary>The mouse was pressed last: nobody has to tell him of keys.</summary>
+    /// <summary>Whether the last press was a mouse button: then no key hints are needed.</summary>
     public static bool UsesMouse { get; private set; }
 
-    /// <summary>-1 to 1, up and right positive.</summary>
+    /// <summary>Returns a value from -1 to 1; up and right are positive.</summary>
     public static float Axis(string name)
     {
         if (now.TryGetValue(name, out float value)) return value;
         asked.Add(name);
         value = Value(name);
-        // Nobody has asked before: what has been held for longer is no press.
+        // On the first query of a control, a key that has been held for longer does not count as just pressed.
         if (!before.ContainsKey(name) && !risen.Contains(name) && !Devices.WentDown(name)) before[name] = value;
         return now[name] = value;
     }
 
     public static bool Held(string name) => MathF.Abs(Axis(name)) > 0.5f;
-    /// <summary>Since the last tick.</summary>
+    /// <summary>Whether the control was pressed since the last tick.</summary>
     public static bool Pressed(string name) => Held(name) && MathF.Abs(before.GetValueOrDefault(name)) <= 0.5f;
 
-    /// <summary>Some key or button is down, whichever.</summary>
+    /// <summary>Whether any key or button is down.</summary>
     public static bool AnyHeld => Devices.AnyPressed() != null || published.Values.Any(value => value != 0);
 
-    /// <summary>Holds until it is set again.</summary>
+    /// <summary>Sets a control's value, which holds until it is set again.</summary>
     public static void Set(string name, float value) => coming[name] = value;
 
-    /// <summary>As if somebody wrote it; \b removes a letter.</summary>
+    /// <summary>Simulates typing; \b deletes a letter.</summary>
     public static void Type(string text) => letters += text;
     static string letters = "";
     static bool typed;
 
-    /// <summary>As if the mouse were there, and its button held or not. From then on the real one is left alone.</summary>
+    /// <summary>Simulates the mouse at a position, with its button held or not. From then on the real mouse is ignored.</summary>
     public static void Point(Vector2 screen, bool held)
     {
         Touch.IsLed = true;
         Touch.Move(Touch.Pointers[0], screen, held);
     }
 
-    /// <summary>What a control is reached with, "key:S pad:A": to show it or to let the player choose.</summary>
+    /// <summary>Returns the sources of a control, such as "key:S pad:A", for hints and key settings.</summary>
     public static string Sources(string name) => controls.TryGetValue(name, out Source[]? found)
         ? string.Join(' ', found.Select(one => (one.Sign < 0 ? "-" : "") + one.Name)) : "";
 
     public static IEnumerable<string> Names => controls.Keys;
 
-    /// <summary>There is such a key, mouse button or part of a pad.</summary>
+    /// <summary>Whether there is such a key, mouse button or part of a gamepad.</summary>
     public static bool Knows(string source) => Devices.Knows(source);
 
-    /// <summary>What has gone down since the last tick, "key:S", for who chooses his keys. Null: nothing.</summary>
+    /// <summary>The source pressed since the last tick, such as "key:S", for key settings. `null`: none.</summary>
     public static string? Newest { get; private set; }
 
     public static void Bind(string name, string sources)
@@ -91,7 +91,7 @@ public static class Input
         }
     }
 
-    /// <summary>Who set them is gone.</summary>
+    /// <summary>Drops the values that were set during the last run.</summary>
     internal static void LetGo()
     {
         coming.Clear();
@@ -129,11 +129,11 @@ public static class Input
             float value = Value(one.Name) * one.Sign;
             (low, high) = (MathF.Min(low, value), MathF.Max(high, value));
         }
-        // Left and right together stand still.
+        // Left and right together cancel each other out.
         return set != 0 ? set : low + high;
     }
 
-    /// <summary>So far, in design pixels, a pointer moves before it is a stroke.</summary>
+    /// <summary>Minimum length of a swipe, in design pixels.</summary>
     public static float SwipeLength { get; set; } = 60;
 
     internal static void Swipe(Vector2 direction) => Swiped?.Invoke(direction);

@@ -4,14 +4,13 @@ namespace Engine;
 
 public enum LogKind { Info, Warning, Error, Exception }
 
-/// <summary>Trace: where it happened, for an exception.</summary>
+/// <summary>`Trace`: the stack trace of an exception.</summary>
 public readonly record struct LogEntry(LogKind Kind, string Text, DateTime At, string Trace = "")
 {
-    /// <summary>Something that nobody meant to happen.</summary>
     public bool IsFault => Kind is LogKind.Error or LogKind.Exception;
 }
 
-/// <summary>From any thread. Written is told on the main thread, in the next tick.</summary>
+/// <summary>Logs from any thread. `Written` is raised on the main thread, in the next tick.</summary>
 public static class Log
 {
     static readonly ConcurrentQueue<LogEntry> waiting = new();
@@ -19,7 +18,7 @@ public static class Log
 
     static int errors;
 
-    /// <summary>How many this program has told of.</summary>
+    /// <summary>Number of errors logged since the program started.</summary>
     public static int Errors => errors;
 
     public static event Action<LogEntry>? Written;
@@ -27,24 +26,25 @@ public static class Log
     public static void Info(string text) => Write(LogKind.Info, text);
     public static void Warn(string text) => Write(LogKind.Warning, text);
     public static void Error(string text) => Write(LogKind.Error, text);
-    /// <summary>Text: what was being done. A fault of a script says by itself where it was.</summary>
+    /// <summary>`text`: what failed. Script errors already contain their location, so they are logged without a trace.</summary>
     public static void Error(string text, Exception fault) =>
         Write(LogKind.Exception, $"{text}: {fault.Message}", $"{fault}" is var trace && trace != fault.Message ? trace : "");
 
-    /// <summary>What is not found is told once.</summary>
+    /// <summary>Logs a warning, but the same text only once.</summary>
     internal static void Missing(string text)
     {
         if (missing.TryAdd(text, true)) Warn(text);
     }
 
-    /// <summary>For whoever has started the program, wherever all else goes.</summary>
+    /// <summary>Logs an error and always shows it in the terminal, too, for whoever started the program there.</summary>
     public static void Tell(string text)
     {
         if (file != null) Console.Error.WriteLine(text);
         Error(text);
     }
 
-    /// <summary>Takes all that is told, in place of the terminal; where it cannot be written the terminal stays.</summary>
+    /// <summary>Writes the log to this file instead of the terminal. If the file cannot be written, the terminal stays in
+    /// use.</summary>
     public static string? File
     {
         set
@@ -61,7 +61,7 @@ public static class Log
 
     static Log() => AppDomain.CurrentDomain.UnhandledException += Crash;
 
-    /// <summary>The terminal hears of it anyway, but whoever has started the game with a click has none.</summary>
+    /// <summary>.NET prints the exception to the terminal, but a game that was started by a click has none.</summary>
     internal static void Crash(object? sender, UnhandledExceptionEventArgs end)
     {
         if (file != null) Print(LogKind.Exception, "The game has crashed:", $"{end.ExceptionObject}");
@@ -72,7 +72,7 @@ public static class Log
         if (trace != "") text += "\n" + trace;
         if (file is not { } kept) (kind == LogKind.Info ? Console.Out : Console.Error).WriteLine(text);
         else
-            // A full disk stops no game.
+            // A full disk must not stop the game.
             try { kept.Write(text); }
             catch (Exception fault) when (fault is IOException or UnauthorizedAccessException or ObjectDisposedException) { }
     }
@@ -89,7 +89,7 @@ public static class Log
     {
         for (int left = waiting.Count; left > 0 && waiting.TryDequeue(out LogEntry entry); left--)
             try { Written?.Invoke(entry); }
-            // Told here only: in the log it would come to the same listener again.
+            // Only printed: if it was logged, it would reach the same event handler again.
             catch (Exception fault) { Console.Error.WriteLine(fault); }
     }
 }

@@ -2,11 +2,11 @@ using System.Text;
 
 namespace Engine;
 
-/// <summary>A log that begins anew with each start, unless another window of the game still writes it: then each line goes behind
-/// the last one, whoever wrote that, and says which window it comes from.</summary>
+/// <summary>A log file that starts empty with each run, unless another window of the game still writes to it: then lines are
+/// appended, marked with the process ID.</summary>
 sealed class LogFile : IDisposable
 {
-    /// <summary>A part of the game that fails in every tick writes a gigabyte in an hour.</summary>
+    /// <summary>Size limit in bytes: code that fails in every tick writes a gigabyte per hour.</summary>
     internal const long Most = 16 << 20;
 
     readonly string path, mark = "";
@@ -17,7 +17,7 @@ sealed class LogFile : IDisposable
         this.path = path;
         Directory.CreateDirectory(Path.GetDirectoryName(path)!);
         using FileStream? turn = WholeFile.TakeTurn(path);
-        // Nobody else has it for himself while another window has it open.
+        // Opening it exclusively fails while another window has it open.
         try { new FileStream(path, FileMode.Create, FileAccess.Write, FileShare.None).Dispose(); }
         catch (IOException) when (File.Exists(path)) { mark = $"[{Environment.ProcessId}] "; }
         stream = new(path, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.ReadWrite | FileShare.Delete, 0);
@@ -36,7 +36,7 @@ sealed class LogFile : IDisposable
         }
     }
 
-    /// <summary>No game stands still for a window that does not give its turn back.</summary>
+    /// <summary>Returns `null` if another window holds the lock for too long: the game must not freeze because of it.</summary>
     FileStream? Turn()
     {
         const int patience = 50;

@@ -1,13 +1,14 @@
 namespace Engine;
 
-/// <summary>Soft noise over a plane: several octaves, each twice as fine and half as strong as the one before. The same seed
-/// gives the same noise everywhere.</summary>
+/// <summary>Perlin noise on a plane, in several octaves, each with twice the frequency and half the amplitude of the one before.
+/// The same seed gives the same noise on every machine.</summary>
 public sealed class PerlinNoise(int octaves, float frequency, float amplitude, int seed)
 {
     const int kB = 1024, kBM = kB - 1, kN = 4096;
 
     readonly int[] p = new int[2 * kB + 2];
-    // Ways along a line, over a plane and through space: all are drawn, or the same seed would give another plane.
+    // Gradients in one, two and three dimensions. All of them are generated, as leaving any out would change the random numbers
+    // of the others.
     readonly float[] g1 = new float[2 * kB + 2];
     readonly Vector2[] g2 = new Vector2[2 * kB + 2];
     readonly Vector3[] g3 = new Vector3[2 * kB + 2];
@@ -23,7 +24,7 @@ public sealed class PerlinNoise(int octaves, float frequency, float amplitude, i
         return sum;
     }
 
-    /// <summary>One octave: 0 wherever both numbers are whole, the same again after 1024.</summary>
+    /// <summary>Noise of one octave. Zero where both coordinates are integers; repeats every 1024 units.</summary>
     public float Noise2(Vector2 at)
     {
         if (start) Init();

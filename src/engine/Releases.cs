@@ -1,20 +1,21 @@
 namespace Engine;
 
-/// <summary>How an update lies on a web server: the content tool puts it there, the game looks for it. Games that are installed
-/// know these names, too.</summary>
+/// <summary>Paths of an update on a web server. The content tool writes them, the game looks for them. Installed games rely on
+/// these names, so they must never change.</summary>
 public static class Releases
 {
-    /// <summary>Followed by the first number of the version. In it lie Version and a folder for each version.</summary>
+    /// <summary>Followed by the major version. Contains `Version` and a folder for each version.</summary>
     public const string Folder = "VORNUpdate/AndroidQD/Update";
 
-    /// <summary>Every file of a version, "name|size|md5" one a line, and who vouches for the list.</summary>
+    /// <summary>The list of a version's files, one "name|size|md5" per line, and its signature.</summary>
     public const string List = "files.txt", Signature = List + ".sig";
 
     public const string Version = "Version.txt";
 
-    /// <summary>The folder with shirts and words that came with an update.</summary>
+    /// <summary>The folder for shirts and texts that an update adds.</summary>
     public const string New = "TeamShirtAndLogoHotFix";
 
-    /// <summary>The whole program of a version, packed. It lies where players of the one before look for news.</summary>
+    /// <summary>The complete program of a version, packed. It is published where players of the previous major version look for
+    /// updates.</summary>
     public const string Program = "Dovoru{0}.apk";
 }

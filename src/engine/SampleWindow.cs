@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>The last few of something that is measured again and again.</summary>
+/// <summary>The most recent samples of a measured value.</summary>
 public sealed class SampleWindow(uint capacity)
 {
     readonly Queue<float> samples = new();

@@ -4,22 +4,22 @@ using System.Text.RegularExpressions;
 
 namespace Engine;
 
-/// <summary>What the player has chosen, kept from one start to the next: lines "key=value" in one file.</summary>
+/// <summary>The user's settings, kept between starts as lines "key=value" in one file.</summary>
 public static class Settings
 {
-    /// <summary>Seconds from the last change until it is kept: who turns through what there is does not write each
-    /// time.</summary>
+    /// <summary>Seconds between the last change and saving, so that stepping through the options of a setting does not write the
+    /// file each time.</summary>
     const double settles = 1;
 
     static readonly SortedDictionary<string, string> values = new(StringComparer.Ordinal);
-    /// <summary>What was chosen in this window and is not kept yet. Who keeps it may be another thread.</summary>
+    /// <summary>Keys changed in this window and not saved yet. Locked, because another thread may be saving.</summary>
     static readonly HashSet<string> chosen = [];
     static string? file;
     static bool isUnread;
     static double keepAt = double.MaxValue;
     static Task keeping = Task.CompletedTask;
 
-    /// <summary>Null: nothing is kept. Setting it reads what is there.</summary>
+    /// <summary>Loads the file that it is set to. `null`: nothing is saved.</summary>
     public static string? File
     {
         get => file;
@@ -40,12 +40,12 @@ public static class Settings
         }
     }
 
-    /// <summary>There are some, but somebody else holds them or has forbidden them.</summary>
+    /// <summary>Whether the file exists but could not be read: another program has locked it, or access is denied.</summary>
     public static bool IsUnread => isUnread;
 
     public static bool Has(string key) => values.ContainsKey(key);
 
-    /// <summary>The fallback, too, when what is stored is of another kind.</summary>
+    /// <summary>Returns the fallback, too, if the stored value has another type.</summary>
     public static T Get<T>(string key, T fallback)
     {
         if (!values.TryGetValue(key, out string? text)) return fallback;
@@ -67,7 +67,7 @@ public static class Settings
         keepAt = App.Now + settles;
     }
 
-    /// <summary>A disk may take its time: no picture waits for it.</summary>
+    /// <summary>Saves in the background, so that no frame waits for a slow disk.</summary>
     internal static void Tick()
     {
         if (App.Now < keepAt || !keeping.IsCompleted) return;
@@ -75,14 +75,14 @@ public static class Settings
         if (Changes() is { } keep) keeping = Task.Run(keep);
     }
 
-    /// <summary>At once, before something may go wrong.</summary>
+    /// <summary>Saves at once, for use before anything that might crash.</summary>
     public static void Save()
     {
         keeping.Wait();
         Changes()?.Invoke();
     }
 
-    /// <summary>Null: there is nothing to keep.</summary>
+    /// <summary>Returns what writes the changes, or `null` if there are none.</summary>
     static Action? Changes()
     {
         lock (chosen)
@@ -104,7 +104,7 @@ public static class Settings
                     one => one.Value switch { @"\n" => "\n", @"\r" => "\r", _ => one.Groups[1].Value });
     }
 
-    /// <summary>Whoever has two windows open chooses something in each: what the other one has kept since stays.</summary>
+    /// <summary>Merges the changes into the file, so that settings saved by a second window of the game are kept.</summary>
     static void Write(string to, SortedDictionary<string, string> all, HashSet<string> own)
     {
         try
@@ -119,7 +119,7 @@ public static class Settings
         }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
         {
-            // The next time that something is kept.
+            // Tries again with the next save.
             lock (chosen) chosen.UnionWith(own);
             Log.Warn($"The settings could not be kept: {fault.Message}");
         }

@@ -2,11 +2,11 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>Hears the clicks that begin and end between two pictures. The window only tells how the mouse is now, and on a slow
-/// machine a click is shorter than a picture; some touchpads always send them so.</summary>
+/// <summary>Detects mouse clicks that begin and end between two frames. Raylib only reports the button's current state, and on a
+/// slow machine a click is shorter than a frame; some touchpads always send such short ones.</summary>
 static unsafe class ShortClicks
 {
-    // Numbers of X11 and of its extension for devices.
+    // Constants of X11 and of its extension XInput 2.
     const int everyMouse = 1, ofAnExtension = 35, buttonDown = 15, leftButton = 1;
 
     struct Wanted
@@ -23,7 +23,7 @@ static unsafe class ShortClicks
         [FieldOffset(48)] public byte* More;
     }
 
-    /// <summary>Where the number of the button stands in `More`.</summary>
+    /// <summary>Offset of the button number in `More`.</summary>
     const int button = 56;
 
     [DllImport("libX11.so.6")] static extern nint XDefaultRootWindow(nint screen);
@@ -36,7 +36,7 @@ static unsafe class ShortClicks
 
     static nint screen;
 
-    /// <summary>Over a connection to the screen that nobody else uses.</summary>
+    /// <summary>Takes a display connection that nothing else uses.</summary>
     internal static void Watch(nint own)
     {
         try
@@ -47,11 +47,11 @@ static unsafe class ShortClicks
             Wanted wanted = new() { Devices = everyMouse, Length = sizeof(uint), Events = &events };
             if (XISelectEvents(own, XDefaultRootWindow(own), ref wanted, 1) == 0) screen = own;
         }
-        // Then only those count that last for a picture.
+        // Without the extension, only clicks that last for a frame are noticed.
         catch (DllNotFoundException) { }
     }
 
-    /// <summary>Since somebody asked last.</summary>
+    /// <summary>Whether the left button was pressed since the last call.</summary>
     internal static bool Any()
     {
         bool any = false;

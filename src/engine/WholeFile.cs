@@ -2,14 +2,14 @@ using System.Text;
 
 namespace Engine;
 
-/// <summary>Files that are there whole or not at all: the old one stays until the new one is written, even if the power
+/// <summary>Writes files atomically: the old version stays until the new one is completely on disk, even if the power
 /// fails.</summary>
 public static class WholeFile
 {
     public static void Write(string file, string text, bool isPrivate = false) =>
         Write(file, Encoding.UTF8.GetBytes(text), isPrivate);
 
-    /// <summary>Private: no other user of this machine can read it.</summary>
+    /// <summary>`isPrivate`: other users of this machine cannot read the file.</summary>
     public static void Write(string file, ReadOnlySpan<byte> bytes, bool isPrivate = false)
     {
         Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(file))!);
@@ -24,8 +24,8 @@ public static class WholeFile
         File.Move(fresh, file, true);
     }
 
-    /// <summary>For who reads something and writes it anew: until the turn is given back no other program gets one. None as long as
-    /// another one has it.</summary>
+    /// <summary>Locks a file against other programs while it is read and rewritten, until the returned stream is disposed.
+    /// Returns `null` if another program holds the lock.</summary>
     public static FileStream? TryTurn(string file)
     {
         string mark = Path.GetFullPath(file) + ".lock";
@@ -34,7 +34,8 @@ public static class WholeFile
         catch (IOException) when (File.Exists(mark)) { return null; }
     }
 
-    /// <summary>Waits for it, so many milliseconds. None: who has the mark may not be asked, so nobody is waited for.</summary>
+    /// <summary>Waits for the lock, for up to `patience` milliseconds. Returns `null` if access to the lock file is denied: then
+    /// the caller continues without a lock.</summary>
     public static FileStream? TakeTurn(string file, int patience = 2000)
     {
         const int step = 10;

@@ -4,12 +4,12 @@ using Raylib_cs;
 
 namespace Engine;
 
-/// <summary>The window and what comes in through it.</summary>
+/// <summary>The native window: opens it, measures it, polls its input and presents frames.</summary>
 static unsafe class Window
 {
     static bool focused = true;
 
-    /// <summary>Somebody has closed the window. The library tells of it only until it is asked for keys again.</summary>
+    /// <summary>Whether the user has closed the window. Raylib reports it only until the next poll.</summary>
     internal static bool Closing { get; private set; }
     internal static bool IsMinimised => App.HasWindow && Raylib.IsWindowMinimized();
 
@@ -17,8 +17,8 @@ static unsafe class Window
     [DllImport("libX11.so.6")] static extern nint XOpenDisplay(nint name);
     [DllImport("libGL.so.1")] static extern int glXQueryExtension(nint display, out int errors, out int events);
 
-    // A screen whose last program leaves begins anew and refuses everybody meanwhile, and the window library would crash on
-    // that. So the connection that asked whether it is there stays open.
+    // An X server whose last client disconnects resets and refuses connections meanwhile, which would crash Raylib. So the
+    // connection that probed the server stays open.
     static nint screen;
 
     internal static bool Open(string title, int width, int height)
@@ -30,12 +30,12 @@ static unsafe class Window
                 Log.Tell(missing);
                 return false;
             }
-            // Else memory goes back to the system after every draw call, and drawing takes many times as long.
+            // Otherwise memory is returned to the system after every draw call, which makes drawing many times slower.
             try { mallopt(-1, 256 << 20); }
             catch (Exception fault) when (fault is DllNotFoundException or EntryPointNotFoundException) { }
         }
         Raylib.SetTraceLogLevel(TraceLogLevel.Error);
-        // Else the program stands still in the window library while the window is minimised, and hears nobody who ends it.
+        // Otherwise Raylib blocks while the window is minimised, and the program ignores signals to end it.
         Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | ConfigFlags.AlwaysRunWindow);
         Raylib.InitWindow(width, height, title);
         if (!Raylib.IsWindowReady())
@@ -70,7 +70,7 @@ static unsafe class Window
         catch (DllNotFoundException) { return "X11 is missing: install libx11-6."; }
     }
 
-    /// <summary>All of it, and where the picture begins in it.</summary>
+    /// <summary>Size of the whole window, and the offset of the viewport in it, in pixels.</summary>
     internal static int Width { get; private set; }
     internal static int Height { get; private set; }
     internal static int Left { get; private set; }
@@ -83,11 +83,12 @@ static unsafe class Window
         (App.Width, App.Height) = (Width - 2 * Left, Height - 2 * Bottom);
     }
 
-    /// <summary>From the mouse or a finger to the picture.</summary>
+    /// <summary>Converts the position of the mouse or a finger to pixels of the viewport.</summary>
     internal static Vector2 ToPicture(Vector2 point) =>
         point * (Width / (float)Math.Max(1, Raylib.GetScreenWidth())) - new Vector2(Left, Bottom);
 
-    /// <summary>True when the player has just left the window, false when he came back.</summary>
+    /// <summary>Polls the window. Returns true if it has just lost the focus, false if it has regained it, otherwise
+    /// `null`.</summary>
     internal static bool? Watch()
     {
         Poll();
@@ -95,27 +96,27 @@ static unsafe class Window
         bool now = Raylib.IsWindowFocused() || !everFocused;
         if (now == focused) return null;
         focused = now;
-        // Filling the screen it lies over everything, and would hide the program that he has gone to.
+        // A full-screen window on top of everything would hide the program that the user has switched to.
         if (now && App.FillsScreen) Raylib.SetWindowState(ConfigFlags.TopmostWindow);
         else Raylib.ClearWindowState(ConfigFlags.TopmostWindow);
         return !now;
     }
 
-    // Under a virtual screen nobody ever focuses the window.
+    // On a virtual display such as Xvfb the window never gets the focus.
     static bool everFocused;
 
     static void Poll()
     {
-        // The window may have told of it last time: it must not count twice.
+        // If the button was already down at the last poll, Raylib has reported this click: it must not count twice.
         bool clicked = !Raylib.IsMouseButtonDown(MouseButton.Left) & ShortClicks.Any();
         Raylib.PollInputEvents();
         Closing |= Raylib.WindowShouldClose();
         everFocused |= Raylib.IsWindowFocused();
-        // One beside the window, or into another one that lies over it, is not meant for the game.
+        // A click beside the window, or on another window in front of it, is not meant for the game.
         Devices.Read(clicked && Raylib.IsCursorOnScreen() && (Raylib.IsWindowFocused() || !everFocused));
     }
 
-    /// <summary>Looks at the keys in between, so that none is missed that is pressed for a moment only.</summary>
+    /// <summary>Keeps polling the input while it waits, so that short key presses are not missed.</summary>
     internal static void WaitUntil(Stopwatch clock, double due)
     {
         while (true)
@@ -134,18 +135,19 @@ static unsafe class Window
 
     internal static void Show() => Raylib.SwapScreenBuffer();
 
-    /// <summary>False where a part of it lies beyond the edge of the screen.</summary>
+    /// <summary>Whether the whole window fits on its monitor.</summary>
     internal static bool Fits
     {
         get
         {
             int screen = Raylib.GetCurrentMonitor(), width = Raylib.GetMonitorWidth(screen);
-            // Not every screen says how large it is.
+            // Not every monitor reports its size.
             return width == 0 || width >= Raylib.GetScreenWidth() && Raylib.GetMonitorHeight(screen) >= Raylib.GetScreenHeight();
         }
     }
 
-    /// <summary>The screen keeps its own resolution: another program shows at once, and nothing is drawn coarser.</summary>
+    /// <summary>Toggles borderless full screen. The monitor keeps its resolution, so that other programs appear at once and
+    /// nothing is drawn more coarsely.</summary>
     internal static void SwitchFrame()
     {
         Raylib.ToggleBorderlessWindowed();
@@ -171,7 +173,7 @@ static unsafe class Window
 
     static bool isHand;
 
-    /// <summary>The mouse is a hand over what can be clicked.</summary>
+    /// <summary>Shows a hand as the mouse cursor, for things that can be clicked.</summary>
     internal static bool IsHand
     {
         set
@@ -181,21 +183,23 @@ static unsafe class Window
     }
 }
 
-/// <summary>Keys, mouse and pads as they are now. Whatever went down since the last tick counts as held in this one.</summary>
+/// <summary>Keys, mouse and gamepad in the current tick. Anything pressed since the last tick counts as held in this one, even if
+/// it has been released since.</summary>
 static unsafe class Devices
 {
     static readonly HashSet<int> down = [], touched = [], fresh = [];
-    /// <summary>Those that went down since the last tick, also where they were down before.</summary>
+    /// <summary>Keys and buttons pressed since the last tick, including those that were held before.</summary>
     static readonly HashSet<int> pressed = [];
     static readonly Dictionary<string, int> codes = Codes();
     static float wheel, wheelSoFar;
     static string typedSoFar = "";
 
-    // One number for each button: keys as they are, then mouse, then pad.
+    // Button codes: keys as in Raylib, then mouse buttons, then gamepad buttons.
     const int firstMouse = 1000, firstPad = 2000;
 
     internal static Vector2 Pointer;
-    /// <summary>Letters as the player's keyboard writes them; \b and \x7f remove one, \x1 marks all.</summary>
+    /// <summary>Text typed since the last tick, in the user's keyboard layout; \b and \x7f delete a letter, \x1 selects
+    /// all.</summary>
     internal static string Typed = "";
     internal static bool PadWasLast { get; private set; }
     internal static bool HasPad => App.HasWindow && Raylib.IsGamepadAvailable(0);
@@ -244,7 +248,7 @@ static unsafe class Devices
         Pointer = Window.ToPicture(Raylib.GetMousePosition());
     }
 
-    /// <summary>Each that went down, however shortly, in the order in which they did.</summary>
+    /// <summary>Reads every key pressed since the last poll, however briefly, in the order of the presses.</summary>
     static void ReadKeys()
     {
         for (int key; (key = Raylib.GetKeyPressed()) != 0;)
@@ -256,7 +260,7 @@ static unsafe class Devices
             if (key == (int)KeyboardKey.V) typedSoFar += Raylib.GetClipboardText_();
             if (key == (int)KeyboardKey.A) typedSoFar += '\x1';
         }
-        // Of keys that are held, or of several together.
+        // Characters repeated by held keys, or typed with several keys at once.
         while (ReadLetter()) { }
         foreach (KeyboardKey key in (ReadOnlySpan<KeyboardKey>)[KeyboardKey.Backspace, KeyboardKey.Delete])
             if (Raylib.IsKeyPressedRepeat(key)) Remove(key);
@@ -272,14 +276,14 @@ static unsafe class Devices
             typedSoFar += key switch { KeyboardKey.Backspace => "\b", KeyboardKey.Delete => "\x7f", _ => "" };
     }
 
-    /// <summary>On a slow machine it may have been let go since.</summary>
+    /// <summary>Also true for a key pressed since the last tick that has been released already, as on a slow machine.</summary>
     static bool IsHeld(KeyboardKey key) => Raylib.IsKeyDown(key) || touched.Contains((int)key) || pressed.Contains((int)key);
 
-    /// <summary>Where the screen tells several fingers apart.</summary>
+    /// <summary>Touch points, on screens that report more than one.</summary>
     internal static IReadOnlyList<(int Id, Vector2 At)> Fingers()
     {
         int count = Raylib.GetTouchPointCount();
-        // One alone may be the mouse.
+        // A single touch point may be the mouse.
         if (count < 2 && fingers.Count == 0) return fingers;
         fingers.Clear();
         for (int i = 0; i < count; i++) fingers.Add((Raylib.GetTouchPointId(i), Window.ToPicture(Raylib.GetTouchPosition(i))));
@@ -288,7 +292,7 @@ static unsafe class Devices
 
     static readonly List<(int, Vector2)> fingers = [];
 
-    /// <summary>Went down in this tick.</summary>
+    /// <summary>The key or button pressed in this tick, such as "key:S"; `null`: none.</summary>
     internal static string? Newest { get; private set; }
     internal static bool WentDown(string name) => codes.TryGetValue(name, out int code) && fresh.Contains(code);
 
@@ -298,14 +302,15 @@ static unsafe class Devices
         fresh.Clear();
         if (!App.HasWindow) return;
         touched.UnionWith(pressed);
-        // Let go and pressed again since the last tick: it is up in this one, or nobody would notice, and down in the next.
+        // Released and pressed again since the last tick: counts as up in this tick, so that the new press is noticed, and as
+        // down in the next.
         pressed.IntersectWith(down);
         touched.ExceptWith(pressed);
-        // With Alt it chooses nothing.
+        // Alt+Enter toggles full screen and must not activate a widget.
         bool alt = IsHeld(KeyboardKey.LeftAlt) || IsHeld(KeyboardKey.RightAlt);
         if (alt && touched.Remove((int)KeyboardKey.Enter) || touched.Contains((int)KeyboardKey.F11))
             App.FillsScreen = !App.FillsScreen;
-        // What is still held was touched earlier; what was let go is down for this tick only.
+        // Keys still held were handled in an earlier tick; keys already released count as down in this tick only.
         down.RemoveWhere(code => !Down(code) || pressed.Contains(code));
         foreach (int code in touched)
             if (!down.Contains(code) && fresh.Add(code)) Newest ??= codes.FirstOrDefault(one => one.Value == code).Key;
@@ -327,12 +332,12 @@ static unsafe class Devices
         if (name.Equals("mouse:wheel", StringComparison.OrdinalIgnoreCase)) return wheel;
         if (Stick(name) is not { } axis || !HasPad) return 0;
         float value = Raylib.GetGamepadAxisMovement(0, axis);
-        // Sticks rest a little off the middle. Theirs counts down, ours up.
+        // Dead zone, as sticks rest slightly off centre. Raylib's y axis points down, ours up.
         value = MathF.Abs(value) < 0.15f ? 0 : (value - MathF.CopySign(0.15f, value)) / 0.85f;
         return axis is GamepadAxis.LeftY or GamepadAxis.RightY ? -value : value;
     }
 
-    /// <summary>From the blank to the last sign on the keyboard.</summary>
+    /// <summary>Codes from space to the last printable key.</summary>
     static bool IsLetter(int code) => code is >= 32 and <= 96;
 
     internal static string? AnyPressed()

@@ -1,6 +1,7 @@
 namespace Engine;
 
-/// <summary>What a node can do. Callbacks go by Order, then age; an error in one is logged and the others run.</summary>
+/// <summary>A behaviour attached to a node. Callbacks run by `Order`, then by age; an exception in one is logged, and the others
+/// still run.</summary>
 public abstract class Component
 {
     static long count;
@@ -13,10 +14,10 @@ public abstract class Component
     internal long Age { get; } = ++count;
     internal bool Started { get; set; }
 
-    /// <summary>From its node on: "list/title".</summary>
+    /// <summary>Finds a node or component by its path from this node, such as "list/title".</summary>
     public T? Find<T>(string path = "") where T : class => Node.Find<T>(path);
 
-    /// <summary>Enabled, in an active node.</summary>
+    /// <summary>Whether the component is enabled and its node active.</summary>
     public bool Running => shown;
 
     public bool Enabled
@@ -29,29 +30,29 @@ public abstract class Component
         }
     }
 
-    /// <summary>Inside Add; from a layout when the whole tree stands with all settings.</summary>
+    /// <summary>Called by `Add`; in a layout, once the whole tree exists with all its settings.</summary>
     protected virtual void OnCreate() { }
     protected virtual void OnEnable() { }
-    /// <summary>Once, before the first update.</summary>
+    /// <summary>Called once, before the first update.</summary>
     protected virtual void OnStart() { }
     protected virtual void OnUpdate() { }
     protected virtual void OnLateUpdate() { }
     protected virtual void OnDisable() { }
     protected virtual void OnDestroy() { }
 
-    /// <summary>Runs the steps one after another. The first part runs at once, the next not before the next tick.</summary>
+    /// <summary>Runs the steps one after another: the first at once, the next in a later tick.</summary>
     public Routine Run(IEnumerator<Wait> steps) => Routine.Begin(this, steps);
 
     /// <summary>Ends all routines of this component.</summary>
     public void StopAll() => Routine.StopAll(this);
 
-    /// <summary>The same call given again restarts its timer.</summary>
+    /// <summary>Calls `call` once after a delay. Passing the same delegate again restarts its timer.</summary>
     public void After(float seconds, Action call) => Timers.Set(this, seconds, call, 1);
 
-    /// <summary>Times 0: for ever.</summary>
+    /// <summary>Calls `call` repeatedly; `times` 0: until it is cancelled.</summary>
     public void Every(float seconds, Action call, int times = 0) => Timers.Set(this, seconds, call, times);
 
-    /// <summary>Ends one timer, or all of this component.</summary>
+    /// <summary>Cancels one timer, or all timers of this component.</summary>
     public void Cancel(Action? call = null) => Timers.Cancel(this, call);
 
     public void Destroy()
@@ -92,15 +93,15 @@ public abstract class Component
         catch (Exception fault) { Report(fault); }
     }
 
-    /// <summary>The node hangs somewhere else now.</summary>
+    /// <summary>Called after the node has moved to another parent.</summary>
     internal virtual void Hang() { }
 
-    /// <summary>It is destroyed: lets go of what others have hung on it.</summary>
+    /// <summary>Called on destruction: releases the delegates that others have attached.</summary>
     internal virtual void Forget() { }
 
     internal void Start() => Guard(OnStart);
 
-    // In every tick: a delegate for each of them would soon call for the collector.
+    // Not through `Guard`: a delegate per component and tick would soon trigger the garbage collector.
     internal void Update()
     {
         try { OnUpdate(); }
@@ -124,7 +125,7 @@ public abstract class Component
     public override string ToString() => $"{GetType().Name} of {Node?.Path}";
 }
 
-/// <summary>Which components are called in a tick, in their order.</summary>
+/// <summary>Calls the components' callbacks in each tick, in their order.</summary>
 static class Ticks
 {
     static readonly Dictionary<Type, (bool Update, bool Late)> wants = [];
@@ -149,7 +150,7 @@ static class Ticks
 
     internal static void Update()
     {
-        // What an OnStart adds starts in the same tick.
+        // Components added by an `OnStart` start in the same tick.
         while (fresh.Count > 0)
         {
             (fresh, starting) = (starting, fresh);
@@ -193,7 +194,7 @@ static class Ticks
 
         internal void Remove(Component one) => changed |= members.Remove(one);
 
-        /// <summary>Stays as it is while it is walked: who comes now is called in the next tick.</summary>
+        /// <summary>Returns a snapshot to iterate over: components added meanwhile are called from the next tick on.</summary>
         internal Component[] Now()
         {
             if (!changed) return now;

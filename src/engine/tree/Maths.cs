@@ -1,13 +1,13 @@
 namespace Engine;
 
-/// <summary>What .NET's vectors lack.</summary>
+/// <summary>Vector and interpolation functions that .NET lacks.</summary>
 public static class Maths
 {
     const float toRadians = MathF.PI / 180, toDegrees = 180 / MathF.PI;
 
     /// <summary>Clamped, unlike .NET's.</summary>
     public static float Lerp(float from, float to, float t) => from + (to - from) * Math.Clamp(t, 0, 1);
-    /// <summary>Degrees, the short way round.</summary>
+    /// <summary>Interpolates degrees along the shorter arc.</summary>
     public static float LerpAngle(float from, float to, float t) =>
         from + MathF.IEEERemainder(to - from, 360) * Math.Clamp(t, 0, 1);
     public static Vector2 Lerp(Vector2 from, Vector2 to, float t) => Vector2.Lerp(from, to, Math.Clamp(t, 0, 1));
@@ -15,7 +15,7 @@ public static class Maths
     public static Color Lerp(Color from, Color to, float t) => Color.Lerp(from, to, Math.Clamp(t, 0, 1));
     public static Quaternion Slerp(Quaternion from, Quaternion to, float t) => Quaternion.Slerp(from, to, Math.Clamp(t, 0, 1));
 
-    /// <summary>The rotation that looks along forward.</summary>
+    /// <summary>Returns the rotation that looks along `forward`.</summary>
     public static Quaternion Look(Vector3 forward, Vector3? up = null)
     {
         if (forward.LengthSquared() < 1e-12f) return Quaternion.Identity;
@@ -43,7 +43,7 @@ public static class Maths
             MathF.Atan2(2 * (q.W * q.Z + q.X * q.Y), 1 - 2 * (q.X * q.X + q.Z * q.Z)) * toDegrees);
     }
 
-    /// <summary>Follows a target as on a damped spring that gets there in about the given seconds.</summary>
+    /// <summary>Moves towards a target like a critically damped spring that takes about the given seconds.</summary>
     public static float Damp(float from, float to, ref float speed, float seconds, float delta, float fastest = float.MaxValue)
     {
         seconds = MathF.Max(0.0001f, seconds);

@@ -2,8 +2,8 @@ using System.Globalization;
 
 namespace Engine;
 
-/// <summary>A set of authored changes that a node plays by name. A line is `node.setting from &gt; to seconds ease after
-/// seconds`; from, ease and after may be left out, and without a node it is the one that plays.</summary>
+/// <summary>Animations of a node, defined in its layout and played by name. Each line is `node.setting from &gt; to seconds ease
+/// after seconds`; from, ease and after are optional. Without a node the line changes the node that plays it.</summary>
 public sealed class Motions
 {
     sealed class Change
@@ -53,7 +53,7 @@ public sealed class Motions
         return change;
     }
 
-    /// <summary>One line as it runs: from where it begins to where it leads.</summary>
+    /// <summary>One line while it plays, with its start and end values.</summary>
     sealed class Part
     {
         internal required Member Member;
@@ -97,13 +97,13 @@ public sealed class Motions
         }
     }
 
-    /// <summary>Lines of one setting follow each other; each begins where the one before has left it. Empty: there is no such
-    /// setting.</summary>
+    /// <summary>Lines for the same setting play one after another, each from where the last one ended. Returns an empty track if
+    /// the setting does not exist.</summary>
     static Part[] Track(Node node, string name, IGrouping<(string Node, string Setting), Change> changes)
     {
         var (place, setting) = changes.Key;
         Node? target = Target(node, place);
-        // "alpha" of the node itself may have looked like a node's name.
+        // What looks like a child's name may be a setting of this node, as in "color.w".
         Member? member = target == null ? null : Member.Find(target, setting);
         member ??= Member.Find(node, place == "" ? setting : place + "." + setting);
         if (member == null)

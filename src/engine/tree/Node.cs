@@ -2,8 +2,8 @@ using System.Buffers;
 
 namespace Engine;
 
-/// <summary>Everything that is somewhere: the ball, a camera, a button, the name over a head.
-/// Without a parent it hangs in the scene.</summary>
+/// <summary>A node of the scene tree: the ball, a camera, a button, a name over a player's head. Without a parent it is added to
+/// the scene.</summary>
 public sealed class Node
 {
     static readonly List<Node> none = [];
@@ -42,7 +42,7 @@ public sealed class Node
     public IReadOnlyList<Component> Components => components;
     public string Path => parent == null || parent == App.Root ? Name : parent.Path + "/" + Name;
 
-    /// <summary>Place among the siblings: later ones are drawn over earlier ones.</summary>
+    /// <summary>Index among its siblings; later ones are drawn over earlier ones.</summary>
     public int Index
     {
         get => parent?.children.IndexOf(this) ?? 0;
@@ -54,7 +54,7 @@ public sealed class Node
         }
     }
 
-    /// <summary>Off: not drawn and standing still, with all below it.</summary>
+    /// <summary>An inactive node is neither drawn nor updated, nor is anything below it.</summary>
     public bool Active
     {
         get => active;
@@ -126,15 +126,16 @@ public sealed class Node
 
     public Vector3 Forward => Vector3.Transform(Vector3.UnitZ, WorldRotation);
 
-    /// <summary>What children are placed in. Widgets in the world count 100 pixels a metre.</summary>
+    /// <summary>The transform that children are relative to. Outside of a canvas, widgets use 100 pixels per metre.</summary>
     internal Matrix4x4 Inside => inner == 1 ? World : Matrix4x4.CreateScale(inner) * World;
 
     internal float Inner { set { inner = value; Moved(); } }
 
-    /// <summary>A canvas is the screen, wherever its node hangs.</summary>
+    /// <summary>Whether the transforms of its parents are ignored: a canvas covers the screen, wherever its node is in the
+    /// tree.</summary>
     internal bool StandsAlone { get; set; }
 
-    /// <summary>Stay: keeps its place in the world.</summary>
+    /// <summary>Moves the node to another parent. `stay`: keeps its position in the world.</summary>
     public void Move(Node? to, bool stay = false)
     {
         to ??= App.Scene;
@@ -158,7 +159,7 @@ public sealed class Node
         static float Row(in Matrix4x4 m, int i) => new Vector3(m[i, 0], m[i, 1], m[i, 2]).Length();
     }
 
-    /// <summary>Adds a component; set it up here if it must be ready when it is created.</summary>
+    /// <summary>Adds a component. `set` runs before its `OnCreate`.</summary>
     public T Add<T>(Action<T>? set = null) where T : Component, new()
     {
         T made = new();
@@ -176,7 +177,7 @@ public sealed class Node
 
     internal void Detach(Component gone) => components.Remove(gone);
 
-    /// <summary>Here and below, inactive ones too. T: Node or any component.</summary>
+    /// <summary>Returns all nodes or components of this type, here and below, including inactive ones.</summary>
     public IEnumerable<T> All<T>() where T : class
     {
         if (this is T self) yield return self;
@@ -187,7 +188,7 @@ public sealed class Node
                 yield return found;
     }
 
-    /// <summary>"Body/Head", "../Ball", "" for this node. T: Node or any component.</summary>
+    /// <summary>Finds a node or component by its path: "Body/Head", "../Ball", or "" for this node.</summary>
     public T? Find<T>(string path = "") where T : class
     {
         Node? at = this;
@@ -208,7 +209,8 @@ public sealed class Node
 
     public Node? Find(string path) => Find<Node>(path);
 
-    /// <summary>Never null: what is missing is logged once, and a stand-in given that does nothing.</summary>
+    /// <summary>Like `Find`, but never null: if nothing is found, logs it once and returns a stand-in that does
+    /// nothing.</summary>
     public T Need<T>(string path = "") where T : class
     {
         if (Find<T>(path) is { } found) return found;
@@ -221,7 +223,7 @@ public sealed class Node
         return (T)(object)made;
     }
 
-    /// <summary>Or the same.</summary>
+    /// <summary>Whether this is `top` or a node below it.</summary>
     internal bool IsBelow(Node top)
     {
         for (Node? at = this; at != null; at = at.parent)
@@ -236,12 +238,12 @@ public sealed class Node
         return null;
     }
 
-    /// <summary>Plays a motion of this node; its first one when no name is given.</summary>
+    /// <summary>Plays a motion of this node, by default its first one.</summary>
     public Tween Play(string motion = "", int times = 1, float delay = 0) => Engine.Motions.Play(this, motion, times, delay);
 
     public void Stop(string motion = "") => Engine.Motions.Stop(this, motion);
 
-    /// <summary>At once, with all below it.</summary>
+    /// <summary>Destroys the node at once, with everything below it.</summary>
     public void Destroy()
     {
         if (!IsAlive || this == App.Root) return;
@@ -278,8 +280,8 @@ public sealed class Node
         Each(children, static child => child.Refresh());
     }
 
-    /// <summary>Who is called may leave the list. In a match somebody appears or vanishes in nearly every tick: copies made anew
-    /// for all his bones would soon call for the collector.</summary>
+    /// <summary>Iterates over a copy, as the callbacks may change the list. The copy is pooled: in a match somebody appears or
+    /// vanishes in nearly every tick, and new copies for all his bones would soon trigger the garbage collector.</summary>
     static void Each<T>(List<T> all, Action<T> call)
     {
         int count = all.Count;

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>What a routine yields: seconds, Wait.Frame, Wait.Until(..), a routine, a tween or a task.</summary>
+/// <summary>What a routine can wait for: seconds, `Wait.Frame`, `Wait.Until(..)`, a routine, a tween or a task.</summary>
 public readonly struct Wait
 {
     internal readonly double Seconds;
@@ -29,7 +29,7 @@ public readonly struct Wait
     };
 }
 
-/// <summary>One thing after another. Ends with its component, and when its node is switched off.</summary>
+/// <summary>A coroutine. Ends with its component, and when its node becomes inactive.</summary>
 public sealed class Routine
 {
     static readonly List<Routine> all = [];
@@ -48,7 +48,7 @@ public sealed class Routine
     {
         if (Done) return;
         Done = true;
-        // An enumerator that is just running cannot be disposed: it ends after this part.
+        // An enumerator cannot be disposed while it runs: `Step` does that afterwards.
         if (!inStep) steps.Dispose();
     }
 
@@ -120,7 +120,7 @@ public sealed class Routine
 
 static class Timers
 {
-    /// <summary>Rounding of summed tick lengths must not cost a tick.</summary>
+    /// <summary>Tolerance for accumulated rounding errors, so that a timer never fires a tick late.</summary>
     internal const double Hair = 1e-6;
 
     sealed class Timer

@@ -6,7 +6,7 @@ public enum Ease
     OutBack, OutBounce, OutElastic
 }
 
-/// <summary>Runs a number from 0 to 1, and ends with its owner.</summary>
+/// <summary>Animates a value from 0 to 1. Ends with its owner.</summary>
 public sealed class Tween
 {
     static readonly List<Tween> all = [];
@@ -20,7 +20,7 @@ public sealed class Tween
     Tween(object owner, float seconds, Action<float> step, Ease ease) =>
         (Owner, Seconds, this.step, Ease) = (owner, seconds, step, ease);
 
-    /// <summary>A node or component: the tween ends and halts with it.</summary>
+    /// <summary>A node or component: the tween pauses while it is inactive, and stops when it is destroyed.</summary>
     public object Owner { get; set; }
     public Ease Ease { get; set; }
     public Action? Started { get; set; }
@@ -37,10 +37,11 @@ public sealed class Tween
 
     public Tween Delay(float seconds) { delay = seconds; return this; }
 
-    /// <summary>-1: for ever; 0 is once, too. Back: every second time the other way.</summary>
+    /// <summary>`times`: -1 repeats for ever; 0 plays once, like 1. `back`: every second time it plays backwards.</summary>
     public Tween Loop(int times, bool back = false) { (this.times, this.back) = (times == 0 ? 1 : times, back); return this; }
 
-    /// <summary>Where it is, without a word to Ended. Whoever still holds it holds none of those it would have called.</summary>
+    /// <summary>Stops where it is, without calling `Ended`. Releases its delegates, so that a reference to the tween does not
+    /// keep their targets in memory.</summary>
     public void Stop()
     {
         Running = false;
