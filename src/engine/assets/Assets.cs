@@ -2,8 +2,8 @@ using System.Reflection;
 
 namespace Engine;
 
-/// <summary>Everything that is loaded by name, from the folders of the game. What nobody holds any more is freed.
-/// "shaders/Pitch" is found as Pitch.glsl, "Audio/kick" as kick.wav, a layout as .txt: endings are never written.</summary>
+/// <summary>Loads files of the game's folders by name, and caches them as long as they are in use. Names have no extension:
+/// "shaders/Pitch" finds Pitch.glsl, "Audio/kick" kick.wav, and the name of a layout its .txt file.</summary>
 public static class Assets
 {
     static readonly Dictionary<Type, string[]> endings = new()
@@ -15,7 +15,7 @@ public static class Assets
     static readonly Dictionary<string, List<string>> files = new(StringComparer.OrdinalIgnoreCase);
     static readonly List<string> folders = [];
 
-    /// <summary>Later folders win.</summary>
+    /// <summary>Files in folders added later take precedence.</summary>
     public static void AddFolder(string folder)
     {
         folder = Path.GetFullPath(folder);
@@ -33,7 +33,7 @@ public static class Assets
         ShaderFile.Reload();
     }
 
-    /// <summary>Added again it is read anew: what is in it may have changed.</summary>
+    /// <summary>If the folder is added again, its files are read again, as they may have changed.</summary>
     public static void RemoveFolder(string folder)
     {
         folder = Path.GetFullPath(folder);
@@ -47,7 +47,7 @@ public static class Assets
 
     public static IReadOnlyList<string> Folders => folders;
 
-    /// <summary>Takes in what has changed in the folders. Who holds something keeps it as it was.</summary>
+    /// <summary>Picks up changes in the folders. Assets in use stay as they are.</summary>
     public static void Reload()
     {
         string[] again = [.. folders];
@@ -59,7 +59,8 @@ public static class Assets
     public static bool Has<T>(string address) => FileOf(typeof(T), address) != null;
     internal static bool Find(string address) => files.ContainsKey(address);
 
-    /// <summary>Texture, Mesh, Sound, string or byte[]. What is missing is logged once and is null.</summary>
+    /// <summary>Loads a `Texture`, `Mesh`, `Sound`, `string` or `byte[]`. Returns `null` if there is none, which is logged
+    /// once.</summary>
     public static T? Load<T>(string address) where T : class => (T?)Load(typeof(T), address);
 
     internal static object? Load(Type type, string address)
@@ -83,7 +84,7 @@ public static class Assets
         return made;
     }
 
-    /// <summary>As what its file is.</summary>
+    /// <summary>Loads an asset as the type that its file's extension stands for.</summary>
     internal static object? LoadAny(string address) => FileOf(typeof(object), address) is { } file
         ? Load(Path.GetExtension(file).ToLowerInvariant() switch
         {
@@ -112,30 +113,30 @@ public static class Assets
         if (type != typeof(Mesh)) return null;
         using var stream = new MemoryStream(File.ReadAllBytes(file));
         Mesh mesh = Mesh.Read(stream);
-        // "Body" brings its simpler copies along, "Body_far" its own.
+        // Loads its simplified versions, too: "Body_far" and "Body_shadow", which may have some of their own.
         if (FileOf(type, address + "_far") != null) mesh.Far = Same(mesh, Load<Mesh>(address + "_far"));
         if (FileOf(type, address + "_shadow") != null) mesh.Shadow = Same(mesh, Load<Mesh>(address + "_shadow"));
         return mesh;
     }
 
-    /// <summary>One skeleton for all copies: the bones are then worked out once a picture.</summary>
+    /// <summary>Shares one skeleton among all versions of a mesh, so that the bones are computed only once per frame.</summary>
     static Mesh? Same(Mesh mesh, Mesh? copy)
     {
         if (copy != null && copy.BindPoses.AsSpan().SequenceEqual(mesh.BindPoses)) copy.BindPoses = mesh.BindPoses;
         return copy;
     }
 
-    /// <summary>Shaders that the engine brings.</summary>
+    /// <summary>Returns a shader that is embedded in the engine.</summary>
     static string? Built(string address)
     {
         using Stream? stream = Assembly.GetExecutingAssembly().GetManifestResourceStream(address + ".glsl");
         return stream == null ? null : new StreamReader(stream).ReadToEnd();
     }
 
-    /// <summary>Makes the tree that a layout describes, below the parent or the scene.</summary>
+    /// <summary>Creates the tree that a layout describes, below the parent or else the scene.</summary>
     public static Node? Make(string address, Node? parent = null) => Load<Layout>(address)?.Make(parent);
 
-    /// <summary>The addresses in a folder, in an order that is the same everywhere.</summary>
+    /// <summary>Returns the names of all assets in a folder, in the same order on every machine.</summary>
     public static IEnumerable<string> List(string folder)
     {
         string start = folder == "" ? "" : folder.TrimEnd('/') + "/";
@@ -143,7 +144,7 @@ public static class Assets
             .Order(StringComparer.Ordinal);
     }
 
-    /// <summary>Those of them that are in memory.</summary>
+    /// <summary>Returns the names of those assets in a folder that are in memory.</summary>
     public static IEnumerable<string> Loaded(string folder)
     {
         HashSet<string> loaded = new(StringComparer.OrdinalIgnoreCase);

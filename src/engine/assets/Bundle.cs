@@ -2,7 +2,7 @@ using System.Diagnostics;
 
 namespace Engine;
 
-/// <summary>Folders of the game's files that stay in memory until it is closed: what shows them need not wait for the
+/// <summary>Keeps the files of some folders in memory until it is closed, so that showing them does not wait for the
 /// disk.</summary>
 public sealed class Bundle
 {
@@ -12,14 +12,14 @@ public sealed class Bundle
 
     Bundle(string[] folders, string[] files) => (this.folders, coming) = (folders, new(files));
 
-    /// <summary>Null when there is nothing in them.</summary>
+    /// <summary>Returns `null` if the folders are empty.</summary>
     public static Bundle? Open(params string[] folders)
     {
         string[] files = [.. folders.SelectMany(Assets.List)];
         return files.Length == 0 ? null : new([.. folders.Select(folder => folder.TrimEnd('/'))], files);
     }
 
-    /// <summary>Reads on for so many seconds, or to the end. True when all is there.</summary>
+    /// <summary>Loads for up to `seconds`. Returns true once everything is loaded.</summary>
     public bool Load(double seconds = double.MaxValue)
     {
         long begin = Stopwatch.GetTimestamp();
@@ -31,7 +31,7 @@ public sealed class Bundle
         return coming.Count == 0;
     }
 
-    /// <summary>By its name in the first folder that has it.</summary>
+    /// <summary>Finds an asset by its name, in the first folder that has it.</summary>
     public T? Find<T>(string name) where T : class =>
         folders.Select(folder => $"{folder}/{name}").FirstOrDefault(Assets.Has<T>) is { } address
             ? Assets.Load<T>(address) : null;

@@ -1,7 +1,7 @@
 namespace Engine;
 
-/// <summary>A tree as text. A line is a node: name, its settings, then each component with its settings. Deeper lines are
-/// children; a line with a colon says more about the node above. Every public member is a setting.
+/// <summary>A node tree as text. Each line is a node: its name, its settings, then each component with its settings. Indented
+/// lines are children; lines that start with a colon add something to the node above. Every public member is a setting.
 ///
 ///     playBack      Widget at=0,620 size=1280,100             # the bar under a replay
 ///       pause       Image  at=1000,20 size=56,56 source=ui://Match/pause clicked=ReplayBar.OnPause
@@ -10,8 +10,8 @@ namespace Engine;
 ///       :motion in
 ///         at   0,720 &gt; 0,620   0.25 OutBack after 0.1
 ///
-/// make=Effect/Ring puts another layout below the node. Values with spaces stand in quotes. The one line below a ListView is
-/// its row, made as often as the list is long.</summary>
+/// make=Effect/Ring creates another layout below the node. Values with spaces need quotes. The only line below a ListView is the
+/// template for its rows.</summary>
 public sealed class Layout
 {
     internal sealed class Line
@@ -65,7 +65,7 @@ public sealed class Layout
         }
         return layout;
 
-        // A motion's steps stand in the lines below.
+        // The steps of a motion are on the lines below it.
         List<string[]>? SayMore(Line node, List<string> words)
         {
             switch (words[0])
@@ -94,8 +94,8 @@ public sealed class Layout
         InvalidDataException Fault(string what) => new($"{address}, line {number}: {what}.");
     }
 
-    /// <summary>Reads a value as it stands in layouts: "#fff", "0,620", "OutBack". False for what only has a meaning inside a
-    /// tree.</summary>
+    /// <summary>Parses a value as it is written in layouts: "#fff", "0,620", "OutBack". Returns false for types that refer to
+    /// other nodes.</summary>
     public static bool TryRead(Type type, string text, out object? value)
     {
         value = null;
@@ -123,7 +123,7 @@ public sealed class Layout
         if (any) End();
         return words;
 
-        // "#ccc" is a colour, "# ccc" a remark.
+        // "#ccc" is a colour, "# ccc" a comment.
         bool End()
         {
             string done = word.ToString();
@@ -135,10 +135,10 @@ public sealed class Layout
         }
     }
 
-    /// <summary>Components are created when the whole tree stands with all settings.</summary>
+    /// <summary>Creates the tree. Its components are created once all nodes exist, with their settings.</summary>
     public Node Make(Node? parent = null) => Make(parent, false);
 
-    /// <summary>Its top widget becomes a canvas of its own.</summary>
+    /// <summary>Creates the tree with its top widget as a canvas.</summary>
     public Node MakeScreen(Node? parent = null) => Make(parent, true);
 
     Node Make(Node? parent, bool screen)
@@ -154,7 +154,7 @@ public sealed class Layout
             foreach (Line line in lines) Build(line, top, later, made);
         }
         foreach (Action set in later) set();
-        // Written for 1280 x 720, it comes onto a canvas that may be wider.
+        // Layouts are designed for 1280 x 720; this canvas may be wider.
         if (top.Parent?.Find<Canvas>() is { } canvas)
             foreach (Widget one in top.Find<Widget>() is { } only
                 ? [only] : top.Children.Select(child => child.Find<Widget>()).OfType<Widget>())
@@ -179,7 +179,7 @@ public sealed class Layout
                     Log.Missing($"{address}, line {line.Number}: a {target.GetType().Name} has no setting \"{key}\".");
                     continue;
                 }
-                // What names others waits until they are there.
+                // References to other nodes are set once those exist.
                 if (member.NamesOthers) later.Add(() => Set(member, value, node, line));
                 else Set(member, value, node, line);
             }
@@ -209,12 +209,12 @@ public sealed class Layout
         }
         var component = (Component)Activator.CreateInstance(found, true)!;
         node.Attach(component);
-        // Nothing said: the top left corner, also of a parent that turns around its middle.
+        // Without a position it goes to the parent's top left corner, even if the parent's pivot is elsewhere.
         if (component is Widget widget && node.Position == default) widget.At = default;
         return component;
     }
 
-    /// <summary>The pages may be those of a node above.</summary>
+    /// <summary>Adds a rule for some pages of this node or of one above it.</summary>
     void When(string name, string[] names, List<(string Key, string Value)> settings, Node node, Line line)
     {
         Pages? pages = null;

@@ -3,7 +3,7 @@ using System.Reflection;
 
 namespace Engine;
 
-/// <summary>A setting of a living thing by its name, as layouts and motions write it: "at", "material.color",
+/// <summary>Accesses a property of an object by its path, as layouts and motions do: "at", "material.color",
 /// "position.y".</summary>
 sealed class Member
 {
@@ -25,15 +25,15 @@ sealed class Member
         Type = info is PropertyInfo property ? property.PropertyType : ((FieldInfo)info).FieldType;
     }
 
-    /// <summary>A value that the shader asks for.</summary>
+    /// <summary>A value of the material's shader.</summary>
     Member(Material material, string name) => (owner, this.material, Name, Type) = (material, material, name, typeof(Color));
 
-    /// <summary>A class of this kind by its name, the engine's or the game's.</summary>
+    /// <summary>Finds a subclass of `T` by its name, in the engine or the game.</summary>
     internal static Type? TypeOf<T>(string name)
     {
         if (kinds.TryGetValue((typeof(T), name), out var known) && known.Found != null) return known.Found;
         Assembly[] all = AppDomain.CurrentDomain.GetAssemblies();
-        // What was not there may have been loaded since.
+        // If it was missing before, an assembly loaded since may contain it.
         if (known.Among == all.Length) return null;
         string engine = typeof(Member).Assembly.GetName().Name!;
         Type? found = all
@@ -44,7 +44,7 @@ sealed class Member
         return found;
     }
 
-    /// <summary>On a node: its own member, else that of the first component that has one.</summary>
+    /// <summary>Finds a member of the target. For a node: its own, else that of the first component that has one.</summary>
     internal static Member? Find(object target, string path)
     {
         string[] names = path.Split('.');
@@ -81,7 +81,7 @@ sealed class Member
         return at is Material material ? new(material, name) : null;
     }
 
-    /// <summary>Which place it writes to, whoever asked for it.</summary>
+    /// <summary>Whether both access the same property of the same object.</summary>
     internal bool Same(Member other) => info == other.info && Name == other.Name
         && (inside == null ? ReferenceEquals(owner, other.owner) : other.inside != null && inside.Same(other.inside));
 
@@ -104,7 +104,7 @@ sealed class Member
         if (info is PropertyInfo { CanWrite: false }) throw new ArgumentException($"{Name} can only be read.");
         if (info is PropertyInfo property) property.SetValue(owner, value);
         else ((FieldInfo)info!).SetValue(owner, value);
-        // A part of a vector: the whole goes back to where it came from.
+        // A changed part of a vector: writes the whole vector back to its property.
         inside?.Set(owner);
     }
 
@@ -124,7 +124,7 @@ sealed class Member
         if (type == typeof(Vector2) || type == typeof(Vector3) || type == typeof(Vector4))
         {
             float[] numbers = [.. text.Split(',').Select(Number)];
-            // One number fills all: scale=2.
+            // A single number sets all parts: scale=2.
             float Part(int i) =>
                 numbers.Length == 1 && type != typeof(Vector4) ? numbers[0] : i < numbers.Length ? numbers[i] : 0;
             return type == typeof(Vector2) ? new Vector2(Part(0), Part(1))
@@ -160,7 +160,7 @@ sealed class Member
         return null;
     }
 
-    /// <summary>"ClickToSkip.OnClickToSkip": an operation of the nearest such component here or above.</summary>
+    /// <summary>Finds the method that "ClickToSkip.OnClickToSkip" names, in the nearest such component here or above.</summary>
     static Action? Operation(string text, Node at)
     {
         if (text.Split('.') is [var type, var name])

@@ -6,32 +6,34 @@ using Raylib_cs;
 
 namespace Engine;
 
-/// <summary>One sound that is being played. The sound card's thread reads it.</summary>
+/// <summary>A sound that is being played. The audio thread reads it.</summary>
 sealed class Voice
 {
     internal required Sound Sound;
     internal required string Group;
     internal double At;
     internal volatile float Volume, Pitch, Loudness, Pan;
-    /// <summary>As loud as its last block ended; below 0: not heard yet.</summary>
+    /// <summary>Loudness at the end of the last mixed block; below 0: none was mixed yet.</summary>
     internal float Heard = -1, HeardPan;
     internal volatile bool Loop, Stopping, Over;
 }
 
-/// <summary>The volume of everything. Snapshots, how loud each group is in dB, stand in "mixer.txt": `cheers  crowd=0
+/// <summary>Mixes all sounds. "mixer.txt" contains snapshots, which set the volume of each group in dB: `cheers  crowd=0
 /// effects=-6`.</summary>
 public static unsafe class Mixer
 {
-    /// <summary>In dB: nobody hears it.</summary>
+    /// <summary>An inaudible volume, in dB.</summary>
     public const float Silence = -80;
 
     internal const int Rate = 44100;
-    /// <summary>More at once is noise: then the oldest ends.</summary>
+    /// <summary>Maximum number of voices: more at once sound like noise. Beyond it the oldest one ends.</summary>
     const int most = 40;
-    /// <summary>Who stops a crowd or a piece of music fades it out within so many seconds; short sounds just end.</summary>
+    /// <summary>Seconds that it takes to fade out a stopped loop, or a sound longer than `isShort` seconds. Shorter ones end at
+    /// once.</summary>
     const float fades = 0.3f, isShort = 2;
 
-    /// <summary>Hears what a sound card would: left and right in turn. Only where there is none.</summary>
+    /// <summary>Receives what a sound device would play: samples of the left and right channel in turn. Only called where there
+    /// is no such device.</summary>
     internal static Action<float[]>? Recorder { get; set; }
     static double unheard;
 
@@ -43,18 +45,18 @@ public static unsafe class Mixer
     static bool read;
     internal static bool HasCard { get; set; }
     static AudioStream stream;
-    /// <summary>Seconds. A sound card that is pulled out, or whose driver ends, asks for nothing more and says
-    /// nothing.</summary>
+    /// <summary>Seconds without a request after which the sound device counts as lost. One that is unplugged, or whose driver
+    /// ends, stops asking for samples without reporting an error.</summary>
     const double patience = 1;
-    /// <summary>When the sound card last asked.</summary>
+    /// <summary>Time of the device's last request for samples.</summary>
     static long asked;
     static bool IsHeard => HasCard && Stopwatch.GetElapsedTime(Volatile.Read(ref asked)).TotalSeconds < patience;
     static volatile float master = 1;
 
-    /// <summary>In dB, 0: as recorded, -80: silence.</summary>
+    /// <summary>Master volume in dB. 0: as recorded; -80: silent.</summary>
     public static float Master { get; set; }
 
-    /// <summary>Goes over to a snapshot.</summary>
+    /// <summary>Fades to a snapshot.</summary>
     public static void Blend(string snapshot, float seconds)
     {
         if (!read) Read();
@@ -67,7 +69,7 @@ public static unsafe class Mixer
         if (seconds <= 0) Tick();
     }
 
-    /// <summary>How loud the player wants a group, from 0 to 1, whatever the snapshots say.</summary>
+    /// <summary>Sets the user's volume for a group, from 0 to 1. It applies on top of every snapshot.</summary>
     public static void SetVolume(string group, float volume) => wishes[group] = volume;
 
     public static void PlayOnce(Sound? sound)
@@ -115,7 +117,7 @@ public static unsafe class Mixer
         if (to.Count > 0)
         {
             float done = lasts <= 0 ? 1 : (float)Math.Clamp((App.Now - since) / lasts, 0, 1);
-            // Half way from silence is half as loud, not silent still.
+            // Interpolates amplitudes, not dB: half way from silence is half as loud, not still silent.
             foreach (var (group, level) in to)
                 groups[group] = done >= 1 ? level : Db(Maths.Lerp(Linear(from.GetValueOrDefault(group)), Linear(level), done));
             if (done >= 1) to = [];
@@ -127,7 +129,7 @@ public static unsafe class Mixer
             {
                 voice.Loudness = !voice.Stopping ? Loudness(voice)
                     : voice.Loop || voice.Sound.Length > isShort ? MathF.Max(0, voice.Loudness - App.Delta / fades) : 0;
-                // Without a sound card time passes all the same.
+                // Without a sound device, playback positions still advance.
                 if (!IsHeard && Recorder == null) Pass(voice, App.Delta);
             }
             if (!HasCard && Recorder != null)
@@ -159,7 +161,7 @@ public static unsafe class Mixer
     {
         if (tried) return;
         tried = true;
-        // Without a sound card its library writes a page of complaints that help nobody.
+        // Without a sound device the audio library prints a page of errors that help nobody.
         int errors = -1;
         if (OperatingSystem.IsLinux() && open("/dev/null", 1) is >= 0 and var nothing)
         {
@@ -185,8 +187,8 @@ public static unsafe class Mixer
     {
         lock (voices) voices.Clear();
         if (!tried) return;
-        // The library waits for the sound card's last word, and would wait for ever for one that has gone. Then it is left to the
-        // end of the program, and there is no sound until then.
+        // Raylib waits for the device's last callback, and would wait for ever if the device is gone. In that case it stays open
+        // until the program ends, and there is no more sound.
         tried = !Task.Run(Leave).Wait(TimeSpan.FromSeconds(patience));
         HasCard = false;
     }
@@ -206,7 +208,7 @@ public static unsafe class Mixer
         Mix(mix);
     }
 
-    /// <summary>How many ms of work a second of what is played right now takes.</summary>
+    /// <summary>Returns the milliseconds that it takes to mix one second of the current sounds.</summary>
     internal static double Measure()
     {
         float[] second = new float[Rate * 2];
@@ -222,7 +224,7 @@ public static unsafe class Mixer
             foreach (Voice voice in voices)
                 if (!voice.Over) Add(voice, mix);
         }
-        // Many loud ones at once are pressed together, not cut off. Between two samples it may go a little higher.
+        // A soft limiter compresses loud peaks instead of clipping them. It leaves some headroom for peaks between two samples.
         foreach (ref float sample in mix)
             if (MathF.Abs(sample) > 0.7f)
                 sample = MathF.CopySign(0.7f + 0.15f * MathF.Tanh((MathF.Abs(sample) - 0.7f) / 0.15f), sample);
@@ -234,7 +236,7 @@ public static unsafe class Mixer
         short[] samples = sound.Samples;
         int count = sound.Frames, channels = sound.Channels;
         double at = voice.At, step = voice.Pitch * sound.Rate / Rate;
-        // Loudness goes over within the block: a jump would click.
+        // The loudness changes gradually within the block: a jump would click.
         float goal = voice.Loudness * master, now = voice.Heard < 0 ? goal : voice.Heard,
             change = (goal - now) / (mix.Length / 2);
         float side = voice.HeardPan, turn = (voice.Pan - side) / (mix.Length / 2);

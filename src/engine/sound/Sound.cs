@@ -2,7 +2,7 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>What can be heard, as it was loaded: a WAV file of 16 bits, mono or stereo.</summary>
+/// <summary>A loaded sound: 16-bit samples, mono or stereo.</summary>
 public sealed class Sound
 {
     internal short[] Samples = [];
@@ -12,7 +12,7 @@ public sealed class Sound
     /// <summary>In seconds.</summary>
     public float Length => Frames / (float)Rate;
 
-    /// <summary>Made by hand, from -1 to 1. Of two channels, left and right take turns.</summary>
+    /// <summary>Creates a sound from samples between -1 and 1. With two channels, left and right alternate.</summary>
     public static Sound From(ReadOnlySpan<float> samples, int rate = 44100, int channels = 1)
     {
         short[] made = new short[samples.Length];
@@ -44,7 +44,7 @@ public sealed class Sound
         return sound;
     }
 
-    /// <summary>As a WAV file: what the content tool writes.</summary>
+    /// <summary>Writes a WAV file, as the content tool does.</summary>
     public void Write(Stream stream)
     {
         using BinaryWriter to = new(stream, System.Text.Encoding.ASCII, true);

@@ -13,11 +13,11 @@ public sealed class Speaker : Component
     public float Pan { get => pan; set { pan = value; Tell(); } }
     public bool Loop { get => loop; set { loop = value; Tell(); } }
     public bool PlayOnEnable { get; set; }
-    /// <summary>The mixer turns all speakers of a group up and down together.</summary>
+    /// <summary>The mixer sets the volume of all speakers in a group together.</summary>
     public string Group { get; set; } = "";
     public bool Playing => voice is { Over: false };
 
-    /// <summary>From the beginning.</summary>
+    /// <summary>Plays the sound from the beginning.</summary>
     public void Play()
     {
         Stop();
@@ -30,7 +30,7 @@ public sealed class Speaker : Component
         voice = null;
     }
 
-    /// <summary>Beside what it plays.</summary>
+    /// <summary>Plays another sound at the same time.</summary>
     public void PlayOnce(Sound? sound, float volume = 1)
     {
         if (sound != null) Mixer.Start(sound, this.volume * volume, pitch, false, Group, pan);

@@ -1,14 +1,15 @@
 namespace Engine;
 
-/// <summary>A conversation: lines one after another, each with who says it, what he says and what happens meanwhile. It types
-/// them onto the texts that it was given, waits for a key, and offers answers.
+/// <summary>A conversation: a sequence of lines, each with a speaker, a sentence and commands that run meanwhile. Types the
+/// sentences into its text widgets, waits for a key, and offers answers.
 ///
 ///     TheKey
 ///       5  Juno     says="I was the ladder."  do="PlayAction(Mika, nod)@0.6"
 ///       6  Halvard  says="Who gets it?"
 ///          a  says="Mika."  next=7
 ///
-/// Without `next` the line below follows; next=0 ends it. [UserName] is the variable of that name.</summary>
+/// Without `next` the line below follows; next=0 ends the conversation. [UserName] is replaced by the variable of that
+/// name.</summary>
 public sealed class Dialogue : Component
 {
     const float lettersASecond = 45;
@@ -24,33 +25,34 @@ public sealed class Dialogue : Component
     bool asked;
 
     public Text? Speaker { get; set; }
-    /// <summary>Told who says the next sentence, before anything is done for it.</summary>
+    /// <summary>Called with the speaker's name before the commands of his line run.</summary>
     public Action<string>? Speaks { get; set; }
     public Text? Subtitle { get; set; }
     public ListView? Answers { get; set; }
     public Dictionary<string, string> Variables { get; } = [];
-    /// <summary>What a sentence is in the player's language.</summary>
+    /// <summary>Translates a sentence into the user's language.</summary>
     public Func<string, string> Say { get; set; } = sentence => sentence;
-    /// <summary>Seconds until the first answer is taken; 0: it waits.</summary>
+    /// <summary>Seconds until the first answer is chosen automatically; 0: never.</summary>
     public float TimeOut { get; set; }
-    /// <summary>Takes the place of going on, once the sentence stands there.</summary>
+    /// <summary>If set, called instead of showing the next line, once the sentence is complete.</summary>
     public Action? Continue { get; set; }
     public Action? Ended { get; set; }
     public bool CanContinue { get; set; } = true;
-    /// <summary>Something lies over it that wants an answer first: neither a key nor skipping leads past it.</summary>
+    /// <summary>Whether something in front of the conversation needs an answer first: then neither keys nor skipping continue
+    /// it.</summary>
     public Func<bool>? Covered { get; set; }
 
-    /// <summary>The number of the line that is said now; 0: nobody speaks.</summary>
+    /// <summary>ID of the current line; 0: none.</summary>
     public int Line => entry?.ID ?? 0;
     public bool IsTyping => entry != null && typed < Words.Length;
-    /// <summary>The sentence stands there whole, and a key leads on.</summary>
+    /// <summary>Whether the sentence is complete and a key shows the next line.</summary>
     public bool IsWaiting => entry != null && !IsTyping && !asked && CanContinue && !IsCovered;
     public bool IsAsking => asked;
-    /// <summary>The part of the time to answer that is left; 0: nothing is asked, or it waits.</summary>
+    /// <summary>Fraction of the time to answer that is left; 0: nothing is asked, or there is no time limit.</summary>
     public float Left => asked && TimeOut > 0 ? MathF.Max(0, 1 - (float)waited / TimeOut) : 0;
     string Words => entry == null ? "" : Fill(Say(entry.Says));
 
-    /// <summary>Adds what a text tells. Throws an InvalidDataException that names the line.</summary>
+    /// <summary>Adds the conversations of a text. Throws an InvalidDataException that names the faulty line.</summary>
     public void Read(string text, string address)
     {
         foreach (Layout.Line top in Layout.Parse(text, address).Lines)
@@ -60,7 +62,7 @@ public sealed class Dialogue : Component
         }
     }
 
-    /// <summary>`ends`: where `next` may lead.</summary>
+    /// <summary>`ends`: the IDs that `next` may refer to.</summary>
     static Entry Read(Layout.Line line, HashSet<string> ends, string address)
     {
         var all = line.Parts.SelectMany(part => part.Settings).ToDictionary(one => one.Key, one => one.Value);
@@ -120,7 +122,7 @@ public sealed class Dialogue : Component
 
     bool IsCovered => Covered?.Invoke() == true;
 
-    /// <summary>What a key or click does: the sentence stands there at once, then the next one comes.</summary>
+    /// <summary>Handles a key or click: completes the sentence, or shows the next line if it is complete.</summary>
     public void Next()
     {
         if (entry == null || !CanContinue || asked || IsCovered) return;
@@ -150,7 +152,7 @@ public sealed class Dialogue : Component
 
     public Action<string>? Chosen { get; set; }
 
-    /// <summary>To the next choice, or to the end.</summary>
+    /// <summary>Skips to the next choice or to the end.</summary>
     public void Skip()
     {
         if (talk == null || asked) return;
@@ -160,7 +162,7 @@ public sealed class Dialogue : Component
             GoOn();
         }
         typed = float.MaxValue;
-        // A talk that leads back into itself.
+        // The conversation is a loop without a choice.
         if (entry is { Answers.Length: 0 } && !IsCovered) End();
     }
 
@@ -200,7 +202,8 @@ public sealed class Dialogue : Component
         return text;
     }
 
-    /// <summary>"PlayAction(Mika, nod)@0.6; ShowTips(2, Mika, Trust, 2)"</summary>
+    /// <summary>Runs commands such as "PlayAction(Mika, nod)@0.6; ShowTips(2, Mika, Trust, 2)", after `@` seconds if
+    /// given.</summary>
     public void Play(string commands)
     {
         foreach (string one in Parts(Fill(commands), ';'))
@@ -218,7 +221,7 @@ public sealed class Dialogue : Component
         }
     }
 
-    /// <summary>What stands in brackets belongs together: a command may have others inside.</summary>
+    /// <summary>Splits a text at a separator, but not within brackets: commands may contain others.</summary>
     static IEnumerable<string> Parts(string text, char between)
     {
         int begin = 0, depth = 0;
@@ -231,12 +234,12 @@ public sealed class Dialogue : Component
             }
             string part = text[begin..i].Trim();
             begin = i + 1;
-            // An empty word keeps its place, an empty command is none.
+            // Empty arguments count, empty commands do not.
             if (part != "" || between == ',' && text.Trim() != "") yield return part;
         }
     }
 
-    /// <summary>What a skipped line would still have done.</summary>
+    /// <summary>Runs the commands that a skipped line still had scheduled.</summary>
     void Flush()
     {
         foreach (var (_, word, args) in sequence.ToArray()) Command(word, args);
@@ -257,7 +260,8 @@ public sealed class Dialogue : Component
     }
 }
 
-/// <summary>A word of a conversation: X is the class SequencerCommandX. It destroys itself when it is done.</summary>
+/// <summary>A command of conversations: the class SequencerCommandX runs the command X. It destroys itself when it is
+/// done.</summary>
 public abstract class SequenceCommand : Component
 {
     public string[] Args { get; internal set; } = [];
@@ -268,7 +272,7 @@ public abstract class SequenceCommand : Component
     protected float Number(int place, float otherwise = 0) =>
         float.TryParse(Word(place), System.Globalization.CultureInfo.InvariantCulture, out float value) ? value : otherwise;
 
-    /// <summary>Does all of it at once.</summary>
+    /// <summary>Runs the command.</summary>
     protected abstract void Do();
 
     protected override void OnCreate()
@@ -277,6 +281,6 @@ public abstract class SequenceCommand : Component
         finally { if (!Lasts) Destroy(); }
     }
 
-    /// <summary>It ends by itself, later.</summary>
+    /// <summary>Whether the command goes on after `Do` and destroys itself later.</summary>
     protected virtual bool Lasts => false;
 }

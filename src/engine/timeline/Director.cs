@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Plays a timeline: in each tick it starts, calls and stops the clips that its time has reached.</summary>
+/// <summary>Plays a timeline: starts, updates and stops its clips.</summary>
 public class Director : Component
 {
     readonly Dictionary<Track, Node> bindings = [];
@@ -17,21 +17,21 @@ public class Director : Component
             Stop();
             timeline = value;
             bindings.Clear();
-            // Whatever held the old one knows nothing of this one.
+            // Whatever held the old timeline will not release this one.
             Speed = 1;
         }
     }
 
-    /// <summary>In seconds. Moved by hand it passes over clips without starting them.</summary>
+    /// <summary>In seconds. Setting it skips the clips in between.</summary>
     public double Time
     {
         get => time;
         set => (time, jumped) = (Math.Max(0, value), true);
     }
 
-    /// <summary>Where Play begins.</summary>
+    /// <summary>Time at which `Play` begins.</summary>
     public double StartTime { get; set; }
-    /// <summary>0 holds the timeline, but the clips that play are still called.</summary>
+    /// <summary>0 holds the timeline, but active clips are still updated.</summary>
     public float Speed { get; set; } = 1;
     public bool PlayOnEnable { get; set; }
     public bool Playing { get; private set; }
@@ -39,10 +39,10 @@ public class Director : Component
 
     public void Bind(Track track, Node node) => bindings[track] = node;
 
-    /// <summary>Whom a track is about: who was bound to it, else the node of its name.</summary>
+    /// <summary>Returns the node that a track animates: the one bound to it, else the one with its name.</summary>
     public Node? NodeOf(Track track) => bindings.GetValueOrDefault(track).Alive() ?? Node.Find<Node>(track.Name);
 
-    /// <summary>Nothing for a name that is empty or that nobody has.</summary>
+    /// <summary>Returns `null` if the name is empty or does not exist.</summary>
     public T? Resolve<T>(string reference) where T : class =>
         reference == "" ? null : reference == "." ? Node.Find<T>() : Node.Find<T>(reference);
 
@@ -69,7 +69,7 @@ public class Director : Component
 
     public void Pause() => paused = true;
 
-    /// <summary>What played when it was paused starts again.</summary>
+    /// <summary>Clips that were active when it was paused start again.</summary>
     public void Resume()
     {
         if (!paused) return;
@@ -105,7 +105,7 @@ public class Director : Component
         foreach (ClipBehaviour one in behaviours)
         {
             bool inside = now >= one.Clip.Start && now < one.Clip.End;
-            // Shorter than a tick: it has still been there.
+            // The clip was shorter than a tick and must run all the same.
             bool passed = !wasSet && !inside && !one.IsActive && one.Clip.Start > from && one.Clip.End <= now;
             if ((inside || passed) && !one.IsActive)
             {
@@ -117,7 +117,7 @@ public class Director : Component
             else if (one.IsActive) Leave(one);
             if (!Playing) return;
         }
-        // Who moves the time while a clip starts wants to be there in the next tick.
+        // A starting clip may set the time: the next tick continues there.
         if (jumped) before = time;
     }
 

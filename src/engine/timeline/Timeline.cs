@@ -1,7 +1,7 @@
 namespace Engine;
 
-/// <summary>A row of a timeline: clips, or further tracks below it. As text a line with a clip's class is a clip, any other a
-/// track, which may have a class, too:
+/// <summary>A track of a timeline, with clips or further tracks below it. In its text form a line with a clip class is a clip.
+/// Any other line is a track, which may have a class, too:
 ///     Welcome
 ///       click    ClickControlTrack
 ///         play   ClickTrackControlAsset start=1 length=0.3 btnindex=0</summary>
@@ -17,7 +17,7 @@ public class Track
 
     internal virtual bool Takes(ClipAsset clip) => true;
 
-    /// <summary>Throws an InvalidDataException that names the line.</summary>
+    /// <summary>Throws an InvalidDataException that names the faulty line.</summary>
     public static Track Parse(string text, string address = "timeline")
     {
         Layout layout = Layout.Parse(text, address);
@@ -65,14 +65,14 @@ public class Track
     }
 }
 
-/// <summary>A track that takes one kind of clips only.</summary>
+/// <summary>A track that accepts only one kind of clip.</summary>
 public abstract class Track<T> : Track where T : ClipAsset
 {
     internal override bool Takes(ClipAsset clip) => clip is T;
 }
 
-/// <summary>What is to happen at some time of a timeline, as it was written down.
-/// Whom it means it names by paths below the director's node.</summary>
+/// <summary>A clip as it was authored: what happens, and when. It refers to nodes by their paths from the director's
+/// node.</summary>
 public abstract class ClipAsset
 {
     public string Name { get; internal set; } = "";
@@ -86,7 +86,7 @@ public abstract class ClipAsset
     public abstract ClipBehaviour Create(Director director);
 }
 
-/// <summary>What a clip does while it plays.</summary>
+/// <summary>Runs a clip while it plays.</summary>
 public abstract class ClipBehaviour
 {
     public Director Director { get; internal set; } = null!;
@@ -94,12 +94,12 @@ public abstract class ClipBehaviour
     internal bool IsActive { get; set; }
 
     public virtual void OnStart() { }
-    /// <summary>In each tick, also while the timeline is held.</summary>
+    /// <summary>Called in each tick, even while the timeline is held.</summary>
     public virtual void OnFrame() { }
     public virtual void OnStop() { }
 }
 
-/// <summary>Plays a motion of the layout that the track's node was made from.</summary>
+/// <summary>Plays a motion of the track's node.</summary>
 public sealed class MotionAsset : ClipAsset
 {
     public string Motion { get; set; } = "";

@@ -1,4 +1,4 @@
-// The usual surface: its picture and colour in the light of the scene.
+// The default surface: texture and colour, lit by the scene.
 #fragment
 vec4 Paint()
 {

@@ -1,1 +1,1 @@
-// The picture and colour as they are, whatever the light does.
+// Texture and colour without lighting.
