@@ -2,44 +2,43 @@ using System.Drawing;
 
 namespace Engine;
 
-/// <summary>Looks along its node's forward.</summary>
+/// <summary>Looks along its node's forward axis.</summary>
 public sealed class Camera : Component
 {
     internal static readonly List<Camera> All = [];
 
-    /// <summary>Vertical, in degrees.</summary>
+    /// <summary>Vertical field of view, in degrees.</summary>
     public float Fov { get; set; } = 60;
     public float Near { get; set; } = 0.3f;
     public float Far { get; set; } = 500;
-    /// <summary>Above 0: no perspective, and this many metres from top to bottom.</summary>
+    /// <summary>Above 0: an orthographic camera that shows this height, in metres.</summary>
     public float Height { get; set; }
-    /// <summary>Its part of the window, from 0 to 1, counted from the top left corner.</summary>
+    /// <summary>Its viewport in the window, from 0 to 1, measured from the top left corner.</summary>
     public RectangleF View { get; set; } = new(0, 0, 1, 1);
-    /// <summary>Bit n: draws what is in layer n.</summary>
+    /// <summary>Bit mask of the layers that it draws.</summary>
     public int Layers { get; set; } = -1;
-    /// <summary>Draws only what hangs below this node.</summary>
+    /// <summary>If set, only draws what is below this node.</summary>
     public Node? Only { get; set; }
-    /// <summary>Draws everything with this shader.</summary>
+    /// <summary>If set, draws everything with this shader.</summary>
     public string? Shader { get; set; }
     public Texture? Target { get; set; }
-    /// <summary>The part of its picture that is drawn, from 0 to 1, counted from the top left corner. What something else covers
-    /// costs nothing then. In its Target the rest stays as it was: so a large picture can be made in several ticks.</summary>
+    /// <summary>The part of its image that is rendered, from 0 to 1, measured from the top left corner. Parts that something else
+    /// covers need no drawing. The rest of `Target` stays as it was, so that a large image can be rendered over several
+    /// ticks.</summary>
     public RectangleF Drawn { get; set; } = new(0, 0, 1, 1);
-    /// <summary>What becomes of the picture in its Target, one after the other:
-    /// each of these shaders finds there what the one before has left.</summary>
+    /// <summary>Post-processing effects for `Target`. Each of these shaders gets the result of the one before.</summary>
     public Material[] Effects { get; set; } = [];
     internal Texture? Before;
-    /// <summary>Later ones draw over earlier ones.</summary>
+    /// <summary>Cameras with higher values draw over those with lower ones.</summary>
     public int Sorting { get; set; }
     public Color Background { get; set; } = new(0.35f, 0.55f, 0.8f, 1);
-    /// <summary>Drawn where nothing else is. Its shader finds the direction of sight in "world - eye".</summary>
+    /// <summary>Drawn where nothing else is. In its shader, "world - eye" is the viewing direction.</summary>
     public Material? Sky { get; set; }
 
-    /// <summary>What another camera sees of things that are further away than all that this one draws. It takes the place of the
-    /// sky.</summary>
+    /// <summary>Background image that replaces the sky: what another camera sees beyond the far plane of this one.</summary>
     public Texture? Beyond { get; set; }
 
-    /// <summary>The one whose picture fills the window.</summary>
+    /// <summary>The first camera that renders to the window.</summary>
     public static Camera? Main
     {
         get
@@ -51,14 +50,14 @@ public sealed class Camera : Component
         }
     }
 
-    /// <summary>Pictures that others show come first.</summary>
+    /// <summary>Cameras with a render target come first, as others may show its image.</summary>
     internal static int InTurn(Camera a, Camera b) =>
         (a.Target == null, a.Sorting, a.Age).CompareTo((b.Target == null, b.Sorting, b.Age));
 
     internal Vector2 Pixels => Target is { } target ? new(target.Width, target.Height)
         : new(App.Width * View.Width, App.Height * View.Height);
 
-    /// <summary>Pixels that a metre takes at a distance of one.</summary>
+    /// <summary>Pixels per metre at a distance of one metre.</summary>
     internal float Focal => Height > 0 ? Pixels.Y / Height : Pixels.Y / 2 / MathF.Tan(Fov * MathF.PI / 360);
 
     internal Matrix4x4 Sight
@@ -71,7 +70,7 @@ public sealed class Camera : Component
         }
     }
 
-    /// <summary>Left-handed, depth -1 to 1 as the graphics card wants it.</summary>
+    /// <summary>Left-handed, with a depth from -1 to 1, as in OpenGL.</summary>
     internal Matrix4x4 Projection
     {
         get
@@ -86,7 +85,8 @@ public sealed class Camera : Component
         }
     }
 
-    /// <summary>Pixels from the top left corner, and the distance from the camera: below 0 it is behind it.</summary>
+    /// <summary>Returns pixels from the top left corner, and as Z the distance from the camera, negative if the point is behind
+    /// it.</summary>
     public Vector3 ToScreen(Vector3 world)
     {
         Vector3 seen = Vector3.Transform(world, Sight);
@@ -96,7 +96,7 @@ public sealed class Camera : Component
         return new(corner.X + (clip.X / w + 1) / 2 * pixels.X, corner.Y + (1 - clip.Y / w) / 2 * pixels.Y, seen.Z);
     }
 
-    /// <summary>The point at the distance screen.Z from the camera.</summary>
+    /// <summary>Returns the point at the distance `screen.Z` from the camera.</summary>
     public Vector3 ToWorld(Vector3 screen)
     {
         Vector2 pixels = Pixels, corner = Target != null ? default : new(View.X * App.Width, View.Y * App.Height);
@@ -107,7 +107,7 @@ public sealed class Camera : Component
         return Vector3.Transform(seen, Maths.Invert(Sight));
     }
 
-    /// <summary>Whether what hangs at this node belongs into its picture.</summary>
+    /// <summary>Whether it draws models of this node.</summary>
     internal bool Films(Node node) => (Layers >> node.Layer & 1) != 0 && (Only == null || node.IsBelow(Only));
 
     protected override void OnEnable() => All.Add(this);

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Engine;
 
-/// <summary>Colours as people write them: red, #c33, #cc3333, #cc333380.</summary>
+/// <summary>Colours in text form: red, #c33, #cc3333, #cc333380.</summary>
 public static class Colors
 {
     static readonly Dictionary<string, uint> named = new(StringComparer.OrdinalIgnoreCase)
@@ -38,7 +38,7 @@ public static class Colors
     static Color Unpack(uint value) =>
         new Color(value >> 24, value >> 16 & 255, value >> 8 & 255, value & 255) / 255;
 
-    /// <summary>Four bytes, red first in memory.</summary>
+    /// <summary>Returns four bytes, red first in memory.</summary>
     internal static uint Pack(Color color)
     {
         Color c = Vector4.Clamp(color, Vector4.Zero, Vector4.One) * 255 + new Vector4(0.5f);

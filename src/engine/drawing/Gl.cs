@@ -5,8 +5,7 @@ using System.Text;
 
 namespace Engine;
 
-/// <summary>The graphics card's own functions, as the window library has loaded them. Numbers have the names that its manual
-/// gives them.</summary>
+/// <summary>The functions of OpenGL, as loaded by Raylib. The constants have their names from the OpenGL manual.</summary>
 static unsafe class Gl
 {
     internal const int Triangles = 4, UnsignedByte = 0x1401, UnsignedInt = 0x1405, Float = 0x1406;
@@ -15,7 +14,8 @@ static unsafe class Gl
     internal const int Texture2D = 0x0DE1, TextureBuffer = 0x8C2A, ArrayBuffer = 0x8892, ElementBuffer = 0x8893;
     internal const int Framebuffer = 0x8D40, ReadFramebuffer = 0x8CA8, DrawFramebuffer = 0x8CA9, Renderbuffer = 0x8D41;
     internal const int ColorBit = 0x4000;
-    /// <summary>With the stencil, which shares its bytes: without it a clear has to read every pixel first.</summary>
+    /// <summary>Includes the stencil, which shares its bytes with the depth: clearing only the depth would have to read every
+    /// pixel first.</summary>
     internal const int DepthBit = 0x100 | 0x400;
     internal const int Rgba = 0x1908, Rgba8 = 0x8058, Rgba32F = 0x8814, Depth24Stencil8 = 0x88F0;
     internal const int Texture0 = 0x84C0, MagFilter = 0x2800, MinFilter = 0x2801, WrapS = 0x2802, WrapT = 0x2803;
@@ -25,7 +25,7 @@ static unsafe class Gl
     internal const int Zero = 0, One = 1, OneMinusSourceColor = 0x0301, OneMinusSourceAlpha = 0x0303, DestinationColor = 0x0306;
     internal const int Equal = 0x0202, Keep = 0x1E00, Invert = 0x150A;
     internal const int LessOrEqual = 0x0203, Clockwise = 0x0900, CounterClockwise = 0x0901;
-    /// <summary>Written anew for each picture, or once.</summary>
+    /// <summary>Hints for buffers that are rewritten in every frame, or written once.</summary>
     internal const int StreamDraw = 0x88E0, StaticDraw = 0x88E4;
     internal const int ColorAttachment = 0x8CE0, DepthStencilAttachment = 0x821A, FramebufferComplete = 0x8CD5;
     const int VertexShader = 0x8B31, FragmentShader = 0x8B30, CompileStatus = 0x8B81, LinkStatus = 0x8B82, MaxSamples = 0x8D57;
@@ -76,7 +76,7 @@ static unsafe class Gl
     static readonly ConcurrentQueue<(GpuThing Kind, uint Id, int Window)> dead = new();
     static nint library;
 
-    /// <summary>Counts windows: what was made for one is gone with it.</summary>
+    /// <summary>Incremented for each new window: OpenGL objects of an earlier one no longer exist.</summary>
     internal static int Window { get; private set; }
     internal static int MostSamples { get; private set; }
 
@@ -197,7 +197,7 @@ static unsafe class Gl
 
     internal static void Set(int what, bool on) { if (on) Enable(what); else Disable(what); }
 
-    /// <summary>From any thread, as finalisers do.</summary>
+    /// <summary>Marks an object for deletion. Can be called from any thread, as by finalisers.</summary>
     internal static void Free(GpuThing kind, uint id, int window)
     {
         if (id != 0) dead.Enqueue((kind, id, window));
@@ -263,21 +263,22 @@ static unsafe class Gl
     }
 }
 
-/// <summary>What takes memory on the card.</summary>
+/// <summary>Kinds of OpenGL objects.</summary>
 enum GpuThing { Texture, Buffer, VertexArray, Framebuffer, Renderbuffer, Program }
 
-/// <summary>A texture on the card, or a target that is drawn into and then read. Freed when nobody holds it.</summary>
+/// <summary>A texture or render target on the GPU. Its finaliser releases the memory.</summary>
 sealed unsafe class GpuTexture
 {
     internal uint Id, Frame, Depth, Color;
     internal int Width, Height, Samples;
-    /// <summary>A camera has made its picture.</summary>
+    /// <summary>Whether a camera renders into it.</summary>
     internal bool Filmed;
     internal readonly int Window = Gl.Window;
 
     internal GpuTexture() => Id = Gl.New(Gl.GenTextures);
 
-    /// <summary>With its own depth; with samples it is drawn into a smooth copy first and read after Resolve.</summary>
+    /// <summary>Creates a render target with a depth buffer. With `samples` it is multisampled: `Resolve` must run before the
+    /// texture is read.</summary>
     internal static GpuTexture Target(int width, int height, int samples = 0)
     {
         GpuTexture made = new() { Width = width, Height = height, Samples = samples, Filmed = true };
@@ -311,7 +312,7 @@ sealed unsafe class GpuTexture
         return made;
     }
 
-    /// <summary>Gives back what only drawing needs; the picture stays.</summary>
+    /// <summary>Releases the buffers that are only needed for rendering; the image stays.</summary>
     internal void Finish()
     {
         if (Color != 0 && Depth != 0)
@@ -337,12 +338,12 @@ sealed unsafe class GpuTexture
     }
 
     uint resolved;
-    /// <summary>Of a spare one: it may be larger than the picture.</summary>
+    /// <summary>Size of its renderbuffers: pooled ones may be larger than the image.</summary>
     int memoryWidth, memoryHeight;
-    /// <summary>Where its finished picture can be drawn over.</summary>
+    /// <summary>The framebuffer for drawing over the finished image.</summary>
     internal uint Open => Samples == 0 ? Frame : resolved;
 
-    /// <summary>Brings what was drawn with samples into the texture.</summary>
+    /// <summary>Copies a multisampled image to the texture.</summary>
     internal void Resolve()
     {
         if (Samples == 0) return;
@@ -359,7 +360,7 @@ sealed unsafe class GpuTexture
 
     ~GpuTexture() => Free();
 
-    /// <summary>At once, not only when nobody knows it any more.</summary>
+    /// <summary>Frees the memory now instead of on finalisation.</summary>
     internal void Release()
     {
         GC.SuppressFinalize(this);
@@ -373,7 +374,7 @@ sealed unsafe class GpuTexture
     }
 }
 
-/// <summary>A mesh on the card.</summary>
+/// <summary>A mesh on the GPU.</summary>
 sealed unsafe class GpuMesh
 {
     internal readonly uint Array = Gl.New(Gl.GenVertexArrays);
@@ -391,7 +392,7 @@ sealed unsafe class GpuMesh
         bool normals = mesh.Normals.Length >= count, uvs = mesh.Uvs.Length >= count, tints = mesh.Tints.Length >= count,
             bones = mesh.Bones.Length >= count && mesh.Weights.Length >= count;
         int size = 12 + (normals ? 12 : 0) + (uvs ? 8 : 0) + (tints ? 4 : 0) + (bones ? 8 : 0);
-        // A net that a ball pulls is filled anew in each picture.
+        // Pooled, because a net that a ball pulls is uploaded in every frame.
         byte[] data = ArrayPool<byte>.Shared.Rent(size * count);
         Gl.BindVertexArray(Array);
         Gl.BindBuffer(Gl.ArrayBuffer, points);
@@ -442,14 +443,16 @@ sealed unsafe class GpuMesh
         }
     }
 
-    /// <summary>What the mesh does not tell for each point is the same for all: the card keeps that beside the arrays.</summary>
+    /// <summary>Attributes that the mesh lacks are constant for all its vertices. OpenGL stores constants outside of the vertex
+    /// array, so they are set for each draw call.</summary>
     internal void Bind()
     {
         Gl.BindVertexArray(Array);
         foreach (var (slot, value) in same) Gl.Attribute(slot, value.X, value.Y, value.Z, value.W);
     }
 
-    /// <summary>Bytes that sum up to exactly one: else a body far from the centre stands beside itself.</summary>
+    /// <summary>Packs bone weights into four bytes with a sum of exactly 255. Otherwise bodies far from the origin would be
+    /// displaced.</summary>
     static uint Shares(Vector4 weights)
     {
         float sum = weights.X + weights.Y + weights.Z + weights.W;

@@ -1,25 +1,27 @@
 namespace Engine;
 
-/// <summary>The sun: it shines along its node's forward.</summary>
+/// <summary>The sun: a directional light along its node's forward axis.</summary>
 public sealed class Light : Component
 {
     internal static readonly List<Light> All = [];
 
     public Color Color { get; set; } = new(0.72f, 0.7f, 0.64f, 1);
-    /// <summary>What comes from above and from the ground where the sun does not reach.</summary>
+    /// <summary>Ambient light from above and from the ground.</summary>
     public Color Sky { get; set; } = new(0.46f, 0.5f, 0.56f, 1);
     public Color Ground { get; set; } = new(0.3f, 0.34f, 0.27f, 1);
-    /// <summary>Models on the others throw no shadow.</summary>
+    /// <summary>Bit mask of the layers that it lights. Models on other layers cast no shadow.</summary>
     public int Layers { get; set; } = -1;
     public bool Shadows { get; set; } = true;
-    /// <summary>Something high keeps the sun off a part of the ground: it shines where x * X + z * Y is above Z.</summary>
+    /// <summary>The shadow of a roof: the sun reaches the ground where x * X + z * Y is above Z.</summary>
     public Vector3 Shade { get; set; } = new(0, 0, -1);
-    /// <summary>In place of the sun's one shadow each of these, four at most, throws a faint one.</summary>
+    /// <summary>Positions of up to four floodlights. Each of them casts a faint shadow, instead of the single one of the
+    /// sun.</summary>
     public Vector3[] Lamps { get; set; } = [];
-    /// <summary>Shadows grow paler with the height of what throws them: from where on, in metres, how many more it takes until
-    /// half of that is done, how quickly it begins, and how much is gone in the end.</summary>
+    /// <summary>How shadows fade with the height of what casts them. X: height in metres where it begins; Y: further metres until
+    /// half of the fading is done; Z: exponent, lower ones begin faster; W: fraction of the shadow that fades in the
+    /// end.</summary>
     public Vector4 Fading { get; set; } = new(0, 1, 1, 0);
-    /// <summary>The plane that shadows fall on.</summary>
+    /// <summary>Height of the plane that shadows fall on.</summary>
     public float GroundHeight { get; set; }
 
     protected override void OnEnable() => All.Add(this);

@@ -1,7 +1,7 @@
 namespace Engine;
 
-/// <summary>A band through points of its node, turned to the viewer or, when flat, lying on the ground.
-/// Its picture runs once from the first to the last point.</summary>
+/// <summary>A ribbon through points relative to its node. It faces the camera or, if `Flat`, lies on the ground. Its texture runs
+/// once from the first to the last point.</summary>
 public class Line : Model
 {
     public Vector3[] Points { get; set; } = [];

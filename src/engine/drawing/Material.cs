@@ -2,35 +2,38 @@ namespace Engine;
 
 public enum Blend
 {
-    /// <summary>Covers what is behind it.</summary>
+    /// <summary>Opaque.</summary>
     None,
-    /// <summary>Covers it where the picture is more than half opaque.</summary>
+    /// <summary>Opaque where the texture's alpha is above 0.5, otherwise invisible.</summary>
     Cutout,
-    /// <summary>Colours are multiplied by their alpha already, as those of loaded pictures are.</summary>
+    /// <summary>Premultiplied alpha, as in loaded textures.</summary>
     Alpha,
-    /// <summary>Like Alpha, on something solid: print on cloth, a dark spot on grass. Equal ones are drawn at once.</summary>
+    /// <summary>Like `Alpha`, but on a solid surface, such as print on cloth or a dark spot on grass. Equal ones are drawn in one
+    /// call.</summary>
     Decal,
     Add,
-    /// <summary>Light on what is behind it: its colours grow by this share of themselves, so that grass stays grass.</summary>
+    /// <summary>Multiplies what is behind it by one plus its colour: lit grass keeps its pattern.</summary>
     Light,
 }
 
-/// <summary>How a surface looks: a shader file and the values that it asks for.</summary>
+/// <summary>The look of a surface: a shader and the values of its uniforms.</summary>
 public sealed class Material
 {
-    /// <summary>Values that all shaders may ask for.</summary>
+    /// <summary>Values for uniforms that a material does not set itself.</summary>
     public static Material Global { get; } = new();
 
-    /// <summary>A file of the folder "shaders". The engine brings "Lit" (the usual one) and "Plain" (no light).</summary>
+    /// <summary>A file of the folder "shaders". The engine contains "Lit", the default, and "Plain", which ignores
+    /// light.</summary>
     public string Shader { get => shader; set { shader = value; Touch(); } }
     public Texture? Texture { get => texture; set { texture = value; Touch(); } }
     public Color Color { get; set; } = Color.One;
     public Vector2 Tiling { get; set; } = Vector2.One;
     public Vector2 Offset { get; set; }
     public Blend Blend { get => blend; set { blend = value; Touch(); } }
-    /// <summary>Seen from behind, too: nets, leaves.</summary>
+    /// <summary>Visible from behind, too, as nets and leaves are.</summary>
     public bool TwoSided { get => twoSided; set { twoSided = value; Touch(); } }
-    /// <summary>Higher is drawn later. What hides much of a large surface should come before it.</summary>
+    /// <summary>Materials with higher values are drawn later. Those that hide much of a large surface should be drawn before
+    /// it.</summary>
     public int Queue { get => queue; set { queue = value; Touch(); } }
 
     string shader = "Lit";
@@ -46,7 +49,8 @@ public sealed class Material
     long group;
     internal void Touch() => version++;
 
-    /// <summary>Equal for materials that can be drawn at once: they differ only in colour, tiling and "each" values.</summary>
+    /// <summary>Returns the same key for materials that can be drawn in one call: they only differ in colour, tiling and `each`
+    /// values.</summary>
     internal long Group(ShaderFile file)
     {
         if (grouped == version && groupedFor == file.Id) return group;
@@ -68,7 +72,7 @@ public sealed class Material
         return group = (long)file.Id << 52 | (long)(texture?.Id ?? 0) << 32 | (uint)hash.ToHashCode();
     }
 
-    /// <summary>Values that the shader does not have are ignored.</summary>
+    /// <summary>Sets a uniform. If the shader has none of this name, the value is ignored.</summary>
     public void Set(string name, float value) => Set(name, new Vector4(value, 0, 0, 0));
     public void Set(string name, Vector2 value) => Set(name, new Vector4(value, 0, 0));
     public void Set(string name, Vector3 value) => Set(name, new Vector4(value, 0));
@@ -86,7 +90,7 @@ public sealed class Material
         Touch();
     }
 
-    /// <summary>For "uniform vec4 name[N]".</summary>
+    /// <summary>Sets an array: "uniform vec4 name[N]".</summary>
     public void Set(string name, Vector4[] values)
     {
         Lists[name] = values;

@@ -1,26 +1,28 @@
 namespace Engine;
 
-/// <summary>Triangles. One is seen from the side to which Cross(b - a, c - a) points.</summary>
+/// <summary>A triangle mesh. Each triangle is visible from the side that Cross(b - a, c - a) points to.</summary>
 public sealed class Mesh
 {
     public Vector3[] Points { get; set; } = [];
     public Vector3[] Normals { get; set; } = [];
     public Vector2[] Uvs { get; set; } = [];
-    /// <summary>A colour for each point, "tint" in shaders: how far a seat sways, which part of a kit it is.</summary>
+    /// <summary>A value for each vertex, "tint" in shaders: its colour, how far a seat sways, or which part of a kit it
+    /// is.</summary>
     public Color[] Tints { get; set; } = [];
     public int[] Triangles { get; set; } = [];
 
-    /// <summary>Four bones for each point and how much each of them counts.</summary>
+    /// <summary>Four bones for each vertex, and their weights.</summary>
     public (byte A, byte B, byte C, byte D)[] Bones { get; set; } = [];
     public Vector4[] Weights { get; set; } = [];
-    /// <summary>For each bone, from the mesh to the bone as the mesh was made.</summary>
+    /// <summary>For each bone, the transform from the mesh to the bone in the bind pose.</summary>
     public Matrix4x4[] BindPoses { get; set; } = [];
     public string[] BoneNames { get; set; } = [];
 
-    /// <summary>Where in Triangles each material's part begins; empty: one material for all.</summary>
+    /// <summary>Start index in `Triangles` of each part with a material of its own. Empty: one material for the whole
+    /// mesh.</summary>
     public int[] Parts { get; set; } = [];
 
-    /// <summary>The same thing in fewer triangles: drawn where it is small, and to cast the shadow.</summary>
+    /// <summary>Simplified versions of the mesh: for models that are small on the screen, and for casting shadows.</summary>
     public Mesh? Far { get; set; }
     public Mesh? Shadow { get; set; }
 
@@ -42,7 +44,7 @@ public sealed class Mesh
         set => bounds = value;
     }
 
-    /// <summary>After points, normals or anything else were written.</summary>
+    /// <summary>Must be called after any change to the data.</summary>
     public void Changed()
     {
         Version++;
@@ -51,7 +53,7 @@ public sealed class Mesh
 
     const uint mark = 0x3148534d;
 
-    /// <summary>The file of a mesh: what the content tool writes and Assets.Load reads.</summary>
+    /// <summary>Writes a mesh file, as the content tool does and `Assets.Load` reads.</summary>
     public void Write(Stream stream)
     {
         using BinaryWriter to = new(stream, System.Text.Encoding.UTF8, true);

@@ -1,14 +1,14 @@
 namespace Engine;
 
-/// <summary>What smooth pictures were drawn into, and can be again. Without a graphics card taking such memory anew, and with it
-/// each first picture of a man or a view, halted the menus for a tenth of a second.</summary>
+/// <summary>Pool of buffers for multisampled render targets. Without a GPU, allocating such memory takes a tenth of a second,
+/// which froze the menus at each first image of a player or view.</summary>
 public static class NGraphicsPool
 {
     const int most = 4;
 
     static readonly List<(uint Color, uint Depth, int Width, int Height, int Samples, int Window)> idle = [];
 
-    /// <summary>The smallest one that is large enough; zeros when there is none.</summary>
+    /// <summary>Returns the smallest buffers that are large enough, or zeros if there are none.</summary>
     internal static (uint Color, uint Depth, int Width, int Height) Dequeue(int width, int height, int samples)
     {
         int found = -1;
@@ -30,7 +30,7 @@ public static class NGraphicsPool
         if (idle.Count > most) Free(0);
     }
 
-    /// <summary>Nobody makes smooth pictures for a while.</summary>
+    /// <summary>For times in which no multisampled images are rendered.</summary>
     public static void Clear()
     {
         while (idle.Count > 0) Free(idle.Count - 1);

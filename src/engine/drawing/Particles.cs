@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Sparks, dust, confetti: small pictures that fly from the node and fade. They count ticks, not pictures.</summary>
+/// <summary>A particle emitter for sparks, dust and confetti. Particles are simulated per tick, not per frame.</summary>
 public sealed class Particles : Component
 {
     struct Spark
@@ -16,35 +16,35 @@ public sealed class Particles : Component
     float owed, playing;
     uint chance;
 
-    /// <summary>Born a second while it plays.</summary>
+    /// <summary>Particles per second while it plays.</summary>
     public float Rate { get; set; } = 20;
-    /// <summary>Born at once when it begins.</summary>
+    /// <summary>Particles emitted at once when it starts.</summary>
     public int Burst { get; set; }
-    /// <summary>How long it gives birth, 0: until Stop.</summary>
+    /// <summary>Seconds that it emits particles; 0: until `Stop`.</summary>
     public float Length { get; set; }
-    /// <summary>From and to: each one takes something in between.</summary>
+    /// <summary>Minimum and maximum: each particle gets a random value in between.</summary>
     public Vector2 Life { get; set; } = new(1, 1.5f);
     public Vector2 Speed { get; set; } = new(1, 2);
     public Vector2 Size { get; set; } = new(0.1f, 0.2f);
-    /// <summary>Degrees a second.</summary>
+    /// <summary>Degrees per second.</summary>
     public Vector2 Spin { get; set; }
-    /// <summary>Size at the end, as a part of that at birth.</summary>
+    /// <summary>Size at the end of a particle's life, relative to its initial size.</summary>
     public float Grow { get; set; } = 1;
-    /// <summary>Half the angle of the cone around the node's up, in degrees.</summary>
+    /// <summary>Half the angle of the emission cone around the node's up axis, in degrees.</summary>
     public float Spread { get; set; } = 25;
-    /// <summary>They begin within this distance.</summary>
+    /// <summary>Maximum distance from the node at which particles start.</summary>
     public float Radius { get; set; }
-    /// <summary>Metres a second that they fall faster each second.</summary>
+    /// <summary>Downward acceleration, in metres per second squared.</summary>
     public float Gravity { get; set; }
-    /// <summary>The part of their speed that they lose in a second.</summary>
+    /// <summary>Fraction of their speed that particles lose per second.</summary>
     public float Drag { get; set; }
     public Color Color { get; set; } = Color.One;
     public Color EndColor { get; set; } = new(1, 1, 1, 0);
     public Texture? Texture { get; set; }
     public Blend Blend { get; set; } = Blend.Alpha;
-    /// <summary>They turn over while they fall, as paper does.</summary>
+    /// <summary>Whether particles flip over while they fall, like paper.</summary>
     public bool Flutters { get; set; }
-    /// <summary>They go along with the node.</summary>
+    /// <summary>Whether particles move along with the node.</summary>
     public bool Follow { get; set; }
     public bool PlayOnEnable { get; set; } = true;
     public bool Playing { get; private set; }
@@ -56,7 +56,7 @@ public sealed class Particles : Component
         Emit(Burst);
     }
 
-    /// <summary>Those that fly go on.</summary>
+    /// <summary>Stops emitting; existing particles live on.</summary>
     public void Stop() => Playing = false;
 
     public void Emit(int births)

@@ -2,7 +2,7 @@ using Use = Engine.ShaderFile.Use;
 
 namespace Engine;
 
-// Equal models as one call to the card: their rows in the table, and what the call needs beside them.
+// Instanced drawing: equal models become one draw call, with the data of each in the instance table.
 static unsafe partial class Renderer
 {
     struct Batch
@@ -18,7 +18,7 @@ static unsafe partial class Renderer
     static uint tableBuffer, tableTexture;
     static ShaderProgram? current;
 
-    /// <summary>Joins equal neighbours and writes their rows into the table.</summary>
+    /// <summary>Joins equal neighbours into batches, and writes their data to the instance table.</summary>
     static void Collect(List<Item> items, Use use)
     {
         for (int i = 0; i < items.Count;)
@@ -34,7 +34,7 @@ static unsafe partial class Renderer
             {
                 batch.Use |= skinned ? Use.Many | Use.Skinned : Use.Many;
                 int rows = first.File.Rows;
-                // Bones first, then the rows of all in one piece.
+                // The bones come first, then the rows of all models in one block.
                 if (skinned)
                     for (int k = i; k < end; k++) Bones(items[k]);
                 batch.Row = used;
@@ -93,7 +93,8 @@ static unsafe partial class Renderer
     static void Upload()
     {
         if (used == 0) return;
-        // Without a graphics card a table of about a power of two has programs of its own. Making them halted play for 0.3 s.
+        // A software renderer compiles special programs for tables with a size near a power of two, which froze the game for 0.3
+        // s. These sizes avoid that.
         used = used / 512 * 512 + 768;
         Grow();
         Gl.BindBuffer(Gl.TextureBuffer, tableBuffer);

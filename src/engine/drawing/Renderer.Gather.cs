@@ -1,9 +1,9 @@
 namespace Engine;
 
-// What a camera sees, in the order in which it is drawn.
+// Culling and sorting: what a camera sees, in the order in which it is drawn.
 static unsafe partial class Renderer
 {
-    /// <summary>One model's part in one material.</summary>
+    /// <summary>A model, or one part of it, with its material.</summary>
     struct Item
     {
         internal Mesh Mesh;
@@ -18,7 +18,7 @@ static unsafe partial class Renderer
 
     static readonly List<Item> solid = [], clear = [], casting = [];
     static int meshes;
-    /// <summary>Whether somebody who throws a shadow fills much of the picture.</summary>
+    /// <summary>Whether anything that casts a shadow fills much of the image.</summary>
     static bool isNear;
 
     static void Gather(Camera camera, in Matrix4x4 sight)
@@ -40,7 +40,8 @@ static unsafe partial class Renderer
             var (min, max) = mesh.Bounds;
             var (middle, radius) = Ball(model, place, min, max);
             float distance = Vector3.Distance(middle, eye);
-            // Long things, such as a block of spectators, are in their box, not in their ball; a shader may move them a little.
+            // Long objects, such as a block of spectators, are also tested by their bounding box, as their bounding sphere is
+            // much larger. The margin is for shaders that move the vertices a little.
             bool seen = Inside(sight, middle, radius) && (skinned
                 || Inside(place * sight, (min + max) / 2, (max - min) / 2 + Vector3.One));
             float pixels = camera.Height > 0 ? float.MaxValue : radius * 2 * focal / MathF.Max(distance, 0.01f);
@@ -68,7 +69,7 @@ static unsafe partial class Renderer
         clear.Sort(FromBehind);
     }
 
-    /// <summary>Around all of a model, wherever its bones are.</summary>
+    /// <summary>Returns the bounding sphere of a model, wherever its bones are.</summary>
     static (Vector3 Middle, float Radius) Ball(Model model, in Matrix4x4 place, Vector3 min, Vector3 max)
     {
         float radius = (max - min).Length() / 2;
@@ -88,7 +89,7 @@ static unsafe partial class Renderer
         return order != 0 ? order : a.Distance.CompareTo(b.Distance);
     };
 
-    /// <summary>Decals come first and in any order: what they lie on hides them from each other.</summary>
+    /// <summary>Decals come first, in any order, as the surfaces that they lie on hide them from each other.</summary>
     static readonly Comparison<Item> FromBehind = static (a, b) =>
     {
         int order = a.Material.Queue.CompareTo(b.Material.Queue);
@@ -129,7 +130,7 @@ static unsafe partial class Renderer
 
     static int Id(Mesh mesh) => mesh.Id != 0 ? mesh.Id : mesh.Id = ++meshes;
 
-    /// <summary>Whether a ball, or a box of this half size, is in sight, from the six sides of the view.</summary>
+    /// <summary>Whether a sphere, or a box with these half extents, intersects the view frustum.</summary>
     static bool Inside(in Matrix4x4 sight, Vector3 middle, float radius) => Inside(sight, middle, default, radius);
 
     static bool Inside(in Matrix4x4 m, Vector3 middle, Vector3 half, float radius = 0)

@@ -1,21 +1,22 @@
 namespace Engine;
 
-// Figures that stand in the sun's way are laid flat on the ground and take its light from there.
+// Planar shadows: models that block the light are flattened onto the ground, which they darken.
 static unsafe partial class Renderer
 {
-    /// <summary>What covers a place twice darkens it once: the stencil remembers, with a bit for each of so many.</summary>
+    /// <summary>Maximum number of shadow passes. Each has a bit of the stencil buffer, so that overlapping shadows in it darken a
+    /// pixel only once.</summary>
     const int mostShadows = 8;
-    /// <summary>What one of several lamps gives to a place, at most.</summary>
+    /// <summary>Maximum fraction of the light that one of several floodlights contributes.</summary>
     const float lampPart = 0.3f;
 
-    /// <summary>Whose shadows are drawn; W 0: the sun's.</summary>
+    /// <summary>The floodlight whose shadows are being drawn; W is 0 for the sun.</summary>
     static Vector4 lamp;
-    /// <summary>How much of the light they take.</summary>
+    /// <summary>Fraction of the light that one pass takes away, for each colour.</summary>
     static Vector4 taken;
 
     static int Lamps => Math.Min(4, sun?.Lamps.Length ?? 0);
 
-    /// <summary>Whether a shadow that a ball of this size throws may be in sight.</summary>
+    /// <summary>Whether the shadow of a sphere of this size may be visible.</summary>
     static bool SeesShadow(in Matrix4x4 sight, Vector3 middle, float radius)
     {
         float ground = sun?.GroundHeight ?? 0, high = MathF.Max(middle.Y - ground, 0);
@@ -28,15 +29,15 @@ static unsafe partial class Renderer
         return false;
     }
 
-    /// <summary>Whatever stands before the ground is in the depth already and stays as it is. Soft shadows are drawn several
-    /// times, most of a pixel beside each other, and each time takes its part of the light. Large ones cost most and need it
-    /// least.</summary>
+    /// <summary>Draws the shadows. The depth buffer protects everything in front of the ground. Soft shadows are drawn in several
+    /// passes, each offset by about a pixel and taking away a part of the light. Large ones cost most and need softness least, so
+    /// they get half as many passes.</summary>
     static void Shade(in View seen, int width, int height, int count)
     {
         int lamps = Lamps, lights = Math.Max(1, lamps);
         int times = Quality.Shadows == Shadows.Soft ? mostShadows / (isNear ? 2 : 1) / lights : 1;
         Light from = sun!;
-        // Grass catches a little more sun than a flat floor does.
+        // Grass catches a little more sunlight than a flat floor.
         Vector4 all = Vector4.Max(from.Sky + from.Color * (toSun.Y * 1.36f), new(0.001f));
         Vector4 left = lamps > 0 ? new(1 - lampPart) : from.Sky / all;
         taken = new(Part(left.X), Part(left.Y), Part(left.Z), 0);

@@ -3,9 +3,9 @@ using Use = Engine.ShaderFile.Use;
 
 namespace Engine;
 
-/// <summary>Draws what the cameras see. Equal models go to the card at once, with their places, colours and bones in one table.
-/// This file: a camera's picture, step by step. Gather: what it sees. Batches: how that goes to the card.
-/// Shadows: what lies on the ground.</summary>
+/// <summary>Draws what the cameras see. Equal models are drawn in one call, with their transforms, colours and bones in one
+/// table. This file renders the image of a camera, step by step. Gather: culling and sorting. Batches: instanced drawing.
+/// Shadows: planar shadows.</summary>
 static unsafe partial class Renderer
 {
     static readonly List<(Mesh Mesh, Matrix4x4 At, Material With, int Layer)> once = [];
@@ -18,7 +18,7 @@ static unsafe partial class Renderer
     static long view;
     static GpuTexture? scene;
     static Light? sun;
-    /// <summary>A scene without a light looks as if it had a new one.</summary>
+    /// <summary>Default light, for scenes without one.</summary>
     static readonly Light noLight = new();
     static Vector3 toSun = Vector3.UnitY, further;
 
@@ -44,7 +44,7 @@ static unsafe partial class Renderer
 
     internal static void Once(Mesh mesh, Matrix4x4 at, Material with, int layer) => once.Add((mesh, at, with, layer));
 
-    /// <summary>What was drawn for one tick only is forgotten in the next.</summary>
+    /// <summary>Drops what was drawn for one tick only.</summary>
     internal static void Forget() => once.Clear();
 
     static readonly List<Camera> cameras = [];
@@ -56,7 +56,7 @@ static unsafe partial class Renderer
         Gl.Viewport(Window.Left, Window.Bottom, App.Width, App.Height);
         Gl.Disable(Gl.ScissorTest);
         Gl.ClearColor(0, 0, 0, 1);
-        // One whose picture fills the window clears it by itself.
+        // A camera that fills the window clears it itself.
         if (Window.Left > 0 || Camera.Main is not { } main || main.View != new RectangleF(0, 0, 1, 1))
             Gl.Clear(Gl.ColorBit | Gl.DepthBit);
         cameras.Clear();
@@ -77,7 +77,7 @@ static unsafe partial class Renderer
         GpuTexture? target = Canvas(camera, ref width, ref height);
         Illuminate(camera);
         Gather(camera, sight * Middle(camera.Drawn));
-        // Loaded pictures begin at the top, the card's own at the bottom.
+        // Textures start with their top row, OpenGL's render targets with the bottom one.
         if (camera.Target != null) sight *= Matrix4x4.CreateScale(1, -1, 1);
         batches.Clear();
         used = 0;
@@ -115,7 +115,7 @@ static unsafe partial class Renderer
         Gl.Disable(Gl.ScissorTest);
         current = null;
 
-        // What is made in several ticks is looked at when it is whole.
+        // An image that is rendered over several ticks is only shown once it is complete.
         if (camera.Drawn.Bottom == 1) target?.Resolve();
         if (camera.Target != null && target != null) Change(camera, target);
         if (target != scene || target == null) return;
@@ -126,12 +126,12 @@ static unsafe partial class Renderer
         Painter.Show(target, camera.View);
     }
 
-    /// <summary>Makes this part of a picture as large as the whole: what lies beside it is out of sight.</summary>
+    /// <summary>Enlarges this part of the image to the whole view frustum, so that everything beside it is culled.</summary>
     static Matrix4x4 Middle(RectangleF part) =>
         Matrix4x4.CreateTranslation(1 - part.Left - part.Right, part.Top + part.Bottom - 1, 0)
         * Matrix4x4.CreateScale(1 / part.Width, 1 / part.Height, 1);
 
-    /// <summary>What a camera draws into, and its size; null: the window itself.</summary>
+    /// <summary>Returns a camera's render target, and sets its size; `null`: the window itself.</summary>
     static GpuTexture? Canvas(Camera camera, ref int width, ref int height)
     {
         if (camera.Target is { } texture) return texture.Canvas();
@@ -146,11 +146,11 @@ static unsafe partial class Renderer
 
     static void Illuminate(Camera camera)
     {
-        // A man who is filmed by himself has his own light. It is none for the rest of the world.
+        // The portrait of a player has its own light, which must not light the rest of the world.
         Node stage = camera.Only ?? App.Scene;
         sun = Light.All.Find(one => (one.Layers & camera.Layers) != 0 && one.Node.IsBelow(stage));
         sun ??= Light.All.Find(one => (one.Layers & camera.Layers) != 0);
-        // Any further light makes everything a little lighter.
+        // Each further light makes everything slightly brighter.
         further = default;
         if (camera.Only == null)
             foreach (Light one in Light.All)
@@ -158,7 +158,7 @@ static unsafe partial class Renderer
         toSun = sun == null ? Vector3.Normalize(new(0.3f, 0.8f, -0.4f)) : -sun.Node.Forward;
     }
 
-    /// <summary>What is drawn next is the camera's picture.</summary>
+    /// <summary>Binds the camera's render target.</summary>
     static void Open(Camera camera, GpuTexture? target, int width, int height)
     {
         Gl.BindFramebuffer(Gl.Framebuffer, target?.Frame ?? 0);
@@ -175,14 +175,14 @@ static unsafe partial class Renderer
     static (int Left, int Bottom) Corner(Camera camera, GpuTexture? target, int height) => target != null ? default :
         (Window.Left + (int)(camera.View.X * App.Width), Window.Bottom + App.Height - (int)(camera.View.Y * App.Height) - height);
 
-    /// <summary>Only what of a camera's picture is to be drawn, above this height.</summary>
+    /// <summary>Limits drawing to the camera's `Drawn` area, and there to what is above this height, from 0 to 1.</summary>
     static void Scissor(Camera camera, GpuTexture? target, int width, int height, float above = 0)
     {
         var (left, bottom) = Corner(camera, target, height);
         RectangleF part = camera.Drawn;
         int from = (int)(part.Left * width), to = (int)MathF.Ceiling(part.Right * width), top = (int)(part.Top * height),
             end = (int)MathF.Ceiling(MathF.Min(part.Bottom, 1 - above) * height);
-        // Pictures for others stand on their heads.
+        // Render targets are stored upside down in OpenGL.
         Gl.Scissor(left + from, bottom + (camera.Target == null ? height - end : top), to - from, Math.Max(0, end - top));
     }
 
@@ -193,8 +193,9 @@ static unsafe partial class Renderer
         Gl.Clear(Gl.ColorBit | Gl.DepthBit);
     }
 
-    /// <summary>Without a graphics card one thread sets triangles up and others paint them. They get the pitch at once, which
-    /// covers much with few triangles, and then so many at a time while the next are set up.</summary>
+    /// <summary>A software renderer sets up triangles on one thread and fills them on others. The first flush gives them the
+    /// pitch, which covers a large area with few triangles. Later ones give them so many at a time that they are busy while the
+    /// next are set up.</summary>
     static void DrawSolid(int from, int to, in View seen)
     {
         const int enough = 12000;
@@ -209,7 +210,7 @@ static unsafe partial class Renderer
         }
     }
 
-    /// <summary>Behind everything, however near its box is.</summary>
+    /// <summary>Draws the sky box behind everything, however close its sides are.</summary>
     static void DrawSky(Material sky, Camera camera, in View seen)
     {
         Gl.DepthRange(1, 1);
@@ -233,7 +234,7 @@ static unsafe partial class Renderer
         Gl.DepthRange(0, 1);
     }
 
-    /// <summary>Over the whole picture.</summary>
+    /// <summary>Draws a full-screen quad.</summary>
     static void DrawWhole(Material with, in Matrix4x4 place)
     {
         view++;
@@ -245,7 +246,7 @@ static unsafe partial class Renderer
         view++;
     }
 
-    /// <summary>Each effect finds in one picture what the one before has left there, and leaves its own in the other.</summary>
+    /// <summary>Post-processing: the effects read from one texture and write to the other, in turn.</summary>
     static void Change(Camera camera, GpuTexture picture)
     {
         if (camera.Effects.Length == 0) return;
@@ -271,15 +272,15 @@ static unsafe partial class Renderer
 
     readonly record struct View(Matrix4x4 Sight, Vector3 Eye);
 
-    /// <summary>How far up in its picture the sky begins, 0 to 1. It costs as much as all players together, also where something
-    /// hides it: whoever looks down on the ground needs none.</summary>
+    /// <summary>Returns how far up in the image the sky begins, from 0 to 1. Drawing the sky costs as much as all players
+    /// together, even where something hides it, and cameras that look down on the ground do not need it.</summary>
     static float LowestSky(Camera camera)
     {
         if (camera.Height > 0) return 0;
         Quaternion turned = camera.Node.WorldRotation;
         float up = Rise(Vector3.UnitY) / camera.Projection.M22, aside = MathF.Abs(Rise(Vector3.UnitX)) / camera.Projection.M11;
         if (up <= 0) return 0;
-        // What lies further away is not drawn: there it shows through.
+        // Nothing is drawn beyond the far plane, so the sky shows there, too.
         float highest = -camera.Node.WorldPosition.Y / camera.Far - Rise(Vector3.UnitZ) - aside;
         return Math.Clamp((highest / up + 1) / 2, 0, 1);
 
@@ -292,7 +293,7 @@ static unsafe partial class Renderer
             [.. Enumerable.Range(0, 8).Select(i => new Vector3((i & 1) * 2 - 1, (i >> 1 & 1) * 2 - 1, (i >> 2) * 2 - 1))];
         int[] triangles = [0, 1, 3, 0, 3, 2, 4, 6, 7, 4, 7, 5, 0, 2, 6, 0, 6, 4, 1, 5, 7, 1, 7, 3, 0, 4, 5, 0, 5, 1, 2, 3, 7,
             2, 7, 6];
-        // Seen from within.
+        // The faces point inwards.
         for (int i = 0; i < triangles.Length; i += 3)
         {
             Vector3 a = points[triangles[i]], b = points[triangles[i + 1]], c = points[triangles[i + 2]];
@@ -302,7 +303,7 @@ static unsafe partial class Renderer
         return new() { Points = points, Triangles = triangles };
     }
 
-    /// <summary>The window as it was just drawn, before it is shown.</summary>
+    /// <summary>Saves the window's last frame, before it is presented.</summary>
     internal static void Save(string file)
     {
         int width = Window.Width, height = Window.Height;

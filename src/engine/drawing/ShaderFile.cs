@@ -4,18 +4,18 @@ using System.Text.RegularExpressions;
 
 namespace Engine;
 
-/// <summary>A file of the folder "shaders":
+/// <summary>A shader from the folder "shaders":
 ///
-///     uniform float stripes = 18;      // a value that a material can Set
-///     each vec4 skin = vec4(1);        // the same, but models that differ in it are still drawn at once
+///     uniform float stripes = 18;      // a value that a material can set
+///     each vec4 skin = vec4(1);        // the same, but models with different values are still drawn in one call
 ///     #vertex
-///     void Place() { .. }              // may change world, normal, uv, tint; knows point (in the mesh), color, time, eye
+///     void Place() { .. }              // can change world, normal, uv and tint; reads point (in the mesh), color, time, eye
 ///     #fragment
-///     vec4 Paint() { .. }              // knows world, normal, uv, tint, color, picture, time, eye and the functions below
+///     vec4 Paint() { .. }              // reads world, normal, uv, tint, color, picture, time, eye; can call the functions below
 ///
-/// Both parts may be left out. Lit(albedo, normal) is the colour in the light, which shadows darken afterwards, Sunny(world)
-/// how much of the sun a roof leaves, Sample() the material's picture times its color and tint. Alpha is multiplied into the
-/// colours already.</summary>
+/// Both parts are optional. Lit(albedo, normal) returns the lit colour, which shadows darken later; Sunny(world) the fraction of
+/// sunlight that reaches a point past a roof; Sample() the material's texture times its color and tint. All colours are
+/// premultiplied by their alpha.</summary>
 sealed partial class ShaderFile
 {
     internal enum Use { One = 0, Many = 1, Skinned = 2, Shadow = 4, Cutout = 8 }
@@ -29,9 +29,9 @@ sealed partial class ShaderFile
     readonly Dictionary<Use, ShaderProgram?> programs = [];
     internal readonly Value[] Values;
     internal readonly int Id = ++count;
-    /// <summary>Rows of the table of models that each one takes: place, colour, tiling, then its own values.</summary>
+    /// <summary>Rows that each model takes in the instance table: transform, colour, tiling, then its own values.</summary>
     internal readonly int Rows;
-    /// <summary>One model is drawn as many would be: that saves a program.</summary>
+    /// <summary>Whether single models are drawn as instances, too, which saves a program.</summary>
     internal bool IsForMany => Rows > 5;
 
     ShaderFile(string name, string text)
@@ -45,7 +45,7 @@ sealed partial class ShaderFile
             Vector4 usual = default;
             if (match.Groups[5].Success)
             {
-                // "vec4(1)" and "1" fill all parts that the type has.
+                // "vec4(1)" and "1" set all components.
                 string list = match.Groups[5].Value;
                 float[] numbers = [.. Number().Matches(list.Contains('(') ? list[list.IndexOf('(')..] : list)
                     .Select(one => float.Parse(one.Value, CultureInfo.InvariantCulture))];
@@ -76,10 +76,10 @@ sealed partial class ShaderFile
         return files[name] = text == null && name != "Plain" ? Find("Plain") : new(name, text ?? "");
     }
 
-    /// <summary>There are new files.</summary>
+    /// <summary>Call this when shader files may have changed.</summary>
     internal static void Reload() => files.Clear();
 
-    /// <summary>The window is gone, and what was compiled for it.</summary>
+    /// <summary>Drops the compiled programs, which are lost with the window.</summary>
     internal static void Forget()
     {
         foreach (ShaderFile file in files.Values) file.programs.Clear();
@@ -102,7 +102,7 @@ sealed partial class ShaderFile
         uniform vec3 ground_color;
         uniform vec3 shade;
 
-        // How much of the sun comes past a roof, on the ground and above it.
+        // Fraction of the sunlight that reaches a point past a roof, on the ground or above it.
         float Sunny(vec3 at)
         {
             return clamp((dot(at.xz - sun.xz * (at.y / max(sun.y, 0.05)), shade.xy) - shade.z) * 1.5 + 0.5, 0.54, 1.0);
@@ -141,7 +141,7 @@ sealed partial class ShaderFile
         else text.Append("    world = (place * vec4(point, 1)).xyz;\n    normal = normalize(mat3(place) * in_normal);\n");
         text.Append("    uv = in_uv * tiles.xy + tiles.zw;\n    tint = in_tint;\n");
         if (PlaceHook().IsMatch(vertex)) text.Append("    Place();\n");
-        // What is high up throws a paler shadow, and of several lamps a man takes less than the ball, which must be found.
+        // Shadows fade with height. With floodlights, players cast fainter shadows than the ball, which must be easy to find.
         if (use.HasFlag(Use.Shadow))
             text.Append("    float high = max(world.y - ground - fading.x, 0.0);\n"
                 + "    dark = 1.0 - fading.w * pow(high / (high + fading.y), fading.z);\n"
@@ -152,7 +152,7 @@ sealed partial class ShaderFile
         return text.Append("    gl_Position = sight * vec4(world, 1);\n}\n").ToString();
     }
 
-    /// <summary>Where one of many models is, what colours it has, and how its bones bend it.</summary>
+    /// <summary>Reads the transform, colours and bones of an instance from the table.</summary>
     void PlaceByTable(StringBuilder text, bool skinned)
     {
         text.Append(
@@ -228,14 +228,14 @@ sealed partial class ShaderFile
     static string Part(string type) => type switch { "float" => "x", "vec2" => "xy", "vec3" => "xyz", _ => "xyzw" };
 }
 
-/// <summary>One way to use a shader, ready on the card.</summary>
+/// <summary>A compiled variant of a shader.</summary>
 sealed unsafe class ShaderProgram
 {
     internal readonly uint Id;
     internal readonly int Sight, Place, Color, Tiles, First, Eye, Time, Sun, SunColor, SkyColor, GroundColor, Ground, Shade, Lamp,
         Fading, Taken;
     internal readonly (ShaderFile.Value Value, int At, int Slot)[] Own;
-    /// <summary>The camera's view for which its common values were set last.</summary>
+    /// <summary>The last view for which the values shared by all models were set.</summary>
     internal long View;
     readonly int window = Gl.Window;
 
@@ -265,6 +265,6 @@ sealed unsafe class ShaderProgram
         Own = [.. own];
     }
 
-    /// <summary>Changed shaders are compiled anew, and nobody draws with the old ones any more.</summary>
+    /// <summary>When shaders change, they are compiled again and the old programs are no longer in use.</summary>
     ~ShaderProgram() => Gl.Free(GpuThing.Program, Id, window);
 }

@@ -3,7 +3,7 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>A picture: loaded, painted point by point, or what a camera draws into.</summary>
+/// <summary>An image: loaded, drawn pixel by pixel, or rendered by a camera.</summary>
 public sealed class Texture
 {
     static int count;
@@ -11,7 +11,7 @@ public sealed class Texture
     static readonly Texture nothing = new(1, 1) { Sharp = true, Mips = false, Repeats = false };
 
     readonly Func<byte[]>? source;
-    /// <summary>A picture file is read while others are: itself and its smaller copies.</summary>
+    /// <summary>An image file and its mipmaps, decoded in the background while others are read.</summary>
     Task<byte[][]>? coming;
     byte[]? pixels;
     bool dirty = true;
@@ -27,21 +27,20 @@ public sealed class Texture
 
     public int Width { get; private set; }
     public int Height { get; private set; }
-    /// <summary>Above 0: blurrier from afar, below: sharper.</summary>
+    /// <summary>Above 0: blurrier mipmaps; below 0: sharper ones.</summary>
     public float MipBias { get => bias; set => bias = value; }
-    /// <summary>Out of focus: so many times its size is halved at least, however near it is.</summary>
+    /// <summary>The first mipmap level that is used, however near the texture is, which makes it look out of focus.</summary>
     public float Softness { get => softness; set => softness = value; }
-    /// <summary>Repeats beyond its edges.</summary>
+    /// <summary>Whether it repeats beyond its edges, or continues their colour.</summary>
     public bool Repeats { get; set; } = true;
-    /// <summary>Squares stay squares when it is drawn large.</summary>
+    /// <summary>Disables filtering: when it is enlarged, its pixels stay visible as squares.</summary>
     public bool Sharp { get; set; }
-    /// <summary>Above 0 a camera that draws into it smooths the edges.</summary>
+    /// <summary>Above 0: uses multisampling when a camera renders into it.</summary>
     public int Samples { get; set; }
-    /// <summary>Keeps smaller copies for when it is drawn small.</summary>
+    /// <summary>Whether it has mipmaps, for drawing it at smaller sizes.</summary>
     public bool Mips { get; set; } = true;
 
-    /// <summary>Red, green, blue, alpha from the top left corner, row by row; colours multiplied by their alpha.
-    /// Call Changed after writing.</summary>
+    /// <summary>RGBA, row by row from the top left corner, premultiplied by alpha. Call `Changed` after writing.</summary>
     public byte[] Pixels => pixels ??= source?.Invoke() ?? new byte[Width * Height * 4];
 
     public void Changed() => (dirty, coming) = (true, null);
@@ -57,7 +56,7 @@ public sealed class Texture
         }
     }
 
-    /// <summary>A picture file. Without a window only its size is read.</summary>
+    /// <summary>Decodes an image file. Without a window only its size is read.</summary>
     internal static Texture? Read(byte[] file)
     {
         using SKCodec? codec = SKCodec.Create(new SKMemoryStream(file));
@@ -75,7 +74,7 @@ public sealed class Texture
         }
     }
 
-    /// <summary>The picture and its copies, each half as large, down to a single point.</summary>
+    /// <summary>Returns the image and its mipmaps, down to a single pixel.</summary>
     static byte[][] Sizes(byte[] largest, int width, int height)
     {
         List<byte[]> all = [largest];
@@ -91,7 +90,7 @@ public sealed class Texture
                 {
                     int at = (y * width + x) * 2;
                     uint a = from[at], b = from[at + right], c = from[at + below], d = from[at + below + right];
-                    // Two of the four parts at a time, with room for their sums.
+                    // Averages two of the four channels at a time, with room for their sums.
                     const uint two = 0x00ff00ff, half = 0x00020002;
                     uint even = (a & two) + (b & two) + (c & two) + (d & two) + half;
                     uint odd = (a >> 8 & two) + (b >> 8 & two) + (c >> 8 & two) + (d >> 8 & two) + half;
@@ -103,7 +102,7 @@ public sealed class Texture
         return [.. all];
     }
 
-    /// <summary>As a PNG file.</summary>
+    /// <summary>Saves it as a PNG file.</summary>
     public void Save(string file)
     {
         using SKBitmap bitmap = new(new SKImageInfo(Width, Height, SKColorType.Rgba8888, SKAlphaType.Premul));
@@ -113,7 +112,7 @@ public sealed class Texture
         bitmap.Encode(stream, SKEncodedImageFormat.Png, 100);
     }
 
-    /// <summary>On the card, as it is now.</summary>
+    /// <summary>Returns the texture on the GPU, after uploading any changes.</summary>
     internal unsafe GpuTexture Ready()
     {
         if (forgotten) return nothing.Ready();
@@ -149,8 +148,8 @@ public sealed class Texture
         return gpu;
     }
 
-    /// <summary>Only these rows and columns have changed: glyphs that came into an atlas. They go to the card together, for each
-    /// time it may have to draw first what it has.</summary>
+    /// <summary>Marks an area as changed, as when glyphs are added to an atlas. The areas are uploaded together, because each
+    /// upload may force the GPU to draw everything pending first.</summary>
     internal void Patch(int x, int y, int width, int height)
     {
         System.Drawing.Rectangle one = new(x, y, width, height);
@@ -169,14 +168,14 @@ public sealed class Texture
         Gl.PixelStore(Gl.UnpackRowLength, 0);
     }
 
-    /// <summary>Gives the card's memory back at once. Whoever draws with it again takes it anew.</summary>
+    /// <summary>Frees the GPU's memory at once. If the texture is drawn again, it is uploaded again.</summary>
     public void Release()
     {
         gpu?.Release();
         (gpu, dirty) = (null, true);
     }
 
-    /// <summary>For one that a camera draws into: whoever shows it goes on doing so.</summary>
+    /// <summary>Resizes a render target. Widgets that show it keep showing it.</summary>
     public void Resize(int width, int height)
     {
         if ((Width, Height) == (width, height)) return;
@@ -184,14 +183,14 @@ public sealed class Texture
         (Width, Height, pixels) = (width, height, null);
     }
 
-    /// <summary>No camera will draw into it any more, or not soon: the picture stays, the rest of the card's memory is free for
-    /// others.</summary>
+    /// <summary>For render targets that no camera will use for a while: keeps the image, but frees the rest of the GPU's
+    /// memory.</summary>
     public void Finish() => gpu?.Finish();
 
-    /// <summary>For one that a camera draws into: nothing is seen of it until the camera has drawn again.</summary>
+    /// <summary>Hides a render target until a camera has rendered it again.</summary>
     public void Forget() => forgotten = true;
 
-    /// <summary>What a camera draws into.</summary>
+    /// <summary>Returns the render target for a camera.</summary>
     internal GpuTexture Canvas()
     {
         forgotten = false;
