@@ -1,7 +1,7 @@
 namespace Engine;
 
-/// <summary>A band in the world, in metres along points of its node: flat on the ground, or turned to the viewer. Its picture
-/// lies across it.</summary>
+/// <summary>A ribbon in the world, through points relative to its node: flat on the ground, or facing the camera. Its texture
+/// only varies across its width.</summary>
 public class Band : Widget
 {
     const float deep = -1000;
@@ -10,14 +10,14 @@ public class Band : Widget
 
     public Vector3[] Points { get; set; } = [];
     public float Width { get; set; } = 0.1f;
-    /// <summary>At its last point; 0: the same.</summary>
+    /// <summary>Width at its last point; 0: the same as `Width`.</summary>
     public float EndWidth { get; set; }
-    /// <summary>Turned to the viewer, as lines in the air are.</summary>
+    /// <summary>Whether it faces the camera, as lines in the air do.</summary>
     public bool Faces { get; set; }
-    /// <summary>It shows from here to there, from 0 to 1 along its way.</summary>
+    /// <summary>The visible part of its length, from 0 to 1: it begins at `Hidden` and ends at `Fill`.</summary>
     public float Hidden { get; set; }
     public float Fill { get; set; } = 1;
-    /// <summary>It is cut into so many, and this part of each is left out.</summary>
+    /// <summary>Number of dashes that it is divided into, and the fraction of each that is left out.</summary>
     public int Pieces { get; set; } = 1;
     public float Gap { get; set; }
     public Texture? Texture { get; set; }
@@ -28,7 +28,7 @@ public class Band : Widget
         set => Texture = (source = value) == "" ? null : Assets.Load<Texture>(value);
     }
 
-    /// <summary>Parts that are straight enough.</summary>
+    /// <summary>Number of straight segments to draw it with.</summary>
     protected virtual int Steps => Points.Length - 1;
 
     protected virtual (Vector3 At, Vector3 Along) Spot(float part)
@@ -36,7 +36,7 @@ public class Band : Widget
         float place = part * (Points.Length - 1);
         int i = Math.Clamp((int)place, 0, Points.Length - 2);
         Vector3 along = Points[i + 1] - Points[i];
-        // Where two parts meet, both have the same edge.
+        // Where two segments meet, both get the same edge.
         float past = place - i;
         if (past < 0.001f && i > 0) along += Points[i] - Points[i - 1];
         else if (past > 0.999f && i + 2 < Points.Length) along += Points[i + 2] - Points[i + 1];
@@ -57,7 +57,7 @@ public class Band : Widget
     void Piece(float from, float to, uint color)
     {
         Matrix4x4 world = Node.World;
-        // Every point of its own line is a joint; further ones only where the piece ends.
+        // Every point of its path is a joint. Apart from those, there are only joints at the ends of the piece.
         int steps = Steps;
         var (left, right) = Edges(from);
         for (int next = (int)(from * steps + 0.001f) + 1; ; next++)
@@ -81,7 +81,8 @@ public class Band : Widget
     }
 }
 
-/// <summary>A band that runs round its node. Degrees count clockwise, seen from above, from where the node looks.</summary>
+/// <summary>A ribbon around its node. Angles are in degrees, clockwise as seen from above, from the node's forward
+/// axis.</summary>
 public sealed class Ring : Band
 {
     public float Radius { get; set; } = 1;

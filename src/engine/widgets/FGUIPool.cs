@@ -1,7 +1,7 @@
 namespace Engine;
 
-/// <summary>Rows of lists that nobody needs now wait here, switched off, until their list grows again. Before Init and after the
-/// end nothing waits: it is destroyed.</summary>
+/// <summary>Pool for unused list rows, which wait here, inactive, until their list grows again. Before `Init` and after the game
+/// has quit there is no pool, and such rows are destroyed.</summary>
 public static class FGUIPool
 {
     static Node? root;

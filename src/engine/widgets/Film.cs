@@ -1,23 +1,23 @@
 namespace Engine;
 
-/// <summary>Shows one short film after another. A film is a layout that plays its motion "film"; one that is missing has
-/// ended.</summary>
+/// <summary>Plays short films, one after another. A film is a layout that plays its motion "film". A missing layout ends the
+/// series.</summary>
 public sealed class Film : Component
 {
     int place = -1;
     Node? showing;
     Tween? playing;
 
-    /// <summary>The addresses of the layouts.</summary>
+    /// <summary>Names of the layouts.</summary>
     public string[] Items { get; set; } = [];
     public bool Muted { get; set; }
-    /// <summary>Once, after the last one.</summary>
+    /// <summary>Called once, after the last film.</summary>
     public Action? Ended { get; set; }
     public bool HasEnded { get; private set; }
 
     protected override void OnStart() => Next();
 
-    /// <summary>Cuts the one that runs short.</summary>
+    /// <summary>Skips to the next film.</summary>
     public void Next()
     {
         Close();
@@ -34,7 +34,7 @@ public sealed class Film : Component
         Ended?.Invoke();
     }
 
-    /// <summary>Takes the picture away; what comes next is not shown.</summary>
+    /// <summary>Removes the current film and shows no other.</summary>
     public void Close()
     {
         playing = null;

@@ -2,15 +2,16 @@ using System.Drawing;
 
 namespace Engine;
 
-/// <summary>The one widget that Enter clicks. Arrow keys and pad move it, the mouse brings it along, and a plate lies under it.
-/// Keys reach exactly what a click can reach: nothing that is hidden, off or covered.</summary>
+/// <summary>Keyboard focus: the widget that Enter clicks. Arrow keys and gamepad move the focus, the mouse takes it along, and a
+/// highlight is drawn behind the widget. It can only reach what a click can reach: nothing that is hidden, disabled or
+/// covered.</summary>
 public static class Focus
 {
     const float glide = 0.1f, press = 0.08f, firstRepeat = 0.4f, nextRepeat = 0.09f;
     const int remembered = 16;
 
-    /// <summary>The plate, while it is pressed, what is written on it, and the mark of a chosen row while the focus is
-    /// elsewhere.</summary>
+    /// <summary>Colours of the highlight, of the highlight while it is pressed, of the text on it, and of the mark beside a
+    /// selected row while the focus is elsewhere.</summary>
     public static Color Plate { get; set; } = new(0.957f, 0.965f, 0.976f, 1);
     public static Color PressedPlate { get; set; } = new(0.875f, 0.898f, 0.933f, 1);
     public static Color Ink { get; set; } = new(0.043f, 0.067f, 0.11f, 1);
@@ -23,10 +24,10 @@ public static class Focus
 
     public static Widget? Now => now.Alive();
 
-    /// <summary>Somebody writes: letters are no commands then.</summary>
+    /// <summary>Whether the user is typing text: then letters are no commands.</summary>
     internal static bool IsTyping => Now is Text { Editable: true };
 
-    /// <summary>As soon as it can be reached: a panel may ask before it shows.</summary>
+    /// <summary>Gives the focus to a widget as soon as it can be reached: a panel may request it before it is visible.</summary>
     internal static void Want(Widget? widget)
     {
         wanted = widget;
@@ -41,7 +42,7 @@ public static class Focus
         Vector2 way = Way();
         if (now == null)
         {
-            // A key that is held while there is nothing to choose, as in a match, is not meant for what comes after it.
+            // A key held while there was nothing to choose, as in a match, must not affect what appears next.
             next = double.MaxValue;
             return;
         }
@@ -57,7 +58,7 @@ public static class Focus
     static bool Chosen() => Input.Pressed("key:Enter") | Input.Pressed("key:KpEnter") | Input.Pressed("pad:A")
         | (Input.Pressed("key:Space") && !IsTyping);
 
-    /// <summary>At once, then again and again while it is held.</summary>
+    /// <summary>Returns a direction when it is pressed, then repeatedly while it is held.</summary>
     static Vector2 Way()
     {
         Vector2 way = new(Side("key:Right", "pad:Right", "pad:LeftX") - Side("key:Left", "pad:Left", "pad:LeftX", -1),
@@ -67,7 +68,7 @@ public static class Focus
         next = App.Now + (way == held ? nextRepeat : firstRepeat);
         return held = way;
 
-        // All are asked: only what is asked for is known in the next tick.
+        // Reads all of them, as only controls that were read are tracked for the next tick.
         static int Side(string key, string pad, string stick, int sign = 1) =>
             Input.Held(key) | Input.Held(pad) | Input.Axis(stick) * sign > 0.5f ? 1 : 0;
     }
@@ -84,7 +85,7 @@ public static class Focus
         {
             if (one == at) continue;
             RectangleF there = Place(one);
-            // How far it begins beyond this one, and how far it lies beside the way.
+            // `along`: the gap between both widgets in this direction; `beside`: the gap across it.
             float along = way.X > 0 ? there.Left - here.Right : way.X < 0
                 ? here.Left - there.Right : way.Y > 0 ? there.Top - here.Bottom : here.Top - there.Bottom;
             float beside = way.X != 0 ? Gap(here.Top, here.Bottom, there.Top, there.Bottom) : Gap(here.Left, here.Right,
@@ -92,14 +93,14 @@ public static class Focus
             float back = -along - (way.X != 0 ? here.Width + there.Width : here.Height + there.Height);
             if (back >= -2 && beside <= 0 && back >= furthest && one.Visible && one.Node.Parent == at.Node.Parent)
                 (furthest, last) = (back, one);
-            // Between two that are as near, the one whose middle lies on the way.
+            // Of two widgets at the same distance, the one whose centre is closer to this direction wins.
             float off = way.X != 0 ? Middle(there.Top, there.Bottom) - Middle(here.Top, here.Bottom)
                 : Middle(there.Left, there.Right) - Middle(here.Left, here.Right);
             float score = MathF.Max(along, 0) + 5 * beside + 0.1f * MathF.Abs(off);
             if (along < -0.3f * (way.X != 0 ? there.Width : there.Height) || score >= least || !Reaches(one, area)) continue;
             (least, best) = (score, one);
         }
-        // Behind the last one comes the first.
+        // After the last widget comes the first.
         best ??= last != null && Reaches(last, area) ? last : null;
         if (best != null) Set(best);
         else if (way.Y != 0) Touch.Scroll(area ?? Widget.All.Find(one => one.Scrolls && Reaches(one, null)), way * 60);
@@ -109,11 +110,12 @@ public static class Focus
 
     static float Gap(float a, float b, float c, float d) => MathF.Max(0, MathF.Max(c - b, a - d));
 
-    /// <summary>He has clicked a row to look at it: on his way to what can be done with it the mouse passes over the others,
-    /// which want a click or a key from now on.</summary>
+    /// <summary>Keeps the focus on a row that the user has clicked to look at it. On the way to its buttons the mouse passes over
+    /// other rows, which need a click or a key from now on.</summary>
     public static void Hold(Widget? row) => kept = row;
 
-    /// <summary>The mouse has moved onto something, or presses it. False: it has to press.</summary>
+    /// <summary>Moves the focus to what the mouse has moved onto or presses. Returns false if only a press would do
+    /// that.</summary>
     internal static bool Point(Node? under, bool presses)
     {
         for (; under != null; under = under.Parent)
@@ -142,7 +144,8 @@ public static class Focus
         Touch.Call(to, to.Entered, "entered");
     }
 
-    /// <summary>Whoever had it before what is gone now; else the first that one reads.</summary>
+    /// <summary>Returns the widget that had the focus last and can still be reached, else the first one in reading
+    /// order.</summary>
     static Widget? Fallback()
     {
         earlier.RemoveAll(static one => !one.IsAlive);
@@ -167,7 +170,8 @@ public static class Focus
         return true;
     }
 
-    /// <summary>A click would reach it. What is scrolled out of its area counts for those inside the area.</summary>
+    /// <summary>Whether a click would reach it. Widgets in the same scroll area count even if they are scrolled out of
+    /// view.</summary>
     static bool Reaches(Widget one, Widget? inside)
     {
         if (!one.IsAlive || !one.Running || !one.Scrolls && !Takes(one)) return false;
@@ -196,7 +200,8 @@ public static class Focus
         return new(low.X, low.Y, size.X, size.Y);
     }
 
-    /// <summary>Drawn before this node, so under its words and those of the row that the plate comes from.</summary>
+    /// <summary>The node before which the highlight is drawn. While it slides from one row to another, it is behind the text of
+    /// both.</summary>
     internal static Node? Under
     {
         get
@@ -206,7 +211,7 @@ public static class Focus
         }
     }
 
-    /// <summary>From row to row, never sideways.</summary>
+    /// <summary>Whether the highlight slides: only from row to row, never sideways.</summary>
     static bool Glides =>
         App.Now - since < glide && from is { Plated: true, IsAlive: true } && from.Node.Parent == now!.Node.Parent
         && MathF.Abs(from.At.X - now.At.X) < 1;

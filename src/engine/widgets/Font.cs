@@ -3,8 +3,8 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>Where letters are drawn from: the first of these files that the machine has, and the next ones for letters that it
-/// lacks. In layouts "Inter-Bold.otf,NotoSansCJK-Bold.ttc:2"; behind the colon stands which face of a collection.</summary>
+/// <summary>A font: the first of these files that is installed, and the next ones for letters that it lacks. Written in layouts
+/// as "Inter-Bold.otf,NotoSansCJK-Bold.ttc:2", with the index of a face in a font collection after the colon.</summary>
 public sealed class Font(string files)
 {
     static readonly string[] places =
@@ -16,7 +16,7 @@ public sealed class Font(string files)
     static readonly Dictionary<string, string> installed = Installed();
     static readonly Dictionary<string, Font> known = [];
 
-    /// <summary>What all texts have that name no other.</summary>
+    /// <summary>Used by all texts without a font of their own.</summary>
     public static Font Regular { get; } = Of("Inter-Medium.otf,Inter-Regular.otf,Inter-Regular.ttf,NotoSansCJK-Regular.ttc:2,"
         + "NotoSansSC-Regular.otf,DejaVuSans.ttf,arial.ttf,msyh.ttc");
     public static Font Bold { get; } = Of("Inter-Bold.otf,Inter-Bold.ttf,NotoSansCJK-Bold.ttc:2,NotoSansSC-Bold.otf,"
@@ -26,7 +26,7 @@ public sealed class Font(string files)
 
     internal SKTypeface[] Faces => faces ??= Open();
 
-    /// <summary>The same for the same files: letters are drawn once for each.</summary>
+    /// <summary>Returns the same font for the same files, so that each letter is rendered only once.</summary>
     public static Font Of(string files) => known.TryGetValue(files, out Font? font) ? font : known[files] = new(files);
 
     static Dictionary<string, string> Installed()

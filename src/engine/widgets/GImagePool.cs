@@ -1,12 +1,12 @@
 namespace Engine;
 
-/// <summary>Plain pictures that come and go again and again, like the layers of a portrait. Whoever gives one back must be the
-/// only one who knew it: what a layout has made, or a script has seen, does not belong here.</summary>
+/// <summary>Pool of plain images that come and go frequently, like the layers of a portrait. Nothing else may reference an image
+/// that is returned: those that a layout created or a script has seen do not belong here.</summary>
 public static class GImagePool
 {
     static readonly Queue<Image> gImageQueue = new();
 
-    /// <summary>As new: the one that has waited longest.</summary>
+    /// <summary>Returns an image in its initial state.</summary>
     public static Image Dequeue(string name, Node parent)
     {
         while (gImageQueue.TryDequeue(out Image? idle))
@@ -22,7 +22,7 @@ public static class GImagePool
     public static void Enqueue(Image? image)
     {
         if (image.Alive() == null) return;
-        // With something below it or on it, it is no plain picture.
+        // An image with children or further components is not a plain one.
         if (FGUIPool.Root is not { } root || image!.Node is not { Children: [], Components: [_] })
         {
             image!.Node.Destroy();

@@ -2,16 +2,16 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>A drawn letter in the atlas, in pixels.</summary>
+/// <summary>A rendered letter in the atlas, in pixels.</summary>
 sealed class Glyph
 {
     internal Vector2 From, To, Offset, Size;
     internal float Advance;
-    /// <summary>What a narrow figure leaves free on either side.</summary>
+    /// <summary>Free space on each side of a digit that is narrower than the widest one.</summary>
     internal float Slack;
 }
 
-/// <summary>Every letter is drawn once for each size and kept in one picture.</summary>
+/// <summary>The glyph atlas: a texture in which every letter is rendered once for each size.</summary>
 static class Glyphs
 {
     const int side = 2048;
@@ -22,7 +22,7 @@ static class Glyphs
     static int x, y, row;
 
     internal static Texture Atlas => atlas ??= new(side, side) { Mips = false, Repeats = false };
-    /// <summary>Raised when the atlas was full and began anew.</summary>
+    /// <summary>Incremented when the atlas was full and has been cleared.</summary>
     internal static int Age { get; private set; }
 
     internal static void Wake() => _ = SKTypeface.Default;
@@ -52,7 +52,7 @@ static class Glyphs
         float advance = font.GetGlyphWidths([id], out SKRect[] bounds)[0], shift = 0;
         if (letter is >= '0' and <= '9')
         {
-            // A clock must not tremble: all figures are as wide as the widest.
+            // All digits get the width of the widest one, so that a clock does not jitter.
             float widest = font.GetGlyphWidths("0123456789").Max();
             shift = (widest - advance) / 2;
             advance = widest;
@@ -78,7 +78,7 @@ static class Glyphs
         return glyphs[(letter, size, from, outline)] = glyph;
     }
 
-    /// <summary>A filled circle, for round corners.</summary>
+    /// <summary>Returns a filled circle, for rounded corners.</summary>
     internal static Glyph Disc(int radius)
     {
         if (discs.TryGetValue(radius, out Glyph? known)) return known;

@@ -2,12 +2,12 @@ namespace Engine;
 
 public enum FillWay { Right, Left, Up, Down, Round }
 
-/// <summary>A picture, or without one a rectangle of its colour.</summary>
+/// <summary>An image, or without one a rectangle in its colour.</summary>
 public class Image : Widget
 {
     string source = "";
 
-    /// <summary>"ui://Match/ball" or a path. Loaded at once; gives the widget its size when it has none.</summary>
+    /// <summary>"ui://Match/ball" or a path. Loaded at once; sets the widget's size if it has none.</summary>
     public string Source
     {
         get => source;
@@ -15,28 +15,29 @@ public class Image : Widget
         {
             source = value;
             Texture = value == "" ? null : Assets.Load<Texture>(value);
-            // Else a soft edge shows a thin line of the opposite one.
+            // Otherwise filtering would add a thin line from the opposite edge to soft edges.
             if (Texture != null) Texture.Repeats = false;
             if (Size == default && Texture is { } loaded) Size = new(loaded.Width, loaded.Height);
         }
     }
 
     public Texture? Texture { get; set; }
-    /// <summary>The picture has no hole through which anything could be seen: without a graphics card that saves time.</summary>
+    /// <summary>Whether no pixel of the image is transparent, which saves time on a software renderer.</summary>
     public bool Opaque { get; set; }
-    /// <summary>How much of the picture is empty anyway at its left and as much at its right, from 0 to 0.5: that costs no time
-    /// then.</summary>
+    /// <summary>Fraction of the image that is empty at its left edge, and as much at its right, from 0 to 0.5. These parts are
+    /// not drawn, which saves time.</summary>
     public float Spare { get; set; }
-    /// <summary>How much of it shows, from 0 to 1.</summary>
+    /// <summary>The visible fraction, from 0 to 1.</summary>
     public float Fill { get; set; } = 1;
     public FillWay FillWay { get; set; }
-    /// <summary>Radius of its corners.</summary>
+    /// <summary>Radius of the corners.</summary>
     public float Corner { get; set; }
-    /// <summary>Left, top, right, bottom: edges of the picture that do not stretch, in its pixels.</summary>
+    /// <summary>Nine-slice scaling: the left, top, right and bottom edges of the image that are not stretched, in its
+    /// pixels.</summary>
     public Vector4 Border { get; set; }
-    /// <summary>The colour at the bottom, when it shades downwards.</summary>
+    /// <summary>The colour at the bottom, for a vertical gradient.</summary>
     public Color? Lower { get; set; }
-    /// <summary>Corners of another shape than a rectangle, around, in pixels from the top left.</summary>
+    /// <summary>Vertices of a shape other than a rectangle, in order around it, in pixels from the top left corner.</summary>
     public (Vector2 At, Color Color)[]? Shape { get; set; }
 
     internal override bool Solid => true;
@@ -102,7 +103,7 @@ public class Image : Widget
             color, gray);
     }
 
-    /// <summary>Clockwise from the top, as a clock's hand runs.</summary>
+    /// <summary>Draws a radial fill, clockwise from the top.</summary>
     void Round(in Matrix4x4 at, float fill, uint color, float gray)
     {
         float end = fill * MathF.Tau;
@@ -121,7 +122,7 @@ public class Image : Widget
     }
 }
 
-/// <summary>Its child "bar" fills, its child "grip" moves. A progress bar is one that is not touchable.</summary>
+/// <summary>Fills its child "bar" and moves its child "grip". If it is not touchable, it is a progress bar.</summary>
 public class Slider : Widget
 {
     float value, max = 100;
@@ -155,7 +156,7 @@ public class Slider : Widget
         Show();
     }
 
-    /// <summary>A twentieth with each key.</summary>
+    /// <summary>Each key press moves it by a twentieth.</summary>
     internal override bool Turn(int way)
     {
         if (Turned != null || !Touchable) return base.Turn(way);

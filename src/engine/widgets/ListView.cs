@@ -1,11 +1,11 @@
 namespace Engine;
 
-/// <summary>Rows below each other, in one column or several. What its layout shows below it is one row, made as often as Count
-/// says.</summary>
+/// <summary>A list of rows, in one or several columns. The node below it in a layout is the template for its rows, which are
+/// created when `Count` is set.</summary>
 public class ListView : Widget
 {
     readonly List<Widget> rows = [];
-    /// <summary>Rows that are not needed now, the last one first: to show one again costs nothing.</summary>
+    /// <summary>Unused rows, kept because they can be shown again at no cost.</summary>
     readonly Stack<Widget> spare = [];
     int selected = -1;
 
@@ -13,16 +13,16 @@ public class ListView : Widget
 
     public ListView() => Clips = true;
 
-    /// <summary>A layout for the rows, when none stands below the list.</summary>
+    /// <summary>The layout for the rows, if there is no template below the list.</summary>
     public string Row { get; set; } = "";
     public int Columns { get; set; } = 1;
     public Vector2 Gap { get; set; }
-    /// <summary>Fills a row; rows count from 0.</summary>
+    /// <summary>Fills a row, given its index from 0.</summary>
     public Action<int, Widget>? Render { get; set; }
-    /// <summary>A row was clicked, or Enter pressed on it.</summary>
+    /// <summary>Called when a row is clicked, or when Enter is pressed on it.</summary>
     public Action<Widget>? Chosen { get; set; }
 
-    /// <summary>Renders all rows at once, also when it stays the same.</summary>
+    /// <summary>Setting it renders all rows at once, even if their number stays the same.</summary>
     public int Count
     {
         get => rows.Count;
@@ -40,7 +40,7 @@ public class ListView : Widget
         }
     }
 
-    /// <summary>The row that the focus was on last; -1 before the first.</summary>
+    /// <summary>The row that had the focus last; -1: none.</summary>
     public new int Selected
     {
         get => selected;
@@ -94,7 +94,7 @@ public class ListView : Widget
         Chosen?.Invoke(row);
     }
 
-    /// <summary>The focus has come to it or to something in it.</summary>
+    /// <summary>Called when the focus moves to a row, or to something in it.</summary>
     internal void Reach(Widget? row)
     {
         int place = row == null ? -1 : rows.IndexOf(row);
@@ -114,7 +114,7 @@ public class ListView : Widget
             at.X += rows[i].Size.X + Gap.X;
             high = MathF.Max(high, rows[i].Size.Y);
         }
-        // Fewer rows may end above the place where it was scrolled to.
+        // With fewer rows, the list may now be scrolled too far: the setter corrects that.
         Scroll = Scroll;
     }
 

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>A switch with named positions; what a layout says for a page holds while it shows.</summary>
+/// <summary>A switch between named pages. What a layout sets for a page applies while that page is active.</summary>
 public sealed class Pages
 {
     sealed record Rule(string[] Names, Member Member, object? Value);
@@ -16,7 +16,7 @@ public sealed class Pages
     public IReadOnlyList<string> Names => names;
     public Action? Changed { get; set; }
 
-    /// <summary>Applied at once, even when it is set to and fro within a tick.</summary>
+    /// <summary>Applied at once, even if it changes several times within a tick.</summary>
     public int Index
     {
         get => index;

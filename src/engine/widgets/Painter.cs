@@ -2,7 +2,7 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>Draws flat things, many at once: widgets, sparks, the finished picture.</summary>
+/// <summary>Draws quads and triangles in batches: widgets, particles, and finished images.</summary>
 static unsafe class Painter
 {
     [StructLayout(LayoutKind.Sequential)]
@@ -18,8 +18,8 @@ static unsafe class Painter
 
     static readonly Point[] points = new Point[most * 4];
     static int count;
-    /// <summary>The first only mixes colours, the second reads a picture, too, the third can take its colour away.
-    /// Without a graphics card the simpler ones are faster, and most of a panel is plain.</summary>
+    /// <summary>Shaders for plain colours, for textures, and for textures that can be greyed out. On a software renderer the
+    /// simpler ones are faster, and most of a panel is plain.</summary>
     static readonly uint[] programs = new uint[3];
     static readonly int[] sightAt = new int[3];
     static uint array, buffer, picture;
@@ -28,7 +28,7 @@ static unsafe class Painter
     static bool grays;
     static Matrix4x4 sight;
 
-    /// <summary>Whose picture is drawn: lines in the air turn to it.</summary>
+    /// <summary>Position of the camera that is being rendered: lines in the air face it.</summary>
     internal static Vector3 Eye { get; private set; }
 
     const string vertex = """
@@ -134,8 +134,7 @@ static unsafe class Painter
             fixed (float* start = &sight.M11) Gl.UniformMatrix(sightAt[program], 1, 0, start);
         }
         Gl.BindTexture(Gl.Texture2D, picture);
-        // Light leaves a picture as clear as it was: it may stand before another one.
-        // What covers everything need not know what was there.
+        // Additive blending keeps the image's alpha, as it may be shown in front of another one. Opaque quads need no blending.
         if (blend != wanted) Gl.Set(Gl.Blend, wanted != Blend.None);
         if (blend != wanted && wanted == Blend.Add) Gl.BlendFuncSeparate(Gl.One, Gl.One, Gl.Zero, Gl.One);
         else if (blend != wanted) Gl.BlendFunc(Gl.One, Gl.OneMinusSourceAlpha);
@@ -159,7 +158,7 @@ static unsafe class Painter
         (picture, wanted) = (texture, how);
     }
 
-    /// <summary>Four corners, around.</summary>
+    /// <summary>Draws a quad with its corners in order around it.</summary>
     internal static void Quad(Texture? texture, Vector3 a, Vector3 b, Vector3 c, Vector3 d, Vector2 from, Vector2 to, uint top,
         uint bottom, float gray = 0, Blend how = Blend.Alpha)
     {
@@ -185,7 +184,7 @@ static unsafe class Painter
         four[2] = four[3] = new() { At = c, Uv = uc, Color = cc, Gray = gray };
     }
 
-    /// <summary>A picture of the card's own, over its part of the window.</summary>
+    /// <summary>Draws a render target over its part of the window.</summary>
     internal static void Show(GpuTexture from, System.Drawing.RectangleF part)
     {
         Open(Matrix4x4.Identity);
@@ -201,7 +200,7 @@ static unsafe class Painter
         Flush();
     }
 
-    /// <summary>Sparks, and widgets that hang in the world.</summary>
+    /// <summary>Draws particles, and widgets in the world.</summary>
     internal static void World(Camera camera, in Matrix4x4 with)
     {
         bool open = false;
@@ -212,7 +211,7 @@ static unsafe class Painter
             if (!one.Below && one is not Canvas && camera.Films(one.Node))
             {
                 Start(with);
-                // As fine as it is seen.
+                // Text is rendered at the size at which it is seen.
                 float distance = MathF.Max(0.1f, Vector3.Distance(one.Node.WorldPosition, camera.Node.WorldPosition));
                 Brush brush = new() { Scale = camera.Focal / (camera.Height > 0 ? 1 : distance) / 100, Alpha = 1 };
                 one.DrawTree(brush);
@@ -233,7 +232,7 @@ static unsafe class Painter
         foreach (Canvas canvas in Canvas.InOrder)
         {
             Vector2 size = canvas.Size, pivot = canvas.Pivot * size;
-            // From design pixels, y up from the pivot, to the whole window.
+            // From design pixels, with y up from the pivot, to the whole window.
             Matrix4x4 to = new(2 / size.X, 0, 0, 0, 0, 2 / size.Y, 0, 0, 0, 0, 0, 0, pivot.X * 2 / size.X - 1,
                 1 - pivot.Y * 2 / size.Y, 0, 1);
             Open(to);
@@ -243,7 +242,7 @@ static unsafe class Painter
         }
     }
 
-    /// <summary>Only within this part of the window, in its pixels from the top left corner.</summary>
+    /// <summary>Limits drawing to this part of the window, in pixels from the top left corner.</summary>
     internal static void Clip(in System.Drawing.RectangleF? part)
     {
         Flush();
@@ -255,19 +254,19 @@ static unsafe class Painter
     }
 }
 
-/// <summary>How a branch of widgets is drawn.</summary>
+/// <summary>Drawing state that widgets pass on to their children.</summary>
 struct Brush
 {
-    /// <summary>Pixels of the window for one of the design.</summary>
+    /// <summary>Pixels of the window per design pixel.</summary>
     internal float Scale;
     internal float Alpha;
     internal bool Gray;
-    /// <summary>On the screen, not in the world: may stand on whole pixels.</summary>
+    /// <summary>Whether it is drawn on the screen rather than in the world: then it can be aligned to whole pixels.</summary>
     internal bool Flat;
-    /// <summary>The canvas's pivot from its top left corner.</summary>
+    /// <summary>Offset from the canvas's top left corner to its pivot.</summary>
     internal Vector2 Corner;
     internal System.Drawing.RectangleF? Clip;
-    /// <summary>The colour of all words on a plate, and whether the title among them is bold.</summary>
+    /// <summary>Colour of all text on a highlight, and whether the title there is bold.</summary>
     internal Color Ink;
     internal bool Strong;
 }

@@ -2,12 +2,12 @@ using System.Text;
 
 namespace Engine;
 
-/// <summary>Hebrew and Arabic in the order in which they are drawn, from the left; Arabic letters join their neighbours. For
-/// names and short lines: a run of such words that goes over two lines would begin on the lower one.</summary>
+/// <summary>Puts Hebrew and Arabic into the order in which they are drawn, from left to right, and joins Arabic letters. For
+/// names and short lines: a run of such words that wraps would begin on the lower line.</summary>
 static class RightToLeft
 {
-    /// <summary>Letters with the first of their shapes: alone, at the end, at the beginning, in the middle. Those with two join
-    /// only the letter before them, one with a single shape joins nobody.</summary>
+    /// <summary>Arabic letters with the first of their presentation forms, which follow each other: isolated, final, initial,
+    /// medial. Letters with two forms only join the letter before them, those with a single form join none.</summary>
     static readonly (char Letter, char Shape, int Shapes)[] shapes =
     [
         ('\u0621', '\ufe80', 1), ('\u0622', '\ufe81', 2), ('\u0623', '\ufe83', 2), ('\u0624', '\ufe85', 2),
@@ -25,7 +25,7 @@ static class RightToLeft
     static readonly Dictionary<char, (char Shape, int Shapes)> byLetter =
         shapes.ToDictionary(static one => one.Letter, static one => (one.Shape, one.Shapes));
 
-    /// <summary>Lam and an alef are one sign.</summary>
+    /// <summary>Lam and a following alef form a ligature.</summary>
     const char lam = '\u0644';
     static readonly Dictionary<char, char> withLam =
         new() { ['\u0622'] = '\ufef5', ['\u0623'] = '\ufef7', ['\u0625'] = '\ufef9', ['\u0627'] = '\ufefb' };
@@ -39,11 +39,11 @@ static class RightToLeft
         for (int i = 0; i < text.Length; i++)
         {
             if (!IsOne(text[i])) { made.Append(text[i]); continue; }
-            // With the spaces and numbers between its words.
+            // Includes the spaces and numbers between its words.
             int end = i;
             for (int at = i; at < text.Length && (IsOne(text[at]) || text[at] is ' ' or '-' || char.IsAsciiDigit(text[at])); at++)
                 if (IsOne(text[at])) end = at;
-            // Names are written without the small signs for vowels.
+            // Names are written without vowel marks.
             char[] letters = [.. text[i..(end + 1)].Where(static one => one is not (>= '\u064b' and <= '\u065f'))];
             Turn(Join(letters), made);
             i = end;
@@ -77,7 +77,7 @@ static class RightToLeft
         return made.ToString();
     }
 
-    /// <summary>Numbers are read from the left all the same.</summary>
+    /// <summary>Reverses the text, except for numbers, which are read from left to right, too.</summary>
     static void Turn(string word, StringBuilder made)
     {
         for (int i = word.Length - 1; i >= 0; i--)

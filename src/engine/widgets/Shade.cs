@@ -1,11 +1,11 @@
 namespace Engine;
 
-/// <summary>Darkens what is behind it, more here and less there: places and strengths in percent, in turn, from the left edge to
-/// the right and from the top to the bottom. Both together are one layer: without a graphics card each costs
+/// <summary>Darkens what is behind it with two gradients, from left to right and from top to bottom. Each is a list of positions
+/// and strengths in percent, in turn. Both are drawn as a single layer: on a software renderer each one costs
 /// milliseconds.</summary>
 public sealed class Shade : Widget
 {
-    /// <summary>Where both change at once, so many steps come near enough to how they would lie over each other.</summary>
+    /// <summary>Steps per slope. Where both gradients change, this comes close enough to drawing one over the other.</summary>
     const int steps = 4;
 
     float[] across = [], down = [];
@@ -27,13 +27,13 @@ public sealed class Shade : Widget
             for (int k = 0; k + 1 < columns.Length; k++)
             {
                 int first = k;
-                // Where nothing changes downwards, whole stretches go in one piece.
+                // Where nothing changes from top to bottom, straight slopes are drawn in one piece.
                 while (flat && k + 2 < columns.Length && Straight(columns[first], columns[k + 1], columns[k + 2])) k++;
                 var (left, before) = columns[first];
                 var (right, after) = columns[k + 1];
                 uint a = Ink(brush, before, above), b = Ink(brush, after, above), c = Ink(brush, after, below),
                     d = Ink(brush, before, below);
-                // What does not darken costs no time.
+                // Transparent parts are skipped.
                 if ((a | b | c | d) >> 24 == 0) continue;
                 Vector3 w = Spot(at, left * Size.X, top * Size.Y), x = Spot(at, right * Size.X, top * Size.Y),
                     y = Spot(at, right * Size.X, bottom * Size.Y), z = Spot(at, left * Size.X, bottom * Size.Y);
@@ -49,7 +49,7 @@ public sealed class Shade : Widget
     uint Ink(in Brush brush, float across, float down) =>
         Colors.Pack(Color with { W = Color.W * brush.Alpha * (1 - (1 - across) * (1 - down)) });
 
-    /// <summary>From nothing to nothing where a shade does not reach the edges; slopes in several steps.</summary>
+    /// <summary>Divides slopes into steps. Beyond its first and last position, a gradient has no effect.</summary>
     static (float, float)[] Steps(float[] percents)
     {
         List<(float At, float Strength)> all = [];

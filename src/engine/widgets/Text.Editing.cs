@@ -2,25 +2,26 @@ using System.Text;
 
 namespace Engine;
 
-// Written by the player while it has the focus.
+// Text input, while the widget has the focus.
 public partial class Text
 {
     int caret;
     bool isMarked, isOffered;
 
     public bool Editable { get; set; }
-    /// <summary>All of it: what is typed next takes its place, also when he first clicks where he wants to write.</summary>
+    /// <summary>Whether all of the text is selected: typing replaces it. The first click into the text keeps the
+    /// selection.</summary>
     public bool Marked { get => isMarked; set => isMarked = isOffered = value; }
-    /// <summary>Shows dots.</summary>
+    /// <summary>Shows dots instead of the text.</summary>
     public bool Secret { get; set; }
-    /// <summary>So many letters at most.</summary>
+    /// <summary>Maximum number of characters.</summary>
     public int Longest { get; set; } = 60;
 
     internal override bool Solid => Editable;
 
     bool IsTyped => Editable && Focus.Now == this;
 
-    /// <summary>What was typed since the last tick, and the arrow that is pressed.</summary>
+    /// <summary>Handles the text typed since the last tick, and the arrow that is pressed.</summary>
     internal void Type(Vector2 way)
     {
         caret = Math.Clamp(caret, 0, text.Length);
@@ -34,7 +35,7 @@ public partial class Text
             if (letter.Value == '\x1') isMarked = text != "";
             else if (Marked)
             {
-                // Whoever has chosen with the blank may still hold it.
+                // The space bar may still be held, if it was used to choose this widget.
                 if (letter.Value == ' ') continue;
                 Marked = false;
                 Value = Rune.IsControl(letter) ? "" : letter.ToString();
@@ -57,7 +58,7 @@ public partial class Text
         }
     }
 
-    /// <summary>Between the two letters where somebody clicks.</summary>
+    /// <summary>Moves the caret to where the user clicks, between two letters.</summary>
     internal void PutCaret(Vector2 screen)
     {
         Focused = true;
@@ -67,14 +68,14 @@ public partial class Text
             return;
         }
         (caret, isMarked) = (0, false);
-        // It is laid out by then, even if it has just changed.
+        // Reading `Extent` lays the text out, in case it has just changed.
         if (Extent.X == 0) return;
         float at = ToLocal(screen).X / laidUnit;
         foreach (Letter one in letters)
             if (one.At.X + one.Glyph.Advance * shrink / 2 < at) caret = Forth(caret);
     }
 
-    // A letter beyond the first 65,536 takes two places.
+    // Characters above U+FFFF consist of two `char` values.
     int Back(int at) => at > 1 && char.IsLowSurrogate(text[at - 1]) ? at - 2 : Math.Max(0, at - 1);
     int Forth(int at) => at < text.Length - 1 && char.IsHighSurrogate(text[at]) ? at + 2 : Math.Min(text.Length, at + 1);
 

@@ -1,18 +1,18 @@
 namespace Engine;
 
-// How the words are laid out: letter by letter in lines, then in the room that they have.
+// Text layout: breaks the text into lines, then aligns them within the widget.
 public partial class Text
 {
     const string closing = "。，、！？：；）》」』”…";
 
-    // Of the text that is being laid out; there is only one at a time.
+    // State of the text that is being laid out. There is only one at a time.
     static readonly List<(int First, float Width)> lines = [];
-    /// <summary>Where the next letter goes, and where the last space of its line began.</summary>
+    /// <summary>Position of the next letter, and of the last space in the line.</summary>
     static float next, spaceAt;
-    /// <summary>The letter behind that space; -1: there is none.</summary>
+    /// <summary>Index of the letter after that space; -1: none.</summary>
     static int behindSpace;
 
-    /// <summary>`unit`: design pixels that a pixel of its letters takes.</summary>
+    /// <summary>`unit`: design pixels per pixel of the rendered letters.</summary>
     void Lay(int size, bool bold, float unit)
     {
         Font font = Font ?? (bold ? Font.Bold : Font.Regular);
@@ -26,7 +26,7 @@ public partial class Text
         bool wraps = room.X > 0 && room.Y >= line * 1.9f;
         FillLines(wraps ? room.X : float.MaxValue);
         Place(room, Size.X / unit, above, line);
-        // Its own letters may have filled the atlas: then they are laid out once more in the new one.
+        // Its own letters may have filled the atlas and cleared it: then the text is laid out again.
         if (laidAge == Glyphs.Age) return;
         laidAge = Glyphs.Age;
         laidSize = -1;
@@ -44,7 +44,7 @@ public partial class Text
         string text = shown = Editable ? this.text : RightToLeft.Order(this.text);
         for (int i = 0; i < text.Length; i++)
         {
-            // What a player types stands as he typed it.
+            // Typed text is shown as it is.
             if (!Editable)
             {
                 if (text[i] is '<' or '[' && Tag(ref i, ref upper, ref lower, ref colored)) continue;
@@ -63,13 +63,14 @@ public partial class Text
             });
             if (letter == ' ') (behindSpace, spaceAt) = (letters.Count, next);
             next += glyph.Advance;
-            // "1st" is one word.
+            // In "1st" no space remains between the digit and the letters.
             if (glyph.Slack > 0 && i + 1 < text.Length && char.IsAsciiLetter(text[i + 1])) next -= glyph.Slack;
         }
         lines[^1] = (lines[^1].First, next);
     }
 
-    /// <summary>The line is full, and goes on below. True when this letter, a space, is not needed any more.</summary>
+    /// <summary>Continues on a new line, as this one is full. Returns true if the letter is a space, which is then
+    /// dropped.</summary>
     bool Wrap(int letter)
     {
         if (letter == ' ')
@@ -77,7 +78,7 @@ public partial class Text
             Break(letters.Count, next);
             return true;
         }
-        // At the last space; Chinese breaks anywhere, but no line begins with the end of a sentence.
+        // Breaks at the last space. Chinese can break anywhere, but no line begins with closing punctuation.
         bool atSpace = behindSpace > lines[^1].First && letter < 0x2e80,
             closes = letter < char.MaxValue && closing.Contains((char)letter);
         int first = atSpace
@@ -90,7 +91,7 @@ public partial class Text
         return false;
     }
 
-    /// <summary>The line ends there; its last letters may belong to the new one.</summary>
+    /// <summary>Ends the line. Letters from `first` on belong to the new one.</summary>
     static void Break(int first, float end)
     {
         lines[^1] = (lines[^1].First, end);
@@ -98,8 +99,8 @@ public partial class Text
         (next, behindSpace) = (0, -1);
     }
 
-    /// <summary>From places in their lines to places in the room, where they are to stand, and smaller when a line is too long.
-    /// `wide`: where the room ends for letters that are drawn as they are.</summary>
+    /// <summary>Converts positions within the lines to positions in the widget. Aligns the text, and shrinks it if a line is too
+    /// long. `wide`: the width of the widget for letters that are drawn unscaled.</summary>
     void Place(Vector2 room, float wide, float above, float line)
     {
         float widest = lines.Max(static one => one.Width);
@@ -119,7 +120,7 @@ public partial class Text
         }
     }
 
-    /// <summary>Skips a tag that it knows, and takes its colours.</summary>
+    /// <summary>Applies a colour tag and skips it. Returns false if there is none.</summary>
     bool Tag(ref int i, ref Color upper, ref Color lower, ref bool colored)
     {
         int end = shown.IndexOf(shown[i] == '<' ? '>' : ']', i);

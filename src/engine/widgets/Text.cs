@@ -3,8 +3,9 @@ namespace Engine;
 [Flags]
 public enum Align { Left = 0, Middle = 0, Center = 1, Right = 2, Top = 4, Bottom = 8 }
 
-/// <summary>Takes &lt;color=red&gt;..&lt;/color&gt; and [color=#ccc]..[/color]; two colours, #ccc,#888, shade downwards.
-/// With a size it wraps where there is room for lines, else it shrinks to fit; "\n" or "^" begins a line.</summary>
+/// <summary>Text with colour tags: &lt;color=red&gt;..&lt;/color&gt; or [color=#ccc]..[/color]; two colours, #ccc,#888, form a
+/// vertical gradient. In a widget with a size it wraps if there is room for several lines, and otherwise shrinks to fit; "\n" and
+/// "^" start a new line.</summary>
 public partial class Text : Widget
 {
     struct Letter
@@ -16,7 +17,7 @@ public partial class Text : Widget
         internal bool Colored;
     }
 
-    /// <summary>Finds the words for "@Key" in layouts.</summary>
+    /// <summary>Returns the text for "@Key" in layouts, in the user's language.</summary>
     public static Func<string, string?>? Words { get; set; }
 
     string text = "", shown = "";
@@ -42,21 +43,21 @@ public partial class Text : Widget
         }
     }
 
-    // Set again in each picture: only a change lays the words out anew.
+    // These are set in every frame: the text is only laid out again if they change.
     public float FontSize { get => fontSize; set { if (fontSize != value) (fontSize, laidSize) = (value, -1); } }
     public bool Bold { get => bold; set { if (bold != value) (bold, laidSize) = (value, -1); } }
-    /// <summary>For what strangers write: no tag of theirs colours it.</summary>
+    /// <summary>Ignores colour tags, for text written by other users.</summary>
     public bool OneColor { get => oneColor; set { if (oneColor != value) (oneColor, laidSize) = (value, -1); } }
-    /// <summary>Another one than the rest has. Null: the usual one.</summary>
+    /// <summary>`null`: the default font.</summary>
     public Font? Font { get; set; }
     public Align Align { get => align; set { if (align != value) (align, laidSize) = (value, -1); } }
-    /// <summary>Colour of a rim around the letters.</summary>
+    /// <summary>Colour of an outline around the letters.</summary>
     public Color Outline { get; set; }
     public float OutlineWidth { get; set; } = 1.5f;
-    /// <summary>The colour at the bottom of each line, when it shades downwards.</summary>
+    /// <summary>The colour at the bottom of each line, for a vertical gradient.</summary>
     public Color? Lower { get; set; }
 
-    /// <summary>What its words take, in design pixels.</summary>
+    /// <summary>Size of the laid out text, in design pixels.</summary>
     public Vector2 Extent
     {
         get
@@ -67,7 +68,7 @@ public partial class Text : Widget
         }
     }
 
-    /// <summary>Makes it as high as its words are at this width.</summary>
+    /// <summary>Sets the height to what the text needs at this width.</summary>
     public void FitHeight()
     {
         const float enough = 10000;
@@ -78,7 +79,7 @@ public partial class Text : Widget
     int PixelSize(float scale)
     {
         float size = fontSize * scale;
-        // In the world and while a widget grows it changes all the time: steps keep the atlas small.
+        // In the world and in animations the size changes all the time: coarse steps keep the atlas small.
         return Math.Clamp(size < 20
             ? (int)MathF.Round(size) : size < 64 ? (int)MathF.Round(size / 2) * 2 : (int)MathF.Round(size / 8) * 8, 5, 240);
     }
@@ -89,14 +90,14 @@ public partial class Text : Widget
         int size = PixelSize(brush.Scale);
         Matrix4x4 at = Node.Inside;
         bool flat = brush.Flat && at.M11 == 1 && at.M12 == 0;
-        // Letters that are nearly as large as they should be are drawn as they are.
+        // Letters that already have nearly the right size are drawn unscaled.
         float unit = flat && fontSize * brush.Scale / size is > 0.97f and < 1.03f ? 1 / brush.Scale : fontSize / size;
         Lay(size, bold || brush.Strong && Node.Name == "title", unit);
         bool inked = brush.Ink.W > 0;
         Vector2 nudge = default;
         if (flat)
         {
-            // Letters are sharp on whole pixels only.
+            // Letters are only sharp if they are aligned to whole pixels.
             Vector3 corner = Spot(at, 0, 0);
             Vector2 pixels = new Vector2(corner.X + brush.Corner.X, brush.Corner.Y - corner.Y) * brush.Scale;
             nudge = (new Vector2(MathF.Round(pixels.X), MathF.Round(pixels.Y)) - pixels) / brush.Scale;

@@ -8,40 +8,40 @@ public sealed class Pointer
     internal Vector2 Start;
     internal double Since;
     internal Node? Pressed;
-    /// <summary>What moves along with it.</summary>
+    /// <summary>The scroll area that it drags.</summary>
     internal Widget? Dragged;
 
-    /// <summary>0: the mouse, else a finger.</summary>
+    /// <summary>0: the mouse; otherwise a finger.</summary>
     public int Id { get; internal init; }
-    /// <summary>Touch screens that speak as a mouse are known by it, too: their pointer is suddenly elsewhere, and
-    /// down.</summary>
+    /// <summary>Also true for touch screens that act as a mouse. They are recognised by a resting pointer that is suddenly
+    /// pressed elsewhere.</summary>
     public bool IsFinger { get; internal set; }
     internal int Rest;
-    /// <summary>How far it has moved since the last tick, and whether it has come onto something that does not know it
-    /// yet.</summary>
+    /// <summary>Distance moved since the last tick, and whether the focus does not yet follow the pointer to what is under
+    /// it.</summary>
     internal float Way;
     internal bool Arrives;
-    /// <summary>In pixels of the window, from the top left corner.</summary>
+    /// <summary>In pixels of the window, from its top left corner.</summary>
     public Vector2 Screen { get; internal set; }
     public PointerStep Step { get; internal set; }
     public Node? Under { get; internal set; }
-    /// <summary>Gets everything until Up. A handler may set it.</summary>
+    /// <summary>Gets all events until `Up`. A handler can set it.</summary>
     public Node? Target { get; set; }
     public bool Held { get; internal set; }
 }
 
-/// <summary>Brings pointers to the widgets under them. The front one gets it, then its parents.</summary>
+/// <summary>Sends pointer events to the widget under the pointer: the front one first, then its parents.</summary>
 static class Touch
 {
     const float dragFrom = 8, notch = 90;
-    /// <summary>Seconds after which a mouse that rests is out of the picture.</summary>
+    /// <summary>Seconds after which the cursor of a resting mouse is hidden.</summary>
     const int seen = 3;
-    /// <summary>Pixels a second from which on the mouse flies over things on its way to another one.</summary>
+    /// <summary>Speed of the mouse, in pixels per second, above which it does not take the focus along.</summary>
     const float flies = 350;
 
     static readonly Pointer mouse = new();
     static readonly List<Pointer> pointers = [mouse];
-    /// <summary>Somebody else moves the mouse: a programmed hand.</summary>
+    /// <summary>Whether code moves the mouse, and the real one is ignored.</summary>
     internal static bool IsLed { get; set; }
     static Widget? scrolling;
     static Vector2 scrollTo;
@@ -54,7 +54,7 @@ static class Touch
         if (App.HasWindow)
         {
             Follow(Devices.Fingers());
-            // While fingers are on the screen the mouse only repeats the first one.
+            // While fingers touch the screen, the mouse only repeats the first of them.
             if (pointers.Count == 1 && !IsLed) Move(mouse, Devices.Pointer, Devices.Value("mouse:Left") > 0);
             Window.Cursor = !IsGone(mouse);
             Window.IsHand = Clickable(mouse.Under.Alive()) != null;
@@ -66,10 +66,10 @@ static class Touch
         if (scrolling.Scroll == before) scrolling = null;
     }
 
-    /// <summary>Whoever plays with the keys has left the mouse somewhere: it points at nobody.</summary>
+    /// <summary>Whether the mouse has been left alone: somebody who plays with the keys does not point at anything.</summary>
     static bool IsGone(Pointer one) => one.Id == 0 && !one.Held && one.Rest >= seen * App.Rate;
 
-    /// <summary>Softly, so that the eye can follow.</summary>
+    /// <summary>Scrolls smoothly, so that the eye can follow.</summary>
     internal static void Scroll(Widget? area, Vector2 way)
     {
         if (area == null) return;
@@ -77,7 +77,7 @@ static class Touch
         scrollTo += way;
     }
 
-    /// <summary>Far enough to see all of it.</summary>
+    /// <summary>Scrolls until the whole widget is visible.</summary>
     internal static void Show(Widget area, Widget inside)
     {
         Vector2 scale = new(Canvas.PixelScale);
@@ -95,7 +95,7 @@ static class Touch
         return null;
     }
 
-    /// <summary>Every finger is a pointer of its own from its first touch until it is lifted.</summary>
+    /// <summary>Each finger is a pointer of its own until it is lifted.</summary>
     internal static void Follow(IReadOnlyList<(int Id, Vector2 At)> fingers)
     {
         for (int i = pointers.Count - 1; i > 0; i--)
@@ -113,7 +113,7 @@ static class Touch
         }
     }
 
-    /// <summary>A mouse travels to where it clicks.</summary>
+    /// <summary>Tells a touch screen from a mouse, which has to move to where it clicks.</summary>
     static void TellFinger(Pointer pointer, Vector2 screen, bool held)
     {
         const float jump = 50;
@@ -135,7 +135,7 @@ static class Touch
             if (pointer.Under.Alive() is { } left) Tell(left, pointer, PointerStep.Leave);
             pointer.Under = under;
             if (under != null) Tell(under, pointer, PointerStep.Enter);
-            // What comes under a mouse that rests does not take the focus from the keys.
+            // What appears under a resting mouse does not take the focus from the keys.
             pointer.Arrives = moved;
         }
         pointer.Under = under;
@@ -159,7 +159,7 @@ static class Touch
         if (pointer.Dragged.Alive() is { } area
             && (pointer.Pressed == null || Vector2.Distance(pointer.Screen, pointer.Start) > dragFrom * Canvas.PixelScale))
         {
-            // Who drags a list does not click the row he began on.
+            // Dragging a list does not click the row where the drag began.
             pointer.Pressed = null;
             scrolling = null;
             area.Scroll -= (pointer.Screen - last) / Canvas.PixelScale;
@@ -173,7 +173,7 @@ static class Touch
         Node? target = pointer.Target.Alive(), pressed = pointer.Pressed.Alive();
         if (target != null) Tell(target, pointer, PointerStep.Up);
         pointer.Target = pointer.Pressed = null;
-        // In a text a key says that it is written, not the mouse.
+        // A click into a text field only moves the caret: it takes a key to confirm the text.
         if (pressed?.Find<Widget>() is Text { Editable: true } text && under == pressed) text.PutCaret(pointer.Screen);
         else if (pressed != null && Clickable(pressed) is { } widget && Clickable(under) == widget) Click(widget);
         Vector2 way = (pointer.Screen - pointer.Start) / Canvas.PixelScale;
@@ -181,8 +181,8 @@ static class Touch
             Input.Swipe(Vector2.Normalize(new(way.X, -way.Y)));
     }
 
-    /// <summary>On the way from a row to what can be done with it lie other rows: only a mouse that slows down takes the focus
-    /// along.</summary>
+    /// <summary>Moves the focus to what is under the pointer. On its way from a row to the buttons for it, the mouse passes over
+    /// other rows: they only get the focus if it slows down.</summary>
     static void Arrive(Pointer pointer, float way, bool held)
     {
         float fast = MathF.Max(way, pointer.Way) / App.Delta / Canvas.PixelScale;
@@ -191,7 +191,7 @@ static class Touch
         pointer.Arrives = !Focus.Point(pointer.Under, held);
     }
 
-    /// <summary>The nearest one here or above that somebody waits for a click on.</summary>
+    /// <summary>Returns the nearest widget, here or above, that handles clicks.</summary>
     static Widget? Clickable(Node? node)
     {
         for (; node != null; node = node.Parent)
@@ -199,7 +199,7 @@ static class Touch
         return null;
     }
 
-    /// <summary>A fault behind a button must not end the game.</summary>
+    /// <summary>An exception in a click handler must not end the game.</summary>
     internal static void Click(Widget widget) => Call(widget, widget.Click, "clicked");
 
     internal static void Call(Widget widget, Action? call, string what)

@@ -1,10 +1,10 @@
 namespace Engine;
 
-/// <summary>Gives a widget one of several looks by number.</summary>
+/// <summary>Switches a widget between several looks, by their index.</summary>
 public class UGUISelector : Component
 {
     public virtual int index { get => 0; set { } }
-    /// <summary>How many looks there are.</summary>
+    /// <summary>Number of looks.</summary>
     public virtual int Count => 0;
 
     public void Toggle(int value) => index = value;
@@ -15,19 +15,19 @@ public class UGUISelector : Component
     }
 }
 
-/// <summary>Colours, and with them sizes of letters.</summary>
+/// <summary>Switches colours and, with them, font sizes.</summary>
 public sealed class UGUIColorSelector : UGUISelector
 {
     int _index;
 
     public Color[] color { get; set; } = [];
     public int[] fontSize { get; set; } = [];
-    /// <summary>Beside the own widget.</summary>
+    /// <summary>Further widgets to change.</summary>
     public Widget?[] graphics { get; set; } = [];
 
     public override int Count => color.Length;
 
-    /// <summary>A number without a look changes nothing.</summary>
+    /// <summary>An index without a look is ignored.</summary>
     public override int index
     {
         get => _index;
@@ -48,14 +48,14 @@ public sealed class UGUIColorSelector : UGUISelector
     }
 }
 
-/// <summary>Pictures.</summary>
+/// <summary>Switches images.</summary>
 public sealed class UGUISpriteSelector : UGUISelector
 {
     int _index;
 
     public Texture?[] sprites { get; set; } = [];
     public Image?[] images { get; set; } = [];
-    /// <summary>Each picture in its own size.</summary>
+    /// <summary>Whether the widget gets the size of each image.</summary>
     public bool setNativeSize { get; set; }
 
     public override int Count => sprites.Length;
@@ -82,7 +82,7 @@ public sealed class UGUISpriteSelector : UGUISelector
     }
 }
 
-/// <summary>Several of them at once. Each ignores numbers that it does not have.</summary>
+/// <summary>Sets several selectors at once. Each ignores an index that it does not have.</summary>
 public sealed class UGUISelectorGroup : UGUISelector
 {
     int _index;

@@ -1,9 +1,9 @@
 namespace Engine;
 
-/// <summary>Shows nothing, and is hit inside its corners only.</summary>
+/// <summary>An invisible widget that is only hit inside a polygon.</summary>
 public sealed class UIPolygon : Widget
 {
-    /// <summary>Around, in pixels from its top left corner.</summary>
+    /// <summary>Vertices in order around it, in pixels from the top left corner.</summary>
     public Vector2[] polygon { get; set; } = [];
 
     public UIPolygon() => Hit = IsInside;

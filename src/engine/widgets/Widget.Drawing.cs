@@ -2,10 +2,10 @@ using System.Drawing;
 
 namespace Engine;
 
-// Shapes that several widgets are drawn with.
+// Shapes that several widgets use.
 public partial class Widget
 {
-    /// <summary>A chosen row or tab while the focus is elsewhere.</summary>
+    /// <summary>Marks a selected row or tab while the focus is elsewhere.</summary>
     void DrawSelected(ref Brush brush)
     {
         (brush.Ink, brush.Strong) = (Color.One, true);
@@ -14,7 +14,7 @@ public partial class Widget
             Rounded(Node.Inside, brush, new(0, (size.Y - height) / 2, width, height), 2, Tint(brush, Focus.Mark, false));
     }
 
-    /// <summary>Nine parts of a disc: the corners as they are, the rest stretched.</summary>
+    /// <summary>Draws a rounded rectangle: a disc in nine slices, with its corners as they are and the rest stretched.</summary>
     internal void Rounded(in Matrix4x4 at, in Brush brush, RectangleF place, float corner, uint color, uint? below = null,
         float gray = 0)
     {

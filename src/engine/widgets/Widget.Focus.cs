@@ -1,20 +1,23 @@
 namespace Engine;
 
-// What keys, pad and wheel do with it.
+// Input from keys, gamepad and mouse wheel.
 public partial class Widget
 {
     Vector2 scroll;
 
-    /// <summary>False: keys and pad reach neither it nor what is below it. The mouse still does.</summary>
+    /// <summary>False: neither the widget nor anything below it can be reached with keys or gamepad. The mouse still
+    /// works.</summary>
     public bool Focusable { get; set; } = true;
-    /// <summary>Whether the plate lies under it while it has the focus; else it shows that itself.</summary>
+    /// <summary>Whether a highlight is drawn behind the widget while it has the focus. Otherwise it shows the focus
+    /// itself.</summary>
     public bool Plated { get; set; } = true;
-    /// <summary>The focus has come to it.</summary>
+    /// <summary>Called when it gets the focus.</summary>
     public Action? Entered { get; set; }
-    /// <summary>Left (-1) or right (1) was pressed on it; the focus stays.</summary>
+    /// <summary>Called when left (-1) or right (1) is pressed on it; the focus stays.</summary>
     public Action<int>? Turned { get; set; }
 
-    /// <summary>There is only one at a time. Set before the panel shows, it comes as soon as it can be reached.</summary>
+    /// <summary>Only one widget has the focus. If it is set before the panel is visible, the focus follows as soon as
+    /// possible.</summary>
     public bool Focused
     {
         get => Focus.Now == this;
@@ -32,13 +35,13 @@ public partial class Widget
         return true;
     }
 
-    /// <summary>How far what is in it has moved up and left, no further than it reaches beyond the edges.</summary>
+    /// <summary>How far the content is scrolled up and left. It stops at the end of the content.</summary>
     public Vector2 Scroll
     {
         get => scroll;
         set
         {
-            // In quarters of a pixel: rows come back to where they were, however often they have moved.
+            // In quarters of a pixel: rows return to exactly where they were, however often they are scrolled.
             Vector2 to = Vector2.Round(Vector2.Clamp(value, default, Vector2.Max(default, Reach() - size)) * 4) / 4,
                 step = to - scroll;
             if (step == default) return;
@@ -47,7 +50,7 @@ public partial class Widget
         }
     }
 
-    /// <summary>There is more in it than it can show.</summary>
+    /// <summary>Whether the content is larger than the widget.</summary>
     internal bool Scrolls
     {
         get
@@ -58,7 +61,7 @@ public partial class Widget
         }
     }
 
-    /// <summary>Beside it stands which part of all rows shows.</summary>
+    /// <summary>Draws a scroll bar beside the widget.</summary>
     void DrawRail(in Brush brush)
     {
         const float gap = 5, wide = 3, least = 24;

@@ -2,8 +2,8 @@ using System.Drawing;
 
 namespace Engine;
 
-/// <summary>A rectangle, drawn in the order of the tree. Below a Canvas it counts design pixels from the top left corner of its
-/// parent; elsewhere it hangs in the world, 100 pixels a metre.</summary>
+/// <summary>A rectangle that is drawn in the order of the tree. Below a `Canvas` it uses design pixels, relative to the top left
+/// corner of its parent. Elsewhere it is part of the scene, with 100 pixels per metre.</summary>
 public partial class Widget : Component
 {
     internal static readonly List<Widget> All = [];
@@ -13,7 +13,7 @@ public partial class Widget : Component
     string title = "", icon = "";
     bool? below;
 
-    /// <summary>Where its pivot stands, from the parent's top left corner, y down.</summary>
+    /// <summary>Position of its pivot from the parent's top left corner, y down.</summary>
     public Vector2 At
     {
         get
@@ -37,7 +37,8 @@ public partial class Widget : Component
         }
     }
 
-    /// <summary>The point of it that stands at At, that it turns and grows around: 0,0 top left, 1,1 bottom right.</summary>
+    /// <summary>The point of the widget that is placed at `At`, and that it rotates and scales around. 0,0: top left; 1,1: bottom
+    /// right.</summary>
     public Vector2 Pivot
     {
         get => pivot;
@@ -47,29 +48,31 @@ public partial class Widget : Component
         }
     }
 
-    /// <summary>How much of what its parent gains it moves by: 1,0 keeps to the right edge of a wider screen.</summary>
+    /// <summary>When the parent grows, the fraction of that by which the widget moves: 1,0 keeps it at the right edge of a wider
+    /// screen.</summary>
     public Vector2 Anchor { get; set; }
-    /// <summary>How much of what its parent gains it grows by.</summary>
+    /// <summary>When the parent grows, the fraction of that by which the widget grows.</summary>
     public Vector2 Stretch { get; set; }
     public float Alpha { get; set; } = 1;
-    /// <summary>Keeps its alpha whatever its parents have.</summary>
+    /// <summary>Ignores the alpha of its parents.</summary>
     public bool OwnAlpha { get; set; }
     public Color Color { get; set; } = Color.One;
     public bool Visible { get; set; } = true;
     public bool Touchable { get; set; } = true;
     public bool Gray { get; set; }
     public bool Selected { get; set; }
-    /// <summary>Hides what reaches beyond its edges.</summary>
+    /// <summary>Hides whatever extends beyond its edges.</summary>
     public bool Clips { get; set; }
     public string ClickSound { get; set; } = "";
-    /// <summary>For all that have none of their own.</summary>
+    /// <summary>For widgets that have none of their own.</summary>
     public static string UsualClickSound { get; set; } = "";
     public Action? Clicked { get; set; }
     public Action? Changed { get; set; }
-    /// <summary>Something that was dragged has been let go over it.</summary>
+    /// <summary>Called when something is dragged and dropped on it.</summary>
     public Action<object?>? Dropped { get; set; }
     public object? Data { get; set; }
-    /// <summary>Whether a point, from its top left corner, belongs to it; its rectangle when there is none.</summary>
+    /// <summary>Whether a point, relative to its top left corner, belongs to the widget. `null`: the whole rectangle
+    /// does.</summary>
     public Func<Vector2, bool>? Hit { get; set; }
 
     /// <summary>The text of the child "title".</summary>
@@ -83,7 +86,7 @@ public partial class Widget : Component
         }
     }
 
-    /// <summary>The picture of the child "icon".</summary>
+    /// <summary>The image of the child "icon".</summary>
     public string Icon
     {
         get => icon;
@@ -96,7 +99,7 @@ public partial class Widget : Component
 
     internal Widget? Parent => Node.Parent?.Find<Widget>();
 
-    /// <summary>Inside another widget, so drawn with it.</summary>
+    /// <summary>Whether it is inside another widget, and drawn with it.</summary>
     internal bool Below
     {
         get
@@ -112,7 +115,7 @@ public partial class Widget : Component
     public void Click()
     {
         if ((ClickSound != "" ? ClickSound : UsualClickSound) is not "" and var sound) Mixer.PlayOnce(Assets.Load<Sound>(sound));
-        // A handler may clear all handlers; those behind it still run.
+        // A handler may clear all handlers: the remaining ones still run.
         Clicked?.Invoke();
     }
 
@@ -128,7 +131,7 @@ public partial class Widget : Component
     internal Pages? HasPages(string name) => pages?.Find(one => one.Title == name);
     internal void AddPages(Pages made) => (pages ??= []).Add(made);
 
-    /// <summary>From pixels of the window to pixels from the own top left corner, y down.</summary>
+    /// <summary>Converts pixels of the window to pixels from its own top left corner, y down.</summary>
     public Vector2 ToLocal(Vector2 screen)
     {
         Vector2 corner = CanvasCorner;
@@ -137,7 +140,7 @@ public partial class Widget : Component
         return new(local.X + pivot.X * size.X, pivot.Y * size.Y - local.Y);
     }
 
-    /// <summary>From pixels of the own top left corner to pixels of the window.</summary>
+    /// <summary>Converts pixels from its own top left corner to pixels of the window.</summary>
     public Vector2 ToScreen(Vector2 local)
     {
         Vector2 corner = CanvasCorner;
@@ -145,7 +148,7 @@ public partial class Widget : Component
         return new Vector2(point.X + corner.X, corner.Y - point.Y) * Canvas.PixelScale;
     }
 
-    /// <summary>From its canvas's top left corner to the pivot, from which everything on it is counted.</summary>
+    /// <summary>Offset from the top left corner of its canvas to the pivot, which is the origin for everything on it.</summary>
     Vector2 CanvasCorner
     {
         get
@@ -156,13 +159,13 @@ public partial class Widget : Component
         }
     }
 
-    /// <summary>Where a point of it stands in the scene, for widgets that hang there.</summary>
+    /// <summary>Returns the position of a point in the scene, for widgets that are part of it.</summary>
     public Vector3 ToWorld(Vector2 local) => Spot(Node.Inside, local.X, local.Y);
 
     internal bool Contains(Vector2 local) =>
         Hit?.Invoke(local) ?? (local.X >= 0 && local.Y >= 0 && local.X < size.X && local.Y < size.Y);
 
-    /// <summary>Takes touches by itself; others only when somebody listens to them.</summary>
+    /// <summary>Whether it takes pointer events without a handler for them.</summary>
     internal virtual bool Solid => Scrolls;
 
     protected override void OnCreate()
@@ -174,7 +177,7 @@ public partial class Widget : Component
     protected override void OnEnable() => All.Add(this);
     protected override void OnDisable() => All.Remove(this);
 
-    /// <summary>Whoever still holds it holds nobody that it would have called.</summary>
+    /// <summary>Releases its delegates, so that a reference to the widget does not keep their targets in memory.</summary>
     internal override void Forget()
     {
         Clicked = Changed = Entered = null;
@@ -185,7 +188,7 @@ public partial class Widget : Component
         foreach (Pages one in pages ?? []) one.Changed = null;
     }
 
-    /// <summary>As if it had just been made.</summary>
+    /// <summary>Restores the initial state.</summary>
     internal virtual void Reset()
     {
         Forget();
@@ -212,7 +215,7 @@ public partial class Widget : Component
     void Place(Vector2 newSize, Vector2 newPivot)
     {
         Vector2 gain = newSize - size;
-        // Children stay where they are, but for what they take of the gain.
+        // Children keep their position, apart from their share of the growth.
         List<(Widget Child, Vector2 At)>? children = null;
         foreach (Node node in Node?.Children ?? [])
             if (node.Find<Widget>() is { } child) (children ??= []).Add((child, child.At));
@@ -225,7 +228,7 @@ public partial class Widget : Component
         }
     }
 
-    /// <summary>Its parent has grown.</summary>
+    /// <summary>Follows the growth of its parent.</summary>
     internal void Gain(Vector2 gain)
     {
         if (Anchor != default) At += gain * Anchor;
@@ -258,7 +261,7 @@ public partial class Widget : Component
     static void DrawBelow(Node node, in Brush brush)
     {
         Node? plated = brush.Flat ? Focus.Under : null;
-        // Hundreds of rows may wait above and below.
+        // There may be hundreds of rows above and below the visible ones.
         bool hides = node.Find<ListView>() is { };
         float high = hides ? node.Find<Widget>()!.size.Y : 0;
         foreach (Node child in node.Children)
@@ -277,7 +280,7 @@ public partial class Widget : Component
     internal uint Tint(in Brush brush, Color color, bool own = true) =>
         Colors.Pack(own ? color * Color with { W = Color.W * brush.Alpha } : color with { W = color.W * brush.Alpha });
 
-    /// <summary>A point from the top left corner, y down, in the canvas or the world.</summary>
+    /// <summary>Converts a point, relative to the top left corner, y down, to a position in the canvas or the world.</summary>
     internal Vector3 Spot(in Matrix4x4 at, float x, float y) =>
         Vector3.Transform(new Vector3(x - pivot.X * size.X, pivot.Y * size.Y - y, 0), at);
 
@@ -295,7 +298,7 @@ public class Canvas : Widget
     static Canvas[]? inOrder;
     int sorting;
 
-    /// <summary>Higher ones are drawn over lower ones.</summary>
+    /// <summary>Canvases with higher values are drawn over those with lower ones.</summary>
     public int Sorting
     {
         get => sorting;
@@ -304,10 +307,10 @@ public class Canvas : Widget
 
     public Canvas() => Size = Least;
 
-    /// <summary>Pixels of the window for one of the design.</summary>
+    /// <summary>Pixels of the window per design pixel.</summary>
     public static float PixelScale => MathF.Min(App.Width / Least.X, App.Height / Least.Y) * Zoom;
 
-    /// <summary>Above 1: everything is larger, and less far apart.</summary>
+    /// <summary>Above 1, everything is larger and closer together.</summary>
     public static float Zoom { get; set; } = 1;
 
     internal static Canvas[] InOrder =>

@@ -1,9 +1,9 @@
 namespace Engine;
 
-/// <summary>A text in the typeface of Chinese signs. While it lives a bold one is drawn with the bold face.</summary>
+/// <summary>A text in the font for Chinese. Bold text is drawn with that font's bold face.</summary>
 public sealed class YaHeiText : Text
 {
-    /// <summary>Bold, as its layout has it.</summary>
+    /// <summary>The layout's setting for `Bold`.</summary>
     bool startStyle;
 
     protected override void OnStart()
@@ -21,12 +21,12 @@ public sealed class YaHeiText : Text
 
     protected override void OnDestroy()
     {
-        // One that never started has nothing to give back.
+        // A text that never started has nothing to restore.
         if (Font != null) (Font, Bold) = (YaHeiFontLoader.GetArialFont(), startStyle);
         base.OnDestroy();
     }
 
-    /// <summary>Says and looks the same as another text, in this typeface; no pointer finds it.</summary>
+    /// <summary>Copies a text and its look, but with another font. The copy ignores the pointer.</summary>
     public void Copy(Text source, Font font)
     {
         (Value, Font, Bold, FontSize) = (source.Value, font, source.Bold, source.FontSize);
@@ -36,7 +36,7 @@ public sealed class YaHeiText : Text
     }
 }
 
-/// <summary>The faces, out of a layout whose three texts name them.</summary>
+/// <summary>The fonts, taken from a layout with one text for each.</summary>
 public static class YaHeiFontLoader
 {
     static Font? regularFont, boldFont, arialFont;
