@@ -13,7 +13,8 @@ using Microsoft.Extensions.Hosting;
 
 namespace Server;
 
-/// <summary>Accounts, clubs, files and the wire between two players, behind one port. It knows nothing of football.</summary>
+/// <summary>The game server: accounts, clubs, downloads and the connection between two players, all on one port. It contains no
+/// football.</summary>
 public sealed class GameServer : IAsyncDisposable
 {
     readonly ServerOptions options;
@@ -23,18 +24,18 @@ public sealed class GameServer : IAsyncDisposable
     readonly WebApplication web;
     readonly Allowance requests;
     readonly Journal journal;
-    /// <summary>Made when the first one needs it: it takes a moment.</summary>
+    /// <summary>Created on first use, as that takes a moment.</summary>
     readonly Lazy<X509Certificate2> certificate;
-    /// <summary>Once for all lines: what belongs to a certificate is looked for on the disk.</summary>
+    /// <summary>Shared by all connections, as creating it searches the disk for the certificate's chain.</summary>
     readonly Lazy<SslServerAuthenticationOptions> hiding;
 
-    /// <summary>Null: the port is taken, most likely by another copy of the game that serves already.</summary>
+    /// <summary>Returns `null` if the port is taken, most likely by a server in another copy of the game.</summary>
     public static async Task<GameServer?> Start(ServerOptions options)
     {
         int port = options.Port;
         for (int attempt = 0; ; attempt++)
         {
-            // A free port must be free for both.
+            // A free port must be free for both TCP and UDP.
             if (options.Port == 0) port = FreePort(options.Address);
             GameServer? server = null;
             try
@@ -52,7 +53,7 @@ public sealed class GameServer : IAsyncDisposable
         }
     }
 
-    /// <summary>By another UDP socket, or by another listener.</summary>
+    /// <summary>Whether another program already uses the port, for UDP or for TCP.</summary>
     static bool IsPortTaken(Exception fault) => fault is SocketException { SocketErrorCode: SocketError.AddressAlreadyInUse }
         or IOException { InnerException: AddressInUseException };
 
@@ -69,7 +70,7 @@ public sealed class GameServer : IAsyncDisposable
         requests = new(options.RequestsAtOnce, (double)options.RequestsAtOnce / options.RequestsAMinute);
         journal = new(options);
         Port = port;
-        // The port first: whoever has it has the file, too.
+        // The port comes first: the process that owns it also owns the database.
         link = new MatchLink(options, port) { Journal = journal };
         try { store = Store.Open(options.DataFile, options.Log, options.BeginsAnew); }
         catch
@@ -92,34 +93,34 @@ public sealed class GameServer : IAsyncDisposable
     public int Port { get; }
     public int Matches => link.Count;
 
-    /// <summary>For whoever measures it.</summary>
+    /// <summary>For benchmarks.</summary>
     internal long PiecesMade => link.PiecesMade;
     internal long PiecesLate => link.PiecesLate;
 
-    // For whoever runs it
+    // For the server's operator
 
-    /// <summary>What friends type at the first contact.</summary>
+    /// <summary>Short form of the server's key, which users type when they connect for the first time.</summary>
     public string KeyLetters => ServerKey.LettersOf(ServerKey.Of(certificate.Value));
 
-    /// <summary>Who is here now.</summary>
+    /// <summary>The players who are connected now.</summary>
     public IReadOnlyList<Visitor> Present => lobby.Present();
 
-    /// <summary>By his code or his name. He does not get in again until `LetIn`. Null: nobody here is called so, or several
-    /// are.</summary>
+    /// <summary>Disconnects a player, by code or name, and bans the account until `LetIn`. Returns `null` if no connected player
+    /// has this name, or if several do.</summary>
     public Visitor? ThrowOut(string who) => lobby.ThrowOut(who);
 
-    /// <summary>False: he has not been thrown out.</summary>
+    /// <summary>Returns false if no player with this code is banned.</summary>
     public bool LetIn(string code) => store.LetIn(code);
 
-    /// <summary>No new matches; those that run are played to their end. Where two disagree there is time for the judge, and
-    /// then nothing counts.</summary>
+    /// <summary>Refuses new matches, and waits until the running ones are over. Disputed matches get some time for the judge;
+    /// after that they do not count.</summary>
     public async Task Finish()
     {
         lobby.TakesNoMatches = true;
         while (link.Played > 0) await Task.Delay(200);
         await Judged(120000);
         await Task.Run(link.Quarrels.Close);
-        // Those that he is just looking at.
+        // For those that are being judged right now.
         await Judged(10000);
 
         async Task Judged(int most)
@@ -158,14 +159,16 @@ public sealed class GameServer : IAsyncDisposable
         return app;
     }
 
-    /// <summary>Without it the web server takes every signal that ends a program for itself, and the program goes on.</summary>
+    /// <summary>Replaces the default, which handles all signals to end the program itself, so that the program would
+    /// continue.</summary>
     sealed class Lifetime : IHostLifetime
     {
         public Task WaitForStartAsync(CancellationToken cancellationToken) => Task.CompletedTask;
         public Task StopAsync(CancellationToken cancellationToken) => Task.CompletedTask;
     }
 
-    // The first byte tells who calls: 22 is TLS, G a file, everything else a game. Inside TLS the second byte tells it again.
+    // The first byte identifies the protocol: 22 is TLS, G an HTTP request, everything else a game. Inside TLS the next byte
+    // distinguishes the latter two.
     void Listen(ListenOptions listen)
     {
         const int tls = 22;
@@ -178,7 +181,7 @@ public sealed class GameServer : IAsyncDisposable
                 int first = await FirstByte(context);
                 if (first == tls) await next(context);
                 else if (first == 'G') await inside!(context);
-                // What strangers on the way could read stays inside this computer.
+                // Unencrypted connections from games are only accepted from this computer.
                 else if (first >= 0 && House.Of(context).IsHere) await inside!(context);
             }
             finally { context.Features.Get<Door.Line>()?.Leave(); }
@@ -206,7 +209,7 @@ public sealed class GameServer : IAsyncDisposable
         finally { lobby.Leave(connection); }
     }
 
-    /// <summary>-1: nothing came.</summary>
+    /// <summary>Returns -1 if nothing arrived.</summary>
     async Task<int> FirstByte(ConnectionContext context)
     {
         using CancellationTokenSource patience = new(TimeSpan.FromSeconds(options.FirstMessageWithin));

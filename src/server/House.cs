@@ -4,17 +4,18 @@ using Microsoft.AspNetCore.Connections;
 
 namespace Server;
 
-/// <summary>Where somebody comes from, as far as he can choose it himself. Whatever is limited is limited for a house.</summary>
+/// <summary>The network that a client connects from: its IPv4 address, or its IPv6 /48, since a client can pick any address
+/// within that. Rate limits apply per network.</summary>
 readonly record struct House
 {
     readonly IPAddress? net;
 
-    /// <summary>Null: nobody knows. All of those are one house, too.</summary>
+    /// <summary>`null`: unknown. All unknown addresses count as one network.</summary>
     public House(IPAddress? address)
     {
         net = address is { IsIPv4MappedToIPv6: true } ? address.MapToIPv4() : address;
         if (net is not { AddressFamily: AddressFamily.InterNetworkV6 } || IsHere) return;
-        // A provider gives each house up to 65,536 nets of addresses.
+        // A provider assigns up to 65,536 subnets to each customer.
         byte[] bytes = net.GetAddressBytes();
         bytes.AsSpan(6).Clear();
         net = new IPAddress(bytes);
@@ -22,10 +23,10 @@ readonly record struct House
 
     public static House Of(ConnectionContext context) => new((context.RemoteEndPoint as IPEndPoint)?.Address);
 
-    /// <summary>This computer.</summary>
+    /// <summary>Whether it is this computer.</summary>
     public bool IsHere => net != null && IPAddress.IsLoopback(net);
 
-    /// <summary>All houses that one provider serves, or many of them.</summary>
+    /// <summary>The larger network around it, which usually belongs to one provider: its IPv4 /16 or IPv6 /32.</summary>
     public House Provider
     {
         get
@@ -40,13 +41,14 @@ readonly record struct House
     public override string ToString() => $"{net}";
 }
 
-/// <summary>So often may something come from one house; whoever has used it up gets some of it back with time.</summary>
+/// <summary>Token-bucket rate limiter with one bucket per client network. A bucket holds `most` tokens, and an empty one is full
+/// again after `minutes`.</summary>
 sealed class Allowance(int most, double minutes)
 {
     const int mostKnown = 10000;
 
     readonly Dictionary<House, (double Left, long At)> houses = [];
-    /// <summary>With so many houses those who have all of it back are forgotten.</summary>
+    /// <summary>Number of buckets at which full ones are removed.</summary>
     int many = mostKnown;
 
     public bool Take(House house)
@@ -60,7 +62,7 @@ sealed class Allowance(int most, double minutes)
         }
     }
 
-    /// <summary>Everybody gets it, but after this time: `longest` at most.</summary>
+    /// <summary>Never refuses, but returns how long to wait, up to `longest`.</summary>
     public TimeSpan TakeLater(House house, TimeSpan longest)
     {
         lock (houses)
@@ -77,7 +79,7 @@ sealed class Allowance(int most, double minutes)
         {
             foreach (var (known, one) in houses)
                 if (Now(one) >= most) houses.Remove(known);
-            // Else each newcomer would have all of them looked at.
+            // Otherwise each new client would cause a search through all of them.
             many = Math.Max(mostKnown, 2 * houses.Count);
         }
         return houses.TryGetValue(house, out var before) ? Now(before) : most;

@@ -3,10 +3,10 @@ using System.Text;
 
 namespace Server;
 
-/// <summary>What others will read: names above all.</summary>
+/// <summary>Cleans up text that other users will see, above all names.</summary>
 public static class PlainText
 {
-    /// <summary>In one line, and without signs that would turn around or hide what stands beside them.</summary>
+    /// <summary>Returns the text on one line, without characters that could reorder or hide the text around it.</summary>
     public static string Of(string text, int most)
     {
         StringBuilder plain = new();
@@ -25,7 +25,7 @@ public static class PlainText
         return true;
     }
 
-    /// <summary>Joiners belong to some scripts and to many little pictures.</summary>
+    /// <summary>Joiners are needed for some scripts and many emoji.</summary>
     static bool IsShown(Rune letter) => letter.Value is 0x200C or 0x200D || Rune.GetUnicodeCategory(letter) is not
         (UnicodeCategory.Control or UnicodeCategory.Format or UnicodeCategory.LineSeparator or UnicodeCategory.ParagraphSeparator
         or UnicodeCategory.PrivateUse);

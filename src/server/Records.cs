@@ -3,19 +3,19 @@ using Microsoft.AspNetCore.Http;
 
 namespace Server;
 
-/// <summary>Short records of how players fare, for whoever runs this server and has said where they go: one a line. Nobody else's
-/// game sends any.</summary>
+/// <summary>Telemetry on how players get on, as one JSON object per line. It is off unless the server's operator has chosen a
+/// file for it, and games only send it if their settings name this server.</summary>
 sealed class Records(ServerOptions options)
 {
-    /// <summary>Where games knock with them.</summary>
+    /// <summary>URL path that games send their records to.</summary>
     public const string Path = "/logstores/";
-    /// <summary>Then a new file begins, and the one before is kept beside it.</summary>
+    /// <summary>Maximum size in bytes. Then the file is renamed, replacing the one before, and a new one begins.</summary>
     const long most = 64 << 20;
 
     readonly Allowance each = new(60, 60);
     readonly Lock gate = new();
 
-    /// <summary>False: none are taken here.</summary>
+    /// <summary>Returns false if telemetry is off.</summary>
     public bool Take(HttpRequest request, House from)
     {
         if (options.Records is not { } file) return false;

@@ -3,8 +3,8 @@ using System.Security.Cryptography.X509Certificates;
 
 namespace Server;
 
-/// <summary>A server proves with it that it is the one from last time. It makes itself at the first start and stays with the
-/// data.</summary>
+/// <summary>The server's self-signed TLS certificate, by which clients recognise it. Created at the first start, and stored in
+/// the database.</summary>
 static class ServerCertificate
 {
     public static X509Certificate2 Load(Store store) =>

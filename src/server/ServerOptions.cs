@@ -6,73 +6,74 @@ public sealed record ServerOptions
 {
     public const int DefaultPort = 14000;
 
-    /// <summary>Loopback: for the games on this computer. Any: for everybody.</summary>
+    /// <summary>Loopback: only games on this computer can connect. Any: everybody can.</summary>
     public IPAddress Address { get; init; } = IPAddress.Loopback;
-    /// <summary>0 takes a free one, for tests. TCP and UDP use the same number.</summary>
+    /// <summary>0 selects a free one, for tests. TCP and UDP use the same number.</summary>
     public int Port { get; init; } = DefaultPort;
-    /// <summary>Accounts, clubs, results: all that outlives the process.</summary>
+    /// <summary>The database with everything that outlives the process: accounts, clubs, results.</summary>
     public required string DataFile { get; init; }
-    /// <summary>For the server that a game runs for itself, whose player has his club beside the game as well: a damaged file
-    /// without a copy is put aside and a new one begun, with a new key, and this is called. Null: the server does not
-    /// start.</summary>
+    /// <summary>For the server that a game runs for itself, whose player also has the club outside of the database. If the
+    /// database is damaged and has no copy, it is moved away, a new one with a new key is created, and this is called. `null`:
+    /// the server does not start then.</summary>
     public Action? BeginsAnew { get; init; }
 
-    /// <summary>What is served over HTTP, and what stands there when the folder has no such file: path below `www`, text. Several
-    /// folders are joined as in PATH; the first that has a file gives it.</summary>
+    /// <summary>`Www`: the folders to serve over HTTP, separated as in PATH; the first one that contains a file provides it.
+    /// `Texts`: replacements for files that are in none of them, by their path.</summary>
     public string? Www { get; init; }
     public IReadOnlyDictionary<string, string> Texts { get; init; } = new Dictionary<string, string>();
 
-    /// <summary>A file for what games tell about how their players fare. Null: nobody wants to hear it.</summary>
+    /// <summary>File for telemetry from games. `null`: off.</summary>
     public string? Records { get; init; }
 
-    /// <summary>Only games with this content may sign in: two that differ cannot play each other. Empty: any. Asked each time,
-    /// because updates come while the server runs.</summary>
+    /// <summary>Checksum of the files that games need to sign in: two games with different ones cannot play each other. Empty:
+    /// any. Read for each sign-in, because updates arrive while the server runs.</summary>
     public Func<string> Content { get; init; } = static () => "";
-    /// <summary>The row of matches that two friends play.</summary>
+    /// <summary>Row of the table `MatchDefine` for matches between friends.</summary>
     public int MatchDefine { get; init; } = 1;
 
-    /// <summary>Plays a match again when the two do not agree, or when one of them is gone. Null, or no answer: then only what
-    /// both say is certain.</summary>
+    /// <summary>Replays a match if the two players report different results, or if one of them is gone. If this or its result is
+    /// `null`, only results that both players report are certain.</summary>
     public Func<MatchDispute, Task<MatchVerdict?>>? Judge { get; init; }
-    /// <summary>So many matches it plays at once.</summary>
+    /// <summary>Number of matches that it can replay at the same time.</summary>
     public int Judges { get; init; } = 1;
 
-    /// <summary>Faults.</summary>
+    /// <summary>Called with errors.</summary>
     public Action<string> Log { get; init; } = static _ => { };
-    /// <summary>Who comes and goes, who plays whom, what was refused: for whoever runs the server.</summary>
+    /// <summary>Called with activity for the server's operator: who connects and disconnects, who plays whom, what was
+    /// refused.</summary>
     public Action<string> News { get; init; } = static _ => { };
 
-    // What comes in is limited. Times in seconds.
+    // Limits for clients. Times are in seconds.
     public int Connections { get; init; } = 2000;
-    /// <summary>So many of them can be players': the others are for those who come.</summary>
+    /// <summary>Maximum number of signed-in players. The remaining connections are reserved for new arrivals.</summary>
     public int Players { get; init; } = 1500;
     public int ConnectionsAnAddress { get; init; } = 16;
-    /// <summary>So many can be on their way in at once.</summary>
+    /// <summary>Maximum number of players who are signing in at the same time.</summary>
     public int Tickets { get; init; } = 10000;
     public double FirstMessageWithin { get; init; } = 10;
-    /// <summary>Who has signed in says something every 5 seconds; a computer without power says nothing any more, not even
-    /// goodbye.</summary>
+    /// <summary>Signed-in clients send something every 5 seconds. A computer that loses power sends nothing at all, not even the
+    /// end of the connection.</summary>
     public double SilenceEndsLine { get; init; } = 90;
     public int MessagesASecond { get; init; } = 20;
     public int MessagesAtOnce { get; init; } = 60;
-    /// <summary>Clubs, friends and invitations take work: from one address more of them have to wait. Sixteen players can sign in
-    /// there at once.</summary>
+    /// <summary>Requests about clubs, friends and invitations are expensive. Beyond this number, further ones from the same
+    /// client network are delayed. Sixteen players can sign in there at once.</summary>
     public int RequestsAtOnce { get; init; } = 48;
     public int RequestsAMinute { get; init; } = 20;
-    /// <summary>Somebody has to load his match in this time.</summary>
+    /// <summary>Maximum time for loading a match.</summary>
     public double LoadWithin { get; init; } = 60;
-    /// <summary>And come back in this one, if his line ends before the kick-off.</summary>
+    /// <summary>Maximum time for reconnecting before the kick-off.</summary>
     public double BackWithin { get; init; } = 5;
     public double UdpWithin { get; init; } = 4;
     public double InvitationLasts { get; init; } = 30;
-    /// <summary>So long a goal is shown again and a time-out lasts at most, whatever the two say.</summary>
+    /// <summary>Maximum duration of a goal replay and of a time-out, whatever the players report.</summary>
     public double ReplayLasts { get; init; } = 15;
     public double TimeOutLasts { get; init; } = 60;
     public double LongestMatch { get; init; } = 20 * 60;
-    /// <summary>No result is believed before so much has been played.</summary>
+    /// <summary>Results are rejected if less than this has been played.</summary>
     public double ShortestMatch { get; init; } = 30;
-    /// <summary>From one address. Who comes anew more often has to wait.</summary>
+    /// <summary>Per client network. Further connections are refused for a while.</summary>
     public int NewLinesAMinute { get; init; } = 30;
-    /// <summary>From one address, too.</summary>
+    /// <summary>Per client network.</summary>
     public int NewAccountsAnHour { get; init; } = 60;
 }

@@ -3,7 +3,7 @@ using Microsoft.AspNetCore.Http;
 
 namespace Server;
 
-/// <summary>Updates, news and rules: files below one folder, and nothing else.</summary>
+/// <summary>Serves updates, news and rules over HTTP, and no files outside of their folders.</summary>
 sealed class WebFiles(ServerOptions options)
 {
     readonly string[] roots = [.. (options.Www ?? "").Split(Path.PathSeparator, StringSplitOptions.RemoveEmptyEntries)
@@ -26,7 +26,8 @@ sealed class WebFiles(ServerOptions options)
         else context.Response.StatusCode = StatusCodes.Status404NotFound;
     }
 
-    /// <summary>Plain names only: neither the way up nor a drive, a stream or a hidden file can be asked for.</summary>
+    /// <summary>Only accepts plain names. This rules out parent folders, drives, alternate data streams and hidden
+    /// files.</summary>
     string? FindFile(string path)
     {
         if (path.Length < 2) return null;

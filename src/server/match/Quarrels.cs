@@ -1,16 +1,17 @@
 namespace Server;
 
-/// <summary>Matches that have to be played again, because their two players do not agree. Who quarrels all the time waits behind
-/// everybody else, and so does who is new here: however many come to disturb, a friend's match is next.</summary>
+/// <summary>Queue of disputed matches that the judge has to replay. Players who often cause disputes come last, as do new
+/// accounts: however many of them try to disturb, other players' disputes come first.</summary>
 sealed class Quarrels(ServerOptions options)
 {
-    /// <summary>`Begin`: what the judge has to know; null when it has been settled meanwhile. `End` hears what he says: null when
-    /// he cannot tell.</summary>
+    /// <summary>`Begin`: returns what the judge has to know, or `null` if the dispute has been settled meanwhile. `End`: gets the
+    /// verdict, or `null` if there is none.</summary>
     public sealed record Case(Func<MatchDispute?> Begin, Action<MatchVerdict?> End);
 
-    /// <summary>Behind these nobody waits any more: nothing counts then.</summary>
+    /// <summary>Maximum length of the queue. Beyond it, the last dispute is dropped and the match does not count.</summary>
     const int most = 1000;
-    /// <summary>From one house four at once, then one a minute. Who is ahead of that by so much is not listened to.</summary>
+    /// <summary>Allows four disputes at once per client network, then one per minute. If a network exceeds that by `patience`,
+    /// its disputes are dropped.</summary>
     readonly Allowance calm = new(4, 4);
     static readonly TimeSpan patience = TimeSpan.FromMinutes(10);
 
@@ -19,11 +20,11 @@ sealed class Quarrels(ServerOptions options)
     int number, judged;
     bool isOver;
 
-    /// <summary>Ends are told on another thread.</summary>
+    /// <summary>Adds a dispute. If it is dropped, its `End` is called on another thread.</summary>
     public void Add(Player[] players, Case one)
     {
-        // The other one has come to no quarrel yet, and is not kept waiting with him. Who has waited since before the last start
-        // comes from nowhere.
+        // The player with fewer disputes decides the position, and need not wait because of the opponent. Disputes from before a
+        // restart have no client network, and come first.
         TimeSpan ahead = players.Select(player => player.House).Distinct()
             .Min(house => house == default ? TimeSpan.Zero : calm.TakeLater(house, patience));
         Case? dropped = null;
@@ -71,20 +72,20 @@ sealed class Quarrels(ServerOptions options)
         }
     }
 
-    /// <summary>It writes to the disk, which may be full.</summary>
+    /// <summary>Writes to the disk, which may be full.</summary>
     void End(Case one, MatchVerdict? verdict)
     {
         try { one.End(verdict); }
         catch (Exception fault) { options.Log($"A match that was played again: {fault}"); }
     }
 
-    /// <summary>The server ends soon: who still waits hears that nobody can tell.</summary>
+    /// <summary>For a server that ends soon: ends all waiting disputes without a verdict.</summary>
     public void Close()
     {
         foreach (Case one in Forget()) End(one, null);
     }
 
-    /// <summary>The server ends now, and nothing is booked any more.</summary>
+    /// <summary>For a server that ends now and stores nothing any more: drops all waiting disputes.</summary>
     public Case[] Forget()
     {
         lock (gate)

@@ -12,11 +12,12 @@ using Microsoft.AspNetCore.Connections.Features;
 
 namespace Server;
 
-/// <summary>One line to a game: frames in, frames out. Until somebody has signed in it takes next to nothing.</summary>
+/// <summary>The TCP connection of a game, which exchanges messages. It needs next to no memory until the client has signed
+/// in.</summary>
 sealed class Connection
 {
     const int mostUnread = 512, mostUnreadBytes = 1 << 19, firstFrame = 2000;
-    /// <summary>In ms.</summary>
+    /// <summary>Time to send the last messages before the connection is closed, in ms.</summary>
     const int lastWords = 2000;
     static readonly TimeSpan longestWait = TimeSpan.FromMinutes(1);
 
@@ -27,13 +28,13 @@ sealed class Connection
     readonly Lock sending = new();
     MessageCipher? cipher;
     ushort sent;
-    /// <summary>Results, each with the number of the message that told it.</summary>
+    /// <summary>Match results that were sent, each with the number of its message.</summary>
     readonly Queue<(long Result, ushort Message)> told = [];
     int unread;
-    /// <summary>Whoever still wants to say something says it to nobody.</summary>
+    /// <summary>From then on, anything sent is dropped.</summary>
     bool isOver;
 
-    // How much he may still say
+    // Rate limits
     double words;
     long countedAt = Environment.TickCount64;
     double orders = 2 * MatchSide.OrdersASecond;
@@ -51,15 +52,15 @@ sealed class Connection
         Called = context.LocalEndPoint is IPEndPoint own ? new(own.Address) : null;
     }
 
-    /// <summary>Nobody on the way reads what is said here.</summary>
+    /// <summary>Whether the connection is encrypted with TLS.</summary>
     public bool IsHidden => context.Features.Get<ITlsHandshakeFeature>() != null;
-    /// <summary>The number of the last message that he has seen.</summary>
+    /// <summary>Number of the last message that the client has received.</summary>
     public ushort Seen { get; private set; }
     public House House { get; }
-    /// <summary>Where he has reached this computer.</summary>
+    /// <summary>The address of this computer that the client has connected to.</summary>
     public OwnAddress? Called { get; }
 
-    /// <summary>Null: not signed in.</summary>
+    /// <summary>`null`: not signed in.</summary>
     public Player? Player
     {
         get;
@@ -70,9 +71,9 @@ sealed class Connection
         }
     }
 
-    // How his matches have ended is kept until he has seen it
+    // Match results are stored until the client has received them
 
-    /// <summary>The last message says it.</summary>
+    /// <summary>Call this after the message with the result.</summary>
     public void Told(long result)
     {
         lock (told) told.Enqueue((result, sent));
@@ -83,7 +84,7 @@ sealed class Connection
         lock (told) return told.Any(one => one.Result == result);
     }
 
-    /// <summary>One that need not be kept any more.</summary>
+    /// <summary>Returns a result that the client has received, so that it need not be stored any more.</summary>
     public bool HasSeen(out long result)
     {
         lock (told)
@@ -95,7 +96,7 @@ sealed class Connection
         }
     }
 
-    /// <summary>From now on both ways are encrypted, and every message carries its number.</summary>
+    /// <summary>From now on, both directions are encrypted and every message carries its number.</summary>
     public void BeginEncrypt(string key) => cipher = new MessageCipher(Encoding.ASCII.GetBytes(key));
 
     public void Send(int id, JsonObject content) => Send(ServerMessage.Of(id, content));
@@ -121,7 +122,7 @@ sealed class Connection
 
     public void Close() => context.Abort();
 
-    /// <summary>Lets out what was said before.</summary>
+    /// <summary>Closes the connection once all pending messages are sent.</summary>
     public void CloseAfterSending() => outgoing.Writer.TryComplete();
 
     public async Task Run(Action<Connection, byte[]> receive)
@@ -130,13 +131,13 @@ sealed class Connection
         try { await Read(receive); }
         catch (Exception fault) when (fault is not OutOfMemoryException)
         {
-            // Whatever happened, only this line ends.
+            // Whatever happened, only this connection ends.
             if (!IsHisFault(fault)) options.Log($"A line: {fault}");
             else if (fault is InvalidDataException or JsonException or FormatException or CryptographicException)
                 journal.Refuse(House, $"{Player?.Account.Code} {fault.Message}".Trim());
         }
         outgoing.Writer.TryComplete();
-        // He may read the last words, but nobody waits for ever until he does.
+        // The client can still read the last messages, but only for a limited time.
         if (await Task.WhenAny(writing, Task.Delay(lastWords)) != writing) Close();
         await writing;
         lock (sending)
@@ -146,7 +147,7 @@ sealed class Connection
         }
     }
 
-    /// <summary>Damaged, hostile or simply gone.</summary>
+    /// <summary>Whether the client caused the error: by damaged or hostile data, or by disconnecting.</summary>
     static bool IsHisFault(Exception fault) => fault is IOException or OperationCanceledException or InvalidDataException
         or JsonException or FormatException or CryptographicException;
 
@@ -170,7 +171,7 @@ sealed class Connection
                 }
                 int id = ServerMessage.IdOf(body);
                 if (!MaySay(id)) throw new InvalidDataException("Too many messages.");
-                // Nobody loses his line for saving often, and nobody else waits for him.
+                // Frequent requests do not end the connection: they are delayed, and other clients are not.
                 if (id is MessageId.Invite or >= MessageId.LoadClub
                     && requests.TakeLater(House, longestWait) is { Ticks: > 0 } wait)
                     await Task.Delay(wait, patience.Token);
@@ -183,14 +184,14 @@ sealed class Connection
         }
     }
 
-    /// <summary>The orders of a match come many times a second where UDP is closed; everything else is rare.</summary>
+    /// <summary>If UDP is blocked, match input arrives many times per second; all other messages are rare.</summary>
     bool MaySay(int id)
     {
         long now = Environment.TickCount64;
         double passed = (now - countedAt) / 1000.0;
         countedAt = now;
         words = Math.Min(options.MessagesAtOnce, words + passed * options.MessagesASecond);
-        // What a slow line holds back comes all at once.
+        // A slow connection may deliver delayed input all at once.
         orders = Math.Min(3 * MatchSide.OrdersASecond, orders + passed * MatchSide.OrdersASecond);
         if (id == MessageId.Input) return --orders > 0;
         return id >= MessageId.LoadClub || --words > 0;
@@ -217,7 +218,7 @@ sealed class Connection
         {
             if (!IsHisFault(fault)) options.Log($"A line: {fault}");
         }
-        // Whoever still writes finds the line closed.
+        // From now on, writers find the channel closed.
         outgoing.Writer.TryComplete();
         await output.CompleteAsync();
     }

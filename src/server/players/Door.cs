@@ -6,21 +6,21 @@ using Microsoft.Extensions.Logging.Abstractions;
 
 namespace Server;
 
-/// <summary>Takes the calls. Who comes too often is refused before anything has been made for his line; and when all lines are
-/// taken, somebody who has not said who he is makes room.</summary>
+/// <summary>Accepts connections. A client that connects too often is refused before anything is allocated for it. When all
+/// connections are in use, one that has not signed in yet is closed to make room.</summary>
 sealed class Door(ServerOptions options, Journal journal) : IConnectionListenerFactory
 {
-    /// <summary>At first as many as in two minutes.</summary>
+    /// <summary>New connections per client network. At first as many as in two minutes are allowed.</summary>
     readonly Allowance newcomers = new(2 * options.NewLinesAMinute, 2);
     readonly Lock gate = new();
     readonly Dictionary<House, Household> houses = [];
-    /// <summary>The oldest first.</summary>
+    /// <summary>Connections that have not signed in yet, the oldest first.</summary>
     readonly LinkedList<Line> strangers = [];
     int lines;
 
     ServerOptions Options => options;
 
-    /// <summary>So many lines a house has here, and so many of them are strangers'.</summary>
+    /// <summary>Number of connections from a client network, and of those that have not signed in yet.</summary>
     internal sealed class Household
     {
         public int Lines, Strangers;
@@ -30,13 +30,13 @@ sealed class Door(ServerOptions options, Journal journal) : IConnectionListenerF
     {
         public House House => house;
         public Household Own => own;
-        /// <summary>He fetches files: that takes longer than to sign in.</summary>
+        /// <summary>Whether the client downloads files, which takes longer than signing in.</summary>
         public bool Fetches { get; set; }
         public ConnectionContext? Context;
         public LinkedListNode<Line>? Place;
         public bool IsOver;
 
-        /// <summary>He has signed in.</summary>
+        /// <summary>Called when the client has signed in.</summary>
         public void IsKnown()
         {
             lock (door.gate) door.Forget(this);
@@ -55,7 +55,7 @@ sealed class Door(ServerOptions options, Journal journal) : IConnectionListenerF
         return new(new Listener(this, socket));
     }
 
-    /// <summary>Null: not now.</summary>
+    /// <summary>Returns `null` if the connection is refused.</summary>
     Line? Enter(House house)
     {
         string why = "who comes too often.";
@@ -82,8 +82,8 @@ sealed class Door(ServerOptions options, Journal journal) : IConnectionListenerF
         return null;
     }
 
-    /// <summary>The oldest of the house with most strangers goes. Of those who sign in and those who fetch files it is one of the
-    /// larger crowd: the others are in nobody's way.</summary>
+    /// <summary>Closes the oldest connection of the client network with most unauthenticated ones. Chooses among downloads or
+    /// among sign-ins, whichever are more: the others are not in the way.</summary>
     bool MakeRoom()
     {
         bool fetches = 2 * strangers.Count(static one => one.Fetches) > strangers.Count;
@@ -112,9 +112,10 @@ sealed class Door(ServerOptions options, Journal journal) : IConnectionListenerF
 
     sealed class Listener(Door door, Socket socket) : IConnectionListener
     {
-        /// <summary>Two of the longest messages: whoever has to wait leaves no more of his here.</summary>
+        /// <summary>The buffer holds two messages of maximum length: a client whose messages are delayed cannot fill any more
+        /// memory.</summary>
         readonly SocketConnectionContextFactory made = new(new() { MaxReadBufferSize = 1 << 16 }, NullLogger.Instance);
-        /// <summary>Each with the time when he is hung up on, the earliest first.</summary>
+        /// <summary>Refused connections, with the time to close each of them, the earliest first.</summary>
         readonly Queue<(Socket Call, long At)> refused = [];
 
         public EndPoint EndPoint { get; } = socket.LocalEndPoint!;
@@ -143,13 +144,14 @@ sealed class Door(ServerOptions options, Journal journal) : IConnectionListenerF
                 }
                 catch (SocketException fault)
                 {
-                    // He has hung up already, or this computer has no more lines: then somebody has to go first.
+                    // The client has disconnected already, or the process has no more file descriptors: then a connection has to
+                    // end first.
                     if (fault.SocketErrorCode == SocketError.TooManyOpenSockets) await Task.Delay(100, CancellationToken.None);
                 }
             }
         }
 
-        /// <summary>Whoever is hung up on at once calls again at once.</summary>
+        /// <summary>Closes a connection after a delay: clients that are disconnected at once reconnect at once.</summary>
         void Refuse(Socket call)
         {
             const int most = 1000;
@@ -165,7 +167,8 @@ sealed class Door(ServerOptions options, Journal journal) : IConnectionListenerF
             call.Close(0);
         }
 
-        /// <summary>Many at a time: to wake up for each would cost more than the calls do.</summary>
+        /// <summary>Closes connections once per second: a timer for each would cost more than the connections
+        /// themselves.</summary>
         async Task HangUp()
         {
             while (true)

@@ -8,32 +8,32 @@ using System.Text.Json.Nodes;
 
 namespace Server;
 
-/// <summary>Who is here, and what they say to each other outside their matches.</summary>
+/// <summary>The signed-in players, and their messages to each other outside of matches.</summary>
 sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal journal)
 {
     sealed record Ticket(Account Account, House House, string Key, string Content, long Until);
 
     const int mostClub = 30000, mostLineUp = 8000, mostFriends = 100, mostAsking = 20, longestName = 40;
-    /// <summary>In bytes: the line-ups of both sides go into one message.</summary>
+    /// <summary>In bytes: one message contains the line-ups of both players.</summary>
     const int mostLineUpBytes = FrameReader.MostBytes / 2 - 1000;
     const int ticketLasts = 60000;
-    /// <summary>So often somebody hears at most who of his friends comes, goes or has a new name. In ms.</summary>
+    /// <summary>Minimum time between two updates of a player's friend list, in ms.</summary>
     const int friendsEvery = 1000;
 
     readonly Lock gate = new();
     readonly Dictionary<int, Player> players = [];
     readonly Dictionary<string, Ticket> tickets = [];
-    /// <summary>From one house, and from all. Where those who come in great numbers have used that up, some are left for each
-    /// provider: few of them can be theirs.</summary>
+    /// <summary>Limits for new accounts, per client network and in total. If an attack uses up the total, each provider still
+    /// gets a few: the attackers can only come from some of them.</summary>
     readonly Allowance newAccounts = new(options.NewAccountsAnHour, 60), allAccounts = new(20 * options.NewAccountsAnHour, 60),
         kept = new(Math.Max(1, options.NewAccountsAnHour / 10), 60);
 
-    /// <summary>Those who run are played to their end.</summary>
+    /// <summary>Whether no new matches can begin. Running ones continue to their end.</summary>
     public bool TakesNoMatches { get; set; }
 
     static long Now => Environment.TickCount64;
 
-    /// <summary>Anything that is thrown here ends this line and no other.</summary>
+    /// <summary>Handles a message. An exception thrown here ends this connection and no other.</summary>
     public void Receive(Connection from, byte[] message)
     {
         int id = ServerMessage.IdOf(message);
@@ -41,7 +41,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         {
             if (player.Connection != from) throw new InvalidDataException("He has signed in elsewhere.");
             try { Receive(player, from, id, message); }
-            // A full disk is no fault of his: he keeps his line, and his own computer keeps the club.
+            // A full disk is not the player's fault: the connection stays, and the player's own computer keeps the club.
             catch (DbException fault) { journal.Warn(player.House, $"{player.Account.Code}, message {id}: {fault.Message}"); }
         }
         else if (id == MessageId.SignIn) SignIn(from, ServerMessage.Json(message));
@@ -65,7 +65,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         player.Match?.Leave(player);
     }
 
-    // For whoever runs the server
+    // For the server's operator
 
     public IReadOnlyList<Visitor> Present()
     {
@@ -83,7 +83,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         Connection? line;
         lock (gate)
         {
-            // Somebody may have taken another one's code for his name.
+            // Codes come first, as players can use somebody else's code as their name.
             Player[] named = Here(one => one.Code);
             if ((named.Length > 0 ? named : Here(one => one.Name)) is not [var only]) return null;
             (player, card, line) = (only, Card(only), only.Connection);
@@ -96,7 +96,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             [.. players.Values.Where(one => one.IsHere && name(one.Account).Equals(who, StringComparison.OrdinalIgnoreCase))];
     }
 
-    /// <summary>The match is over, and a player who has left is forgotten.</summary>
+    /// <summary>Called when a match is over. Removes its players if they have disconnected.</summary>
     internal void Over(RunningMatch match)
     {
         store.ForgetOpen(match.Seed);
@@ -105,7 +105,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         {
             foreach (MatchSide side in match.Sides)
             {
-                // He may have been gone meanwhile, and be back.
+                // The player may have disconnected and signed in again since.
                 if (side.HasLeft && players.TryGetValue(side.Player.Id, out Player? now) && now.IsHere) elsewhere.Add(now);
                 if (side.Player.Match != match) continue;
                 side.Player.Match = null;
@@ -115,7 +115,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         foreach (Player player in elsewhere) TellResults(player);
     }
 
-    /// <summary>How matches have ended while he was away, or in the next one.</summary>
+    /// <summary>Sends the results of matches that ended while the player was disconnected, or in the next match.</summary>
     void TellResults(Player player)
     {
         if (player.Connection is not { } line) return;
@@ -138,7 +138,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             bool plays = content == "" || json.Text("content", 100) == content;
             answer = plays ? GiveTicket(json, from, content) : new() { ["error"] = "version" };
         }
-        // Whoever is new here needs room on the disk.
+        // A new account needs disk space.
         catch (DbException fault)
         {
             journal.Warn(from.House, $"A new player: {fault.Message}");
@@ -149,7 +149,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         from.CloseAfterSending();
     }
 
-    /// <summary>Why somebody is not let in, for whoever runs the server.</summary>
+    /// <summary>Why a sign-in was refused, for the operator's log.</summary>
     static readonly Dictionary<string, string> reasons = new()
     {
         ["version"] = "who has another version of the game.", ["disk"] = "as the disk takes nobody new.",
@@ -169,7 +169,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         {
             foreach (string old in tickets.Where(one => one.Value.Until < Now).Select(one => one.Key).ToList())
                 tickets.Remove(old);
-            // Whoever takes them all makes room himself.
+            // The network with the most open tickets loses one.
             if (tickets.Count >= options.Tickets)
             {
                 House greedy = tickets.Values.CountBy(one => one.House).MaxBy(one => one.Value).Key;
@@ -197,7 +197,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             if (!HasRoom(ticket.Account.Id, from.House, out Player? gone)) throw new InvalidDataException("There is no room.");
             if (gone?.Connection is { } taken)
             {
-                // At once: else the next one who comes would be given the same place.
+                // Now, or the next player to arrive could be given the same slot.
                 Leave(taken);
                 taken.Close();
             }
@@ -215,18 +215,19 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             TellFriends(player);
         }
         if (before == null) journal.Say(from.House, $"{player} is here, from {from.House}.");
-        // The same player from elsewhere, or after a line that only he knows to be broken.
+        // The same player signed in elsewhere, or reconnected before the server noticed that the last connection had failed.
         before?.Send(MessageId.Ticket, new() { ["error"] = "elsewhere" });
         before?.CloseAfterSending();
         player.Match?.Return(player);
-        // Not earlier: his match may just have been about to end.
+        // Not earlier: the player's match may have ended just now.
         TellResults(player);
     }
 
-    // When too many are here
+    // When the server is full
 
-    /// <summary>Houses with few players come first, then those who were here before others: nobody keeps a friend out by coming
-    /// in great numbers. `gone`: who has to make room for him.</summary>
+    /// <summary>Whether there is room for a player. If the server is full, players from networks with few others take precedence,
+    /// then older accounts, so that nobody can keep others out by signing in en masse. `gone`: the player who has to
+    /// leave.</summary>
     bool HasRoom(int id, House house, out Player? gone)
     {
         gone = null;
@@ -238,7 +239,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         return (crowd[gone.House], gone.Id).CompareTo((crowd.GetValueOrDefault(house) + 1, id)) > 0;
     }
 
-    // Everything else
+    // Other messages
 
     void Receive(Player player, Connection from, int id, byte[] message)
     {
@@ -277,14 +278,14 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
                 RemoveFriend(player, ServerMessage.Json(message).Int("user", 1, int.MaxValue));
                 break;
             case MessageId.Log when message.Length >= 8:
-                // Behind its kind.
+                // The length comes after a four-byte kind.
                 int length = BinaryPrimitives.ReadUInt16LittleEndian(message.AsSpan(6));
                 journal.Say(from.House,
                     $"{player} tells: {Encoding.UTF8.GetString(message, 8, Math.Min(length, message.Length - 8))}");
                 break;
             case MessageId.Input or MessageId.GoOn or MessageId.Verify or MessageId.Help
                 or (>= MessageId.Loading and <= MessageId.Result):
-                // After a match its last words may still come in.
+                // After a match its last messages may still arrive.
                 player.Match?.Receive(player, id, message);
                 break;
             default:
@@ -292,7 +293,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         }
     }
 
-    /// <summary>Word for word as it was saved.</summary>
+    /// <summary>Returns the club exactly as it was saved.</summary>
     static byte[] Club(int id, (long Rev, string Data)? stored) =>
         ServerMessage.Of(id, stored is { } club ? $$"""{"rev":{{club.Rev}},"club":{{club.Data}}}""" : "{}");
 
@@ -303,7 +304,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             throw new InvalidDataException("There is no club.");
         string data = club.GetRawText();
         if (Encoding.UTF8.GetByteCount(data) > mostClub) throw new InvalidDataException("The club is too large.");
-        // Others read it, in questions and lists.
+        // Other players see the name, in invitations and friend lists.
         string name = club.TryGetProperty("name", out _) ? PlainText.Of(club.Text("name", longestName), longestName) : "";
         int crest = club.TryGetProperty("crest", out _) ? club.Int("crest", 0, 99) : 0;
         var newer = store.SaveClub(player.Id, rev, data, name, crest);
@@ -317,9 +318,9 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         }
     }
 
-    // Friends: both have to want it
+    // Friends: both players have to agree
 
-    /// <summary>By the code that somebody has told him, or by the number of one who has asked him.</summary>
+    /// <summary>Sends a friend request to the player with a code, or accepts one, by the ID of the player who sent it.</summary>
     void AddFriend(Player player, Connection from, JsonElement json)
     {
         Account? friend = json.TryGetProperty("user", out _)
@@ -336,10 +337,11 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         });
         if (found) TellBoth(player, friend!.Id);
 
-        // All friends of somebody go into one message.
+        // All friends of a player have to fit into one message.
         bool HasRoom(int account) => store.Friends(account).Count < mostFriends;
 
-        // Few can wait for an answer. Whoever has been here longer takes the place of one who came to fill them.
+        // Only a few requests can wait for an answer. Older accounts can replace the newest one, so that new accounts cannot fill
+        // the list.
         bool MayAsk(int friend)
         {
             List<Account> asking = store.Asking(friend);
@@ -372,7 +374,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             if (players.TryGetValue(friend.Id, out Player? other)) TellOfFriends(other);
     }
 
-    /// <summary>At once, or with all that changes until he may hear of it again.</summary>
+    /// <summary>Sends the friend list: at once, or after the minimum interval, with all changes until then.</summary>
     void TellOfFriends(Player player)
     {
         long wait = player.ToldOfFriends + friendsEvery - Now;
@@ -401,7 +403,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
 
     void SendFriends(Player player)
     {
-        // What he is to hear later stays so: else each question of his own would bring another answer then.
+        // Keeps the time of a scheduled update. Otherwise each request for the list would schedule another one.
         player.ToldOfFriends = Math.Max(player.ToldOfFriends, Now);
         List<Account> friends = store.Friends(player.Id);
         player.Connection?.Send(MessageId.Friends, new()
@@ -409,7 +411,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             ["code"] = player.Account.Code,
             ["friends"] = new JsonArray([.. friends.Select(friend => Named(friend,
                 players.TryGetValue(friend.Id, out Player? there) && there.IsHere))]),
-            // Those for whom there is room: with more the message would be too long.
+            // Only as many requests as there is room for: with more the message would be too long.
             ["asks"] = new JsonArray([.. store.Asking(player.Id).Take(mostFriends - friends.Count)
                 .Select(one => Named(one, false))]),
         });
@@ -440,7 +442,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             }
             if (guest!.Invitation is { } open && open.Until >= Now)
             {
-                // He still has the question before him: a second one would come up behind his answer, over the match.
+                // The guest has not answered yet: a second invitation would appear after the answer, over the match.
                 guest.Invitation = open with { LineUp = lineUp, Auto = json.Yes("auto") };
                 return;
             }
@@ -452,7 +454,8 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         }
     }
 
-    /// <summary>He has left, or is back without the question: whoever invited him need not wait.</summary>
+    /// <summary>Declines an open invitation of a player who has disconnected, or reconnected and so lost it: the host need not
+    /// wait.</summary>
     static void Decline(Player guest)
     {
         if (guest.Invitation is { } invitation && invitation.Until >= Now)
@@ -472,7 +475,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         int user = json.Int("user", 1, int.MaxValue);
         bool wants = json.Yes("yes");
         string lineUp = wants ? LineUp(json) : "";
-        // It may have been he who had asked.
+        // The host can also say no, having begun something else since the invitation.
         if (!wants) guest.Match?.Decline(guest, user);
         RunningMatch? match = null;
         RunningMatch?[] before;
@@ -486,7 +489,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             host.Connection?.Send(MessageId.Answer, new() { ["user"] = guest.Id, ["yes"] = yes });
             before = [host.Match, guest.Match];
             if (yes) match = link.Begin([host, guest], [invitation.LineUp, lineUp], [invitation.Auto, json.Yes("auto")]);
-            // It was too late, or he who asked is gone.
+            // The invitation has expired, or the host has disconnected.
             else if (wants) guest.Connection?.Send(MessageId.Answer, new() { ["user"] = user, ["yes"] = false });
         }
         if (match == null) return;
