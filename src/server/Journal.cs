@@ -1,14 +1,14 @@
 namespace Server;
 
-/// <summary>What whoever runs this server reads: who comes and goes, who plays whom, and what was refused. Nobody can fill it
-/// from outside.</summary>
+/// <summary>Log for the server's operator: who connects and disconnects, who plays whom, and what was refused. Rate limits keep
+/// clients from flooding it.</summary>
 sealed class Journal(ServerOptions options)
 {
     const int longest = 200;
 
-    /// <summary>Each house once in a minute, and all together no more than anybody would read.</summary>
+    /// <summary>Refusals: one per minute from each client network, and in total no more than anybody would read.</summary>
     readonly Allowance each = new(1, 1), all = new(30, 1);
-    /// <summary>What its players do and tell, from one house and from all: an evening with many friends needs less.</summary>
+    /// <summary>Activity of players, per client network and in total. An evening with many friends stays below that.</summary>
     readonly Allowance own = new(120, 60), everybodys = new(3600, 60);
     readonly Lock gate = new();
     int untold;
@@ -18,7 +18,7 @@ sealed class Journal(ServerOptions options)
         if (MaySay(from)) options.News(PlainText.Of(news, longest));
     }
 
-    /// <summary>Something went wrong, and whoever comes from there may have done it on purpose.</summary>
+    /// <summary>Logs an error that a client may have caused on purpose.</summary>
     public void Warn(House from, string fault)
     {
         if (MaySay(from)) options.Log(fault);

@@ -2,7 +2,7 @@ using Microsoft.Data.Sqlite;
 
 namespace Server;
 
-// Disks fail. Once a day all is copied; whoever starts with a damaged file goes on with the copy.
+// Backups, as disks fail: the database is copied once a day. If it is damaged at the start, the copy takes its place.
 partial class Store
 {
     const int daysWithoutVisit = 90, keptClubs = 5000;
@@ -13,16 +13,17 @@ partial class Store
     readonly CancellationTokenSource ends = new();
     Task upkeep = Task.CompletedTask;
 
-    /// <summary>Where the copy of `file` lies, and where one that was damaged is kept.</summary>
+    /// <summary>Paths of the copy of `file`, and of a damaged file that has been replaced.</summary>
     internal static string CopyOf(string file) => file + ".before";
     internal static string DamagedOf(string file) => file + ".damaged";
 
-    /// <summary>Looks at all of it first. `tell` hears when the copy has had to take its place. Throws one sentence for whoever
-    /// runs the server when there is none, unless he can `beginAnew`.</summary>
+    /// <summary>Checks the whole database first. If it is damaged, its copy takes its place and `tell` is called. Without a copy,
+    /// creates a new database if `beginAnew` is set, and otherwise throws an exception with a message for the server's
+    /// operator.</summary>
     public static Store Open(string file, Action<string> tell, Action? beginAnew = null)
     {
         string copy = CopyOf(file);
-        // With a copy beside it this is no first start.
+        // A copy means that this is not the first start.
         bool isLost = new FileInfo(file) is not { Exists: true, Length: > 0 } && HasCopy();
         Store? store = isLost ? null : OpenIfWhole(file);
         if (store == null)
@@ -95,7 +96,7 @@ partial class Store
             {
                 Forget(daysWithoutVisit);
                 Tidy(keptClubs);
-                // The clock may have been ahead when the last one was made.
+                // The time may be in the future, if the clock was wrong when the last copy was made.
                 if ((DateTime.UtcNow - File.GetLastWriteTimeUtc(CopyOf(file))).Duration() > copyEvery) Copy(file);
             }
             catch (Exception fault) when (fault is SqliteException or IOException or UnauthorizedAccessException)
@@ -106,8 +107,8 @@ partial class Store
         }
     }
 
-    /// <summary>What was saved since the last time goes to its place in the file. On a slow disk everybody who signed in once
-    /// waited for that.</summary>
+    /// <summary>Moves saved data from SQLite's write-ahead log to the database, in the background. On a slow disk, everybody who
+    /// signed in used to wait for that at some point.</summary>
     async Task Write(string file)
     {
         while (!ends.IsCancellationRequested)
@@ -120,15 +121,15 @@ partial class Store
                 write.CommandText = "PRAGMA wal_checkpoint(PASSIVE)";
                 write.ExecuteNonQuery();
             }
-            // It stays where it is until the next time. Whoever saves hears what is wrong with the disk.
+            // The data stays in the log until the next attempt. Whoever saves next gets the disk's error.
             catch (SqliteException) { }
         }
     }
 
-    /// <summary>Until then, or until the server ends.</summary>
+    /// <summary>Waits for this time, or until the server ends.</summary>
     Task Pause(TimeSpan time) => Task.Delay(time, ends.Token).ContinueWith(static _ => { }, TaskScheduler.Default);
 
-    /// <summary>On a line of its own to the file: nobody waits for it.</summary>
+    /// <summary>Uses its own connection to the database, so that nobody has to wait.</summary>
     internal static void Copy(string file)
     {
         using Lock.Scope one = copying.EnterScope();

@@ -6,18 +6,18 @@ namespace Server;
 
 public sealed record Account(int Id, string Code, string Name, int Crest);
 
-/// <summary>A match that was played, as it is kept.</summary>
+/// <summary>A finished match, as it is stored.</summary>
 sealed record PlayedMatch(int[] Users, uint Seed, int Define, string[] LineUps, int[] Goals, string Kind, byte[] Record);
 
-/// <summary>One that waits for its judge. `Goals`: what each of the two has told; null: nothing.</summary>
+/// <summary>A match that waits for the judge. `Goals`: the result that each player has reported; `null`: none.</summary>
 sealed record OpenMatch(Account[] Players, uint Seed, string[] LineUps, bool[] Auto, int[]?[] Goals, string Content,
     byte[] Record);
 
-/// <summary>Everything that outlives the process, in one file.</summary>
+/// <summary>The server's database: everything that outlives the process, in one SQLite file.</summary>
 public sealed partial class Store : IDisposable
 {
     const int keptMatches = 200, keptResults = 20;
-    // Whoever saves does not wait for the disk: the upkeep does, unless it is 64 MB behind.
+    // Saving does not wait for the disk: `Write` moves the data to the database, unless 64 MB are pending.
     const string tables = """
         PRAGMA journal_mode = WAL;
         PRAGMA synchronous = NORMAL;
@@ -47,14 +47,15 @@ public sealed partial class Store : IDisposable
         """;
 
     const int secondsADay = 24 * 60 * 60;
-    /// <summary>A no lasts for a day; the clock may have been ahead when it was said.</summary>
+    /// <summary>A declined friend request blocks new ones for a day. The time may be in the future, if the clock was
+    /// wrong.</summary>
     const string holds = "abs(since - $now) < 86400";
 
     readonly Lock gate = new();
     readonly SqliteConnection connection;
-    /// <summary>Counted from 1970, as the clock of this computer has it.</summary>
+    /// <summary>Days since 1970, by this computer's clock.</summary>
     long today;
-    /// <summary>Their last visit need not be written down once more.</summary>
+    /// <summary>Players whose visit has already been stored today.</summary>
     readonly HashSet<int> hereToday = [];
 
     public Store(string file)
@@ -67,7 +68,7 @@ public sealed partial class Store : IDisposable
             connection.Open();
             Run(tables);
         }
-        // The file is none of ours, or damaged.
+        // The file is damaged, or not a database of ours.
         catch
         {
             connection.Dispose();
@@ -75,8 +76,8 @@ public sealed partial class Store : IDisposable
         }
     }
 
-    /// <summary>The server's own key lies in it: no other user of this machine may read it. What the database writes beside it is
-    /// as private as the file.</summary>
+    /// <summary>Makes the file inaccessible to other users of this machine, as it contains the server's private key. SQLite's
+    /// additional files get the same permissions.</summary>
     [UnsupportedOSPlatform("windows")]
     static void KeepPrivate(string file)
     {
@@ -99,8 +100,8 @@ public sealed partial class Store : IDisposable
 
     // Accounts
 
-    /// <summary>`secret` is the hash of what the player's machine keeps to itself. Unknown: a new account, or null when nobody
-    /// new may come.</summary>
+    /// <summary>`secret`: the hash of a secret that only the player's computer knows. If it is unknown, creates an account, or
+    /// returns `null` if `mayBeNew` forbids that.</summary>
     public Account? SignIn(byte[] secret, Func<bool> mayBeNew) =>
         SignIn(secret, mayBeNew, Now);
 
@@ -149,7 +150,7 @@ public sealed partial class Store : IDisposable
                 row => ((long, string)?)(row.GetInt64(0), row.GetString(1)), ("$id", account)).FirstOrDefault();
     }
 
-    /// <summary>Null: saved. Otherwise the stored one is as new or newer, and this is it.</summary>
+    /// <summary>Returns `null` if the club was saved. If the stored one is as new or newer, returns that.</summary>
     public (long Rev, string Data)? SaveClub(int account, long rev, string data, string name, int crest)
     {
         lock (gate)
@@ -163,7 +164,7 @@ public sealed partial class Store : IDisposable
         }
     }
 
-    /// <summary>Whoever runs the server does not want him here.</summary>
+    /// <summary>Bans a player, on behalf of the server's operator.</summary>
     internal void KeepOut(int account)
     {
         lock (gate) Run("INSERT OR IGNORE INTO keptout VALUES ($id)", ("$id", account));
@@ -174,7 +175,7 @@ public sealed partial class Store : IDisposable
         lock (gate) return Count("keptout WHERE account = $id", ("$id", account)) > 0;
     }
 
-    /// <summary>False: nobody with this code is kept out.</summary>
+    /// <summary>Returns false if no player with this code is banned.</summary>
     internal bool LetIn(string code)
     {
         lock (gate)
@@ -185,8 +186,9 @@ public sealed partial class Store : IDisposable
         }
     }
 
-    /// <summary>Who has not come on any of the last `days` on which somebody was here, and has neither friends nor matches, has
-    /// his club on his own computer only. A clock that is wrong for a while makes nobody older.</summary>
+    /// <summary>Deletes inactive accounts: those without friends and matches that did not sign in on any of the last `days` days
+    /// on which anybody did. Their clubs still exist on the players' own computers. As only such days count, a clock that is
+    /// wrong for a while makes no account older.</summary>
     internal void Forget(int days)
     {
         const string last = "(SELECT day FROM visited ORDER BY id DESC LIMIT $days)", gone = """
@@ -203,8 +205,8 @@ public sealed partial class Store : IDisposable
         }
     }
 
-    /// <summary>However many sign up, the file does not grow without end: the clubs of so many are kept here, of those who came
-    /// first, and each has his own beside his game. A no to somebody who asks lasts for a day.</summary>
+    /// <summary>Keeps the database from growing without limit, however many accounts are created: only the clubs of the oldest
+    /// ones are kept, as each player also has a copy. Deletes declined friend requests after a day.</summary>
     internal void Tidy(int clubs)
     {
         lock (gate)
@@ -212,14 +214,14 @@ public sealed partial class Store : IDisposable
                 + $"DELETE FROM refused WHERE NOT {holds}", ("$clubs", clubs), ("$now", Now));
     }
 
-    // Friends. A row says that somebody wants to be another one's friend; they are when there are both.
+    // Friends. Each row is a friend request; two players are friends if there is one in each direction.
 
     public void AddFriend(int account, int friend)
     {
         lock (gate) Run("INSERT OR IGNORE INTO friend VALUES ($a, $b)", ("$a", account), ("$b", friend));
     }
 
-    /// <summary>Or the answer to one who has asked: no. For a day he does not ask again.</summary>
+    /// <summary>Ends a friendship, or declines a friend request, which blocks new ones for a day.</summary>
     public void RemoveFriend(int account, int friend)
     {
         lock (gate)
@@ -251,7 +253,7 @@ public sealed partial class Store : IDisposable
 
     public List<Account> Friends(int account) => Joined(account, "IN");
 
-    /// <summary>Who waits for his answer.</summary>
+    /// <summary>Returns the players whose friend requests are not answered yet.</summary>
     public List<Account> Asking(int account) => Joined(account, "NOT IN");
 
     List<Account> Joined(int account, string both)
@@ -264,7 +266,7 @@ public sealed partial class Store : IDisposable
 
     // Matches
 
-    /// <summary>The last ones stay, and as many in which two machines disagreed.</summary>
+    /// <summary>Stores a match. Only the latest ones are kept, and as many in which the clients disagreed.</summary>
     internal void AddMatch(PlayedMatch match)
     {
         lock (gate) Run("""
@@ -285,7 +287,7 @@ public sealed partial class Store : IDisposable
         lock (gate) RunIfPossible("INSERT OR REPLACE INTO open VALUES ($seed, $match)", ("$seed", match.Seed), ("$match", all));
     }
 
-    /// <summary>They are no longer kept here then.</summary>
+    /// <summary>Returns the matches that wait for the judge, and deletes them from the database.</summary>
     internal List<OpenMatch> TakeOpen()
     {
         lock (gate)
@@ -293,13 +295,14 @@ public sealed partial class Store : IDisposable
                 row => JsonSerializer.Deserialize<OpenMatch>(row.GetFieldValue<byte[]>(0))!);
     }
 
-    /// <summary>It is over, and nobody has to look at it any more.</summary>
+    /// <summary>Deletes a match that no longer needs the judge.</summary>
     internal void ForgetOpen(uint seed)
     {
         lock (gate) RunIfPossible("DELETE FROM open WHERE seed = $seed", ("$seed", seed));
     }
 
-    /// <summary>Two machines have not come to the same match. With how many others has that happened to him?</summary>
+    /// <summary>Stores that a player's client has diverged from that of an opponent. Returns with how many different opponents
+    /// this has happened.</summary>
     internal int Quarrel(int account, int rival)
     {
         lock (gate)
@@ -309,8 +312,8 @@ public sealed partial class Store : IDisposable
         }
     }
 
-    /// <summary>The message that says how his match has ended, for when he signs in again; the last ones stay. The answer is its
-    /// number.</summary>
+    /// <summary>Stores the message with the result of a match until the player has received it. Only the latest ones are kept.
+    /// Returns its ID.</summary>
     internal long KeepResult(int account, byte[] message)
     {
         lock (gate)
@@ -331,15 +334,15 @@ public sealed partial class Store : IDisposable
                 row => (row.GetInt64(0), row.GetFieldValue<byte[]>(1)), ("$id", account));
     }
 
-    /// <summary>He has heard it.</summary>
+    /// <summary>Deletes a result that the player has received.</summary>
     internal void ForgetResult(long id)
     {
         lock (gate) RunIfPossible("DELETE FROM missed WHERE id = $id", ("$id", id));
     }
 
-    // What the server keeps for itself
+    // The server's own data
 
-    /// <summary>The value of this name; made at the first time.</summary>
+    /// <summary>Returns the value with this name, which `make` creates if there is none yet.</summary>
     internal byte[] Own(string name, Func<byte[]> make)
     {
         lock (gate)
@@ -358,7 +361,7 @@ public sealed partial class Store : IDisposable
         command.ExecuteNonQuery();
     }
 
-    /// <summary>For what nobody would miss: a full disk keeps no player out.</summary>
+    /// <summary>For data that is not essential: a full disk must not lock players out.</summary>
     void RunIfPossible(string text, params ReadOnlySpan<(string Name, object Value)> values)
     {
         try { Run(text, values); }

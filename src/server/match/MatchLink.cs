@@ -8,8 +8,8 @@ using System.Security.Cryptography;
 
 namespace Server;
 
-/// <summary>All matches that run: one socket that a thread of its own reads, and one clock. Both sleep when nobody
-/// plays.</summary>
+/// <summary>Runs all matches: one thread reads their UDP socket, another one advances them. Both sleep while there are no
+/// matches.</summary>
 sealed class MatchLink : IDisposable
 {
     const int least = 10, most = 1450;
@@ -22,8 +22,8 @@ sealed class MatchLink : IDisposable
     readonly Thread reading, clock;
     volatile bool stops;
     int lastId, lastConversation;
-    /// <summary>The lower half of each conversation's number. It also keeps the first datagram from being read as a
-    /// message.</summary>
+    /// <summary>The lower half of each conversation's number. Its value also ensures that the first datagram is not mistaken for
+    /// a message.</summary>
     readonly ushort mark = (ushort)RandomNumberGenerator.GetInt32(60000, 65536);
 
     public MatchLink(ServerOptions options, int port)
@@ -33,7 +33,7 @@ sealed class MatchLink : IDisposable
         Port = port;
         socket = new Socket(options.Address.AddressFamily, SocketType.Dgram, ProtocolType.Udp);
         if (options.Address.Equals(IPAddress.IPv6Any)) socket.DualMode = true;
-        // A port that nobody listens on any more must not end the reading.
+        // Otherwise a datagram to a client whose port is closed would end the reading.
         const int reportsClosedPorts = unchecked((int)0x9800000C);
         if (OperatingSystem.IsWindows()) socket.IOControl(reportsClosedPorts, [0, 0, 0, 0], null);
         socket.ReceiveBufferSize = socket.SendBufferSize = 4 << 20;
@@ -56,18 +56,18 @@ sealed class MatchLink : IDisposable
     {
         get { lock (matches) return matches.Count; }
     }
-    /// <summary>Without those that only wait for the judge.</summary>
+    /// <summary>Matches without those that only wait for the judge.</summary>
     public int Played
     {
         get { lock (matches) return matches.Count(match => !match.IsPlayed); }
     }
 
-    /// <summary>Since the start; late are those that came more than 20 ms after their time.</summary>
+    /// <summary>Input batches since the start. Late ones were sent more than 20 ms after their time.</summary>
     public long PiecesMade, PiecesLate;
 
     public static long Now => Environment.TickCount64;
 
-    /// <summary>It waits for its judge since before this start.</summary>
+    /// <summary>Restores a match that was waiting for the judge when the server ended.</summary>
     public void Reopen(OpenMatch open)
     {
         RunningMatch match = new(this, Interlocked.Increment(ref lastId), open);
@@ -86,8 +86,8 @@ sealed class MatchLink : IDisposable
         return match;
     }
 
-    /// <summary>The system throws away what belongs to no match, and does not wake this program for it: a flood of nonsense once
-    /// took as much of a core as a hundred matches.</summary>
+    /// <summary>Attaches a socket filter: the kernel drops datagrams that belong to no match, without waking this process. A
+    /// flood of invalid ones once took as much processor time as a hundred matches.</summary>
     void TakeOnly(ushort mark)
     {
         const int socketLevel = 1, attachFilter = 26;
@@ -104,7 +104,7 @@ sealed class MatchLink : IDisposable
             nint[] where = [program.Length, there.AddrOfPinnedObject()];
             socket.SetRawSocketOption(socketLevel, attachFilter, MemoryMarshal.AsBytes<nint>(where));
         }
-        // Then this program does it, as on other systems.
+        // Then `Receive` drops them, as on other systems.
         catch (SocketException) { }
         finally { there.Free(); }
     }
@@ -123,7 +123,7 @@ sealed class MatchLink : IDisposable
         side.Conversation = 0;
     }
 
-    /// <summary>What KCP hands out is dropped when the socket will not take it: it is sent again.</summary>
+    /// <summary>Datagrams that the socket rejects are dropped, as KCP sends them again.</summary>
     public void Send(MatchSide side, byte[] bytes, int length)
     {
         if (side.Address is not { } to) return;
@@ -157,8 +157,8 @@ sealed class MatchLink : IDisposable
             {
                 int length = socket.ReceiveFrom(datagram, SocketFlags.None, from);
                 if (length is >= least and <= most) Receive(datagram.AsSpan(0, length), from);
-                // Whoever is woken for each one by itself spends more on that than on what it says. Windows would sleep for
-                // longer.
+                // Reading several datagrams per wake-up is cheaper: waking up for one costs more than processing it. On Windows
+                // the sleep would take too long.
                 if (!OperatingSystem.IsWindows() && socket.Available == 0) Thread.Sleep(1);
             }
             catch (SocketException) when (!stops) { }
@@ -167,7 +167,7 @@ sealed class MatchLink : IDisposable
         }
     }
 
-    /// <summary>Strangers get no answer.</summary>
+    /// <summary>Unknown senders get no answer.</summary>
     void Receive(ReadOnlySpan<byte> datagram, SocketAddress from)
     {
         uint conversation = BinaryPrimitives.ReadUInt32LittleEndian(datagram),
@@ -178,7 +178,7 @@ sealed class MatchLink : IDisposable
         ReadOnlySpan<byte> content = datagram[8..];
         if (token == 0)
         {
-            // A ping: the time comes back as it is. Its sender has proven nothing, so the answer is shorter than the question.
+            // A ping: its timestamp is returned. The sender is not authenticated, so the answer is shorter than the request.
             if (content.Length < 4 || found.Side.Address?.Equals(from) != true) return;
             Span<byte> answer = stackalloc byte[6];
             BinaryPrimitives.WriteUInt16LittleEndian(answer, MessageId.Ping);
@@ -224,11 +224,11 @@ sealed class MatchLink : IDisposable
             {
                 lock (matches) matches.Remove(match);
                 foreach (MatchSide side in match.Sides) Close(side);
-                // Whoever hears it may have to wait for the disk; the other matches do not.
+                // Event handlers may wait for the disk; other matches must not.
                 Task.Run(() => Ended?.Invoke(match));
             }
             over.Clear();
-            // A piece may come a millisecond late; waiting for the exact moment would cost half a core.
+            // Batches may be a millisecond late: waiting for the exact time would take half a processor core.
             Thread.Sleep(Math.Clamp((int)Math.Ceiling(next - Time), 1, 50));
         }
     }

@@ -3,7 +3,7 @@ using System.IO.Compression;
 
 namespace Server;
 
-/// <summary>All pieces of a match from its start: whoever comes back plays them again in a moment.</summary>
+/// <summary>All input batches of a match, which a reconnecting client replays in a moment.</summary>
 sealed class MatchRecord
 {
     public const int PieceSize = 12;
@@ -29,7 +29,7 @@ sealed class MatchRecord
         piece.CopyTo(bytes.AsSpan(Count++ * PieceSize));
     }
 
-    /// <summary>As messages: how many there are in all, then so many as fit.</summary>
+    /// <summary>Returns the record as messages. Each contains the total number of batches, and as many of them as fit.</summary>
     public IEnumerable<byte[]> Messages()
     {
         const int most = 2500;

@@ -2,35 +2,35 @@ using System.Net;
 
 namespace Server;
 
-/// <summary>One of the two in a match: how he is reached, and what he has ordered since the last piece.</summary>
+/// <summary>One of the two clients in a match: how to reach it, and its input since the last batch.</summary>
 sealed class MatchSide(Player player, string lineUp, bool auto)
 {
-    /// <summary>What a game that is played can want to say; more is not heard.</summary>
+    /// <summary>Maximum rate at which a game needs to send input. Anything beyond that is ignored.</summary>
     public const int OrdersASecond = 70;
 
     public Player Player { get; } = player;
     public string LineUp { get; } = lineUp;
     public bool Auto { get; } = auto;
 
-    /// <summary>He has told how it ended and gone on, perhaps to another match: he hears of this one when it is
-    /// decided.</summary>
+    /// <summary>Whether the player has reported the result and left, perhaps for another match. The official result follows
+    /// later.</summary>
     public bool HasLeft { get; set; }
-    /// <summary>Null: he is not there.</summary>
+    /// <summary>`null`: not connected.</summary>
     public Connection? Line => HasLeft ? null : Player.Connection;
 
-    /// <summary>When his line ended; 0: nobody has missed it yet.</summary>
+    /// <summary>Time at which the connection was lost; 0: it was not, or nobody has noticed yet.</summary>
     public long GoneSince { get; set; }
 
-    // The way to him. It is chosen once, or messages would overtake each other.
+    // How to reach the client. UDP or TCP is chosen only once, or messages would overtake each other.
     public uint Conversation, Token;
     public KcpSession? Kcp;
-    /// <summary>Null: he is on this computer, where nobody listens.</summary>
+    /// <summary>`null`: the client is on this computer, where nobody can intercept datagrams.</summary>
     public DatagramSeal? Seal;
     public SocketAddress? Address;
-    /// <summary>So many bytes may still go where nobody has shown that he reads them: three times what has come from
-    /// there.</summary>
+    /// <summary>Bytes that may still be sent to an address before its owner has proved to read them: three times what has arrived
+    /// from there. This prevents amplification attacks.</summary>
     public int Unread;
-    /// <summary>Where he has reached this computer.</summary>
+    /// <summary>The address of this computer that the client has connected to.</summary>
     public OwnAddress? Called;
     public bool WayIsChosen;
     public long WayAskedAt;
@@ -38,11 +38,12 @@ sealed class MatchSide(Player player, string lineUp, bool auto)
     // Loading
     public int Mark;
     public string Sum = "";
-    /// <summary>He gets each piece as it is made. Before, what was so far.</summary>
+    /// <summary>`Streams`: the client gets each input batch as it is made. `ComesBack`: before that, it gets the whole
+    /// record.</summary>
     public bool Streams, ComesBack;
     public bool Ordered;
 
-    // What he orders
+    // Input
     int newest, pressed, swiped;
     short modeSwitch = -1;
     public int Step { get; private set; }
@@ -53,22 +54,23 @@ sealed class MatchSide(Player player, string lineUp, bool auto)
     double budget = OrdersASecond;
     long countedAt;
 
-    // What both have to say before the match goes on
+    // Both clients have to report these before the match continues
     public bool ReplayOver, PauseOver;
-    /// <summary>When he has said that his game shows a goal again, or has stopped for a time-out. 0: it has not.</summary>
+    /// <summary>Time at which the client reported that it shows a goal replay, or has stopped for a time-out. 0: it has
+    /// not.</summary>
     public long ReplaySince, PauseSince;
     public int TimeOuts, HelpChanges;
 
     // Results
     public int[]? Goals;
-    /// <summary>So often he has said that the match has ended, while it had not.</summary>
+    /// <summary>How often it has reported the end of a match that was not over.</summary>
     public int FalseEnds;
 
-    /// <summary>Check bytes in their order. Who has come back in the middle sends none that count.</summary>
+    /// <summary>Check bytes in their order. After reconnecting during a match, a client sends none that count.</summary>
     public readonly List<byte> Checks = [];
     public readonly Dictionary<int, uint[]> Reports = [];
 
-    /// <summary>Also what comes late gives its buttons; only the newest says where the stick points.</summary>
+    /// <summary>Buttons count even if the message is late; the direction is taken from the newest one only.</summary>
     public void Order(int step, int word, short mode, long now)
     {
         if (!MayOrder(now)) return;
@@ -80,7 +82,7 @@ sealed class MatchSide(Player player, string lineUp, bool auto)
         }
         HeardAt = now;
         Ordered = true;
-        // What piled up while the line was gone is not pressed all at once.
+        // Buttons that accumulated while the connection was interrupted must not be pressed all at once.
         if (now - backAt > 100)
         {
             pressed |= word & OrderWord.Buttons;
@@ -92,7 +94,7 @@ sealed class MatchSide(Player player, string lineUp, bool auto)
         steers = mode == 1;
     }
 
-    /// <summary>Time gives him more, also while play stands.</summary>
+    /// <summary>The budget also grows while play is stopped.</summary>
     bool MayOrder(long now)
     {
         budget = Math.Min(OrdersASecond, budget + (now - countedAt) * OrdersASecond / 1000.0);
@@ -102,10 +104,10 @@ sealed class MatchSide(Player player, string lineUp, bool auto)
         return true;
     }
 
-    /// <summary>What he pressed when play stopped does nothing when it goes on.</summary>
+    /// <summary>Buttons pressed when play stopped must have no effect when it continues.</summary>
     public void ForgetPresses() => pressed = swiped = 0;
 
-    /// <summary>Lets go of everything: the computer plays for him.</summary>
+    /// <summary>Releases all buttons: the computer plays instead.</summary>
     public void Away()
     {
         IsAway = true;

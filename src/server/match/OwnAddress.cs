@@ -4,11 +4,11 @@ using System.Runtime.InteropServices;
 
 namespace Server;
 
-/// <summary>One of the addresses that this computer has. Whoever called it takes no answer from another one, and left to itself
-/// the system prefers that of today to the one that friends know.</summary>
+/// <summary>One of this computer's addresses, to send datagrams from. Clients ignore answers from any other address than the one
+/// they have contacted, but by default the system prefers its temporary address to the one that friends know.</summary>
 sealed class OwnAddress(IPAddress address)
 {
-    // As the system's own headers have them, for 32 and 64 bits.
+    // The layout of `msghdr` on Linux, for 32 and 64 bits.
     [StructLayout(LayoutKind.Sequential)]
     struct Message
     {
@@ -27,13 +27,13 @@ sealed class OwnAddress(IPAddress address)
 
     [DllImport("libc")] static extern nint sendmsg(SafeHandle socket, in Message message, int flags);
 
-    /// <summary>False: the system can't do it, or no longer has this address.</summary>
+    /// <summary>Returns false if the system does not support this, or no longer has this address.</summary>
     public bool Send(Socket socket, ReadOnlySpan<byte> datagram, SocketAddress to)
     {
         if (!OperatingSystem.IsLinux() || socket.AddressFamily != AddressFamily.InterNetworkV6) return false;
         given ??= GC.AllocateArray<byte>(room + 2048, pinned: true);
         nint start = Marshal.UnsafeAddrOfPinnedArrayElement(given, 0);
-        // To whom, what, and from where: the last one with its size and its kind in front.
+        // Destination, reference to the data, and a control message with the source address, after its size and type.
         const int parts = 32, wishes = 64;
         to.Buffer.Span[..to.Size].CopyTo(given);
         MemoryMarshal.Write(given.AsSpan(parts), start + room);

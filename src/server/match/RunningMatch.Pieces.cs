@@ -3,12 +3,12 @@ using System.Net;
 
 namespace Server;
 
-// The stream: orders in, pieces out.
+// The stream: input from each client, and input batches to both.
 sealed partial class RunningMatch
 {
-    // What a player sends over UDP
+    // Datagrams from clients
 
-    /// <summary>`isNewest`: nobody can have copied it from the air.</summary>
+    /// <summary>`isNewest`: the datagram cannot be a copy of one that was intercepted.</summary>
     public void Receive(MatchSide side, ReadOnlySpan<byte> content, SocketAddress from, bool isNewest)
     {
         lock (gate)
@@ -20,18 +20,18 @@ sealed partial class RunningMatch
                 return;
             }
             if (side.Kcp == null) return;
-            // He may come from a new address after a change of his network.
+            // A client gets a new address when it changes its network.
             if (isNewest) SendTo(side, from);
             if (!side.Kcp.IsRead) side.Unread += 3 * content.Length;
             if (MatchLink.Now - side.HeardAt > 300) side.Kcp.ResendAll();
             side.Kcp.Input(content, true, false);
             Span<byte> message = stackalloc byte[64];
-            // A check that fails has both load the match again, and their ways with it.
+            // If a check fails, both clients load the match again and get a new KCP session.
             while (side.Kcp?.PeekSize() is >= 0 and var size)
             {
                 if (size > message.Length)
                 {
-                    // Nothing so long is ever sent here.
+                    // No valid message is this long.
                     side.Kcp = null;
                     return;
                 }
@@ -41,7 +41,8 @@ sealed partial class RunningMatch
         }
     }
 
-    /// <summary>Who comes back says nothing else before he has caught up, and has to be sent what goes on meanwhile.</summary>
+    /// <summary>Counts the pings of a reconnecting client. It sends nothing else before it has caught up, but needs the batches
+    /// made meanwhile.</summary>
     public void Ping(MatchSide side, int length)
     {
         lock (gate) side.Unread += 3 * length;
@@ -54,7 +55,7 @@ sealed partial class RunningMatch
             side.WayIsChosen = true;
             side.Kcp = new KcpSession(side.Conversation, (bytes, length) => link.Send(side, bytes, length))
             {
-                // The client needs to know nothing of it.
+                // The client needs no support for this.
                 Repeats = 2,
                 Arrived = data => Order(side, data),
             };
@@ -65,7 +66,7 @@ sealed partial class RunningMatch
         link.Send(side, [MessageId.UdpAnswer, 0, (byte)(side.Kcp != null ? 1 : 0)], from);
     }
 
-    /// <summary>It need not be his own: anybody can write another one on what he sends.</summary>
+    /// <summary>Sets the address to send to. It may not be the client's own, as a sender can fake its address.</summary>
     static void SendTo(MatchSide side, SocketAddress address)
     {
         if (side.Address?.Equals(address) == true) return;
@@ -76,7 +77,7 @@ sealed partial class RunningMatch
 
     void Order(MatchSide side, ReadOnlySpan<byte> message)
     {
-        // Nobody is further than the pieces go, but for what he guesses.
+        // No client is ahead of the input batches, except for the steps that it predicts.
         const int stepsAPiece = 3, mostGuessed = 3;
         if (message.Length is not (12 or 13) || ServerMessage.IdOf(message) != MessageId.Input) return;
         int step = Math.Min(BinaryPrimitives.ReadInt32LittleEndian(message[2..]), (record.Count + mostGuessed) * stepsAPiece);
@@ -84,13 +85,13 @@ sealed partial class RunningMatch
             BinaryPrimitives.ReadInt16LittleEndian(message[10..]), MatchLink.Now);
     }
 
-    // Pieces
+    // Input batches
 
-    /// <summary>Lets the time pass; the answer is when something is due again. In ms.</summary>
+    /// <summary>Advances the match. Returns the time at which this has to be called again, in ms.</summary>
     public double Advance(double time)
     {
         if (time < nextLook) return nextLook;
-        // While its end is written to the disk no other match waits for it.
+        // While the end of this match is written to the disk, the others must not wait.
         if (!gate.TryEnter()) return time + 1;
         try { return nextLook = Pass(time); }
         finally { gate.Exit(); }
@@ -121,7 +122,7 @@ sealed partial class RunningMatch
 
         link.PiecesMade++;
         if (time - nextPiece > 20) link.PiecesLate++;
-        // After a hiccup of the machine nothing is made up for: the two would only have to run.
+        // After a delay of the server, missed batches are left out: the clients would only have to rush.
         nextPiece = time - nextPiece > 200 ? time + PieceTime : nextPiece + PieceTime;
         WatchSides();
         if (phase == Phase.Over) return time;
@@ -139,7 +140,7 @@ sealed partial class RunningMatch
         }
     }
 
-    /// <summary>All that was, at once; then the stream goes on from there.</summary>
+    /// <summary>Sends the whole record at once. The stream continues from there.</summary>
     void BringUpToDate(MatchSide side)
     {
         side.Streams = true;
@@ -162,7 +163,7 @@ sealed partial class RunningMatch
         Put(message, message[2..]);
     }
 
-    /// <summary>Into the stream of both, and into the record: each machine finds it at the same place.</summary>
+    /// <summary>Adds a message to both streams and to the record, so that every client finds it at the same position.</summary>
     void Put(ReadOnlySpan<byte> message, ReadOnlySpan<byte> piece)
     {
         record.Add(piece);
@@ -179,14 +180,15 @@ sealed partial class RunningMatch
         if (side.Kcp == null) return;
         if (side.Kcp.Waiting > mostWaiting)
         {
-            // He hears nothing. If his other line still stands, he loads the match again and may come by another way.
+            // The client receives nothing over UDP. If its TCP connection still works, it loads the match again and may use that
+            // instead.
             Call(side, true);
             return;
         }
         side.Kcp.Flush(false);
     }
 
-    /// <summary>True while no pieces are made: a time-out, or both load the match again.</summary>
+    /// <summary>Whether no batches are sent, during a time-out or while both clients load the match again.</summary>
     bool Stands()
     {
         long now = MatchLink.Now;
@@ -199,7 +201,7 @@ sealed partial class RunningMatch
         if (!stands)
         {
             if (All(side => side.ReplayOver) || Array.Exists(Sides, HasWaited)) GoOn();
-            // Nobody stops play by his word alone: either both say so, or he had asked for it.
+            // A single client cannot stop play: either both report the time-out, or one of them has requested it.
             if (!All(side => side.PauseSince != 0) || granted == 0 && Array.Exists(Sides, side => side.PauseSince == 0))
                 return false;
             granted = Math.Max(0, granted - 1);
@@ -213,12 +215,13 @@ sealed partial class RunningMatch
         return false;
     }
 
-    /// <summary>His game stands until the other one says something. It goes on without that, too.</summary>
+    /// <summary>Whether a client has waited for the other one for too long, after a replay or in a time-out. Play then continues
+    /// anyway.</summary>
     bool HasWaited(MatchSide side) =>
         side.ReplaySince != 0 && MatchLink.Now - side.ReplaySince > link.Options.ReplayLasts * 1000
         || side.PauseSince != 0 && MatchLink.Now - side.PauseSince > link.Options.TimeOutLasts * 1000;
 
-    /// <summary>Who is away does not count; with nobody there it is never true.</summary>
+    /// <summary>Whether this is true of all clients that are present; false if there are none.</summary>
     bool All(Predicate<MatchSide> says)
     {
         bool anybody = false;
@@ -260,9 +263,9 @@ sealed partial class RunningMatch
         else if (goneSince != 0 && now - goneSince > bothGone || now - begun > link.Options.LongestMatch * 1000) CallOff("gone");
     }
 
-    // Do the two still play the same match?
+    // Desync detection
 
-    /// <summary>One byte, ten times a second of the match: it only says that something is wrong.</summary>
+    /// <summary>Compares one byte for each 100 ms of the match. It only shows that the clients have diverged.</summary>
     void Check(MatchSide side, ReadOnlySpan<byte> message)
     {
         if (message.Length != 13 || ServerMessage.IdOf(message) != MessageId.Input || side.ComesBack || side.Checks.Count > 20000)
@@ -273,7 +276,8 @@ sealed partial class RunningMatch
         if (number < others.Count && others[number] != message[12]) Differ($"check {number}");
     }
 
-    /// <summary>Each second a sum for every player and the ball: it says who.</summary>
+    /// <summary>Compares checksums of every player and the ball, one set per second of the match, which show where the clients
+    /// have diverged.</summary>
     void Report(MatchSide side, ReadOnlySpan<byte> message)
     {
         const int sums = ServerMessage.SumsInReport, kept = 64;
@@ -293,8 +297,8 @@ sealed partial class RunningMatch
         side.Reports[step] = report;
     }
 
-    /// <summary>Each plays on alone, and nothing counts. But who comes apart with everybody he meets is no victim of his line:
-    /// from the third one on he has lost.</summary>
+    /// <summary>Both clients continue alone, and the match does not count. But a player whose matches have diverged with three
+    /// different opponents loses: that is no longer the fault of the connection.</summary>
     void Part()
     {
         const int often = 3;
@@ -308,7 +312,7 @@ sealed partial class RunningMatch
         End([0, 0], "differs", null, null);
     }
 
-    /// <summary>His machine has told twice what is not so.</summary>
+    /// <summary>Declares a player the loser whose game has reported something false for the second time.</summary>
     void Lose(int side)
     {
         link.Journal.Say(Sides[side].Player.House,
@@ -316,10 +320,11 @@ sealed partial class RunningMatch
         GiveUp(side, "differs");
     }
 
-    /// <summary>The first time both play the record again: a straight run has no guess that could go wrong.</summary>
+    /// <summary>Handles clients that have diverged. The first time, both replay the record: without predictions, there are none
+    /// that could go wrong.</summary>
     void Differ(string what, int step = -1, uint[][]? sums = null)
     {
-        // Who has come to the end is not called back.
+        // Clients that have finished the match are not called back.
         if (isJudged || togetherSince != 0 || Array.Exists(Sides, side => side.Goals != null)) return;
         Warn(what);
         if (differed)

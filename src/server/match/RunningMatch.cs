@@ -5,15 +5,15 @@ using System.Text.Json.Nodes;
 
 namespace Server;
 
-/// <summary>A match of two players. Every 30 ms both get the same piece: what each of them orders. Nobody is waited
-/// for.</summary>
+/// <summary>A match between two players, in lockstep: every 30 ms both get the same input batch, with the input of both. It does
+/// not wait for either of them.</summary>
 sealed partial class RunningMatch
 {
-    /// <summary>In ms: so much of the match each piece brings, and a match takes no longer than it is long.</summary>
+    /// <summary>In ms: the duration of play that one batch covers. Batches are sent at the same rate, in real time.</summary>
     public const double PieceTime = 30;
-    /// <summary>Times in ms.</summary>
+    /// <summary>In ms.</summary>
     const int awayAfter = 1000, bothGone = 60000, secondResult = 60000, togetherAgain = 15000;
-    /// <summary>Pieces that wait for a player before his way counts as closed: 20 seconds.</summary>
+    /// <summary>Unacknowledged batches after which UDP counts as blocked: 18 seconds.</summary>
     const int mostWaiting = 600;
     const int timeOuts = 3, helpChanges = 50;
 
@@ -23,21 +23,22 @@ sealed partial class RunningMatch
     readonly Lock gate = new();
     readonly MatchRecord record = new();
     readonly uint seed;
-    /// <summary>Somebody may come back with a newer game.</summary>
+    /// <summary>Checksum of the game's files at the start: a player may come back with newer ones.</summary>
     readonly string content;
     readonly long begun = MatchLink.Now;
     Phase phase;
     double nextPiece;
     bool runs, stands;
-    /// <summary>Once: were it the judge who ends the server with it, no start would ever last.</summary>
+    /// <summary>Whether it was restored after a restart. That happens only once: if the match crashes the judge, and the server
+    /// with it, it would otherwise do so at every start.</summary>
     readonly bool isReopened;
     long standsSince, resultSince, goneSince, togetherSince;
-    /// <summary>Time-outs that somebody may still take.</summary>
+    /// <summary>Time-outs that players have requested and not taken yet.</summary>
     int granted;
     readonly bool[] toldAway = new bool[2];
-    /// <summary>The two have disagreed before.</summary>
+    /// <summary>Whether the clients have been out of sync before.</summary>
     bool differed;
-    /// <summary>It is just being played again.</summary>
+    /// <summary>Whether the judge is replaying it, or will.</summary>
     bool isJudged;
     double nextLook;
 
@@ -50,7 +51,7 @@ sealed partial class RunningMatch
         Sides = sides;
     }
 
-    /// <summary>One that waited for its judge when the server was ended. Nobody plays it any more.</summary>
+    /// <summary>Restores a match that was waiting for the judge when the server ended. Nobody plays it any more.</summary>
     public RunningMatch(MatchLink link, int id, OpenMatch open) : this(link, id, open.Seed,
         [.. open.Players.Select((player, i) => new MatchSide(new(player) { Content = open.Content }, open.LineUps[i], open.Auto[i])
         {
@@ -67,7 +68,7 @@ sealed partial class RunningMatch
     public MatchSide[] Sides { get; }
     public uint Seed => seed;
     public bool IsOver => phase == Phase.Over;
-    /// <summary>It is over, and all that stays of it has been written down.</summary>
+    /// <summary>Whether the match is over and everything about it has been stored.</summary>
     public bool IsDone
     {
         get
@@ -77,10 +78,10 @@ sealed partial class RunningMatch
             return true;
         }
     }
-    /// <summary>Both have told how it has ended, and differ: nobody plays it any more.</summary>
+    /// <summary>Whether both clients have reported a result, but different ones: nobody plays the match any more.</summary>
     public bool IsPlayed => Array.TrueForAll(Sides, side => side.Goals != null);
 
-    /// <summary>Nobody waits for the judge before his next match.</summary>
+    /// <summary>Whether the player can start another match. There is no need to wait for the judge.</summary>
     public bool IsOverFor(Player player) => IsOver || SideOf(player) is { HasLeft: true } or { Goals: not null };
 
     MatchSide Other(MatchSide side) => Sides[0] == side ? Sides[1] : Sides[0];
@@ -92,7 +93,8 @@ sealed partial class RunningMatch
             foreach (MatchSide side in Sides) Call(side, false);
     }
 
-    /// <summary>Tells a player which match to load, and where its pieces come from. `back`: it runs already.</summary>
+    /// <summary>Tells a client which match to load, and where to get its input batches. `back`: the match is already
+    /// running.</summary>
     void Call(MatchSide side, bool back)
     {
         link.Open(this, side);
@@ -128,7 +130,7 @@ sealed partial class RunningMatch
 
     static void Send(MatchSide side, int id, JsonObject content) => side.Line?.Send(id, content);
 
-    // What players say over TCP
+    // Messages over TCP
 
     public void Receive(Player player, int id, byte[] message)
     {
@@ -190,14 +192,15 @@ sealed partial class RunningMatch
         else TellWhoWaits(side);
     }
 
-    /// <summary>He had asked for it, and has begun something else meanwhile.</summary>
+    /// <summary>Calls the match off: the player who suggested it has begun something else meanwhile.</summary>
     public void Decline(Player player, int rival)
     {
         lock (gate)
             if (phase == Phase.Loading && SideOf(player) is { } side && Other(side).Player.Id == rival) CallOff("busy");
     }
 
-    /// <summary>Who has loaded the match hears whether the other one is still there, and how long he is waited for.</summary>
+    /// <summary>Tells a client that has loaded the match whether the opponent is still connected, and how long the match waits
+    /// for them.</summary>
     void TellWhoWaits(MatchSide side)
     {
         if (phase != Phase.Loading || side.Mark < 100) return;
@@ -209,7 +212,7 @@ sealed partial class RunningMatch
         });
     }
 
-    /// <summary>Whose game has been closed before the kick-off is not waited for as long as one that loads.</summary>
+    /// <summary>Before the kick-off, a client that has disconnected gets less time than one that is still loading.</summary>
     bool HasGone(MatchSide side) =>
         side is { Line: null, GoneSince: > 0 } && MatchLink.Now - side.GoneSince > link.Options.BackWithin * 1000;
 
@@ -220,17 +223,17 @@ sealed partial class RunningMatch
         Appoint(side, MessageId.TimeOut, 0, new() { ["type"] = 1 });
     }
 
-    /// <summary>From now on the computer plays for him when he does nothing, or no longer does.</summary>
+    /// <summary>Changes whether the computer plays for a player who does nothing.</summary>
     void ChangeHelp(MatchSide side, bool auto)
     {
         if (runs && ++side.HelpChanges <= helpChanges) Appoint(side, MessageId.Help, auto ? 2 : 1, new() { ["auto"] = auto });
     }
 
-    /// <summary>Both machines do it at the same time of the match. `kind`: what the record says of it.</summary>
+    /// <summary>Schedules an event for the same match time on both clients. `kind`: its code in the record.</summary>
     void Appoint(MatchSide side, int id, int kind, JsonObject content)
     {
         int number = Sides[0] == side ? 0 : 1;
-        // Late enough that nobody has played so far yet.
+        // Late enough that neither client has played that far.
         int time = Math.Max(Sides[0].Step, Sides[1].Step) * 10 + 1000;
         Span<byte> piece = stackalloc byte[MatchRecord.PieceSize];
         piece.Clear();
@@ -241,7 +244,7 @@ sealed partial class RunningMatch
         Put(ServerMessage.Of(id, content), piece);
     }
 
-    /// <summary>Few of the things that happen in a match matter here. Their numbers are those of the game's
+    /// <summary>Handles the few events of a match that matter to the server. Their numbers are those of the game's
     /// `MatchEventCode`.</summary>
     void Hear(MatchSide side, JsonElement json)
     {
@@ -286,8 +289,8 @@ sealed partial class RunningMatch
                 ? goals : throw new InvalidDataException("That is no result.");
     }
 
-    /// <summary>Both say the same. What one says alone, or against the other, is looked at: the match is played again
-    /// here.</summary>
+    /// <summary>Ends the match if both clients report the same result. If they differ, or only one of them has reported, the
+    /// judge decides.</summary>
     void Book()
     {
         MatchSide? first = Sides[0].Goals != null ? Sides[0] : Sides[1].Goals != null ? Sides[1] : null;
@@ -305,14 +308,14 @@ sealed partial class RunningMatch
         {
             if (verdict?.Goals != null) Close(verdict.Goals);
             else if (verdict != null) StillPlays(said);
-            // Where nobody ever looks, who is there is believed.
+            // If there is no judge, the client that is still connected is believed.
             else if (link.Options.Judge == null && second is { Goals: null, IsAway: true }) Close(first.Goals!);
             else LeaveOpen();
         });
     }
 
-    /// <summary>Nobody plays it any more: should the server be ended now, however that happens, the next one has it judged. No
-    /// other match waits for the disk.</summary>
+    /// <summary>Stores the match, so that it is still judged if the server ends now, for whatever reason. Runs on another thread,
+    /// because other matches must not wait for the disk.</summary>
     void Keep()
     {
         lock (gate)
@@ -321,7 +324,8 @@ sealed partial class RunningMatch
                     [Sides[0].Auto, Sides[1].Auto], [Sides[0].Goals, Sides[1].Goals], content, record.Pack()));
     }
 
-    /// <summary>These have said that it is over, and it was not. What somebody has said since then still counts.</summary>
+    /// <summary>These clients have reported the end of a match that was not over. Results reported since then still
+    /// count.</summary>
     void StillPlays(MatchSide[] liars)
     {
         foreach (MatchSide liar in liars)
@@ -334,8 +338,8 @@ sealed partial class RunningMatch
         if (Array.FindIndex(Sides, side => side.FalseEnds > 1) is >= 0 and var loser) Lose(loser);
     }
 
-    /// <summary>Nobody can tell who is right, so nothing counts; and whoever still plays has not ended this match, whatever the
-    /// other one says.</summary>
+    /// <summary>Ends the match without a winner, as nobody can tell which client is right. One that is still playing continues
+    /// alone, whatever the other has reported.</summary>
     void LeaveOpen()
     {
         int[]?[] said = [.. Sides.Select(side => side.Goals)];
@@ -344,7 +348,7 @@ sealed partial class RunningMatch
         End([0, 0], "differs", [.. said.Select(goals => goals == null ? null : Outcome(goals, -1, false, 1, "differs"))]);
     }
 
-    /// <summary>The two disagree; for whoever runs the server.</summary>
+    /// <summary>Logs a disagreement between the clients, for the server's operator.</summary>
     void Warn(string what) => link.Journal.Warn(Sides[0].Player.House, $"match {Id}, {what}");
 
     void Close(int[] goals)
@@ -353,8 +357,8 @@ sealed partial class RunningMatch
         End(goals, "played", Outcome(goals, winner, true, 1), Outcome(goals, winner, true, 1));
     }
 
-    /// <summary>Play goes on meanwhile: whoever is away may still come back and see the end himself. `then` hears what came of
-    /// it, and who had said before that the match was over.</summary>
+    /// <summary>Asks the judge. Play continues meanwhile: an absent player may still come back and finish the match. `then` gets
+    /// the verdict, and the clients that had reported a result before.</summary>
     void Judge(int step, Action<MatchVerdict?, MatchSide[]> then)
     {
         isJudged = true;
@@ -382,7 +386,7 @@ sealed partial class RunningMatch
 
     void CallOff(string why)
     {
-        // First: whoever hears it may be asked for the next match at once.
+        // This comes first: a player who gets the result may be invited to the next match at once.
         phase = Phase.Over;
         foreach (MatchSide side in Sides) Send(side, MessageId.Result, Outcome([0, 0], -1, false, 0, why));
         CloseWays();
@@ -393,12 +397,12 @@ sealed partial class RunningMatch
         foreach (MatchSide side in Sides) side.Line?.Send(ServerMessage.Of(MessageId.MatchOver));
     }
 
-    /// <summary>`results`: what each side hears; null: it plays on alone. Whoever is away hears it when he signs in
+    /// <summary>`results`: what each client is told; `null`: it continues alone. Absent players are told when they sign in
     /// again.</summary>
     void End(int[] goals, string kind, params JsonObject?[] results)
     {
         phase = Phase.Over;
-        // Before they are told: he may come back meanwhile.
+        // Read before the results are sent, as players may reconnect meanwhile.
         Connection?[] lines = [.. Sides.Select(side => side.Line)];
         bool[] away = [.. Sides.Select((side, i) => side.IsAway || lines[i] == null)];
         for (int i = 0; i < Sides.Length; i++)
@@ -407,11 +411,11 @@ sealed partial class RunningMatch
             else lines[i]?.Send(ServerMessage.Of(MessageId.Verify));
         }
         CloseWays();
-        // Before all that the match was: a nearly full disk may still take it.
+        // Results are stored before the match itself: they may fit on a disk that is nearly full.
         for (int i = 0; i < results.Length; i++)
         {
             if (!away[i] || results[i] is not { } result) continue;
-            // By then his game knows nothing of this match. If it has heard the result after all, the seed tells.
+            // By then the game no longer knows the match. The seed tells it whether it has received this result already.
             (result["seed"], result["side"], result["rival"]) = (seed, i, Card(Sides[1 - i].Player.Account));
             long kept = link.Store.KeepResult(Sides[i].Player.Id, ServerMessage.Of(MessageId.Result, result));
             lines[i]?.Told(kept);
@@ -420,7 +424,7 @@ sealed partial class RunningMatch
             [Sides[0].LineUp, Sides[1].LineUp], goals, kind, record.Pack()));
     }
 
-    /// <summary>Something in here went wrong: the two play on alone.</summary>
+    /// <summary>Something has failed here: both clients continue alone.</summary>
     public void Abandon()
     {
         lock (gate)
@@ -431,21 +435,21 @@ sealed partial class RunningMatch
         }
     }
 
-    // Lines that break and come back
+    // Disconnecting and reconnecting
 
-    /// <summary>His line is gone, or he has been called to his next match.</summary>
+    /// <summary>Called when the player has disconnected or started the next match.</summary>
     public void Leave(Player player)
     {
         lock (gate)
         {
             if (SideOf(player) is not { } side || phase == Phase.Over) return;
             side.HasLeft |= player.Match != this || side.Goals != null && !player.IsHere;
-            // He may be back on another line before this one was missed.
+            // The player may have reconnected before the server noticed the interruption.
             if (side.Line != null) return;
             link.Close(side);
             side.Kcp = null;
             side.Streams = side.WayIsChosen = false;
-            // He has to load it again: nobody kicks off without him.
+            // The client has to load the match again, and the kick-off waits for that.
             side.Mark = 0;
             side.GoneSince = MatchLink.Now;
             TellWhoWaits(Other(side));

@@ -4,9 +4,9 @@ using System.Security.Cryptography;
 
 namespace Server;
 
-/// <summary>Proves that a datagram comes from the other end of the line: what a match sends can be read by everybody on the same
-/// WLAN, but nobody else can give orders. Behind each stand its number and SipHash-2-4 of all that is before it, which takes a
-/// twentieth of the time that the hashes of TLS would take. Both ends have the key over the hidden line.</summary>
+/// <summary>Authenticates datagrams: everybody on the same WLAN can read those of a match, but only the two ends can send valid
+/// ones. Each datagram ends with its number and the SipHash-2-4 of everything before that, which takes a twentieth of the time of
+/// the hashes in TLS. Both ends get the key over the encrypted connection.</summary>
 public sealed class DatagramSeal
 {
     public const int Size = 12, KeySize = 16;
@@ -25,7 +25,7 @@ public sealed class DatagramSeal
 
     public static byte[] NewKey() => RandomNumberGenerator.GetBytes(KeySize);
 
-    /// <summary>Writes it behind the first `length` bytes; the answer is how many there are then. From any thread.</summary>
+    /// <summary>Adds number and hash after the first `length` bytes, and returns the new length. Thread-safe.</summary>
     public int Close(Span<byte> datagram, int length)
     {
         BinaryPrimitives.WriteUInt32LittleEndian(datagram[length..], (uint)Interlocked.Increment(ref sent));
@@ -33,8 +33,8 @@ public sealed class DatagramSeal
         return length + Size;
     }
 
-    /// <summary>Takes it off. False: somebody else has sent this. `isNewest`: it is no copy of an earlier one, so that its sender
-    /// is where it comes from.</summary>
+    /// <summary>Removes number and hash. Returns false if somebody else has sent this. `isNewest`: it is not a copy of an earlier
+    /// datagram, so that its source address is that of the other end.</summary>
     public bool Open(ref ReadOnlySpan<byte> datagram, out bool isNewest)
     {
         isNewest = false;
@@ -47,7 +47,7 @@ public sealed class DatagramSeal
         return true;
     }
 
-    /// <summary>Each way has a key of its own: nothing can be sent back to where it came from.</summary>
+    /// <summary>Each direction has its own key, so that no datagram can be sent back to its sender.</summary>
     ulong Hash(ReadOnlySpan<byte> bytes, bool fromServer) => SipHash(fromServer ? ~key0 : key0, key1, bytes);
 
     internal static ulong SipHash(ulong key0, ulong key1, ReadOnlySpan<byte> bytes)

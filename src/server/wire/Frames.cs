@@ -2,7 +2,7 @@ using System.Buffers.Binary;
 
 namespace Server;
 
-/// <summary>Whole messages in a stream of bytes: the length in network order, then the message.</summary>
+/// <summary>Splits a stream of bytes into messages: each follows its length in network byte order.</summary>
 public sealed class FrameReader
 {
     public const int MostBytes = short.MaxValue;
@@ -10,7 +10,7 @@ public sealed class FrameReader
     byte[] received = new byte[1024];
     int start, end;
 
-    /// <summary>Longer frames end the stream. Who is not signed in yet gets less room.</summary>
+    /// <summary>Longer messages end the stream. Clients that have not signed in get a lower limit.</summary>
     public int Limit { get; set; } = MostBytes;
 
     public void Append(ReadOnlySpan<byte> bytes)
@@ -26,7 +26,7 @@ public sealed class FrameReader
         end += bytes.Length;
     }
 
-    /// <summary>Null: the next one is not complete. Throws when the stream is no stream of frames.</summary>
+    /// <summary>Returns `null` if the next message is not complete. Throws if the stream is invalid.</summary>
     public byte[]? Next()
     {
         if (end - start < 2) return null;

@@ -4,8 +4,8 @@ using System.Security.Cryptography;
 
 namespace Server;
 
-/// <summary>Whole messages over datagrams that may get lost, in the order in which they were sent: the published KCP protocol. It
-/// has no socket and no lock: its owner hands datagrams in and takes them out.</summary>
+/// <summary>The KCP protocol: delivers messages reliably and in order, over datagrams that may get lost. It has neither a socket
+/// nor a lock: its owner passes datagrams in, and sends those that it produces.</summary>
 public sealed class KcpSession
 {
     public const int HeaderSize = 24;
@@ -16,9 +16,11 @@ public sealed class KcpSession
     const int fastestRto = 30, normalRto = 100, firstRto = 200, slowestRto = 60000;
     const int fewestWindow = 2, deadAfter = 20;
     const int firstProbe = 7000, lastProbe = 120000;
-    /// <summary>In ms. Whoever guesses says more than he can win by it.</summary>
+    /// <summary>In ms. Only a timestamp that comes back within this time proves that the peer reads our datagrams. Guessing one
+    /// would cost an attacker more data than there is to gain.</summary>
     const int latestAnswer = 2000;
-    /// <summary>Until the next flush. Whoever sends the same again and again gets no more; what was honest comes again.</summary>
+    /// <summary>Maximum number until the next flush, in case the peer repeats the same segments. An honest one sends them again
+    /// anyway.</summary>
     const int mostAcknowledgements = 1024;
 
     sealed class Segment
@@ -33,11 +35,10 @@ public sealed class KcpSession
     public delegate void SegmentSink(ReadOnlySpan<byte> data);
 
     static readonly long start = Stopwatch.GetTimestamp();
-    /// <summary>One clock for all; only a test turns it itself.</summary>
+    /// <summary>Shared by all sessions. Only tests replace it.</summary>
     internal Func<uint> Clock = static () => InMs(Stopwatch.GetElapsedTime(start));
 
-    /// <summary>Begins again at 0 after 49 days: a number that is too large for its kind would stay the largest, and the clock
-    /// stand.</summary>
+    /// <summary>Wraps around to 0 after 49 days. Converting a `double` would saturate instead, and stop the clock.</summary>
     internal static uint InMs(TimeSpan passed) => (uint)(passed.Ticks / TimeSpan.TicksPerMillisecond);
 
     readonly uint conv;
@@ -66,7 +67,7 @@ public sealed class KcpSession
     bool updated;
     uint flushAt;
     bool noDelay;
-    /// <summary>Stands in all times that go out, and so in those that come back.</summary>
+    /// <summary>Random offset of all timestamps that are sent, and so of those that come back.</summary>
     uint secret;
 
     // Congestion
@@ -74,7 +75,7 @@ public sealed class KcpSession
     bool noCongestionWindow;
     int congestionWindow, slowStartThreshold = fewestWindow, increase;
 
-    // What to do when the other side can take nothing more
+    // Window probes, for when the peer cannot receive any more
     bool askWindow, tellWindow;
     uint probeAt;
     int probeWait;
@@ -85,18 +86,18 @@ public sealed class KcpSession
         this.output = output;
     }
 
-    /// <summary>A segment went out 20 times without an answer.</summary>
+    /// <summary>Whether a segment was sent 20 times without an acknowledgement.</summary>
     public bool IsDead { get; private set; }
-    /// <summary>Somebody reads what goes out: he has named a time that stood in it.</summary>
+    /// <summary>Whether the peer has proved that it reads our datagrams, by returning one of their timestamps.</summary>
     public bool IsRead { get; private set; }
-    /// <summary>Segments that are not acknowledged yet.</summary>
+    /// <summary>Number of segments that are not acknowledged yet.</summary>
     public int Waiting => sendQueue.Count + sendBuffer.Count;
 
-    /// <summary>So many segments that are still under way travel again with each new one: a lost datagram then costs the time to
-    /// the next one in place of a round trip. The other side needs nothing for it.</summary>
+    /// <summary>Number of unacknowledged segments that are sent again along with each new one: a lost datagram then only costs
+    /// the time until the next one, not a round trip. The peer needs no support for this.</summary>
     public int Repeats { get; set; }
 
-    /// <summary>Gets what each new segment carries at once, before those that are missing in front of it.</summary>
+    /// <summary>Called at once with the content of each new segment, even while earlier ones are missing.</summary>
     public SegmentSink? Arrived { get; set; }
 
     public int NoDelay(int nodelay, int interval, int resend, int nc)
@@ -115,7 +116,7 @@ public sealed class KcpSession
         return 0;
     }
 
-    /// <summary>All goes to another address from now on, and nobody knows yet who is there.</summary>
+    /// <summary>Call this when the peer's address changes: the new one is not verified yet.</summary>
     public void Move() => (secret, IsRead) = (BitConverter.ToUInt32(RandomNumberGenerator.GetBytes(4)), false);
 
     // Messages in and out
@@ -137,7 +138,7 @@ public sealed class KcpSession
         return 0;
     }
 
-    /// <summary>-1: no message is complete.</summary>
+    /// <summary>Returns -1 if no message is complete.</summary>
     public int PeekSize()
     {
         if (!receiveQueue.TryPeek(out Segment? first)) return -1;
@@ -174,7 +175,8 @@ public sealed class KcpSession
 
     // Datagrams in
 
-    /// <summary>Below 0: it does not belong here or is damaged. `regular`: it came from the other side itself.</summary>
+    /// <summary>Returns a negative number if the datagram is damaged or belongs to another session. `regular`: it comes from the
+    /// peer itself.</summary>
     public int Input(byte[] data, int index, int size, bool regular, bool ackNoDelay) =>
         Input(data.AsSpan(index, size), regular, ackNoDelay);
 
@@ -307,7 +309,7 @@ public sealed class KcpSession
         if (congestionWindow > remoteWindow) (congestionWindow, increase) = (remoteWindow, remoteWindow * mss);
     }
 
-    // Time, and datagrams out
+    // Timing, and outgoing datagrams
 
     public void Tick()
     {
@@ -329,8 +331,8 @@ public sealed class KcpSession
         Flush(false);
     }
 
-    /// <summary>The line is back after a while: what is under way goes out again at once, whatever its time-outs have grown
-    /// to.</summary>
+    /// <summary>Sends all unacknowledged segments again at once, however long their timeouts have become. For connections that
+    /// work again after an interruption.</summary>
     public void ResendAll()
     {
         foreach (Segment segment in sendBuffer) (segment.rto, segment.resendAt) = (rto, Clock());
@@ -458,6 +460,6 @@ public sealed class KcpSession
 
     void Spare(Segment segment) => spares.Push(segment);
 
-    /// <summary>Also right when the numbers have begun again at 0.</summary>
+    /// <summary>Also correct after the numbers have wrapped around to 0.</summary>
     static int Difference(uint later, uint earlier) => (int)(later - earlier);
 }

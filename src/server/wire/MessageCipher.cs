@@ -2,8 +2,8 @@ using System.Security.Cryptography;
 
 namespace Server;
 
-/// <summary>What hides the messages of a signed-in player from a glance. The protocol wants this cipher; what keeps strangers out
-/// is the TLS around it.</summary>
+/// <summary>Obfuscates the messages of a signed-in player. The protocol requires this cipher, but the actual protection is the
+/// TLS around it.</summary>
 public sealed class MessageCipher : IDisposable
 {
     readonly DES des = DES.Create();
@@ -14,7 +14,7 @@ public sealed class MessageCipher : IDisposable
     public byte[] DesDecode(ReadOnlySpan<byte> bytes) => des.DecryptEcb(bytes, PaddingMode.PKCS7);
     public void Dispose() => des.Dispose();
 
-    /// <summary>Eight letters and digits, so that a script can hand them on as they come.</summary>
+    /// <summary>Returns eight letters and digits, which scripts can pass on unchanged.</summary>
     public static string NewKey()
     {
         while (true)

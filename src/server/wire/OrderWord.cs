@@ -1,12 +1,12 @@
 namespace Server;
 
-/// <summary>What a player orders, as one number: his buttons, where his stick points, and a stroke.</summary>
+/// <summary>A player's input as one number: buttons, direction of the stick, and a swipe.</summary>
 public static class OrderWord
 {
-    /// <summary>The stick points somewhere: to which of 16 directions stands in the four bits from `Direction` on.</summary>
+    /// <summary>`Steers`: the stick is pushed. The four bits from `Direction` on contain one of 16 directions.</summary>
     public const int Steers = 1 << 23, Direction = 24;
     public const int Buttons = Steers - 1;
-    /// <summary>A stroke travels without a direction.</summary>
+    /// <summary>Swipes are sent without a direction.</summary>
     public const int SwipeUp = 1 << 29, SwipeDown = 1 << 30, Swipe = SwipeUp | SwipeDown;
     public const int All = Buttons | Steers | 15 << Direction | Swipe;
 }

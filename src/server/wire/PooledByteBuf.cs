@@ -3,8 +3,8 @@ using System.Numerics;
 
 namespace Server;
 
-/// <summary>Bytes of the match link, written and read by two indices. Each message and datagram lives in one for a moment;
-/// released ones are used again, so that a match allocates nothing for them.</summary>
+/// <summary>A byte buffer with one index for reading and one for writing. Released buffers are reused, so that the messages and
+/// datagrams of a match allocate no memory.</summary>
 public sealed class PooledByteBuf
 {
     const int mostIdle = 200;
@@ -21,7 +21,7 @@ public sealed class PooledByteBuf
         this.pooled = pooled;
     }
 
-    /// <summary>A pooled one may have another capacity than asked for; it grows.</summary>
+    /// <summary>A pooled buffer may have another capacity than requested; it grows when needed.</summary>
     public static PooledByteBuf Allocate(int capacity, bool fromPool)
     {
         if (!fromPool) return new PooledByteBuf(capacity, false);
@@ -35,7 +35,7 @@ public sealed class PooledByteBuf
         }
     }
 
-    /// <summary>Once, by whoever is through with it.</summary>
+    /// <summary>Must be called when the buffer is no longer used. Further calls have no effect.</summary>
     public void Release()
     {
         lock (pool)
@@ -50,10 +50,10 @@ public sealed class PooledByteBuf
 
     public void Clear() => ReaderIndex = writerIndex = 0;
 
-    /// <summary>Where those begin that nobody has read.</summary>
+    /// <summary>Index of the first byte that has not been read.</summary>
     public int ReaderIndex { get; private set; }
     public int ReadableBytes => writerIndex - ReaderIndex;
-    /// <summary>The storage itself.</summary>
+    /// <summary>The underlying array.</summary>
     public byte[] RawBuffer => array;
     public ReadOnlySpan<byte> Readable => array.AsSpan(ReaderIndex, ReadableBytes);
     public byte[] ToArray() => Readable.ToArray();

@@ -3,18 +3,18 @@ using System.Security.Cryptography.X509Certificates;
 
 namespace Server;
 
-/// <summary>By which a server is known again.</summary>
+/// <summary>The key fingerprint that identifies a server.</summary>
 public static class ServerKey
 {
-    /// <summary>Without letters that are easily taken for others: people read them to each other.</summary>
+    /// <summary>Contains no letters that are easily confused: people read codes out to each other.</summary>
     public const string Alphabet = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";
     public const int Letters = 8;
 
-    /// <summary>The whole key, as a game keeps it.</summary>
+    /// <summary>Returns the full fingerprint, as games store it.</summary>
     public static string Of(X509Certificate certificate) => Convert.ToHexString(SHA256.HashData(certificate.GetPublicKey()));
 
-    /// <summary>What is typed of it at the first contact, so that nobody else is taken for the server. It takes a moment: else
-    /// somebody could make keys until one has the same letters.</summary>
+    /// <summary>Returns the short code that users type when they connect for the first time, so that no other server can take its
+    /// place. Slow on purpose: otherwise somebody could generate keys until one has the same code.</summary>
     public static string LettersOf(string key)
     {
         const int rounds = 100_000;

@@ -6,15 +6,15 @@ using System.Text.Json.Nodes;
 
 namespace Server;
 
-/// <summary>A message: its number, then what belongs to it; most carry one JSON text behind its length.</summary>
+/// <summary>A message: its ID, then its content, which is usually a JSON text after its length.</summary>
 public static class ServerMessage
 {
-    /// <summary>What `MessageId.Verify` carries when a game sends it: one for each of 22 men, then the ball's.</summary>
+    /// <summary>Number of checksums in a `MessageId.Verify` from a game: one for each of 22 players, then that of the
+    /// ball.</summary>
     public const int SumsInReport = 23;
 
     static readonly JsonDocumentOptions limits = new() { MaxDepth = 16 };
-    /// <summary>Names in any language travel as they are: escaped they would take twice the room, and a frame has
-    /// little.</summary>
+    /// <summary>Names in any language are sent unescaped: escapes would take twice the space, and messages are small.</summary>
     static readonly JavaScriptEncoder plain = JavaScriptEncoder.UnsafeRelaxedJsonEscaping;
     static readonly JsonSerializerOptions asPlain = new() { Encoder = plain };
 
@@ -28,7 +28,7 @@ public static class ServerMessage
 
     public static byte[] Of(int id, JsonObject content) => Of(id, content.ToJsonString(asPlain));
 
-    /// <summary>With JSON that is written already.</summary>
+    /// <summary>For JSON that is already serialised.</summary>
     public static byte[] Of(int id, string json)
     {
         byte[] text = Encoding.UTF8.GetBytes(json);
@@ -39,13 +39,13 @@ public static class ServerMessage
         return message;
     }
 
-    /// <summary>How many bytes a text takes within a message.</summary>
+    /// <summary>Returns the number of bytes that a text takes in a message.</summary>
     public static int SizeOf(string text) => JsonEncodedText.Encode(text, plain).EncodedUtf8Bytes.Length;
 
     public static int IdOf(ReadOnlySpan<byte> message) =>
         message.Length < 2 ? -1 : BinaryPrimitives.ReadUInt16LittleEndian(message);
 
-    /// <summary>What stands behind the number. Throws when it is no JSON object of sensible depth.</summary>
+    /// <summary>Returns the JSON content. Throws if it is not an object, or nested too deeply.</summary>
     public static JsonElement Json(ReadOnlySpan<byte> message)
     {
         if (message.Length < 4 || BinaryPrimitives.ReadUInt16LittleEndian(message[2..]) is var length
@@ -58,7 +58,8 @@ public static class ServerMessage
         return json.ValueKind == JsonValueKind.Object ? json : throw new InvalidDataException("Not an object.");
     }
 
-    /// <summary>Else it would only be found by whoever reads one of the texts, as a fault of ours.</summary>
+    /// <summary>Detects incomplete surrogate pairs. Otherwise they would cause an exception whenever one of the texts is read, as
+    /// if the server was at fault.</summary>
     static bool HasWholeLetters(ReadOnlySpan<byte> json)
     {
         if (!System.Text.Unicode.Utf8.IsValid(json)) return false;
@@ -72,7 +73,7 @@ public static class ServerMessage
         catch (InvalidOperationException) { return false; }
     }
 
-    // Fields of messages; what is missing or of another kind is a damaged message.
+    // Fields of messages. A missing field, or one of another type, means that the message is damaged.
 
     public static int Int(this JsonElement json, string name, int least, int most)
     {
