@@ -239,6 +239,6 @@ public static class App
         if (calls == null) return;
         foreach (Action call in Delegate.EnumerateInvocationList(calls))
             try { call(); }
-            catch (Exception fault) { Log.Error("A part of the tick", fault); }
+            catch (Exception fault) { Log.Error("Error in a tick", fault); }
     }
 }

@@ -74,7 +74,7 @@ public static class Input
         {
             string plain = word.TrimStart('-', '+');
             if (Devices.Knows(plain)) list.Add(new(plain, word[0] == '-' ? -1 : 1));
-            else Log.Warn($"The control {name} names \"{plain}\", which is no key, mouse button or part of a pad.");
+            else Log.Warn($"The control {name} uses \"{plain}\", which is not a key, mouse button or part of a gamepad.");
         }
         controls[name] = [.. list];
         if (!asked.Contains(name)) asked.Add(name);

@@ -32,7 +32,7 @@ sealed class LogFile : IDisposable
             long length = stream.Seek(0, SeekOrigin.End);
             if (length >= Most) return;
             stream.Write(line);
-            if (length + line.Length >= Most) stream.Write("Nothing more is written until the next start."u8);
+            if (length + line.Length >= Most) stream.Write("The log is full. It continues after the next start."u8);
         }
     }
 

@@ -35,7 +35,7 @@ public static class Settings
             catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
             {
                 isUnread = true;
-                Log.Warn($"The settings could not be read, so nothing is kept this time: {fault.Message}");
+                Log.Warn($"The settings cannot be read, so changes will not be saved: {fault.Message}");
             }
         }
     }
@@ -121,7 +121,7 @@ public static class Settings
         {
             // Tries again with the next save.
             lock (chosen) chosen.UnionWith(own);
-            Log.Warn($"The settings could not be kept: {fault.Message}");
+            Log.Warn($"The settings could not be saved: {fault.Message}");
         }
     }
 }

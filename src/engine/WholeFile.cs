@@ -45,6 +45,6 @@ public static class WholeFile
             catch (UnauthorizedAccessException) { return null; }
             Thread.Sleep(step);
         }
-        throw new IOException($"Another program writes {file}.");
+        throw new IOException($"{file} is locked by another program.");
     }
 }

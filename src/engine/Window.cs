@@ -40,7 +40,7 @@ static unsafe class Window
         Raylib.InitWindow(width, height, title);
         if (!Raylib.IsWindowReady())
         {
-            Log.Tell("The window could not be opened: the graphics driver lacks OpenGL 3.3.");
+            Log.Tell("The window could not be opened: the graphics driver does not support OpenGL 3.3.");
             return false;
         }
         Raylib.SetExitKey(KeyboardKey.Null);
@@ -54,7 +54,7 @@ static unsafe class Window
     static string? Missing()
     {
         if (string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY")))
-            return "There is no screen: DISPLAY is not set. On a machine without one, start it with xvfb-run.";
+            return "No display found: DISPLAY is not set. On a machine without a screen, use xvfb-run.";
         if (!NativeLibrary.TryLoad("libGL.so.1", out _)) return "OpenGL is missing: install libgl1 and libgl1-mesa-dri.";
         try
         {
@@ -64,8 +64,8 @@ static unsafe class Window
                 screen = XOpenDisplay(0);
             }
             string name = Environment.GetEnvironmentVariable("DISPLAY")!;
-            return screen == 0 ? $"The screen {name} (DISPLAY) does not answer."
-                : glXQueryExtension(screen, out _, out _) == 0 ? $"The screen {name} (DISPLAY) does not know OpenGL." : null;
+            return screen == 0 ? $"The display {name} (DISPLAY) does not respond."
+                : glXQueryExtension(screen, out _, out _) == 0 ? $"The display {name} (DISPLAY) does not support OpenGL." : null;
         }
         catch (DllNotFoundException) { return "X11 is missing: install libx11-6."; }
     }

@@ -35,7 +35,7 @@ sealed class Journal(ServerOptions options)
                 untold++;
                 return;
             }
-            string more = untold > 0 ? $" And {untold} more since the last time." : "";
+            string more = untold > 0 ? $" {untold} more were refused since the last report." : "";
             options.News(PlainText.Of($"Refused: {from}, {why}{more}", longest));
             untold = 0;
         }

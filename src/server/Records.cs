@@ -32,7 +32,7 @@ sealed class Records(ServerOptions options)
         }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
         {
-            options.Log($"A record could not be kept: {fault.Message}");
+            options.Log($"Telemetry could not be saved: {fault.Message}");
         }
         return true;
     }

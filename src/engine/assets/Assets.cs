@@ -75,7 +75,7 @@ public static class Assets
             catch (Exception fault)
                 when (fault is IOException or InvalidDataException or FormatException or UnauthorizedAccessException)
             {
-                Log.Missing($"{file} cannot be used: {fault.Message}");
+                Log.Missing($"{file} cannot be loaded: {fault.Message}");
             }
         }
         else if (type == typeof(string)) made = Built(address);

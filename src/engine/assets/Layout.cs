@@ -52,7 +52,7 @@ public sealed class Layout
             while (above.Count > 0 && above.Peek().Depth >= depth) above.Pop();
             if (words[0][0] == ':')
             {
-                if (above.Count == 0) throw Fault($"\"{words[0]}\" stands below no node");
+                if (above.Count == 0) throw Fault($"\"{words[0]}\" has no node above it");
                 if (SayMore(above.Peek().Line, words) is { } steps) motion = (depth, steps);
                 continue;
             }
@@ -81,14 +81,14 @@ public sealed class Layout
                     node.Motions ??= new() { Name = address };
                     node.Motions.Add(words.Count > 1 ? words[1] : "", steps);
                     return steps;
-                default: throw Fault($"\"{string.Join(' ', words)}\" is not understood");
+                default: throw Fault($"\"{string.Join(' ', words)}\" is not a valid line");
             }
         }
 
         (string, string) Setting(string word)
         {
             int at = word.IndexOf('=');
-            return at > 0 ? (word[..at], word[(at + 1)..]) : throw Fault($"\"{word}\" is no setting");
+            return at > 0 ? (word[..at], word[(at + 1)..]) : throw Fault($"\"{word}\" is not a setting");
         }
 
         InvalidDataException Fault(string what) => new($"{address}, line {number}: {what}.");
@@ -191,7 +191,7 @@ public sealed class Layout
         }
         if (node.Find<ListView>() is { } list && line.Children.Count > 0)
         {
-            if (line.Children.Count > 1) Log.Missing($"{address}, line {line.Number}: only one row stands below a list.");
+            if (line.Children.Count > 1) Log.Missing($"{address}, line {line.Number}: a list can only have one row template.");
             list.RowLayout = new(address);
             list.RowLayout.lines.Add(line.Children[0]);
         }
@@ -236,7 +236,7 @@ public sealed class Layout
         try { member.Set(member.Parse(value, node)); }
         catch (Exception fault) when (fault is FormatException or OverflowException or ArgumentException or InvalidCastException)
         {
-            Log.Missing($"{address}, line {line.Number}: \"{value}\" does not fit \"{member.Name}\".");
+            Log.Missing($"{address}, line {line.Number}: \"{value}\" is not a valid value for \"{member.Name}\".");
         }
     }
 }

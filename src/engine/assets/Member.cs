@@ -101,7 +101,7 @@ sealed class Member
     {
         if (material != null) { material.Set(Name, (Color)value!); return; }
         if (inside != null) owner = inside.Read()!;
-        if (info is PropertyInfo { CanWrite: false }) throw new ArgumentException($"{Name} can only be read.");
+        if (info is PropertyInfo { CanWrite: false }) throw new ArgumentException($"{Name} is read-only.");
         if (info is PropertyInfo property) property.SetValue(owner, value);
         else ((FieldInfo)info!).SetValue(owner, value);
         // A changed part of a vector: writes the whole vector back to its property.
@@ -156,7 +156,7 @@ sealed class Member
 
     static object? Miss(Node at, string text)
     {
-        Log.Missing($"{at.Path} names \"{text}\", which is not there.");
+        Log.Missing($"{at.Path} refers to \"{text}\", which does not exist.");
         return null;
     }
 

@@ -237,7 +237,7 @@ static unsafe class Gl
             CompileShader(shader);
             int good;
             GetShader(shader, CompileStatus, &good);
-            if (good == 0) throw new InvalidDataException($"The shader \"{name}\" has faults:\n{Text(GetShaderLog, shader)}");
+            if (good == 0) throw new InvalidDataException($"The shader \"{name}\" is invalid:\n{Text(GetShaderLog, shader)}");
             AttachShader(program, shader);
             DeleteShader(shader);
         }
@@ -245,7 +245,7 @@ static unsafe class Gl
         int linked;
         GetProgram(program, LinkStatus, &linked);
         if (linked == 0)
-            throw new InvalidDataException($"The shader \"{name}\" does not fit together:\n{Text(GetProgramLog, program)}");
+            throw new InvalidDataException($"The shader \"{name}\" does not link:\n{Text(GetProgramLog, program)}");
         return program;
     }
 
@@ -300,7 +300,7 @@ sealed unsafe class GpuTexture
         if (made.Depth == 0) made.Depth = Memory(Gl.Depth24Stencil8, width, height, samples);
         Gl.FramebufferRenderbuffer(Gl.Framebuffer, Gl.DepthStencilAttachment, Gl.Renderbuffer, made.Depth);
         if (Gl.CheckFramebuffer(Gl.Framebuffer) != Gl.FramebufferComplete)
-            Log.Missing("The graphics card cannot draw into a texture of this kind.");
+            Log.Missing("The GPU does not support this type of render target.");
         return made;
     }
 
@@ -388,7 +388,7 @@ sealed unsafe class GpuMesh
         Version = mesh.Version;
         Count = mesh.Triangles.Length;
         int count = mesh.Points.Length;
-        if (mesh.Normals.Length < count && mesh.Normals.Length > 0) Log.Missing("A mesh has fewer normals than points.");
+        if (mesh.Normals.Length < count && mesh.Normals.Length > 0) Log.Missing("A mesh has fewer normals than vertices.");
         bool normals = mesh.Normals.Length >= count, uvs = mesh.Uvs.Length >= count, tints = mesh.Tints.Length >= count,
             bones = mesh.Bones.Length >= count && mesh.Weights.Length >= count;
         int size = 12 + (normals ? 12 : 0) + (uvs ? 8 : 0) + (tints ? 4 : 0) + (bones ? 8 : 0);

@@ -74,7 +74,7 @@ public sealed class Mesh
     public static Mesh Read(Stream stream)
     {
         using BinaryReader from = new(stream, System.Text.Encoding.UTF8, true);
-        if (from.ReadUInt32() != mark) throw new InvalidDataException("This is no mesh file.");
+        if (from.ReadUInt32() != mark) throw new InvalidDataException("it is not a mesh file.");
         Mesh mesh = new()
         {
             Points = Array<Vector3>(from), Normals = Array<Vector3>(from), Uvs = Array<Vector2>(from), Tints = Array<Color>(from),
@@ -86,7 +86,7 @@ public sealed class Mesh
         int count = mesh.Points.Length;
         foreach (int point in mesh.Triangles)
             if ((uint)point >= (uint)count)
-                throw new InvalidDataException("A triangle names a point that the mesh does not have.");
+                throw new InvalidDataException("a triangle refers to a vertex that does not exist.");
         return mesh;
     }
 
@@ -107,6 +107,6 @@ public sealed class Mesh
     {
         const int most = 1 << 24;
         int count = from.ReadInt32();
-        return count is >= 0 and <= most ? count : throw new InvalidDataException("This mesh file is damaged.");
+        return count is >= 0 and <= most ? count : throw new InvalidDataException("the mesh file is damaged.");
     }
 }

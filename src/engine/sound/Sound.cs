@@ -23,7 +23,7 @@ public sealed class Sound
     internal static Sound Read(ReadOnlySpan<byte> file)
     {
         if (file.Length < 12 || !file[..4].SequenceEqual("RIFF"u8) || !file[8..12].SequenceEqual("WAVE"u8))
-            throw new InvalidDataException("this is no WAV file.");
+            throw new InvalidDataException("it is not a WAV file.");
         Sound sound = new();
         for (int at = 12; at + 8 <= file.Length;)
         {
@@ -32,11 +32,11 @@ public sealed class Sound
             ReadOnlySpan<byte> body = file.Slice(at + 8, length);
             if (kind.SequenceEqual("fmt "u8))
             {
-                if (body.Length < 16) throw new InvalidDataException("it does not say how it was recorded.");
+                if (body.Length < 16) throw new InvalidDataException("its format header is incomplete.");
                 sound.Channels = BitConverter.ToInt16(body[2..]);
                 sound.Rate = BitConverter.ToInt32(body[4..]);
                 if (BitConverter.ToInt16(body[14..]) != 16 || sound.Channels is not (1 or 2) || sound.Rate <= 0)
-                    throw new InvalidDataException("a sound needs 16 bits and one or two channels.");
+                    throw new InvalidDataException("only 16-bit mono and stereo are supported.");
             }
             else if (kind.SequenceEqual("data"u8)) sound.Samples = MemoryMarshal.Cast<byte, short>(body).ToArray();
             at += 8 + length + (length & 1);

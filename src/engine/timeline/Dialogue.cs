@@ -67,10 +67,10 @@ public sealed class Dialogue : Component
     {
         var all = line.Parts.SelectMany(part => part.Settings).ToDictionary(one => one.Key, one => one.Value);
         if (all.Keys.FirstOrDefault(word => word is not ("says" or "do" or "next")) is { } unknown)
-            throw new InvalidDataException($"{address}, line {line.Number}: nobody knows {unknown}=.");
+            throw new InvalidDataException($"{address}, line {line.Number}: there is no setting \"{unknown}\".");
         int? next = all.TryGetValue("next", out string? wanted)
             ? ends.Contains(wanted) && int.TryParse(wanted, out int number) ? number
-                : throw new InvalidDataException($"{address}, line {line.Number}: next={wanted} leads to no line.") : null;
+                : throw new InvalidDataException($"{address}, line {line.Number}: next={wanted} refers to no line.") : null;
         int.TryParse(line.Name, out int id);
         return new(id, line.Parts.Count > 1 ? line.Parts[1].Component! : "", all.GetValueOrDefault("says", ""),
             all.GetValueOrDefault("do", ""), next,
@@ -211,7 +211,7 @@ public sealed class Dialogue : Component
             int open = one.IndexOf('('), close = one.LastIndexOf(')');
             if (open < 1 || close < open)
             {
-                Log.Error($"\"{one}\" is no command of a conversation.");
+                Log.Error($"\"{one}\" is not a valid command in a conversation.");
                 continue;
             }
             float.TryParse(one[(close + 1)..].TrimStart('@'), System.Globalization.CultureInfo.InvariantCulture, out float after);
@@ -250,7 +250,7 @@ public sealed class Dialogue : Component
     {
         if (Member.TypeOf<SequenceCommand>("SequencerCommand" + word) is not { } type)
         {
-            Log.Error($"A conversation wants \"{word}\", which there is not.");
+            Log.Error($"Conversations have no command \"{word}\".");
             return;
         }
         var command = (SequenceCommand)Activator.CreateInstance(type, true)!;

@@ -131,7 +131,7 @@ public class Director : Component
     static void Guard(Action call)
     {
         try { call(); }
-        catch (Exception fault) { Log.Error("A clip of a timeline", fault); }
+        catch (Exception fault) { Log.Error("Error in a clip of a timeline", fault); }
     }
 
     protected override void OnDestroy() => Stop();

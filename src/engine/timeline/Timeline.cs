@@ -22,7 +22,7 @@ public class Track
     {
         Layout layout = Layout.Parse(text, address);
         if (layout.Lines is not [var top])
-            throw new InvalidDataException($"{address}: a timeline has one line at its left edge.");
+            throw new InvalidDataException($"{address}: a timeline must have a single top-level line.");
         return Read(top, address);
     }
 
@@ -47,7 +47,7 @@ public class Track
             throw new InvalidDataException($"{address}, line {line.Number}: there is no clip \"{name}\".");
         var clip = (ClipAsset)Activator.CreateInstance(type, true)!;
         if (!track.Takes(clip))
-            throw new InvalidDataException($"{address}, line {line.Number}: the track \"{track.Name}\" takes no {name}.");
+            throw new InvalidDataException($"{address}, line {line.Number}: the track \"{track.Name}\" does not accept {name}.");
         (clip.Name, clip.Track) = (line.Name, track);
         foreach (var (key, value) in settings)
         {
@@ -58,7 +58,7 @@ public class Track
             }
             catch (Exception fault) when (fault is FormatException or OverflowException or ArgumentException)
             {
-                throw new InvalidDataException($"{address}, line {line.Number}: \"{key}={value}\" does not fit a {name}.");
+                throw new InvalidDataException($"{address}, line {line.Number}: \"{key}={value}\" is not valid for {name}.");
             }
         }
         return clip;

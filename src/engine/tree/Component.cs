@@ -120,7 +120,7 @@ public abstract class Component
         catch (Exception fault) { Report(fault); }
     }
 
-    void Report(Exception fault) => Log.Error($"{GetType().Name} of {Node.Path}", fault);
+    void Report(Exception fault) => Log.Error($"Error in {GetType().Name} of {Node.Path}", fault);
 
     public override string ToString() => $"{GetType().Name} of {Node?.Path}";
 }

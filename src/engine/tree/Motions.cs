@@ -37,7 +37,7 @@ public sealed class Motions
         if (arrow is not (1 or 2) || words.Length < arrow + 3
             || !float.TryParse(words[arrow + 2], CultureInfo.InvariantCulture, out float seconds))
         {
-            Log.Missing($"{Name}: \"{string.Join(' ', words)}\" is no motion.");
+            Log.Missing($"{Name}: \"{string.Join(' ', words)}\" is not a valid line of a motion.");
             return null;
         }
         int slash = words[0].LastIndexOf('/'), dot = words[0].IndexOf('.', slash + 1);
@@ -49,7 +49,7 @@ public sealed class Motions
         for (int i = arrow + 3; i < words.Length; i++)
             if (words[i] == "after" && i + 1 < words.Length) change.After = float.Parse(words[++i], CultureInfo.InvariantCulture);
             else if (Enum.TryParse(words[i], true, out Ease ease)) change.Ease = ease;
-            else Log.Missing($"{Name}: there is no ease \"{words[i]}\".");
+            else Log.Missing($"{Name}: there is no easing function \"{words[i]}\".");
         return change;
     }
 
@@ -108,7 +108,7 @@ public sealed class Motions
         member ??= Member.Find(node, place == "" ? setting : place + "." + setting);
         if (member == null)
         {
-            Log.Missing($"The motion \"{name}\" of {node.Path} finds no {place}.{setting}.");
+            Log.Missing($"{node.Path} has no {place}.{setting} for the motion \"{name}\".");
             return [];
         }
         object? last = member.Read();

@@ -23,7 +23,7 @@ public sealed class Node
     {
         Name = name;
         if (parent == null) return;
-        if (!parent.IsAlive) Log.Error($"{name} was hung under {parent.Path}, which is destroyed.");
+        if (!parent.IsAlive) Log.Error($"{name} was added to {parent.Path}, which has been destroyed.");
         this.parent = parent;
         parent.Adopt(this);
         ActiveInTree = parent.ActiveInTree;
@@ -140,7 +140,7 @@ public sealed class Node
     {
         to ??= App.Scene;
         if (to == parent) return;
-        if (to.IsBelow(this)) { Log.Error($"{Path} cannot hang below itself."); return; }
+        if (to.IsBelow(this)) { Log.Error($"{Path} cannot be moved below itself."); return; }
         Matrix4x4 at = World;
         Quaternion facing = WorldRotation;
         parent?.children.Remove(this);

@@ -114,7 +114,7 @@ public sealed class Routine
     void Fail(Exception fault)
     {
         Done = true;
-        Log.Error($"A routine of {owner}", fault);
+        Log.Error($"Error in a routine of {owner}", fault);
     }
 }
 
@@ -162,7 +162,7 @@ static class Timers
             else if (one.Times > 1) one.Times--;
             one.Left = Math.Max(0, one.Left + one.Seconds);
             try { one.Call(); }
-            catch (Exception fault) { Log.Error($"A timer of {one.Owner}", fault); }
+            catch (Exception fault) { Log.Error($"Error in a timer of {one.Owner}", fault); }
         }
         all.RemoveAll(one => one.Gone);
     }

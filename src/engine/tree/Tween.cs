@@ -86,7 +86,7 @@ public sealed class Tween
         catch (Exception fault)
         {
             Stop();
-            Log.Error($"A tween of {Owner}", fault);
+            Log.Error($"Error in a tween of {Owner}", fault);
         }
     }
 

@@ -80,7 +80,7 @@ public class ListView : Widget
         Node? node = RowLayout != null ? RowLayout.Make(Node) : Row != "" ? Assets.Make(Row, Node) : null;
         if (node?.Find<Widget>() is not { } made)
         {
-            Log.Missing($"{Node.Path} does not know how its rows look.");
+            Log.Missing($"{Node.Path} has no template for its rows.");
             node?.Destroy();
             return null;
         }

@@ -45,7 +45,7 @@ public sealed class Pages
         try { rules.Add(new(pages, member, member.Parse(text, at))); }
         catch (Exception fault) when (fault is FormatException or OverflowException or ArgumentException)
         {
-            Log.Missing($"{at.Path}: \"{text}\" does not fit \"{member.Name}\".");
+            Log.Missing($"{at.Path}: \"{text}\" is not a valid value for \"{member.Name}\".");
             return;
         }
         if (!usual.Exists(one => one.Member.Same(member))) usual.Add((member, member.Read()));

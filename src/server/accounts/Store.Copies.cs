@@ -30,7 +30,8 @@ partial class Store
         {
             bool hasCopy = isLost || HasCopy();
             if (!hasCopy && beginAnew == null)
-                throw new InvalidDataException($"{file} is damaged, and there is no copy of it: move it away to begin anew.");
+                throw new InvalidDataException(
+                    $"{file} is damaged, and there is no copy of it. Move it away to start with an empty database.");
             foreach (string part in (string[])["", "-wal", "-shm"])
             {
                 File.Delete(DamagedOf(file) + part);
@@ -40,8 +41,8 @@ partial class Store
             if (hasCopy) File.Copy(copy, file);
             store = new Store(file);
             if (!hasCopy) beginAnew!();
-            tell(isLost ? $"{file} was lost: {now}, {Path.GetFileName(copy)}, has taken its place."
-                : $"{file} was damaged: {now} has taken its place, and it is kept as {Path.GetFileName(DamagedOf(file))}.");
+            tell(isLost ? $"{file} was missing and has been replaced by {now}, {Path.GetFileName(copy)}."
+                : $"{file} was damaged and has been replaced by {now}. It is kept as {Path.GetFileName(DamagedOf(file))}.");
         }
         store.upkeep = Task.WhenAll(Task.Run(() => store.Keep(file, tell)), Task.Run(() => store.Write(file)));
         return store;

@@ -52,7 +52,7 @@ sealed class Quarrels(ServerOptions options)
                 if (next.Begin() is not { } dispute) continue;
                 if (options.Judge is { } judge) verdict = await judge(dispute);
             }
-            catch (Exception fault) { options.Log($"A match cannot be played again: {fault.Message}"); }
+            catch (Exception fault) { options.Log($"A disputed match cannot be replayed: {fault.Message}"); }
             End(next, verdict);
         }
     }
@@ -76,7 +76,7 @@ sealed class Quarrels(ServerOptions options)
     void End(Case one, MatchVerdict? verdict)
     {
         try { one.End(verdict); }
-        catch (Exception fault) { options.Log($"A match that was played again: {fault}"); }
+        catch (Exception fault) { options.Log($"A disputed match could not be ended: {fault}"); }
     }
 
     /// <summary>For a server that ends soon: ends all waiting disputes without a verdict.</summary>

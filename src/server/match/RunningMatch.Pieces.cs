@@ -281,7 +281,7 @@ sealed partial class RunningMatch
     void Report(MatchSide side, ReadOnlySpan<byte> message)
     {
         const int sums = ServerMessage.SumsInReport, kept = 64;
-        if (message.Length != 6 + 4 * sums) throw new InvalidDataException($"A report has {sums} sums.");
+        if (message.Length != 6 + 4 * sums) throw new InvalidDataException($"A report must have {sums} checksums.");
         int step = BinaryPrimitives.ReadInt32LittleEndian(message[2..]);
         uint[] report = new uint[sums];
         for (int i = 0; i < sums; i++) report[i] = BinaryPrimitives.ReadUInt32LittleEndian(message[(6 + 4 * i)..]);
@@ -316,7 +316,7 @@ sealed partial class RunningMatch
     void Lose(int side)
     {
         link.Journal.Say(Sides[side].Player.House,
-            $"Match {Id} is lost for {Sides[side].Player}: what his game tells of it is not so.");
+            $"Match {Id}: {Sides[side].Player} loses, because the game reported false data.");
         GiveUp(side, "differs");
     }
 

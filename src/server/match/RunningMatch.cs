@@ -277,16 +277,16 @@ sealed partial class RunningMatch
     {
         if (!json.TryGetProperty("goals", out JsonElement goals) || goals.ValueKind != JsonValueKind.Array
             || goals.GetArrayLength() != 2)
-            throw new InvalidDataException("A result has two numbers.");
+            throw new InvalidDataException("A result must have two numbers.");
         if (record.Count * PieceTime < link.Options.ShortestMatch * 1000)
-            throw new InvalidDataException("No match ends so early.");
+            throw new InvalidDataException("The result came too early.");
         side.Goals = [Number(goals[0]), Number(goals[1])];
         if (resultSince == 0) resultSince = MatchLink.Now;
         Book();
 
         static int Number(JsonElement json) =>
             json.ValueKind == JsonValueKind.Number && json.TryGetInt32(out int goals) && goals is >= 0 and <= 99
-                ? goals : throw new InvalidDataException("That is no result.");
+                ? goals : throw new InvalidDataException("The result is invalid.");
     }
 
     /// <summary>Ends the match if both clients report the same result. If they differ, or only one of them has reported, the
@@ -330,7 +330,7 @@ sealed partial class RunningMatch
     {
         foreach (MatchSide liar in liars)
         {
-            link.Journal.Say(liar.Player.House, $"Match {Id}: {liar.Player} says that it has ended, and it has not.");
+            link.Journal.Say(liar.Player.House, $"Match {Id}: {liar.Player} reported its end, but it was not over.");
             liar.Goals = null;
             liar.FalseEnds++;
         }
@@ -344,7 +344,7 @@ sealed partial class RunningMatch
     {
         int[]?[] said = [.. Sides.Select(side => side.Goals)];
         string[] told = [.. said.Select(goals => goals == null ? "nothing" : $"{goals[0]}-{goals[1]}")];
-        Warn($"one says {told[0]}, the other {told[1]}");
+        Warn($"the players report different results: {told[0]} and {told[1]}");
         End([0, 0], "differs", [.. said.Select(goals => goals == null ? null : Outcome(goals, -1, false, 1, "differs"))]);
     }
 

@@ -166,7 +166,7 @@ sealed class Connection
                 if (cipher != null)
                 {
                     if (cipher.DesDecode(body) is not [.. var message, var low, var high])
-                        throw new InvalidDataException("A message ends before its number.");
+                        throw new InvalidDataException("A message has no number.");
                     (body, Seen) = (message, (ushort)(low | high << 8));
                 }
                 int id = ServerMessage.IdOf(body);

@@ -58,14 +58,14 @@ sealed class Door(ServerOptions options, Journal journal) : IConnectionListenerF
     /// <summary>Returns `null` if the connection is refused.</summary>
     Line? Enter(House house)
     {
-        string why = "who comes too often.";
+        string why = "too many new connections.";
         if (newcomers.Take(house))
         {
             lock (gate)
             {
                 if (!houses.TryGetValue(house, out Household? own)) houses[house] = own = new();
-                if (own.Lines >= options.ConnectionsAnAddress) why = $"who has {own.Lines} lines already.";
-                else if (lines >= options.Connections && !MakeRoom()) why = "as all lines are taken.";
+                if (own.Lines >= options.ConnectionsAnAddress) why = $"it already has {own.Lines} connections.";
+                else if (lines >= options.Connections && !MakeRoom()) why = "all connections are in use.";
                 else
                 {
                     lines++;

@@ -39,7 +39,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         int id = ServerMessage.IdOf(message);
         if (from.Player is { } player)
         {
-            if (player.Connection != from) throw new InvalidDataException("He has signed in elsewhere.");
+            if (player.Connection != from) throw new InvalidDataException("This player has signed in elsewhere.");
             try { Receive(player, from, id, message); }
             // A full disk is not the player's fault: the connection stays, and the player's own computer keeps the club.
             catch (DbException fault) { journal.Warn(player.House, $"{player.Account.Code}, message {id}: {fault.Message}"); }
@@ -47,7 +47,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         else if (id == MessageId.SignIn) SignIn(from, ServerMessage.Json(message));
         else if (id == MessageId.Enter) Enter(from, ServerMessage.Json(message));
         else if (id == MessageId.Ping) from.Send(message.AsSpan(0, Math.Min(6, message.Length)));
-        else throw new InvalidDataException($"{id} comes before the sign-in.");
+        else throw new InvalidDataException($"Message {id} is not allowed before signing in.");
     }
 
     public void Leave(Connection connection)
@@ -61,7 +61,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             Decline(player);
             TellFriends(player);
         }
-        journal.Say(player.House, $"{player} is gone.");
+        journal.Say(player.House, $"{player} has disconnected.");
         player.Match?.Leave(player);
     }
 
@@ -141,7 +141,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         // A new account needs disk space.
         catch (DbException fault)
         {
-            journal.Warn(from.House, $"A new player: {fault.Message}");
+            journal.Warn(from.House, $"A new account could not be created: {fault.Message}");
             answer = new() { ["error"] = "disk" };
         }
         if (answer.TryGetPropertyValue("error", out JsonNode? error)) journal.Refuse(from.House, reasons[$"{error}"]);
@@ -152,14 +152,14 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
     /// <summary>Why a sign-in was refused, for the operator's log.</summary>
     static readonly Dictionary<string, string> reasons = new()
     {
-        ["version"] = "who has another version of the game.", ["disk"] = "as the disk takes nobody new.",
-        ["out"] = "who has been thrown out.", ["busy"] = "as too many sign in at once.",
+        ["version"] = "another version of the game.", ["disk"] = "a new account could not be saved.",
+        ["out"] = "banned.", ["busy"] = "too many sign-ins.",
     };
 
     JsonObject GiveTicket(JsonElement json, Connection from, string content)
     {
         byte[] secret = Convert.FromHexString(json.Text("secret", 64));
-        if (secret.Length != 32) throw new InvalidDataException("That is no secret.");
+        if (secret.Length != 32) throw new InvalidDataException("The secret is invalid.");
         if (store.SignIn(SHA256.HashData(secret), MayBeNew) is not { } account) return new() { ["error"] = "busy" };
         if (store.IsKeptOut(account.Id)) return new() { ["error"] = "out" };
         lock (gate)
@@ -194,7 +194,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         {
             if (!tickets.Remove(name, out Ticket? ticket) || ticket.Until < Now)
                 throw new InvalidDataException("The ticket is not valid.");
-            if (!HasRoom(ticket.Account.Id, from.House, out Player? gone)) throw new InvalidDataException("There is no room.");
+            if (!HasRoom(ticket.Account.Id, from.House, out Player? gone)) throw new InvalidDataException("The server is full.");
             if (gone?.Connection is { } taken)
             {
                 // Now, or the next player to arrive could be given the same slot.
@@ -214,7 +214,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             Decline(player);
             TellFriends(player);
         }
-        if (before == null) journal.Say(from.House, $"{player} is here, from {from.House}.");
+        if (before == null) journal.Say(from.House, $"{player} has connected from {from.House}.");
         // The same player signed in elsewhere, or reconnected before the server noticed that the last connection had failed.
         before?.Send(MessageId.Ticket, new() { ["error"] = "elsewhere" });
         before?.CloseAfterSending();
@@ -281,7 +281,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
                 // The length comes after a four-byte kind.
                 int length = BinaryPrimitives.ReadUInt16LittleEndian(message.AsSpan(6));
                 journal.Say(from.House,
-                    $"{player} tells: {Encoding.UTF8.GetString(message, 8, Math.Min(length, message.Length - 8))}");
+                    $"{player} reports: {Encoding.UTF8.GetString(message, 8, Math.Min(length, message.Length - 8))}");
                 break;
             case MessageId.Input or MessageId.GoOn or MessageId.Verify or MessageId.Help
                 or (>= MessageId.Loading and <= MessageId.Result):
@@ -301,7 +301,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
     {
         long rev = json.Int("rev", 0, int.MaxValue);
         if (!json.TryGetProperty("club", out JsonElement club) || club.ValueKind != JsonValueKind.Object)
-            throw new InvalidDataException("There is no club.");
+            throw new InvalidDataException("The message contains no club.");
         string data = club.GetRawText();
         if (Encoding.UTF8.GetByteCount(data) > mostClub) throw new InvalidDataException("The club is too large.");
         // Other players see the name, in invitations and friend lists.

@@ -31,7 +31,7 @@ public sealed class FrameReader
     {
         if (end - start < 2) return null;
         int length = BinaryPrimitives.ReadInt16BigEndian(received.AsSpan(start));
-        if (length <= 0 || length > Limit) throw new InvalidDataException($"A message of {length} bytes is not possible.");
+        if (length <= 0 || length > Limit) throw new InvalidDataException($"A message cannot have {length} bytes.");
         if (end - start - 2 < length) return null;
         byte[] body = received.AsSpan(start + 2, length).ToArray();
         start += 2 + length;
@@ -42,7 +42,7 @@ public sealed class FrameReader
     public static byte[] Frame(ReadOnlySpan<byte> body)
     {
         if (body.Length is 0 or > MostBytes)
-            throw new ArgumentException($"A message has 1 to {MostBytes} bytes, not {body.Length}.");
+            throw new ArgumentException($"A message must have 1 to {MostBytes} bytes, not {body.Length}.");
         byte[] frame = new byte[2 + body.Length];
         BinaryPrimitives.WriteInt16BigEndian(frame, (short)body.Length);
         body.CopyTo(frame.AsSpan(2));

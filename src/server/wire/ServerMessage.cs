@@ -50,12 +50,12 @@ public static class ServerMessage
     {
         if (message.Length < 4 || BinaryPrimitives.ReadUInt16LittleEndian(message[2..]) is var length
             && length > message.Length - 4)
-            throw new InvalidDataException("A text is shorter than it says.");
+            throw new InvalidDataException("A text is shorter than its stated length.");
         byte[] text = message.Slice(4, length).ToArray();
         using JsonDocument document = JsonDocument.Parse(text, limits);
-        if (!HasWholeLetters(text)) throw new InvalidDataException("Half a letter is no text.");
+        if (!HasWholeLetters(text)) throw new InvalidDataException("A text contains invalid characters.");
         JsonElement json = document.RootElement.Clone();
-        return json.ValueKind == JsonValueKind.Object ? json : throw new InvalidDataException("Not an object.");
+        return json.ValueKind == JsonValueKind.Object ? json : throw new InvalidDataException("The content is no JSON object.");
     }
 
     /// <summary>Detects incomplete surrogate pairs. Otherwise they would cause an exception whenever one of the texts is read, as
@@ -79,14 +79,14 @@ public static class ServerMessage
     {
         if (json.TryGetProperty(name, out JsonElement value) && value.ValueKind == JsonValueKind.Number
             && value.TryGetInt32(out int number) && number >= least && number <= most) return number;
-        throw new InvalidDataException($"\"{name}\" is no number from {least} to {most}.");
+        throw new InvalidDataException($"\"{name}\" is not a number from {least} to {most}.");
     }
 
     public static string Text(this JsonElement json, string name, int most)
     {
         if (json.TryGetProperty(name, out JsonElement value) && value.ValueKind == JsonValueKind.String
             && value.GetString() is { } text && text.Length <= most) return text;
-        throw new InvalidDataException($"\"{name}\" is no text of at most {most} letters.");
+        throw new InvalidDataException($"\"{name}\" is not a text of up to {most} characters.");
     }
 
     public static bool Yes(this JsonElement json, string name) =>
