@@ -36,7 +36,7 @@ public static class Log
         if (missing.TryAdd(text, true)) Warn(text);
     }
 
-    /// <summary>Logs an error and always shows it in the terminal, too, for whoever started the program there.</summary>
+    /// <summary>Logs an error, and prints it to the terminal even if the log goes to a file.</summary>
     public static void Tell(string text)
     {
         if (file != null) Console.Error.WriteLine(text);

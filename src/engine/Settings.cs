@@ -19,7 +19,7 @@ public static class Settings
     static double keepAt = double.MaxValue;
     static Task keeping = Task.CompletedTask;
 
-    /// <summary>Loads the file that it is set to. `null`: nothing is saved.</summary>
+    /// <summary>Path of the settings file. Setting it loads the file. `null`: nothing is saved.</summary>
     public static string? File
     {
         get => file;

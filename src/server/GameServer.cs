@@ -13,8 +13,8 @@ using Microsoft.Extensions.Hosting;
 
 namespace Server;
 
-/// <summary>The game server: accounts, clubs, downloads and the connection between two players, all on one port. It contains no
-/// football.</summary>
+/// <summary>The game server: accounts, clubs, downloads and the connection between two players, all on one port. It knows nothing
+/// about football.</summary>
 public sealed class GameServer : IAsyncDisposable
 {
     readonly ServerOptions options;

@@ -3,8 +3,8 @@ using Microsoft.AspNetCore.Http;
 
 namespace Server;
 
-/// <summary>Telemetry on how players get on, as one JSON object per line. It is off unless the server's operator has chosen a
-/// file for it, and games only send it if their settings name this server.</summary>
+/// <summary>Telemetry from games, as one JSON object per line. It is off unless the server's operator has chosen a file for it,
+/// and games only send it if their settings name this server.</summary>
 sealed class Records(ServerOptions options)
 {
     /// <summary>URL path that games send their records to.</summary>

@@ -40,7 +40,7 @@ public abstract class Component
     protected virtual void OnDisable() { }
     protected virtual void OnDestroy() { }
 
-    /// <summary>Runs the steps one after another: the first at once, the next in a later tick.</summary>
+    /// <summary>Runs the steps one after another: the first at once, the others in later ticks.</summary>
     public Routine Run(IEnumerator<Wait> steps) => Routine.Begin(this, steps);
 
     /// <summary>Ends all routines of this component.</summary>

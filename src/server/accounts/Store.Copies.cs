@@ -2,7 +2,7 @@ using Microsoft.Data.Sqlite;
 
 namespace Server;
 
-// Backups, as disks fail: the database is copied once a day. If it is damaged at the start, the copy takes its place.
+// Backups: the database is copied once a day. If it is damaged at the start, the copy takes its place.
 partial class Store
 {
     const int daysWithoutVisit = 90, keptClubs = 5000;

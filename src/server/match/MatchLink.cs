@@ -56,7 +56,7 @@ sealed class MatchLink : IDisposable
     {
         get { lock (matches) return matches.Count; }
     }
-    /// <summary>Matches without those that only wait for the judge.</summary>
+    /// <summary>Number of matches, without those that only wait for the judge.</summary>
     public int Played
     {
         get { lock (matches) return matches.Count(match => !match.IsPlayed); }

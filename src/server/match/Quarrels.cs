@@ -20,7 +20,7 @@ sealed class Quarrels(ServerOptions options)
     int number, judged;
     bool isOver;
 
-    /// <summary>Adds a dispute. If it is dropped, its `End` is called on another thread.</summary>
+    /// <summary>Adds a dispute. Its `End` is called on another thread.</summary>
     public void Add(Player[] players, Case one)
     {
         // The player with fewer disputes decides the position, and need not wait because of the opponent. Disputes from before a

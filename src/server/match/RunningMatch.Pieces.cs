@@ -41,8 +41,8 @@ sealed partial class RunningMatch
         }
     }
 
-    /// <summary>Counts the pings of a reconnecting client. It sends nothing else before it has caught up, but needs the batches
-    /// made meanwhile.</summary>
+    /// <summary>Handles a ping. While it reconnects, a client sends nothing else, but needs the batches made meanwhile: so pings,
+    /// too, allow for more data to an unverified address.</summary>
     public void Ping(MatchSide side, int length)
     {
         lock (gate) side.Unread += 3 * length;
@@ -320,8 +320,8 @@ sealed partial class RunningMatch
         GiveUp(side, "differs");
     }
 
-    /// <summary>Handles clients that have diverged. The first time, both replay the record: without predictions, there are none
-    /// that could go wrong.</summary>
+    /// <summary>Handles clients that have diverged. The first time, both replay the record, which needs no predictions that could
+    /// go wrong.</summary>
     void Differ(string what, int step = -1, uint[][]? sums = null)
     {
         // Clients that have finished the match are not called back.

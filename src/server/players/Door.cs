@@ -82,7 +82,7 @@ sealed class Door(ServerOptions options, Journal journal) : IConnectionListenerF
         return null;
     }
 
-    /// <summary>Closes the oldest connection of the client network with most unauthenticated ones. Chooses among downloads or
+    /// <summary>Closes the oldest connection of the client network with the most unauthenticated ones. Chooses among downloads or
     /// among sign-ins, whichever are more: the others are not in the way.</summary>
     bool MakeRoom()
     {
