@@ -163,7 +163,7 @@ sealed class MatchLink : IDisposable
             }
             catch (SocketException) when (!stops) { }
             catch (Exception) when (stops) { return; }
-            catch (Exception fault) { options.Log($"A datagram: {fault}"); }
+            catch (Exception fault) { options.Log($"Error in a datagram: {fault}"); }
         }
     }
 
@@ -215,7 +215,7 @@ sealed class MatchLink : IDisposable
                 }
                 catch (Exception fault)
                 {
-                    options.Log($"match {match.Id}: {fault}");
+                    options.Log($"Error in match {match.Id}: {fault}");
                     match.Abandon();
                     over.Add(match);
                 }

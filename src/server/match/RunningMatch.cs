@@ -168,7 +168,7 @@ sealed partial class RunningMatch
                     Finish(side, ServerMessage.Json(message));
                     break;
                 default:
-                    throw new InvalidDataException($"There is no message {id}.");
+                    throw new InvalidDataException($"Unknown message {id}.");
             }
         }
     }

@@ -132,7 +132,7 @@ sealed class Connection
         catch (Exception fault) when (fault is not OutOfMemoryException)
         {
             // Whatever happened, only this connection ends.
-            if (!IsHisFault(fault)) options.Log($"A line: {fault}");
+            if (!IsHisFault(fault)) options.Log($"Error on a connection: {fault}");
             else if (fault is InvalidDataException or JsonException or FormatException or CryptographicException)
                 journal.Refuse(House, $"{Player?.Account.Code} {fault.Message}".Trim());
         }
@@ -216,7 +216,7 @@ sealed class Connection
         }
         catch (Exception fault) when (fault is not OutOfMemoryException)
         {
-            if (!IsHisFault(fault)) options.Log($"A line: {fault}");
+            if (!IsHisFault(fault)) options.Log($"Error on a connection: {fault}");
         }
         // From now on, writers find the channel closed.
         outgoing.Writer.TryComplete();

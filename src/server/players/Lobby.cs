@@ -289,7 +289,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
                 player.Match?.Receive(player, id, message);
                 break;
             default:
-                throw new InvalidDataException($"There is no message {id}.");
+                throw new InvalidDataException($"Unknown message {id}.");
         }
     }
 
