@@ -161,7 +161,7 @@ public static unsafe class Mixer
     {
         if (tried) return;
         tried = true;
-        // Without a sound device the audio library prints a page of errors that help nobody.
+        // Without a sound device the audio library prints a page of useless errors.
         int errors = -1;
         if (OperatingSystem.IsLinux() && open("/dev/null", 1) is >= 0 and var nothing)
         {

@@ -280,8 +280,9 @@ public sealed class Node
         Each(children, static child => child.Refresh());
     }
 
-    /// <summary>Iterates over a copy, as the callbacks may change the list. The copy is pooled: in a match somebody appears or
-    /// vanishes in nearly every tick, and new copies for all his bones would soon trigger the garbage collector.</summary>
+    /// <summary>Iterates over a copy, as the callbacks may change the list. The copy is pooled: in a match players and effects
+    /// appear or vanish in nearly every tick, and new copies for all their bones would soon trigger the garbage
+    /// collector.</summary>
     static void Each<T>(List<T> all, Action<T> call)
     {
         int count = all.Count;

@@ -66,7 +66,7 @@ static class Touch
         if (scrolling.Scroll == before) scrolling = null;
     }
 
-    /// <summary>Whether the mouse has been left alone: somebody who plays with the keys does not point at anything.</summary>
+    /// <summary>Whether the mouse has been left alone: users who play with the keys do not point at anything.</summary>
     static bool IsGone(Pointer one) => one.Id == 0 && !one.Held && one.Rest >= seen * App.Rate;
 
     /// <summary>Scrolls smoothly, so that the eye can follow.</summary>

@@ -122,7 +122,7 @@ partial class Store
                 write.CommandText = "PRAGMA wal_checkpoint(PASSIVE)";
                 write.ExecuteNonQuery();
             }
-            // The data stays in the log until the next attempt. Whoever saves next gets the disk's error.
+            // The data stays in the log until the next attempt. If the disk is at fault, the next save reports it.
             catch (SqliteException) { }
         }
     }
