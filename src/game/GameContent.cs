@@ -5,7 +5,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>The files that all matches share, read once.</summary>
+/// <summary>The content files shared by all matches, loaded once.</summary>
 sealed class GameContent
 {
     static Lazy<GameContent> instance = In(FindFolder());
@@ -14,21 +14,21 @@ sealed class GameContent
 
     static Lazy<GameContent> In(string folder) => new(() => new GameContent(folder));
 
-    /// <summary>From now on. What a running match has stays as it is.</summary>
+    /// <summary>Switches to another content folder. Running matches keep what they were created with.</summary>
     internal static void Use(string folder)
     {
         instance = In(folder);
         ConfigMgr.Instance.UnLoadConfigXML();
     }
 
-    /// <summary>The next match has what stands in the files now.</summary>
+    /// <summary>Rereads the files, for the next match.</summary>
     public static void Reload() => Use(Instance.Folder);
 
     public string Folder { get; }
     public Config.Table Tables { get; }
     public Rig Rig { get; }
     public AnimationLibrary Animations { get; } = new();
-    /// <summary>By their names.</summary>
+    /// <summary>Names of the skill files.</summary>
     public IReadOnlyList<string> Skills { get; }
     readonly ulong sum;
 
@@ -42,7 +42,7 @@ sealed class GameContent
         Rig = Rig.Parse(rig);
         KeyValuePair<string, string>[] clips = [.. Texts("Animations")];
         Animations.LoadClips(clips.Select(clip => (clip.Key, clip.Value)), Rig);
-        // Without them the same match would go another way.
+        // Matches play out differently without these clips.
         foreach (ClipProblem problem in Animations.Problems)
             MatchDebugLog.LogError($"Clip {problem.Clip} is left out: {problem.Text}");
         if (!Animations.GetClips().Exists(static clip => clip.GetActionType() == AnimActionType.movement
@@ -53,7 +53,7 @@ sealed class GameContent
         sum = SumOf([new("tables", Tables.Checksum), new("rig", rig), .. clips, .. skills]);
     }
 
-    /// <summary>Of names and texts, however the lines of a text end.</summary>
+    /// <summary>Checksum of names and texts, regardless of line endings.</summary>
     internal static ulong SumOf(IEnumerable<KeyValuePair<string, string>> files)
     {
         using IncrementalHash hash = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);
@@ -69,22 +69,22 @@ sealed class GameContent
         return squad.LineUp(Tables, Formation.Parse(Tables, formation));
     }
 
-    /// <summary>A file of its own, or one of the game's by its name; null: there is none.</summary>
+    /// <summary>Looks for a squad file of this path, then for one of the game's squads. `null`: not found.</summary>
     public static string? FindSquad(string name, string? folder = null) =>
         new[] { name, Path.Combine(folder ?? FindFolder(), "squads", name + ".txt") }.FirstOrDefault(File.Exists);
 
     public static IEnumerable<string> SquadNames() =>
         Directory.EnumerateFiles(Path.Combine(FindFolder(), "squads")).Select(Path.GetFileNameWithoutExtension).Order()!;
 
-    /// <summary>The match that the menus' first row describes, between two computer sides.</summary>
+    /// <summary>Options for a match between two computer teams, by row 1 of the table `MatchDefine`.</summary>
     public MatchOptions Options(uint seed) => new MatchOptions
     {
         Tables = Tables, Animations = Animations, Rig = Rig, ContentSum = sum, Seed = seed, UserSide = -1, TickRate = 30,
         SkillFiles = Skills.ToDictionary(name => name, name => ConfigMgr.Instance.LoadConfigXML(name) ?? ""),
     }.WithMatchDefine(1);
 
-    /// <summary>By name without ending, in an order that is the same on every machine: it decides which clip comes
-    /// first.</summary>
+    /// <summary>Texts by file name without extension, in the same order on every machine: the order of the clips affects
+    /// matches.</summary>
     internal IEnumerable<KeyValuePair<string, string>> Texts(string folder) =>
         Directory.EnumerateFiles(Path.Combine(Folder, folder)).Order(StringComparer.Ordinal)
             .Select(file => KeyValuePair.Create(Path.GetFileNameWithoutExtension(file), File.ReadAllText(file)));

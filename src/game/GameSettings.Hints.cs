@@ -1,9 +1,9 @@
 namespace Game;
 
-/// <summary>What is shown to beginners only a few times.</summary>
+/// <summary>Hints that are shown only a few times, to beginners.</summary>
 public enum HintKind { NextMan, Skill }
 
-// How often help is still to be shown.
+// Counters of hints and tutorials: how often each is still to be shown.
 public sealed partial class GameSettings
 {
     static int First(HintKind hint) => hint == HintKind.NextMan ? 5 : 3;
@@ -11,7 +11,7 @@ public sealed partial class GameSettings
     public int GetHints(HintKind hint) => Settings.Get(prefix + "Hint" + hint, First(hint));
     public void UseHint(HintKind hint) => Set("Hint" + hint, Math.Max(0, GetHints(hint) - 1));
 
-    /// <summary>Six pages and nine tips. What was never stored counts as seen.</summary>
+    /// <summary>Counters of the six tutorial pages and nine tips. Those never stored are 0: already seen.</summary>
     public void GetTutorialCounts(short[] pages, short[] tips)
     {
         for (int i = 0; i < tutorialKeys.Length; i++)

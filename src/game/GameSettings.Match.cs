@@ -2,10 +2,10 @@ using Simulation;
 
 namespace Game;
 
-// What the next match is like, as tables and scripts say it.
+// Options for the next match, from tables and scripts.
 partial class GameSettings
 {
-    /// <summary>Kinds of matches that scripts ask for by these numbers.</summary>
+    /// <summary>Match types, numbered as scripts use them.</summary>
     public const int MatchDefine_None = 0, MatchDefine_ChampionShip = 1, MatchDefine_Practice = 2, MatchDefine_RolePlay = 3,
         MatchDefine_RP3V3 = 4, MatchDefine_RP5V5 = 5, MatchDefine_RP7V7 = 6, MatchDefine_Tutorial = 7, MatchDefine_RPTeam = 8,
         MatchDefine_Challenge = 9, MatchDefine_RP2V2 = 10, MatchDefine_RP = 11, MatchDefine_RPL = 12, MatchDefine_Training = 13,
@@ -16,7 +16,7 @@ partial class GameSettings
     public const int MatchTag_Normal = 1, MatchTag_PreGameing = 2, MatchTag_Gameing = 3, MatchTag_Stats = 4, MatchTag_Result = 5,
         MatchTag_QuiteBattle = 6;
 
-    // Keys of what is kept, for scripts that count themselves.
+    // Settings keys, for scripts that keep their own counters.
     public const string Holdbox_BgMusic = prefix + "BackSound", Holdbox_TouchPage = prefix + "TouchPage",
         Holdbox_ShootPage = prefix + "ShootPage",
         Holdbox_Reserved = prefix + "Reserved", Holdbox_FatiguePage = prefix + "FatiguePage",
@@ -26,15 +26,15 @@ partial class GameSettings
         Holdbox_CoachModeEnableTip = prefix + "CoachModeEnableTip", Holdbox_CoachModePassTip = prefix + "CoachModePassTip",
         Holdbox_CoachModeShootTip = prefix + "CoachModeShootTip", Holdbox_CoachModeDisableTip = prefix + "CoachModeDisableTip";
 
-    /// <summary>Pitch, rules and times of the row that was chosen. Only these are read of it: what all matches share is not in
-    /// it.</summary>
+    /// <summary>Pitch, rules and times of the selected `MatchDefine` row. Don't read anything else from it: the content that all
+    /// matches share is missing.</summary>
     MatchOptions options = new() { Tables = null!, Animations = null!, Rig = null!, MatchRule = MatchOptions.UsualRules };
     readonly int[] teamShirtIds = new int[2];
-    /// <summary>Answers of the scripts: what kind of match it is. Whole before a match is made, so that a match asks
-    /// nobody.</summary>
+    /// <summary>What kind of match this is: the scripts' answers by function name. Complete before a match is created, so that
+    /// the match never calls scripts.</summary>
     public Dictionary<string, bool> matchTypeValue { get; set; } = [];
 
-    /// <summary>What a match is asked about before it begins. Scripts may add questions of their own.</summary>
+    /// <summary>Script functions called to fill `matchTypeValue`. Scripts may add more.</summary>
     public static IReadOnlyList<string> CallLuaMethodName { get; set; } =
     [
         "IsTraining", "IsSkipShowFinish", "IsShowFinishOnRolePlayEnd", "IsRolePlay", "IsQualify", "IsOnline", "IsPractice",
@@ -72,13 +72,13 @@ partial class GameSettings
     public bool SkillRule => options.SkillRule;
     public bool IsStrategyEnabled => options.IsStrategyEnabled;
     public static bool IsSkillEnabled => true;
-    /// <summary>It was the player's first match when the row was chosen.</summary>
+    /// <summary>Whether this was the user's first match when the row was selected.</summary>
     public bool CheckGameSetting { get; private set; }
 
-    /// <summary>Whose ground it is: his people fill most of the stands.</summary>
+    /// <summary>The home team, 0 or 1. Its supporters fill most of the stands.</summary>
     public int HostSide { get; set; }
 
-    /// <summary>Rules are only added; another row begins anew.</summary>
+    /// <summary>Setting it only adds rules; selecting another row resets them.</summary>
     public int MatchRule
     {
         get => (int)options.MatchRule;
@@ -91,11 +91,12 @@ partial class GameSettings
         return MatchRule;
     }
 
-    /// <summary>A programmed person has no time for whole matches.</summary>
+    /// <summary>Shortens matches to about a minute, for automated play.</summary>
     internal static bool OneMinute { get; set; }
     internal static int RowOf(int define) => OneMinute && define is 1 or 6 ? 91 : define;
 
-    /// <summary>False when there is no such row: then everything stays as it was. 0: no match in particular.</summary>
+    /// <summary>Selects a row of the table `MatchDefine`, or none with 0. Returns false and changes nothing if the row does not
+    /// exist.</summary>
     public bool SetMatchDefine(int id)
     {
         id = RowOf(id);
@@ -118,10 +119,10 @@ partial class GameSettings
         return true;
     }
 
-    /// <summary>What the menus have said about the next match, on top of pitch and rules. AskMatchTypes comes first.</summary>
+    /// <summary>Adds the menus' choices for the next match to the given options. Call `AskMatchTypes` first.</summary>
     internal MatchOptions Complete(MatchOptions match)
     {
-        // Rules that scripts have added to those of the row.
+        // Scripts may have added rules to those of the row.
         if (match.MatchDefineID == MatchDefineID)
             match = match with { MatchRule = options.MatchRule, IsStrategyEnabled = IsStrategyEnabled };
         return match with
@@ -149,14 +150,15 @@ partial class GameSettings
         };
     }
 
-    /// <summary>Asks the scripts everything once more, while a match is loaded.</summary>
+    /// <summary>Calls all script functions again. Used while a match loads.</summary>
     public void AskMatchTypes()
     {
         matchTypeValue = [];
         foreach (string name in CallLuaMethodName) GetMatchTypeFromLua(name);
     }
 
-    /// <summary>Asked once of the scripts. While a match runs all answers are there: whoever misses one then gets no.</summary>
+    /// <summary>Calls the script function once and caches its answer. During a match all answers are cached; a missing one counts
+    /// as no, since the match's thread cannot call scripts.</summary>
     public bool GetMatchTypeFromLua(string name)
     {
         if (matchTypeValue.TryGetValue(name, out bool known)) return known;
@@ -168,7 +170,7 @@ partial class GameSettings
         bool answer = false;
         try { answer = Util.CallMethod("MatchModule", name) is [true, ..]; }
         catch (ScriptException fault) { Log.Error(fault.Message); }
-        // Another thread may read meanwhile: it keeps the old ones.
+        // Replaced, not changed: another thread may be reading it.
         matchTypeValue = new(matchTypeValue) { [name] = answer };
         return answer;
     }
@@ -188,10 +190,10 @@ partial class GameSettings
     public bool IfSendGoalEventToServer() => GetMatchTypeFromLua("IfSendGoalEventToServer");
     public bool IfHaveMatchTask() => GetMatchTypeFromLua("IfHaveMatchTask");
 
-    /// <summary>How many drills of the last lesson ended with a goal.</summary>
+    /// <summary>Number of drills in the last lesson that ended with a goal.</summary>
     public int DrillGoals { get; internal set; }
 
-    // Where the player is
+    // Game state
 
     public int GetMatchTag() => (int)MatchTag;
     public bool IsMatchTagNormal() => MatchTag == GameFlowState.Normal;
@@ -202,13 +204,13 @@ partial class GameSettings
     public MatchEndType MatchEndType { get; private set; }
     public void SetMatchEndType(int type) => MatchEndType = (MatchEndType)type;
 
-    // What scripts hand over
+    // Set by scripts
 
-    /// <summary>The scene of a story.</summary>
+    /// <summary>Setup of a story match.</summary>
     public StoryMatchConfig? MatchBG => options.MatchBG;
     public IReadOnlyList<IReadOnlyList<int>>? TeamBuffID => options.TeamBuffID;
     public IReadOnlyDictionary<int, SFix[]>? TacticRoutineGroupAddParam => options.TacticRoutineGroupAddParam;
-    /// <summary>A script that wants to hear how the match ends.</summary>
+    /// <summary>Script function that receives the match result.</summary>
     public ScriptFunction? Callback { get; private set; }
     public void SetCallback(ScriptFunction? callback) => Callback = callback;
 
@@ -218,7 +220,7 @@ partial class GameSettings
         catch (ScriptException fault) { Log.Error(fault.Message); }
     }
 
-    /// <summary>What a developer has typed of the result, over what was played.</summary>
+    /// <summary>Changes the result that is reported, when a developer has entered another one.</summary>
     internal Func<MatchResultReport, MatchResultReport>? Typed { get; set; }
 
     internal void CallBack(params object[] values)
@@ -227,8 +229,8 @@ partial class GameSettings
         catch (ScriptException fault) { Log.Error(fault.Message); }
     }
 
-    /// <summary>The goals of both sides, mark and goals of the player's own footballer (-1 when he was not there), and three
-    /// tasks: 1 is done.</summary>
+    /// <summary>Passes the result to the script: goals of both teams, rating and goals of the user's own footballer (-1: did not
+    /// play), and three tasks (1: completed).</summary>
     internal void TellResult(MatchSimulation match)
     {
         if (Callback == null) return;
@@ -242,12 +244,13 @@ partial class GameSettings
 
     public bool IsOnlineSync => options.IsOnlineSync;
     public void SetOnlineSync(bool on) => options = options with { IsOnlineSync = on };
-    /// <summary>The machine has chosen simpler pictures: the settings say why, until somebody chooses.</summary>
+    /// <summary>Whether graphics were simplified automatically. The settings screen explains it until the user picks a
+    /// quality.</summary>
     public bool GuidePlayerSetting { get; private set; }
     public void SetGuidPlayerSetting(bool on) => GuidePlayerSetting = on;
 
-    /// <summary>The clock of the match that is played runs. Two machines would not stop it at the same step: friends' matches
-    /// keep theirs.</summary>
+    /// <summary>Whether the clock of the running match advances. Online matches never stop theirs, since two machines would not
+    /// do so at the same step.</summary>
     public bool IsTimeEclipse
     {
         get => Launch.Instance.Alive()?.Match is not { ClockStands: true };
@@ -266,7 +269,7 @@ partial class GameSettings
 
     public void InitTeamBuffID(int[] side0, int[] side1) => options = options with { TeamBuffID = [side0, side1] };
 
-    /// <summary>Group, hundredths, and two more numbers. What a group was given first stays.</summary>
+    /// <summary>Takes a group, hundredths, and two more numbers. The first values of a group are kept.</summary>
     public void InitTacticRoutineGroupAddParam(int[] values)
     {
         if (values.Length != 4)
@@ -284,8 +287,7 @@ partial class GameSettings
     public void SetTeamShirtID(int side, int id) => teamShirtIds[side] = id;
     public int GetTeamShirtID(int side) => teamShirtIds[side];
 
-    /// <summary>How high name, mark and legs hang over a player, of the own side and of the other. Of each the height
-    /// counts.</summary>
+    /// <summary>Heights of name, icon and stamina bar above a player: own team and opponents. Only Y is used.</summary>
     public Vector3 NamePos { get; set; } = new(0, PlayerHeadBar.NameHeight, 0);
     public Vector3 OppoNamePos { get; set; } = new(0, PlayerHeadBar.OtherNameHeight, 0);
     public Vector3 TagPos { get; set; } = new(0, PlayerHeadBar.TagHeight, 0);

@@ -2,14 +2,14 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Where the player is: in the menus, in a match, or behind it.</summary>
+/// <summary>Stage of the game: in the menus, in a match, or after it.</summary>
 public enum GameFlowState { None, Normal, PreGameing, Gameing, Stats, Result, QuiteBattle }
 
-/// <summary>What the player has chosen, kept from one start to the next.</summary>
+/// <summary>The user's settings, saved between sessions.</summary>
 public sealed partial class GameSettings
 {
     const string prefix = AppConst.AppPrefix;
-    // Both end with a blank: that is how they have always been stored.
+    // The trailing spaces are part of the saved keys.
     const string damageNumKey = "DamageNumShowMode ", tacticLineKey = "TacticLineShowMode ";
     const int normalGraphics = 1;
 
@@ -21,7 +21,7 @@ public sealed partial class GameSettings
 
     public static GameSettings Instance { get; } = new();
 
-    /// <summary>Where they are kept on this machine.</summary>
+    /// <summary>Path of the settings file.</summary>
     public static string File => Path.Combine(
         Environment.GetFolderPath(Environment.SpecialFolder.ApplicationData, Environment.SpecialFolderOption.DoNotVerify), "Vela",
         "settings.txt");
@@ -30,52 +30,52 @@ public sealed partial class GameSettings
     public void SetMatchTag(int state) => MatchTag = (GameFlowState)state;
 
     public int CameraMoveType { get; internal set; }
-    /// <summary>The computer plays for a person who touches nothing.</summary>
+    /// <summary>Whether the computer takes over while the user presses nothing.</summary>
     public bool AutoMode { get; private set; }
     public int JoystickType { get; private set; }
     public int JoystickRadiusType { get; private set; }
-    /// <summary>A finger has played on this machine.</summary>
+    /// <summary>Whether touch input was ever used on this machine.</summary>
     public bool HasTouched { get; private set; }
     public bool CursorMode { get; private set; }
     public bool CursorModeEx { get; private set; }
     public bool RadarMode { get; private set; }
-    /// <summary>0 is the best, 3 the quickest.</summary>
+    /// <summary>0: best, 3: fastest.</summary>
     public int QualitySettings { get; private set; }
     public bool BgMusicMode { get; private set; }
     public bool MusicMode { get; private set; }
     public int MatchDifficulty { get; private set; }
-    /// <summary>By MatchDifficulty, in percent of how two computers play each other. Who has just learnt the keys wins three of
-    /// five matches at the first one, two at the next and one at the third; up to 150 opponents see and press no quicker than
-    /// people, above it they do.</summary>
+    /// <summary>Strength of the computer by `MatchDifficulty`, in percent of its strength when it plays itself. Users who have
+    /// just learnt the keys win three of five matches at the first level, two at the second and one at the third. Up to 150,
+    /// opponents see and react no faster than humans.</summary>
     internal static readonly int[] Levels = [60, 80, 100, 140, 180];
     public int AILevel => Levels[Math.Min(MatchDifficulty, Levels.Length - 1)];
     public bool DamageNumShowMode { get; private set; }
     public bool TacticLineShowMode { get; private set; }
-    /// <summary>Writing over the pitch that can be read from the sofa.</summary>
+    /// <summary>Larger text over the pitch, readable from a sofa.</summary>
     public bool LargeWriting { get; private set; }
-    /// <summary>0 none, 1 hard ones, 2 soft ones.</summary>
+    /// <summary>0: none, 1: hard, 2: soft.</summary>
     public int ShadowMode { get; private set; }
-    /// <summary>In matches, too: costs a good graphics card nothing and a machine without one a lot.</summary>
+    /// <summary>Anti-aliasing in matches, too: free on a good GPU, expensive without one.</summary>
     public bool SmoothEdges { get; private set; }
-    /// <summary>0 as the window is; 1 and 2: the scene is drawn half as large again, and twice as large.</summary>
+    /// <summary>Supersampling. 0: window resolution, 1: 1.5 times, 2: twice.</summary>
     public int Sharpness { get; private set; }
 
-    /// <summary>So many percent of the window stay dark at each side, for televisions that cut off their edge.</summary>
+    /// <summary>Overscan margin: percent of the window left black on each side, for televisions that crop their edges.</summary>
     public int ScreenEdge { get; private set; }
 
-    /// <summary>By JoystickRadiusType.</summary>
+    /// <summary>Indexed by `JoystickRadiusType`.</summary>
     public static float[] JoyStickInputRadius { get; set; } = [0.5f, 0.3f, 0.16f];
     public static float[] JoyStickDragRadius { get; set; } = [1.8f, 2.8f, 4];
 
     public bool IsCursorMode => CursorMode && CursorModeEx;
 
-    /// <summary>Once, when the game has been loaded.</summary>
+    /// <summary>Called once, after the game has loaded.</summary>
     public void Init()
     {
         SetMatchDefine(0);
         MatchTag = GameFlowState.Normal;
         CursorModeEx = true;
-        // F11 and Alt+Enter need no panel.
+        // Full screen can also be toggled with F11 and Alt+Enter.
         App.ScreenFilled -= KeepScreen;
         App.ScreenFilled += KeepScreen;
         KeyChoice.Restore();
@@ -136,7 +136,7 @@ public sealed partial class GameSettings
         CameraFollow.Instance.Alive()?.ChangeViewType((ECameraMove)type, true);
     }
 
-    /// <summary>Also in the match that he has paused, and in one against a friend, whose machine hears of it.</summary>
+    /// <summary>Also applies to a match in progress. In an online match the other machine is told.</summary>
     public void SetAutoMode(bool on)
     {
         Set("AutoMode", AutoMode = on);
@@ -151,7 +151,7 @@ public sealed partial class GameSettings
     public void SetJoystickType(int type) => Set("JoystickType", JoystickType = type);
     public void SetJoystickRadiusType(int type) => Set("JoystickRadiusType", JoystickRadiusType = Math.Clamp(type, 0, 2));
     public void SetCursorMode(bool on) => Set("CursorMode", CursorMode = on);
-    /// <summary>The camera's view allows it.</summary>
+    /// <summary>Whether the camera's view supports cursor mode.</summary>
     public void SetCursorModeEx(bool on) => CursorModeEx = on;
     public void SetRadarMode(bool on) => Set("RadarMode", RadarMode = on);
     public void SetDamageNumShow(bool on) => Set(damageNumKey, DamageNumShowMode = on);
@@ -190,7 +190,7 @@ public sealed partial class GameSettings
         ApplyVolumes();
     }
 
-    /// <summary>The sounds of panels and of the match.</summary>
+    /// <summary>Interface and match sounds, but not the music.</summary>
     public void SetMusic(bool on)
     {
         Set("SoundEffect", MusicMode = on);
@@ -198,13 +198,13 @@ public sealed partial class GameSettings
     }
 
     const int loudest = 10;
-    /// <summary>What has a volume of its own, and the mixer's groups in it. Panels are as loud as the ball.</summary>
+    /// <summary>Volume settings and the mixer groups they control. Interface sounds share the volume of the match.</summary>
     static readonly Dictionary<string, string[]> volumes = new()
     {
         ["Music"] = [], ["Crowd"] = ["crowd", "calm", "excited", "songs"], ["Match"] = ["effects", ""],
     };
 
-    /// <summary>Of "Music", "Crowd" or "Match", from 0 to 10.</summary>
+    /// <summary>Volume of "Music", "Crowd" or "Match", from 0 to 10.</summary>
     public int GetVolume(string of) => Has(of + "Volume") ? Math.Clamp(Get(of + "Volume"), 0, loudest) : loudest;
 
     public void SetVolume(string of, int level)
@@ -214,7 +214,7 @@ public sealed partial class GameSettings
         ApplyVolumes();
     }
 
-    /// <summary>Half way up the slider sounds half as loud.</summary>
+    /// <summary>Gain for a volume setting, on a curve: half the slider sounds half as loud.</summary>
     internal float Gain(string of) => MathF.Pow(GetVolume(of) / (float)loudest, 1.7f);
 
     void ApplyVolumes()
@@ -237,15 +237,15 @@ public sealed partial class GameSettings
 
     public int FrameRate => App.Rate;
 
-    /// <summary>Not during a match.</summary>
+    /// <summary>Ignored during a match.</summary>
     public void SetFrameRate(int rate)
     {
         if (MatchTag != GameFlowState.Normal) return;
         Settings.Set(AppConst.Holdbox_FrameRate, App.Rate = rate);
     }
 
-    /// <summary>This machine cannot keep up: fewer pictures a second, then simpler ones, also next time. In the settings he sees
-    /// it and may choose again. True when the picture looks simpler now.</summary>
+    /// <summary>Reduces the load on a machine that cannot keep up: first the frame rate, then the graphics quality. Both are
+    /// saved, and the user can change them back. Returns whether graphics were simplified.</summary>
     internal bool AskForLess()
     {
         if (App.Rate == 60)
@@ -260,8 +260,8 @@ public sealed partial class GameSettings
         return true;
     }
 
-    /// <summary>This machine has time to spare, so it has a graphics card: it shows the best from now on. Asked once; in the
-    /// settings everybody may choose again.</summary>
+    /// <summary>Switches to the best graphics on a machine with time to spare, which must have a GPU. Happens only once, so that
+    /// the user can change it back.</summary>
     internal void AskForMore()
     {
         if (Has(triedMore)) return;
@@ -280,23 +280,23 @@ public sealed partial class GameSettings
         _ => 0,
     });
 
-    /// <summary>0 none, 1 hard ones.</summary>
+    /// <summary>0: none, 1: hard, 2: soft.</summary>
     public void SetShadows(int level) =>
         Quality.Shadows = level switch { 0 => Shadows.None, 1 => Shadows.Hard, _ => Shadows.Soft };
 
-    /// <summary>0: fine ones, 1: simpler ones of men who are far away.</summary>
+    /// <summary>0: detailed, 1: simpler shadows for distant players.</summary>
     public void SetShadowProjection(int projection) => Quality.FineShadows = projection == 0;
 
-    /// <summary>Six pages and nine tips: how often each is still to be shown.</summary>
+    /// <summary>How often each of the six tutorial pages and nine tips is still to be shown.</summary>
     public void SetTutorialCounts(short[] counts)
     {
         for (int i = 0; i < tutorialKeys.Length; i++) Set(tutorialKeys[i], (int)counts[i]);
     }
 
-    /// <summary>True once in each day of the server.</summary>
+    /// <summary>Returns true once per server day.</summary>
     public bool ChampionShipDayFinishShowed()
     {
-        // A day is known by the hour, since 1970, in which it began.
+        // Days are identified by the hour, counted since 1970, in which they began.
         int today = (int)((ServerClock.Now - ServerClock.SecondsSinceReset) / 3600);
         if (Get("ChampionShipDayFinish") == today) return false;
         Set("ChampionShipDayFinish", today);
@@ -310,7 +310,7 @@ public sealed partial class GameSettings
     public void SetAgreenmentState(bool accepted) => Set("AgreementState", accepted);
     public bool GetAgreenmentState() => Get("AgreementState") != 0;
 
-    /// <summary>Good for any machine, unless the scripts know better for this one; the player may choose again.</summary>
+    /// <summary>Chooses graphics that suit any machine, unless a script knows this model.</summary>
     public void RequestDefaultGraphics()
     {
         SetQualitySettings(normalGraphics);

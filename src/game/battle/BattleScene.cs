@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>Brings the stadium up, and adds what a match cannot be without should its layout lack it.</summary>
+/// <summary>Loads the stadium scene, and adds required objects that its layout lacks.</summary>
 static class BattleScene
 {
     /// <summary>Every third match is played in the evening.</summary>
@@ -17,14 +17,14 @@ static class BattleScene
 
     public static void Open() => Open(Name);
 
-    /// <summary>The usual one where there is none of that name.</summary>
+    /// <summary>Opens the default scene if there is none with this name.</summary>
     public static void Open(string scene)
     {
-        // A driver that fails in the match takes nothing along.
+        // Saved first, in case the graphics driver crashes in the match.
         Settings.Save();
         foreach (Node child in App.Scene.Children.ToArray()) child.Destroy();
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);
-        // Pictures are smoothed as a whole during a match, unless the player wants more.
+        // Anti-aliasing is off during a match (the whole image is smoothed instead), unless the user has turned it on.
         Quality.Smoothing = GameSettings.Instance.SmoothEdges ? 4 : 0;
         Assets.Make(scene != "SceneBattle_new" && Assets.Has<Layout>(scene) ? scene : Name, App.Scene);
         Node ball = App.Find("Ball") ?? new Node("Ball");

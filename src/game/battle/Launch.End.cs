@@ -2,22 +2,23 @@ using Simulation;
 
 namespace Game;
 
-// The end of a match. Whoever wants it, a rule, a person or a server: it is ended here.
+// The end of a match, whether by the rules, the user or the server.
 public sealed partial class Launch
 {
-    /// <summary>The scripts have sent us here, and hear how it ended.</summary>
+    /// <summary>Whether the match was started by the menus' scripts, which are told the result.</summary>
     public static bool IsFromMenus => LevelManager.inst is { CurrentScene: >= EScene.SceneBattle_new };
 
     public bool HasEnded { get; private set; }
 
-    /// <summary>For whoever shows the match.</summary>
+    /// <summary>Raised once when the match has ended, for its views.</summary>
     internal event Action<MatchEndType>? Ended;
 
-    /// <summary>The person gives up. The scripts of an online match hear of it, and its server tells both how it ended.</summary>
+    /// <summary>The user gives up. In an online match the scripts are told, and the server reports the end to both
+    /// machines.</summary>
     public void ForceMatchEnd()
     {
         if (Match == null || HasEnded) return;
-        // When players lose heart is what whoever runs the game would like to know.
+        // Logged to learn when users give up.
         MainManager.Instance.Alive()?.SendMatchLog($"GiveUp {LuaHelper.GetMatchDataManager()?.GetFormatMatchTimeMs()}");
         if (Match.Options.IsOnline)
             Util.CallMethod("Network", "MatchEventNotify", (int)MatchEventCode.GivenUp, 0, 0, (uint)Match.GetMatchTimeMs(), 0);
@@ -26,15 +27,15 @@ public sealed partial class Launch
             online.GiveUp();
             return;
         }
-        // As at any other end: whoever has typed a result still writes it.
+        // Sent as at any other end, so that a result entered by a developer still counts.
         Tell(NotiConst.Match_End, (int)MatchEndType.MatchForceEnd);
         EndMatch(MatchEndType.MatchForceEnd);
     }
 
-    /// <summary>Between two ticks: whoever hears of it may ask at once for the last figures.</summary>
+    /// <summary>Runs between two ticks, so event handlers may read the final statistics.</summary>
     public void EndMatch(MatchEndType reason)
     {
-        // Who gives up ends the match, and the match says so, too.
+        // Giving up ends the match, whose own signal then gets here again.
         if (runner == null || HasEnded) return;
         HasEnded = true;
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Stats);

@@ -1,16 +1,16 @@
 namespace Game;
 
-// The tick, and the thread that plays the match between two ticks.
+// The tick, and the worker thread that runs the match between two ticks.
 public sealed partial class Launch
 {
     readonly ManualResetEventSlim workerGo = new(false), workerDone = new(true);
     Thread? worker;
     volatile bool workerStops;
 
-    /// <summary>Steps that a tick tries. 0 holds the match, for lessons.</summary>
+    /// <summary>Maximum number of steps per tick. 0 holds the match, for lessons.</summary>
     public int ProcessNum { get; set; } = 3;
 
-    /// <summary>All that ever ran, for tests: what the match should have had by now.</summary>
+    /// <summary>Ticks played so far. Tests calculate the expected match time from it.</summary>
     public long Ticks { get; private set; }
 
     protected override void OnUpdate()
@@ -20,7 +20,7 @@ public sealed partial class Launch
         if (!IsPlaying || runner == null) return;
         if (Match!.IsGameOver())
         {
-            // Somebody may want it to begin anew.
+            // The match may be asked to restart.
             runner.BeginTick();
             return;
         }
@@ -32,10 +32,10 @@ public sealed partial class Launch
         }
         Controls.Read();
         if (Online != null) ExchangeOrders(Online);
-        // With the first picture of play it can be seen.
+        // Starts when the first frame of play is visible.
         if (Ticks > 0) Recorder?.Process(App.Delta);
         runner.BeginTick();
-        // What is only caught up with is not shown.
+        // Steps that only catch up are not shown.
         if (!runner.IsCatchingUp) Scene!.PresentFrame();
         Ticks++;
     }
@@ -51,7 +51,7 @@ public sealed partial class Launch
     void ReleaseWorker()
     {
         if (!IsPlaying || IsPaused || runner == null || workerStops) return;
-        // A match is made for one rate; when the machine is too slow for it, its ticks do more.
+        // `TickRate` is fixed per match. If the application's rate was reduced later, each tick runs more steps.
         runner.StepsPerTick = Math.Min(ProcessNum, Recorder?.ProcessNum ?? ProcessNum) * Match!.Options.TickRate / App.Rate;
         if (!threaded)
         {
@@ -62,7 +62,7 @@ public sealed partial class Launch
         workerGo.Set();
     }
 
-    /// <summary>Not while somebody looks for a fault in the steps.</summary>
+    /// <summary>Off while lessons are debugged, so that steps run on the main thread.</summary>
     static bool threaded => MainManager.Instance.Alive() is not { tutorialDebug: true };
 
     void PlaySteps()
@@ -83,7 +83,7 @@ public sealed partial class Launch
         }
     }
 
-    /// <summary>First lets it finish its step.</summary>
+    /// <summary>Waits for the current step to finish.</summary>
     void StopWorker()
     {
         if (worker == null) return;
@@ -94,19 +94,19 @@ public sealed partial class Launch
         worker = null;
     }
 
-    // A machine that cannot keep up gets fewer pictures, then simpler ones.
+    // Adapts frame rate and graphics quality to the machine
 
-    /// <summary>Off for measurements.</summary>
+    /// <summary>Turned off for measurements.</summary>
     public static bool WatchdogEnabled { get; set; } = true;
 
-    /// <summary>Seconds. In his first match nobody has chosen pictures yet: what suits this machine is found out
-    /// sooner.</summary>
+    /// <summary>Seconds before quality is changed. Shorter in a user's first match, when no graphics settings have been chosen
+    /// yet.</summary>
     static float Patience => GameSettings.Instance.CheckGameSetting ? 5 : 10;
 
     float slowFor, quickFor;
-    /// <summary>Without a graphics card no picture of a match takes so few seconds.</summary>
+    /// <summary>Seconds per frame that only machines with a GPU reach in a match.</summary>
     const double quick = 0.004;
-    /// <summary>Once a match is enough.</summary>
+    /// <summary>Graphics are simplified at most once per match.</summary>
     bool simplified;
 
     void WatchFrameRate()
@@ -117,7 +117,7 @@ public sealed partial class Launch
             && App.PictureTime < quick;
         quickFor = hasTime ? quickFor + App.Delta : 0;
         if (quickFor >= Patience) GameSettings.Instance.AskForMore();
-        // Behind other windows they may come as slowly as they like.
+        // A low frame rate in the background is normal.
         if (!WatchdogEnabled || simplified || !App.HasWindow || App.IsAway || smooth) slowFor = 0;
         else if ((slowFor += App.Delta) >= Patience)
         {

@@ -2,27 +2,27 @@ using Simulation;
 
 namespace Game;
 
-// A match against somebody at another machine.
+// A match against an opponent on another machine.
 public sealed partial class Launch : IView
 {
-    /// <summary>Seconds without a word from the server until the player is told, and how long he then has to wait before he may
+    /// <summary>Seconds without a message from the server until the user is told, and seconds until the user may then
     /// leave.</summary>
     const float silence = 6;
     const int mayLeaveAfter = 15;
 
-    /// <summary>How late a side's orders are.</summary>
+    /// <summary>How late a team's inputs arrive.</summary>
     enum DelayLevel { None, Middle, High }
 
     readonly FrameInput orders = new();
     bool rivalIsAway, rivalIsWaitedFor, lineWasPoor, wasSetting, wasAlone, wasBooked;
 
-    /// <summary>How long the other machine takes to answer, in ms.</summary>
+    /// <summary>Round-trip time to the server in ms.</summary>
     public int Ping { get; private set; }
 
-    /// <summary>Null: the match is played on this machine alone.</summary>
+    /// <summary>`null`: the match is played on this machine only.</summary>
     public OnlineMatch? Online { get; private set; }
 
-    /// <summary>The scripts say whether somebody at another machine plays the other side.</summary>
+    /// <summary>Adds the connection if the scripts say that the match is played online.</summary>
     static MatchSetup WithLine(MatchSetup setup, bool helpsRival)
     {
         NetworkManager? network = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager");
@@ -44,17 +44,17 @@ public sealed partial class Launch : IView
         return Online.Runner;
     }
 
-    /// <summary>The own side has seen enough of its time-out.</summary>
+    /// <summary>The user has closed the time-out panel.</summary>
     void IView.OnMessage(IMessage message) => Online?.EndTimeOut();
 
-    /// <summary>Before the match moves: the own orders go out, and the player hears how the lines are.</summary>
+    /// <summary>Called before the match advances: sends the user's input and reports connection problems.</summary>
     void ExchangeOrders(OnlineMatch online)
     {
         if (online.IsDue(App.Rate))
         {
             orders.Reset();
             Controls.Take(orders, orders);
-            // Play goes on behind a menu, but its keys are not meant for the pitch.
+            // Play continues behind a menu, but the keys pressed there are for the menu.
             if (HasMenu)
             {
                 orders.Reset();
@@ -69,7 +69,7 @@ public sealed partial class Launch : IView
     void WatchLines(OnlineMatch online)
     {
         Ping = MainManager.Instance.Alive()?.PingTime ?? 0;
-        // Play goes on for both at once; whoever shows the time-out has to know.
+        // The time-out ends on both machines at once, so the panel that shows it must be told.
         if (wasSetting && !Match!.IsSetting()) Tell(NotiConst.Match_Continue);
         wasSetting = Match!.IsSetting();
         bool poor = online.Silence > silence;
@@ -78,8 +78,8 @@ public sealed partial class Launch : IView
             lineWasPoor = poor;
             Tell(poor ? NotiConst.POOR_CONNECTION : NotiConst.NORMAL_CONNECTION, poor ? mayLeaveAfter : null);
         }
-        // Somebody gave up, or it was booked while this machine was still catching up. One that was
-        // called off has no end to show.
+        // Either the opponent gave up, or the server recorded the end while this machine was still catching up. A match that was
+        // called off has kind 0 and no end to show.
         if (online.Result is { Kind: > 0 } result && !wasBooked && Match.AnnouncedEnd == MatchEndType.None)
             EndOnline(online, (MatchEndType)result.Kind);
         wasBooked = online.Result != null;
@@ -95,27 +95,27 @@ public sealed partial class Launch : IView
             Tell(NotiConst.Match_End_MainThread, (int)reason);
             return;
         }
-        // Who gave up himself, or looks into a menu, has nothing to wait for.
+        // Users who gave up themselves or are in a menu need no time to read the notice.
         bool isSurprised = reason == MatchEndType.MatchOppoForceEnd && !HasMenu;
         if (isSurprised) Tell(NotiConst.Light_Tips, LTLocalization.GetText("RGiveUp"));
         online.EndSoon(reason, isSurprised ? moment : 0);
     }
 
-    /// <summary>Whether the computer helps that side when its person does nothing. In a match on this machine alone the settings
-    /// say so; two machines change it at the same step, and the server says when.</summary>
+    /// <summary>Whether the computer plays for a team while its user presses nothing. In a local match the settings decide;
+    /// online, both machines must change it at the same step, which the server chooses.</summary>
     public void SetRemoteAutoMode(int side, bool auto)
     {
         if (side == Match?.GetUserSide()) Online?.AskForHelp(auto);
     }
 
-    /// <summary>How late that side's orders are. At the worst of the three levels nobody is there: before the kick-off he has to
-    /// be waited for, `waitValue` seconds; later the computer plays for him.</summary>
+    /// <summary>How late a team's inputs are. The highest of the three levels means that the user is disconnected: before
+    /// kick-off the match waits `waitValue` seconds for a reconnect, later the computer takes over.</summary>
     public void SetDelayMode(int side, int level, ulong time, int waitValue)
     {
         bool isAway = (DelayLevel)level == DelayLevel.High;
         if (Online is not { } online || isAway == rivalIsAway) return;
         rivalIsAway = isAway;
-        // He may be back and kick off in the same moment.
+        // The opponent may reconnect and kick off within the same tick.
         if (!online.HasBegun || rivalIsWaitedFor)
         {
             rivalIsWaitedFor = isAway;
@@ -131,7 +131,7 @@ public sealed partial class Launch : IView
     void LeaveOnline()
     {
         if (Online != null) Controller.Instance.RemoveViewCommand(this, NotiConst.Pause_Panel_Close);
-        // Nothing is left to wait for; and who is called back into it has a line again.
+        // Waiting is over, and users who were called back into the match are connected again.
         if (lineWasPoor || rivalIsWaitedFor) Tell(NotiConst.NORMAL_CONNECTION);
         Online = null;
     }

@@ -2,15 +2,15 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>The match in its scene. Its steps run on a thread of their own while the picture is drawn; during a tick that thread
-/// rests, so everybody may look at the match then.</summary>
+/// <summary>Runs the match in its scene. Steps are calculated on a separate thread while the frame is drawn; the thread is idle
+/// during ticks, so that all components may read the match then.</summary>
 public sealed partial class Launch : Component
 {
     const string firstMatchKey = AppConst.AppPrefix + "FirstTimeEnterGame";
 
     public static Launch? Instance { get; private set; }
 
-    /// <summary>With fewer pictures a second each tick plays more steps.</summary>
+    /// <summary>At lower frame rates, each tick plays more steps.</summary>
     public const int TargetFrameRate = 60;
 
     MatchRunner? runner;
@@ -22,34 +22,34 @@ public sealed partial class Launch : Component
     public MatchSignalHub Signals { get; } = new();
     public MatchScene? Scene { get; private set; }
     public PlayerInput Controls { get; } = new();
-    /// <summary>From 0 to 1 while the match is set up.</summary>
+    /// <summary>Setup progress from 0 to 1.</summary>
     public float Progress { get; private set; }
-    /// <summary>The match could not be made; the log says why.</summary>
+    /// <summary>Whether the match could not be created; the log says why.</summary>
     public bool Failed => setUp is { Done: true } && Progress < 1;
-    /// <summary>Play runs, or would if nobody had paused it.</summary>
+    /// <summary>Whether play has started; stays true while paused.</summary>
     public bool IsPlaying { get; private set; }
-    /// <summary>The person has stopped the match; the picture stands.</summary>
+    /// <summary>Whether the user has paused the match.</summary>
     public bool IsPaused { get; set; }
 
-    /// <summary>Somebody looks into a menu over the match: keys are not meant for the pitch.</summary>
+    /// <summary>Whether a menu is open over the match, which then gets the key presses.</summary>
     public bool HasMenu { get; set; }
 
-    /// <summary>The match stands and its players are on the pitch; play begins later.</summary>
+    /// <summary>Raised when the match is set up and its players are on the pitch, before play begins.</summary>
     internal event Action<MatchSimulation>? Stands;
 
-    /// <summary>Whoever shows what a lesson says.</summary>
+    /// <summary>Displays a lesson's instructions.</summary>
     internal ILessonPanel? LessonPanel { get; set; }
 
-    /// <summary>Leads through this match, if it is a lesson.</summary>
+    /// <summary>Runs the lesson, if this match is one.</summary>
     internal MatchRecorder? Lesson { get; private set; }
 
-    /// <summary>Can record the person's hands, in a lesson or in any other match that is played here alone.</summary>
+    /// <summary>Can record the user's input, in lessons and in all other local matches.</summary>
     internal MatchRecorder? Recorder { get; private set; }
 
-    /// <summary>Something that has to happen to the match between two steps.</summary>
+    /// <summary>Queues a change to the match, made between two steps.</summary>
     public void Queue(Action<MatchSimulation> operation) => runner?.Queue(operation);
 
-    /// <summary>After everybody else.</summary>
+    /// <summary>Updates after all other components.</summary>
     public override int Order => 1000;
 
     protected override void OnCreate()
@@ -61,7 +61,7 @@ public sealed partial class Launch : Component
         Signals.On(MatchSignalKind.MatchEnds, this, signal => Tell(NotiConst.Match_End, (int)signal.A));
         Signals.On(MatchSignalKind.PauseWindow, this, signal =>
         {
-            // Whoever comes back to an online match hears of those that were over long ago, too.
+            // Reconnecting to an online match also replays time-outs that ended long ago.
             if (Match!.IsSetting()) Tell(NotiConst.Match_Pause, (int)signal.A);
         });
         StartWorker();
@@ -75,7 +75,7 @@ public sealed partial class Launch : Component
         if (!fromMenus) setUp = Run(MatchSetupRoutine(MatchSetup.Next));
     }
 
-    /// <summary>From the menus: the match is made ready, and play begins with GameStart.</summary>
+    /// <summary>Called by the menus: prepares the match. Play begins with `GameStart`.</summary>
     public void InitGame(int mySide, int aiDifficulty, bool opponentAuto, uint seed)
     {
         (fromMenus, mayBegin) = (true, false);
@@ -101,12 +101,12 @@ public sealed partial class Launch : Component
         for (int side = 0; side < 2; side++)
             match.GetStatistics().GetTeamData(side).OwnGoalText = LTLocalization.GetText("OwnGoal");
         MatchScene scene = new(match);
-        // Nobody is seen before he has his place.
+        // Hidden until the players are in position.
         Node figures = new("players") { Active = false };
         foreach (float part in scene.MakeFigures(figures))
         {
             Progress = 0.75f + part * 0.17f;
-            // Half a team in a tick is quick enough to go unnoticed.
+            // Half a team per tick is fast enough not to be noticed.
             if (scene.Players.Count % 11 == 0) yield return Wait.Frame;
         }
         Connect(setup, match, scene, input);
@@ -118,12 +118,12 @@ public sealed partial class Launch : Component
             yield return Wait.Until(() => !rehearsal.IsAlive);
         }
         Progress = 1;
-        // Online when the other one is ready, too.
+        // An online match begins when the other machine has loaded it, too.
         if (Online != null) Online.Loaded(100);
         else if (mayBegin) GameStart();
     }
 
-    /// <summary>Whoever steers the match, and whoever shows it.</summary>
+    /// <summary>Connects the match to its input and its views.</summary>
     void Connect(MatchSetup setup, MatchSimulation match, MatchScene scene, IMatchInput input)
     {
         if (match.Options.RecorderEnable && setup.UserSide >= 0 && LessonPanel != null)
@@ -148,12 +148,12 @@ public sealed partial class Launch : Component
         return Lesson = Recorder = lesson;
     }
 
-    /// <summary>The hands of whoever plays, and a record of what they do.</summary>
+    /// <summary>The user's controls or a recording, wrapped to be recorded where possible.</summary>
     IMatchInput InputOf(MatchSetup setup)
     {
         IMatchInput input = Controls;
         if (setup.Again != null) (setup.Again.Then, input) = (input, setup.Again);
-        // Clubs and other machines are not in the file.
+        // The file format has no room for clubs and other machines.
         bool isLesson = GameContent.Instance.Tables.GetMatchDefineByID(setup.Define)?.RecorderProcess is { Length: > 0 };
         if (setup.UserSide < 0 || Settings.File == null || setup.Teams != null || setup.Line != null || isLesson) return input;
         try { return recorder = new MatchTape(input, setup, MatchTape.LastFile); }
@@ -164,7 +164,7 @@ public sealed partial class Launch : Component
         }
     }
 
-    /// <summary>What was played up to now, in the file.</summary>
+    /// <summary>Writes everything played so far to the file.</summary>
     internal void KeepRecord() => recorder?.Flush();
 
     internal static MatchSimulation MakeMatch(MatchSetup setup, IMatchInput? input = null)
@@ -184,7 +184,7 @@ public sealed partial class Launch : Component
             MatchRule = options.MatchRule | setup.Rules,
         };
         if (setup.Minute > 0) options = options with { MatchBG = new() { StartMinute = setup.Minute, StartRestartType = 6 } };
-        // Two machines that play one match know nothing of each other's menus.
+        // Two machines that play the same match don't know each other's menus.
         if (setup.Teams != null && setup.Line == null) options = GameSettings.Instance.Complete(options);
         TeamData[] teams = setup.Teams ?? [content.LineUp(setup.Home), content.LineUp(setup.Away)];
         if (setup.KnowsMoves)
@@ -201,7 +201,8 @@ public sealed partial class Launch : Component
         return match;
     }
 
-    /// <summary>To try it, everybody has this skill in place of his own, knows this technique, or wears this effect.</summary>
+    /// <summary>For trying things out: gives every player this skill instead of his own, this technique, or this
+    /// effect.</summary>
     static void Teach(TeamData team, string name)
     {
         Config.Table tables = GameContent.Instance.Tables;
@@ -224,7 +225,7 @@ public sealed partial class Launch : Component
         }
     }
 
-    /// <summary>As soon as everything stands.</summary>
+    /// <summary>Starts play, or lets it start as soon as the match is set up.</summary>
     public void GameStart()
     {
         mayBegin = true;
@@ -234,23 +235,22 @@ public sealed partial class Launch : Component
         MatchAudioMgr.Instance?.GameStart();
         MainManager.Instance.Alive()?.SendMatchLog("GameStart");
         NotifyFirstTimeEnterGame();
-        // What was loaded is tidied up now, not in the middle of an attack: the second time it becomes old, and those who only
-        // look for what is new leave it alone.
+        // Collect the garbage of loading now, not during an attack. The second collection moves the survivors to the oldest
+        // generation, which later minor collections skip.
         GC.Collect();
         GC.Collect();
         Match.FrameClock.Restart();
         IsPlaying = true;
-        // The computer waits for him, a friend does not.
+        // A local match pauses while the window is minimised; an online match continues.
         App.RestsMinimised = Online == null;
-        // Two who play each other first exchange what they do.
+        // Online matches have to exchange input before the first step.
         if (Online != null) return;
-        // The first steps, and what the panels make of them, take longest; here no picture waits for them.
+        // The first steps and the panels' reaction to them are the slowest; run them now, while no frame is due.
         ReleaseWorker();
         WaitForWorker();
     }
 
-    /// <summary>A machine that is slow as it is draws the shadows of those who play, and not of those who sit and
-    /// stand beside the pitch.</summary>
+    /// <summary>At the lowest quality, only players cast shadows, not the people beside the pitch.</summary>
     static void ApplyLightCulling()
     {
         const int simplest = 2, besideThePitch = 2;

@@ -4,11 +4,11 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Keeps what a person did in a match, so that the same match can be played again: first what was played, then a line
-/// for each piece of 30 ms, or for several that are alike.</summary>
+/// <summary>Records the users' input in a match, so that the match can be played again. The first line of the file is the
+/// `MatchSetup`; each further line holds the input for 30 ms, or for several such pieces in a row.</summary>
 sealed class MatchTape : IMatchInput, IDisposable
 {
-    /// <summary>Of the last match that somebody played on this computer.</summary>
+    /// <summary>Recording of the last match played on this computer.</summary>
     public static string LastFile => Path.Combine(Path.GetDirectoryName(GameSettings.File)!, "last-match.txt");
 
     readonly IMatchInput source;
@@ -21,7 +21,7 @@ sealed class MatchTape : IMatchInput, IDisposable
     {
         this.source = source;
         Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(path))!);
-        // Another window may still write down its own match: what it has of the file stays its own.
+        // Deleted, not overwritten: another instance may still be writing its own match to the old file.
         File.Delete(path);
         file = new StreamWriter(path);
         file.WriteLine(JsonSerializer.Serialize(setup with { Again = null, StartAt = 0 }));
@@ -43,7 +43,7 @@ sealed class MatchTape : IMatchInput, IDisposable
         }
     }
 
-    /// <summary>At once: what came before a crash is what one wants to see.</summary>
+    /// <summary>Flushes every line, so that the file is complete after a crash.</summary>
     void WriteLine()
     {
         if (isLost) return;
@@ -55,14 +55,14 @@ sealed class MatchTape : IMatchInput, IDisposable
         catch (IOException fault) { Lose(fault); }
     }
 
-    /// <summary>The disk is full. The match goes on without a record.</summary>
+    /// <summary>Writing has failed, for example because the disk is full. The match continues without a recording.</summary>
     void Lose(IOException fault)
     {
         if (!isLost) Log.Warn($"This match can't be played again later: {fault.Message}");
         isLost = true;
     }
 
-    /// <summary>All that was played so far stands in the file.</summary>
+    /// <summary>Writes everything played so far to the file.</summary>
     public void Flush()
     {
         WriteLine();
@@ -78,7 +78,7 @@ sealed class MatchTape : IMatchInput, IDisposable
     }
 }
 
-/// <summary>A match that was played before, with its person's hands. When it has no more to tell, `then` goes on.</summary>
+/// <summary>Plays a recorded match back. When the recording ends, `Then` takes over.</summary>
 sealed class RecordedMatch : IMatchInput
 {
     readonly List<int[]> pieces = [];
@@ -90,7 +90,7 @@ sealed class RecordedMatch : IMatchInput
 
     public static RecordedMatch Read(string path)
     {
-        // The program may have ended in the middle of the last line: what is behind the last end of a line does not count.
+        // Ignore the text behind the last line break: the program may have ended while writing a line.
         string[] lines = File.ReadAllText(path).ReplaceLineEndings("\n").Split('\n')[..^1];
         try
         {
@@ -116,7 +116,7 @@ sealed class RecordedMatch : IMatchInput
         }
     }
 
-    /// <summary>Older files do not say whether the computer was to help, nor what was in the player's hands.</summary>
+    /// <summary>Older files lack the last two numbers: `HelpsIdle` and the kind of controller.</summary>
     const int numbersALine = 1 + 5 + 5 + 5, numbersAtFirst = numbersALine - 2;
 
     public int Ready => place < pieces.Count ? 1 : Then.Ready;

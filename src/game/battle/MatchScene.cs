@@ -2,11 +2,11 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>What of a match stands in the scene: players, officials, ball and nets. It takes the match's state over once in each
-/// tick, while the match stands still.</summary>
+/// <summary>The scene objects of a match: players, officials, ball and nets. Copies their state once per tick, while no match
+/// steps run.</summary>
 public sealed class MatchScene
 {
-    /// <summary>The replay leaves out what happens later than this after a goal.</summary>
+    /// <summary>Replays leave out everything later than this after a goal, in ms.</summary>
     const ulong recordedCelebration = 2000;
 
     readonly MatchSimulation match;
@@ -19,13 +19,13 @@ public sealed class MatchScene
 
     public IReadOnlyList<MatchPlayerView> Players => players;
     public Node Ball { get; }
-    /// <summary>None in a match without officials.</summary>
+    /// <summary>`null` in a match without officials.</summary>
     public MatchOfficialView? Referee => officials.Count > 0 ? officials[0] : null;
     internal GoalNets? Nets { get; }
     public GoalReplay? Replay { get; private set; }
     internal PlayerEffects? Effects { get; set; }
 
-    /// <summary>The moment between two steps that the picture shows, in ms of match time.</summary>
+    /// <summary>Match time that is shown, in ms. Lies between two steps.</summary>
     public float PresentTime { get; private set; }
 
     internal MatchScene(MatchSimulation match)
@@ -39,7 +39,7 @@ public sealed class MatchScene
         if (App.Find("Court_New") is { } court) Nets = new(court);
     }
 
-    /// <summary>One model after another, so that the picture does not stand still meanwhile.</summary>
+    /// <summary>Creates one model at a time, so that frames can be drawn in between. Yields the progress from 0 to 1.</summary>
     internal IEnumerable<float> MakeFigures(Node parent)
     {
         for (int side = 0; side < 2; side++)
@@ -86,7 +86,7 @@ public sealed class MatchScene
         });
     }
 
-    /// <summary>A replay shows what they wore at the time, and not what they wear now.</summary>
+    /// <summary>Hides the current effects during a replay, which shows those of its own time.</summary>
     void ShowLiveEffects(bool show)
     {
         Effects?.ShowLive(show);
@@ -98,20 +98,20 @@ public sealed class MatchScene
         }
     }
 
-    /// <summary>Of a side's lines and light on the grass.</summary>
+    /// <summary>Colour of a team's lines and lights on the grass.</summary>
     internal Color ColourOf(int side) => colours[side];
 
     public MatchPlayerView? Find(MatchPlayer player) => players.Find(view => view.Player == player);
     internal MatchOfficialView? Find(MatchOfficial official) => officials.Find(view => view.Figure == official);
 
-    /// <summary>Where he stands as it is shown, on the grass.</summary>
+    /// <summary>A player's position on the ground, as displayed.</summary>
     internal Vector3 FeetOf(MatchPlayer player) =>
         (Find(player)?.Place ?? player.GetPosition().ToSceneVector()) with { Y = 0 };
 
     bool IsCelebrationOver =>
         goalTime != 0 && match.GetRestartFlag() && match.GetMatchTimeMs() - goalTime > recordedCelebration;
 
-    /// <summary>Takes the poses of the last step over and shows them, or the next picture of a replay.</summary>
+    /// <summary>Shows the poses of the last step, or the next frame of a replay.</summary>
     internal void PresentFrame()
     {
         MatchOfficialsCrew crew = match.GetOfficialsCrew();
@@ -119,7 +119,7 @@ public sealed class MatchScene
         else
         {
             float now = (float)match.Pace.GetPresentTime();
-            // While a page of the guide stands over it, or a lesson waits, nothing happens that anybody wants to see again.
+            // Time stands still behind a tutorial page or while a lesson waits: nothing to record for replays.
             bool moves = now != PresentTime;
             PresentTime = now;
             if (moves && !IsCelebrationOver) Replay?.RecordReplayFrame((ulong)now, match.GetBall().BallTouchesNet);
@@ -131,7 +131,7 @@ public sealed class MatchScene
             Nets?.DeformGoalNets(ball.BallTouchesNet, Ball.WorldPosition, PresentTime);
             foreach (MatchPlayerView player in players) player.Show(PresentTime);
         }
-        // It belongs to the moment in which the skill is at work.
+        // The trail belongs to the skill at work; replays don't show it.
         if (match.IsPlayback()) ballTrail._OpenAfterImage = false;
         crew.UpdateVisibility();
         for (int i = 0; i < officials.Count; i++)
@@ -139,7 +139,7 @@ public sealed class MatchScene
                 crew.Visibility != OfficialsVisibility.Paused && (i == 0 || crew.Visibility == OfficialsVisibility.Normal));
     }
 
-    /// <summary>The match puts the poses of its last step where they can be fetched.</summary>
+    /// <summary>Copies the poses of the last step to the output buffers.</summary>
     void PreparePresentation(MatchOfficialsCrew crew)
     {
         ulong step = match.GetMatchTimeMs();
@@ -149,7 +149,7 @@ public sealed class MatchScene
         crew.BeginFrame(step);
     }
 
-    /// <summary>What is shown lies between two steps.</summary>
+    /// <summary>Interpolates between the two latest steps.</summary>
     void FetchPresentation(MatchOfficialsCrew crew)
     {
         ulong now = (ulong)match.Pace.GetPresentTime();

@@ -3,41 +3,42 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Who plays whom in the next match, as the menus or the command line want it.</summary>
+/// <summary>Teams and options of the next match, from the menus or the command line.</summary>
 sealed record MatchSetup
 {
     public static MatchSetup Next { get; set; } = new();
 
     public string Home { get; init; } = "redmoor";
     public string Away { get; init; } = "bluehaven";
-    /// <summary>Home and away as the menus have put them together, in place of the squads above.</summary>
+    /// <summary>Both teams as set up in the menus. Replaces `Home` and `Away`.</summary>
     [JsonIgnore] public TeamData[]? Teams { get; init; }
-    /// <summary>The row of "MatchDefine": how long, how many a side.</summary>
+    /// <summary>Row of the table `MatchDefine`, which sets duration and players per team, among others.</summary>
     public int Define { get; init; } = 1;
-    /// <summary>On top of those of the row: a cup's final goes into extra time.</summary>
+    /// <summary>Added to the rules of the row, such as extra time in a cup final.</summary>
     public MatchRuleFlags Rules { get; init; }
-    /// <summary>The side of the person in front of the screen; -1: the computer plays both.</summary>
+    /// <summary>The user's team, 0 or 1. -1: the computer plays both.</summary>
     public int UserSide { get; init; }
     public uint Seed { get; init; } = (uint)Environment.TickCount;
     public int AILevel { get; init; } = 100;
-    /// <summary>Pages and tips for who has played only a few matches, also where the row has none.</summary>
+    /// <summary>Shows tutorial pages and tips, even if the row has none.</summary>
     public bool IsTutorial { get; init; }
-    /// <summary>Both sides have practised every move.</summary>
+    /// <summary>Gives both teams all team moves.</summary>
     public bool KnowsMoves { get; init; }
-    /// <summary>Everybody has this skill or technique, by the key of its name, or wears this effect.</summary>
+    /// <summary>Gives every player this skill or technique (by the key of its name) or this effect.</summary>
     public string Tries { get; init; } = "";
-    /// <summary>Drills to choose from, as in the academy.</summary>
+    /// <summary>Offers a choice of drills, as in the academy.</summary>
     public bool IsTraining { get; init; }
-    /// <summary>The minute with which it begins.</summary>
+    /// <summary>Minute at which the match begins.</summary>
     public int Minute { get; init; }
-    /// <summary>Runs ahead without a picture up to this match time, in ms.</summary>
+    /// <summary>Fast-forwards to this match time without drawing, in ms.</summary>
     public ulong StartAt { get; init; }
-    /// <summary>To the server through which the other side plays. Null: all play here.</summary>
+    /// <summary>Connection to the server of an online match. `null`: local match.</summary>
     [JsonIgnore] public LuaFramework.ServerLine? Line { get; init; }
-    /// <summary>That match runs already.</summary>
+    /// <summary>Whether the user reconnects to a match in progress.</summary>
     [JsonIgnore] public bool ComesBack { get; init; }
-    /// <summary>Whether the computer plays for a side whose person does nothing: each has said so before the match.</summary>
+    /// <summary>Whether the computer plays for a team while its user presses nothing. Both users choose this before the
+    /// match.</summary>
     [JsonIgnore] public IReadOnlyList<bool> HelpsIdle { get; init; } = [true, true];
-    /// <summary>A match that was played before is played again.</summary>
+    /// <summary>Recording to play back.</summary>
     [JsonIgnore] public RecordedMatch? Again { get; init; }
 }

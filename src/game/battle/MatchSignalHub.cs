@@ -2,14 +2,14 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Hands what happens in a match to whoever asked for that kind of news: sound, camera, panels, effects. It runs while
-/// the match stands still, so all of them may look at the match.</summary>
+/// <summary>Dispatches the signals of a match to their subscribers: sound, camera, panels, effects. Runs while no match steps do,
+/// so event handlers may read the match.</summary>
 public sealed class MatchSignalHub : IMatchView
 {
     readonly List<(Component? Owner, Action<MatchSignal> Call)>[] listeners =
         new List<(Component?, Action<MatchSignal>)>[Enum.GetValues<MatchSignalKind>().Length];
 
-    /// <summary>The call ends with its owner.</summary>
+    /// <summary>Subscribes until the owner is destroyed.</summary>
     public void On(MatchSignalKind kind, Component? owner, Action<MatchSignal> call) =>
         (listeners[(int)kind] ??= new()).Add((owner, call));
 

@@ -2,24 +2,24 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>What a picture can be taken of.</summary>
+/// <summary>Moments that can be captured in a screenshot.</summary>
 enum MatchMoment
 {
     None, Kickoff, Play, Corner, Shot, Goal, Save, Replay, FreeKick, ThrowIn, GoalKick, Penalty, Slide, Card, RedCard,
     Offside, HalfTime, ExtraTime, ShootOut, End,
 }
 
-/// <summary>Plays a match ahead without a picture until something happens. The same match then comes to the same
+/// <summary>Plays a match without drawing until something happens. Another match with the same setup reaches the same
 /// moment.</summary>
 static class MomentFinder
 {
-    /// <summary>ms of match time in the first match from this seed on in which it happens, or in which somebody uses the skill;
-    /// 0: in none.</summary>
+    /// <summary>Match time in ms at which the moment occurs or the skill is used, or 0 if in no match. Tries one seed after
+    /// another and leaves the one that worked in `setup`.</summary>
     public static ulong Find(ref MatchSetup setup, MatchMoment moment, string skill = "")
     {
         const ulong openPlay = 30000, longest = 1800000, longestForSkill = 300000;
         if (moment == MatchMoment.Play) return openPlay;
-        // What somebody has played is one match.
+        // A recording is only one match.
         int matches = setup.Again == null ? 40 : 1;
         string wanted = skill == "" ? $"{moment}" : skill;
         if (skill != "") setup = setup with { KnowsMoves = true };

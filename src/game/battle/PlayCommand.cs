@@ -3,35 +3,35 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>`./play match`: opens the window and plays a match. With options it plays by itself, takes a picture of a moment, or
-/// measures.</summary>
+/// <summary>`./play match`: opens the window and plays a match. Options let the computer play, take screenshots or measure frame
+/// times.</summary>
 static class PlayCommand
 {
     sealed record Wishes
     {
         public double Seconds { get; init; }
         public string? Picture { get; init; }
-        /// <summary>More pictures, so many seconds apart, to see how things move.</summary>
+        /// <summary>Takes several screenshots, `Every` so many seconds, to show motion.</summary>
         public int Series { get; init; }
         public double Every { get; init; }
         public bool Report { get; init; }
         public MatchMoment Moment { get; init; }
-        /// <summary>When somebody first uses it, by the key of its name; another match, if this one does not have it.</summary>
+        /// <summary>Looks for the first use of this skill (by the key of its name), if need be in another match.</summary>
         public string Skill { get; init; } = "";
-        /// <summary>Seconds of match time, in place of a moment.</summary>
+        /// <summary>Match time in seconds, instead of `Moment`.</summary>
         public double Time { get; init; }
-        /// <summary>Seconds after the moment.</summary>
+        /// <summary>Seconds to wait after the moment.</summary>
         public double After { get; init; }
         public MatchSetup Setup { get; init; } = new();
-        /// <summary>Of the computer's sides, in place of what the settings say; 0: as they say.</summary>
+        /// <summary>Strength of the computer in percent. 0: from the settings.</summary>
         public int Level { get; init; }
-        /// <summary>The computer plays both sides, or certainly not.</summary>
+        /// <summary>Whether the computer plays both teams. `null`: depends on the other options.</summary>
         public bool? Watch { get; init; }
         public ECameraMove View { get; init; }
-        /// <summary>What each player wants, over his head.</summary>
+        /// <summary>Shows each player's intention above his head.</summary>
         public bool Notes { get; init; }
         public (int Width, int Height) Size { get; init; }
-        /// <summary>Keys that are held, as if somebody played.</summary>
+        /// <summary>Keys to hold down.</summary>
         public string[] Keys { get; init; } = [];
     }
 
@@ -41,21 +41,21 @@ static class PlayCommand
         bool alone = wishes.Watch
             ?? (wishes.Picture != null || wishes.Report || wishes.Skill != ""
                 || wishes.Moment != MatchMoment.None || wishes.Time > 0);
-        // Pictures and measurements look the same whatever somebody has chosen.
+        // Screenshots and measurements must not depend on the user's settings.
         if (!alone) Settings.File = GameSettings.File;
         if (!OpenWindow(wishes.Size)) return 1;
-        // For this match alone: what he has chosen in the settings stays.
+        // For this match only; the saved setting is unchanged.
         if (wishes.View != ECameraMove.none) GameSettings.Instance.CameraMoveType = (int)wishes.View;
         if (wishes.Picture != null) Quality.Level = 2;
         MatchSetup setup = SetupOf(wishes, alone);
-        // In ms of match time; 0: the start.
+        // Match time in ms; 0: the start.
         ulong moment = (ulong)(wishes.Time * 1000);
         if (wishes.Skill != "" || moment == 0 && wishes.Moment != MatchMoment.None)
         {
             moment = MomentFinder.Find(ref setup, wishes.Moment, wishes.Skill);
             if (moment == 0) return 1;
         }
-        // A replay needs something to show.
+        // A replay needs recorded play before it.
         ulong lead = wishes.Moment == MatchMoment.Replay ? 12000ul : 3000;
         MatchSetup.Next = setup with { StartAt = moment > lead ? moment - lead : 0 };
         BattleScene.Open();
@@ -67,7 +67,7 @@ static class PlayCommand
     static MatchSetup SetupOf(Wishes wishes, bool alone)
     {
         if (wishes.Setup.Again != null) return wishes.Setup;
-        // Few matches get there: these begin a minute before.
+        // Few matches get that far, so start these a minute before.
         int minute = wishes.Moment switch { MatchMoment.ExtraTime => 89, MatchMoment.ShootOut => 119, _ => 0 };
         if (minute > 0)
             wishes = wishes with
@@ -91,12 +91,12 @@ static class PlayCommand
             session = App.Root.Add<Session>(x => x.Fails = () => errors.Count > 0 && alone);
             session.Begin(wishes, moment);
         }
-        // Pressed before it, they would lead somewhere else.
+        // Earlier key presses would change the course of the match.
         if (session == null || moment == 0) Hold(wishes);
         if (wishes.Picture == null || wishes.Report) App.Run();
         else
         {
-            // Tick by tick: a slow machine takes the same picture.
+            // Tick by tick, so that slow machines take the same screenshot.
             while (!session!.IsOver) App.Tick(false);
             App.Stop();
         }
@@ -116,19 +116,19 @@ static class PlayCommand
         if (!App.Start(true)) return false;
         GameSettings.Instance.Init();
         LTLocalization.Init();
-        // The clips take a moment: they are read while the first pictures are drawn.
+        // Loading the clips takes a moment, so do it while the first frames are drawn.
         _ = Task.Run(() => GameContent.Instance);
         return true;
     }
 
-    /// <summary>A run that nobody watches must not end well when something went wrong.</summary>
+    /// <summary>Counts errors, so that an unattended run can fail.</summary>
     sealed class Errors
     {
         public int Count { get; private set; }
         public Errors() => Log.Written += entry => Count += entry.IsFault ? 1 : 0;
     }
 
-    /// <summary>Ends the game after a time, with a picture or figures.</summary>
+    /// <summary>Ends the game after a while, with screenshots or measurements.</summary>
     sealed class Session : Component
     {
         const double warmUp = 2, empty = 3, usual = 5, patience = 30;
@@ -155,7 +155,7 @@ static class PlayCommand
         {
             if (Launch.Instance is { IsPlaying: false })
             {
-                // The log says why there will be no match.
+                // The log says why no match could be created.
                 if (Fails()) End();
                 return;
             }
@@ -172,7 +172,7 @@ static class PlayCommand
                 if (played.GetMatchTimeMs() != clock) (clock, clockSince) = (played.GetMatchTimeMs(), now);
                 bool stands = now > clockSince + patience;
                 if (!stands && !played.IsGameOver()) return;
-                // A lesson waits for whoever has to choose.
+                // For example, a lesson that waits for the user to choose.
                 Log.Error($"This match {(stands ? "stands" : "is over")} after {clock / 1000} seconds.");
                 End();
                 return;
@@ -192,7 +192,8 @@ static class PlayCommand
             (moment, seconds) = (0, last ? double.MaxValue : now + wishes.Every);
         }
 
-        /// <summary>The same window again with nothing in it, to know what the match itself costs.</summary>
+        /// <summary>Measures the match, then the same window with an empty scene, to find out what the match itself
+        /// costs.</summary>
         void Measure()
         {
             if (match == null)
@@ -251,7 +252,7 @@ static class PlayCommand
         {
             Seconds = given.Number("--seconds", 0.0), Picture = given.Text("--picture"),
             Series = given.Number("--series", 1), Every = given.Number("--every", 0.1), Report = given.Has("--report"),
-            // Seconds first: a number could also be that of a moment.
+            // Seconds first, since `MatchMoment` would accept a number, too.
             Time = given.Number("--at", 0.0), Moment = given.Kind<MatchMoment>("--at"), After = given.Number("--after", 0.0),
             Skill = given.Text("--skill", name => IsSkill(name)
                 || GameContent.Instance.Tables.TeamStrategySkill.Exists(row => row.Name == name)) ?? "",
@@ -283,7 +284,7 @@ static class PlayCommand
         GameContent.Instance.Tables.MatchDefine.Find(row => row.RecorderProcess == name);
     static bool IsLesson(string name) => FindLesson(name) != null;
 
-    /// <summary>Or a technique.</summary>
+    /// <summary>Whether this is a skill or a technique.</summary>
     static bool IsSkill(string name) => GameContent.Instance.Tables.PlayerSkillList.Exists(row => row.Name == name)
         || GameContent.Instance.Tables.PlayerTechList.Exists(row => row.Name == name);
     static bool IsEffect(string name) => File.Exists(Path.Combine(GameContent.FindFolder(), "Effect", name + ".txt"));

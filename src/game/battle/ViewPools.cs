@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>What the picture of a match borrows from it.</summary>
+/// <summary>The match's object pools that only its views use.</summary>
 static class ViewPools
 {
     extension(MatchObjectPools pools)
