@@ -1,17 +1,17 @@
 namespace Game;
 
-/// <summary>What play begins with, in some pictures before kick-off, with one of each kind of thing that it shows only now and
-/// then, too small to be seen. Without a graphics card the first of a kind takes up to 0.05 s, which nobody should notice in an
-/// attack.</summary>
+/// <summary>Warms up the renderer before kick-off: for a few frames it draws one of each thing that a match shows only
+/// occasionally, too small to be seen. Without a GPU, the first draw of each kind takes up to 0.05 s, which would be noticeable
+/// during an attack.</summary>
 sealed class Rehearsal : Component
 {
-    /// <summary>So long the memory that a picture needs still grows.</summary>
+    /// <summary>Number of frames during which memory use still grows.</summary>
     const int pictures = 5;
 
     long drawn;
     MatchDirector? director;
 
-    /// <summary>After the director, who knows by then what is behind a man.</summary>
+    /// <summary>After the director, which by then has created its background blur.</summary>
     public override int Order => 53;
 
     internal static Rehearsal Make(Camera camera, MatchScene scene)
@@ -20,16 +20,17 @@ sealed class Rehearsal : Component
         Model ball = scene.Ball.Need<Model>();
         Model footballer = scene.Players[0].GetHumanoidInfo().Node.All<Model>().First(one => one.Bones.Length > 0);
         foreach (Material mark in Mark.Looks) Add(ball, mark);
-        // What the referee holds up, the ball's shadow when nobody else's is in the picture, where the ball was a moment ago.
+        // The referee's card, the ball's contact shadow when no player casts one nearby, and the ball's trail.
         Add(ball, new() { Shader = "Plain" });
         Add(ball, new() { Shader = "Contact", Blend = Blend.Decal });
         Add(ball, new() { Shader = "Plain", Blend = Blend.Alpha });
-        // Two at once have a program of their own.
+        // Two objects at once are drawn with another shader program.
         for (int i = 0; i < 2; i++) Add(ball, new() { Shader = "Plain", Blend = Blend.Alpha, Queue = 1 });
         Model trail = Add(footballer, new() { Shader = "Ghost", Blend = Blend.Alpha });
         trail.Bones = [.. footballer.Bones.Select(_ => trail.Node)];
 
-        // In the air are names, lines and sparks. The pictures of the match panel come on the screen, too, and so reach the card.
+        // Names, lines and sparks are in the scene. Images of the match panel are also drawn on the screen, to upload them to the
+        // GPU.
         Texture line = new(2, 2) { Repeats = false, MipBias = -1 }, crest = new(2, 2);
         MatchPanelView.Instance!.RehearseBigBoard();
         IEnumerable<Texture?> panel = MatchPanelView.Instance.Node.All<Image>().Select(image => image.Texture);
@@ -55,16 +56,16 @@ sealed class Rehearsal : Component
     protected override void OnStart()
     {
         director?.Soften(true);
-        // Who does not draw need not rehearse.
+        // Without drawing, there is nothing to warm up.
         After(1, Node.Destroy);
     }
 
     protected override void OnDestroy() => director?.Soften(false);
 
-    /// <summary>A tick that is late has no picture.</summary>
+    /// <summary>Counts frames, since late ticks skip theirs.</summary>
     protected override void OnUpdate()
     {
-        // It stands where its flight to the kick-off begins.
+        // Keep the camera at the start of its flight to the kick-off.
         CameraFollow.Instance?.EnterGame();
         if (App.Pictures >= drawn + pictures) Node.Destroy();
     }

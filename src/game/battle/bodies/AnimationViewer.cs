@@ -2,10 +2,10 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>`./play clip NAME`, or its number in the library: one clip again and again, with the ball where the clip wants it;
-/// without a name one chooses from a list. Space stops it, the slider and the arrows go through its frames, the other two arrows
-/// to the next clip, L opens the list; R walks round him, and so does the mouse with its right button held; T shows where he was.
-/// `--frame N --picture FILE.png` shows one frame, `--frame N --bones` writes where its bones are.</summary>
+/// <summary>`./play clip NAME`, or the clip's number in the library: loops a clip, with the ball where the clip expects it.
+/// Without a name, the user chooses from a list. Space pauses; the slider and Left and Right go through the frames, Up and Down
+/// through the clips; L opens the list; R orbits the camera, as does dragging with the right mouse button; T shows a motion
+/// trail. `--frame N --picture FILE.png` saves a screenshot of a frame, `--frame N --bones` prints its bone positions.</summary>
 sealed class AnimationViewer : Component
 {
     SHumanoidInfo rig = null!;
@@ -63,7 +63,7 @@ sealed class AnimationViewer : Component
         return 0;
     }
 
-    /// <summary>The clip that a match calls by this number, as tables and logs do.</summary>
+    /// <summary>Plays a clip by its number in the library, as tables and logs refer to it.</summary>
     static int Loop(int number, int frame, string picture, bool bones)
     {
         AnimationLibrary library = GameContent.Instance.Animations;
@@ -88,7 +88,7 @@ sealed class AnimationViewer : Component
     protected override void OnCreate()
     {
         App.Rate = 30;
-        // He may jump; the camera does not.
+        // The camera keeps its height when the player jumps.
         middle = new("middle");
         middle.Add<KeepHeight>().height = 0;
         walk = middle.Add<AutoRotation>(x => (x.speed, x.Enabled) = (45, false));
@@ -122,7 +122,7 @@ sealed class AnimationViewer : Component
 
     void TogglePlay() => paused = !paused;
 
-    /// <summary>He drags it. What it does by itself does not come here.</summary>
+    /// <summary>Called when the user drags the slider, but not when playback moves it.</summary>
     void Seek(float value)
     {
         paused = true;
@@ -193,8 +193,7 @@ sealed class AnimationViewer : Component
     }
 }
 
-/// <summary>The clips to choose from. What is typed leaves those that have it in their name; Escape leaves all as it
-/// was.</summary>
+/// <summary>A list of clips to choose from. Typing filters it by name; Escape closes it without a choice.</summary>
 sealed class AnimationViewerFilePicker : Component
 {
     Text filter = null!;
@@ -203,7 +202,7 @@ sealed class AnimationViewerFilePicker : Component
     int[] fitting = [];
     Action<int> pick = null!;
 
-    /// <summary>Which opens it.</summary>
+    /// <summary>The button that opens the list.</summary>
     internal Widget Button { get; set; } = null!;
     internal bool IsOpen => Panel.Visible;
 
@@ -217,7 +216,7 @@ sealed class AnimationViewerFilePicker : Component
         list.Chosen = _ => Pick(list.Selected);
     }
 
-    /// <summary>`pick` is told the place of the name.</summary>
+    /// <summary>`pick` receives the index of the chosen name.</summary>
     internal void Open(string[] names, Action<int> pick)
     {
         (this.names, this.pick) = (names, pick);
@@ -248,16 +247,16 @@ sealed class AnimationViewerFilePicker : Component
     }
 }
 
-/// <summary>Loops one clip of the library, one frame in each picture: so slow that every mistake can be seen.</summary>
+/// <summary>Loops a clip of the library one clip frame at a time, slowly enough to see every flaw.</summary>
 sealed class AnimatorStart : Component
 {
     public SHumanoidInfo hi = null!;
     public AnimationLibrary library = null!;
-    /// <summary>Its number in the library.</summary>
+    /// <summary>Index in the library.</summary>
     public int clip = 914;
 
     internal int currentFrame;
-    /// <summary>For a picture.</summary>
+    /// <summary>Holds the current frame, for a screenshot.</summary>
     internal bool stands;
 
     readonly BodyPose pose = new();

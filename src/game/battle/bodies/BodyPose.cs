@@ -2,36 +2,37 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Turns a clip at a moment of its playback into the place of a body and the turn of its bones. Between keys it follows
-/// smooth curves. A new clip begins in the pose that the last one left; what is different then fades away, so that clips which
-/// fit each other are shown as they are and feet stay where they stand.</summary>
+/// <summary>Calculates root position and bone rotations from a clip and a time, with smooth interpolation between keys. A new
+/// clip starts in the last displayed pose, and the difference then fades out: clips that match are shown unchanged, and planted
+/// feet stay in place.</summary>
 sealed class BodyPose
 {
-    /// <summary>What is to be shown.</summary>
+    /// <summary>The pose to display.</summary>
     public readonly record struct Request(
         AnimClip Clip,
-        /// <summary>ms into the clip.</summary>
+        /// <summary>Time in the clip, in ms.</summary>
         float Time,
-        /// <summary>Where the clip's way begins, or with HasPosition where the body is.</summary>
+        /// <summary>Start of the clip's root motion or, with `HasPosition`, the current position of the body.</summary>
         Vector3 Position, bool HasPosition = false,
-        /// <summary>Radians; turns the whole body.</summary>
+        /// <summary>Heading of the whole body, in radians.</summary>
         float Heading = 0,
-        /// <summary>ms since the last pose, and how far ahead of now `Position` is.</summary>
+        /// <summary>ms since the last pose, and how far `Position` lies in the future.</summary>
         float Passed = 0, float Ahead = 0,
-        /// <summary>The clip frame that was played first.</summary>
+        /// <summary>First clip frame that was played.</summary>
         int StartFrame = 0,
-        /// <summary>How gently the body turns into the clip, from 0 to 1.</summary>
+        /// <summary>How gradually the body turns into the clip's direction, from 0 to 1.</summary>
         float BlendWeight = 0);
 
-    /// <summary>Frames in which the old pose fades, if no ball has to be met earlier.</summary>
+    /// <summary>Frames over which the old pose fades out, unless the ball is touched earlier.</summary>
     const int blendFrames = 12;
 
-    /// <summary>What is kept of a bone while a clip plays: what the old clip left over, and the curve between two keys.</summary>
+    /// <summary>State of a bone while a clip plays: the remaining difference from the old clip, and the curve between two
+    /// keys.</summary>
     struct PoseBlendState
     {
         public Quaternion startRotation;
         public int[]? keys;
-        /// <summary>The key that the tangents lead to.</summary>
+        /// <summary>Index of the key at the end of the current curve.</summary>
         public int segment;
         public Quaternion tangentA, tangentB;
 
@@ -40,18 +41,18 @@ sealed class BodyPose
 
     SHumanoidInfo rig = null!;
     readonly PoseBlendState[] poseBlends = new PoseBlendState[SHumanoidInfo.BoneCount];
-    /// <summary>As they were shown last.</summary>
+    /// <summary>As last displayed.</summary>
     readonly Quaternion[] boneRotations = new Quaternion[SHumanoidInfo.BoneCount];
     Request last;
     bool hasLast;
     float leftHeight, blendStart, blendLength;
 
-    /// <summary>How fast a body takes over another speed, per second.</summary>
+    /// <summary>How quickly the displayed body adapts to a new speed, per second.</summary>
     const float settling = 16;
 
-    /// <summary>Where the root was shown last.</summary>
+    /// <summary>Root position as last displayed.</summary>
     public Vector3 Presented { get; private set; }
-    /// <summary>How far it was shown from where the match has it.</summary>
+    /// <summary>Offset of the displayed from the simulated position.</summary>
     public Vector3 Lag { get; private set; }
     Vector3 place, speed, lagSpeed;
 
@@ -61,7 +62,7 @@ sealed class BodyPose
         Forget();
     }
 
-    /// <summary>The next pose owes nothing to the last one.</summary>
+    /// <summary>Resets all blending: the next pose is displayed as it is.</summary>
     public void Forget()
     {
         hasLast = false;
@@ -71,11 +72,11 @@ sealed class BodyPose
         Lag = lagSpeed = speed = default;
     }
 
-    /// <summary>Another clip begins with the next pose.</summary>
+    /// <summary>Starts blending: the next pose belongs to another clip.</summary>
     public void Restart(in Request next)
     {
         if (!hasLast) return;
-        // Where the old clip would be at the moment in which the new one began.
+        // Time in the old clip at which the new one began.
         float old = (last.Time + Math.Max(0, last.Passed == 0 ? 0 : next.Passed - (next.Time - next.StartFrame * 10))) / 10;
         float fading = Fading(old);
         SceneClip from = SceneClip.Of(last.Clip), to = SceneClip.Of(next.Clip);
@@ -102,7 +103,7 @@ sealed class BodyPose
         blendLength = Math.Clamp(touch, 1, blendFrames);
     }
 
-    /// <summary>How much of the old pose is left at a frame: it goes slowly, then quickly, then slowly.</summary>
+    /// <summary>Remaining weight of the old pose at a frame, on a smoothstep curve.</summary>
     float Fading(float frame)
     {
         if (blendLength == 0) return 0;
@@ -115,8 +116,8 @@ sealed class BodyPose
 
     readonly BoneRotationSample?[] boneSamples = new BoneRotationSample?[SHumanoidInfo.BoneCount];
 
-    /// <summary>Lays a turn over what the clips do with this bone. `relative`: on top of theirs, otherwise in its place. With
-    /// weight 0 the clip alone counts.</summary>
+    /// <summary>Applies an extra rotation to a bone, relative to that of the clip or instead of it. Weight 0 removes
+    /// it.</summary>
     public void SetBoneOverride(HumanoidNode bone, float weight, Quaternion rotation, bool relative)
     {
         ref BoneRotationSample? sample = ref boneSamples[(int)bone];
@@ -166,8 +167,8 @@ sealed class BodyPose
         rig.Node.Position = Presented = wanted + Lag;
     }
 
-    /// <summary>Who is led to the ball, or pushed, changes his speed from one step to the next. A body has weight: it is shown to
-    /// do so within a tenth of a second, and lags behind by a hand's breadth at most.</summary>
+    /// <summary>Smooths sudden speed changes, as when a player is pushed or steered to the ball. The displayed body adapts within
+    /// a tenth of a second and lags behind by at most a hand's breadth.</summary>
     void Soften(Vector3 now, float seconds)
     {
         now.Y = 0;
@@ -178,8 +179,8 @@ sealed class BodyPose
         (Lag, lagSpeed) = ((Lag + pull * seconds) * fade, (lagSpeed - settling * seconds * pull) * fade);
     }
 
-    /// <summary>In the first frames of a clip a body keeps some of its last turn; who is thrown out of his stride keeps
-    /// more.</summary>
+    /// <summary>Keeps some of the previous body rotation in the first frames of a clip, and more of it when the player was thrown
+    /// off his stride.</summary>
     Quaternion TurnGently(Quaternion wanted, in Request request)
     {
         const float frames = 8, picturesPerSecond = 30;
@@ -189,7 +190,7 @@ sealed class BodyPose
             MathF.Pow(Math.Max(0, kept), picturesPerSecond * request.Passed / 1000));
     }
 
-    /// <summary>No joint turns faster than this, in radians a second; who runs needs a moment to turn round.</summary>
+    /// <summary>Maximum speed of a joint in radians per second. Running players turn round more slowly.</summary>
     static float FastestTurn(int bone, bool runs) => MathF.PI * bone switch
     {
         SHumanoidInfo.LeftElbow or SHumanoidInfo.RightElbow or SHumanoidInfo.LeftKnee or SHumanoidInfo.RightKnee => 9,
@@ -206,7 +207,7 @@ sealed class BodyPose
         return angle > limit ? Quaternion.Slerp(before, wanted, limit / angle) : wanted;
     }
 
-    /// <summary>In its parent; the body as it stands on the pitch.</summary>
+    /// <summary>Rotation relative to the parent bone; for the body, relative to the pitch.</summary>
     Quaternion TurnAt(SceneClip.Track track, float time, float heading)
     {
         Quaternion rotation = BlendedTrackRotation(track, time);
@@ -237,7 +238,7 @@ sealed class BodyPose
             ClipQuaternionUtil.SquadWithTangents(out blend.tangentA, out blend.tangentB, q0, q1, q2, q3, t));
     }
 
-    /// <summary>Knees bend backwards only.</summary>
+    /// <summary>Stops knees from bending forwards.</summary>
     static Quaternion KeepKnee(Quaternion rotation)
     {
         Vector3 angles = Maths.ToAngles(rotation);

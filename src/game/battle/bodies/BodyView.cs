@@ -2,7 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>The model of a footballer or an official on the pitch: made from a template, posed anew for each picture.</summary>
+/// <summary>Base of the models on the pitch, players and officials: created from a template and posed anew for each
+/// frame.</summary>
 public abstract class BodyView : Component
 {
     readonly BodyPose pose;
@@ -14,9 +15,9 @@ public abstract class BodyView : Component
     protected MatchSimulation Match { get; private set; } = null!;
     public abstract MatchPlayerBase Figure { get; }
     public SHumanoidInfo GetHumanoidInfo() => humanoidInfo;
-    /// <summary>Where he is shown: on the grass below him.</summary>
+    /// <summary>Displayed position, on the ground below the body.</summary>
     public Vector3 Place => humanoidInfo.Node.WorldPosition;
-    /// <summary>How far he is shown from where the match has him.</summary>
+    /// <summary>Offset of the displayed from the simulated position.</summary>
     protected Vector3 Lag => pose.Lag;
     protected HumanoidBase Body => Figure.GetBody();
     private protected BodyPose ModelPose => pose;
@@ -27,25 +28,24 @@ public abstract class BodyView : Component
 
     bool isLeftOut;
 
-    /// <summary>Out of this picture.</summary>
+    /// <summary>Hides the model in the current frame.</summary>
     public void HideModel()
     {
         isLeftOut |= humanoidInfo.Node.Active;
         humanoidInfo.Node.Active = false;
     }
 
-    /// <summary>The next one begins with everybody: replays record who is there, and in a pause nobody else brings him
-    /// back.</summary>
+    /// <summary>Undoes `HideModel` before the next frame, since replays record which players are visible, and during a pause
+    /// nothing else would show them again.</summary>
     internal void BringBack()
     {
         if (isLeftOut) humanoidInfo.Node.Active = true;
         isLeftOut = false;
     }
 
-    /// <summary>Under which he is found in the scene.</summary>
     protected void SetModelName(string name) => Node.Name = name;
 
-    /// <summary>Low models of one kind share their meshes.</summary>
+    /// <summary>Suffix of the template for the graphics quality.</summary>
     protected static string Quality => Engine.Quality.Level switch { 0 => "_S", 1 => "_N", _ => "_HQ" };
 
     protected abstract string Template { get; }
@@ -60,11 +60,12 @@ public abstract class BodyView : Component
         model.Scale = new((float)scale.x, (float)scale.y, (float)scale.z);
     }
 
-    /// <summary>The clip of the last step as it is between two steps. False when nothing new was shown.</summary>
+    /// <summary>Poses the model between two match steps. Returns false if nothing changed.</summary>
     protected bool PoseModel(float now)
     {
         HumanoidAnimPlayback playback = Body.ViewPlayback;
-        // Far away players at half the pace are seen to stutter when the camera turns.
+        // Distant players that update at half the rate visibly stutter when the camera turns, so only the lowest quality does
+        // this.
         bool due = Engine.Quality.Level > 0 || Body.ShouldRefreshView();
         if (playback.anim == null || !due) return false;
         float passed = now - lastPoseTime;

@@ -1,12 +1,12 @@
 namespace Game;
 
-/// <summary>What a bone does beside its clip.</summary>
+/// <summary>An extra rotation that is blended with a bone's clip.</summary>
 sealed class BoneRotationSample
 {
-    /// <summary>0: nothing, 1: only this.</summary>
+    /// <summary>0: clip only, 1: `rotation` only.</summary>
     public float weight;
     public Quaternion rotation = Quaternion.Identity;
-    /// <summary>On top of the clip's turn, not in its place.</summary>
+    /// <summary>Whether `rotation` is added to that of the clip, instead of replacing it.</summary>
     public bool relative;
 
     public Quaternion LayOver(Quaternion clip) =>

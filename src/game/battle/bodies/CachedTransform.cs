@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>A node that is shown and hidden by moving it far down, so that whatever runs on it runs on.</summary>
+/// <summary>Hides a node by moving it far below the ground, so that its components keep running.</summary>
 public sealed class CachedTransform(Node node)
 {
     const float border = -3000;

@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>Smooth ways through four neighbouring rotations.</summary>
+/// <summary>Spherical cubic interpolation (squad) between rotations.</summary>
 static class ClipQuaternionUtil
 {
     public static Quaternion Exp(Quaternion q)
@@ -20,7 +20,7 @@ static class ClipQuaternionUtil
         return new(q.X * scale, q.Y * scale, q.Z * scale, 0);
     }
 
-    /// <summary>Goes the way that the signs give, even when it is the longer one.</summary>
+    /// <summary>Does not look for the shorter arc: the quaternions' signs decide the direction.</summary>
     public static Quaternion SlerpNoFlip(Quaternion a, Quaternion b, float t)
     {
         float dot = Quaternion.Dot(a, b);
@@ -29,7 +29,7 @@ static class ClipQuaternionUtil
         return a * (MathF.Sin((1 - t) * angle) / sin) + b * (MathF.Sin(t * angle) / sin);
     }
 
-    /// <summary>The inner control point at a key.</summary>
+    /// <summary>Inner control point at a key.</summary>
     public static Quaternion SquadTangent(Quaternion previous, Quaternion key, Quaternion next)
     {
         Quaternion inverse = Quaternion.Inverse(key);
@@ -39,7 +39,7 @@ static class ClipQuaternionUtil
     public static Quaternion Squad(Quaternion q1, Quaternion s1, Quaternion s2, Quaternion q2, float t) =>
         SlerpNoFlip(SlerpNoFlip(q1, q2, t), SlerpNoFlip(s1, s2, t), 2 * t * (1 - t));
 
-    /// <summary>Between q1 and q2; the control points hold until the next key.</summary>
+    /// <summary>Interpolates between q1 and q2. The control points can be reused until the next key.</summary>
     public static Quaternion SquadWithTangents(out Quaternion s1, out Quaternion s2, Quaternion q0, Quaternion q1, Quaternion q2,
         Quaternion q3, float t)
     {
@@ -48,7 +48,7 @@ static class ClipQuaternionUtil
         return Squad(q1, s1, s2, q2, t);
     }
 
-    /// <summary>Turns a into the same half as b; how alike they are.</summary>
+    /// <summary>Negates a if it lies in the other hemisphere than b. Returns their dot product.</summary>
     public static float AlignQuaternion(ref Quaternion a, Quaternion b)
     {
         float dot = Quaternion.Dot(a, b);

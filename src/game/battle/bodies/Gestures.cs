@@ -2,17 +2,18 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>What a man does with his arms beside what his legs are at: who is free calls for the ball, who starts a
-/// run points where he wants it, who was fouled holds his leg.</summary>
+/// <summary>Arm gestures on top of a player's clip: an unmarked player calls for the ball, one who starts a run points where he
+/// wants it, one who was fouled holds his leg.</summary>
 sealed class Gestures
 {
-    /// <summary>Per second: how soon an arm is where it should be.</summary>
+    /// <summary>Speed at which gestures blend in and out, per second.</summary>
     const float quick = 4;
-    /// <summary>ms; each thinks about it at a moment of his own.</summary>
+    /// <summary>In ms. Players decide at different times.</summary>
     const int thinksEvery = 3000, calls = 1300, points = 1100;
 
     static readonly Quaternion up = Turn(-165, 0, -12), straight = Turn(-12, 0, 0);
-    /// <summary>How he greets: a fist, which also calls for the ball, both arms, or a hand on the crest.</summary>
+    /// <summary>Greetings to the crowd: a raised fist (also used to call for the ball), both arms, or a hand on the
+    /// crest.</summary>
     static readonly (HumanoidNode Bone, Quaternion Turn)[][] greetings =
     [
         [(HumanoidNode.right_shoulder, up), (HumanoidNode.right_elbow, straight)],
@@ -39,7 +40,7 @@ sealed class Gestures
 
     static Quaternion Turn(float x, float y, float z) => Maths.FromAngles(new(x, y, z));
 
-    /// <summary>`glad`: he greets the stands.</summary>
+    /// <summary>`glad`: greets the crowd.</summary>
     public void Show(BodyPose pose, MatchPlayer player, float now, bool glad)
     {
         float seconds = Math.Clamp((now - last) / 1000, 0, 0.1f);
@@ -51,7 +52,7 @@ sealed class Gestures
         if (callsUntil - now > calls || match.GetPossessionPlayer() == player) callsUntil = 0;
 
         bool stands = player.GetPlaybackActionKind() == PlayerActionType.Movement;
-        // After his next goal he has another one.
+        // Another greeting after each of his team's goals.
         int goals = match.GetStatistics().GetGoalCount(player.GetTeamIndex());
         if (glad) greeting = (player.GetPlayerIndex() + goals) % greetings.Length;
         else if (raised == 0) greeting = 0;
@@ -64,7 +65,7 @@ sealed class Gestures
         foreach (var (bone, turn) in greetings[greeting]) pose.SetBoneOverride(bone, Soft(raised), turn, false);
     }
 
-    /// <summary>Forwards or to a side, with the arm on that side; nobody points behind himself.</summary>
+    /// <summary>Points forwards or sideways with the arm on that side, but never backwards.</summary>
     void Point(BodyPose pose, MatchPlayer player, float now, float seconds, bool stands)
     {
         const float level = 88, across = 15, farthest = 100;
@@ -90,7 +91,7 @@ sealed class Gestures
 
     static float Soft(float part) => part * part * (3 - 2 * part);
 
-    /// <summary>A mate has the ball, can reach him with a pass, and nobody is near him.</summary>
+    /// <summary>Whether a teammate has the ball within passing distance and no opponent is near.</summary>
     static bool WantsBall(MatchSimulation match, MatchPlayer player)
     {
         const long near = 100000, far = 350000, free = 60000;

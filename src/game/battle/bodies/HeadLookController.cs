@@ -1,17 +1,17 @@
 namespace Game;
 
-/// <summary>A chain of bones that turns toward what a head looks at.</summary>
+/// <summary>A chain of bones that turns towards the look target.</summary>
 public sealed class BendingSegment
 {
     public Node firstTransform { get; set; } = null!;
     public Node lastTransform { get; set; } = null!;
-    /// <summary>Degrees.</summary>
+    /// <summary>Angle in degrees up to which the chain does not turn.</summary>
     public float thresholdAngleDifference { get; set; }
-    /// <summary>The part of the way that this chain turns.</summary>
+    /// <summary>Fraction of the angle beyond the threshold that this chain turns.</summary>
     public float bendingMultiplier { get; set; } = 0.6f;
     public float maxAngleDifference { get; set; } = 30;
     public float maxBendingAngle { get; set; } = 80;
-    /// <summary>How quickly, per second.</summary>
+    /// <summary>Turning speed, per second.</summary>
     public float responsiveness { get; set; } = 5;
 
     internal float angleH, angleV;
@@ -20,26 +20,26 @@ public sealed class BendingSegment
     internal Quaternion[] origRotations = [];
 }
 
-/// <summary>Bends bones toward a point after a clip has posed them.</summary>
+/// <summary>Turns bones towards a point after a clip has posed them.</summary>
 public sealed class HeadLookController : Component
 {
     public Node? rootNode { get; set; }
     public BendingSegment[] segments { get; set; } = [];
-    /// <summary>Keep the turn that the clip gave them.</summary>
+    /// <summary>Joints that keep the clip's rotation.</summary>
     public Node[] nonAffectedJoints { get; set; } = [];
     public Vector3 headLookVector { get; set; } = -Vector3.UnitZ;
     public Vector3 headUpVector { get; set; } = Vector3.UnitY;
     public Vector3 target { get; set; }
-    /// <summary>From 0 to 1; holds for one pose.</summary>
+    /// <summary>Weight from 0 to 1. Reset after each pose.</summary>
     public float effect { get; set; } = 1;
-    /// <summary>Starts from the pose that the model was made in, in place of the clip's.</summary>
+    /// <summary>Starts from the model's original pose instead of the clip's.</summary>
     public bool overrideAnimation { get; set; }
 
     Quaternion[] jointRotations = [];
 
     public override int Order => 20;
 
-    // The model still stands straight then; at its first update it may already run.
+    // Not in the first update: by then, a clip may already have changed the original pose.
     protected override void OnCreate()
     {
         Node root = rootNode ?? Node;
@@ -102,7 +102,7 @@ public sealed class HeadLookController : Component
         }
     }
 
-    /// <summary>Degrees from a to b as seen along an axis.</summary>
+    /// <summary>Signed angle in degrees from a to b around an axis.</summary>
     public static float AngleAroundAxis(Vector3 a, Vector3 b, Vector3 axis)
     {
         float square = axis.LengthSquared();

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Shows a footballer: his own head, kit and number, his run, and his foot at the ball.</summary>
+/// <summary>The model of a footballer, with his head, kit, number, gestures and foot IK.</summary>
 public sealed class MatchPlayerView : BodyView
 {
     bool isKeeper;
@@ -48,18 +48,18 @@ public sealed class MatchPlayerView : BodyView
 
     internal void Show(float now)
     {
-        // Somebody who goes in goal needs another shirt and gloves.
+        // An outfield player who goes in goal needs another shirt and gloves.
         if (Player.IsOnPitch() && Player.IsGoalkeeper() != isKeeper)
         {
             isKeeper = !isKeeper;
             humanoidInfo.Node.Destroy();
             BuildLowDetailModel(Match);
         }
-        // Who has been sent off stands before the referee until play goes on.
+        // A player who was sent off stays in front of the referee until play resumes.
         humanoidInfo.Node.Active = Player.IsOnPitch() || Match.GetReferee().Booked == Player;
         PutAim();
         PutRivalsMark();
-        // The clock may have been set back since.
+        // The match clock may have been set back since.
         bool glad = GladUntil - now is > 0 and < 3000;
         if (humanoidInfo.Node.Active) gestures.Show(ModelPose, Player, now, glad);
         if (!humanoidInfo.Node.Active || !PoseModel(now)) return;
@@ -69,7 +69,7 @@ public sealed class MatchPlayerView : BodyView
         UpdateBoneSamples(Player.GetPlayback());
     }
 
-    /// <summary>Only the person in front of the screen sees where his cross will go.</summary>
+    /// <summary>Shows where the player's cross will land, but only to his own user.</summary>
     void PutAim()
     {
         const float stays = 1;
@@ -86,7 +86,7 @@ public sealed class MatchPlayerView : BodyView
 
     Mark? rivalsMark;
 
-    /// <summary>Of a friend's men one sees which he has in his hands.</summary>
+    /// <summary>Marks the player whom an online opponent controls.</summary>
     void PutRivalsMark()
     {
         bool shown = Match.Options.IsOnline && Player.HeldBySlot && Player.GetTeamIndex() != Match.GetUserSide()
@@ -102,19 +102,20 @@ public sealed class MatchPlayerView : BodyView
         rivalsMark.Node.Position = humanoidInfo.Node.WorldPosition with { Y = 0.03f };
     }
 
-    /// <summary>Until he is shown anew.</summary>
+    /// <summary>Hides the mark until the next `Show`.</summary>
     internal void HideRivalsMark()
     {
         if (rivalsMark != null) rivalsMark.Node.Active = false;
     }
 
-    /// <summary>The picture shows him once more because he has scored.</summary>
+    /// <summary>Match time until which he celebrates for the camera after scoring.</summary>
     internal float GladUntil { private get; set; }
 
     bool Rejoices => (Joy)Body.ViewPlayback.anim!.Info.specialVar1
         is Joy.Wings or Joy.Knees or Joy.Fist or Joy.Hug or Joy.Over or Joy.Own;
 
-    /// <summary>He cheers with his fists, closes his hands a little when he sprints, and spreads them for the ball.</summary>
+    /// <summary>How far the hands are closed: 1 for fists when he cheers, a little when he sprints, negative when they are spread
+    /// for the ball.</summary>
     float Grip()
     {
         const float sprinting = 0.35f, aroundBall = -0.5f;
@@ -124,15 +125,14 @@ public sealed class MatchPlayerView : BodyView
         return Body.GetMotionState().speed > GameDefines.kWalkSprintSwitch ? sprinting : 0;
     }
 
-    /// <summary>Feet stand where they came down, and meet the ball.</summary>
+    /// <summary>Applies foot IK: planted feet stay in place, and the kicking foot meets the ball.</summary>
     void UpdateBoneSamples(ClipPlayback playback)
     {
         HoldFoot(playback);
         LeadFootToBall(playback);
     }
 
-    /// <summary>The foot that stands in this frame of the clip is held, the more loosely the sooner it leaves the
-    /// ground.</summary>
+    /// <summary>Pins the foot that is on the ground in this clip frame, more loosely as it gets closer to lifting off.</summary>
     void HoldFoot(ClipPlayback playback)
     {
         const float firm = 0.9f, sprinting = 0.6f, loosened = 0.3f;
@@ -158,10 +158,10 @@ public sealed class MatchPlayerView : BodyView
             humanoidInfo.SetAirIKBias(Math.Max(0, 1 - (airIKFrame - playback.frame) / 20f));
     }
 
-    /// <summary>In which frame the foot that is in the air comes down.</summary>
+    /// <summary>Clip frame in which the foot in the air lands.</summary>
     int airIKFrame;
 
-    /// <summary>Who runs faster than his clip takes longer steps.</summary>
+    /// <summary>Lengthens the steps of a player who runs faster than his clip.</summary>
     void LeadFootToGround(AnimIkClipEntry next, ClipPlayback playback)
     {
         const float share = 1 / 30f, slow = 0.2f;
@@ -181,7 +181,7 @@ public sealed class MatchPlayerView : BodyView
             : 1 - (playback.frame - playback.contactFrame) * 0.125f;
         if (part > 0)
         {
-            // What the body does not make up for itself.
+            // The part of the distance that the body's own correction does not cover.
             Vector3 missing = (playback.fitOffset - playback.contactCorrectionTarget).ToSceneVector();
             humanoidInfo.SetTouchIK(node.Contains("left") ? AnimIkFoot.Left : AnimIkFoot.Right,
                 (missing - Lag) * SFixMath.SineEaseBlendFloat(part, 0.5f));
@@ -209,7 +209,7 @@ public sealed class MatchOfficialView : BodyView
         return view;
     }
 
-    /// <summary>A little larger than life: the last row has to see it.</summary>
+    /// <summary>Slightly larger than a real card, to be visible from the last row.</summary>
     static readonly Mesh card = new()
     {
         Points = [new(-0.05f, -0.07f, 0), new(-0.05f, 0.07f, 0), new(0.05f, 0.07f, 0), new(0.05f, -0.07f, 0)],
@@ -233,7 +233,7 @@ public sealed class MatchOfficialView : BodyView
         humanoidInfo.Grip = aroundStick;
     }
 
-    /// <summary>A stick, and at its far end cloth in folds, chequered so that the referee sees it.</summary>
+    /// <summary>A stick with rippled cloth at its far end, chequered for visibility.</summary>
     static Mesh MakeFlag()
     {
         const int folds = 8, rows = 2;
@@ -264,7 +264,7 @@ public sealed class MatchOfficialView : BodyView
         };
     }
 
-    /// <summary>In the hand that he holds up.</summary>
+    /// <summary>Attaches a mesh to the hand that he raises.</summary>
     Model Hold(string name, Mesh mesh)
     {
         const float beyondWrist = 0.4f;
@@ -275,7 +275,7 @@ public sealed class MatchOfficialView : BodyView
         return held;
     }
 
-    /// <summary>Between his pocket and his pocket.</summary>
+    /// <summary>Shows the card from when he takes it out until he puts it away.</summary>
     void HoldCard()
     {
         const float taken = 300, putAway = 1500, aroundCard = 0.5f;
@@ -288,13 +288,13 @@ public sealed class MatchOfficialView : BodyView
         humanoidInfo.Grip = holds ? aroundCard : 0;
         if (!holds) return;
         MatchReferee referee = Match.GetReferee();
-        // After the second yellow card the red one is what everybody looks at.
+        // A second yellow card is shown as red.
         bool isOff = referee.GetFoulSeverity() > 2 || referee.Booked?.GetPlayerData().RedCards > 0;
         inHand.Material.Color = isOff ? red : yellow;
     }
 }
 
-/// <summary>Keeps what lies on the ground below a player at its height while he jumps or falls.</summary>
+/// <summary>Keeps a player's ground effects at ground level while he jumps or falls.</summary>
 public sealed class EffectPosHold : Component
 {
     Vector3 holdOffset;
@@ -315,8 +315,8 @@ public sealed class EffectPosHold : Component
     }
 }
 
-/// <summary>The same for what a replay shows again; meanwhile it also turns with his body, whatever the clip does to the rest of
-/// him.</summary>
+/// <summary>Like `EffectPosHold`, for the effects of a replay. During replays it also follows the yaw of his body, whatever the
+/// clip does with the rest.</summary>
 public sealed class ReplayEffectPosRotHold : Component
 {
     const float quarter = 90;

@@ -7,7 +7,7 @@ static class PlayerKit
 {
     const string shirt = "PlayerModel/Shirt/", logo = "PlayerModel/Logo_n/";
 
-    /// <summary>Returns his face, if he has one.</summary>
+    /// <summary>Returns the material of the face, if any.</summary>
     public static Material? ApplyTeamKit(Node model, MatchPlayer player, bool keeper)
     {
         PlayerData data = player.GetPlayerData();
@@ -36,7 +36,7 @@ static class PlayerKit
         return face;
     }
 
-    /// <summary>From the picture that has all of them; 0 is none.</summary>
+    /// <summary>Selects a number from the atlas; 0: none.</summary>
     internal static void PutNumber(Material back, int number)
     {
         const float place = 128, size = 116, whole = 1280, edge = (place - size) / 2;
@@ -45,8 +45,8 @@ static class PlayerKit
         back.Offset = (new Vector2(number % 10, number / 10) * place + new Vector2(edge)) / whole;
     }
 
-    /// <summary>Both machines of an online match have to see the same. `chosen`: the menus have seen to the shirts of the two
-    /// sides.</summary>
+    /// <summary>Chooses the kits, with the same result on both machines of an online match. `chosen`: the menus have already
+    /// chosen the outfield players' shirts.</summary>
     internal static void Dress(TeamData home, TeamData away, Config.Table tables, bool chosen)
     {
         if (!chosen)
@@ -58,7 +58,8 @@ static class PlayerKit
         ChooseKeepers(home, away, tables);
     }
 
-    /// <summary>Two keepers who can be told from both sides, and from the referee. A kit has its colour in its name.</summary>
+    /// <summary>Chooses goalkeeper kits that differ from both teams, the referee and each other. The name of a kit contains its
+    /// colour.</summary>
     static void ChooseKeepers(TeamData home, TeamData away, Config.Table tables)
     {
         string taken = "";
@@ -81,18 +82,19 @@ static class PlayerKit
         }
     }
 
-    /// <summary>Black, unless a side plays in it.</summary>
+    /// <summary>Black, unless a team plays in black.</summary>
     internal static string OfficialShirt(TeamData home, TeamData away) =>
         ColourOf(home.Shirt) == "black" || ColourOf(away.Shirt) == "black" ? "official_yellow" : "official_black";
 
     internal static string ColourOf(string kit) => kit[(kit.IndexOf('_') + 1)..];
 
-    /// <summary>A shirt or a crest; an update may have brought it. Where people work on the game nothing is packed.</summary>
+    /// <summary>Texture of a shirt or crest: from packed files (there are none during development), the game's own textures or an
+    /// update.</summary>
     internal static Texture? Picture(string folder, string name) =>
         LuaHelper.GetPlayerModelManager()?.GetTeamShirtorLogo(folder + name, name + ".tga")
             ?? Assets.Load<Texture>((Assets.Has<Texture>(folder + name) ? folder : Releases.New + "/") + name);
 
-    /// <summary>His shirt, creased in his own way where there are several.</summary>
+    /// <summary>Shirt texture, with the player's own creases if the kit has several variants.</summary>
     internal static Texture? Cloth(string folder, string kit, int creases) =>
         creases > 0 && Assets.Has<Texture>($"{folder}{kit}_{creases}")
             ? Assets.Load<Texture>($"{folder}{kit}_{creases}") : Picture(folder, kit);
@@ -118,7 +120,7 @@ static class PlayerKit
         if (model.Find<Node>("Position") is not { } place) return null;
         foreach (string own in (string[])["Position/head_skin", "body/middle/Spine1", "body/middle/spine/neck/Neck_Head"])
             if (model.Find<Node>(own) is { } part) part.Active = false;
-        // There the combiner leaves it alone.
+        // The mesh combiner skips this node.
         place = new("head_skin", place);
         string wears = HeadOf(data, $"{head}"), address = $"PlayerModel/Head/Low/{wears}/Prefab/{wears}";
         SHumanoidInfo? rig = model.Find<SHumanoidInfo>();
@@ -131,25 +133,25 @@ static class PlayerKit
         return face.Material;
     }
 
-    /// <summary>Nobody on a slow machine sees lips and eyes from the stands.</summary>
+    /// <summary>Slow machines don't draw lips and eyes, which are hardly visible from the stands.</summary>
     static void ReplaceHeadShaders(Node head)
     {
         foreach (Model part in head.All<Model>()) part.Material.Shader = "TexturedColored";
     }
 
-    /// <summary>What the heads of a woman and of a boy are marked with.</summary>
+    /// <summary>Tags of the heads of a woman and a boy.</summary>
     internal const string Woman = "woman", Boy = "boy";
 
-    /// <summary>Squads know six heads. Half the men who have one wear another with the same number and a 1 before it, or there
-    /// would be too many brothers.</summary>
+    /// <summary>Squads refer to only six heads. For variety, half of the players get a variant of theirs if there is one: the
+    /// same number with a 1 in front.</summary>
     internal static string HeadOf(PlayerData data, string head) =>
         Pick(data, 1, 2) == 1 && Assets.Has<Layout>($"PlayerModel/Head/High/1{head}/1{head}") ? "1" + head : head;
 
-    /// <summary>The picture of the head that he wears; beside it lies that of its hair.</summary>
+    /// <summary>Portrait texture for the head that the player has. That of its hair is in the same folder.</summary>
     internal static string PortraitOf(PlayerData data) =>
         data.GetHeadIcon() is { } icon ? icon[..^data.HeadIcon.Length] + HeadOf(data, data.HeadIcon) : "";
 
-    /// <summary>With an open mouth, or as he always looks.</summary>
+    /// <summary>Opens or closes his mouth.</summary>
     internal static void Shout(Material face, bool shouts) => face.Set("hair", face.Get("hair") with { W = shouts ? 1 : 0 });
 
     internal static void Paint(Model face, PlayerData data, Color skin)
@@ -158,11 +160,11 @@ static class PlayerKit
         face.Material.Set("hair", face.Node.Tag == "grey" ? grey : Hair(data));
     }
 
-    /// <summary>Fair hair goes with fair skin.</summary>
+    /// <summary>Fair hair only goes with fair skin.</summary>
     internal static Vector3 Hair(PlayerData data) => hairs[Pick(data, 7, data.Skincolor.r > 0.7f ? hairs.Length : 3)];
     internal static Vector3 Boots(PlayerData data) => boots[Pick(data, 5, boots.Length)];
 
-    /// <summary>Always the same for one player, in menus and on either side of a match.</summary>
+    /// <summary>Picks by player ID, so that he looks the same in menus and on both machines of a match.</summary>
     static int Pick(PlayerData data, uint step, int choices) => (int)((uint)data.DatabaseID % 10000 * step % (uint)choices);
 
     static readonly Vector3 grey = new(0.55f, 0.55f, 0.54f);
@@ -173,7 +175,7 @@ static class PlayerKit
         [new(0.95f, 0.95f, 0.97f), new(0.16f, 0.16f, 0.18f), new(0.95f, 0.35f, 0.2f), new(0.75f, 0.95f, 0.2f),
             new(0.25f, 0.6f, 0.95f), new(0.98f, 0.8f, 0.15f)];
 
-    /// <summary>Up to 16 letters for the shader "Name": their places in its alphabet, four in each number.</summary>
+    /// <summary>Packs up to 16 letters for the shader `Name`: alphabet indices, four per component.</summary>
     internal static Vector4 Letters(string name, out int length)
     {
         Vector4 packed = default;

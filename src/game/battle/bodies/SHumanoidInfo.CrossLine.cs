@@ -1,15 +1,15 @@
 namespace Game;
 
-// Light on the grass for whoever aims a cross: the way it will go, and a ring where it comes down.
+// Aim marker on the grass for crosses: a line along the path, and a ring where the ball lands.
 public sealed partial class SHumanoidInfo
 {
-    /// <summary>Seconds that it is shown at most, and metres that stay free at his feet.</summary>
+    /// <summary>Maximum display time in seconds, and the gap in metres between the player and the line.</summary>
     const float aimStays = 1.6f, atFeet = 1.2f, ringSize = 2.6f;
 
     Mark line = null!, ring = null!;
     bool crossLineHidePending;
 
-    /// <summary>None until he aims for the first time.</summary>
+    /// <summary>`null` until he aims for the first time.</summary>
     public Node? CrossLine { get; private set; }
 
     public void ShowCrossLine()
@@ -33,7 +33,7 @@ public sealed partial class SHumanoidInfo
         if (CrossLine.Alive() is { } shown) shown.Active = false;
     }
 
-    /// <summary>Beside the model: it must not turn with him.</summary>
+    /// <summary>A sibling of the model, so that it does not turn with him.</summary>
     Node MakeCrossLine()
     {
         Node made = new("CrossLine", Node.Parent) { Active = false };
@@ -44,7 +44,7 @@ public sealed partial class SHumanoidInfo
         return made;
     }
 
-    /// <summary>From his feet to where the ball will come down.</summary>
+    /// <summary>Places the line from his feet to the landing point.</summary>
     internal void PutCrossLine(Vector3 to)
     {
         const float above = 0.04f;

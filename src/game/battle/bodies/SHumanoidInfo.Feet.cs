@@ -10,10 +10,10 @@ public sealed partial class SHumanoidInfo
     AnimIkFoot touchIKSide;
     Vector3 touchIKOffset;
 
-    /// <summary>Every correction belongs to one pose: without a new one a leg would creep on and on.</summary>
+    /// <summary>Corrections are applied once per pose, or a leg would drift further and further.</summary>
     internal void PoseIsFresh() => freshPose = true;
 
-    /// <summary>Leads a foot to the ball.</summary>
+    /// <summary>Moves a foot towards the ball.</summary>
     public void SetTouchIK(AnimIkFoot side, Vector3 offset) => (touchIKSide, touchIKOffset) = (side, offset);
 
     public void ResetIK()
@@ -44,19 +44,19 @@ public sealed partial class SHumanoidInfo
         lastRoot = Node.WorldPosition;
     }
 
-    // Players run faster or slower than their clips and are led to the ball on the way. A foot that
-    // stands still shows none of it.
+    // Players run faster or slower than their clips and are steered towards the ball. Feet on the ground must not slide because
+    // of that.
 
     struct Foot
     {
-        /// <summary>Where the clip had the ankle, and how far from there it is held.</summary>
+        /// <summary>Ankle position in the clip, and the offset at which it is held.</summary>
         public Vector3 Animated, Offset;
         public bool Stands, Known;
     }
 
-    /// <summary>Height of the ankle in a shoe that stands flat, and up to which a foot may be standing.</summary>
+    /// <summary>Height of the ankle when the shoe is flat on the ground, and maximum height for a planted foot.</summary>
     const float soleHeight = 0.08f, standingHeight = 0.105f;
-    /// <summary>No foot is held further from its clip than this.</summary>
+    /// <summary>Maximum distance between a planted foot and its position in the clip.</summary>
     const float longestHold = 0.22f;
     const float releaseSeconds = 0.06f;
 
@@ -68,7 +68,7 @@ public sealed partial class SHumanoidInfo
     /// <summary>Seconds since the last pose.</summary>
     internal float PoseSeconds { get; set; }
 
-    /// <summary>He was put somewhere else.</summary>
+    /// <summary>Called when the player was moved elsewhere.</summary>
     internal void ForgetFeet()
     {
         leftFoot = rightFoot = default;
@@ -101,7 +101,7 @@ public sealed partial class SHumanoidInfo
 
     static Vector3 Level(Vector3 v) => v with { Y = 0 };
 
-    /// <summary>Bends hip and knee so that the ankle comes to the target; the foot keeps its turn.</summary>
+    /// <summary>Two-bone IK: bends hip and knee so that the ankle reaches the target. The foot keeps its rotation.</summary>
     internal void SolveLegIK(AnimIkFoot side, Vector3 target)
     {
         bool left = side == AnimIkFoot.Left;
@@ -118,7 +118,7 @@ public sealed partial class SHumanoidInfo
         float wantedHip = Arc((d * d + upper * upper - lower * lower) / (2 * d * upper));
         float wantedBend = Arc((upper * upper + lower * lower - d * d) / (2 * upper * lower));
 
-        // A straight leg has no plane of its own: it bends forward.
+        // A straight leg has no bend axis: bend it forwards.
         Vector3 bendAxis = Axis(a - t, k - t) ?? Vector3.Transform(Vector3.UnitX, thighTurn);
         Quaternion local = Quaternion.Inverse(thighTurn);
         Quaternion turn = thigh.Rotation * Turn(Vector3.Transform(bendAxis, local), wantedHip - hip);

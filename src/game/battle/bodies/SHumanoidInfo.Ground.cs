@@ -2,14 +2,15 @@ using Simulation;
 
 namespace Game;
 
-// Clips tell in which frames a foot stands. It is held where it came down, and the next one is led to where it will.
+// Clips say in which frames a foot is on the ground. It is pinned where it landed, and the other foot is steered to where it will
+// land.
 public sealed partial class SHumanoidInfo
 {
-    /// <summary>A foot is let go within a tenth of a second.</summary>
+    /// <summary>Speed at which a pinned foot is released: within a tenth of a second.</summary>
     const float fadePerSecond = 10;
 
     AnimIkFoot groundIKSide;
-    /// <summary>Null until the foot is pinned.</summary>
+    /// <summary>`null` until the foot is pinned.</summary>
     Vector3? groundIKTarget;
     float groundIKWeight, groundHeight;
     bool groundIKFading;
@@ -18,10 +19,10 @@ public sealed partial class SHumanoidInfo
     Vector3 airIKOffset;
     float airIKBias;
 
-    /// <summary>Feet in the air are led, too.</summary>
+    /// <summary>Whether feet in the air are steered.</summary>
     public bool enableAirIK { get; set; } = true;
 
-    /// <summary>`height` of the ankle while the foot stands. With None the foot that stood is let go.</summary>
+    /// <summary>Pins a foot. `height`: of the ankle while the foot is on the ground. `None` releases the pinned foot.</summary>
     public void SetGroundIK(AnimIkFoot side, float weight, bool immediate, float height)
     {
         groundHeight = height;
@@ -45,17 +46,17 @@ public sealed partial class SHumanoidInfo
         }
     }
 
-    /// <summary>`offset`: how much further than in the clip the foot will come down.</summary>
+    /// <summary>`offset`: how much further than in the clip the foot will land.</summary>
     public void SetAirIK(AnimIkFoot side, Vector3 offset) => (airIKSide, airIKOffset) = (side, offset);
     public AnimIkFoot GetAirIK() => airIKSide;
-    /// <summary>How much of the offset shows by now.</summary>
+    /// <summary>Fraction of the offset that is currently applied.</summary>
     public void SetAirIKBias(float bias) => airIKBias = bias;
 
     Vector3 PinnedFoot()
     {
         if (groundIKTarget is { } pinned) return pinned;
         Vector3 ankle = Ankle(groundIKSide);
-        // A flat shoe is not lifted.
+        // Lower the foot to the ground if necessary, but never lift it.
         Vector3 target = ankle with { Y = Math.Min(ankle.Y, groundHeight) };
         if (groundIKSide == airIKSide)
         {

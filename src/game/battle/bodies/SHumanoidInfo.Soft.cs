@@ -1,31 +1,32 @@
 namespace Game;
 
-// What no clip moves: the hem of a shirt, which lies on the thighs, what is between chest and arm, and the fingers.
+// Secondary motion that clips don't contain: the hem of the shirt, which rests on the thighs, the cloth between chest and arms,
+// and the fingers.
 public sealed partial class SHumanoidInfo
 {
-    /// <summary>Models name them with their side, as in "left_thumb".</summary>
+    /// <summary>Models name these bones with their side, as in "left_thumb".</summary>
     enum Soft { hem_front, hem_back, fingers, fingertips, thumb, armpit }
 
-    /// <summary>Radians: how far ahead a thigh points while the shirt hangs free of it.</summary>
+    /// <summary>Thigh angle in radians up to which the shirt hangs freely.</summary>
     const float hangsFree = 0.2f;
-    /// <summary>Metres of cloth that a thigh takes along for each radian that it is raised.</summary>
+    /// <summary>Metres that the cloth slides along a thigh per radian that it is raised.</summary>
     const float slack = 0.11f;
-    /// <summary>There is no more cloth than for so many radians.</summary>
+    /// <summary>Maximum angle in radians for which the cloth slides.</summary>
     const float longest = 0.9f;
-    /// <summary>And how far it then stands off the shorts.</summary>
+    /// <summary>Metres that the cloth stands off the shorts per radian.</summary>
     const float airy = 0.03f;
     /// <summary>How quickly hands close, per second.</summary>
     const float closing = 9;
 
-    /// <summary>And how much narrower an arm that points up draws what is between chest and arm.</summary>
+    /// <summary>Fraction by which the cloth between chest and arm narrows when the arm points up.</summary>
     const float tight = 0.35f;
 
     readonly Node?[,] soft = new Node?[2, 6];
-    /// <summary>How an arm is turned in the model.</summary>
+    /// <summary>Rotation of each arm in the model's original pose.</summary>
     readonly Quaternion[] modelledArm = new Quaternion[2];
     float shownGrip;
 
-    /// <summary>How far apart they are, in parts of what the rig says.</summary>
+    /// <summary>Shoulder width relative to the rig.</summary>
     internal float Shoulders
     {
         get => field;
@@ -38,10 +39,11 @@ public sealed partial class SHumanoidInfo
         }
     } = 1;
 
-    /// <summary>How the hands are closed: 0 relaxed, 1 fists, -1 stretched.</summary>
+    /// <summary>How far the hands are closed: 0 relaxed, 1 fists, -1 spread.</summary>
     internal float Grip { get; set; }
 
-    /// <summary>Null: the bone belongs to the rig. The model knows where it hangs.</summary>
+    /// <summary>Finds or creates the node of a secondary bone, by the model's bind pose. `null`: the bone belongs to the
+    /// rig.</summary>
     Node? SoftBone(Mesh mesh, int bone)
     {
         string name = mesh.BoneNames[bone], part = name[(name.IndexOf('_') + 1)..];
@@ -72,25 +74,25 @@ public sealed partial class SHumanoidInfo
         }
     }
 
-    /// <summary>Goes half the way of the arm, or the shoulder of a raised one would be pinched.</summary>
+    /// <summary>Rotates the armpit half as far as the arm, so that a raised shoulder is not pinched.</summary>
     void LiftShoulder(int side)
     {
         Node arm = Bones[side == 0 ? LeftShoulder : RightShoulder];
         if (soft[side, (int)Soft.armpit] is not { } armpit) return;
         armpit.Rotation = Quaternion.Slerp(modelledArm[side], arm.Rotation, 0.5f);
-        // Cloth below a raised arm is drawn tight.
+        // A raised arm pulls the cloth below it tight.
         float raised = Math.Clamp(Vector3.Transform(-Vector3.UnitY, arm.Rotation).Y + 0.1f, 0, 1);
         armpit.Scale = new(1 - tight * raised);
     }
 
-    /// <summary>A raised thigh pushes the shirt ahead and not up: cloth slides along it. What lies behind hangs as
-    /// before.</summary>
+    /// <summary>A raised thigh pushes the front of the shirt forwards, not up: the cloth slides along it. The back keeps
+    /// hanging.</summary>
     void Drape(int side)
     {
         Node thigh = Bones[side == 0 ? LeftThigh : RightThigh];
         Vector3 way = Vector3.Transform(-Vector3.UnitY, thigh.Rotation);
         float ahead = MathF.Atan2(-way.Z, -way.Y), outward = side == 0 ? 1 : -1;
-        // Crossed legs do not draw the cloth together.
+        // Crossed legs do not pull the cloth together.
         float aside = MathF.Asin(Math.Clamp(way.X * outward, 0.05f, 1)) * outward;
         Hang(Soft.hem_front, MathF.Max(ahead, hangsFree));
         Hang(Soft.hem_back, MathF.Min(ahead, hangsFree));

@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>The skeleton of a player's model: its bones by name, the places where effects hang, and the feet that are held to the
-/// grass or led to the ball after the clip has posed them.</summary>
+/// <summary>The skeleton of a player's model: bones by name, attachment points for effects, and foot IK, which runs after the
+/// clip has posed the bones.</summary>
 public sealed partial class SHumanoidInfo : Component
 {
     internal const int BoneCount = 15, Body = (int)HumanoidNode.body, Middle = (int)HumanoidNode.middle,
@@ -16,7 +16,7 @@ public sealed partial class SHumanoidInfo : Component
 
     static readonly string[] names = Enum.GetNames<HumanoidNode>();
 
-    /// <summary>In the order of `HumanoidNode`; the first is the model itself.</summary>
+    /// <summary>Indexed by `HumanoidNode`; the first is the model itself.</summary>
     internal Node[] Bones { get; private set; } = [];
 
     CachedTransform? effectRootRef, talentRootRef, wingsRootRef;
@@ -24,7 +24,7 @@ public sealed partial class SHumanoidInfo : Component
 
     public int DataBaseID { get; set; }
     public int TeamID { get; set; }
-    /// <summary>Stands still on the ground below him while a replay shows effects again.</summary>
+    /// <summary>Stays on the ground below him and carries the effects of replays.</summary>
     public Node ReplayEffectRoot { get; private set; } = null!;
 
     public override int Order => 30;
@@ -50,7 +50,7 @@ public sealed partial class SHumanoidInfo : Component
         ReplayEffectRoot.Add<ReplayEffectPosRotHold>().Init(new(0, 0.05f, 0));
     }
 
-    /// <summary>Models bring their bones along or leave them to the rig.</summary>
+    /// <summary>Uses the model's own bone, or else creates it from the rig.</summary>
     void MakeBone(HumanoidNodeRef bone)
     {
         int index = IndexOf(bone.name);
@@ -58,8 +58,8 @@ public sealed partial class SHumanoidInfo : Component
         Bones[index] = parent.Find<Node>(bone.name) ?? new Node(bone.name, parent) { Position = bone.offset.ToSceneVector() };
     }
 
-    /// <summary>Lets skinned parts below a node follow these bones. By name alone they could find a part: one is called "body",
-    /// too.</summary>
+    /// <summary>Binds the skinned parts below a node to these bones. Searching the scene by name would not do, since one part is
+    /// called "body" like a bone.</summary>
     internal void Bind(Node parts)
     {
         foreach (Model part in parts.All<Model>())
@@ -67,7 +67,7 @@ public sealed partial class SHumanoidInfo : Component
                 part.Bones = [.. mesh.BoneNames.Select((name, i) => SoftBone(mesh, i) ?? Bones[IndexOf(name)])];
     }
 
-    /// <summary>A head that came with an update may hang on a bone that no model has: then it is taken off again.</summary>
+    /// <summary>Returns false and removes the head if it refers to unknown bones, as a head from an update may.</summary>
     internal bool TryBindHead(Node head, string name)
     {
         try
@@ -83,16 +83,16 @@ public sealed partial class SHumanoidInfo : Component
         }
     }
 
-    // Where things hang
+    // Attachment points
 
     public void AddEffectRoot(Node node) => effectRootRef = new(node);
     public void AddTalentRoot(Node node) => talentRootRef = new(node);
     public void AddWingsRoot(Node node) => wingsRootRef = new(node);
 
-    /// <summary>On the grass below him: what shows that his skill is at work.</summary>
+    /// <summary>On the ground below him, for the effect of an active skill.</summary>
     public Node? GetTalentRoot() => talentRootRef?.GetTransform();
 
-    /// <summary>What runs there runs on meanwhile.</summary>
+    /// <summary>Hidden effects keep running.</summary>
     public void ShowEffectAndTalenRoot(bool show)
     {
         foreach (CachedTransform? root in (ReadOnlySpan<CachedTransform?>)[effectRootRef, talentRootRef, wingsRootRef])
@@ -109,10 +109,10 @@ public sealed partial class SHumanoidInfo : Component
 
     public Node? GetEffectRoot(HumanoidNode node = HumanoidNode.root) => GetNode(node);
 
-    /// <summary>The nodes whose way a replay needs.</summary>
+    /// <summary>Adds the nodes that replays record.</summary>
     public void GetTransforms(List<Node> nodes) => nodes.AddRange(Bones);
 
-    /// <summary>For the pose that has just been set.</summary>
+    /// <summary>Applies to the current pose only.</summary>
     public void SetLookTarget(Vector3 target, float effect)
     {
         if (headLook.Alive() is not { } look) return;

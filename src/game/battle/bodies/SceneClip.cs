@@ -3,17 +3,17 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>A clip's keys as the picture needs them: floats, y up, in metres.</summary>
+/// <summary>A clip's keys converted for rendering: floats, y up, in metres.</summary>
 sealed class SceneClip
 {
     internal sealed class Track
     {
         public required string Name;
-        /// <summary>Place of its bone in the rig; the root has none that turns.</summary>
+        /// <summary>Index of its bone in the rig; -1 for the root, which does not rotate.</summary>
         public int Bone;
         public required int[] Frames;
         public required Quaternion[] Rotations;
-        /// <summary>Of the root, at each frame of the clip.</summary>
+        /// <summary>Root positions, one per clip frame.</summary>
         public required Vector3[] Positions;
 
         public Vector3 PositionAt(float time)
@@ -27,7 +27,7 @@ sealed class SceneClip
 
     public AnimClip Clip { get; }
     public Track[] Tracks { get; }
-    /// <summary>-1: touches no ball.</summary>
+    /// <summary>-1: no ball contact.</summary>
     public int ContactFrame => Clip.Info.contactFrame;
 
     SceneClip(AnimClip clip)
@@ -53,8 +53,8 @@ sealed class SceneClip
         return way;
     }
 
-    /// <summary>A run that ends looking the opposite way may be blended over the wrong shoulder: the body would spin round by
-    /// three quarters in a quarter of a second. It turns over the other one.</summary>
+    /// <summary>Reverses turns that take the long way round. In clips of players who turn back, the interpolated body could
+    /// otherwise spin by three quarters in a quarter of a second.</summary>
     static void TurnTheShortWay(Quaternion[] body)
     {
         const float whole = 2 * MathF.PI, tooFar = 0.55f * whole;
@@ -73,6 +73,6 @@ sealed class SceneClip
         return MathF.Atan2(ahead.X, ahead.Z);
     }
 
-    /// <summary>Worked out when a clip is first shown.</summary>
+    /// <summary>Converted when the clip is first displayed.</summary>
     public static SceneClip Of(AnimClip clip) => known.GetValue(clip, made => new(made));
 }

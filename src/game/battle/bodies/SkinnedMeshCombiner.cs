@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>Makes one model of the parts of a player, so that he is drawn at once. Players of the same parts share the
+/// <summary>Merges the parts of a player's model into one, which is faster to draw. Players with the same parts share the
 /// mesh.</summary>
 public sealed class SkinnedMeshCombiner : Component
 {
@@ -8,8 +8,8 @@ public sealed class SkinnedMeshCombiner : Component
     static long meshes;
     static readonly System.Runtime.CompilerServices.ConditionalWeakTable<Mesh, object> numbers = new();
 
-    /// <summary>The captain's armband is left as it is unless `keepLeader`; heads stay on their own, and so does what is not
-    /// drawn from afar.</summary>
+    /// <summary>Leaves out heads, parts that are only drawn at close range, and the captain's armband unless
+    /// `keepLeader`.</summary>
     public void CombineMeshes(Node root, bool keepLeader = false)
     {
         Model[] parts =
@@ -53,17 +53,17 @@ public sealed class SkinnedMeshCombiner : Component
             size = [.. size.Select(part => part.Far!)];
             last = last.Far = Merge(size, mesh);
         }
-        // One of them throws the shadow of all.
+        // One of the parts casts the shadow of the whole model.
         if (Array.Find(parts, part => part.Mesh!.Shadow != null) is { Mesh: { } whole })
             mesh.Shadow = ShadowOf(whole.Shadow!, whole, mesh);
-        // Those of earlier matches are gone.
+        // Remove meshes that have been garbage-collected since earlier matches.
         foreach (var (old, made) in combined)
             if (!made.TryGetTarget(out _)) combined.Remove(old);
         combined[key] = new(mesh);
         return mesh;
     }
 
-    /// <summary>The simple body that one part brings, on that part's bones among those of all.</summary>
+    /// <summary>Maps the shadow mesh of a part to the bones of the merged mesh.</summary>
     static Mesh ShadowOf(Mesh body, Mesh part, Mesh all)
     {
         byte[] places = Places(part, [.. all.BoneNames], [.. all.BindPoses]);
@@ -78,7 +78,7 @@ public sealed class SkinnedMeshCombiner : Component
     static (byte, byte, byte, byte) Moved((byte A, byte B, byte C, byte D) bones, byte[] places) =>
         (places[bones.A], places[bones.B], places[bones.C], places[bones.D]);
 
-    /// <summary>Where each of the part's bones is among those of all. New ones are added.</summary>
+    /// <summary>Index of each of the part's bones in the merged mesh. Adds new bones to its lists.</summary>
     static byte[] Places(Mesh part, List<string> names, List<Matrix4x4> bindPoses)
     {
         byte[] places = new byte[part.BoneNames.Length];
@@ -96,8 +96,8 @@ public sealed class SkinnedMeshCombiner : Component
         return places;
     }
 
-    /// <summary>Parts share the bones that are the same in both: each one of a player costs time in every picture. `near`: the
-    /// same body in more triangles, whose bones it follows.</summary>
+    /// <summary>Parts share the bones that are equal in both, since each bone costs time in every frame. `near`: a more detailed
+    /// version of the same model, whose bone order is used.</summary>
     internal static Mesh Merge(Mesh[] parts, Mesh? near = null)
     {
         List<Vector3> points = [], normals = [];
@@ -127,7 +127,7 @@ public sealed class SkinnedMeshCombiner : Component
         {
             Points = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = [.. triangles],
             Parts = [.. starts], Bones = [.. bones], Weights = [.. weights], BoneNames = [.. boneNames],
-            // The renderer works out once for both where they are.
+            // With the same array, the renderer calculates the bones' transforms only once for both.
             BindPoses = bindPoses.Count == near?.BindPoses.Length ? near.BindPoses : [.. bindPoses],
         };
 

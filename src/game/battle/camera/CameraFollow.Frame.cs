@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-// How each view goes along with play.
+// Updates each view per frame.
 public sealed partial class CameraFollow
 {
     MatchPlayer? lastControlledPlayer;
@@ -10,19 +10,19 @@ public sealed partial class CameraFollow
 
     Vector3 trail;
     float easedRoom, goalmouth;
-    /// <summary>How far it turns after the ball, in degrees, and where it would look by itself.</summary>
+    /// <summary>Extra pan and tilt that keep the ball visible, in degrees, and the view's own rotation without them.</summary>
     Vector2 chase;
     Quaternion? own;
-    /// <summary>Of `FOVOffset`, what it has come nearer by now.</summary>
+    /// <summary>Current zoom, eased towards `FOVOffset`.</summary>
     float zoom;
 
     protected override void OnLateUpdate()
     {
         if (stopped || Match is not { } match || match.IsGameOver()) return;
-        // After a cut as if so many seconds had passed: everything has arrived where it eases to.
+        // After a cut, pass this many seconds at once, so that all eased values reach their targets.
         const float settled = 10;
         float delta = cut ? settled : App.Delta;
-        // Only by now the ball is shown where it has been put.
+        // The ball's displayed position is only up to date now.
         if (cut) BallAverage.Ins?.Reset();
         cut = false;
         if (own is { } rotation) Node.Rotation = rotation;
@@ -48,10 +48,10 @@ public sealed partial class CameraFollow
 
     readonly PerlinNoise hand = new(2, 0.7f, 0.9f, 1);
 
-    /// <summary>Among the men it is carried on a shoulder, and never quite at rest.</summary>
+    /// <summary>Close-ups sway slightly, like a camera carried on a shoulder.</summary>
     void Carry()
     {
-        // Two lines of the noise that have nothing to do with each other.
+        // Two unrelated rows of the noise.
         const float upAndDown = 0.5f, sideways = 9.5f;
         own = Node.Rotation;
         Vector3 angles = Maths.ToAngles(Node.Rotation);
@@ -59,23 +59,23 @@ public sealed partial class CameraFollow
         Node.Rotation = Euler(angles.X + hand.Get(now, upAndDown), angles.Y + hand.Get(now, sideways));
     }
 
-    /// <summary>A high ball or a quick one may leave the middle of the picture, but not the picture.</summary>
+    /// <summary>Pans so that a high or fast ball may leave the centre of the image, but never the image.</summary>
     void HoldBall(MatchSimulation match, float delta)
     {
-        // How far from the middle to the edge it may go: beside it there must be room for who plays it.
+        // Fractions of the distance from centre to edge that the ball may reach. The players around it must be visible, too.
         const float high = 0.86f, low = 0.6f, wide = 0.74f;
-        // What flies past the camera, or so far behind the goal line, is gone.
+        // Stop following when the ball passes the camera or is this far behind the goal line.
         const float tooNear = 5, tooFar = 4;
         const float pace = 8;
         own = Node.Rotation;
         Vector3 at = Vector3.Transform(targetball.WorldPosition - Node.Position, Quaternion.Conjugate(Node.Rotation));
         float half = MathF.Tan(viewCamera.Fov * MathF.PI / 360), across = half * App.Width / App.Height;
-        // Before a corner the men are what matters, and nobody runs after a ball that is out.
+        // Before a corner the players in front of goal matter more, and a ball out of play need not be followed.
         bool isOut = Math.Abs(targetball.WorldPosition.X) > GoalLine + tooFar
             || Math.Abs(targetball.WorldPosition.Z) > TouchLine + 1;
         bool follows = at.Z > tooNear && !isOut && !WaitsForCorner(match);
         Vector2 beyond = follows ? new(Beyond(at.X / at.Z, across * wide), Beyond(at.Y / at.Z, half * high)) : default;
-        // However high it flies, the grass below it stays in the picture: the stand plays no football.
+        // However high the ball is, keep the grass below it in the image instead of showing the stands.
         Vector3 below = Vector3.Transform(Flat(targetball.WorldPosition) - Node.Position, Quaternion.Conjugate(Node.Rotation));
         beyond.Y = Math.Min(beyond.Y, Math.Max(0, Degrees(MathF.Atan(below.Y / below.Z) + MathF.Atan(half * low))));
         chase = Maths.Lerp(chase, beyond, pace * delta);
@@ -88,25 +88,26 @@ public sealed partial class CameraFollow
     static bool WaitsForCorner(MatchSimulation match) => !match.IsPlayback()
         && match.GetReferee().GetRestartState() is { active: true, kind: SetPieceType.Corner };
 
-    /// <summary>The calm point is behind a ball that runs. Whoever watches wants to see where it goes.</summary>
+    /// <summary>Point that the view looks at. `target` lags behind a moving ball, but viewers want to see where the ball is
+    /// going.</summary>
     Vector3 LookAhead(MatchSimulation match, float delta)
     {
-        // Metres that stay free in front of the ball, towards the goal that is attacked; more as soon as somebody swings his leg
-        // for a long ball.
+        // Metres left free in front of the ball, towards the goal being attacked; more as soon as a player prepares a long ball.
         const float room = 4, longRoom = 8;
-        // Above 1 the camera is ahead of a ball that runs on.
+        // Above 1, the camera is ahead of a moving ball.
         const float anticipation = 1.5f, trailPace = 2.2f;
-        // Before a corner it looks so much of the way to the middle of the goal, and later slowly back.
+        // Fraction of the way to the middle of the goal by which the view shifts before a corner, and speeds of shifting there
+        // and back.
         const float toGoalmouth = 0.65f, therePace = 3, backPace = 0.9f;
         trail = Maths.Lerp(trail, Flat(targetball.WorldPosition - target.Position), trailPace * delta);
-        // After a goal the others have the ball, but it lies in the net. What is shown again is about the shot or about who was
-        // fouled, whoever has the ball by now.
+        // After a goal the opponents have the ball, but it is still in the net. Replays show a shot or a fouled player, whoever
+        // has the ball by now.
         bool again = match.IsPlayback();
         float attack = again && TargetGoal != 0 ? 0 : again || match.GetRestartFlag() ? EventDirection(match)
             : match.GetTeam(match.GetControlSide())?.GetAttackDirection() ?? 0;
         float ahead = !again && match.GetPossessionPlayer()?.BrainMark == true ? room + longRoom : room;
         easedRoom = Maths.Lerp(easedRoom, attack * ahead, delta);
-        // A corner is aimed at the men before the goal.
+        // The players in front of goal are the target of a corner.
         bool corner = WaitsForCorner(match);
         goalmouth = Maths.Lerp(goalmouth, corner ? toGoalmouth : 0, (corner ? therePace : backPace) * delta);
         Vector3 at = target.Position + trail * anticipation;
@@ -142,7 +143,7 @@ public sealed partial class CameraFollow
         viewCamera.Fov = currentFov;
     }
 
-    /// <summary>Nobody needs the grass between him and the ball any more: the shot and the goal fill the picture.</summary>
+    /// <summary>Replays need no grass in the foreground: the shot and the goal fill the image.</summary>
     void LookAgain(float z)
     {
         const float high = 14.5f, above = 1;
@@ -151,11 +152,11 @@ public sealed partial class CameraFollow
         viewCamera.Fov = 2 * Degrees(MathF.Atan(high / 2 / way.Length()));
     }
 
-    /// <summary>It looks down on what happens below it, and up at the far side, which it brings nearer.</summary>
+    /// <summary>Tilts down for play close to the camera; tilts up and zooms in for the far side.</summary>
     (float Turn, float Fov) ClassicLens(float z)
     {
-        // In metres from the middle line of the pitch: where each of the two begins, and how long before the touch line it is
-        // complete.
+        // Metres from the pitch's long axis at which each of the two adjustments begins, and metres from the touchline at which
+        // it is complete.
         const float nearFrom = 1, nearEnds = 5, farFrom = 5, farEnds = 5;
         float half = (float)GameDefines.pitchHalfH_Eleven;
         float near = Math.Clamp((-z - nearFrom) / (half - nearFrom - nearEnds), 0, 1),
@@ -174,18 +175,18 @@ public sealed partial class CameraFollow
         return same && possessionTimer >= PossessionTimeMax ? fovZ * (1 - FOVChangePercent_Player) : fovX;
     }
 
-    /// <summary>Stands high beside the halfway line and turns after play: at the ends the stands behind the goals are
-    /// seen.</summary>
+    /// <summary>Stands high beside the halfway line and pans with play, so that the stands behind the goals are visible when play
+    /// is there.</summary>
     void FollowTV(MatchSimulation match, float delta)
     {
-        // How far it looks: so long before the goal line, towards the near touch line and towards the far one.
+        // Limits of the point it looks at: distance from the goal line, and z towards the near and the far touchline.
         const float beforeEnd = 7, nearest = -24, farthest = 15;
-        // Metres of the pitch from the left to the right edge of the picture.
+        // Height of the visible area at that point, in metres.
         const float usual = 19.5f, lessAtEnd = 2.5f, forFarBall = 28, forNearCorner = 22;
-        // So far from the near touch line both the flag and the men before the goal are in the picture.
+        // At this distance from the near touchline, both the corner flag and the players in front of goal are visible.
         const float insideNearLine = 13;
         const float aimTakes = 0.5f, wideningPace = 2, narrowingPace = 0.8f;
-        // It slides along beside the pitch, and the ball is a little below the middle of the picture.
+        // The camera slides along the pitch with play, and keeps the ball slightly below the centre of the image.
         const float slides = 0.45f, above = 0.07f;
         Vector3 at = LookAhead(match, delta);
         RestartState restart = match.GetReferee().GetRestartState();
@@ -193,7 +194,7 @@ public sealed partial class CameraFollow
         float tvEnd = GoalLine - beforeEnd;
         at = new(Math.Clamp(at.X, -tvEnd, tvEnd), 0, near ? insideNearLine - TouchLine : Math.Clamp(at.Z, nearest, farthest));
         tvAim = Maths.Damp(tvAim, at, ref tvSpeed, aimTakes, delta);
-        // Restarts from the goal and the centre spot go far.
+        // Goal kicks and kick-offs travel far.
         bool far = restart.active && !match.GetRestartFlag() && restart.kind is SetPieceType.GoalKick or SetPieceType.KickOff;
         tvSpread = Maths.Lerp(tvSpread,
             far ? forFarBall : near ? forNearCorner : usual - lessAtEnd * Math.Abs(tvAim.X) / tvEnd,
@@ -211,7 +212,7 @@ public sealed partial class CameraFollow
         float attack = match.GetTeam(match.GetControlSide())?.GetAttackDirection() ?? 0;
         easedAttackSign = Maths.Lerp(easedAttackSign, attack, pace * delta);
         float along = Part(ball.X, -dynamicReach, dynamicReach);
-        // Less of the way for what is far from it.
+        // Moves less for a ball on the far side.
         float x = (2 * along - 1) * dynamicReach * (1 - Part(ball.Z, -30, 30) / 3) + leansForward * easedAttackSign;
         goalPosition = new(x, 20, -71);
         (goalRotation, float fov) = DynamicLens(Part(ball.Z, -20, 15), along);
@@ -220,12 +221,13 @@ public sealed partial class CameraFollow
         Ease(pace * delta);
     }
 
-    /// <summary>Along the pitch, always the same way, so that the keys keep their meaning: behind the man who is steered, and
-    /// behind the ball. Where nobody steers, the ball is enough.</summary>
+    /// <summary>Looks along the pitch from behind the controlled player and the ball, or from behind the ball when no user plays.
+    /// Always faces the same way, so that the direction keys keep their meaning.</summary>
     void FollowPlayer(MatchSimulation match, float delta)
     {
         RestartState restart = match.GetReferee().GetRestartState();
-        // Until everybody is put in his place, as he was before the whistle: sides may change, and the men come to a corner.
+        // Keep the view until the players have been repositioned after the whistle: teams may change ends, and players move up
+        // for a corner.
         bool stands = !restart.active || match.GetMatchTimeMs() > restart.startTime;
         if (stands) sideSign = match.GetLocalTeam().GetAttackDirection();
         Vector3 at = LookAhead(match, delta);
@@ -238,21 +240,21 @@ public sealed partial class CameraFollow
             if (match.GetUserSide() < 0) LookBehindBall(at);
             else LookBehindMan(match, at);
         }
-        // A ball that is played back must not roll out under the camera.
+        // Back away quickly when the ball is played back, so that it does not roll under the camera.
         const float tooClose = 3, backsWithin = 0.12f;
         bool backs = (Node.Position.X - goalPosition.X) * sideSign > tooClose;
-        // Calmly away from a corner.
+        // Leave the view of a corner slowly.
         const float calm = 1.5f, brisk = 4, quickens = 2;
         float pace = Math.Clamp(calm - quickens * cornerLeft, calm, brisk);
         Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, pace * delta);
         Node.Position = Maths.Damp(Node.Position, goalPosition, ref followSpeed, backs ? backsWithin : 1 / pace, delta);
-        // So near by it takes more to be noticed.
+        // At this short distance, a zoom must be stronger to be noticed.
         viewCamera.Fov = followFov + 2 * zoom;
     }
 
-    /// <summary>Inside the boards, beside the pitch and behind the goals.</summary>
+    /// <summary>Limits of the camera position: inside the advertising boards beside the pitch and behind the goals.</summary>
     const float boards = 38, end = 59;
-    /// <summary>Seconds until a corner has come down among the men; so long it is shown as before the kick.</summary>
+    /// <summary>Seconds until a corner kick comes down in the box. Until then, the view of the corner is kept.</summary>
     const float flight = 1.1f;
     float cornerLeft;
     Vector3 followSpeed;
@@ -260,7 +262,7 @@ public sealed partial class CameraFollow
     void LookBehindBall(Vector3 at)
     {
         const float behind = 17, high = 5.5f, aimsAhead = 3, aimsAbove = 0.8f;
-        // Well behind the goal line, so that near the goal it does not swing round.
+        // Look well behind the goal line, so that the view does not swing round near the goal.
         Vector3 goal = new(75 * sideSign, 0, 0), forward = Unit(goal - at);
         goalPosition = at - behind * forward;
         goalPosition = new(Math.Clamp(goalPosition.X, -end, end), high, Math.Clamp(goalPosition.Z, -boards, boards));
@@ -269,31 +271,32 @@ public sealed partial class CameraFollow
 
     void LookBehindMan(MatchSimulation match, Vector3 at)
     {
-        // The further the ball is to his side, the further back and up it goes, in metres for each metre.
+        // The further the ball is to the player's side, the further back and up the camera moves, in metres per metre.
         const float behind = 9, behindForApart = 0.7f, high = 5, highForApart = 0.1f;
-        // How far before the camera the middle of the picture is.
+        // Distance from the camera to the centre of the view.
         const float aimsAhead = 20, aimsAheadOfGoalKick = 18;
         MatchTeam team = match.GetLocalTeam();
         Vector3 man = Standing(team.GetActiveSlotPlayer() ?? team.GetControlledPlayer()) ?? at;
         float apart = Math.Abs(man.Z - at.Z), last = Math.Min(man.X * sideSign, at.X * sideSign), across = (man.Z + at.Z) / 2;
         float from = Math.Max(last - behind - behindForApart * apart, -end);
-        // From behind the own goal over the crossbar, not through the net, and down at the men before it. A goal kick goes far.
+        // From behind the user's own goal, look over the crossbar instead of through the net, and down at the players in front of
+        // it. A goal kick needs a longer view.
         const float overCrossbar = 3.5f, rises = 0.6f;
         float above = Math.Clamp((-from - GoalLine) * rises, 0, overCrossbar);
         bool isFar = match.GetReferee().GetRestartState() is { active: true, kind: SetPieceType.GoalKick };
         goalPosition = new(from * sideSign, high + highForApart * apart + above, Math.Clamp(across, -boards, boards));
-        // A little towards the goal.
+        // Turn slightly towards the goal.
         const float towardsGoal = 0.85f;
         float ahead = isFar ? aimsAheadOfGoalKick : aimsAhead - above;
         goalRotation = Maths.Look(new Vector3((from + ahead) * sideSign, 0, towardsGoal * across) - goalPosition);
     }
 
-    /// <summary>The flag at one edge of the picture, the far post at the other. Before the own goal from behind it: up must not
-    /// mean back for who defends.</summary>
+    /// <summary>Shows the corner flag at one edge of the image and the far post at the other. A corner against the user's team is
+    /// shown from behind the goal, so that the up key does not send defenders backwards.</summary>
     void LookAtCorner(Vector3 flag)
     {
         int half = Math.Sign(flag.X);
-        // From the goal line into the pitch, up, and along the goal line: 1 is the flag, -1 the other one.
+        // Axes: from the goal line into the pitch, up, and along the goal line, where 1 is this corner flag and -1 the other one.
         (Vector3 place, Vector3 aim) = half != sideSign ? (new Vector3(-6.5f, 9, -0.42f), new Vector3(11, 0, 0.25f))
             : (new Vector3(38, 7, 0.35f), new Vector3(0, 0, 0.37f));
         goalPosition = At(place);
@@ -323,7 +326,7 @@ public sealed partial class CameraFollow
     {
         Vector3 at = target.Position;
         (Quaternion turn, float fov) = AimFromBehindGoal(at, true);
-        // What has flown past it is gone.
+        // Ignore a ball that has flown past the camera.
         const float past = 12, pace = 8;
         if (at.X * sideSign >= GoalLine + past) return;
         goalRotation = turn;
@@ -338,7 +341,7 @@ public sealed partial class CameraFollow
         goalPosition = player + FollowViewOff1 * Unit(player - ball);
         Quaternion toBall = Look(goalPosition, ball, FollowViewRotX1);
         Quaternion toGoal = Look(player + FollowViewOff1 * Unit(player - aim), aim, FollowViewRotX1);
-        // Between ball and goal, nearer to the ball the further they are apart.
+        // Between ball and goal, closer to the ball the further they are apart.
         const float forAngle = 0.9f, least = 0.1f, most = 0.8f;
         Vector3 point = Vector3.Lerp(aim, ball, Math.Clamp(forAngle * Math.Abs(toBall.Y - toGoal.Y), least, most));
         goalPosition = player + FollowViewOff1 * Unit(player - point);
@@ -358,14 +361,14 @@ public sealed partial class CameraFollow
         Ease(pace * delta);
     }
 
-    /// <summary>Goes along for so long at once, to know whom it will meet.</summary>
+    /// <summary>Moves the view ahead by this time, to find out which players it will run into.</summary>
     internal void TryOut(MatchSimulation match, float seconds)
     {
         if (CameraMoveType == ECameraMove.followview) FollowScorer(match, seconds);
         else if (CameraMoveType == ECameraMove.closeview) FollowClose(match, seconds);
     }
 
-    /// <summary>He stands large at the edge of the picture, and only a part of him is in it.</summary>
+    /// <summary>Whether a player is large at the edge of the image and only partly visible.</summary>
     internal bool CutsInHalf(Vector3 feet)
     {
         const float tall = 1.8f, wide = 0.4f, large = 0.3f;
@@ -379,14 +382,15 @@ public sealed partial class CameraFollow
         return isSeen && (low.Y < -half * far || aside + wide > across * far);
     }
 
-    /// <summary>Who shoots from far away is brought near; what comes at the goal needs room.</summary>
+    /// <summary>Field of view from inside the goal: narrow for long shots, wide for a ball close to the goal.</summary>
     float FromTheNet(Vector3 ball)
     {
         const float room = 8, longest = 20;
         return Math.Clamp(2 * Degrees(MathF.Atan(room / 2 / Vector3.Distance(ball, goalPosition))), longest, goalviewFov);
     }
 
-    /// <summary>From the net what flies over the bar leaves the picture: there is nothing in the sky.</summary>
+    /// <summary>Limits how high the view from inside the goal looks: a shot over the bar leaves the image, since there is only
+    /// sky.</summary>
     Vector3 BelowSky(Vector3 ball)
     {
         const float steepest = 0.14f;
@@ -397,10 +401,10 @@ public sealed partial class CameraFollow
     {
         Vector3 ball = targetball.Position;
         const float chest = 1.2f, around = 8.5f, pace = 2, paceToScorer = 4;
-        // What comes in it lets fly past, and looks who is glad about it.
+        // Once the ball is past the goal line, look at the scorer instead.
         bool isIn = ball.X * sideSign >= (float)match.Defines.pitchHalfW;
         Vector3? man = isIn ? FocusPlayer(match) : null;
-        // Who has missed is not worth a look past the keeper.
+        // If nobody scored, don't turn to a player who is hidden by others.
         if (man is { } missed && !match.GetRestartFlag() && IsHidden(missed, goalPosition)) return;
         Vector3 aim = man is { } glad ? glad with { Y = chest } : BelowSky(ball);
         if (!isIn || man != null) goalRotation = Maths.Look(aim - goalPosition);

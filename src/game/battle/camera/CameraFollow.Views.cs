@@ -2,14 +2,14 @@ using Simulation;
 
 namespace Game;
 
-// What each view begins with.
+// Starts each view.
 public sealed partial class CameraFollow
 {
     const int enterStepCount = 40;
     const float enterStartFov = 25, enterEndFov = 17, followFov = 40, goalviewFov = 48, closeviewFov = 30;
-    /// <summary>The dynamic view goes along with the ball, so far to both sides of the middle.</summary>
+    /// <summary>How far the dynamic view follows the ball to both sides of the centre spot, in metres.</summary>
     const int dynamicReach = 40;
-    /// <summary>So far behind the goal line is the point that replays aim at when they show the goal.</summary>
+    /// <summary>Distance behind the goal line of the point that replays aim at when they show the goal.</summary>
     const float behindGoal = 9;
     static readonly Vector3 enterPoint = new(0, 18, -60.5f), tvBasePosition = new(0, 19, -60), dynamicPosition = new(0, 18, -65);
     static readonly Quaternion enterStartRotation = Euler(20, 0), classicBaseRotation = Euler(17.5f, 0),
@@ -29,7 +29,7 @@ public sealed partial class CameraFollow
 
     Vector3 ClassicPlace => Match?.Options.IsSmallPitch == true ? new(0, 18, -55) : enterPoint;
 
-    /// <summary>Flies in before the kick-off.</summary>
+    /// <summary>Starts the camera's flight to the kick-off.</summary>
     public void EnterGame()
     {
         Vector3 end;
@@ -40,7 +40,7 @@ public sealed partial class CameraFollow
             _ => (ClassicPlace, classicBaseRotation),
         };
         enterPath.Clear();
-        // Slowly at first: three of the four points of the curve are the same.
+        // Ease in, by the cube of the time.
         for (int i = 0; i < enterStepCount; i++)
         {
             float t = i / (enterStepCount - 1f);
@@ -54,7 +54,7 @@ public sealed partial class CameraFollow
         if (!begins || Launch.Instance?.Lesson?.SkipKickOff == true) SkipStartingAnim();
     }
 
-    /// <summary>The next tick shows where the flight ends.</summary>
+    /// <summary>Jumps to the end of the flight in the next tick.</summary>
     public void SkipStartingAnim()
     {
         if (CameraMoveType != ECameraMove.entergame) return;
@@ -63,7 +63,7 @@ public sealed partial class CameraFollow
 
     void FinishEntering()
     {
-        // Wherever the flight ended: a replay may be shown from the classic place in any match.
+        // Independent of the view in which the flight ended: replays may use the classic position in any match.
         classicBasePosition = ClassicPlace;
         broadcastRotation = enterEndRotation;
         currentFov = classicBaseFov = Match?.Options.IsSmallPitch == true ? 16 : 17;
@@ -74,7 +74,7 @@ public sealed partial class CameraFollow
         enterPath.Clear();
     }
 
-    /// <summary>Without a player to look at, a view of one is not taken up.</summary>
+    /// <summary>Ignored if the view needs a player to look at and there is none.</summary>
     public void ChangeViewType(ECameraMove type, bool makeDefault)
     {
         own = null;
@@ -159,8 +159,8 @@ public sealed partial class CameraFollow
         return true;
     }
 
-    /// <summary>Well inside the post on the other side than he, however wide the goal is, or where neither the keeper nor a post
-    /// hides the ball.</summary>
+    /// <summary>Camera position in the net: well inside the post opposite the scorer, or elsewhere if a player or a post hides
+    /// the ball from there.</summary>
     Vector3 PlaceInNet(MatchSimulation match, float side, Vector3 ball)
     {
         const float behind = 1.7f, high = 1.7f, besidePost = 1;
@@ -223,14 +223,14 @@ public sealed partial class CameraFollow
 
     (Quaternion, float) AimFromBehindGoal(Vector3 at, bool keepInPitch)
     {
-        // The calm point is late where a shot is hard: the goal must be seen by then.
+        // `target` lags behind a hard shot, but the goal must be visible in time.
         float ahead = Math.Max(at.X * sideSign, targetball.WorldPosition.X * sideSign);
         float near = Math.Clamp((ahead - GoalLine + 48) / 50, 0, 1), farthest = GoalLine - 18;
         float x = keepInPitch ? Math.Clamp(at.X, -farthest, farthest) : at.X;
         return (Euler(5 + 18 * near, Degrees(MathF.Atan2(at.Z, goalPosition.X - x)) - 90), 12 + 22 * near);
     }
 
-    /// <summary>At the goal past who shoots, or at him whom something has happened to.</summary>
+    /// <summary>Aims past the shooter at the goal or, for other events, at the player concerned.</summary>
     Quaternion AimClose(MatchSimulation match)
     {
         const float hips = 0.9f;
@@ -238,8 +238,8 @@ public sealed partial class CameraFollow
             : Euler(8, -Degrees(MathF.Atan2(goalPosition.Z, goalPosition.X - (GoalLine + behindGoal) * sideSign)) - 90);
     }
 
-    /// <summary>Where the close view stands: behind the ball and behind who shoots it, and a little to the side, so that neither
-    /// hides the goal.</summary>
+    /// <summary>Position of the close view: behind the ball and the shooter, and slightly to the side, so that neither hides the
+    /// goal.</summary>
     Vector3 PlaceBeside(Vector3 ball, MatchSimulation match)
     {
         const float behind = 8.5f, high = 3, middle = 3, aside = 2;
@@ -248,8 +248,8 @@ public sealed partial class CameraFollow
         return new((last - behind) * sideSign, high, z);
     }
 
-    /// <summary>How the dynamic view looks at the ball, and how much it sees: both from 0 to 1, `depth` from the near touch line
-    /// to the far one, `along` from the left goal to the right one.</summary>
+    /// <summary>Rotation and field of view of the dynamic view. Both arguments range from 0 to 1: `depth` from the near to the
+    /// far touchline, `along` from the left to the right goal.</summary>
     static (Quaternion Rotation, float Fov) DynamicLens(float depth, float along) =>
         (Euler(21 - 8 * depth, (2 * along - 1) * 10), 17 - 7 * depth);
 }

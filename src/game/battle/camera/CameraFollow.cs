@@ -2,31 +2,32 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Films the match: from the stand, behind a player, at set pieces, and in replays. Scene positions in metres, angles in
-/// degrees; the goals stand at x = ±53, with few men at ±30, and the broadcast camera looks along +z.</summary>
+/// <summary>The match camera, with views from the stand, behind a player, at set pieces and in replays. Scene positions are in
+/// metres, angles in degrees. The goals are at x = ±53, on small pitches at ±30, and the broadcast camera looks along
+/// +z.</summary>
 public sealed partial class CameraFollow : Component
 {
     public static CameraFollow? Instance { get; private set; }
 
-    /// <summary>The calm point near the ball, and the ball itself.</summary>
+    /// <summary>A smoothed point near the ball, and the ball itself.</summary>
     public Node target { get; set; } = null!;
     public Node targetball { get; set; } = null!;
 
     // Tuning
-    /// <summary>Whom replays show when nobody has scored, by his number in the match.</summary>
+    /// <summary>Player to show in replays when nobody has scored, by his number in the match.</summary>
     public int TargetPlayerID { get; set; } = 10;
-    /// <summary>Nobody has shot: by the sign of its x the goal that is nearer, and the picture is about him. Else 0.</summary>
+    /// <summary>Set for replays about a player, not a shot: the nearer goal, by the sign of its x. Otherwise 0.</summary>
     public int TargetGoal { get; set; }
     public float FollowViewOff1 { get; set; } = 6;
     public float FollowViewPosY1 { get; set; } = 2.5f;
     public float FollowViewRotX1 { get; set; } = 11;
     public float FollowViewOffset3 { get; set; }
-    /// <summary>Seconds with the same player after which the camera may come closer.</summary>
+    /// <summary>Seconds of control by the same player after which the camera may zoom in.</summary>
     public float PossessionTimeMax { get; set; } = 5;
-    /// <summary>How far it goes along with the ball, along and across the pitch.</summary>
+    /// <summary>How far it follows the ball along and across the pitch.</summary>
     public Vector2 PosXFollow { get; set; } = new(-45, 45);
     public Vector2 PosZFollow { get; set; }
-    /// <summary>How much it turns up for the far side, and down for the near one.</summary>
+    /// <summary>How much it tilts up for the far side and down for the near side.</summary>
     public float RotZPositiveChangePercent { get; set; } = 0.05f;
     public float RotZNagetiveChangePercent { get; set; } = 0.15f;
     public float RotZChangeSpeed { get; set; } = 5;
@@ -37,9 +38,9 @@ public sealed partial class CameraFollow : Component
     public float FOVOffset { get; set; }
 
     public ECameraMove CameraMoveType { get; private set; }
-    /// <summary>What it goes back to after set pieces and replays.</summary>
+    /// <summary>View to return to after set pieces and replays.</summary>
     public ECameraMove CameraDefaultType { get; private set; } = ECameraMove.TV;
-    /// <summary>1: it stands on the side of positive x, else -1.</summary>
+    /// <summary>Half of the pitch in which the camera stands: 1 for positive x, else -1.</summary>
     public int PosSide { get; set; } = -1;
 
     Camera viewCamera = null!;
@@ -51,7 +52,7 @@ public sealed partial class CameraFollow : Component
     float GoalLine => (float)(Match?.Defines.pitchHalfW ?? 53);
     float TouchLine => (float)(Match?.Defines.pitchHalfH ?? 34);
 
-    /// <summary>The view that the player has chosen.</summary>
+    /// <summary>The view selected in the settings.</summary>
     static ECameraMove StoredView =>
         GameSettings.Instance.CameraMoveType is var view and > 0 ? (ECameraMove)view : ECameraMove.TV;
 
@@ -75,25 +76,25 @@ public sealed partial class CameraFollow : Component
         if (Instance == this) Instance = null;
     }
 
-    /// <summary>The referee asks for a view of a set piece of the user's side, or, with -1, for the usual one.</summary>
+    /// <summary>The referee requests a view for a set piece of the user's team or, with -1, the normal view.</summary>
     void ShowView(MatchSignal signal)
     {
         if (signal.A < 0)
         {
-            // Who only watches has it all the time.
+            // In a match without a user, the view has not changed.
             if (CameraMoveType != StoredView) ChangeViewType(StoredView, true);
         }
         else if (Match?.GetUserSide() >= 0) ChangeViewType((ECameraMove)signal.A, false);
     }
 
-    /// <summary>Everything has been put somewhere else: the next picture does not ease towards it.</summary>
+    /// <summary>Objects were moved elsewhere: the next frame jumps to its view instead of easing towards it.</summary>
     internal void Cut() => cut = true;
 
     /// <summary>Freezes the camera where it is.</summary>
     public void SetStop(bool value) => stopped = value;
     public bool GetStop() => stopped;
 
-    /// <summary>Whether the classic view may come nearer and go back; each match begins so.</summary>
+    /// <summary>Whether the classic view may zoom. On at the start of each match.</summary>
     public void SetDynamicState(bool value) => dynamicState = value;
 
     public void SetCameraProperty(Vector3 position, Vector3 angles, float fov)
@@ -114,7 +115,7 @@ public sealed partial class CameraFollow : Component
     public void ExchangeViewType2(bool makeDefault) =>
         ChangeViewType(CameraMoveType == ECameraMove.closeview ? ECameraMove.goalview : ECameraMove.closeview, makeDefault);
 
-    /// <summary>For the first showing of a goal.</summary>
+    /// <summary>Used for the first replay of a goal.</summary>
     public static ECameraMove GetRandomViewType() => Random.Shared.Next(3) switch
     {
         0 => ECameraMove.followview,
@@ -122,8 +123,8 @@ public sealed partial class CameraFollow : Component
         _ => ECameraMove.classic,
     };
 
-    /// <summary>From the stand nothing near has to be seen: the near stand and its boards are cut away.
-    /// From behind a player or the ball no name may hide the goal.</summary>
+    /// <summary>Views from the stand clip away the near stand and its boards. Views from behind a player or the ball hide names,
+    /// which could cover the goal.</summary>
     void ApplyClipPlanes()
     {
         GameSettings.Instance.SetCursorModeEx(CameraMoveType is not (ECameraMove.follow or ECameraMove.Penaltyview));
@@ -135,14 +136,14 @@ public sealed partial class CameraFollow : Component
         };
     }
 
-    // What it looks at
+    // Targets
 
     static Vector3 Flat(Vector3 v) => v with { Y = 0 };
     static Vector3 Unit(Vector3 v) => v.LengthSquared() < 1e-10f ? default : Vector3.Normalize(v);
     static float Degrees(float radians) => radians * 57.29578f;
     static Quaternion Euler(float pitch, float yaw) => Maths.FromAngles(new(pitch, yaw, 0));
 
-    /// <summary>Where v lies between two points, from 0 to 1, in whole metres.</summary>
+    /// <summary>Position of v between two points, from 0 to 1, in whole metres.</summary>
     static float Part(float v, int from, int to) => (Math.Clamp((int)v, from, to) - from) * 10000 / (to - from) / 10000f;
 
     Quaternion Look(Vector3 from, Vector3 point, float pitch)
@@ -152,15 +153,15 @@ public sealed partial class CameraFollow : Component
         return Euler(pitch, point.X > from.X ? yaw : -yaw);
     }
 
-    /// <summary>Where he is shown, also in a replay.</summary>
+    /// <summary>Displayed position of a player, also in replays.</summary>
     static Vector3? Standing(MatchPlayer? player) =>
         player != null && Launch.Instance?.Scene?.Find(player) is { } view ? Flat(view.Place) : null;
 
-    /// <summary>The scorer, or who stands in for him.</summary>
+    /// <summary>The scorer, or else the player with `TargetPlayerID`.</summary>
     Vector3? FocusPlayer(MatchSimulation match) =>
         Standing(match.Scorer ?? match.FindPlayerById(TargetPlayerID));
 
-    /// <summary>Towards the goal where it happened.</summary>
+    /// <summary>Sign of x of the goal where the event took place.</summary>
     int EventDirection(MatchSimulation match)
     {
         if (TargetGoal != 0) return TargetGoal;

@@ -2,41 +2,40 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Keeps the last ten seconds of pictures and shows a goal again: from the last pass on, slowly from the shot on, then
-/// the shot once more from near by or out of the net. It plays by itself; a panel may pause it, move it and end
-/// it.</summary>
+/// <summary>Records the last ten seconds of play and replays goals: from the last pass on, in slow motion from the shot on, then
+/// the shot a second time from close up or from inside the net. Runs by itself; a panel may pause, seek and end it.</summary>
 public sealed class GoalReplay
 {
     const int seconds = 10;
-    /// <summary>ms of the match. The showing begins with the last pass, but so long before the shot at least and at
-    /// most.</summary>
+    /// <summary>In ms of match time. A replay begins shortly before the last pass, but within these limits before the
+    /// shot.</summary>
     const ulong shortestLead = 1500, longestLead = 3200, passLead = 300, celebration = 900;
-    /// <summary>Without a goal: what a shot or a foul has led to, or simply the last seconds.</summary>
+    /// <summary>Without a goal: time to show after a shot and after a foul, or how far to go back if there was neither.</summary>
     const ulong outcome = 1500, aftermath = 800, lookBack = 5000;
-    /// <summary>Slow motion begins so long before the shot, the second showing too.</summary>
+    /// <summary>In ms. Slow motion begins, and the second showing starts, this long before the shot.</summary>
     const int beforeShot = 150, beforeSecond = 500;
-    /// <summary>Of the match's pace.</summary>
+    /// <summary>Speeds of slow motion in the first and the second showing.</summary>
     const float slowly = 0.45f, slowlyAgain = 0.6f;
-    /// <summary>Seconds that the last picture stands at most while the other side of an online match still looks at it.</summary>
+    /// <summary>Maximum time in seconds for which the last frame is held while an online opponent is still watching.</summary>
     const float longestStill = 1.5f;
 
     readonly MatchScene scene;
     readonly MatchRunner runner;
     readonly List<ReplayTrack> replayTrackedObjects = [];
     readonly CircularBuffer<BallNetSample> replayFrames;
-    /// <summary>What happened to each player's effects and is not recorded yet, oldest first.</summary>
+    /// <summary>Events of each player's effects that are not recorded yet, oldest first.</summary>
     readonly Dictionary<string, Queue<PlayerTagItem>> replayObjectsByName = [];
     readonly PooledList<PlayerTagItem> pool;
     readonly Func<PlayerTagItem> lend;
-    /// <summary>The last picture whose effects were begun or ended.</summary>
+    /// <summary>Last frame whose effect events were applied.</summary>
     int effectsUntil = -1;
     bool replayCameraInited, hasEnded;
     ulong passTime, firstPass, shotTime, goalTime, foulTime;
     float stoodFor;
-    /// <summary>What is shown slowly: the shot, the foul, or simply the end.</summary>
+    /// <summary>Time of the event shown in slow motion: the shot, the foul or, without either, the end.</summary>
     ulong moment;
     bool wasPenalty, wasShot, wasFoul;
-    /// <summary>By their numbers in the match.</summary>
+    /// <summary>Numbers of the players in the match.</summary>
     int shooter, fouled;
 
     internal GoalReplay(MatchScene scene, MatchRunner runner)
@@ -50,7 +49,7 @@ public sealed class GoalReplay
         InitReplayObjects(capacity);
     }
 
-    /// <summary>Ten seconds of pictures, each counted as a step of the match.</summary>
+    /// <summary>Ten seconds of frames, each counted as one match step.</summary>
     static int GetReplaySizeMs() => seconds * App.Rate * GameDefines.kLogicFrameTime;
 
     void InitReplayObjects(int capacity)
@@ -66,22 +65,22 @@ public sealed class GoalReplay
         replayTrackedObjects.Add(new(scene.Ball, capacity) { IsBall = true });
     }
 
-    /// <summary>It is on the screen.</summary>
+    /// <summary>Whether the replay is displayed.</summary>
     public bool IsShowing { get; private set; }
     public bool IsPaused { get; set; }
-    /// <summary>From where it is shown the first time; by chance, unless somebody chooses before the second picture.</summary>
+    /// <summary>View of the first showing. Random, unless it is set before the second frame.</summary>
     internal ECameraMove FirstView { get; set; }
-    /// <summary>The shot alone, once more.</summary>
+    /// <summary>Whether the shot is being shown for the second time.</summary>
     public bool IsSecondTime { get; private set; }
-    /// <summary>The picture shown; between MinCount and MaxCount.</summary>
+    /// <summary>Current frame, including a fraction, between `MinCount` and `MaxCount`.</summary>
     public float PlaybackPosition { get; set; }
     public int MinCount { get; private set; }
     public int MaxCount { get; private set; }
-    /// <summary>It has been seen to the end; online the other side may still look at it.</summary>
+    /// <summary>Whether the replay has reached its end. An online opponent may still be watching.</summary>
     public bool IsOver => IsSecondTime && PlaybackPosition >= MaxCount;
     public int GetReplayFrameCount() => replayTrackedObjects[0].Count;
 
-    /// <summary>The picture of this moment, in ms of the match.</summary>
+    /// <summary>Index of the frame at this match time, in ms.</summary>
     public int PictureAt(ulong time)
     {
         int picture = 0;
@@ -91,12 +90,12 @@ public sealed class GoalReplay
 
     internal void RememberPass(ulong time) => passTime = time;
 
-    /// <summary>The pass before it belongs to it.</summary>
+    /// <summary>Also stores the pass that led to the shot.</summary>
     internal void RememberShot(ulong time, int player)
     {
-        // By the time of the goal the next kick-off is awarded.
+        // Stored now: by the time of the goal, the current restart is the next kick-off.
         RestartState restart = runner.Match.GetReferee().GetRestartState();
-        // Whoever shoots a free kick had no pass.
+        // A direct free kick was not preceded by a pass.
         (shotTime, firstPass, shooter) = (time, passTime < restart.beginTime ? time : passTime, player);
         wasPenalty = restart.kind == SetPieceType.Penalty && time <= restart.takeDeadline;
     }
@@ -106,7 +105,7 @@ public sealed class GoalReplay
 
     internal PlayerTagItem NewTag() => pool.Acquire();
 
-    /// <summary>A picture holds one of them for each player; the next waits for the next picture.</summary>
+    /// <summary>A frame stores one event per player; further events wait for the next frames.</summary>
     public void RegisterReplayTag(PlayerTagItem tag)
     {
         if (!replayObjectsByName.TryGetValue(tag.playerKey, out Queue<PlayerTagItem>? waiting))
@@ -114,7 +113,7 @@ public sealed class GoalReplay
         waiting.Enqueue(tag);
     }
 
-    /// <summary>Somebody who went in goal meanwhile has another model.</summary>
+    /// <summary>Players who went in goal meanwhile have a new model.</summary>
     void FollowNewModels()
     {
         for (int i = 0; i < scene.Players.Count; i++)
@@ -130,7 +129,7 @@ public sealed class GoalReplay
 
     internal void RecordReplayFrame(ulong time, bool ballInNet)
     {
-        // What is recorded is what was last seen, and that was the replay.
+        // After a replay, the scene still shows its last frame, which must not be recorded.
         if (hasEnded)
         {
             hasEnded = false;
@@ -168,7 +167,7 @@ public sealed class GoalReplay
         {
             camera.TargetPlayerID = wasShot ? shooter
                 : wasFoul ? fouled : runner.Match.GetPossessionPlayer()?.GetPlayerIndex() ?? 0;
-            // Whoever is fouled before his own goal is not seen from the other one.
+            // A foul is filmed from the goal that is nearer to it.
             float ball = replayTrackedObjects[^1].samples.GetValue(PictureAt(moment)).position.X;
             camera.TargetGoal = wasShot || runner.Match.GetRestartFlag() ? 0 : ball < 0 ? -1 : 1;
         }
@@ -176,7 +175,7 @@ public sealed class GoalReplay
         stoodFor = 0;
         effectsUntil = -1;
         FirstView = CameraFollow.GetRandomViewType();
-        // From the stand a penalty is nothing but men who wait; and what led to no shot is far from every goal.
+        // From the stand, a penalty shows only waiting players, and events without a shot are far from any goal.
         if (IsPenalty) FirstView = ECameraMove.closeview;
         else if (!wasShot && !runner.Match.GetRestartFlag()) FirstView = ECameraMove.classic;
         FollowNewModels();
@@ -185,13 +184,13 @@ public sealed class GoalReplay
             track.wasActive = track.Transform.Active;
             if (track.Player != null) track.Transform.Active = track.activeAtRecord;
         }
-        // The camera begins where the ball is, not where it was left.
+        // Start the camera at the recorded ball, not where it was before.
         ApplyReplayFrame(PlaybackPosition);
         BallAverage.Ins?.Reset();
     }
 
-    /// <summary>Who has come back to his match only now has no pictures of what he missed: he waits until the other one has seen
-    /// it.</summary>
+    /// <summary>Whether the goal was recorded. A machine that has only just reconnected has no frames of it and waits until the
+    /// opponent has watched the replay.</summary>
     bool HasSeenGoal()
     {
         const ulong before = 500, gap = 500;
@@ -210,31 +209,31 @@ public sealed class GoalReplay
         wasFoul = !isGoal && foulTime > Math.Max(first, shotTime);
         ulong seen = isGoal ? goalTime : wasFoul ? foulTime + aftermath : shotTime > first ? shotTime + outcome : end;
         if (seen == 0 || seen > end) seen = end;
-        // A ball that somebody turned into his own goal was not shot.
+        // An own goal need not follow a shot.
         wasShot = !wasFoul && shotTime > 0 && shotTime + longestLead >= seen && shotTime <= seen;
         moment = wasShot ? shotTime : seen - Math.Min(seen, aftermath);
         ulong lead = !wasShot ? isGoal || wasFoul ? longestLead : lookBack
             : shotTime > firstPass ? Math.Clamp(shotTime - firstPass + passLead, shortestLead, longestLead) : shortestLead;
         MinCount = PictureAt(moment - Math.Min(moment, lead));
-        // There is always one to go on to.
+        // Leave at least one more frame to advance to.
         MinCount = Math.Min(AfterLastJump(MinCount, PictureAt(moment)), GetReplayFrameCount() - 2);
         MaxCount = Math.Max(MinCount + 1, PictureAt(seen + celebration));
         if (placed > MinCount + 1) MaxCount = Math.Min(MaxCount, placed - 1);
     }
 
-    /// <summary>While play stands everybody has been put in his place: what was before that is asked for. 0: nobody has been
+    /// <summary>First frame after players were repositioned for a restart; a replay must end before it. 0: not repositioned
     /// yet.</summary>
     int PlacedForRestart()
     {
         RestartState restart = runner.Match.GetReferee().GetRestartState();
         if (runner.Match.IsClockRunning() || !restart.active) return 0;
-        // The restart before may be in the pictures, too.
+        // The recording may also contain the previous restart.
         int awarded = PictureAt(restart.awardTime), placed = AfterLastJump(awarded, GetReplayFrameCount() - 1);
         return placed > awarded ? placed : 0;
     }
 
-    /// <summary>Before a free kick or a penalty everybody is put in his place: what was before that does not belong to the
-    /// goal.</summary>
+    /// <summary>Frame in which players were last repositioned, as before a free kick or a penalty: earlier frames don't belong to
+    /// the goal. Returns `first` if there is none.</summary>
     int AfterLastJump(int first, int shot)
     {
         const float farthest = 2;
@@ -251,14 +250,14 @@ public sealed class GoalReplay
     BallNetSample Sample => replayFrames.GetValue(Math.Min((int)PlaybackPosition, GetReplayFrameCount() - 1));
     float Pace => IsSecondTime ? slowlyAgain : slowly;
 
-    /// <summary>The shot and the net; the crowd is that of now.</summary>
+    /// <summary>Repeats the sounds of the shot and the net. The crowd is heard live.</summary>
     void Hear(BallNetSample before, BallNetSample now)
     {
         if (wasShot && before.time < shotTime && now.time >= shotTime) MatchAudioMgr.Instance?.Again("shot", Pace);
         if (!before.ballInNet && now.ballInNet) MatchAudioMgr.Instance?.Again("net", Pace);
     }
 
-    /// <summary>On by a tick's time: how many pictures that is depends on how quickly they were taken.</summary>
+    /// <summary>Advances by a tick's time. The number of frames depends on the frame rate at which they were recorded.</summary>
     void Advance(float seconds)
     {
         int picture = (int)PlaybackPosition;
@@ -278,7 +277,7 @@ public sealed class GoalReplay
         PlaybackPosition = MaxCount;
     }
 
-    /// <summary>The next picture.</summary>
+    /// <summary>Shows the next frame.</summary>
     internal void Process()
     {
         if (!IsShowing) return;
@@ -288,7 +287,7 @@ public sealed class GoalReplay
             {
                 replayCameraInited = true;
                 if (!Film(FirstView) && !IsPenalty) Film(FirstView = ECameraMove.backview);
-                // A picture that somebody holds must not come nearer all the same.
+                // The classic view must not zoom while the replay is paused.
                 CameraFollow.Instance?.SetDynamicState(false);
             }
             BallNetSample before = Sample;
@@ -303,7 +302,7 @@ public sealed class GoalReplay
             {
                 IsSecondTime = true;
                 PlaybackPosition = PictureAt(moment - Math.Min(moment, beforeSecond));
-                // A foul has to be seen from near by, whoever stands at the edge of the picture.
+                // A foul must be shown from close up, even if a player at the edge is cut off.
                 if (FirstView is ECameraMove.followview or ECameraMove.closeview || !Film(ECameraMove.closeview) && !wasFoul)
                     FilmFromElsewhere();
             }
@@ -319,10 +318,10 @@ public sealed class GoalReplay
 
     void FilmFromElsewhere()
     {
-        // Ms after the ball has flown past: then there is only the keeper who lies before the net.
+        // In ms after the ball has passed the camera: later frames only show the goalkeeper on the ground.
         const ulong untilPast = 450;
         bool isGoal = runner.Match.GetRestartFlag();
-        // In the net the keeper, who has a penalty's whole way to dive, would lie before the picture.
+        // From inside the net, a goalkeeper who dives for a penalty would block the view.
         if (IsPenalty) Film(ECameraMove.backview);
         else if (!wasShot && !isGoal) Film(ECameraMove.classic);
         else
@@ -332,8 +331,9 @@ public sealed class GoalReplay
         }
     }
 
-    /// <summary>Whom the camera would pass so closely that he is cut in half is left out, from the first picture on: nobody
-    /// vanishes while he is looked at. False: he is one of those who play the ball, and another view would be better.</summary>
+    /// <summary>Switches to a view. Players whom the camera would pass so closely that they are cut off are hidden from the first
+    /// frame on, so that nobody vanishes on screen. Returns false if one of them plays the ball, so another view would be
+    /// better.</summary>
     internal bool Film(ECameraMove view)
     {
         const float step = 0.1f, nearBall = 2.5f;
@@ -383,7 +383,7 @@ public sealed class GoalReplay
         scene.Nets?.DeformGoalNets(sample.ballInNet, scene.Ball.WorldPosition, float.Lerp(sample.time, next, cursor - frame));
     }
 
-    /// <summary>Somebody may have gone back: then everything begins anew.</summary>
+    /// <summary>Applies effect events up to this frame. If the user went back, starts again from the first.</summary>
     void ShowEffects(int frame)
     {
         if (frame < effectsUntil)
@@ -399,10 +399,11 @@ public sealed class GoalReplay
         }
     }
 
-    /// <summary>Back to the match, which goes on with the next tick; online when the other side has seen it, too.</summary>
+    /// <summary>Returns to the match, which continues with the next tick; online, as soon as the opponent has seen the replay,
+    /// too.</summary>
     public void Close() => runner.CloseReplay();
 
-    /// <summary>What comes next has nothing to do with what was seen up to now.</summary>
+    /// <summary>Discards the recording, because play continues elsewhere.</summary>
     internal void Forget()
     {
         foreach (ReplayTrack track in replayTrackedObjects) track.samples.clearOnNextAdd = true;
@@ -410,10 +411,10 @@ public sealed class GoalReplay
         passTime = shotTime = goalTime = foulTime = 0;
     }
 
-    /// <summary>The match has left the replay.</summary>
+    /// <summary>Called when the match has left the replay.</summary>
     internal void End()
     {
-        // Who has only looked back goes on where he was, and a goal that follows is shown from its first pass.
+        // If the user only looked back, play continues where it was, and a goal that follows may need these frames.
         if (runner.Match.GetRestartFlag()) Forget();
         foreach (ReplayTrack track in replayTrackedObjects)
         {

@@ -1,13 +1,13 @@
 namespace Game;
 
-/// <summary>A long lens is sharp on the man alone. The stands behind him are filmed by a camera of their own whose small picture
-/// is out of focus, which also costs less than a sharp one.</summary>
+/// <summary>Focuses on a player, as a telephoto lens does. A second camera renders the stands behind him at low resolution and
+/// blurs them, which also costs less than a sharp background.</summary>
 sealed class LongLens
 {
-    /// <summary>Than the picture of the man, and how far samples lie apart in it.</summary>
+    /// <summary>Factor by which the background's resolution is reduced, and distance between blur samples in it.</summary>
     const int smaller = 3;
     const float apart = 0.7f;
-    /// <summary>Where the stands are in the layout of the scene.</summary>
+    /// <summary>Layer of the stands in the scene's layout.</summary>
     const int stands = 1 << 1;
 
     readonly Camera near, far;
@@ -28,7 +28,7 @@ sealed class LongLens
         far.Node.Add<SyncTargetParam>().srcCamera = near;
     }
 
-    /// <summary>From where the camera stands now.</summary>
+    /// <summary>Call it again whenever the camera's near and far planes change.</summary>
     internal void Use(bool on)
     {
         if (far.Enabled != on)

@@ -1,13 +1,13 @@
 namespace Game;
 
-/// <summary>Circles a point a metre above the ground: held, the right mouse button turns it; the wheel brings it
-/// nearer.</summary>
+/// <summary>Orbits a point one metre above the ground. Dragging with the right mouse button turns the camera, the wheel
+/// zooms.</summary>
 public sealed class MainCamera : Component
 {
     const float nearest = 1, notch = 0.5f;
     static readonly Vector3 orbitPoint = Vector3.UnitY;
 
-    /// <summary>Degrees for each pixel that the mouse moves.</summary>
+    /// <summary>Degrees per pixel of mouse movement.</summary>
     public float turnSpeed { get; set; } = 0.3f;
     public float distance { get; set; } = 20;
     /// <summary>In degrees: -90 is straight down, 0 level.</summary>

@@ -2,28 +2,31 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>While play rests, the picture cuts to whoever matters: to the man who takes the restart, in the moment in which
-/// everybody is put in his place, to the scorer who runs away to cheer, to who sees a card. Then it cuts back to the view that
-/// was chosen.</summary>
+/// <summary>While play is stopped, cuts away from the selected view to the player who matters: the taker of a restart as soon as
+/// players have been repositioned, the scorer who runs off to celebrate, or the player who is booked.</summary>
 public sealed class MatchDirector : Component
 {
-    /// <summary>Seconds of match time. The net is seen first; before a restart the eye needs a moment to find its way
-    /// around.</summary>
+    /// <summary>In seconds of match time. After a goal the net is shown first, and before a restart viewers need a moment to find
+    /// their bearings.</summary>
     const float beforeCheering = 0.9f, cheering = 4, takerShown = 0.72f, scorerShown = 1.8f, panoramaShown = 1.9f,
         afterWhistle = 0.35f, beforeCard = 0.8f, shotShown = 1.7f;
-    /// <summary>Height of a picture of a man, in metres, and how quickly the camera goes along with him.</summary>
+    /// <summary>Height of the visible area around a player in metres, and how quickly the camera follows him.</summary>
     const float standing = 3.1f, running = 3.6f, portrait = 2.1f, pace = 7;
-    /// <summary>It comes slowly nearer, but never into the face of a man who waits for an answer.</summary>
+    /// <summary>The camera slowly moves in, but stops at this part of the height: a player may be shown until the user answers a
+    /// question.</summary>
     const float approach = 0.05f, nearestPart = 0.85f;
-    /// <summary>On the grass inside the boards; who is far away is filmed from higher up, over the others.</summary>
+    /// <summary>Limits of the camera position: on the grass inside the advertising boards, and higher up for distant players, to
+    /// look over the others.</summary>
     const float cameraZ = -38.4f, farthestX = 61, lowest = 1.3f;
-    /// <summary>From the grass, so that people are behind his head and not the letters of the boards.</summary>
+    /// <summary>Camera height for portraits: low, so that the background shows people instead of the lettering on the
+    /// boards.</summary>
     const float portraitFrom = 0.35f;
-    /// <summary>Who stands nearer than this part of the way is left out.</summary>
+    /// <summary>Players closer to the camera than this fraction of the distance are left out.</summary>
     const float nearest = 0.72f;
-    /// <summary>Over whose shoulder the picture looks must be farther away than this part of it.</summary>
+    /// <summary>Minimum distance of the player over whose shoulder the camera looks, as a fraction of the distance to the
+    /// other.</summary>
     const float halfway = 0.55f;
-    /// <summary>How soft the background is behind him: steps between a picture's sizes.</summary>
+    /// <summary>Blur of the boards in the background, in mipmap levels.</summary>
     const float softBoards = 4.4f;
 
     MatchScene scene = null!;
@@ -31,7 +34,7 @@ public sealed class MatchDirector : Component
     Camera camera = null!;
     LongLens? lens;
     Texture[] boards = [];
-    /// <summary>Where those stand who work beside the pitch.</summary>
+    /// <summary>Positions of the people who work beside the pitch.</summary>
     Vector3[] onlookers = [];
     ulong placedFor = ulong.MaxValue, goalTime;
     ulong whistle, cardFor;
@@ -41,11 +44,11 @@ public sealed class MatchDirector : Component
     float GoalLine => (float)match.Defines.pitchHalfW;
 
     BodyView? shown;
-    /// <summary>While a card is shown the picture looks over his shoulder.</summary>
+    /// <summary>Person over whose shoulder the camera looks while a card is shown.</summary>
     BodyView? nearer;
     float until, height, leastHeight, sunk, shotUntil;
     Vector3? spot;
-    /// <summary>On which side of the ball he begins his run-up: 1 or -1.</summary>
+    /// <summary>Side of the ball from which the taker starts his run-up: 1 or -1.</summary>
     float runsFrom;
     MatchPlayer? shooter;
     Vector3 place, aim;
@@ -54,14 +57,14 @@ public sealed class MatchDirector : Component
     readonly List<BodyView> spoiling = [];
     MatchPlayer? introduced;
 
-    /// <summary>What the chosen view had, while another picture is shown.</summary>
+    /// <summary>Camera state of the selected view while another shot is displayed.</summary>
     (Vector3 At, Quaternion Turn, float Fov, float Near, float Far)? waiting;
-    /// <summary>With which the person has aimed a penalty or a free kick.</summary>
+    /// <summary>Camera state with which the user aimed a penalty or a free kick.</summary>
     (Vector3 At, Quaternion Turn, float Fov, float Near, float Far)? aimed;
 
     public bool IsAway => waiting != null;
 
-    /// <summary>After the camera, before the names over the heads.</summary>
+    /// <summary>After the camera, before the names above the players.</summary>
     public override int Order => 52;
 
     internal static void Make(Node node, MatchScene scene, MatchSimulation match) =>
@@ -78,7 +81,7 @@ public sealed class MatchDirector : Component
         signals.On(MatchSignalKind.Goal, this, signal =>
         {
             goalTime = signal.Time;
-            // Nobody cheers for an own goal.
+            // There is no celebration of an own goal.
             (scorer, unlucky) = signal.C == 1 ? (-1, signal.Player) : (signal.Player, -1);
             if (signal.Side is 0 or 1 && scorer >= 0) lastScorers[signal.Side] = scorer;
         });
@@ -86,9 +89,9 @@ public sealed class MatchDirector : Component
         signals.On(MatchSignalKind.PlayResumes, this, signal => shotUntil = signal.Time + shotShown * 1000);
         signals.On(MatchSignalKind.MatchEnds, this, _ => ended = true);
         signals.On(MatchSignalKind.ReplayBegins, this, _ => Return());
-        // Whoever shows it has somebody to film.
+        // The pause panel films somebody itself.
         signals.On(MatchSignalKind.PauseWindow, this, _ => Return());
-        // The clock may be earlier than before: nothing waits for its time any more.
+        // The clock may have been set back, which invalidates all stored times.
         signals.On(MatchSignalKind.SituationBegins, this, _ =>
         {
             Return();
@@ -101,7 +104,7 @@ public sealed class MatchDirector : Component
     {
         if (sunk != 0) scene.Ball.WorldPosition += new Vector3(0, sunk, 0);
         sunk = 0;
-        // The chosen view goes along with play meanwhile.
+        // Restore the selected view, which keeps following play during a cutaway.
         if (waiting is not { } view) return;
         (Node.Position, Node.Rotation, camera.Fov, camera.Near, camera.Far) = view;
         waiting = null;
@@ -111,10 +114,10 @@ public sealed class MatchDirector : Component
         if (!match.IsPlayback()) LightMgr.Instance?.SetPlayScene();
     }
 
-    /// <summary>The next match uses the same pictures.</summary>
+    /// <summary>The next match uses the same textures.</summary>
     protected override void OnDestroy() => Soften(false);
 
-    /// <summary>Boards and people behind him are out of focus.</summary>
+    /// <summary>Blurs the boards and people in the background.</summary>
     internal void Soften(bool on)
     {
         foreach (Texture picture in boards) picture.Softness = on ? softBoards : 0;
@@ -127,18 +130,18 @@ public sealed class MatchDirector : Component
         SizeBall();
     }
 
-    /// <summary>From the stand a ball of its true size would get lost. The nearer the camera, the less is added,
-    /// and it stays on the grass.</summary>
+    /// <summary>Enlarges the ball, which would be too small to see from the stand. The closer the camera, the less it is
+    /// enlarged. It stays on the grass.</summary>
     void SizeBall()
     {
         const float nearBy = 90, farAway = 45, bulk = 0.107f;
         Node ball = scene.Ball;
         Vector3 at = ball.WorldPosition;
-        // That a metre takes in a picture 720 high.
+        // Pixels per metre at 720p.
         float pixels = 360 / MathF.Tan(camera.Fov * MathF.PI / 360) / Math.Max(1, Vector3.Distance(at, Node.Position));
         float near = Math.Clamp((pixels - farAway) / (nearBy - farAway), 0, 1);
         ball.Scale = Vector3.Lerp(GameDefines.kBallNormalScale, GameDefines.kBallCloseScale, near);
-        // When a period is over the scorers are written where it may lie.
+        // At the end of a period, the list of scorers may cover the ball, so hide it.
         if (rests && shown != null) ball.Scale *= 0.001f;
         sunk = (GameDefines.kBallNormalScale.Y - ball.Scale.Y) * bulk * Math.Clamp(1.2f - at.Y, 0, 1);
         ball.WorldPosition = at with { Y = at.Y - sunk };
@@ -150,15 +153,15 @@ public sealed class MatchDirector : Component
         if (people || CameraFollow.Instance is not { } view) return;
         if (match.IsPlayback())
         {
-            // Nobody moves while the other one looks at what was missed here.
+            // Online, the opponent is watching a replay that was not recorded here.
             if (scene.Replay is { IsShowing: false }) FilmStadium(0);
             return;
         }
-        // Who chooses another view in the pause wants to see it.
+        // If the user changed the camera while paused, cut to the new view immediately.
         if (view.CameraMoveType != chosen) (shown, panorama, chosen) = (null, false, view.CameraMoveType);
         if (ended || view.GetStop() || match.IsGameOver())
         {
-            // The result stands over the last picture.
+            // The result is displayed over the last frame.
             if (shown != null) Film();
         }
         else if (introduced != null) FilmIntroduced(introduced);
@@ -176,12 +179,12 @@ public sealed class MatchDirector : Component
         if (shown?.Figure != man) Show(man, float.MaxValue, portrait);
         if (shown == null) return;
         Film();
-        // Nobody takes somebody else for him.
+        // Hide all others, so that nobody can be mistaken for him.
         foreach (MatchPlayerView other in scene.Players)
             if (other != shown) other.HideModel();
     }
 
-    /// <summary>Who matters now, if something has just happened.</summary>
+    /// <summary>Selects the player to show if something has just happened.</summary>
     void ChooseWhom(CameraFollow view, RestartState restart, float now)
     {
         if (restart.active && restart.startTime != placedFor && now >= restart.startTime)
@@ -209,24 +212,24 @@ public sealed class MatchDirector : Component
             cardFor = restart.awardTime;
             if (match.GetReferee().Booked is { } sinner) ShowCard(sinner, restart);
         }
-        // Who sees a red card has left by then, and stands there for as long as it is shown.
+        // A player who was sent off is no longer on the pitch, but stays visible while the card is shown.
         if (now >= until || shown is MatchPlayerView { Player: var filmed } && !filmed.IsOnPitch()
             && match.GetReferee().Booked != filmed)
             (shown, panorama) = (null, false);
     }
 
-    /// <summary>Everybody has just been put in his place.</summary>
+    /// <summary>Called when players have just been repositioned.</summary>
     void ShowRestart(RestartState restart, float now)
     {
         if (match.GetOfficialsCrew().WhoFlags is { } linesman) Show(scene.Find(linesman), now + takerShown * 1000, running);
         else if (restart.kind != SetPieceType.KickOff && restart.taker is { } taker)
         {
             Show(taker, now + takerShown * 1000, standing);
-            // While somebody plays he needs his view back, unless all wait for a penalty.
+            // A user who plays needs the normal view again, except for a penalty, when everybody waits.
             if (shown != null && (match.GetUserSide() < 0 || restart.kind == SetPieceType.Penalty))
                 spot = ShotAtGoal(restart);
         }
-        // Once more the man of the moment, before the ball lies in the middle again.
+        // Show the scorer once more before the kick-off.
         else if (restart.beginTime > now + 2500)
         {
             if (match.FindPlayerById(scorer) is { } happy)
@@ -238,23 +241,23 @@ public sealed class MatchDirector : Component
         }
     }
 
-    /// <summary>Over the sinner's shoulder, or over the referee's where no grass is left behind the sinner. A card takes a second
-    /// more.</summary>
+    /// <summary>Looks over the shoulder of the booked player or, if there is no grass left behind him, of the referee. Restarts
+    /// after a card come a second later.</summary>
     void ShowCard(MatchPlayer sinner, RestartState restart)
     {
         BodyView? booked = scene.Find(sinner), referee = scene.Referee;
         if (booked != null && referee != null && IsTooNear(booked, referee, BehindShoulder(booked, referee.Place)))
             (booked, referee) = (referee, booked);
-        // The nearer arm with the card reaches higher.
+        // In the foreground, the raised arm with the card needs more height.
         Show(referee ?? booked, restart.startTime + 100, booked == scene.Referee ? running : standing);
         nearer = referee == null ? null : booked;
     }
 
-    /// <summary>So near to the camera that little of him would be in the picture.</summary>
+    /// <summary>Whether a player is so close to the camera that little of him would be visible.</summary>
     static bool IsTooNear(BodyView man, BodyView other, Vector3 from) =>
         Vector3.Distance(from, man.Place) < Vector3.Distance(from, other.Place) * halfway;
 
-    /// <summary>The man of the moment, a shot from where it was taken, or what the chosen view shows.</summary>
+    /// <summary>Films the selected player or a shot at goal, or leaves the selected view as it is.</summary>
     void FilmPlay(CameraFollow view, RestartState restart, float now)
     {
         if (view.CameraMoveType is ECameraMove.Penaltyview or ECameraMove.FreeKickview)
@@ -263,14 +266,14 @@ public sealed class MatchDirector : Component
             (shotUntil, shooter) = (float.MaxValue, restart.taker);
             return;
         }
-        // After a goal until the scorer is shown.
+        // After a goal, the view stays until the scorer is shown.
         if (now >= shotUntil && goalTime == 0) (spot, aimed) = (null, null);
         if (panorama) FilmStadium((until - now) / 1000);
         else if (shown != null) Film();
         else if (spot is { } from) FilmShot(from);
         else if (aimed is { } pose)
         {
-            // Whoever has taken it himself sees from there where it goes.
+            // Users who took the kick themselves follow it from the same position.
             Leave();
             (Node.Position, Node.Rotation, camera.Fov, camera.Near, camera.Far) = pose;
             if (IsShotOver()) aimed = null;
@@ -287,14 +290,14 @@ public sealed class MatchDirector : Component
         (fresh, cheers, rests) = (true, false, false);
     }
 
-    /// <summary>A lesson shows whom it is about, until it is told null.</summary>
+    /// <summary>Shows the player that a lesson is about, until it is called with `null`.</summary>
     internal void Introduce(MatchPlayer? man)
     {
         if (introduced != null) Return();
         introduced = man;
     }
 
-    /// <summary>After the match its result stands before the people, and nobody else.</summary>
+    /// <summary>After the match, shows only the crowd behind the result.</summary>
     internal void ShowPeople() => people = true;
 
     void FilmPeople()
@@ -307,8 +310,8 @@ public sealed class MatchDirector : Component
         if (scene.Referee is { } referee) referee.HideModel();
     }
 
-    /// <summary>When a period is over: of the side that leads, also where only the others' own goals have brought that
-    /// about.</summary>
+    /// <summary>The player to show at the end of a period: the last scorer of the leading team, or another player if it leads
+    /// only through own goals.</summary>
     MatchPlayer? ManOfTheMoment()
     {
         int lead = match.GetStatistics().GetLead(0), side = lead < 0 ? 1 : 0;
@@ -319,7 +322,7 @@ public sealed class MatchDirector : Component
 
     void Return() => (shown, panorama, spot, aimed) = (null, false, null, null);
 
-    /// <summary>Where a penalty or a free kick before the goal is taken.</summary>
+    /// <summary>Position of a penalty or of a free kick near the goal, otherwise `null`.</summary>
     Vector3? ShotAtGoal(RestartState restart)
     {
         const float longest = 30;
@@ -333,10 +336,10 @@ public sealed class MatchDirector : Component
         return near && restart.kind is SetPieceType.Penalty or SetPieceType.FreeKick ? at : null;
     }
 
-    /// <summary>To the side of a way, as long as it.</summary>
+    /// <summary>A perpendicular vector of the same length.</summary>
     static Vector3 Beside(Vector3 way) => new(-way.Z, 0, way.X);
 
-    /// <summary>Over the shoulder of the man who takes it, until the ball is where it goes.</summary>
+    /// <summary>Films a shot over the taker's shoulder until the ball has arrived.</summary>
     void FilmShot(Vector3 at)
     {
         const float behind = 15, margin = 0.07f;
@@ -344,7 +347,7 @@ public sealed class MatchDirector : Component
         Vector3 way = Vector3.Normalize(goal with { Y = 0 } - at);
         Leave();
         Vector3 eye = at - way * behind + Beside(way) * 1.6f * runsFrom + new Vector3(0, 2.8f, 0);
-        // From the ball at the lower edge to the crossbar at the upper one.
+        // Fit the ball at the lower edge and the crossbar at the upper one.
         float low = Below(at), high = Below(goal), middle = (low + high) / 2;
         Vector3 level = Vector3.Normalize((goal - eye) with { Y = 0 });
         Node.Position = eye;
@@ -355,7 +358,7 @@ public sealed class MatchDirector : Component
         if (scene.Referee is { } referee) LeaveOut(referee);
         if (IsShotOver()) spot = null;
 
-        // Whoever waits behind the taker does not hide him.
+        // Players waiting behind the taker must not hide him.
         void LeaveOut(BodyView other)
         {
             const float beside = 3.6f;
@@ -365,7 +368,7 @@ public sealed class MatchDirector : Component
         float Below(Vector3 point) => MathF.Atan((eye.Y - point.Y) / Vector3.Distance(eye with { Y = 0 }, point with { Y = 0 }));
     }
 
-    /// <summary>It was a pass, or the ball has left the picture.</summary>
+    /// <summary>Whether it was a pass, or the ball has left the image.</summary>
     bool IsShotOver()
     {
         if (goalTime != 0) return false;
@@ -374,7 +377,7 @@ public sealed class MatchDirector : Component
         return received || camera.ToScreen(scene.Ball.WorldPosition).X is var across && (across < 0 || across > App.Width);
     }
 
-    /// <summary>A period begins with the whole ground, from under the roof.</summary>
+    /// <summary>Opens a period with a view of the whole stadium from under the roof.</summary>
     void FilmStadium(float left)
     {
         float side = match.GetPeriod() <= MatchPeriod.FirstHalf ? -1 : 1;
@@ -386,7 +389,7 @@ public sealed class MatchDirector : Component
 
     void Leave() => waiting = (Node.Position, Node.Rotation, camera.Fov, camera.Near, camera.Far);
 
-    /// <summary>How far the next man is from the line of sight, up to a metre.</summary>
+    /// <summary>Distance between the line of sight and the nearest other player, up to one metre.</summary>
     float Clearance(Vector3 from, Vector3 to)
     {
         const float enough = 1;
@@ -403,7 +406,7 @@ public sealed class MatchDirector : Component
         return least;
     }
 
-    /// <summary>Posts and net before a man who cheers spoil his picture.</summary>
+    /// <summary>Whether posts or netting are in front of the player.</summary>
     bool LooksThroughGoal(Vector3 from, Vector3 to)
     {
         const float halfWidth = 4.2f;
@@ -422,7 +425,7 @@ public sealed class MatchDirector : Component
     {
         Vector3 body = shown!.GetHumanoidInfo().Bones[SHumanoidInfo.Middle].WorldPosition, ball = scene.Ball.WorldPosition - body;
         bool takes = !cheers && match.GetReferee().GetRestartState().taker == shown.Figure;
-        // The ball that he is about to play belongs into the picture.
+        // Include the ball that he is about to play.
         if (takes && ball.Length() < 4.8f && !ended) body += ball * 0.5f;
         body.Y = IsPortrait ? 1.25f : height * 0.36f;
         height = Math.Max(leastHeight, height * (1 - approach * App.Delta));
@@ -432,46 +435,46 @@ public sealed class MatchDirector : Component
             place = nearer != null ? BehindShoulder(nearer, body) : BestPlace(body, takes);
             FindWhoSpoils(body, takes);
         }
-        // He does not stand still, and must not leave the picture by halves.
+        // Follow players who move, or they would be cut off at the edge.
         else if (nearer != null) place = Maths.Lerp(place, BehindShoulder(nearer, body), pace * App.Delta);
         aim = Maths.Lerp(aim, body, pace * App.Delta);
         Leave();
         LightMgr.Instance?.LightUp(aim, place.Z > 0);
         float distance = Vector3.Distance(place, aim);
         Node.Position = place;
-        // Who he is and how it stands is written to his left.
+        // Leave space on his left for the caption with his name and the score.
         Vector3 right = Vector3.Normalize(Vector3.Cross(aim - place, Vector3.UnitY));
         Vector3 aside = IsPortrait || rests ? right * height * 0.32f : default;
         Node.Rotation = Maths.Look(aim + aside - place);
         camera.Fov = 2 * MathF.Atan(height / 2 / distance) * 180 / MathF.PI;
-        // Nobody stands in the way.
+        // Clip everything in front of him.
         float from = distance * nearest;
         if (nearer != null) from = Math.Min(from, Vector3.Distance(place, nearer.Place) - 1.5f);
         (camera.Near, camera.Far) = (Math.Max(1, from), 260);
         Soften(true);
         Vector3 way = shown.Place with { Y = aim.Y } - place,
             toBall = scene.Ball.WorldPosition with { Y = aim.Y } - place;
-        // Who runs up to embrace him belongs to the picture; who waits beside the ball does not.
+        // Teammates who run up to embrace him may be in the image, players waiting beside the ball may not.
         StepAside(Vector3.Normalize(way), way.Length(), takes ? 0.2f : 0.8f);
         if (takes) StepAside(Vector3.Normalize(toBall), toBall.Length(), 0);
         foreach (BodyView other in spoiling) other.HideModel();
         if (nearer != null && IsTooNear(nearer, shown, place)) nearer.HideModel();
     }
 
-    /// <summary>Opponents who stand before a man who has scored, or beside him; in a portrait his team-mates, too, and when a
-    /// period is over those who do not embrace him. They are left out until the picture changes: nobody vanishes while he is
-    /// looked at.</summary>
+    /// <summary>Finds players who spoil the shot: opponents in front of or beside a scorer, in a portrait also teammates, and at
+    /// the end of a period everybody who does not embrace him. They stay hidden until the next cut, so that nobody vanishes on
+    /// screen.</summary>
     void FindWhoSpoils(Vector3 body, bool takes)
     {
         const float embrace = 2.5f;
-        // Nobody is embraced for a draw.
+        // After a draw, there are no embraces.
         bool isAlone = IsPortrait || rests && match.GetStatistics().GetLead(0) == 0;
-        // A long lens brings those far behind him to his side.
+        // A long lens makes players far behind him appear at his side.
         float beside = isAlone ? 15 : 1.5f;
         spoiling.Clear();
         if (takes)
             spoiling.AddRange(scene.Players.Where(one => one != shown && LooksOverShoulder(one.Place, place, shown!.Place)));
-        // A card is between two men.
+        // A card only involves two people.
         if (nearer != null) spoiling.AddRange(scene.Players.Where(one => one != nearer && IsBefore(one)));
         else if (takes && scene.Referee is { } referee && IsBefore(referee)) spoiling.Add(referee);
         if (!cheers && !rests && !IsPortrait || shown is not MatchPlayerView { Player: var happy }) return;
@@ -487,7 +490,7 @@ public sealed class MatchDirector : Component
             one != shown && Vector3.DistanceSquared(place, one.Place) < Vector3.DistanceSquared(place, shown!.Place);
     }
 
-    /// <summary>However far behind him: he would have two heads.</summary>
+    /// <summary>Whether somebody behind him, however far away, appears right beside his head, like a second one.</summary>
     static bool LooksOverShoulder(Vector3 other, Vector3 from, Vector3 man)
     {
         const float shoulders = 1.2f;
@@ -496,20 +499,21 @@ public sealed class MatchDirector : Component
         return along > distance && (far - way / distance * along).Length() * distance < shoulders * along;
     }
 
-    /// <summary>Beside the pitch, from where he is seen best: from in front, and nobody before him.</summary>
+    /// <summary>Camera position beside the pitch with the best view of a player: from the front, with nobody in
+    /// between.</summary>
     Vector3 BestPlace(Vector3 body, bool takes)
     {
         float most = float.MinValue, inward = body.X < 0 ? 1 : -1;
         Vector3 best = default, face = shown!.Figure.GetStateVectorC().ToSceneVector();
         FilmFrom(cameraZ);
-        // Who takes a restart is always seen from where the match is seen.
+        // Takers of restarts are always filmed from the side of the main camera.
         if (takes) return best;
         FilmFrom(-cameraZ);
-        // Who cheers runs to the corner flag: somebody waits for him there.
+        // Players celebrate at the corner flag, where another camera waits.
         Try(new(-inward * 59, lowest, body.Z < 0 ? cameraZ : -cameraZ));
         return best;
 
-        // From the middle of the pitch outward: stands and the corner flag are behind him.
+        // From the middle of the pitch outwards, so that the stands and the corner flag are behind him.
         void FilmFrom(float z)
         {
             float far = Math.Clamp(Math.Abs(body.Z - z) / 70, 0, 1);
@@ -527,11 +531,11 @@ public sealed class MatchDirector : Component
         }
     }
 
-    /// <summary>From behind a man towards another one, as far away as there is grass, and so much aside that both are
-    /// seen.</summary>
+    /// <summary>Camera position behind one person, looking at another: as far away as the grass extends, and slightly to the
+    /// side, so that both are visible.</summary>
     Vector3 BehindShoulder(BodyView man, Vector3 other)
     {
-        // The referee stands to the right: to the left the score board would hide his card.
+        // The referee is on the right of the image: on the left, the scoreboard would hide his card.
         float aside = man == scene.Referee ? -0.9f : 0.9f;
         Vector3 between = Vector3.Normalize((man.Place - other) with { Y = 0 });
         Vector3 way = man.Place + new Vector3(-between.Z, 0, between.X) * aside - other;
@@ -542,14 +546,14 @@ public sealed class MatchDirector : Component
             Math.Abs(way) < 0.01f ? float.MaxValue : (end - from * Math.Sign(way)) / Math.Abs(way);
     }
 
-    /// <summary>Whoever stands before something so far away is left out, and so is who would be cut in half. His own view brings
-    /// him back.</summary>
+    /// <summary>Hides players who stand in front of something at this distance, and those who would be cut off. `OnUpdate` shows
+    /// them again.</summary>
     void StepAside(Vector3 way, float to, float space)
     {
         const float slim = 0.7f, wide = 0.9f;
         foreach (MatchPlayerView other in scene.Players) Hide(other);
         if (scene.Referee is not { } referee) return;
-        // Who cheers does so without him.
+        // Celebrations are shown without the referee.
         if (cheers && shown != referee) referee.HideModel();
         else Hide(referee);
 

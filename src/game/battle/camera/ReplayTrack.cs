@@ -2,17 +2,17 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>One thing that happened to an effect on a player, to be shown again in a replay.</summary>
+/// <summary>An event of an effect on a player, recorded for replays.</summary>
 public sealed class PlayerTagItem : ResettableItem
 {
-    /// <summary>The player's database id, then his side.</summary>
+    /// <summary>The player's database ID followed by his team.</summary>
     public string playerKey = "";
     public string effectName = "";
     public EffectAction action;
-    /// <summary>0 as it is, 1 times the value, 2 as wide as a tenth of it.</summary>
+    /// <summary>0: original size, 1: multiplied by the value, 2: a width of a tenth of the value.</summary>
     public int scaleMode, scaleValue;
     public EffectLook look = EffectLook.Usual;
-    /// <summary>Made when a replay shows it.</summary>
+    /// <summary>Created when a replay displays the effect.</summary>
     public Node? sceneObject;
 
     public void Fill(TimedEffectRecord effect, EffectLook look, EffectAction action)
@@ -38,7 +38,7 @@ public sealed class PlayerTagItem : ResettableItem
     }
 }
 
-/// <summary>Where a node was in one picture, and the effect that began or ended there then.</summary>
+/// <summary>Position of a node in one frame, and the effect event of that frame, if any.</summary>
 public sealed class TransformSample : ITransformSample<PlayerTagItem>
 {
     public Vector3 position;
@@ -58,28 +58,28 @@ public sealed class TransformSample : ITransformSample<PlayerTagItem>
     }
 }
 
-/// <summary>The recorded way of one node: the ball, a player, or a bone of his.</summary>
+/// <summary>Recorded movement of a node: the ball, a player, or one of his bones.</summary>
 public sealed class ReplayTrack(Node transform, int capacity)
 {
     public Node Transform { get; set; } = transform;
     public readonly CircularBufferList<TransformSample, PlayerTagItem> samples = new(capacity);
-    /// <summary>Effects that the replay shows on him now.</summary>
+    /// <summary>Effects that the replay currently displays on him.</summary>
     public readonly List<PlayerTagItem> activeTags = [];
 
-    /// <summary>A player's model; his bones follow in tracks of their own.</summary>
+    /// <summary>The player's model. His bones have tracks of their own.</summary>
     public SHumanoidInfo? Player { get; set; }
     public bool IsBall { get; init; }
     public string Key => Player == null ? "" : $"{Player.DataBaseID}{Player.TeamID}";
 
-    /// <summary>Whether he was on the pitch, and what he was when the replay began.</summary>
+    /// <summary>Whether he was visible in the last recorded frame, and when the replay began.</summary>
     public bool activeAtRecord, wasActive;
 
     public int Count => samples.IsFull() ? samples.Count() : samples.WriteIndex();
 
-    /// <summary>Bones turn within their model, so only ball and players have a place.</summary>
+    /// <summary>Positions only matter for the ball and the players; bones just rotate.</summary>
     public void Record(ulong time, PlayerTagItem? tag) => samples.Add(time, Transform.Position, Transform.Rotation, tag);
 
-    /// <summary>What began or ended on him in this picture.</summary>
+    /// <summary>Applies the effect event of this frame, if any.</summary>
     public void ShowEffects(int frame, Func<PlayerTagItem> lend, Color colour)
     {
         if (Player != null && samples.GetValue(frame).tag is { } tag) ReplayEffectEvent(Player, tag, lend, colour);

@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>Plays the cells of a picture one after another, from the top left corner: flames, smoke.</summary>
+/// <summary>Plays the cells of a sprite sheet, from the top left corner: flames, smoke.</summary>
 public sealed class AnimatedTextureUV : Component
 {
     float frameTime;
@@ -8,11 +8,11 @@ public sealed class AnimatedTextureUV : Component
     public int colCount { get; set; } = 4;
     public int rowCount { get; set; } = 4;
     public int totalCells { get; set; } = 4;
-    /// <summary>Cells a second.</summary>
+    /// <summary>Cells per second.</summary>
     public int fps { get; set; } = 10;
     public bool loop { get; set; }
     public bool playOnAwake { get; set; }
-    /// <summary>The last cell stays.</summary>
+    /// <summary>Whether the last cell remains visible at the end.</summary>
     public bool setAtEnd { get; set; }
     public int index { get; private set; }
     public bool isPlaying { get; private set; }
@@ -23,7 +23,7 @@ public sealed class AnimatedTextureUV : Component
         if (playOnAwake) Play();
     }
 
-    /// <summary>Its routine ends with it, so that it can be played again.</summary>
+    /// <summary>Ends the routine, so that the animation can be played again.</summary>
     protected override void OnDisable()
     {
         StopAll();

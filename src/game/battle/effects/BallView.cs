@@ -2,14 +2,15 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>What a skill has hung on the ball. It belongs to one player and goes when somebody else touches the ball.</summary>
+/// <summary>Effects that a skill has attached to the ball. They belong to one player and end when somebody else gets the
+/// ball.</summary>
 public sealed class BallView : Component
 {
     MatchSimulation match = null!;
     MatchScene scene = null!;
     readonly PooledList<TimedEffectRecord> records = new();
     readonly List<TimedEffectRecord> effects = [];
-    /// <summary>Who had the ball last.</summary>
+    /// <summary>Number of the player who last had the ball.</summary>
     int holder = -1;
 
     public override int Order => 40;
@@ -35,17 +36,17 @@ public sealed class BallView : Component
         effects.Add(record);
     }
 
-    /// <summary>A picture may come after the exact moment.</summary>
+    /// <summary>Removes expired effects.</summary>
     protected override void OnLateUpdate()
     {
-        // A story that begins anew sets the match's own time back.
+        // Not match time, which is set back when a story restarts.
         ulong now = match.FrameClock.GetTime();
         NoticeHolder();
         for (int i = effects.Count - 1; i >= 0; i--)
             if (effects[i].viewFlag || now >= effects[i].endTime || match.IsPlayback()) RemoveEffect(i);
     }
 
-    /// <summary>Whoever catches the ball has it without a kick.</summary>
+    /// <summary>Checked in every tick, because a ball can be caught without a kick.</summary>
     void NoticeHolder()
     {
         int before = holder;

@@ -2,10 +2,10 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Outlines the part of the pitch that belongs to a player, and the same part on the other wing.</summary>
+/// <summary>Outlines a player's zone on the pitch, and its mirror image on the other wing.</summary>
 public sealed class DrawArea : Component
 {
-    /// <summary>Places are counted in tenths of millimetres, and drawn to the metre.</summary>
+    /// <summary>Positions are in tenths of a millimetre. Zones are drawn to the metre.</summary>
     const long metre = 10000;
     const float lineWidth = 0.08f, low = 0.1f, high = 0.11f;
 
@@ -16,7 +16,7 @@ public sealed class DrawArea : Component
 
     public static DrawArea? Instance { get; private set; }
 
-    /// <summary>Those that are shown.</summary>
+    /// <summary>Visible lines.</summary>
     public IEnumerable<Mark> Lines => lines.Where(static line => line.Node.Active);
 
     protected override void OnCreate()
@@ -36,8 +36,8 @@ public sealed class DrawArea : Component
         return node.Add<Mark>(mark => (mark.Shape, mark.Width, mark.Own) = (shape, width, true));
     }
 
-    /// <summary>Two corners x1, z1, x2, z2 as whoever defends the goal at -x sees them. The one who is shown stays until
-    /// Hide.</summary>
+    /// <summary>Takes two corners as x1, z1, x2, z2, seen by the team that defends the goal at -x. Repeated calls for the same
+    /// player are ignored until `Hide`.</summary>
     public void AddLine(long[] area, MatchPlayer player)
     {
         if (shownPlayer != null && (player == null || player.GetPlayerIndex() == shownPlayer.GetPlayerIndex())) return;
@@ -51,7 +51,7 @@ public sealed class DrawArea : Component
             for (int i = 0; i < 4; i++)
             {
                 var (from, to) = (corners[i], corners[(i + 1) % 4]);
-                // Where two lines meet, one lies above the other.
+                // Where two lines meet, one is drawn above the other.
                 points[8 * wing + 2 * i] = new(from.X, i + wing == 0 ? low : high, from.Z);
                 points[8 * wing + 2 * i + 1] = new(to.X, i + wing == 0 ? high : low, to.Z);
             }
@@ -62,7 +62,7 @@ public sealed class DrawArea : Component
         AddLine(points);
     }
 
-    /// <summary>A line from every second point to the one behind it.</summary>
+    /// <summary>Draws a line between each pair of points: the first and second, the third and fourth, and so on.</summary>
     public void AddLine(IReadOnlyList<Vector3> ends)
     {
         for (int i = 0; i < ends.Count / 2; i++)

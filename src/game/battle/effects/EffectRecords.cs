@@ -2,22 +2,22 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>An effect that hangs on a player or on the ball.</summary>
+/// <summary>An effect attached to a player or to the ball.</summary>
 public class TimedEffectRecord : TimedRecord
 {
     public string effectName = "";
-    /// <summary>On whom it is, as replays call him; empty on the ball.</summary>
+    /// <summary>Key of the player in replays; empty for the ball.</summary>
     public string tag = "";
     public Node? effectTransform;
-    /// <summary>Since when, in ms of live play.</summary>
+    /// <summary>Start time in ms of live play.</summary>
     public ulong shownAt;
-    /// <summary>From whom he has it, by name.</summary>
+    /// <summary>Name of the player who caused the effect.</summary>
     public string label = "";
-    /// <summary>Whose it is, by his number in the match.</summary>
+    /// <summary>Number in the match of the player to whom the effect belongs.</summary>
     public int variant;
-    /// <summary>It goes in the next picture.</summary>
+    /// <summary>Whether the effect ends with the next frame.</summary>
     public bool viewFlag;
-    /// <summary>Replays show it too.</summary>
+    /// <summary>Whether replays show the effect.</summary>
     public bool requestFlag = true;
 
     public override void Reset()
@@ -28,11 +28,11 @@ public class TimedEffectRecord : TimedRecord
     }
 }
 
-/// <summary>What a skill shows at somebody's feet.</summary>
+/// <summary>A skill's effect at a player's feet.</summary>
 public sealed class PooledEffectInstance : ResettableItem
 {
     public string effectName = "";
-    /// <summary>10: as large as it was made.</summary>
+    /// <summary>10: original size.</summary>
     public int scaleTenths;
     /// <summary>In ms of live play.</summary>
     public ulong startClock, endClock;
@@ -46,19 +46,19 @@ public sealed class PooledEffectInstance : ResettableItem
     }
 }
 
-/// <summary>Something that is to happen when so much of live play has gone by.</summary>
+/// <summary>A callback after a certain time of live play.</summary>
 public sealed class PooledTimedEntry : ResettableItem
 {
-    /// <summary>From when it waits, and until when.</summary>
+    /// <summary>When the waiting time begins and ends.</summary>
     public ulong startClock, otherClock;
-    /// <summary>The event of a skill that asked for it.</summary>
+    /// <summary>The skill event that requested the callback.</summary>
     public SkillDefine? skill;
     public event Action<PooledTimedEntry>? callback;
 
-    /// <summary>A lesson that begins anew sets the clock back.</summary>
+    /// <summary>Also due if the clock was set back, as by a lesson that restarts.</summary>
     internal bool IsDue(ulong now) => now >= otherClock || now < startClock;
 
-    /// <summary>Then it is free for the next one.</summary>
+    /// <summary>Returns the entry to its pool afterwards.</summary>
     internal void Finish()
     {
         callback?.Invoke(this);

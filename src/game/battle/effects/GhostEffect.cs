@@ -1,16 +1,16 @@
 namespace Game;
 
-/// <summary>Where the ball was a moment ago: small copies of it, and one pale line along its last half second. It sits on the
-/// ball or on an effect that hangs there.</summary>
+/// <summary>Motion trail of the ball: small copies and a pale line along its path of the last half second. Attached to the ball
+/// or to one of its effects.</summary>
 public sealed class GhostEffect : Component
 {
     readonly record struct GhostSnapshot(Matrix4x4 Matrix, double StartTime, Material Material);
 
-    /// <summary>Seconds that the line goes back, and how broad it is behind the ball.</summary>
+    /// <summary>Length of the line in seconds, and its width at the ball.</summary>
     const float lineTime = 0.5f, lineWidth = 0.12f;
-    /// <summary>Copies are smaller than the ball, or nobody knows which one it is.</summary>
+    /// <summary>Smaller than the ball, so that the copies cannot be mistaken for it.</summary>
     const float copySize = 0.6f;
-    /// <summary>No ball flies so many metres from one picture to the next: it was put somewhere else.</summary>
+    /// <summary>Distance in metres between two frames from which on the ball has been repositioned, not kicked.</summary>
     const float leap = 3;
 
     readonly Queue<GhostSnapshot> snapshots = [];
@@ -20,14 +20,14 @@ public sealed class GhostEffect : Component
     double nextSnapshot;
     Vector3 last;
 
-    /// <summary>It is at work.</summary>
+    /// <summary>Whether the trail grows.</summary>
     public bool _OpenAfterImage { get; set; }
     public Color _AfterImageColor { get; set; } = Color.One;
     public float _SurvivalTime { get; set; } = 0.5f;
     public float _IntervalTime { get; set; } = 0.08f;
     public float _InitialAlpha { get; set; } = 0.5f;
 
-    /// <summary>Copies that are seen now.</summary>
+    /// <summary>Number of visible copies.</summary>
     public int Count => snapshots.Count;
 
     public override int Order => 42;
@@ -66,7 +66,7 @@ public sealed class GhostEffect : Component
             way.Add((at, now));
             if (now >= nextSnapshot) TakeSnapshot(now);
         }
-        // What is there fades to its end, also after the ball has been stopped.
+        // The existing trail fades out even if the ball has been stopped.
         way.RemoveAll(one => now - one.Time > lineTime);
         while (snapshots.TryPeek(out GhostSnapshot oldest) && now - oldest.StartTime > _SurvivalTime) snapshots.Dequeue();
         line.Visible = way.Count > 1;
@@ -84,7 +84,7 @@ public sealed class GhostEffect : Component
     {
         foreach (GhostSnapshot one in snapshots)
         {
-            // One that the ball still covers is not seen.
+            // Skip copies that the ball still covers.
             if (skinnedMesh?.Mesh is not { } mesh || Vector3.Distance(one.Matrix.Translation, ball) < 0.3f) continue;
             one.Material.Color = _AfterImageColor with { W = _InitialAlpha * (1 - (float)(now - one.StartTime) / _SurvivalTime) };
             Model.Draw(mesh, Matrix4x4.CreateScale(copySize) * one.Matrix, one.Material, Node.Layer);

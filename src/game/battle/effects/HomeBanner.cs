@@ -2,11 +2,10 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>The large cloth over the home end. It is held up until the match begins, then it goes down over people's
-/// heads.</summary>
+/// <summary>The large banner over the home end. It is held up until the match begins, then lowered over people's heads.</summary>
 public sealed class HomeBanner : Component
 {
-    /// <summary>Seconds of play: it stays so long, and then so long until it is down.</summary>
+    /// <summary>Seconds of play until it is lowered, and the time that this takes.</summary>
     const float stays = 2.5f, falls = 5;
 
     Model cloth = null!;
@@ -20,7 +19,7 @@ public sealed class HomeBanner : Component
         if (!dressed) Dress(match);
         float down = Math.Clamp((match.GetMatchClock() / 1000f - stays) / falls, 0, 1);
         cloth.Material.Set("raised", 1 - down * down * (3 - 2 * down));
-        // A match may begin in the middle.
+        // It is already down if the match starts later than at kick-off.
         Node.Active = down < 1;
     }
 

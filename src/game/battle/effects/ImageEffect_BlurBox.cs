@@ -1,14 +1,14 @@
 namespace Game;
 
-/// <summary>What the camera sees, out of focus, behind a panel.</summary>
+/// <summary>Blurs the camera's view behind a panel.</summary>
 public sealed class ImageEffect_BlurBox : Component
 {
     Camera? camera;
     Texture? picture;
     Material[] rounds = [];
 
-    /// <summary>By how much the second round reaches further than the first, in points of the small picture; 0: it stays
-    /// sharp.</summary>
+    /// <summary>How much further the second blur pass reaches than the first, in pixels of the reduced image. 0: no
+    /// blur.</summary>
     public float BlurSize { get; set; } = 0.5f;
 
     protected override void OnCreate()
@@ -17,13 +17,13 @@ public sealed class ImageEffect_BlurBox : Component
         camera = main;
         picture = DownSample4x();
         rounds = [FourTapCone(picture, 0), FourTapCone(picture, 1)];
-        // The panel takes another size when the window does, or the writing over the match.
+        // The size of the panel changes with that of the window or of the text over the match.
         new Node("blur", Node).Add<Image>(image =>
             (image.Texture, image.Size, image.Stretch) = (picture, frame.Size, Vector2.One));
     }
 
-    /// <summary>The scene is drawn an eighth as large meanwhile, each point from four samples: that costs less than the sharp
-    /// picture did.</summary>
+    /// <summary>The scene is rendered at an eighth of the resolution with four samples per pixel, which costs less than the sharp
+    /// image.</summary>
     static Texture DownSample4x()
     {
         const int smaller = 8;
@@ -33,7 +33,7 @@ public sealed class ImageEffect_BlurBox : Component
         };
     }
 
-    /// <summary>Each point becomes the mean of four around it.</summary>
+    /// <summary>Each pixel becomes the average of four around it.</summary>
     Material FourTapCone(Texture picture, int iteration)
     {
         float away = BlurSize * iteration + 0.5f;
@@ -47,7 +47,7 @@ public sealed class ImageEffect_BlurBox : Component
         if (camera.Alive() is { } seen) (seen.Target, seen.Effects) = (picture, rounds);
     }
 
-    /// <summary>Another panel may take the place of this one, with the sharp picture behind it.</summary>
+    /// <summary>Another panel may follow that shows the sharp view behind it.</summary>
     protected override void OnDisable()
     {
         if (camera.Alive() is { } seen) (seen.Target, seen.Effects) = (null, []);

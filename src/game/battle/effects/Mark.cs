@@ -2,20 +2,20 @@ namespace Game;
 
 public enum MarkShape
 {
-    /// <summary>Light on the grass, as long and broad as the mark.</summary>
+    /// <summary>Light on the grass, as long and wide as the mark.</summary>
     Light,
-    /// <summary>The same with edges and slanted stripes: a part of the pitch.</summary>
+    /// <summary>Like `Light`, but with edges and slanted stripes, for an area of the pitch.</summary>
     Zone,
-    /// <summary>A line round the node, `Size.X` across.</summary>
+    /// <summary>A ring around the node with diameter `Size.X`.</summary>
     Ring,
-    /// <summary>A line along x, with its middle at the node.</summary>
+    /// <summary>A line along x, centred on the node.</summary>
     Line,
     /// <summary>A line that fades backwards.</summary>
     Wake,
 }
 
-/// <summary>Light or a thin line on the grass. Shaders work it out from metres, so it is sharp from near and from afar, and all
-/// marks of a match are drawn at once.</summary>
+/// <summary>Light or a thin line on the grass. Shaders calculate it in metres, so that it is sharp at any distance. All marks of
+/// a match are drawn in one batch.</summary>
 public sealed class Mark : Component
 {
     static readonly Mesh square = new()
@@ -24,7 +24,7 @@ public sealed class Mark : Component
         Normals = [Vector3.UnitY, Vector3.UnitY, Vector3.UnitY, Vector3.UnitY],
         Uvs = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3],
     };
-    /// <summary>Around a line, so that its smooth edge is not cut off.</summary>
+    /// <summary>Margin around lines for their anti-aliased edge.</summary>
     const float room = 0.3f;
 
     public MarkShape Shape { get; set; }
@@ -32,27 +32,28 @@ public sealed class Mark : Component
     public Vector2 Size { get; set; } = Vector2.One;
     public float Width { get; set; } = 0.05f;
     public float Strength { get; set; } = 0.9f;
-    /// <summary>How much white is mixed into its colour.</summary>
+    /// <summary>How much white is mixed into the colour, from 0 to 1.</summary>
     public float White { get; set; }
-    /// <summary>A colour of its own, not that of a side.</summary>
+    /// <summary>Whether it has a colour of its own instead of the team's.</summary>
     public bool Own { get; set; }
     public Color Color { get; set; } = Color.One;
-    /// <summary>Pieces of a ring, or metres from one dash of a line to the next, and the part of each that is left out.</summary>
+    /// <summary>Segments of a ring, or metres from one dash of a line to the next; and the fraction of each that is left
+    /// out.</summary>
     public float Gaps { get; set; }
     public float Gap { get; set; }
-    /// <summary>Rounds a second, or metres a second along a line.</summary>
+    /// <summary>Rotations per second, or metres per second along a line.</summary>
     public float Turn { get; set; }
-    /// <summary>Metres between flat arrows on a line.</summary>
+    /// <summary>Distance in metres between the arrows on a line.</summary>
     public float Arrows { get; set; }
-    /// <summary>Seconds that a gleam takes along a line.</summary>
+    /// <summary>Seconds that a highlight takes to move along a line.</summary>
     public float Gleam { get; set; }
-    /// <summary>Its size when it comes, and in the end.</summary>
+    /// <summary>Scale at the beginning and at the end.</summary>
     public Vector2 Grow { get; set; } = Vector2.One;
-    /// <summary>Seconds: it comes, stays (0: until it is stopped) and goes.</summary>
+    /// <summary>Seconds of the fade-in, of the whole display (0: until `Stop`) and of the fade-out.</summary>
     public float In { get; set; } = 0.25f;
     public float Length { get; set; }
     public float Out { get; set; } = 0.5f;
-    /// <summary>Something else has its place.</summary>
+    /// <summary>Temporarily fades out, because something else is displayed at the same position.</summary>
     public bool Hidden { get; set; }
 
     Model model = null!;
@@ -65,7 +66,7 @@ public sealed class Mark : Component
         model.Material = Look(Shape is MarkShape.Light or MarkShape.Zone);
     }
 
-    /// <summary>Both kinds.</summary>
+    /// <summary>The materials of both kinds.</summary>
     internal static Material[] Looks => [Look(false), Look(true)];
 
     static Material Look(bool light) =>
@@ -77,7 +78,7 @@ public sealed class Mark : Component
         Put();
     }
 
-    /// <summary>It goes as it would after its time.</summary>
+    /// <summary>Fades out, as at the end of its time.</summary>
     public void Stop() => left = MathF.Min(left, Out);
 
     protected override void OnLateUpdate()

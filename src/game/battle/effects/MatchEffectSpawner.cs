@@ -2,13 +2,13 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Hands out effects by name, out of pools that are filled while a match is made ready, and takes them back.</summary>
+/// <summary>Provides effects by name, from pools that are filled while a match loads.</summary>
 public static class MatchEffectSpawner
 {
     public const string kMotionTrail = "MotionTrailEffect", kSkillUI = "SkillUI/", kTargetRingEffect = "Target_Ring",
         kTacticsBlueEffect = "Fx_Tactics_Blue";
     const string folder = "Effect/";
-    /// <summary>For names that only tables bring.</summary>
+    /// <summary>Pool size of effects that only tables refer to.</summary>
     const int few = 2;
 
     static readonly (string Name, int Count)[] always =
@@ -66,7 +66,7 @@ public static class MatchEffectSpawner
         return true;
     }
 
-    /// <summary>At the parent's place, in a side's colour. Null for "0" and for what nobody has made.</summary>
+    /// <summary>Returns an effect at the parent's position in a team's colour, or `null` for "0" and unknown names.</summary>
     public static Node? SpawnEffect(string name, Node? parent, Color colour)
     {
         if (PlayerEffectManager.IsNoEffect(name)) return null;
@@ -92,7 +92,6 @@ public static class MatchEffectSpawner
         return made;
     }
 
-    /// <summary>As it lies in its pool.</summary>
     static Node? GetEffect(string name) => EnsureEffectPool(name, 1) ? Pools.Get(name) : null;
 
     public static void ReleaseEffect(string name, Node? effect)
@@ -103,7 +102,7 @@ public static class MatchEffectSpawner
 
     public static void ClearPools() => Pools.Clear();
 
-    /// <summary>Mode 1: so many times as large; 2: so many tenths wide on the ground.</summary>
+    /// <summary>Mode 1 multiplies the size by `value`; mode 2 sets the horizontal scale to a tenth of it.</summary>
     public static void ApplyScale(Node effect, int mode, int value) => effect.Scale = mode switch
     {
         1 => effect.Scale * value,
@@ -111,7 +110,7 @@ public static class MatchEffectSpawner
         _ => effect.Scale,
     };
 
-    /// <summary>What goes on fades away; what belongs to the end begins.</summary>
+    /// <summary>Fades out the continuous part of the effect and starts its ending.</summary>
     public static void FinishEffectObject(Node? effect)
     {
         if (effect is not { IsAlive: true }) return;
@@ -130,7 +129,7 @@ public static class MatchEffectSpawner
         effect.Active = true;
     }
 
-    /// <summary>The colour of a side's lines and light: its own, as light as grass needs it.</summary>
+    /// <summary>Colour of a team's lines and lights: that of its shirt, lightened if necessary to be visible on grass.</summary>
     public static Color ColourOf(MatchTeam team)
     {
         const float light = 0.62f;

@@ -2,13 +2,13 @@ namespace Game;
 
 public enum TrailMode
 {
-    /// <summary>Copies that stay where he was.</summary>
+    /// <summary>Copies that stay where they were made.</summary>
     Trail,
-    /// <summary>One that goes with him.</summary>
+    /// <summary>One copy that moves with the player.</summary>
     Shell,
 }
 
-/// <summary>One copy of a running player, as he was a moment ago. It fades by the ticks that it has stood.</summary>
+/// <summary>A copy of a running player's earlier pose, which fades out.</summary>
 public sealed class MotionTrailRenderer : Component
 {
     const double gone = 1.1;
@@ -18,7 +18,7 @@ public sealed class MotionTrailRenderer : Component
     bool stopRequested;
     Wait stepWait = Wait.Frame;
 
-    /// <summary>One that is told to be a trail fades with pauses, however many ticks there are a second.</summary>
+    /// <summary>Copies set to `Trail` fade in intervals of `valueTimeDelay`, whatever the tick rate.</summary>
     public TrailMode Mode
     {
         get => field;
@@ -29,13 +29,13 @@ public sealed class MotionTrailRenderer : Component
         }
     }
 
-    /// <summary>Whose pose is copied.</summary>
+    /// <summary>The model whose pose is copied.</summary>
     public Model? skinMesh { get; set; }
-    /// <summary>The values of the shader that carry how far it has faded, and how much larger than he a shell is.</summary>
+    /// <summary>Names of the shader values for the fade and for the size of a shell.</summary>
     public string valueName { get; set; } = "";
     public string size { get; set; } = "";
     public float valueDetail { get; set; }
-    /// <summary>Seconds from one step of fading to the next, for whoever sets `Mode` afterwards.</summary>
+    /// <summary>Seconds between two steps of the fade. Set it before `Mode`.</summary>
     public float valueTimeDelay { get; set; }
 
     protected override void OnCreate() => model = Node.Find<Model>() ?? Node.Add<Model>();
@@ -55,7 +55,7 @@ public sealed class MotionTrailRenderer : Component
 
     public void StopTrail() => stopRequested = true;
 
-    /// <summary>The simplest body will do.</summary>
+    /// <summary>Uses the simplest version of the mesh.</summary>
     bool TakeBody()
     {
         if (skinMesh is not { Mesh: { } body })
@@ -99,13 +99,13 @@ public sealed class MotionTrailRenderer : Component
     }
 }
 
-/// <summary>Leaves copies of a model behind it. The children of its node are all that there are, used in turn.</summary>
+/// <summary>Leaves copies of a model behind it, taken in turn from the children of its node.</summary>
 public class MotionTrialEx : Component
 {
     Node? target;
     MotionTrailRenderer? shellCopy;
 
-    /// <summary>What it leaves as an effect on a player.</summary>
+    /// <summary>Kind of trail that it leaves when used as a player's effect.</summary>
     public TrailMode Mode { get; set; }
 
     /// <summary>Seconds between two copies.</summary>
@@ -114,9 +114,9 @@ public class MotionTrialEx : Component
     public float effectLifeTime { get; set; } = 3;
     public string valueName { get; set; } = "fade";
     public string size { get; set; } = "size";
-    /// <summary>How much a copy fades in each sixtieth of a second.</summary>
+    /// <summary>How much a copy fades per sixtieth of a second.</summary>
     public float valueDetail { get; set; } = 0.1f;
-    /// <summary>Above 0 a copy fades by so much only every so many seconds.</summary>
+    /// <summary>If greater than 0: seconds between two steps of the fade.</summary>
     public float valueTimeDelay { get; set; }
 
     public void SetTarget(Node? model) => target = model;
@@ -169,7 +169,7 @@ public class MotionTrialEx : Component
         {
             if (child.Active || child.Find<MotionTrailRenderer>() is not { } copy) continue;
             (copy.skinMesh, copy.valueName, copy.size) = (skin, valueName, size);
-            // The same time at 30 ticks a second.
+            // Same duration at 30 ticks per second.
             copy.valueDetail = valueTimeDelay > 0 ? valueDetail : valueDetail * 60 / App.Rate;
             copy.valueTimeDelay = valueTimeDelay;
             if (valueTimeDelay > 0) copy.Mode = TrailMode.Trail;
@@ -180,7 +180,7 @@ public class MotionTrialEx : Component
     }
 }
 
-/// <summary>One that a scene places on its own things. Copies that are shown when it stops fade by themselves.</summary>
+/// <summary>A trail that belongs to a scene. When it stops, visible copies finish fading.</summary>
 public sealed class MotionTrail : MotionTrialEx
 {
     public static MotionTrail? Instance { get; private set; }

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Shows the effects that the match says its players wear, and the chains between them. What decides anything is in the
+/// <summary>Displays the effects on players and the chains between them, as signalled by the match. Has no influence on the
 /// match.</summary>
 public sealed class PlayerEffects : Component
 {
@@ -26,7 +26,7 @@ public sealed class PlayerEffects : Component
         public required Mark[] Marks;
     }
 
-    /// <summary>A chain ends so many metres before a man.</summary>
+    /// <summary>Gap in metres between the end of a chain and the player.</summary>
     const float atMan = 0.85f;
 
     MatchSimulation match = null!;
@@ -35,7 +35,7 @@ public sealed class PlayerEffects : Component
     readonly List<Worn> worn = [];
     readonly List<Chain> chains = [];
 
-    /// <summary>After the figures, before the camera.</summary>
+    /// <summary>After the player models, before the camera.</summary>
     public override int Order => 40;
 
     public int Count => worn.Count;
@@ -51,7 +51,8 @@ public sealed class PlayerEffects : Component
 
     protected override void OnDestroy() => MatchEffectSpawner.ClearPools();
 
-    /// <summary>Chains and trails hang on nobody: while the past is shown they must not go from man to man there.</summary>
+    /// <summary>Hides chains and stops trails during a replay, since they are not attached to the players that it
+    /// moves.</summary>
     internal void ShowLive(bool show)
     {
         foreach (Chain chain in chains) chain.Effect.Active = show;
@@ -59,7 +60,7 @@ public sealed class PlayerEffects : Component
         foreach (Worn one in worn) one.effectTransform.Alive()?.Find<MotionTrialEx>()?.StopTrail(TrailMode.Trail);
     }
 
-    /// <summary>What he wears now.</summary>
+    /// <summary>The player's current effects.</summary>
     internal IEnumerable<TimedEffectRecord> WornBy(MatchPlayer player) => worn.Where(one => one.Player == player);
 
     MatchPlayer? PlayerOf(int side, int index) => match.GetTeam(side)?.GetPlayerByIndex(index);
@@ -70,7 +71,7 @@ public sealed class PlayerEffects : Component
         Worn? known = worn.Find(one => one.Player == player && one.effectName == signal.Text);
         if (known is { effectTransform.IsAlive: false })
         {
-            // It went with the model that he wore before.
+            // It was destroyed with his previous model.
             worn.Remove(known);
             known.Reset();
             known = null;
@@ -116,7 +117,7 @@ public sealed class PlayerEffects : Component
         return fresh;
     }
 
-    /// <summary>Also for replays. What turns with him does so by itself; copies of him stay where he was.</summary>
+    /// <summary>Also used by replays. Copies of the player stay where he was; other effects turn with him.</summary>
     internal static Node? CreateEffectObject(string name, Node? parent, SHumanoidInfo rig, Color colour, EffectLook? look = null)
     {
         look ??= EffectLook.Usual;
@@ -146,7 +147,7 @@ public sealed class PlayerEffects : Component
         MatchEffectSpawner.ReleaseEffect(name, effect);
     }
 
-    /// <summary>Whoever listens hears of it, and the replay shows it again.</summary>
+    /// <summary>Notifies subscribers, and records the event for replays.</summary>
     void RaiseEffectEvent(Worn one, EffectAction action)
     {
         PlayerTagItem item = scene.Replay?.NewTag() ?? new();
@@ -155,7 +156,8 @@ public sealed class PlayerEffects : Component
         scene.Replay?.RegisterReplayTag(item);
     }
 
-    /// <summary>Two rings round a man run together: the last one counts, and who is steered has his own.</summary>
+    /// <summary>Two rings around a player would blur into one, so only the newest is shown, and none around the controlled
+    /// player, who has his own.</summary>
     void ShowNewestRing(MatchPlayer player)
     {
         bool taken = Steered == player;
@@ -192,7 +194,7 @@ public sealed class PlayerEffects : Component
         chains.RemoveAt(chain);
     }
 
-    /// <summary>Whom each side steers, as long as the ball is in play.</summary>
+    /// <summary>The player whom each team's user controls, while the ball is in play.</summary>
     readonly MatchPlayer?[] shownPlayers = new MatchPlayer?[2];
 
     void ShowPlayer2d(int side)
@@ -203,7 +205,7 @@ public sealed class PlayerEffects : Component
         shownPlayers[side] = player;
     }
 
-    /// <summary>Who is steered wears the title of his club.</summary>
+    /// <summary>The controlled player wears the effect of his club's title.</summary>
     void ShowClubTitleEffect(int side, MatchPlayer? player, MatchPlayer? previous)
     {
         string title = match.GetTeam(side)!.GetTeamData().GetClubTitleEffect();
@@ -231,7 +233,7 @@ public sealed class PlayerEffects : Component
         foreach (Chain chain in chains) Stretch(chain);
     }
 
-    /// <summary>From man to man, wherever they run.</summary>
+    /// <summary>Updates a chain to the positions of its players.</summary>
     void Stretch(Chain chain)
     {
         Vector3 from = Feet(chain.From), way = Feet(chain.To) - from;
@@ -250,10 +252,10 @@ public sealed class PlayerEffects : Component
     Vector3 Feet(MatchPlayer player) => scene.FeetOf(player) with { Y = 0.05f };
 }
 
-/// <summary>Turns an effect the way its man runs, in play and in replays.</summary>
+/// <summary>Turns an effect in the direction in which its player runs, in play and in replays.</summary>
 public sealed class FacesRun : Component
 {
-    /// <summary>In m/s: slower ones keep the way they had.</summary>
+    /// <summary>Speed in m/s below which the direction is kept.</summary>
     const float slowest = 0.8f;
     Vector3 last;
 

@@ -1,7 +1,7 @@
 namespace Game;
 
-/// <summary>Damp air behind a runner's shoulders: two thin trails of where they were in the last ticks. Or one behind the joint
-/// on which it hangs.</summary>
+/// <summary>Vapour trails behind a runner: two thin lines along the recent path of his shoulders, or one behind the joint to
+/// which the effect is attached.</summary>
 public sealed class WingTrails : Component
 {
     const float seconds = 0.4f, width = 0.05f;
@@ -10,7 +10,7 @@ public sealed class WingTrails : Component
     Band[] trails = [];
     SHumanoidInfo? rig;
 
-    /// <summary>Of this joint alone, and in the colour of the effect.</summary>
+    /// <summary>Whether there is only one trail, behind this joint and in the effect's colour.</summary>
     public bool Joint { get; set; }
 
     internal void Paint(Color color)
@@ -27,7 +27,7 @@ public sealed class WingTrails : Component
             .Add<Band>(band =>
                 (band.Faces, band.Width, band.EndWidth, band.Alpha, band.Visible) = (true, 0.005f, width, 0.5f, false));
 
-    /// <summary>Whoever wears it now.</summary>
+    /// <summary>Effects are reused, so find their current player.</summary>
     protected override void OnEnable()
     {
         rig = null;

@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>A part of the screen whose touches count as touches of the stick.</summary>
+/// <summary>An area of the screen whose touches are forwarded to the stick.</summary>
 public sealed class CustomTouchPad : Component
 {
     public Node? joyStick { get; set; }

@@ -3,13 +3,13 @@ using static Simulation.ButtonFunction;
 
 namespace Game;
 
-/// <summary>Keys and buttons that the player has chosen himself. "controls.txt" says what is on the pad at first, and
-/// `kDefaultKeyIDs` what is on the keyboard.</summary>
+/// <summary>Key and button bindings. Defaults are in "controls.txt" for gamepads and in `kDefaultKeyIDs` for the
+/// keyboard.</summary>
 public static class KeyChoice
 {
     const string key = "key:", pad = "pad:", kept = AppConst.AppPrefix + "Control ";
 
-    /// <summary>When it is asked for: two that can be meant at the same moment need two keys.</summary>
+    /// <summary>When a control is used. Two controls used in the same situation need different keys.</summary>
     [Flags]
     enum Moment { WithBall = 1, WithoutBall = 2, Always = WithBall | WithoutBall }
 
@@ -22,7 +22,7 @@ public static class KeyChoice
     [
         new("Up", Moment.Always, e_ButtonFunction_Up), new("Right", Moment.Always, e_ButtonFunction_Right),
         new("Down", Moment.Always, e_ButtonFunction_Down), new("Left", Moment.Always, e_ButtonFunction_Left),
-        // One key, whoever has the ball.
+        // The same key presses the ball carrier when the opponents have the ball.
         new("Pass", Moment.Always, e_ButtonFunction_ShortPass),
         new("Through", Moment.WithBall, e_ButtonFunction_LongPass), new("LongPass", Moment.WithBall, e_ButtonFunction_HighPass),
         new("Shoot", Moment.WithBall, e_ButtonFunction_Shot), new("Dribble", Moment.WithBall, e_ButtonFunction_Dribble),
@@ -33,10 +33,10 @@ public static class KeyChoice
         new("Skill", Moment.Always, e_ButtonFunction_Skill), new("AutoPlay", Moment.Always), new("Pause", Moment.Always),
     ];
 
-    /// <summary>Grows with each change: who has read the keys reads them anew.</summary>
+    /// <summary>Incremented with each change, so that devices know when to reload their bindings.</summary>
     public static int Version { get; private set; }
 
-    /// <summary>As he left them. Those of the file are read once, before anything is changed.</summary>
+    /// <summary>Loads the saved bindings. The defaults in the file are read once, before anything is changed.</summary>
     internal static void Restore()
     {
         foreach (Control one in all)
@@ -55,7 +55,7 @@ public static class KeyChoice
         Bind();
     }
 
-    /// <summary>The key that a button of the match has at first.</summary>
+    /// <summary>Default key of a button of the match.</summary>
     internal static string? PartOf(ButtonFunction button) => button >= e_ButtonFunction_Size ? null
         : GameDefines.kDefaultKeyIDs[(int)button] switch
         {
@@ -71,7 +71,8 @@ public static class KeyChoice
 
     static readonly string[] digits = ["Zero", "One", "Two", "Three", "Four", "Five", "Six", "Seven", "Eight", "Nine"];
 
-    /// <summary>Some are always the same: what pauses, what goes on in front of a page, what window and system hear.</summary>
+    /// <summary>Whether this key or button may be assigned. Those that pause or continue the game are reserved, as are those used
+    /// by the window and the system.</summary>
     public static bool MayBe(string part) => Input.Knows(part) && (part.StartsWith(key, StringComparison.Ordinal)
         ? part[key.Length..] is not ("Null" or "Escape" or "Enter" or "KpEnter" or "LeftAlt" or "RightAlt" or "LeftSuper"
             or "RightSuper" or "Menu" or "PrintScreen") && !(part.Length > 5 && part[4] == 'F' && char.IsAsciiDigit(part[5]))
@@ -80,10 +81,10 @@ public static class KeyChoice
 
     static Control? Find(string name) => Array.Find(all, one => one.Name == name);
 
-    /// <summary>"key:" or "pad:" and the name of a control: "key:S". Empty: there is none.</summary>
+    /// <summary>Current binding: "key:" or "pad:" and a name, such as "key:S". Empty: none.</summary>
     public static string Of(string device, string name) => Find(name)?.Now.GetValueOrDefault(device) ?? "";
 
-    /// <summary>What is written on it.</summary>
+    /// <summary>Text that is printed on the key or button.</summary>
     public static string Label(string device, string name) => Written(Of(device, name));
 
     internal static string Written(string part)
@@ -117,8 +118,8 @@ public static class KeyChoice
         };
     }
 
-    /// <summary>False when this one has to stay what it is. Where the key has another use at the same moment, the two change
-    /// places wherever they stand.</summary>
+    /// <summary>Assigns a key or button. Returns false if this control cannot be changed. If another control uses the key in the
+    /// same situation, the two keys are swapped everywhere.</summary>
     public static bool Choose(string name, string part)
     {
         string device = part[..(part.IndexOf(':') + 1)];

@@ -3,7 +3,7 @@ using static Simulation.ButtonFunction;
 
 namespace Game;
 
-/// <summary>A device whose parts have names in "controls.txt".</summary>
+/// <summary>An input device whose controls are named in "controls.txt".</summary>
 public abstract class NamedController : LocalController
 {
     static readonly (string Name, ButtonFunction Button)[] names =
@@ -18,14 +18,14 @@ public abstract class NamedController : LocalController
     readonly string device;
     int version = -1;
 
-    /// <summary>`device`: how its parts begin, "key:".</summary>
+    /// <summary>`device`: prefix of its controls, such as "key:".</summary>
     protected NamedController(string device)
     {
         this.device = device;
         Read();
     }
 
-    /// <summary>Anew when the player has chosen others, also in the middle of a match.</summary>
+    /// <summary>Reloads the bindings if they have changed, also during a match.</summary>
     void Read()
     {
         if (version == KeyChoice.Version) return;
@@ -37,10 +37,10 @@ public abstract class NamedController : LocalController
         AddMore();
     }
 
-    /// <summary>Buttons without a name.</summary>
+    /// <summary>Adds buttons that have no name in the file.</summary>
     protected virtual void AddMore() { }
 
-    /// <summary>What is written on the part; nothing when it has none for this button.</summary>
+    /// <summary>Label of the key for this button; empty if there is none.</summary>
     public string KeyFor(ButtonFunction button)
     {
         Read();
@@ -54,7 +54,7 @@ public abstract class NamedController : LocalController
         Vector2 stick = new(Input.Axis("Horizontal"), Input.Axis("Vertical"));
         if (stick == default) return;
         stick = Vector2.Normalize(stick);
-        // Less than 30 degrees off an axis is meant to be that axis.
+        // Snap to an axis that is less than 30 degrees away.
         if (Math.Abs(stick.Y) < 0.5f) stick.Y = 0;
         else if (Math.Abs(stick.X) < 0.5f) stick.X = 0;
         SetStick(record, stick.X, stick.Y);
@@ -65,7 +65,7 @@ public sealed class KeyboardInputController() : NamedController("key:")
 {
     public override ControllerKind Kind => ControllerKind.Keyboard;
 
-    /// <summary>Techniques lie on the digits, unless the player has chosen one of them for something else.</summary>
+    /// <summary>Digit keys trigger techniques, unless they are assigned to something else.</summary>
     protected override void AddMore()
     {
         for (ButtonFunction button = e_ButtonFunction_Tech0; button < e_ButtonFunction_Size; button++)

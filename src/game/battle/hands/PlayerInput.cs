@@ -2,22 +2,22 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>A device in the hands of the person who plays. Sticks are given as they are held: up is away from him.</summary>
+/// <summary>An input device of the local user. Stick directions are relative to the user: up is away from him.</summary>
 public abstract class LocalController
 {
     public abstract ControllerKind Kind { get; }
 
-    /// <summary>Adds what is held now. The mode says which buttons the situation asks for.</summary>
+    /// <summary>Adds the controls that are held. `mode` says which buttons are available in the current situation.</summary>
     public abstract void Sample(FrameInput record, ControlMode mode);
 
     public static bool Attacks(ControlMode mode) =>
         mode is ControlMode.AttackFromOwnHalf or ControlMode.Attack or ControlMode.OwnRestart;
 
-    /// <summary>Those that `Counts` chooses from: 4 to 8 with the ball, 9 to 12 without it.</summary>
+    /// <summary>Buttons that depend on the situation, see `Counts`: 4 to 8 with the ball, 9 to 12 without it.</summary>
     public const int SharedButtons = Kicks | 0b1_1110_0000_0000;
     public const int Kicks = 0b1_1111_0000;
 
-    /// <summary>A key that passes with the ball may press without it: only one of the two counts.</summary>
+    /// <summary>The same key may pass with the ball and press without it, so only one of the two buttons counts.</summary>
     protected static bool Counts(ButtonFunction button, ControlMode mode) => button switch
     {
         >= ButtonFunction.e_ButtonFunction_LongPass and <= ButtonFunction.e_ButtonFunction_Shot => Attacks(mode),
@@ -31,7 +31,7 @@ public abstract class LocalController
         if (held) record.Press(button);
     }
 
-    /// <summary>The first device whose stick is moved has it.</summary>
+    /// <summary>The first device whose stick is moved takes precedence.</summary>
     protected static void SetStick(FrameInput record, float x, float y)
     {
         if (record.joystickX != 0 || record.joystickY != 0) return;
@@ -39,22 +39,23 @@ public abstract class LocalController
     }
 }
 
-/// <summary>What the person wants, for the match to fetch every 30 ms of its time. All devices count at once.</summary>
+/// <summary>The user's input from all devices, fetched by the match every 30 ms of match time.</summary>
 public sealed class PlayerInput : IHands
 {
     readonly LocalController[] devices = [new KeyboardInputController(), new DeviceInputController(), new TouchInputController()];
     readonly FrameInput now = new();
-    /// <summary>Pressed since the match fetched last: a short press must not get lost, nor last longer than it did.</summary>
+    /// <summary>Buttons pressed since the last fetch, so that short presses are neither lost nor prolonged.</summary>
     int pressed;
     bool fetched;
     readonly FrameInput otherwise = new();
-    /// <summary>Buttons whose keys are held, whatever they mean now, and those that were meant when the keys went down.</summary>
+    /// <summary>Buttons whose keys are held, whatever they mean now, and the buttons that they meant when they were
+    /// pressed.</summary>
     int held, meant;
     int pendingModeSwitch = -1;
     /// <summary>The device whose buttons were pressed last.</summary>
     ControllerKind kind = ControllerKind.Keyboard;
     readonly SkillKey skillKey = new();
-    /// <summary>Through and high pass are one kick until both keys are up.</summary>
+    /// <summary>Keys for through and high pass, pressed together, make one chip until both are released.</summary>
     bool chips, chipOver;
     MatchSimulation? match;
 
@@ -66,20 +67,20 @@ public sealed class PlayerInput : IHands
     public bool IsClicking => Input.Pressed("mouse:Left");
     public InputContext Context { get; private set; }
 
-    /// <summary>A recording or a lesson steers in place of the devices.</summary>
+    /// <summary>Replaces the devices while a recording or a lesson controls the player.</summary>
     public IMatchInput? Instead { get; set; }
 
     internal void Attach(MatchSimulation match)
     {
         this.match = match;
-        // Who starts a match wants to play it.
+        // Matches begin under the user's control.
         ModeSwitched(true);
         Input.Swiped += OnSwipe;
     }
 
     internal void Detach() => Input.Swiped -= OnSwipe;
 
-    /// <summary>Hands the side to the person or to the computer.</summary>
+    /// <summary>Hands control of the team to the user or to the computer.</summary>
     public void ModeSwitched(bool manual) => pendingModeSwitch = manual ? 1 : 0;
 
     void OnSwipe(Vector2 way) => Swipe = Math.Abs(way.X) > Math.Abs(way.Y)
@@ -88,7 +89,7 @@ public sealed class PlayerInput : IHands
 
     void ClearSwipeDirection() => Swipe = SwipeDirection.None;
 
-    /// <summary>Once in each tick.</summary>
+    /// <summary>Called once per tick.</summary>
     internal void Read()
     {
         bool attacks = match!.GetLocalTeam().HasBallToPlay;
@@ -107,21 +108,21 @@ public sealed class PlayerInput : IHands
         fetched = false;
         if (Input.Pressed("AutoPlay")) ModeSwitched(!match.GetLocalInputController().IsManualControl());
         CameraFollow? camera = CameraFollow.Instance;
-        // Nobody is idle who looks where to send a free kick.
+        // The camera view tells the match that a user who aims a free kick is not idle.
         Context = new(camera?.CameraMoveType ?? ECameraMove.none, camera?.PosSide ?? 0, IsPageOpen: match.IsPlayStopped(),
             IsRecorderOn: TutorialTimeline.Instance.Alive() != null,
-            // The other machine knows nothing of this one's settings.
+            // Online, the other machine does not know this machine's settings.
             HelpsIdle: !match.Options.IsOnline && GameSettings.Instance.AutoMode, Kind: kind);
     }
 
-    /// <summary>What is held now must not begin anything, like the button that ended the pause.</summary>
+    /// <summary>Keys that are held now have no effect until they are pressed again, like the button that ended a pause.</summary>
     internal void ForgetKeys()
     {
         (held, meant) = (LocalController.SharedButtons, 0);
         skillKey.Forget();
     }
 
-    /// <summary>What is pressed while a page is read does nothing; the key that closes it counts.</summary>
+    /// <summary>Discards presses made while a tutorial page was open. Only a new press closes it.</summary>
     internal void ForgetPresses()
     {
         (pressed, whileReading) = (0, now.buttons);
@@ -139,8 +140,8 @@ public sealed class PlayerInput : IHands
 
     int whileReading;
 
-    /// <summary>A key means what it meant when it went down. Who wins the ball while he presses does not pass it away with the
-    /// same key, and presses on if he loses it at once; a kick is forgotten with the ball.</summary>
+    /// <summary>Keys keep the meaning that they had when pressed. A user who wins the ball while pressing does not pass it away
+    /// with the same key, and keeps pressing if the ball is lost at once. Kicks are cancelled when the ball is lost.</summary>
     void KeepMeanings(bool attacks)
     {
         int holds = (now.buttons | otherwise.buttons) & LocalController.SharedButtons;
@@ -150,7 +151,7 @@ public sealed class PlayerInput : IHands
         now.buttons &= meant | ~LocalController.SharedButtons;
     }
 
-    /// <summary>Whoever presses both means the ball over the top; the first key that comes up plays it.</summary>
+    /// <summary>Pressing both keys chips the ball, as soon as one of them is released.</summary>
     void JoinToChip()
     {
         const int through = 1 << (int)ButtonFunction.e_ButtonFunction_LongPass,
@@ -180,7 +181,7 @@ public sealed class PlayerInput : IHands
         pressed = now.buttons;
         fetched = true;
         ClearSwipeDirection();
-        // Before the kick-off nobody reads it.
+        // Before kick-off the match ignores it, so keep it.
         if (match?.IsInputEnabled() == true) pendingModeSwitch = -1;
     }
 }

@@ -8,8 +8,7 @@ sealed class SkillKey
 {
     const ButtonFunction none = ButtonFunction.e_ButtonFunction_Size;
     const int actions = ~0b1111;
-    /// <summary>Input records until the stroke has been seen, even after a tap: one with the bare press, then those with the
-    /// stroke.</summary>
+    /// <summary>Input records that the swipe takes, even after a tap: first the button alone, then the swipe.</summary>
     const int records = 3;
 
     ButtonFunction button = none;
@@ -17,10 +16,10 @@ sealed class SkillKey
     int sent;
     bool wasHeld;
 
-    /// <summary>What is held now was pressed for something else.</summary>
+    /// <summary>Ignores the key until it is pressed again.</summary>
     public void Forget() => wasHeld = true;
 
-    /// <summary>Turns the key, which `record` holds as the skill button, into what it fires.</summary>
+    /// <summary>Replaces the skill key in `record` by the button and the swipe that trigger the skill.</summary>
     public void Apply(FrameInput record, MatchSimulation match)
     {
         bool held = record.IsDown(ButtonFunction.e_ButtonFunction_Skill);
@@ -34,15 +33,15 @@ sealed class SkillKey
             return;
         }
         record.buttons &= ~(1 << (int)ButtonFunction.e_ButtonFunction_Skill);
-        // Another button that is let go just now would wipe the stroke out, or be fired by it.
+        // Another button released now would cancel the swipe or be triggered by it.
         if (sent < records) record.buttons &= ~actions;
         record.Press(button);
         record.swipe = sent is > 0 and < records ? stroke : SwipeDirection.None;
         sent++;
     }
 
-    /// <summary>Of his own skill and his techniques the first that is of use just now, else the first that is ready and suits the
-    /// moment.</summary>
+    /// <summary>Chooses the first skill or technique that is useful at the moment, or else the first that is ready and suits the
+    /// situation.</summary>
     void Choose(MatchSimulation match)
     {
         if (!match.IsClockRunning() || match.GetLocalTeam().GetActiveSlotPlayer() is not { } player) return;
@@ -52,14 +51,14 @@ sealed class SkillKey
         if ((Array.Find(ready, skill => skill.IsButtonEnabled()) ?? ready.FirstOrDefault()) is not { } chosen) return;
         Take(chosen, chosen is SkillComboTrigger ? SwipeDirection.Up : SwipeDirection.Down);
 
-        // Of a tired man's skill only its button would be left, and that passes the ball.
+        // If he lacks the energy for a skill, its button would pass the ball instead.
         bool Suits(SkillButtonTrigger skill) => skill.GetButtonFunction() != none && !skill.IsActive() && skill.IsRageEnough()
             && skill.GetCooldownProgress() == 0 && SuitsMoment(skill, match.GetLocalTeam());
 
         void Take(SkillButtonTrigger skill, SwipeDirection way) => (button, stroke, sent) = (skill.GetButtonFunction(), way, 0);
     }
 
-    /// <summary>Some are for who has the ball, the others for who wants it.</summary>
+    /// <summary>Some skills are for a team with the ball, the others for winning it.</summary>
     public static bool SuitsMoment(SkillButtonTrigger skill, MatchTeam team) =>
         skill.ControlButton <= ControlButtonSlot.Through_Offense == team.HasBallToPlay;
 }

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>The stick and buttons on a touch screen, which set these names while a finger is on them.</summary>
+/// <summary>The on-screen stick and buttons, which set these inputs while they are touched.</summary>
 public sealed class TouchInputController : LocalController
 {
     public override ControllerKind Kind => ControllerKind.Gamepad;

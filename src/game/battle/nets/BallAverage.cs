@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>A point that trails the ball calmly: what cameras look at.</summary>
+/// <summary>A smoothed ball position for cameras to look at.</summary>
 public sealed class BallAverage : Component
 {
     const int warmUp = 3;
@@ -19,7 +19,7 @@ public sealed class BallAverage : Component
         Ins = this;
     }
 
-    /// <summary>Once in each tick, before the match moves on.</summary>
+    /// <summary>Called once per tick, before the match advances.</summary>
     public void Process()
     {
         if (target == null || seen < warmUp)

@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>Whether the ball was in the net at one step of a replay.</summary>
+/// <summary>Whether the ball was in the net in a recorded frame.</summary>
 public struct BallNetSample
 {
     public ulong time;

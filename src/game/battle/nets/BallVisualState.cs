@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>Puts a node where the simulation has a thing. The simulation counts height as z, the scene as y.</summary>
+/// <summary>Applies a position and rotation of the simulation, where z is up, to a scene node, where y is up.</summary>
 public sealed class BallVisualState(Node node, string name)
 {
     public string Name => name;

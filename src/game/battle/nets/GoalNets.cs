@@ -1,16 +1,17 @@
 namespace Game;
 
-/// <summary>The nets of both goals, which give way where the ball hits them and swing when it has gone.</summary>
+/// <summary>The nets of both goals, which give way to the ball and swing afterwards.</summary>
 sealed class GoalNets
 {
-    /// <summary>A match or a replay that has gone on by more than this, or back, shows another moment, in ms.</summary>
+    /// <summary>If time advances by more than this in ms, or goes back, a different moment is shown and the nets are
+    /// reset.</summary>
     const float longest = 200;
 
-    /// <summary>First the one at negative x.</summary>
+    /// <summary>The one at negative x comes first.</summary>
     readonly HangingNet[] nets;
     Vector3 before;
     float shown;
-    /// <summary>When post or bar were last hit, and how hard, from 0 to 1. A replay comes by that moment again.</summary>
+    /// <summary>When and how hard, from 0 to 1, the goal frame was last hit. Replays pass this time again.</summary>
     (float Time, float Force) knock;
 
     public GoalNets(Node court) =>
@@ -27,10 +28,10 @@ sealed class GoalNets
         return new(model.Mesh);
     }
 
-    /// <summary>What is heard may have been seen already.</summary>
+    /// <summary>The signal may arrive after its time was displayed.</summary>
     public void Knock(ulong time, float force) => knock = (Math.Max(time, shown + 1), force);
 
-    /// <summary>`time`: of the match, in ms.</summary>
+    /// <summary>`time`: match time in ms.</summary>
     public void DeformGoalNets(bool touching, Vector3 ball, float time)
     {
         if (nets.Length < 2) return;

@@ -1,28 +1,27 @@
 namespace Game;
 
-/// <summary>The net of one goal. It is tied to posts, bar and ground; its other knots hang from their neighbours, so that a ball
-/// draws all of it out a little and it swings when the ball has gone. Only shown: what the ball does in it the match
-/// decides.</summary>
+/// <summary>Spring simulation of one goal net. Knots at the posts, the bar and the ground are fixed, all others are connected to
+/// their neighbours: the ball stretches the whole net, which then swings. For display only; the match itself decides how the ball
+/// moves in the net.</summary>
 sealed class HangingNet
 {
-    /// <summary>How hard a knot is drawn to its neighbours and back to its place, in 1/s², and what slows it down, in
-    /// 1/s.</summary>
+    /// <summary>Spring constants towards the neighbours and towards the rest position in 1/s², and damping in 1/s.</summary>
     const float pull = 1100, hang = 45, drag = 5;
-    /// <summary>So exact it has to be reckoned, in s.</summary>
+    /// <summary>Maximum simulation step in s.</summary>
     const float step = 0.006f;
-    /// <summary>What moves less than this is at rest, in m and m/s.</summary>
+    /// <summary>Smaller displacements and speeds count as rest, in m and m/s.</summary>
     const float still = 0.004f;
-    /// <summary>Of the ball as it is shown, with the net's thickness, and how far from its middle the net lies around it, in
-    /// m.</summary>
+    /// <summary>In m: radius of the displayed ball including the thickness of the net, radius in which the net wraps around it,
+    /// and radius of the part of the net that it moves.</summary>
     const float ballSize = 0.18f, around = 0.24f, reach = 0.55f;
 
     readonly Mesh mesh;
-    /// <summary>Panels meet in the same knots.</summary>
+    /// <summary>Knot of each vertex. Adjacent panels share their knots.</summary>
     readonly int[] knotOf;
     readonly Vector3[] rest, places, moved, speeds, drawn;
     readonly bool[] tied;
     readonly (int A, int B)[] cords;
-    /// <summary>Where the panels hang; the goal's mouth is open.</summary>
+    /// <summary>Bounds of the panels. The front of the goal is open.</summary>
     readonly Vector3 low, high;
     readonly float side;
     bool isStill = true, holdsBall, isBallOutside;
@@ -42,14 +41,14 @@ sealed class HangingNet
 
         int Knot(Vector3 point)
         {
-            // Panels that were made apart differ in the last digit.
+            // Panels that were modelled separately differ in the last digit.
             Vector3 place = new(MathF.Round(point.X, 3), MathF.Round(point.Y, 3), MathF.Round(point.Z, 3));
             if (!known.TryGetValue(place, out int knot)) known.Add(place, knot = known.Count);
             return knot;
         }
     }
 
-    /// <summary>How far from the middle of the pitch the back hangs.</summary>
+    /// <summary>Distance from the centre of the pitch to the back of the net.</summary>
     float Back => Math.Max(high.X, -low.X);
 
     bool IsTied(Vector3 place)
@@ -60,7 +59,7 @@ sealed class HangingNet
         return behind - line < close || place.Y < close || atBackPost;
     }
 
-    /// <summary>The edges of the meshes, without the line that cuts each of them into two triangles.</summary>
+    /// <summary>The edges of the mesh's quads, without the diagonals that divide them into triangles.</summary>
     IEnumerable<(int A, int B)> CordsOf(int[] triangles)
     {
         for (int i = 0; i < triangles.Length; i += 3)
@@ -73,7 +72,7 @@ sealed class HangingNet
         }
     }
 
-    /// <summary>As nobody has touched it.</summary>
+    /// <summary>Returns the net to its rest position.</summary>
     public void Rest()
     {
         if (isStill) return;
@@ -83,7 +82,7 @@ sealed class HangingNet
         Show();
     }
 
-    /// <summary>Post or bar tremble here, and it hangs on them.</summary>
+    /// <summary>Shakes the net after a hit on the post or the bar.</summary>
     public void Shake(Vector3 at, float force)
     {
         const float hardest = 6, far = 2;
@@ -97,8 +96,7 @@ sealed class HangingNet
         isStill = false;
     }
 
-    /// <summary>Lets it swing for so many seconds; the ball has come from one place to another meanwhile, if it is in
-    /// it.</summary>
+    /// <summary>Advances the simulation. `ball`: its movement during this time if it is in the net, otherwise `null`.</summary>
     public void Swing(float seconds, (Vector3 From, Vector3 To)? ball)
     {
         if (ball == null && isStill) return;
@@ -142,7 +140,7 @@ sealed class HangingNet
         }
     }
 
-    /// <summary>No knot near the ball stays on the side that the ball came from.</summary>
+    /// <summary>Moves knots near the ball to the side towards which it flies.</summary>
     void LieAround(Vector3 ball, Vector3 speed)
     {
         Vector3 way = WayOut(ball), touched = Vector3.Clamp(ball + way * ballSize, low, high);
@@ -159,7 +157,7 @@ sealed class HangingNet
         }
     }
 
-    /// <summary>To where the ball draws the net out; nowhere if it hangs free.</summary>
+    /// <summary>Direction in which the ball stretches the net; zero if the net hangs freely.</summary>
     Vector3 WayOut(Vector3 ball)
     {
         if (isBallOutside) return -Nearest(ball);
@@ -169,7 +167,7 @@ sealed class HangingNet
         return ball == free ? default : Vector3.Normalize(ball - free);
     }
 
-    /// <summary>Out of the goal through the panel that is nearest to the ball.</summary>
+    /// <summary>Direction out of the goal through the panel nearest to the ball.</summary>
     Vector3 Nearest(Vector3 ball)
     {
         float back = Back - ball.X * side, wall = high.Z - Math.Abs(ball.Z), roof = high.Y - ball.Y;

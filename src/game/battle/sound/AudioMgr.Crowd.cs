@@ -2,23 +2,23 @@ using Simulation;
 
 namespace Game;
 
-// What the crowd makes of play: most are for the side at home.
+// The crowd's reactions to play. Most spectators support the home team.
 public sealed partial class AudioMgr
 {
-    /// <summary>The crowd rises when an attack comes so near to the goal line, in metres, it shouts when the ball is so near to
-    /// the goal itself, and it calms down so many seconds later.</summary>
+    /// <summary>The crowd gets excited when an attack is this close to the goal line in metres, shouts when the ball is this
+    /// close to the goal, and calms down after this many seconds.</summary>
     const float danger = 27, near = 19, breath = 1.8f;
-    /// <summary>So many seconds it is beside itself after a goal, or silent after one of the guests.</summary>
+    /// <summary>Seconds of celebration after a home goal, and of silence after an away goal.</summary>
     const float afterGoal = 11, afterLost = 9;
     const int attack = 1, chance = 2, fear = 3, grief = 4, joy = 5;
 
-    /// <summary>How excited it is, the seconds in which it gets there, and those in which it comes back.</summary>
+    /// <summary>Mixer snapshots by mood, with the seconds to get there and back.</summary>
     static readonly (string Snapshot, float Rises, float Falls)[] moods =
         [("", 0, 0), ("attack", 0.7f, 2.2f), ("chance", 0.7f, 2.2f), ("fear", 0.6f, 2.5f), ("grief", 0.4f, 5), ("joy", 0.15f, 7)];
 
-    /// <summary>A shot was the last that was done with the ball: who turns it round the post is heard to.</summary>
+    /// <summary>Whether the last touch was a shot, so that the crowd reacts if it is saved.</summary>
     public bool IsShoot { get; set; }
-    /// <summary>The side that touched the ball last; -1: nobody since play was stopped.</summary>
+    /// <summary>The team that touched the ball last; -1: none since play was stopped.</summary>
     public int PossessionID { get; set; } = -1;
 
     string heard = "";
@@ -26,7 +26,7 @@ public sealed partial class AudioMgr
     int excited, feels;
     float calm, feelsLeft;
 
-    /// <summary>The mixer's snapshot that it has gone over to.</summary>
+    /// <summary>The current snapshot of the mixer.</summary>
     internal string Mood => heard;
 
     void Blend(string snapshot, float seconds)
@@ -35,7 +35,7 @@ public sealed partial class AudioMgr
         if (!rests) Mixer.Blend(snapshot, seconds);
     }
 
-    /// <summary>Who stops the match wants to think, or to answer the telephone.</summary>
+    /// <summary>Turns the crowd down while the match is paused.</summary>
     bool Rests()
     {
         bool paused = Launch.Instance.Alive()?.IsPaused == true;
@@ -74,8 +74,8 @@ public sealed partial class AudioMgr
             : side == MatchAudioMgr.Host ? chance : fear;
     }
 
-    /// <summary>A shot that somebody turned round the post is regretted. Then everybody claps the taker on, or whistles at
-    /// him.</summary>
+    /// <summary>Reacts to a corner or a penalty: with regret if a shot was turned behind, and then with applause or whistles for
+    /// the taker.</summary>
     void Greet(int side, bool corner)
     {
         if (corner && IsShoot) Miss(side, 0.8f);
@@ -86,7 +86,7 @@ public sealed partial class AudioMgr
     void Miss(int side, float volume) =>
         Request(side == MatchAudioMgr.Host ? AudioSlot.HomeAttackFailed : AudioSlot.AwayAttackFailed, volume);
 
-    /// <summary>A keeper has turned a shot away: who saw it in sighs, and at home he is clapped.</summary>
+    /// <summary>Reacts to a save: with regret and, for the home goalkeeper, with applause.</summary>
     internal void SeeTouch(int side, int player)
     {
         if (!IsShoot || Match?.FindPlayerById(player)?.IsGoalkeeper() != true) return;
@@ -95,7 +95,7 @@ public sealed partial class AudioMgr
         IsShoot = false;
     }
 
-    /// <summary>A card for a guest is clapped, one for the own side is not.</summary>
+    /// <summary>Applause for a card to an away player, protest for one to a home player.</summary>
     internal void SeeCard(int side, bool red) =>
         Request(side == MatchAudioMgr.Host ? AudioSlot.HomeFoul : AudioSlot.Applause, red ? 1 : 0.5f);
 
@@ -106,8 +106,8 @@ public sealed partial class AudioMgr
         Miss(atHome ? 1 : 0, 1);
     }
 
-    /// <summary>Half time is clapped, a victory is cheered by those who came for the winner, and a defeat at home is whistled
-    /// at.</summary>
+    /// <summary>Applause at half-time; at full time cheers from the winner's supporters, and whistles after a home
+    /// defeat.</summary>
     internal void EndPeriod(MatchPeriod period)
     {
         bool half = period is MatchPeriod.FirstHalf or MatchPeriod.FirstExtraTime;

@@ -2,20 +2,20 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>A match's sounds, in the order of the speakers in "Audio/Audios".</summary>
+/// <summary>Sounds of a match, in the order of the speakers in "Audio/Audios".</summary>
 enum AudioSlot
 {
     AwayAttackFailed, AwayFoul, Pass, Shot, HomeAttackFailed, HomeFoul, Whistle3Short, WhistleLong, WhistleShort,
     AwayGoal, HomeGoal, Applause, Jeers,
 }
 
-/// <summary>Plays once in each tick what was asked for since the last one, and lets the crowd follow play.</summary>
+/// <summary>Plays the sounds requested since the last tick, and lets the crowd react to play.</summary>
 public sealed partial class AudioMgr : Component
 {
-    /// <summary>No two sound alike.</summary>
+    /// <summary>Random variation of the pitch, so that no two sounds are alike.</summary>
     const float varies = 0.05f;
 
-    // As the template sets them; the snapshots are those of "mixer.txt".
+    // Set by the template. The snapshots are defined in "mixer.txt".
     public Speaker[] audioSourceArray { get; set; } = [];
     public string cheers { get; set; } = "cheers";
     public string[] audianceArray { get; set; } = ["match"];
@@ -41,7 +41,7 @@ public sealed partial class AudioMgr : Component
 
     public void ChangeAudioPhase(AudioPhase phase) => phaseQueue.Enqueue(phase);
 
-    /// <summary>Before the crowd begins: who opens the door hears little yet.</summary>
+    /// <summary>Quiet until the crowd fades in.</summary>
     protected override void OnCreate() => Mixer.Blend("quiet", 0);
 
     protected override void OnStart() => ApplySwitch(!GameSettings.Instance.MusicMode);
@@ -57,7 +57,7 @@ public sealed partial class AudioMgr : Component
     protected override void OnLateUpdate()
     {
         if (muted == GameSettings.Instance.MusicMode) ApplySwitch(!muted);
-        // What nobody heard is not made up for; the crowd lives on in silence.
+        // While muted, requested sounds are dropped, but the crowd's mood still follows play.
         if (muted) Array.Clear(playRequests);
         if (!gameStarted) return;
         if (Rests() || Match?.IsGameOver() == true) return;
@@ -91,14 +91,14 @@ public sealed partial class AudioMgr : Component
                 currentPhase = phase;
                 Play(AudioSlot.Applause, 0.8f);
                 break;
-            // Those at home rise when theirs come near, and hold their breath when the guests do.
+            // The home crowd rises when its team gets close, and holds its breath when the visitors do.
             case AudioPhase.HomeCrit: Enter(chance, moods[chance].Rises); break;
             case AudioPhase.AwayCrit: Enter(fear, moods[fear].Rises); break;
             case AudioPhase.HomeGoal:
                 (feels, feelsLeft) = (joy, afterGoal);
                 Play(AudioSlot.HomeGoal, 1);
                 break;
-            // Few cheer in their corner, all others groan and fall silent.
+            // A few away supporters cheer, all others groan and fall silent.
             case AudioPhase.AwayGoal:
                 (feels, feelsLeft) = (grief, afterLost);
                 Play(AudioSlot.AwayGoal, 1);

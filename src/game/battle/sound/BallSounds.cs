@@ -2,22 +2,22 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>What the ball is heard to do: every touch, and what it meets. Louder when harder, from where it is in the
-/// picture.</summary>
+/// <summary>Sounds of the ball: touches and impacts. Volume depends on their force, stereo position on the ball's place on the
+/// screen.</summary>
 public sealed class BallSounds : Component
 {
-    /// <summary>Dribbling is heard under everything else.</summary>
+    /// <summary>Volume of dribbling, below all other sounds, and minimum volume at which a sound is played at all.</summary>
     const float dribbling = 0.35f, quietest = 0.12f;
-    /// <summary>No two touches sound alike.</summary>
+    /// <summary>Random variation of the pitch, so that no two touches sound alike.</summary>
     const float varies = 0.07f;
-    /// <summary>The next sound of the same kind comes so many seconds later at the earliest.</summary>
+    /// <summary>Minimum seconds between two sounds of the same kind.</summary>
     const float apart = 0.09f;
 
     Speaker speaker = null!;
     readonly Dictionary<string, (Sound? Sound, double Last)> sounds = [];
     uint chance = 1;
 
-    /// <summary>What was heard last.</summary>
+    /// <summary>Name of the last sound played.</summary>
     public string Last { get; private set; } = "";
 
     protected override void OnStart()
@@ -56,15 +56,15 @@ public sealed class BallSounds : Component
         }
     }
 
-    /// <summary>A skill or technique begins: the opponent's must be heard, too, but one's own is nearer. What has no speaker of
-    /// its own sounds like all others.</summary>
+    /// <summary>Plays the start of a skill or technique, quieter for the opponent's. Those without a speaker of their own share
+    /// one.</summary>
     internal void Gather(HeadBarTextType what, bool own, string name)
     {
         if (what is HeadBarTextType.SkillText or HeadBarTextType.TechText)
             Play(sounds.ContainsKey(name) ? name : "skill", own ? 0.9f : 0.5f);
     }
 
-    /// <summary>Slower is deeper, though not as much as on a tape.</summary>
+    /// <summary>Repeats a sound in slow motion. The pitch drops, but less than on a slowed-down tape.</summary>
     internal void Again(string name, float pace) => Play(name, 0.5f, MathF.Sqrt(pace));
 
     void Play(string name, float volume, float pitch = 1)
@@ -78,7 +78,7 @@ public sealed class BallSounds : Component
         speaker.PlayOnce(one.Sound, MathF.Min(1, volume) * Near());
     }
 
-    /// <summary>A little to the side on which it is seen.</summary>
+    /// <summary>Slight stereo pan towards the ball's place on the screen.</summary>
     internal static float Side() => Launch.Instance?.Scene is { } scene ? Side(scene.Ball.WorldPosition) : 0;
 
     internal static float Side(Vector3 place)
@@ -89,8 +89,8 @@ public sealed class BallSounds : Component
         return seen.Z <= 0 ? 0 : Math.Clamp(seen.X / App.Width * 2 - 1, -1, 1) * widest;
     }
 
-    /// <summary>How much louder the ball is than from the stand, or quieter. Far less than in the open air: microphones stand
-    /// around the pitch.</summary>
+    /// <summary>Volume of the ball relative to a camera in the stand. Distance matters far less than in reality, since
+    /// microphones stand all around the pitch.</summary>
     internal static float Near()
     {
         const float stand = 45, quieter = 0.75f, louder = 1.35f;
@@ -100,17 +100,17 @@ public sealed class BallSounds : Component
     }
 }
 
-/// <summary>Where the camera stands beside the men, their studs are heard.</summary>
+/// <summary>Footsteps of players near the camera.</summary>
 public sealed class StepSounds : Component
 {
-    /// <summary>In metres: who is heard at all, and what no man covers in one tick.</summary>
+    /// <summary>In metres: range in which steps are heard, and a distance that no player covers in one tick.</summary>
     const float audible = 12, leap = 1;
 
     Speaker speaker = null!;
     readonly List<(Vector3 Place, float Way)> men = [];
     readonly Random chance = new(3);
 
-    /// <summary>So many have been heard.</summary>
+    /// <summary>Number of steps played, for tests.</summary>
     internal int Heard { get; private set; }
 
     public override int Order => 60;
@@ -127,7 +127,7 @@ public sealed class StepSounds : Component
             if (i == men.Count) men.Add((place, 0));
             var (before, way) = men[i];
             float moved = Vector3.Distance(place, before), away = Vector3.Distance(place, ear);
-            // Who runs takes longer steps than who walks.
+            // Strides get longer with speed.
             float pace = moved / MathF.Max(App.Delta, 0.001f), stride = 0.6f + 0.14f * pace;
             way += moved < leap ? moved : 0;
             bool steps = way > stride;
@@ -141,7 +141,7 @@ public sealed class StepSounds : Component
     }
 }
 
-/// <summary>The home end sings: now one song, now another, with pauses, and soon after its side has scored.</summary>
+/// <summary>Songs of the home end in random order, with pauses, and one soon after a home goal.</summary>
 public sealed class CrowdSongs : Component
 {
     const float shortest = 9, longest = 32, afterGoal = 8;
@@ -170,8 +170,7 @@ public sealed class CrowdSongs : Component
     }
 }
 
-/// <summary>Now somebody shouts, now a few clap a rhythm: never at the same time, so that nobody hears how the crowd begins
-/// anew.</summary>
+/// <summary>Shouts and rhythmic clapping at random times, so that listeners don't notice the loop in the crowd's sound.</summary>
 public sealed class CrowdCalls : Component
 {
     const float shortest = 2.5f, longest = 11;
@@ -194,7 +193,7 @@ public sealed class CrowdCalls : Component
     }
 }
 
-/// <summary>Attention comes and goes in waves, which no loop repeats.</summary>
+/// <summary>Varies the volume in irregular waves, so that listeners don't notice the loop in the crowd's sound.</summary>
 public sealed class CrowdWaves : Component
 {
     const float lowest = 0.68f, highest = 1.3f, shortest = 3, longest = 9;

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Where the match asks for its sounds. Without an audio manager it plays in silence.</summary>
+/// <summary>Plays the sounds that belong to the match's signals. Silent without an `AudioMgr`.</summary>
 public sealed class MatchAudioMgr : Component
 {
     public static MatchAudioMgr? Instance { get; private set; }
@@ -18,7 +18,7 @@ public sealed class MatchAudioMgr : Component
 
     protected override void OnDestroy() => Clear();
 
-    /// <summary>Brings the sounds into the scene.</summary>
+    /// <summary>Loads the sounds into the scene.</summary>
     public void InitAuido() => audioMgr = Assets.Make("Audio/Audios", App.Scene)?.Find<AudioMgr>();
 
     public void Clear()
@@ -36,14 +36,14 @@ public sealed class MatchAudioMgr : Component
             else if (signal.A == 0) PlayWhistleLong();
             else PlayWhistleShort();
         });
-        // Play begins anew after a goal, too.
+        // Includes the kick-off after a goal.
         signals.On(MatchSignalKind.RestartBegins, this, signal =>
         {
             SetIsShoot(false);
             SetPossessionID(-1);
             if (signal.A == (long)SetPieceType.KickOff) PlayWhistleShort();
         });
-        // Whose ball it is, and whether it still flies from a shot that somebody has only touched.
+        // Keeps track of the team that has the ball, and of shots that were only deflected.
         signals.On(MatchSignalKind.KickSound, this, signal =>
         {
             var how = (PlayerActionType)signal.B;
@@ -74,7 +74,7 @@ public sealed class MatchAudioMgr : Component
                 Audio?.Request(AudioSlot.Applause, 0.35f);
             }
         });
-        // Whose man was hurt protests, and louder where it is a penalty.
+        // Supporters of the fouled player's team protest, louder for a penalty.
         signals.On(MatchSignalKind.Foul, this, signal =>
         {
             float volume = signal.A == 1 ? 1 : 0.5f;
@@ -88,7 +88,7 @@ public sealed class MatchAudioMgr : Component
 
     internal static int Host => GameSettings.Instance.HostSide;
 
-    /// <summary>The match takes its first side for the one at home.</summary>
+    /// <summary>The match considers its first team the home team.</summary>
     static AudioPhase Heard(AudioPhase phase) => (Host, phase) switch
     {
         (1, AudioPhase.HomeGoal) => AudioPhase.AwayGoal,
@@ -96,7 +96,7 @@ public sealed class MatchAudioMgr : Component
         _ => phase,
     };
 
-    /// <summary>What a replay shows is heard as slowly.</summary>
+    /// <summary>Repeats a sound in the slow motion of a replay.</summary>
     internal void Again(string sound, float pace) => Ball?.Again(sound, pace);
 
     BallSounds? Ball => Audio?.Node.Find<BallSounds>("ball");
@@ -109,7 +109,7 @@ public sealed class MatchAudioMgr : Component
     public void PlayShoot(float volume) => Audio?.Request(AudioSlot.Shot, volume);
     public void PlayHeader(float volume) => Ball?.Touch(PlayerActionType.Header, volume);
 
-    /// <summary>Everybody regrets it.</summary>
+    /// <summary>The crowd reacts, too.</summary>
     public void PlayGoalPost(float force)
     {
         Ball?.Meet(BallObstacle.GoalFrame, force);

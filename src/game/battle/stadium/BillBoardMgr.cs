@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>The advertising boards: their picture holds two adverts, one above the other, and rolls to the next one every 8
+/// <summary>The advertising boards. Their texture holds two adverts, one above the other, and scrolls to the other one every 8
 /// seconds.</summary>
 public sealed class BillBoardMgr : Component
 {
@@ -39,7 +39,7 @@ public sealed class BillBoardMgr : Component
             yield return Wait.Frame;
         }
         yield return Wait.Frame;
-        // The picture repeats: nobody sees this jump.
+        // The texture repeats, so this jump is invisible.
         currentOffset = onSecondOffset ? firstOffset : secondOffset;
         onSecondOffset = !onSecondOffset;
     }

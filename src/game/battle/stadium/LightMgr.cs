@@ -2,16 +2,16 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>The stadium's light: one lamp more while a goal is shown again.</summary>
+/// <summary>The stadium's lighting, with an extra light for replays.</summary>
 public sealed class LightMgr : Component
 {
     public static LightMgr? Instance { get; private set; }
 
     public Node? playBackLight { get; set; }
-    /// <summary>How dark the stands are above the floodlights' reach, from 0 by day to 1.</summary>
+    /// <summary>How dark the stands are above the reach of the floodlights, from 0 by day to 1.</summary>
     public float dusk { get; set; }
 
-    /// <summary>How much more light a man needs whom the roof keeps in the shade.</summary>
+    /// <summary>Strength of the extra light for a player in the shade of the roof.</summary>
     const float underRoof = 2.2f;
 
     Light? sun;
@@ -33,7 +33,7 @@ public sealed class LightMgr : Component
 
     public void SetPlayBackScene() => Switch(true);
 
-    /// <summary>For a picture of one man. Against the sun and under the roof his face would be dark.</summary>
+    /// <summary>Lights a player for a close-up if his face would be dark, against the sun or under the roof.</summary>
     public void LightUp(Vector3 man, bool againstSun)
     {
         bool shady = sun is { Shade: var roof } && man.X * roof.X + man.Z * roof.Y < roof.Z;

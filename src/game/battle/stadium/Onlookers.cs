@@ -1,9 +1,9 @@
 namespace Game;
 
-/// <summary>Those beside the pitch. Photographers and ball boys turn after the ball, wherever it is shown.</summary>
+/// <summary>People beside the pitch. Photographers and ball boys turn towards the ball.</summary>
 public sealed class Onlookers : Component
 {
-    /// <summary>Degrees to each side of where he looks at rest, and how quickly he follows.</summary>
+    /// <summary>Maximum turn in degrees from the resting direction, and how quickly they turn.</summary>
     const float widest = 60, pace = 3;
 
     (Node Man, float Ahead)[] watching = [];
@@ -27,7 +27,7 @@ public sealed class Onlookers : Component
             man.Angles = new(0, ahead + now + (wanted - now) * part, 0);
         }
 
-        // Degrees from one way to another, half a turn at most.
+        // Difference between two directions in degrees, at most half a turn.
         static float Apart(float to, float from) => MathF.IEEERemainder(to - from, 360);
     }
 }

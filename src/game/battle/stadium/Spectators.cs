@@ -2,19 +2,19 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>The people on the stands: they wear their side's colours, rise when the ball comes near a goal and jump when it is
-/// in.</summary>
+/// <summary>The crowd in the stands. It wears the teams' colours, rises when the ball gets close to a goal, and jumps after a
+/// goal.</summary>
 public sealed class Spectators : Component
 {
     const float calm = 0.1f, hopeful = 0.42f, celebration = 9, danger = 30;
 
-    /// <summary>Photographers among them, at a goal.</summary>
+    /// <summary>Camera flashes in the crowd, shown at a goal.</summary>
     public Node? flashes { get; set; }
 
-    /// <summary>How excited the followers of each side are, from 0 to 1.</summary>
+    /// <summary>How excited each team's supporters are, from 0 to 1, and for how many seconds they will celebrate.</summary>
     readonly float[] mood = [calm, calm], joy = [0, 0];
     bool dressed;
-    /// <summary>Gusts, and calm between them.</summary>
+    /// <summary>Gusts of wind with calm in between.</summary>
     readonly PerlinNoise wind = new(3, 0.25f, 1.6f, 1);
 
     protected override void OnStart() => Launch.Instance?.Signals.On(MatchSignalKind.Goal, this, signal =>

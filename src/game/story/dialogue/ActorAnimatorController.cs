@@ -1,11 +1,11 @@
 namespace LuaFramework;
 
-/// <summary>What an actor of the story can do, by name: each action has a way to hold the body and one for the head.</summary>
+/// <summary>Actions of a story actor by name, each with an animation for the body and one for the head.</summary>
 public sealed class ActorAnimatorController : Component
 {
     sealed record ActorAnimator(AnimatorController? Body, AnimatorController? Head);
 
-    /// <summary>The parts of an actor that move.</summary>
+    /// <summary>The animated parts of an actor.</summary>
     internal const string Body = "Body", Head = "Head";
 
     readonly Dictionary<string, ActorAnimator> actionList = [];
