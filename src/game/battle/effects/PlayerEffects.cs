@@ -188,7 +188,7 @@ public sealed class PlayerEffects : Component
 
     void End(int chain)
     {
-        // It may end while the past is shown, and the next one uses it again.
+        // The effect may be hidden by a replay, but goes back to its pool.
         chains[chain].Effect.Active = true;
         MatchEffectSpawner.ReleaseEffect(chains[chain].Name, chains[chain].Effect);
         chains.RemoveAt(chain);

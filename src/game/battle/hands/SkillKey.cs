@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>One key for what the steered man is good at. Skills are fired with a stroke over a button of their own; this key
-/// presses that button and makes the stroke. Then it is that button for as long as it is held.</summary>
+/// <summary>A single key for the skills of the controlled player. The match triggers a skill by a swipe over its own button; this
+/// key simulates both, and then acts as that button for as long as it is held.</summary>
 sealed class SkillKey
 {
     const ButtonFunction none = ButtonFunction.e_ButtonFunction_Size;
