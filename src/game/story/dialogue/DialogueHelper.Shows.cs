@@ -3,31 +3,32 @@ using Simulation;
 
 namespace LuaFramework;
 
-// What appears beside the words: cards of people, small tips over their heads, a blur.
-// What is missing is left out, and the talk goes on.
+// What is displayed beside the text: cards of characters, small tips above their heads, and a blurred background. If something is
+// missing it is skipped, and the conversation continues.
 partial class DialogueHelper
 {
     const string actorPlayer = "ActorPlayer", actorPrefix = "Actor_";
-    /// <summary>Seconds that a tip stands, and how far below the top of his picture, as a part of it: who is pleased has it
-    /// higher.</summary>
+    /// <summary>Display time of a tip in seconds, and its distance from the top of the character's picture, as a fraction of its
+    /// height. Good news is placed higher.</summary>
     const float tipShown = 2.4f, proud = 0.14f, sorry = 0.18f;
-    /// <summary>The quality of talents that have a star.</summary>
+    /// <summary>Quality of talents that are marked with a star.</summary>
     const int best = 2;
-    /// <summary>Where somebody stands who is introduced, and where when the card shows himself in place of a picture.</summary>
+    /// <summary>Stage positions of a character who is introduced: beside his card, and on it if the card has no picture of
+    /// him.</summary>
     const string shownPlace = "pos5", cardPlace = "pos7";
-    /// <summary>Seconds for a step from one place to another.</summary>
+    /// <summary>Seconds that it takes to move to another position.</summary>
     internal const float StepTime = 0.4f;
     static readonly Color dark = new(0.22f, 0.24f, 0.32f, 1), listening = new(0.6f, 0.62f, 0.7f, 1);
 
     readonly Dictionary<string, PlayerModelInfo> models = [];
-    /// <summary>Who stands in the dark, whoever speaks.</summary>
+    /// <summary>Characters who stay in the dark, whoever speaks.</summary>
     readonly HashSet<string> left = [];
-    /// <summary>Lies over the talk, which waits for it.</summary>
+    /// <summary>Displayed over the conversation, which waits until it is closed.</summary>
     Node? card;
     long cardClosed;
     bool skips;
 
-    /// <summary>Somebody stands on the stage under this name.</summary>
+    /// <summary>Registers the model of a character on the stage.</summary>
     public void SetActor(string name, PlayerModelInfo model)
     {
         models[name] = model;
@@ -38,7 +39,7 @@ partial class DialogueHelper
         : card.Alive()?.Find(actorPrefix + name) ?? Node.Find($"{actorPlayer}/{actorPrefix}{name}")
             ?? Node.Find($"{actorPlayer}/{name}");
 
-    /// <summary>To a place of the stage, by its name: a widget without a picture that is as large as he will be there.</summary>
+    /// <summary>Moves a character to a named position of the stage: an empty widget that also defines his size there.</summary>
     public void MoveTo(string? place, string? actor, float seconds = StepTime)
     {
         if (place == null || Actor(actor)?.Find<Widget>() is not { } person) return;
@@ -47,7 +48,7 @@ partial class DialogueHelper
             Log.Error($"{actor} is to go to \"{place}\", which the stage does not have.");
             return;
         }
-        // Whoever has gone onto a card counts from its corner.
+        // Positions of characters who were moved onto a card are relative to it.
         Vector2 from = person.At, size = person.Size, to = ground.ToLocal(there.ToScreen(default)), larger = there.Size;
         Tween.StopAll(person);
         Tween.Run(person, seconds, part => (person.At, person.Size) =
@@ -66,7 +67,7 @@ partial class DialogueHelper
             PlayAction(actor.Name[actorPrefix.Length..], state);
     }
 
-    /// <summary>He steps into the light, or out of it.</summary>
+    /// <summary>Lights a character, or leaves him in the dark.</summary>
     public void SwitchLight(string? name, bool on)
     {
         if (name == null) return;
@@ -75,7 +76,7 @@ partial class DialogueHelper
         Fade(name, on ? Color.One : dark);
     }
 
-    /// <summary>One sees who speaks: the others stand back a little.</summary>
+    /// <summary>Highlights the speaker by dimming the others slightly.</summary>
     void Light(string speaker)
     {
         if (!models.ContainsKey(speaker)) return;
@@ -90,7 +91,7 @@ partial class DialogueHelper
         Tween.Run(picture, 0.6f, part => picture.Color = Color.Lerp(from, to, part));
     }
 
-    /// <summary>"Trust" with one to three arrows, up or down, over his head.</summary>
+    /// <summary>Shows a tip above a character, such as "Trust" with one to three arrows up or down.</summary>
     public void ShowTips(string? actor, string? title, string? description, int value)
     {
         if (Actor(actor) is not { } person || Node.Find<Widget>("tips") is not { } tip) return;
@@ -140,11 +141,11 @@ partial class DialogueHelper
             () => tip.Visible = false;
     }
 
-    /// <summary>The ground behind them goes out of focus, or comes back.</summary>
+    /// <summary>Blurs the background, or sharpens it again.</summary>
     public void ShowBlurPanel(bool show, float time, float delay)
     {
         if (Node.Find<Image>("blur") is not { } panel) return;
-        // One that still goes would hide what comes now.
+        // A fade that is still running would hide the panel again.
         Tween.StopAll(panel);
         float from = show ? 0 : panel.Alpha;
         if (show) (panel.Alpha, panel.Visible, panel.Texture) = (0, true, MenuStage.Soften(true));
@@ -157,7 +158,7 @@ partial class DialogueHelper
         };
     }
 
-    /// <summary>In the middle of the picture a sentence stands alone: nobody has to read who says it.</summary>
+    /// <summary>Centred text stands alone, without the name of the speaker.</summary>
     public void SetTextCentered(bool centred)
     {
         if (dialogue.Subtitle is not { } line || Node.Find<Widget>() is not { } stage) return;
@@ -168,7 +169,7 @@ partial class DialogueHelper
 
     public void SetContinueBlock(bool allowed) => dialogue.CanContinue = allowed;
 
-    /// <summary>Fades the stage out.</summary>
+    /// <summary>Fades the stage out and destroys it.</summary>
     public void DestroyStage(Node stage)
     {
         if (stage.Alive()?.Find<Widget>() is not { } panel) return;
@@ -176,8 +177,8 @@ partial class DialogueHelper
         Tween.Run(panel, 1, part => panel.Alpha = from * (1 - part)).Ended = () => stage.Alive()?.Destroy();
     }
 
-    /// <summary>A card about him; while it lies there the talk waits. He comes forward, and goes to his place afterwards, or to
-    /// where he stood.</summary>
+    /// <summary>Shows a card about a character; the conversation waits until it is closed. The character steps forward, and
+    /// afterwards goes to `returnTo` or back to his position.</summary>
     public void ShowActorInfo(int npc, string? actor, string? returnTo)
     {
         if (skips) return;
@@ -194,7 +195,7 @@ partial class DialogueHelper
         dialogue.Play($"MoveTo({shownPlace}, {actor});");
         if (live && person != null && made.Find("Role") is { } place)
         {
-            // The card has no picture of him: he stands there himself.
+            // The card has no picture of him, so he stands there himself.
             person.Move(made, true);
             person.Index = place.Index;
             dialogue.Play($"MoveTo({cardPlace}, {actor}, {StepTime.ToString(CultureInfo.InvariantCulture)});");
@@ -210,12 +211,12 @@ partial class DialogueHelper
         LuaHelper.GetSoundManager()?.PlaySoundEffect("Audio/UI/key_player_show");
     }
 
-    /// <summary>Who is on the card, and where he came from.</summary>
+    /// <summary>The character on the card, and his previous place on the stage.</summary>
     sealed record Introduced(Node Person, string Name, Vector2 At, Vector2 Size, int Index, string? ReturnTo);
 
     Introduced? introduced;
 
-    /// <summary>Whoever was on it goes back among the others.</summary>
+    /// <summary>Also returns the character to his place on the stage.</summary>
     void CloseCard()
     {
         if (introduced is { } shown && shown.Person.Alive() is { } person && Node.Find(actorPlayer) is { } stage)
@@ -243,7 +244,7 @@ partial class DialogueHelper
         if (MakeCard(path) is { } made) (made.Find<ChoiceCardHelper>() ?? made.Add<ChoiceCardHelper>()).dialogueHelper = this;
     }
 
-    /// <summary>A choice that can be left for a moment; false: there is none.</summary>
+    /// <summary>Leaves the current choice to hear the conversation again. Returns false if that is not possible.</summary>
     public bool Return()
     {
         if (!CanReturn) return false;
@@ -261,24 +262,24 @@ partial class DialogueHelper
             return null;
         }
         CloseCard();
-        // It may be darker than the stage: what is said stays in front.
+        // The card may be darker than the stage, so keep the text in front of it.
         if (Node.Find<Node>("talk") is { } talk) made.Index = talk.Index;
         if (made.Motions?.Names.Contains("in") == true) made.Play("in");
         return card = made;
     }
 }
 
-/// <summary>A card with several ways on. The script hears which was chosen.</summary>
+/// <summary>A card with several choices. The script is told which one was made.</summary>
 public sealed class ChoiceCardHelper : Component
 {
     public Widget? title;
     public DialogueHelper? dialogueHelper;
-    /// <summary>The place of the talk that each leads to, and who it is.</summary>
+    /// <summary>For each choice, the line to which the conversation continues, and the character it shows.</summary>
     public int[] storyID = [], playerID = [];
-    /// <summary>Where the talk goes on when he wants to hear them once more; 0: nowhere.</summary>
+    /// <summary>Line from which the conversation can be repeated; 0: it cannot.</summary>
     public int again;
 
-    /// <summary>Seconds: the key that led here chooses nothing.</summary>
+    /// <summary>Seconds during which input is ignored, so that the key press that opened the card chooses nothing.</summary>
     const double least = 0.3;
 
     Widget[] choices = [];
@@ -302,7 +303,7 @@ public sealed class ChoiceCardHelper : Component
         if (title != null && again > 0) title.Clicked = Again;
     }
 
-    /// <summary>They say it once more, and then he is asked again.</summary>
+    /// <summary>Repeats the conversation, which then leads to this choice again.</summary>
     void Again()
     {
         if (App.Now - since < least || dialogueHelper.Alive() is not { } stage) return;
@@ -337,7 +338,7 @@ public sealed class ChoiceCardHelper : Component
     public void Return() => title.Alive()?.Click();
 }
 
-/// <summary>The card of somebody of the story. It can be closed after two seconds.</summary>
+/// <summary>The card of a story character. It can be closed after two seconds.</summary>
 public sealed class PlayerInfoHelper : Component
 {
     const float least = 2, counted = 5;
@@ -352,7 +353,7 @@ public sealed class PlayerInfoHelper : Component
         if (shownTime > least && (Input.Pressed("key:Enter") || Input.Pressed("pad:A"))) Close();
     }
 
-    /// <summary>True when the card has no picture of its own.</summary>
+    /// <summary>Returns true if there is no picture of the character.</summary>
     public bool Init(int id, string storyFolder)
     {
         ScriptTable? row = Line(id, "RPNPC");

@@ -1,14 +1,14 @@
 namespace LuaFramework;
 
-/// <summary>An evening of the story on its panel: joins the script that tells it, the conversation, and the timeline that moves
-/// meanwhile. This file: script, conversation and timeline. Shows: what appears beside the words.</summary>
+/// <summary>Runs an evening of the story on its panel, and connects its script, its conversation and its timeline. These are in
+/// this file; the file "Shows" has what is displayed beside the text.</summary>
 public sealed partial class DialogueHelper : Component
 {
-    /// <summary>The stage's node is found by this.</summary>
+    /// <summary>Tag of the stage's node.</summary>
     public const string Tag = "DialogueRoot";
     const string folder = "story/", dialogueTracks = "Dialogue", actorGroup = "Actor";
 
-    /// <summary>The arrow behind a sentence nods by so much, once in so many seconds.</summary>
+    /// <summary>Movement of the arrow behind a sentence: distance in pixels, and duration in seconds.</summary>
     const float nods = 3, nodTime = 0.3f;
 
     readonly record struct TimeLineBindings(int ID, Node? Target);
@@ -23,12 +23,12 @@ public sealed partial class DialogueHelper : Component
     bool normalContinue = true;
     float lineWidth;
 
-    /// <summary>So many of the next presses only let the timeline go on.</summary>
+    /// <summary>Number of key presses that resume the timeline without skipping to its next clip.</summary>
     public int notSkip { get; set; }
-    /// <summary>The conversation that begins with the stage.</summary>
+    /// <summary>Conversation that starts with the stage.</summary>
     public string startConversation { get; set; } = "";
 
-    /// <summary>Makes a panel the stage of an evening.</summary>
+    /// <summary>Turns a panel into the stage of an evening.</summary>
     public static DialogueHelper On(Widget panel)
     {
         panel.Node.Tag = Tag;
@@ -60,13 +60,13 @@ public sealed partial class DialogueHelper : Component
         Tween.Run(arrow, nodTime, part => arrow.At = rest + new Vector2(0, nods * part), Ease.InOutQuad).Loop(-1, true);
     }
 
-    /// <summary>The arrow says that a key leads on. It stands behind the last word.</summary>
+    /// <summary>Shows an arrow behind the last word when a key press is needed to continue.</summary>
     void ShowArrow()
     {
         if (Node.Find<Widget>("talk/arrow") is { } arrow) arrow.Visible = dialogue.IsWaiting;
     }
 
-    /// <summary>Whoever has to choose sees how long he may still think.</summary>
+    /// <summary>Shows how much time is left to choose an answer.</summary>
     void ShowHurry()
     {
         if (Node.Find<Widget>("talk/hurry") is not { } hurry) return;
@@ -86,7 +86,7 @@ public sealed partial class DialogueHelper : Component
         else CallFunction("Start");
     }
 
-    /// <summary>It is over, or somebody leaves in the middle of it.</summary>
+    /// <summary>Called at the end of the evening, or when the user leaves it early.</summary>
     public void Close()
     {
         StopConversation();
@@ -96,7 +96,7 @@ public sealed partial class DialogueHelper : Component
         CallFunction("Close");
     }
 
-    /// <summary>Up to three things go along.</summary>
+    /// <summary>Takes up to three arguments.</summary>
     public void CallFunction(string name, params object?[] arguments)
     {
         if (L_table?.Get<ScriptFunction>(name) is not { } function || arguments.Length > 3) return;
@@ -126,7 +126,7 @@ public sealed partial class DialogueHelper : Component
 
     // The conversation
 
-    /// <summary>Reads the talks of a story. False when there are none, or they are damaged; the log says what is wrong.</summary>
+    /// <summary>Reads the conversations of a story. Returns false if they are missing or invalid; the log says why.</summary>
     public bool Load(string story)
     {
         storyFolder = story;
@@ -144,7 +144,7 @@ public sealed partial class DialogueHelper : Component
         }
     }
 
-    /// <summary>Calls `CheckClose` of the script at its end, whatever happens.</summary>
+    /// <summary>At the end, however it comes about, `CheckClose` of the script is called.</summary>
     void StartConversation(string title)
     {
         dialogue.Ended = ConversationEnd;
@@ -158,14 +158,14 @@ public sealed partial class DialogueHelper : Component
         CloseCard();
     }
 
-    /// <summary>A key or a click: the sentence is finished, or the next one comes.</summary>
+    /// <summary>For a key press or a click: completes the sentence, or continues with the next one.</summary>
     public void Next()
     {
-        // The key that closed a card has done its work.
+        // Ignore the key press that has just closed a card.
         if (cardClosed != App.Ticked) dialogue.Next();
     }
 
-    /// <summary>To the next choice, or to the end. Whoever is in a hurry is introduced to nobody.</summary>
+    /// <summary>Skips to the next choice or to the end, without the cards of characters.</summary>
     public void Skip()
     {
         if (card.Alive()?.Find<PlayerInfoHelper>() != null) CloseCard();
@@ -174,13 +174,13 @@ public sealed partial class DialogueHelper : Component
         skips = false;
     }
 
-    /// <summary>A sentence stands there whole, and a key leads on.</summary>
+    /// <summary>Whether the sentence is complete and a key press continues.</summary>
     public bool IsWaiting => dialogue.IsWaiting;
-    /// <summary>There is something to choose from.</summary>
+    /// <summary>Whether there is something to choose from.</summary>
     public bool IsChoosing => dialogue.IsAsking || card.Alive()?.Find<ChoiceCardHelper>() != null;
     public bool IsAsking => dialogue.IsAsking || card.Alive() != null;
 
-    /// <summary>False: a press lets the timeline go on in place of the talk.</summary>
+    /// <summary>If false, key presses continue the timeline instead of the conversation.</summary>
     public void SetContinueMode(bool normal)
     {
         normalContinue = normal;
@@ -192,13 +192,14 @@ public sealed partial class DialogueHelper : Component
         if (playableDirector.Playing) SkipToNextClips();
         else
         {
-            // It is over, or there was none: nothing but the talk leads on.
+            // It has ended, or there was none, so key presses continue the conversation again.
             SetContinueMode(true);
             dialogue.Next();
         }
     }
 
-    /// <summary>The timeline has come to this line; 0: everything is said. Whoever has read ahead is not called back.</summary>
+    /// <summary>Called when the timeline reaches this line; 0: the last one has been said. Ignored if the user has already read
+    /// further.</summary>
     public void SayNext(int line)
     {
         if (line == 0 || line > dialogue.Line) dialogue.GoTo(line);
@@ -219,7 +220,7 @@ public sealed partial class DialogueHelper : Component
 
     // The timeline
 
-    /// <summary>Ready, but not started. Without a name the old one stays.</summary>
+    /// <summary>Prepares a timeline without starting it. Without a name, the current one is kept.</summary>
     public Director InitTimeLine(string story, string name, double time = 0)
     {
         if (name == "") return playableDirector;
@@ -244,7 +245,7 @@ public sealed partial class DialogueHelper : Component
         }
     }
 
-    /// <summary>Whatever timeline plays: this track of its talk is about that part of the stage.</summary>
+    /// <summary>Binds a track of the conversation, by index, to a part of the stage. Applies to all timelines.</summary>
     public void BindTrack(int id, Node target)
     {
         timelineBindings.RemoveAll(one => one.ID == id);
@@ -267,8 +268,8 @@ public sealed partial class DialogueHelper : Component
         if (timeline.Find("camera") is { } camera && MenuStage.Lend(true) is { } eye) director.Bind(camera, eye.Node);
     }
 
-    /// <summary>The next track of the actors is about this one, and takes his name. How much his skin and his cloth shine: on an
-    /// evening under floodlights more than by day.</summary>
+    /// <summary>Binds the next actor track, which takes the actor's name. Skin and clothes are glossier on an evening under
+    /// floodlights than by day.</summary>
     public void BindingActor(Node actor, Node? head = null, Node? body = null, float headGloss = 0, float bodyGloss = 0,
         float shirtGloss = 0)
     {
@@ -285,7 +286,7 @@ public sealed partial class DialogueHelper : Component
         static void Shine(Model? part, float gloss) => part?.Material.Set("_Glossiness", gloss);
     }
 
-    // `PlayTimeline` beside it begins one.
+    // Timelines are started by `PlayTimeline` on the same node.
     public void PauseTimeline() => playableDirector.Pause();
     public void ResumeTimeline() => playableDirector.Resume();
 
@@ -298,7 +299,7 @@ public sealed partial class DialogueHelper : Component
         playableDirector.Play();
     }
 
-    /// <summary>Holds it, or lets it run.</summary>
+    /// <summary>Resumes or pauses the timeline.</summary>
     public void SwitchTimeline(bool resume)
     {
         if (playableDirector.Playing) playableDirector.Speed = resume ? 1 : 0;
@@ -310,7 +311,7 @@ public sealed partial class DialogueHelper : Component
         if (entry != 0) dialogue.GoTo(entry);
     }
 
-    /// <summary>To the next clip of the first track of the talk.</summary>
+    /// <summary>Jumps to the next clip on the first track of the conversation.</summary>
     public void SkipToNextClips()
     {
         if (SequenceCode != "")

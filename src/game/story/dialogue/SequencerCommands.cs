@@ -1,10 +1,10 @@
 namespace Game;
 
-// What a line of a conversation can do, by its word.
+// Commands in the lines of a conversation. They are written as the class name without its prefix, for example `MoveTo`.
 
 abstract class StageCommand : SequenceCommand
 {
-    /// <summary>The stage that it is said on.</summary>
+    /// <summary>The stage of the conversation.</summary>
     protected DialogueHelper? Stage => Node.Find<DialogueHelper>() ?? DialogueHelper.Current;
 }
 
@@ -38,7 +38,7 @@ sealed class SequencerCommandShowBlurPanel : StageCommand
     protected override void Do() => Stage?.ShowBlurPanel(Flag(0), Number(1), Number(2));
 }
 
-/// <summary>A place of the stage, who goes there, and in how many seconds.</summary>
+/// <summary>Arguments: position on the stage, character, duration in seconds.</summary>
 sealed class SequencerCommandMoveTo : StageCommand
 {
     protected override void Do() => Stage?.MoveTo(Word(0), Word(1), Number(2, DialogueHelper.StepTime));
@@ -49,7 +49,7 @@ sealed class SequencerCommandShowChoiceCard : StageCommand
     protected override void Do() => Stage?.ShowChoiceCard(Word(0));
 }
 
-/// <summary>1: a talent; 2: how somebody feels now.</summary>
+/// <summary>First argument: 1 for a talent, 2 for a change of mood.</summary>
 sealed class SequencerCommandShowTips : StageCommand
 {
     protected override void Do()
@@ -59,7 +59,7 @@ sealed class SequencerCommandShowTips : StageCommand
     }
 }
 
-/// <summary>true or false: lets the timeline run, or holds it. Else the name of another one.</summary>
+/// <summary>`true` resumes the timeline, `false` pauses it. Anything else is the name of another timeline.</summary>
 sealed class SequencerCommandSwitchTimeline : StageCommand
 {
     protected override void Do()
@@ -79,7 +79,7 @@ sealed class SequencerCommandCallLuaFunction : StageCommand
 
 sealed class SequencerCommandOnEnd : StageCommand
 {
-    // What it is to do has commas of its own.
+    // The command to run may contain commas.
     protected override void Do() => Stage?.SetSequenceCode(string.Join(',', Args));
 }
 
@@ -98,7 +98,7 @@ sealed class SequencerCommandSwitchLight : StageCommand
     protected override void Do() => Stage?.SwitchLight(Word(0), Flag(1));
 }
 
-/// <summary>The words tremble for so many seconds.</summary>
+/// <summary>Shakes the text for a number of seconds.</summary>
 sealed class SequencerCommandShake : StageCommand
 {
     float left, amount;

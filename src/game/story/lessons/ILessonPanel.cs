@@ -3,31 +3,32 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>What a lesson shows over the match, and what is clicked there.</summary>
+/// <summary>Displays a lesson over the match, and reports clicks.</summary>
 interface ILessonPanel
 {
-    /// <summary>A sentence of the coach. With a key (Up is the stick) its last words are the order, and stand with the key over
-    /// the man. `gesture`: 0 tap, 1 and 2 hold.</summary>
+    /// <summary>Shows a sentence of the coach. With a key (Up stands for the stick), its last words are the instruction, which is
+    /// displayed with the key above the player. `gesture`: 0 tap, 1 and 2 hold.</summary>
     void Say(string text, ButtonFunction? key, int gesture = 0);
-    /// <summary>Where to push the stick, in quarters of a turn from the right; below 0 nowhere. `btnType`: as `gesture`;
-    /// `buttonIndex`: its place on the screen, -1 none.</summary>
+    /// <summary>Shows where to push the stick, in quarter turns from the right; negative: nowhere. `btnType`: as `gesture`;
+    /// `buttonIndex`: slot of the button on the screen, -1 for none.</summary>
     void ShowGuideInfo(int btnType, int buttonIndex, float direction) { }
-    /// <summary>Sentence, key and ring go.</summary>
+    /// <summary>Removes the sentence, the key and the ring.</summary>
     void SayNothing();
     void ShowTargetArrow(float x, float y, float z);
     void HideTargetArrow();
     float ShowGuideDialog(int id, float interval);
     void HideGuideDialog();
-    /// <summary>The picture goes to one man and says who he is.</summary>
+    /// <summary>Moves the camera to a player and introduces him.</summary>
     void ShowPlayerInfo(int id);
     void HidePlayerInfo();
     void ShowTips(string tip1, string tip2, string tip3, int buttonIndex);
     void HideTips();
     void ShowGuideCD(int seconds, string text);
-    /// <summary>Ends this scene.</summary>
+    /// <summary>Shows the button that ends this scene.</summary>
     void ShowSkip();
     void HideSkip();
-    /// <summary>He has only clicked: which keys are asked for, and a way out of the lesson that can be clicked.</summary>
+    /// <summary>For users who have only clicked so far: shows which keys are needed, and a button that leaves the
+    /// lesson.</summary>
     void ShowWayOut(Action leaves) { }
     void ShowTeamChoice();
     void InitGuideChoice(XmlNodeList choices);
@@ -36,10 +37,10 @@ interface ILessonPanel
     void UpdateGuideFinish(string title, string score, string reward);
     void ShowGuideFinish(bool success, string performance);
     void ShowCtrlBtn(int btnMask, bool showSkill = false);
-    /// <summary>The picture is covered for a moment, while everybody is put somewhere else.</summary>
+    /// <summary>Covers the screen for a moment, while the players are repositioned.</summary>
     void ActivateCanvasMask();
     void DeactiveGuideUI();
-    /// <summary>He has done all that the lesson asked for: no page tells him the same again.</summary>
+    /// <summary>Called when the user has completed the whole lesson, so that tutorial pages don't repeat it.</summary>
     void RememberLesson();
     Action<int>? OnChoice { get; set; }
     Action<int>? OnChoiceTeam { get; set; }
@@ -48,15 +49,15 @@ interface ILessonPanel
     Action? OnClickTrainingReward { get; set; }
 }
 
-/// <summary>What the person holds at this moment, also while the match stands and asks for nothing.</summary>
+/// <summary>The user's current input, also available while the match is stopped and fetches none.</summary>
 public interface IHands : IMatchInput
 {
     int Buttons { get; }
     bool IsSteering { get; }
-    /// <summary>The last stroke, until the match has heard of it.</summary>
+    /// <summary>The last swipe, until the match has fetched it.</summary>
     SwipeDirection Swipe { get; }
-    /// <summary>Enter, the button that means the same, or the mouse went down: it leads on where somebody speaks.</summary>
+    /// <summary>Whether Enter, the equivalent button or the mouse button was pressed, which continues a dialogue.</summary>
     bool IsConfirming { get; }
-    /// <summary>The mouse went down on the pitch.</summary>
+    /// <summary>Whether the mouse button was pressed on the pitch.</summary>
     bool IsClicking { get; }
 }

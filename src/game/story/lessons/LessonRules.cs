@@ -2,17 +2,17 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>What holds whoever teaches: a lesson of several scenes, or the coach in a timeline.</summary>
+/// <summary>Rules shared by lessons with several scenes and by timelines with a coach.</summary>
 static class LessonRules
 {
-    /// <summary>After so many failures the next step comes all the same.</summary>
+    /// <summary>Number of failures after which the lesson continues anyway.</summary>
     internal const int Tries = 3;
-    /// <summary>Seconds: who has touched anything is not waited for any longer.</summary>
+    /// <summary>Seconds after which the lesson no longer waits for a user who has pressed anything.</summary>
     internal const float Patience = 8;
-    /// <summary>In ms.</summary>
+    /// <summary>How long a team must have had the ball, in ms.</summary>
     const ulong lostAfter = 900;
 
-    /// <summary>This side has taken the ball, and keeps it.</summary>
+    /// <summary>Whether this team has won the ball and kept it.</summary>
     internal static bool HasTakenBall(MatchSimulation match, int side)
     {
         MatchTeam team = match.GetTeam(side)!;

@@ -10,7 +10,7 @@ public enum GuideEventType
     TeamChoice, ShowSkip, Goal, CountDown,
 }
 
-/// <summary>A lesson as content/lessons has it: scenes, and in each the things that are asked one after another.</summary>
+/// <summary>A lesson from content/lessons: a list of scenes, each with events in their order.</summary>
 sealed class LessonScript
 {
     static readonly Dictionary<string, (ButtonFunction Button, int Slot)> buttons = new()
@@ -27,7 +27,7 @@ sealed class LessonScript
 
     LessonScript(XmlElement root) => this.root = root;
 
-    /// <summary>Throws an XmlException for what is none.</summary>
+    /// <summary>Throws an `XmlException` if the file is not a lesson.</summary>
     public static LessonScript Parse(byte[] file)
     {
         XmlDocument document = new() { XmlResolver = null };
@@ -36,7 +36,8 @@ sealed class LessonScript
         return script.FirstScene != "" ? script : throw new XmlException("it has no scene");
     }
 
-    /// <summary>The file of a match. A moment may have several of a name: who plays in it decides.</summary>
+    /// <summary>The lesson file of a match. Moments from a player's career may have several variants, depending on who is in the
+    /// team.</summary>
     public static string NameFor(string process, bool isMoment, Config.Table tables, IReadOnlyList<PlayerData> own)
     {
         if (process == "" || !isMoment) return process;
@@ -44,12 +45,12 @@ sealed class LessonScript
         return process + (Array.Find(groups, group => own.Any(man => group == $"{man.PlayerGroup}")) ?? groups[0]);
     }
 
-    /// <summary>A club of the tables whose men play it in place of the person's own; 0: his own.</summary>
+    /// <summary>A club whose players replace the user's own team; 0: none.</summary>
     public int TeamID => LessonEvent.Number(root, "TeamID", 0);
-    /// <summary>The camera does not fly in first.</summary>
+    /// <summary>Whether the camera's flight before kick-off is skipped.</summary>
     public bool SkipKickOff => root.HasAttribute("SkipKickOff");
     public string FirstScene => Records.FirstOrDefault()?.GetAttribute("ID") ?? "";
-    /// <summary>What can be chosen from; null: the scenes are played in their order.</summary>
+    /// <summary>Scenes to choose from; `null`: the scenes are played in their order.</summary>
     public XmlElement? Choice => root.GetElementsByTagName("Choice").OfType<XmlElement>().FirstOrDefault();
 
     IEnumerable<XmlElement> Records => root.GetElementsByTagName("Record").OfType<XmlElement>();
@@ -62,7 +63,7 @@ sealed class LessonScript
 
     public static ButtonFunction BtnToFunction(string name) =>
         buttons.TryGetValue(name, out var one) ? one.Button : ButtonFunction.e_ButtonFunction_Size;
-    /// <summary>Where the button stands on the screen.</summary>
+    /// <summary>Slot of the button on the screen.</summary>
     public static int BtnToIndex(string name) => buttons.TryGetValue(name, out var one) ? one.Slot : 8;
 }
 
@@ -71,19 +72,19 @@ sealed class LessonScene(XmlElement node)
     public string ID => node.GetAttribute("ID");
     public string NextID => node.GetAttribute("NextID");
     public bool HidesControls => node.GetAttribute("HideCtrl") == "1";
-    /// <summary>Nothing is said about the minute that it begins with.</summary>
+    /// <summary>Whether the minute at which the scene begins is not announced.</summary>
     public bool HidesTime => node.GetAttribute("HideTime") == "1";
     public bool NoPass => node.GetAttribute("NoPass") == "1";
     public bool ShotsGoIn => node.GetAttribute("ShotsGoIn") == "1";
     public bool NoPerk => node.GetAttribute("NoPerk") == "1";
-    /// <summary>They have the ball: nothing waits for the person.</summary>
+    /// <summary>Whether the opponents have the ball, so that the match does not wait for the user.</summary>
     public bool IsTheirs => (node["Place"]?.GetAttribute("Theirs") ?? "") == "1";
-    /// <summary>The first thing that is asked for. What is said again after a failure is about it.</summary>
+    /// <summary>The first task. Instructions repeated after a failure refer to it.</summary>
     public LessonEvent? Task => Array.Find(Events, one => one.Asks);
     public LessonEvent[] Events { get; } =
         [.. node.GetElementsByTagName("Event").OfType<XmlElement>().Select(one => new LessonEvent(one))];
 
-    /// <summary>What is said after it went well, or did not.</summary>
+    /// <summary>Text after a success or a failure.</summary>
     public string Performance(bool success) =>
         node.GetAttribute("Performance").Split('|') is var parts && (success ? 0 : 1) is var part && part < parts.Length
             ? parts[part] : "";
@@ -93,8 +94,8 @@ sealed class LessonScene(XmlElement node)
         && int.TryParse(other, CultureInfo.InvariantCulture, out int second) ? (first, second) : null;
 }
 
-/// <summary>One thing that is asked for, or that happens. Times are seconds that the score board shows; with a plus in front they
-/// are seconds of play since the scene, or for `TimeOut` since this event, began.</summary>
+/// <summary>A task or another event of a scene. Times are in seconds on the scoreboard or, with a leading plus, in seconds of
+/// play since the scene began (for `TimeOut`: since this event began).</summary>
 sealed class LessonEvent(XmlElement node)
 {
     public GuideEventType Type { get; } = LessonScript.NameToEvent(node.GetAttribute("Name"));
@@ -111,13 +112,13 @@ sealed class LessonEvent(XmlElement node)
         GuideEventType.SwipeDown => SwipeDirection.Down,
         _ => SwipeDirection.None,
     };
-    /// <summary>Said in place of `Text` near the goal.</summary>
+    /// <summary>Replaces `Text` near the goal.</summary>
     public string Near => node.GetAttribute("Near");
-    /// <summary>Quarters of a turn; below 0: any.</summary>
+    /// <summary>Quarter turns; negative: any direction.</summary>
     public float Direction => Fraction("Dir", -1);
-    /// <summary>Slot of the man who is shown first, while the match stands; 0: nobody.</summary>
+    /// <summary>Slot of the player to introduce first, while the match is stopped; 0: none.</summary>
     public int Player => Number(node, "Player", 0);
-    /// <summary>Slot of the man who is meant; 0: nobody.</summary>
+    /// <summary>Slot of the player to point at; 0: none.</summary>
     public int Mate => Number(node, "Mate", 0);
     public int ID => Number(node, "ID", 0);
     public int Second => Number(node, "Second", 3);
@@ -125,15 +126,14 @@ sealed class LessonEvent(XmlElement node)
     public string[] Choice => node.GetAttribute("Choice").Split('|');
     public string[] Dialog => node.GetAttribute("Dialog").Split('|');
     public FixVector3 Target => new(Number(node, "PosX", 0) * 10000L, Number(node, "PosY", 0) * 10000L, 0);
-    /// <summary>10000 = 1 m</summary>
+    /// <summary>In raw units; 10000 = 1 m.</summary>
     public long Reach => (long)(Fraction("Reach", 1.5f) * 10000);
     public LessonEvent[] Tips => [.. node.ChildNodes.OfType<XmlElement>().Select(one => new LessonEvent(one))];
     public string Tip(int number) => node.GetAttribute("Text" + number);
-    /// <summary>Slot of the man at whom a tip points from then on; 0: whoever it was before.</summary>
+    /// <summary>Slot of the player at whom the tips point from now on; 0: no change.</summary>
     public int TipTarget => Number(node, "Target", 0);
 
-    /// <summary>How many ms are left until then; 0: its time has come. `since`: match time at which what it counts from
-    /// began.</summary>
+    /// <summary>Remaining time in ms; 0: the time has come. `since`: match time at which the scene or event began.</summary>
     public ulong Left(string name, MatchSimulation match, ulong since, ulong otherwise)
     {
         string text = node.GetAttribute(name);
@@ -142,7 +142,7 @@ sealed class LessonEvent(XmlElement node)
         bool isShown = text[0] != '+';
         var (then, now) = isShown ? ((ulong)(seconds * 1000) / (ulong)Math.Max(1, match.MatchTimeSpeed), match.GetMatchClock())
             : (since + (ulong)(seconds * 1000), match.GetMatchTimeMs());
-        // When the ball has gone out the shown clock stands, and goes on with the next scene only.
+        // When the ball goes out of play, the scoreboard clock stops until the next scene.
         if (isShown && now > 0 && !match.IsHoldFlagSet()) return 0;
         return then > now ? then - now : 0;
     }

@@ -2,38 +2,39 @@ using Simulation;
 
 namespace Game;
 
-// What a scene asks for. Done is what the match shows, never the key alone.
+// Tasks of a scene. They are completed by what happens in the match, never by the key press alone.
 partial class MatchRecorder
 {
-    /// <summary>With the sentence the match slows down for so many ms of its time, then it waits for the key.</summary>
+    /// <summary>With the instruction, the match slows down for this many ms of match time, then it waits for the key.</summary>
     const ulong slowsFor = 300;
-    /// <summary>From here on it is time to shoot: 20 m from the goal.</summary>
+    /// <summary>Distance from the goal at which it is time to shoot: 20 m.</summary>
     const long nearGoal = 200000;
-    /// <summary>So far behind the line is the middle of the goal.</summary>
+    /// <summary>Distance from the goal line to the middle of the goal.</summary>
     const long inNet = 10000;
     const float pagePatience = 1;
-    /// <summary>In ms, for a button that is to be held.</summary>
+    /// <summary>Minimum time in ms for which a button has to be held.</summary>
     const int longPress = 500;
-    /// <summary>Seconds for which a man is shown; a key ends it sooner.</summary>
+    /// <summary>Seconds for which a player is introduced, unless a key is pressed.</summary>
     const float introduction = 2.5f;
 
-    /// <summary>The sentence stands there; the match stands, too; the shot or pass has been played.</summary>
+    /// <summary>Whether the instruction is displayed, whether the match waits for the user, and whether the required shot or pass
+    /// was played.</summary>
     bool asked, held, happened;
-    /// <summary>The time of what is asked for has come.</summary>
+    /// <summary>Whether the time of the current event has come.</summary>
     bool begun;
     int goalsBefore;
-    /// <summary>Something was pressed since this scene began.</summary>
+    /// <summary>Whether anything was pressed since this scene began.</summary>
     bool touched;
     bool saidNear;
     float heldFor;
     int dialogID;
-    /// <summary>Seconds that the line which is said now stands at least.</summary>
+    /// <summary>Minimum display time of the current line, in seconds.</summary>
     float linePatience = pagePatience;
     int heldBefore;
     bool introducing, introduced;
-    /// <summary>Nobody had touched anything when the last sentence came.</summary>
+    /// <summary>Whether the user had not pressed anything when the last instruction appeared.</summary>
     bool idleBefore;
-    /// <summary>Of a slow moment: how many tips have been shown, and the slot of the man whom they are about.</summary>
+    /// <summary>During slow motion: number of tips shown, and slot of the player at whom they point.</summary>
     int tip, pointedAt;
 
     void ForgetSentence()
@@ -51,17 +52,17 @@ partial class MatchRecorder
         (asked, held, saidNear, heldFor) = (false, false, false, 0);
     }
 
-    /// <summary>From the stand; `offset` in degrees.</summary>
+    /// <summary>Zooms the main camera; `offset` in degrees.</summary>
     static void Zoom(float speed, float offset)
     {
         if (CameraFollow.Instance.Alive() is { } camera) (camera.FOVChangeSpeed, camera.FOVOffset) = (speed, offset);
     }
 
-    /// <summary>News of the match; it rests meanwhile.</summary>
+    /// <summary>Receives signals of the match, while no steps run.</summary>
     public void Show(in MatchSignal signal)
     {
         if (!Enable || !isUp || Current is not { } wanted) return;
-        // What recorded hands do before anything is asked is no answer.
+        // Recorded input that precedes the task does not complete it.
         if (state == MatchRecorderState.Playing && !asked) return;
         if (signal.Kind == MatchSignalKind.Goal && signal.Side == Side) OnGoalEvent(wanted);
         if (signal.Kind == MatchSignalKind.KickSound && signal.Side == Side && Answers((PlayerActionType)signal.B, wanted.Button))
@@ -76,7 +77,7 @@ partial class MatchRecorder
             or ButtonFunction.e_ButtonFunction_LongPass => action is
             PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.ChipPass or PlayerActionType.HighPass
                 or PlayerActionType.CrossPass,
-        // He got to the ball: who has it then is another matter.
+        // Reaching the ball is enough, whoever has it afterwards.
         ButtonFunction.e_ButtonFunction_Sliding or ButtonFunction.e_ButtonFunction_Pressure => action is
             PlayerActionType.Sliding or PlayerActionType.Interfere or PlayerActionType.BallControl or PlayerActionType.Trap,
         ButtonFunction.e_ButtonFunction_Shot => action is PlayerActionType.Shot or PlayerActionType.ChipShot,
@@ -88,13 +89,14 @@ partial class MatchRecorder
         touched |= hands.Buttons != 0 || hands.IsSteering;
         awaitsRestart &= !match.IsHoldFlagSet();
         if (Current is not { } wanted) return;
-        // A stroke that belongs to no button leaves no trace in the match.
+        // The match ignores a swipe that belongs to no button.
         happened |= asked && wanted.Slot < 0 && wanted.Stroke != SwipeDirection.None && hands.Swipe == wanted.Stroke;
         bool isDue = wanted.Left("Time", match, sceneStart, 0) == 0;
         if (isDue && !begun) (begun, eventStart) = (true, match.GetMatchTimeMs());
         if (state == MatchRecorderState.Playing && frame >= record!.Frames.Count)
         {
-            // Nothing more was recorded: he plays himself, or its moment will not come.
+            // The recording has ended: let the user play or, if the event's time has not come yet, skip it, because it never
+            // will.
             if (!isDue)
             {
                 NextEvent();
@@ -103,7 +105,7 @@ partial class MatchRecorder
             GiveBack();
         }
         if (!asked && !isDue && !IsDone(wanted)) return;
-        // Nobody hears the same words again because he has to try again.
+        // Don't repeat dialogues and explanations after a failure.
         if (tried > 0 && wanted.Type is (GuideEventType.Dialog or GuideEventType.ShowPlayerInfo or GuideEventType.SlowMotion))
         {
             NextEvent();
@@ -136,7 +138,7 @@ partial class MatchRecorder
             case GuideEventType.Dialog: Talk(wanted, delta); break;
             case GuideEventType.TeamChoice: AskForTeam(delta); break;
             case GuideEventType.ShowSkip:
-                // A drill can be left out by whoever has played it already.
+                // Drills can only be skipped by users who have played them before.
                 if (!IsChosen || lastChoice < 0) panel.ShowSkip();
                 NextEvent();
                 break;
@@ -150,7 +152,7 @@ partial class MatchRecorder
         }
     }
 
-    /// <summary>First everybody sees whom it is about. False when it is over.</summary>
+    /// <summary>Shows the player concerned first. Returns false when this is over.</summary>
     bool Introduce(int player, float delta)
     {
         if (!introducing)
@@ -193,7 +195,7 @@ partial class MatchRecorder
             panel.Say(LTLocalization.Say(wanted.Near), ButtonFunction.e_ButtonFunction_Shot);
         }
         if (!IsLost() && wanted.Left("TimeOut", match, eventStart, ulong.MaxValue) > 0) return;
-        // A drill has one chance; the lesson has three.
+        // A drill has one try, a lesson has three.
         if (wanted.Type == GuideEventType.Goal && match.Options.IsTraining)
         {
             success = false;
@@ -202,11 +204,11 @@ partial class MatchRecorder
         else Fail();
     }
 
-    /// <summary>It has been said, and the match no longer waits for his key.</summary>
+    /// <summary>Shows the instruction. Returns true when the match no longer waits for the user.</summary>
     bool IsHeard(LessonEvent wanted, float delta)
     {
         if (!asked) Say(wanted);
-        // A mouse can do nothing that is asked for.
+        // None of the tasks can be done with the mouse.
         else if (!touched && hands.IsClicking) panel.ShowWayOut(SkipLesson);
         PointAt(wanted.Mate);
         if (!held) return true;
@@ -214,7 +216,7 @@ partial class MatchRecorder
         if (!IsAnswered(wanted) && heldFor < LessonRules.Patience) return false;
         held = false;
         queue(match => match.Pace.StopSlowMotion());
-        // Whoever plays as he likes needs no words any more.
+        // Free play needs no more instructions.
         if (wanted.Type == GuideEventType.FreeControl) panel.SayNothing();
         return true;
     }
@@ -231,11 +233,11 @@ partial class MatchRecorder
         bool again = tried > 0 && wanted == scene!.Task && scene.Performance(false) != "";
         string text = LTLocalization.Say(again ? scene!.Performance(false) : wanted.Text);
         if (wanted.Type == GuideEventType.MoveTo) panel.ShowTargetArrow(wanted.Target.x / 10000f, 0, wanted.Target.y / 10000f);
-        // After half-time it is the other one.
+        // The teams change ends at half-time.
         else if (wanted.Type == GuideEventType.Goal)
             panel.ShowTargetArrow((match.Defines.pitchHalfWL + inNet) / 10000f * match.GetTeam(Side)!.GetAttackDirection(), 0, 0);
         if (text == "") return;
-        // A stroke without a button is drawn anywhere.
+        // A swipe without a button can be made anywhere.
         ButtonFunction? key = wanted.Type is GuideEventType.Goal or GuideEventType.FreeControl
             || wanted.Stroke != SwipeDirection.None && wanted.Slot < 0 ? null
             : wanted.Button != ButtonFunction.e_ButtonFunction_Size ? wanted.Button : ButtonFunction.e_ButtonFunction_Up;
@@ -247,7 +249,7 @@ partial class MatchRecorder
         };
         if (wanted.Direction >= 0) panel.ShowGuideInfo(gesture, wanted.Slot, wanted.Direction);
         panel.Say(text, key, gesture);
-        // Who has to win the ball must not wait; but if nobody is there, everybody does.
+        // Don't wait while the user has to win the ball, unless the user seems to be away.
         held = !scene!.IsTheirs || IsOurs || !touched && tried == 0 && wanted == scene.Task && idleBefore;
         idleBefore = !touched;
         if (!held) return;
@@ -259,7 +261,7 @@ partial class MatchRecorder
 
     bool IsOurs => match.GetPossessionPlayer()?.GetTeamIndex() == Side && match.GetControlSide() != 1 - Side;
 
-    /// <summary>The key is down, or the stick moves: the match runs on.</summary>
+    /// <summary>Whether the key is pressed or the stick moved, so that the match continues.</summary>
     bool IsAnswered(LessonEvent wanted)
     {
         if (wanted.Type is GuideEventType.Joystick or GuideEventType.MoveTo) return hands.IsSteering;
@@ -272,7 +274,7 @@ partial class MatchRecorder
         if (happened) return true;
         switch (wanted.Type)
         {
-            // The ball is out before the news of a goal arrives.
+            // The ball goes out of play before the signal of a goal arrives.
             case GuideEventType.Goal: return match.GetStatistics().GetGoalCount(Side) > goalsBefore;
             case GuideEventType.MoveTo:
                 return match.GetPossessionPlayer() is { } man && man.GetTeamIndex() == Side
@@ -282,11 +284,11 @@ partial class MatchRecorder
             case GuideEventType.ClickButton or GuideEventType.HoldButton or GuideEventType.SwipeUp or GuideEventType.SwipeDown:
                 return wanted.Button switch
                 {
-                    // The ball is won.
+                    // Completed by winning the ball.
                     ButtonFunction.e_ButtonFunction_Pressure or ButtonFunction.e_ButtonFunction_TeamPressure
                         or ButtonFunction.e_ButtonFunction_Sliding =>
                         IsOurs && match.GetPossessionTeamIndex() == Side,
-                    // Whoever runs it in has done more than he was asked for.
+                    // Dribbling the ball over the line also counts.
                     ButtonFunction.e_ButtonFunction_Shot => match.GetStatistics().GetGoalCount(Side) > goalsBefore,
                     ButtonFunction.e_ButtonFunction_Sprint or ButtonFunction.e_ButtonFunction_Switch
                         or ButtonFunction.e_ButtonFunction_Skill =>
@@ -298,7 +300,7 @@ partial class MatchRecorder
         }
     }
 
-    /// <summary>Within 30 degrees.</summary>
+    /// <summary>Accepts a difference of up to 30 degrees.</summary>
     bool PointsWhereAsked(float quarters)
     {
         FixVector3 stick = match.GetInputController(0).GetJoystick();
@@ -308,7 +310,7 @@ partial class MatchRecorder
         return Math.Abs(Math.IEEERemainder(off, 2 * Math.PI)) < Math.PI / 6;
     }
 
-    /// <summary>The others keep the ball, or it is out.</summary>
+    /// <summary>Whether the opponents keep the ball, or it is out of play.</summary>
     bool IsLost()
     {
         if (!match.IsHoldFlagSet()) return !awaitsRestart;
@@ -316,7 +318,7 @@ partial class MatchRecorder
         return !IsOurs && LessonRules.HasTakenBall(match, 1 - Side);
     }
 
-    // What happens without being asked for
+    // Events without a task
 
     void SlowDown(LessonEvent wanted)
     {
@@ -338,12 +340,12 @@ partial class MatchRecorder
         }
         PointAt(pointedAt);
         if (left > 0) return;
-        // What comes next may slow the match down again, until it waits for his key: not while this one lasts.
+        // End this slow motion first: the next event may start one of its own and wait for a key.
         queue(match => match.Pace.StopSlowMotion());
         NextEvent();
     }
 
-    /// <summary>Somebody speaks, line after line, while the match stands.</summary>
+    /// <summary>Shows a dialogue line by line while the match is stopped.</summary>
     void Talk(LessonEvent wanted, float delta)
     {
         if (!asked)
@@ -354,11 +356,11 @@ partial class MatchRecorder
         HearOut(delta);
     }
 
-    /// <summary>A key brings the next line; after the last one the match goes on.</summary>
+    /// <summary>A key press continues with the next line, and after the last one with the match.</summary>
     void HearOut(float delta)
     {
         bool pressed = IsNewlyPressed();
-        // A line that there is not takes no time.
+        // A missing line takes no time.
         if (linePatience > 0 && ((heldFor += delta) < linePatience || !pressed)) return;
         if (match.Tables.GetFirstMatchGuideByID(dialogID) is { Continue: true })
         {
@@ -390,7 +392,7 @@ partial class MatchRecorder
         linePatience = panel.ShowGuideDialog(dialogID, pagePatience);
     }
 
-    /// <summary>What is said then depends on the answer, as the next scene does.</summary>
+    /// <summary>The answer decides the next line as well as the next scene.</summary>
     void AskForTeam(float delta)
     {
         if (asked)

@@ -2,21 +2,21 @@ using Simulation;
 
 namespace Game;
 
-// Hands that were recorded play the person's side through controller 1, and new ones can be recorded.
+// Plays recorded input for the user's team through controller 1, and records new input.
 partial class MatchRecorder
 {
-    /// <summary>Of the record that plays. Written while the match rests, read by its thread.</summary>
+    /// <summary>Next frame of the recording that is played. Written while no match steps run, read by the match thread.</summary>
     int frame;
     readonly FrameInput neutral = new();
     List<FrameInput>? recording;
     InputRecord? recordingFrom;
     bool startRecordOnSetPiece;
-    /// <summary>Everything stands until he steers.</summary>
+    /// <summary>Whether the match waits until the user moves the stick.</summary>
     bool prepares;
 
     public bool IsRecording => recording != null || startRecordOnSetPiece;
 
-    /// <summary>For each 30 ms of match time, on the thread that plays it.</summary>
+    /// <summary>Called for every 30 ms of match time, on the match thread.</summary>
     public void Take(FrameInput side0, FrameInput side1)
     {
         source.Take(side0, side1);
@@ -30,11 +30,11 @@ partial class MatchRecorder
         UpdateController();
     }
 
-    /// <summary>The next frame of the recorded hands.</summary>
+    /// <summary>Feeds the next recorded frame to the controller.</summary>
     void UpdateController()
     {
         if (!Enable || state != MatchRecorderState.Playing || record == null) return;
-        // At the end nobody presses anything; the scene goes on in the next tick.
+        // At the end all buttons are released; the scene continues in the next tick.
         InputController controller = match.GetInputController(1);
         controller.SetInput(frame < record.Frames.Count ? record.Frames[frame++] : neutral);
         controller.Sample(default);
@@ -43,7 +43,7 @@ partial class MatchRecorder
 
     void ProcessRecording(FrameInput given, List<FrameInput> into)
     {
-        // By now the controller has seen the last one: whoever taps twice in a sprint means the skill.
+        // By now the controller has processed the previous frame. A double tap while sprinting triggers the skill.
         if (into.Count > 0 && into[^1].IsDown(ButtonFunction.e_ButtonFunction_Sprint) && IsDoubleTapped())
             into[^1].swipe = SwipeDirection.Up;
         into.Add(new()
@@ -60,7 +60,7 @@ partial class MatchRecorder
         return false;
     }
 
-    /// <summary>The person plays on from here, also after a pause.</summary>
+    /// <summary>Returns control to the user, also after a pause.</summary>
     void GiveBack()
     {
         record = null;
@@ -70,8 +70,9 @@ partial class MatchRecorder
 
     IEnumerable<MatchPlayer> Players => match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers());
 
-    /// <summary>For a scene of a lesson. The match stands until he steers; when the ball is out of play it is recorded from the
-    /// restart on. False: somebody is missing on the pitch, and a scene needs everybody.</summary>
+    /// <summary>Starts recording input for a scene of a lesson. The match waits until the user moves the stick; if the ball is
+    /// out of play, recording begins with the restart. Returns false if a player is missing, since a scene needs all of
+    /// them.</summary>
     public bool StartRecord(MatchSimulation match)
     {
         this.match = match;
@@ -86,7 +87,7 @@ partial class MatchRecorder
         return true;
     }
 
-    /// <summary>So far behind the ball he begins.</summary>
+    /// <summary>Distance from the ball at which the player starts.</summary>
     const long behindBall = 4000;
 
     void StepBack()
@@ -109,11 +110,11 @@ partial class MatchRecorder
             Places = [.. Players.Select(player => player.GetPosition())],
         };
         (recording, prepares) = ([], true);
-        // Nothing is shown slowly, or again, what somebody is still playing.
+        // No slow motion and no replays while the user is playing for a recording.
         queue(match => match.RecorderState = MatchRecorderState.Recording);
     }
 
-    /// <summary>False: nothing had been played yet, and there is no file.</summary>
+    /// <summary>Returns false, without writing a file, if nothing was recorded.</summary>
     public bool StopRecord(string file)
     {
         (startRecordOnSetPiece, prepares) = (false, false);

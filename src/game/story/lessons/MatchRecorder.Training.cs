@@ -3,7 +3,7 @@ using Simulation;
 
 namespace Game;
 
-// The drills of the academy: one of two is chosen, played, and its end told; after both the man has trained.
+// Drills of the academy: the user chooses one of two, plays it and sees the result. After both, the training is complete.
 partial class MatchRecorder
 {
     const float choiceComes = 0.5f;
@@ -12,12 +12,12 @@ partial class MatchRecorder
     int choiceMask, lastChoice = -1;
     string[] choiceTrainProcessID = [];
 
-    /// <summary>The person chooses from several drills.</summary>
+    /// <summary>Whether the user chooses from several drills.</summary>
     bool IsChosen => match.Options.IsTraining && script.Choice != null;
 
     void ListenToPanel()
     {
-        // A click comes while others look at the match: it waits for the next tick.
+        // Clicks are handled in the next tick, because other components are reading the match now.
         panel.OnChoice = choice => AddRecorderEvent(() => OnChoice(choice));
         panel.OnChoiceTeam = team => AddRecorderEvent(() => OnChoiceTeam(team));
         panel.CompleteTraining = () => AddRecorderEvent(CompleteTraining);
@@ -45,7 +45,7 @@ partial class MatchRecorder
         });
     }
 
-    /// <summary>A drill is over, or none has been chosen yet.</summary>
+    /// <summary>Returns to the choice of drills, after a drill or at the beginning.</summary>
     void UpdateTraining()
     {
         isUp = false;

@@ -3,17 +3,17 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Leads a person through a match: puts up one scene of a lesson after another, asks for something, and watches the
-/// match until it has happened. It stands between his hands and the match. `Process` runs while the match rests; whatever it
-/// changes in the match waits for the moment between two steps. This file: scenes, and how they follow each other. Asking: what
-/// is asked for. Training: drills to choose from. Recording: hands that were recorded.</summary>
+/// <summary>Runs a lesson: starts one scene after another, gives the user a task, and watches the match until it is completed.
+/// Sits between the user's input and the match. `Process` runs while no match steps do; its changes to the match are queued until
+/// the next step. This file: scenes and their order. Asking: tasks. Training: drills to choose from. Recording: recorded
+/// input.</summary>
 sealed partial class MatchRecorder : IMatchInput
 {
     public const string LessonPackage = "SceneFirstMatchPrefab", Folder = LessonPackage + "/";
 
-    /// <summary>Seconds: from one scene to the next, and from a failure to the next try.</summary>
+    /// <summary>Seconds between two scenes, and between a failure and the next try.</summary>
     const float betweenScenes = 0.4f, beforeAgain = 0.8f;
-    /// <summary>Raw units: who is to score begins so much nearer to the goal each time that he did not.</summary>
+    /// <summary>Raw units. With each failure to score, the player starts this much closer to the goal.</summary>
     const long nearer = 70000;
 
     readonly IMatchInput source;
@@ -29,26 +29,26 @@ sealed partial class MatchRecorder : IMatchInput
     InputRecord? record;
     string currentRecord = "", nextRecord = "";
     int eventIndex = -1, tried;
-    /// <summary>In match time.</summary>
+    /// <summary>In ms of match time.</summary>
     ulong sceneStart, eventStart;
     float waits;
     Action? then;
-    /// <summary>The scene's people stand where they should.</summary>
+    /// <summary>Whether the players of the scene are in position.</summary>
     bool isUp;
-    /// <summary>It has put people somewhere. Until then the match's own restart is arranged as ever.</summary>
+    /// <summary>Whether the lesson has positioned players. Until then, the match arranges its restarts as usual.</summary>
     bool arranges;
-    /// <summary>The scene begins with a restart, and nobody has taken it yet.</summary>
+    /// <summary>Whether the scene began with a restart that has not been taken yet.</summary>
     bool awaitsRestart;
-    /// <summary>Goals of both sides when the scene began, and how many of them had a scorer.</summary>
+    /// <summary>Each team's goals when the scene began, and how many of them had a scorer.</summary>
     readonly (int All, int Named)[] score = new (int, int)[2];
     SFix defaultDifficulty;
 
-    /// <summary>Something to be done in the next tick, while the match rests.</summary>
+    /// <summary>Runs in the next tick, while no match steps do.</summary>
     delegate void RecorderEvent();
 
     void AddRecorderEvent(RecorderEvent command) => events.Add(command);
 
-    /// <summary>`queue`: for what happens to the match between two steps. `files`: a lesson's file by its name.</summary>
+    /// <summary>`queue`: makes changes to the match between two steps. `files`: returns a lesson's file by name.</summary>
     public MatchRecorder(IMatchInput source, IHands hands, ILessonPanel panel, Action<Action<MatchSimulation>> queue,
         Func<string, byte[]?>? files = null)
     {
@@ -59,12 +59,12 @@ sealed partial class MatchRecorder : IMatchInput
     internal static byte[]? ReadFile(string name) => SceneBattleResManager.inst?.GetRecordText(name, LessonPackage) ??
         (Assets.Has<byte[]>(Folder + name) ? Assets.Load<byte[]>(Folder + name) : null);
 
-    /// <summary>The lesson runs.</summary>
+    /// <summary>Whether the lesson is running.</summary>
     public bool Enable { get; private set; }
     public bool SkipKickOff => script.SkipKickOff;
     int steps = 3;
 
-    /// <summary>The match stands still until it is 3 again.</summary>
+    /// <summary>Steps per tick: 3, or 0 while the match is stopped.</summary>
     public int ProcessNum { get => prepares ? 0 : steps; private set => steps = value; }
     MatchRecorderState state;
     public MatchRecorderState RecorderState
@@ -72,20 +72,21 @@ sealed partial class MatchRecorder : IMatchInput
         get => prepares ? MatchRecorderState.Prepare : recording != null ? MatchRecorderState.Recording : state;
         private set => state = value;
     }
-    /// <summary>The scene that is played, for whoever wants to tell where it went wrong.</summary>
+    /// <summary>ID of the current scene, for error messages.</summary>
     public string Scene => scene?.ID ?? "";
 
-    /// <summary>Scenes that were passed over: he wanted it, or they did not work, however often they were tried.</summary>
+    /// <summary>Scenes that the user has skipped or failed too often.</summary>
     public List<string> GivenUp { get; } = [];
 
-    /// <summary>It went on to the end of the half, scene after scene.</summary>
+    /// <summary>Whether the lesson was played to the end of the half.</summary>
     public bool IsWhole { get; private set; }
 
     LessonEvent? Current =>
         scene != null && eventIndex >= 0 && eventIndex < scene.Events.Length ? scene.Events[eventIndex] : null;
     int Side => Math.Max(0, match.GetUserSide());
 
-    /// <summary>The match stands. False when its lesson can't be played: then it is a match like any other.</summary>
+    /// <summary>Called when the match is set up. Returns false if its lesson cannot be loaded; it is then played as a normal
+    /// match.</summary>
     public bool Init(MatchSimulation match)
     {
         this.match = match;
@@ -109,7 +110,7 @@ sealed partial class MatchRecorder : IMatchInput
         return true;
     }
 
-    /// <summary>The match would kick off now: the lesson takes its place.</summary>
+    /// <summary>Starts the lesson in place of the kick-off.</summary>
     void OnSetPiece()
     {
         if (SkipKickOff) match.GetReferee().GetRestartState().beginTime = match.GetMatchTimeMs();
@@ -117,13 +118,13 @@ sealed partial class MatchRecorder : IMatchInput
         else AddRecorderEvent(StartPlay);
     }
 
-    /// <summary>Nobody else arranges a restart.</summary>
+    /// <summary>Whether the lesson, not the match, arranges restarts.</summary>
     bool CheckEnable() => Enable && arranges;
 
-    /// <summary>Once in each tick, before the match moves.</summary>
+    /// <summary>Called once per tick, before the match advances.</summary>
     public void Process(float delta)
     {
-        // Whose hands are recorded begins when he wants to.
+        // Recording begins when the user moves the stick.
         if (prepares && hands.IsSteering) prepares = false;
         if (!Enable || prepares) return;
         try
@@ -149,7 +150,7 @@ sealed partial class MatchRecorder : IMatchInput
 
     void After(float seconds, Action call) => (waits, then) = (seconds, call);
 
-    /// <summary>Everybody takes his place, and the scene runs.</summary>
+    /// <summary>Positions the players and starts the scene.</summary>
     void StartPlay()
     {
         bool again = scene?.ID == currentRecord;
@@ -176,7 +177,7 @@ sealed partial class MatchRecorder : IMatchInput
         });
     }
 
-    /// <summary>What is tried again has not happened: the score goes back with the clock.</summary>
+    /// <summary>Repeating a scene also resets the score.</summary>
     void PutScore(MatchSimulation match, int side, bool again)
     {
         MatchStatistics statistics = match.GetStatistics();
@@ -188,7 +189,7 @@ sealed partial class MatchRecorder : IMatchInput
         AppFacade.Instance.SendMessageCommand(NotiConst.Goal_Scored);
     }
 
-    /// <summary>The clock has jumped.</summary>
+    /// <summary>Announces the minute after the clock has jumped.</summary>
     void TellMinute(ulong clock)
     {
         string half = LTLocalization.GetText(clock < match.Defines.kFirstHalfTime ? "Game3" : "Game4");
@@ -201,7 +202,7 @@ sealed partial class MatchRecorder : IMatchInput
         MatchReferee referee = match.GetReferee();
         match.Pace.StopSlowMotion();
         (match.NoPass, match.NoPerk, match.ShotsGoIn) = (current.NoPass, current.NoPerk, current.ShotsGoIn);
-        // As long as a lesson lasts no goal is shown again.
+        // No replays during a lesson.
         match.RecorderState = MatchRecorderState.Playing;
         if (from.Clock != 0 || from.Frames.Count > 0) match.Random.SetState(from.RandomState + luck);
         match.Difficulty.ApplyAiLevel(from.Clock != 0 ? from.AiLevel : defaultDifficulty);
@@ -217,7 +218,7 @@ sealed partial class MatchRecorder : IMatchInput
             FixVector3 ahead = current.Task is { Type: GuideEventType.Goal }
                 ? new(nearer * luck * match.GetTeam(from.Side)!.GetAttackDirection(), 0, 0) : default;
             FixVector3[] places = [.. from.Places];
-            // Where few men play his number is not his place among them.
+            // With fewer than eleven players per team, a player's number is not his index.
             int place = match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers()).ToList().IndexOf(holder!);
             if ((uint)place < places.Length) places[place] += ahead;
             referee.SetupRecordedSituation(from.Ball + ahead, holder, from.Clock, from.Side, controller, places);
@@ -236,7 +237,7 @@ sealed partial class MatchRecorder : IMatchInput
         awaitsRestart = from.SetPiece != SetPieceType.None;
         sceneStart = eventStart = match.GetMatchTimeMs();
         isUp = true;
-        // Another try is another record.
+        // Each try is a recording of its own.
         if (recording != null) BeginRecord();
         NextEvent();
     }
@@ -251,12 +252,12 @@ sealed partial class MatchRecorder : IMatchInput
     void SetState(MatchRecorderState state)
     {
         RecorderState = state;
-        // Ring and arrow show whose hands are at work.
+        // Ring and arrow show which controller is active.
         PlayerHubMgr.Instance?.ChangeHID(
             state == MatchRecorderState.Playing ? match.GetInputController(1) : match.GetLocalInputController());
     }
 
-    /// <summary>What was asked has happened.</summary>
+    /// <summary>Continues with the next event of the scene.</summary>
     void NextEvent()
     {
         ForgetSentence();
@@ -267,7 +268,7 @@ sealed partial class MatchRecorder : IMatchInput
         if (Current == null) EndScene();
     }
 
-    /// <summary>The last thing of a scene is done, or it was tried often enough.</summary>
+    /// <summary>Called after the last event of a scene, or after too many failures.</summary>
     void EndScene()
     {
         isUp = false;
@@ -293,8 +294,8 @@ sealed partial class MatchRecorder : IMatchInput
         After(betweenScenes, StartPlay);
     }
 
-    /// <summary>It did not work. Once more, with other luck; after some tries the next scene comes all the same. Who
-    /// touches nothing tries nothing.</summary>
+    /// <summary>Repeats a failed scene with another random seed, or continues with the next scene after several tries. Tries
+    /// without any input don't count.</summary>
     void Fail()
     {
         isUp = false;
@@ -304,7 +305,7 @@ sealed partial class MatchRecorder : IMatchInput
         After(beforeAgain, tried >= LessonRules.Tries ? EndScene : ShowNext);
     }
 
-    /// <summary>The lesson is over: everything is the person's own again.</summary>
+    /// <summary>Ends the lesson and returns control to the user.</summary>
     public void DisableRecorder()
     {
         if (!Enable) return;
@@ -324,14 +325,14 @@ sealed partial class MatchRecorder : IMatchInput
         });
     }
 
-    /// <summary>From the pause, for whoever knows it already.</summary>
+    /// <summary>Skips the current scene, from the pause menu.</summary>
     public void SkipScene() => AddRecorderEvent(LeaveOut);
 
     void LeaveOut()
     {
-        // Between two scenes there is nothing to leave out, but one that has failed would come again.
+        // Between two scenes there is nothing to skip, except another try of a failed scene.
         if (!isUp && (then == null || tried == 0)) return;
-        // Nobody is praised for a drill that he left out.
+        // No reward for a skipped drill.
         showTrainingReward = false;
         panel.HideGuideChoice();
         GivenUp.Add($"{Scene}, left out");
@@ -349,11 +350,11 @@ sealed partial class MatchRecorder : IMatchInput
             UpdateTraining();
             return;
         }
-        // The rest of the half is his own, from here.
+        // The user plays the rest of the half freely.
         DisableRecorder();
     }
 
-    // Between the person and the match
+    // Input for the match
 
     public int Ready => source.Ready;
     public InputContext Context => source.Context with { IsRecorderOn = Enable || source.Context.IsRecorderOn };

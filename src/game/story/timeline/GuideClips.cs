@@ -1,6 +1,6 @@
 namespace Game;
 
-// Clips of guides. What they show the scripts decide.
+// Clips of guides. The scripts decide what they show.
 
 abstract class GuideStepBehaviour : ClipBehaviour
 {
@@ -35,7 +35,7 @@ sealed class GuideMaskClipBehaviour(ClickTrackControlAsset clip) : GuideStepBeha
 
 public sealed class TalkControlTrack : Track<TalkTrackControlAsset>;
 
-/// <summary>Somebody speaks.</summary>
+/// <summary>Shows what a character says.</summary>
 public sealed class TalkTrackControlAsset : ClipAsset
 {
     public string? role, image, roleName, talkText;
@@ -56,7 +56,7 @@ sealed class GuideTalkClipBehaviour(TalkTrackControlAsset clip) : GuideStepBehav
 
 public sealed class PlotControlTrack : Track<PlotTrackControlAsset>;
 
-/// <summary>An evening is told here.</summary>
+/// <summary>Starts an evening of the story.</summary>
 public sealed class PlotTrackControlAsset : ClipAsset
 {
     public int storyId;
@@ -71,7 +71,7 @@ sealed class GuideTriggerClipBehaviour(PlotTrackControlAsset clip) : GuideStepBe
 
 public sealed class PauseControlTrack : Track<PauseTrackControlAsset>;
 
-/// <summary>The guide waits here until the scripts let it go on.</summary>
+/// <summary>Pauses the guide until the scripts continue it.</summary>
 public sealed class PauseTrackControlAsset : ClipAsset
 {
     public bool isFinish, finishNow;
@@ -88,7 +88,7 @@ sealed class GuidePauseBehaviour(PauseTrackControlAsset clip) : ClipBehaviour
 
 public sealed class LuaFunctionTrack : Track<LuaFunctionAsset>;
 
-/// <summary>Tells the scripts two words.</summary>
+/// <summary>Sends an event with one argument to the scripts.</summary>
 public sealed class LuaFunctionAsset : ClipAsset
 {
     public string? eventName, args;

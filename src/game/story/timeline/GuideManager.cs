@@ -1,14 +1,14 @@
 namespace LuaFramework;
 
-/// <summary>Guides of the menus: timelines whose clips tell the scripts what to show, and which stop until the scripts let them
-/// go on. One at a time.</summary>
+/// <summary>Plays guides of the menus, one at a time. A guide is a timeline whose clips tell the scripts what to show, and which
+/// pauses until the scripts continue it.</summary>
 public sealed class GuideManager : Manager
 {
     const string folder = "guideprefab/", panels = "ui/Guide/", module = "Game";
-    /// <summary>Over the panels, below what covers all while something is loaded.</summary>
+    /// <summary>Sorting order: above the panels, below the loading screen.</summary>
     const int above = 600;
     const string luaFunc = "guideCallBack", luaFinishFunc = "finishCallBack", luaNodeFunc = "nodeCallBack";
-    /// <summary>Behind the clip that has held it.</summary>
+    /// <summary>Seconds to skip when the guide continues, to get past the clip that has paused it.</summary>
     const double pastThePause = 0.5;
 
     string guideIndex = "", curGuideName = "";
@@ -18,7 +18,7 @@ public sealed class GuideManager : Manager
 
     public string GuideIndex => guideIndex;
 
-    /// <summary>False when there is no such guide.</summary>
+    /// <summary>Returns false if there is no such guide.</summary>
     public bool StartTimeLineByName(string name, double startTime = 0)
     {
         if (GetGuide(name) is not { } guide) return false;
@@ -29,7 +29,7 @@ public sealed class GuideManager : Manager
         return true;
     }
 
-    /// <summary>Whatever ran before is gone.</summary>
+    /// <summary>Loads a guide and removes the previous one.</summary>
     public Director? GetGuide(string name)
     {
         if (name == curGuideName && curGuide.Alive() is { } known) return known;
@@ -46,7 +46,7 @@ public sealed class GuideManager : Manager
             return null;
         }
         DestroyGuide();
-        // It may have something to show of its own.
+        // A guide may have a layout of its own.
         TLObj = Assets.Has<Layout>(panels + name) ? Assets.Load<Layout>(panels + name)!.MakeScreen(Node) : new Node(name, Node);
         TLObj.Name = name;
         if (TLObj.Find<Canvas>() is { } canvas) canvas.Sorting = above;
@@ -72,7 +72,7 @@ public sealed class GuideManager : Manager
         Util.CallMethod(module, luaNodeFunc, node, step);
     }
 
-    /// <summary>False when nothing waits.</summary>
+    /// <summary>Returns false if no guide is paused.</summary>
     public bool GuideContinue()
     {
         if (curGuideName == "") return false;
@@ -110,7 +110,8 @@ public sealed class GuideManager : Manager
     }
 }
 
-/// <summary>A step of a guide, for the scripts: 1 a button, 3 an evening of the story, 4 somebody speaks.</summary>
+/// <summary>A step of a guide, for the scripts. `GuideType`: 1 a button, 3 an evening of the story, 4 a character who
+/// speaks.</summary>
 public sealed class GuideDataInfo
 {
     public int GuideType { get; set; }

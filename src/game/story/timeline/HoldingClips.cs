@@ -1,8 +1,8 @@
 namespace Game;
 
-// What holds a timeline, and what lets it go on.
+// Clips and components that pause and resume timelines.
 
-/// <summary>Holds the timeline that it names, unless that may pass once.</summary>
+/// <summary>Pauses the given timeline, unless it may skip one pause.</summary>
 public sealed class PauseControlAsset : ClipAsset
 {
     public string pd = ".";
@@ -18,7 +18,7 @@ sealed class DirectorControlClipBehaviour(Director? pd) : ClipBehaviour
     }
 }
 
-/// <summary>Beside the timeline of a lesson: its pauses may be passed. It rests with the match.</summary>
+/// <summary>Added to the timeline of a lesson, which may skip pauses and stops while the match is paused.</summary>
 public sealed class TutorialTimeline : Component
 {
     public static TutorialTimeline? Instance { get; private set; }
@@ -28,11 +28,11 @@ public sealed class TutorialTimeline : Component
 
     protected override void OnUpdate()
     {
-        // Paused by itself it would begin its clips anew, and he would be asked again for what he has just done.
+        // Disabled, not paused: a paused timeline would restart its clips and repeat the last task.
         if (Node.Find<Director>() is { } director) director.Enabled = Launch.Instance is not { IsPaused: true };
     }
 
-    /// <summary>The scripts end it, and remember that he knows it.</summary>
+    /// <summary>Ends the lesson; the scripts remember it as learnt.</summary>
     public void Skip() => Util.CallMethod("Game", "EventBrocast", "Learnt", Node.Name);
 
     protected override void OnDestroy()
@@ -41,7 +41,7 @@ public sealed class TutorialTimeline : Component
     }
 }
 
-/// <summary>Holds its timeline whenever it is switched on.</summary>
+/// <summary>Pauses its timeline whenever it is enabled.</summary>
 public sealed class PauseTimeline : Component
 {
     public Director? pd;
@@ -52,11 +52,11 @@ public sealed class PauseTimeline : Component
     }
 }
 
-/// <summary>Lets its timeline go on as soon as somebody steps onto its place.</summary>
+/// <summary>Resumes its timeline as soon as a node comes near.</summary>
 public sealed class ResumeTimeline : Component
 {
     public Director? pd;
-    /// <summary>Who is waited for, and how near he has to come, in metres.</summary>
+    /// <summary>The node to wait for, and how near it has to come, in metres.</summary>
     public Node? who;
     public float reach = 1;
     bool inside;

@@ -2,16 +2,16 @@ using Simulation;
 
 namespace Game;
 
-// Clips of timelines that run beside a match.
+// Clips of timelines that run during a match.
 
-/// <summary>An exercise: what the man with the ball does lets the timeline run on, or puts everybody back. `frame`: where it then
-/// begins again, sixty a second; -1 holds the situation, -2 watches nothing.</summary>
+/// <summary>An exercise: depending on what the ball carrier does, the timeline continues or the players are reset. `frame`: where
+/// it then restarts, at 60 frames per second; -1 freezes the situation, -2 checks nothing.</summary>
 public sealed class ResetPosControlAsset : ClipAsset
 {
     public Vector3 pos;
     public int frame;
     public TutorialCheckType checkType;
-    /// <summary>Its own timeline, unless they name others.</summary>
+    /// <summary>The clip's own timeline by default.</summary>
     public string fadeTrans = ".", pd = ".";
 
     public override ClipBehaviour Create(Director director)
@@ -43,7 +43,7 @@ sealed class MatchCutsceneBehaviour(ResetPosControlAsset clip, Node? fadeTrans, 
         TutorialCheckType step = clip.checkType;
         if (clip.frame == holds)
         {
-            // Put up once, and then nothing moves: put up again and again everybody would tremble.
+            // Only once: repositioning the players again and again would make them jitter.
             checkDone = true;
             launch.Queue(match => match.GetReferee().SetupTutorialRestart(step));
             launch.ProcessNum = 0;
@@ -88,11 +88,12 @@ sealed class MatchCutsceneBehaviour(ResetPosControlAsset clip, Node? fadeTrans, 
         fader.StartFade(director, clip.frame, clip.checkType);
     }
 
-    /// <summary>The others have taken the ball, or it is out. What they do with it is no answer of his.</summary>
+    /// <summary>Whether the opponents have won the ball, or it is out of play. Their actions with it must not be
+    /// judged.</summary>
     static bool IsLost(MatchSimulation match) =>
         !match.IsHoldFlagSet() || LessonRules.HasTakenBall(match, match.GetOpponentTeam().GetIndex());
 
-    /// <summary>Null: he has not acted yet. Stopping the ball and going for it is no answer.</summary>
+    /// <summary>`null`: no decision yet. Controlling the ball or moving towards it does not count.</summary>
     internal static bool? Judge(TutorialCheckType step, PlayerActionType action) => action switch
     {
         PlayerActionType.None or PlayerActionType.Movement or PlayerActionType.BallControl or PlayerActionType.Trap
@@ -114,16 +115,17 @@ sealed class MatchCutsceneBehaviour(ResetPosControlAsset clip, Node? fadeTrans, 
     }
 }
 
-/// <summary>Puts everybody back for the step of a lesson that did not work, after a moment.</summary>
+/// <summary>Resets the players after a failed step of a lesson, with a short delay.</summary>
 public sealed class MatchFade : Component
 {
     const float resumeDelay = 1.5f;
 
-    /// <summary>Who pauses in that moment fails again when he comes back: everybody is put back once all the same.</summary>
+    /// <summary>If the user pauses during the delay, the step fails again afterwards, but the players are reset only
+    /// once.</summary>
     public void StartFade(Director director, int frame, TutorialCheckType step)
     {
         StopAll();
-        // Nobody is asked for the next step, and then put back into this one.
+        // Pause the timeline, so that the next step does not begin before this one is reset.
         director.Speed = 0;
         Run(StartFadeRoutine(director, frame, step));
     }
@@ -139,14 +141,15 @@ public sealed class MatchFade : Component
     }
 }
 
-/// <summary>The coach asks for something, with its key over the man. Match and timeline wait until he does anything but
-/// run.</summary>
+/// <summary>An instruction of the coach, with its key above the player. Match and timeline wait until the user kicks the ball or,
+/// without a button, starts to run.</summary>
 public sealed class AskControlAsset : ClipAsset
 {
     public string text = "";
-    /// <summary>As lessons name them; none: he is to run.</summary>
+    /// <summary>Name of the button as in lessons; empty: the task is to run.</summary>
     public string button = "";
-    /// <summary>Where he is to run, in metres from the middle; 0,0,0: anywhere. The timeline waits until he is there.</summary>
+    /// <summary>Where to run, in metres from the centre spot; 0,0,0: anywhere. The timeline waits until the player is
+    /// there.</summary>
     public Vector3 ring;
 
     public override ClipBehaviour Create(Director director) => new AskControlBehaviour(this);
@@ -154,7 +157,7 @@ public sealed class AskControlAsset : ClipAsset
 
 sealed class AskControlBehaviour(AskControlAsset clip) : ClipBehaviour
 {
-    /// <summary>Metres from the middle of the ring.</summary>
+    /// <summary>Radius in metres within which the player has reached the ring.</summary>
     const float onRing = 2;
 
     bool waits;
@@ -195,7 +198,7 @@ sealed class AskControlBehaviour(AskControlAsset clip) : ClipBehaviour
         ring.Add<PauseTimeline>(one => one.pd = Director);
     }
 
-    /// <summary>Whoever he steers now has to get there. Nobody looks for it for ever.</summary>
+    /// <summary>Waits until the controlled player has reached the ring, but not for ever.</summary>
     void WaitForRing(Launch launch)
     {
         if (launch is { Match: { } match, Scene: { } scene })
@@ -219,7 +222,7 @@ sealed class AskControlBehaviour(AskControlAsset clip) : ClipBehaviour
     }
 }
 
-/// <summary>The match is left, and the scripts hear by how many goals it was won.</summary>
+/// <summary>Leaves the match and tells the scripts the goal difference.</summary>
 public sealed class ExitControlAsset : ClipAsset
 {
     public override ClipBehaviour Create(Director director) => new LuaTimelineBehaviour();

@@ -1,10 +1,10 @@
 namespace Game;
 
-// Clips that show something. Whoever they name may be missing: then that step is left out.
+// Clips that display something. If an object they refer to is missing, that step is skipped.
 
 public sealed class FocusControlTrack : Track<FocusControlAsset>;
 
-/// <summary>Brings a part of a panel in front of the others, with a mask behind it and a tip beside it.</summary>
+/// <summary>Brings a part of a panel to the front, with a mask behind it and a tip beside it.</summary>
 public sealed class FocusControlAsset : ClipAsset
 {
     public string focus = "", mask = "", transparentMask = "", tips = "", tipsString = "", tipsRoot = "", anim = "", pd = "";
@@ -31,7 +31,7 @@ sealed class FocusControlBehaviour(FocusControlAsset clip, Director director) : 
             tip.Active = true;
             if ((tipsRoot.Alive() ?? focus.Alive()) is { } root) tip.Move(root, true);
             (tip.Position, tip.Scale) = (clip.tipsPos, clip.tipsScale);
-            // What it hangs on may come only now.
+            // Searched for only now, since it may not have existed before.
             if (tip.All<Text>().FirstOrDefault(text => text.Node.Active) is { } text) text.Value = clip.tipsString;
             tip.Index = int.MaxValue;
         }
@@ -72,7 +72,7 @@ sealed class FocusControlBehaviour(FocusControlAsset clip, Director director) : 
     }
 }
 
-/// <summary>A click on it moves a timeline to another picture of it, sixty a second, and lets it run.</summary>
+/// <summary>A click on it jumps to another frame of a timeline, at 60 frames per second, and resumes it.</summary>
 public sealed class ClickToSkip : Component
 {
     public int skipTo;
@@ -94,7 +94,7 @@ public sealed class ClickToSkip : Component
 
 public enum FadeType { FadeIn, FadeOut }
 
-/// <summary>Fades a picture in or out.</summary>
+/// <summary>Fades an image in or out.</summary>
 public sealed class FadeControlAsset : ClipAsset
 {
     public string mask = "";
@@ -116,7 +116,7 @@ sealed class FadeClipBehaviour(FadeControlAsset clip, Image? image) : ClipBehavi
         picture.Color = picture.Color with { W = from };
     }
 
-    /// <summary>At the end it has what it was to get, however many pictures a second there are.</summary>
+    /// <summary>Depends on time, not on the number of frames, so that the target is reached at any frame rate.</summary>
     public override void OnFrame()
     {
         if (image.Alive() is not { } picture) return;
@@ -130,7 +130,7 @@ sealed class FadeClipBehaviour(FadeControlAsset clip, Image? image) : ClipBehavi
     }
 }
 
-/// <summary>The track's actor does something: a word that the men of the menus know.</summary>
+/// <summary>The track's actor performs an action, by a name that the models of the menus know.</summary>
 public sealed class ActionAsset : ClipAsset
 {
     public string action = "";
@@ -143,7 +143,7 @@ sealed class ActionBehaviour(ActionAsset clip, Director director) : ClipBehaviou
     public override void OnStart() => director.Node.Find<DialogueHelper>()?.PlayAction(director.NodeOf(clip.Track), clip.action);
 }
 
-/// <summary>Says how somebody runs; nobody reads it.</summary>
+/// <summary>Describes how a player runs. Currently unused.</summary>
 public sealed class StateControlAsset : ClipAsset
 {
     public Vector3 direction;
@@ -152,14 +152,14 @@ public sealed class StateControlAsset : ClipAsset
     public override ClipBehaviour Create(Director director) => new StateControlBehaviour(direction, runFrames, sprintFrames);
 }
 
-/// <summary>Keeps what its clip says, for whoever looks at the timeline; the match goes its own way.</summary>
+/// <summary>Keeps the values of its clip for debugging; the match ignores them.</summary>
 sealed class StateControlBehaviour(Vector3 direction, int runFrames, int sprintFrames) : ClipBehaviour
 {
     internal readonly Vector3 direction = direction;
     internal readonly int runFrames = runFrames, sprintFrames = sprintFrames;
 }
 
-/// <summary>Moves the camera of an evening.</summary>
+/// <summary>Moves the camera of an evening of the story.</summary>
 public sealed class CameraAsset : ClipAsset
 {
     public Vector3 from, to, turn, turnTo;
