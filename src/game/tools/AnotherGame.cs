@@ -2,14 +2,14 @@ using System.Diagnostics;
 
 namespace Game;
 
-/// <summary>The game in a program of its own, as a player starts it: nothing of it is compiled or loaded yet.</summary>
+/// <summary>Starts the game as a separate process, as a user does, with nothing compiled or loaded yet.</summary>
 static class AnotherGame
 {
-    /// <summary>What may name a player's folders beside HOME.</summary>
+    /// <summary>Environment variables besides HOME that locate a user's folders.</summary>
     public static readonly string[] OtherHomes = ["XDG_CONFIG_HOME", "XDG_DATA_HOME"];
 
-    /// <summary>`words`: what stands behind `./play`. `home`: where it finds and keeps a player's files, in place of his own
-    /// folders. False: it did not end well.</summary>
+    /// <summary>`words`: the arguments of `./play`. `home`: a folder for saved files, instead of the user's own folders. Returns
+    /// false if the game has failed.</summary>
     public static bool Play(string[] words, string? home = null)
     {
         ProcessStartInfo start = new("dotnet", [typeof(AnotherGame).Assembly.Location, .. words]);

@@ -2,9 +2,9 @@ using System.Diagnostics;
 
 namespace Game;
 
-/// <summary>The internet between a player and the server, as it is on a bad day: everything takes its time, some of it more, and
-/// some never comes. Each player has his own. `burst`: every few seconds nothing comes through for up to so many ms, and what
-/// does comes out of order and some of it several times.</summary>
+/// <summary>Simulates a bad internet connection between a client and the server, with latency, jitter and packet loss. Each
+/// client has its own. `burst`: every few seconds no packets arrive for up to this many ms, and others arrive out of order or
+/// several times.</summary>
 sealed class BadLine(int seed, double ping, double jitter, double loss, double burst = 0) : KcpUdpClient.ILine, IDisposable
 {
     readonly Random random = new(seed);
@@ -14,7 +14,7 @@ sealed class BadLine(int seed, double ping, double jitter, double loss, double b
     bool stops;
     double burstUntil, nextBurst;
 
-    /// <summary>Nothing comes through.</summary>
+    /// <summary>Whether no packets get through at all.</summary>
     public bool IsCut { get; set; }
 
     static double Now => Stopwatch.GetTimestamp() * 1000.0 / Stopwatch.Frequency;

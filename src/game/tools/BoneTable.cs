@@ -3,8 +3,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>`./play clip NAME --frame N --bones`: where each bone is, counted from where the clip begins, and how far it is
-/// turned about each axis. The match's own numbers: for a clip that has to meet a ball or another man.</summary>
+/// <summary>`./play clip NAME --frame N --bones`: prints position and rotation of each bone, relative to the start of the clip.
+/// These are the match's own numbers, for clips that have to meet the ball or another player.</summary>
 static class BoneTable
 {
     internal static int Print(AnimClip clip, int frame)
@@ -28,7 +28,7 @@ static class BoneTable
             .Select(value => (MathF.Round((float)value, 1) + 0f).ToString("0.0", CultureInfo.InvariantCulture))];
     }
 
-    /// <summary>All bones of the rig in its order, each for itself where it is in the scene.</summary>
+    /// <summary>All bones of the rig in its order, with their world positions and rotations.</summary>
     internal static IEnumerable<FixTransformNode> Place(Rig rig, AnimClip clip, int frame)
     {
         Dictionary<string, FixTransformNode> placed = [];
@@ -41,7 +41,7 @@ static class BoneTable
             joint.SetParent(placed.GetValueOrDefault(info.parentName));
             joint.SetLocalPosition((info.parentName == "" ? moved : info.offset).ToSVector3(), false);
             joint.SetLocalRotation(turn.ToSFixQuaternion(), false);
-            // Whoever hangs on a bone sees it alone, without what it hangs on itself.
+            // Its position is already absolute, so callers get the bone without its parents.
             FixTransformNode bone = placed[info.name] = new(info.name);
             bone.SetLocalPosition(joint.GetWorldPosition(), false);
             bone.SetLocalRotation(joint.GetWorldRotation(), false);

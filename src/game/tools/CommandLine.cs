@@ -2,8 +2,7 @@ using System.Globalization;
 
 namespace Game;
 
-/// <summary>What stands behind the name of a command. It takes its options by their names; what is left then nobody has
-/// understood.</summary>
+/// <summary>Parses the arguments of a command. Options are taken by their names; what remains is invalid.</summary>
 sealed class CommandLine(string command, string[] arguments)
 {
     public delegate bool Reader<T>(string text, out T value);
@@ -12,7 +11,7 @@ sealed class CommandLine(string command, string[] arguments)
 
     public bool Has(string name) => left.RemoveAll(word => word == name) > 0;
 
-    /// <summary>The value behind this option; `usual` without it. Whoever says it twice means the last one.</summary>
+    /// <summary>Returns the value of an option, or `usual` without it. If it is repeated, the last one counts.</summary>
     public T Take<T>(string name, T usual, Reader<T> read)
     {
         for (int at; (at = left.IndexOf(name)) >= 0 && at + 1 < left.Count && read(left[at + 1], out T value);
@@ -29,13 +28,13 @@ sealed class CommandLine(string command, string[] arguments)
         (string text, out T value) => T.TryParse(text, NumberStyles.AllowDecimalPoint, CultureInfo.InvariantCulture, out value!)
             && fits?.Invoke(value) != false);
 
-    /// <summary>By its name, in large or small letters.</summary>
+    /// <summary>By name, ignoring case.</summary>
     public T Kind<T>(string name, T usual = default, Predicate<T>? fits = null) where T : struct, Enum => Take(name, usual,
         (string text, out T value) => Enum.TryParse(text, true, out value) && fits?.Invoke(value) != false);
 
     public string[] List(string name) => Text(name)?.Split(',') ?? [];
 
-    /// <summary>"1024x768".</summary>
+    /// <summary>Written as "1024x768".</summary>
     public (int Width, int Height) Size() => Take("--size", (AppConst.DesignResolutionX, AppConst.DesignResolutionY),
         static (string text, out (int Width, int Height) size) =>
         {
@@ -44,7 +43,7 @@ sealed class CommandLine(string command, string[] arguments)
             return size is { Width: > 0, Height: > 0 };
         });
 
-    /// <summary>What is neither an option nor its value: those have been taken before.</summary>
+    /// <summary>Arguments that are not options. Call it after all options have been taken.</summary>
     public List<string> Words()
     {
         List<string> words = [.. left.TakeWhile(word => !word.StartsWith('-'))];
@@ -52,7 +51,7 @@ sealed class CommandLine(string command, string[] arguments)
         return words;
     }
 
-    /// <summary>False: he reads what was not, and what would be.</summary>
+    /// <summary>If arguments remain, prints an error with the help of the command, and returns false.</summary>
     public bool IsUnderstood()
     {
         if (left.Count == 0) return true;

@@ -2,11 +2,10 @@ using System.Diagnostics;
 
 namespace Game;
 
-/// <summary>Keys for whoever changes the game while it runs; `./play help` lists them. Players have none: then there is no
-/// instance.</summary>
+/// <summary>Developer keys; `./play help` lists them. Users have none, so there is no instance for them.</summary>
 public sealed class DebugMgr : Component
 {
-    /// <summary>Only where the game stands beside its sources.</summary>
+    /// <summary>Path of the content tool. `null` unless the game runs in its source folder.</summary>
     static readonly string? tool = FindTool();
 
     bool isMaking;
@@ -21,7 +20,7 @@ public sealed class DebugMgr : Component
 
     protected override void OnCreate() => Instance = this;
 
-    /// <summary>In the whole game its button shows from the login panel on.</summary>
+    /// <summary>In the full game, the button of the package panel is visible from the login panel on.</summary>
     protected override void OnStart()
     {
         if (AppConst.IsDeveloped) Run(OfferTree());
@@ -38,7 +37,7 @@ public sealed class DebugMgr : Component
         if (Instance == this) Instance = null;
     }
 
-    /// <summary>Each system has a folder of its own.</summary>
+    /// <summary>Each operating system has a build folder of its own, so search all of them.</summary>
     internal static string? FindTool()
     {
         string game = Path.GetFullPath(Path.Combine(GameContent.FindFolder(), "..", ".."));
@@ -74,13 +73,13 @@ public sealed class DebugMgr : Component
         else notes = HeadNotes.Make();
     }
 
-    /// <summary>With it comes a button that opens it. Null where there are no packages.</summary>
+    /// <summary>Also shows the button that opens it. `null` if there are no packages.</summary>
     internal TreePanelView? Tree => tree = tree.Alive() ?? TreePanelView.Make();
 
-    /// <summary>Of the files in this session.</summary>
+    /// <summary>Number of recordings written in this session.</summary>
     static int recordIndex;
 
-    /// <summary>What is played from here on, until the key is pressed again.</summary>
+    /// <summary>Starts recording the user's input, or stops and writes the file.</summary>
     static void RecordHands(MatchRecorder hands, Simulation.MatchSimulation match)
     {
         string file = Path.Combine(Path.GetTempPath(), $"record{recordIndex}.txt");
@@ -99,7 +98,7 @@ public sealed class DebugMgr : Component
             + "into that scene.");
     }
 
-    /// <summary>They stay when the scene changes.</summary>
+    /// <summary>Opens or closes a window, which stays open when the scene changes.</summary>
     static T? Switch<T>(T? window) where T : OverlayWindow, new()
     {
         if (window.Alive() is not { } open) return new Node(typeof(T).Name, App.Root).Add<T>();
@@ -133,7 +132,7 @@ public sealed class DebugMgr : Component
             yield break;
         }
         launch.KeepRecord();
-        // A lesson begins anew.
+        // A lesson starts again from the beginning.
         bool isLesson = launch.Lesson != null;
         RecordedMatch? soFar = isLesson || match.GetUserSide() < 0 ? setup.Again : RecordedMatch.Read(MatchTape.LastFile);
         MatchSetup.Next = setup with { StartAt = isLesson ? 0 : match.GetMatchTimeMs(), Again = soFar };
@@ -141,7 +140,7 @@ public sealed class DebugMgr : Component
         Log.Info("The content is new.");
     }
 
-    /// <summary>What is wrong with the content; nothing if it is good.</summary>
+    /// <summary>Returns the errors in the content, or an empty string.</summary>
     static string MakeContent()
     {
         using Process making = Process.Start(new ProcessStartInfo("dotnet", [tool!]) { RedirectStandardError = true })!;

@@ -1,7 +1,7 @@
 namespace Game;
 
-/// <summary>Dots, lines and circles on the pitch for whoever looks for a fault: `DebugTools.Instance.SetRedPosition(..)`. They
-/// take places of the scene and of the match.</summary>
+/// <summary>Draws dots, lines and circles on the pitch for debugging, for example `DebugTools.Instance.SetRedPosition(..)`. Takes
+/// positions in scene or match coordinates.</summary>
 public sealed class DebugTools : Component
 {
     const int corners = 100;
@@ -54,7 +54,7 @@ public sealed class DebugTools : Component
         DrawBlueCircle(centre, radius);
     }
 
-    /// <summary>Made when it is first wanted.</summary>
+    /// <summary>Created when it is first used.</summary>
     Node Mark(string kind, Color color)
     {
         if (marks.TryGetValue((kind, color), out Node? mark)) return mark;
@@ -87,7 +87,7 @@ public sealed class DebugTools : Component
         circle.Need<Line>().Points = points;
     }
 
-    /// <summary>What lies in the grass flickers.</summary>
+    /// <summary>Raised slightly, to avoid flickering (z-fighting) with the grass.</summary>
     static Vector3 Above(FixVector3 point) => point.ToSceneVector() + new Vector3(0, lift, 0);
 
     protected override void OnDestroy()

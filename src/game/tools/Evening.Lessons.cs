@@ -1,20 +1,21 @@
 namespace Game;
 
-// The same person trains one of his men, and plays the match of an evening.
+// Trains a player, and plays the match of a story evening.
 sealed partial class Evening
 {
-    /// <summary>It comes right after the fifth match; a scout's man waits until it is over.</summary>
+    /// <summary>Number of league matches before the second story evening. A player found by the scout waits until it is
+    /// over.</summary>
     const int untilTheSecondEvening = 5;
 
     bool IsEvening => guest.Find("Evening", "talk/line") != null;
 
-    /// <summary>The led match, a drill session, and the league until the second evening has been told and played. Whoever had to
-    /// break off goes on there.</summary>
+    /// <summary>Plays the guided match, a training session, and league matches up to the second story evening. Continues where an
+    /// earlier run was interrupted.</summary>
     public void Learn()
     {
         SignIn();
         ComeHome();
-        // Somebody may have played before him: as much as he has told waits for nobody.
+        // An earlier run may have seen the second evening already.
         bool told = HasSecondEvening();
         PlayLeagueMatch(1);
         ComeHome();
@@ -30,8 +31,8 @@ sealed partial class Evening
         guest.Say(Summary());
     }
 
-    /// <summary>Somebody who reads nothing and presses whatever there is. He leaves in the middle of the first match; when he
-    /// comes back it begins again, and sooner or later he is through.</summary>
+    /// <summary>Simulates a user who reads nothing and presses random keys. The first run stops during the first match; the next
+    /// one starts it again, and must get through it sooner or later.</summary>
     public void Stumble()
     {
         const int halfMinute = 1800;
@@ -40,7 +41,7 @@ sealed partial class Evening
         SignIn();
         bool IsHome() => guest.Find("Home", "answer/play") != null;
         guest.Until(() => guest.Find("Found", "list") != null || IsEvening || IsHome(), "The club");
-        // He may have pressed himself out of the match already.
+        // Random keys may have ended the match already.
         if (IsHome()) return;
         bool comesBack = IsEvening;
         if (!comesBack) TakeOver();
@@ -65,7 +66,7 @@ sealed partial class Evening
         return told == LTLocalization.GetText("StorySeen");
     }
 
-    /// <summary>What somebody is worst at: there a session always brings something, whoever has trained him before.</summary>
+    /// <summary>Trains a player's weakest ability, where a session always has an effect, whatever was trained before.</summary>
     void Train()
     {
         Visit("Academy");
@@ -74,7 +75,7 @@ sealed partial class Evening
         int worst = Enumerable.Range(0, ((ListView)guest.Find("Academy", "list")!).Count).MinBy(row => int.Parse(Ability(row)!));
         string what = Row(worst)!.Node.Need<Text>("title").Value;
         (int before, string left) = (int.Parse(Ability(worst)!), guest.Read("Academy", "answer/left"));
-        // With the mouse the first click only looks.
+        // With the mouse, the first click only selects the row.
         for (int clicks = guest.UsesMouse ? 2 : 1; clicks > 0; clicks--) guest.Choose(() => Row(worst), what);
         guest.Until(() => Launch.Instance is { IsPlaying: true }, "Drill", guest.GoOn);
         guest.Until(() => Ability(worst) != null, "After the drill", guest.Obey);
@@ -86,7 +87,7 @@ sealed partial class Evening
         string? Ability(int row) => Row(row)?.Node.Find<Text>("value")?.Value;
     }
 
-    /// <summary>The match that an evening leads into, and what is said after it.</summary>
+    /// <summary>Plays the match of a story evening, and continues through the conversation after it.</summary>
     void PlayEvening()
     {
         PlayMatch("The evening's match");

@@ -1,15 +1,15 @@
 namespace Game;
 
-// The same person stays: until a season is over and the next one has begun.
+// Plays until a season is over and the next one has begun.
 sealed partial class Evening
 {
-    /// <summary>Cup matches and evenings lie between those of the league.</summary>
+    /// <summary>Maximum number of league matches. Cup matches and story evenings are played in between.</summary>
     const int longestSeason = 40;
 
     static readonly string[] toLookAt = ["Squad", "League", "Cup", "Academy", "Online", "Story", "Settings", "Home"];
 
-    /// <summary>League, cup, a moment, the sessions of the academy, evenings and whom the scouts find, up to the first match of
-    /// the next season.</summary>
+    /// <summary>Plays league, cup, a moment, training sessions and story evenings, and signs the scouts' players, up to the first
+    /// match of the next season.</summary>
     public void PlaySeason()
     {
         SignIn();
@@ -37,7 +37,8 @@ sealed partial class Evening
 
     bool IsOver() => guest.Read("Home", "answer/play/title") == LTLocalization.GetText("NextSeason");
 
-    /// <summary>From wherever the game has led him: a town to take over, an evening, a scout's man.</summary>
+    /// <summary>Returns to the home screen from wherever the game is: taking over a club, a story evening, or a scout's
+    /// player.</summary>
     void ComeHome()
     {
         while (true)
@@ -47,7 +48,7 @@ sealed partial class Evening
             else if (IsEvening) PlayEvening();
             else if (!TakeScoutsMan()) break;
         }
-        // Who wins or loses again and again is asked whether he wants others.
+        // After a series of wins or defeats, the game offers another difficulty.
         Guest.Wait(60);
         if (guest.Find("CmWait", "n7/btn_1") != null) guest.Choose("CmWait", "n7/btn_1", "The same opponents");
         if (guest.Find("Home", "answer/play") == null) Visit("Home");
@@ -79,7 +80,7 @@ sealed partial class Evening
         else guest.Press("Tab");
         Widget? Row() => (guest.Find("Cup", "moments/list") as ListView)?.RowAt(0);
         guest.Until(() => Row() != null, "Moments");
-        // With the mouse the first click only looks.
+        // With the mouse, the first click only selects the row.
         for (int clicks = guest.UsesMouse ? 2 : 1; clicks > 0; clicks--) guest.Choose(Row, "The first moment");
         PlayMatch("A moment");
         ComeHome();

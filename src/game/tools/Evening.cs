@@ -1,11 +1,11 @@
 namespace Game;
 
-/// <summary>What somebody does who plays the game for the first time, and the evening after.</summary>
+/// <summary>Plays the game through its screens, as a new user would on the first evening and the one after.</summary>
 sealed partial class Evening(Guest guest, string? meet)
 {
-    /// <summary>The scout's man comes after a good one. Who has a friend to meet does not keep him waiting.</summary>
+    /// <summary>The scout finds a player after a good match. Play only a few matches if a friend is waiting.</summary>
     const int mostMatches = 21, mostBeforeFriend = 3;
-    /// <summary>Seconds that a friend may be behind: his last matches may have brought him nobody, on a busy machine.</summary>
+    /// <summary>Seconds to wait for the friend, who may need more matches on a busy machine.</summary>
     const double friendIsBehind = 900;
 
     public void Play()
@@ -20,7 +20,7 @@ sealed partial class Evening(Guest guest, string? meet)
         guest.Say(Summary());
     }
 
-    /// <summary>The second start: everything is as he left it.</summary>
+    /// <summary>Second start: everything must be as it was left.</summary>
     public void ComeBack()
     {
         SignIn();
@@ -32,11 +32,11 @@ sealed partial class Evening(Guest guest, string? meet)
     {
         guest.Until(() => MainManager.Instance is { LoadEnd: true } && guest.Find("Login", "n12/n13") != null, "Login", () =>
         {
-            // The first start opens with a film.
+            // The first start begins with a film.
             if (App.Root.All<Node>().Any(node => node.Name == "film" && node.ActiveInTree)) guest.GoOn();
         });
         Guest.Wait(60);
-        // At the first start the news open by themselves.
+        // At the first start, the news open automatically.
         if (guest.Find("Notice", "n1/n8") != null) guest.Choose("Notice", "n1/n8", "News");
         guest.Until(() => guest.Find("Notice", "n1/n8") == null, "Login");
         guest.Choose("Login", "n12/n13", "Play");
@@ -48,9 +48,9 @@ sealed partial class Evening(Guest guest, string? meet)
     public void Found()
     {
         TakeOver();
-        // An evening at the ground, then a match that is led.
+        // A story evening at the ground is followed by a guided match.
         guest.Until(() => Launch.Instance is { IsPlaying: true }, "First match", guest.GoOn);
-        // A lesson waits for keys. Who has none leaves it out.
+        // The lesson waits for keys, so skip it with the mouse.
         if (guest.UsesMouse) guest.Until(() => Launch.Instance?.Lesson?.Enable != true, "The end of the lesson", guest.Obey);
         guest.Until(() => guest.Find("Result", "go") != null || guest.Find("Home", "answer/play") != null, "Result", guest.Obey);
         guest.LetGo();
@@ -59,14 +59,14 @@ sealed partial class Evening(Guest guest, string? meet)
         guest.Until(() => guest.Find("Home", "answer/play") != null, "Home");
     }
 
-    /// <summary>A town, its shirts and who leads it.</summary>
+    /// <summary>Chooses a town, its name, its shirts and a captain.</summary>
     void TakeOver()
     {
         foreach (string step in (string[])["Town", "Name", "Shirts", "Captain"])
         {
             guest.Until(() => step == "Name" ? guest.Find("Found", "go") != null
                 : guest.Find("Found", "list") is ListView { Count: > 2 }, step);
-            // Nobody answers before he has read.
+            // The panel ignores answers at first, so that users read it.
             Guest.Wait(30);
             if (step == "Name") guest.Choose("Found", "go", step);
             else guest.Choose(() => (guest.Find("Found", "list") as ListView)?.RowAt(1), step);
@@ -76,11 +76,11 @@ sealed partial class Evening(Guest guest, string? meet)
     public void PlayLeagueMatch(int number)
     {
         if (IsEvening) ComeHome();
-        // Somebody may have played before him: only the white plate knows how many matches are left.
+        // An earlier run may have played some matches, so the button tells whether the season is over.
         if (guest.Read("Home", "answer/play/title") == LTLocalization.GetText("NextSeason"))
         {
             guest.Choose("Home", "answer/play", "Next season");
-            // He has not played the cup, and boys of the academy may be ready.
+            // There may be questions about cup matches that were not played and about players from the academy.
             for (Guest.Wait(60); guest.Find("CmWait", "n7/btn_2") != null; Guest.Wait(60))
                 guest.Choose("CmWait", "n7/btn_2", "Yes");
             return;
@@ -90,7 +90,7 @@ sealed partial class Evening(Guest guest, string? meet)
         guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("Card", "take") != null || IsEvening, "Menus");
     }
 
-    /// <summary>Until he has read the result.</summary>
+    /// <summary>Plays until the result was displayed and closed.</summary>
     void PlayMatch(string which)
     {
         guest.Until(() => Launch.Instance is { IsPlaying: true }, which, guest.GoOn);
@@ -105,11 +105,11 @@ sealed partial class Evening(Guest guest, string? meet)
     {
         if (guest.Find("Card", "take") == null) return false;
         guest.Choose("Card", "take", "The scout's man");
-        // With a full squad somebody has to go for him.
+        // With a full squad, another player has to leave.
         guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("CmWait", "n7/btn_2") != null, "Home");
         if (guest.Find("Card", "take") != null)
         {
-            // What cannot be taken back is not answered before it has been read.
+            // Questions about irreversible decisions ignore answers at first.
             Guest.Wait(60);
             guest.Choose("CmWait", "n7/btn_2", "Who goes for him");
         }
@@ -122,7 +122,7 @@ sealed partial class Evening(Guest guest, string? meet)
         guest.Choose("Home", "answer/lineup", "Line-up");
         guest.Until(() => Shirt(12) != null, "Shirts");
         Guest.Wait(30);
-        // The first man of the bench comes in for the centre forward.
+        // Replace the centre forward by the first substitute.
         guest.Choose(() => Shirt(10), "Out");
         guest.Choose(() => Shirt(12), "In");
         guest.Choose(() => (guest.Find("Squad", "lineup/forms") as ListView)?.RowAt(1), "Another shape");
@@ -132,7 +132,7 @@ sealed partial class Evening(Guest guest, string? meet)
     Widget? Shirt(int place) => guest.Find("Squad", "lineup/shirts") is { } shirts && shirts.Node.Children.Count > place
         ? shirts.Node.Children[place].Find<Widget>() : null;
 
-    /// <summary>Two guests on one computer: one invites, the other says yes.</summary>
+    /// <summary>Plays another simulated user on the same computer: one invites, the other accepts.</summary>
     void PlayFriend(string folder)
     {
         guest.OpenTab("Online");
@@ -164,19 +164,19 @@ sealed partial class Evening(Guest guest, string? meet)
             guest.Choose("CmWait", "n7/btn_2", "Yes");
             guest.Until(() => guest.Find("CmWait", "n7/btn_2") == null, "No question any more");
             guest.Until(() => guest.Find("CmWait", "n7/btn_2") != null, "The invitation");
-            // Nobody answers before he has read.
+            // The question ignores answers at first, so that users read it.
             Guest.Wait(60);
             guest.Choose("CmWait", "n7/btn_2", "Yes");
         }
         PlayMatch("The match against the friend");
-        // There he could ask for another one.
+        // A new invitation could be sent from there.
         guest.Until(() => guest.Find("Online", "list") != null, "Online");
-        // Both are on the server of whoever came first: he stays until the other is through.
+        // Both use the server of the one who started first, who therefore waits for the other.
         File.Delete(other);
         guest.Until(() => !File.Exists(own), "The friend's result");
     }
 
-    /// <summary>The club as it stands on this computer.</summary>
+    /// <summary>Hash of the club as saved on this computer.</summary>
     static string Summary() => "Club " + Convert.ToHexStringLower(System.Security.Cryptography.MD5.HashData(
         File.ReadAllBytes(Path.Combine(Path.GetDirectoryName(GameSettings.File)!, "teamdata", "club.txt"))));
 }

@@ -2,14 +2,14 @@ using Server;
 
 namespace Game;
 
-/// <summary>`./play evening`: a programmed person plays an evening from the first start of the game on, only with keys or only
-/// with the mouse, in matches of one minute. No window is needed; what does not come in time ends the run.</summary>
+/// <summary>`./play evening`: a simulated user plays the game from its first start, with only the keyboard or only the mouse, in
+/// matches of one minute. Needs no window. Fails if something does not appear in time.</summary>
 static class EveningCommand
 {
-    /// <summary>Of so many ticks one is drawn, in a match and outside it.</summary>
+    /// <summary>One of this many ticks is drawn, during a match and otherwise.</summary>
     const int seldom = 200, often = 6;
 
-    /// <summary>`GoesOn`: what he does where he left last time; null: he begins anew.</summary>
+    /// <summary>`GoesOn`: what to do with the club of the last run; `null`: starts with a new one.</summary>
     sealed record Wishes(string Hands, string? Meet, Action<Evening>? GoesOn, int Port, string? Pictures);
 
     public static int Run(string[] arguments)
@@ -17,7 +17,7 @@ static class EveningCommand
         if (Read(arguments) is not { } wishes) return 2;
         MoveIn(wishes.Hands, wishes.GoesOn == null);
         GameSettings.OneMinute = true;
-        // Menus are made while they are drawn.
+        // Menus are only created when they are drawn.
         if (wishes.Pictures != null)
             Guest.Tick = () => App.Tick(App.Ticked % (Launch.Instance is { IsPlaying: true } ? seldom : often) == 0);
         return Play(wishes.Port, wishes.Pictures != null, () =>
@@ -29,7 +29,7 @@ static class EveningCommand
         });
     }
 
-    /// <summary>He has folders of his own: the club of whoever calls him is not his to play.</summary>
+    /// <summary>Uses separate folders, to leave the club of the computer's user alone.</summary>
     static void MoveIn(string hands, bool anew)
     {
         string home = Path.Combine(Path.GetDirectoryName(GameSettings.File)!, "evening-" + hands);
@@ -52,14 +52,14 @@ static class EveningCommand
         return given.IsUnderstood() ? wishes : null;
     }
 
-    /// <summary>The game as a player starts it, with a server of its own, until he has done what he wants. 1: something did not
-    /// come.</summary>
+    /// <summary>Runs the game as a user starts it, with its own server, until `doing` has finished. Returns 1 if something did
+    /// not appear in time.</summary>
     internal static int Play(int port, bool window, Action doing)
     {
         Settings.File = GameSettings.File;
         AppConst.LoginServerPort = port;
         if (!StartCommand.Open(window)) return 1;
-        // He has never played before, and nobody has to ask him whether others would suit him better.
+        // Set the level of a new user, so that the game does not offer another one.
         GameSettings.Instance.SetMatchDifficulty(0);
         try
         {

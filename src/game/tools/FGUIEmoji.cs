@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>Lines for developers, over the match: what the buttons mean and when they are pressed. Only where a scene or a test
+/// <summary>Developer log over the match: what the buttons mean, and when they are pressed. Only present where a scene or a test
 /// adds it.</summary>
 public sealed class FGUIEmoji : Component
 {
@@ -29,7 +29,7 @@ public sealed class FGUIEmoji : Component
         if (Instance == this) Instance = null;
     }
 
-    /// <summary>The list follows unless somebody has scrolled up.</summary>
+    /// <summary>Scrolls to the new line, unless the user has scrolled up.</summary>
     public void AddMsg(string text)
     {
         float before = messageList.Scroll.Y;

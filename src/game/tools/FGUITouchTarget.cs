@@ -1,6 +1,7 @@
 namespace Game;
 
-/// <summary>What lies under the pointer: the kind of widget, its node and the nodes above it, with a frame around it.</summary>
+/// <summary>Inspects the widget under the pointer: shows its type, its node and the parent nodes, and draws a frame around
+/// it.</summary>
 public sealed class FGUITouchTarget : OverlayWindow
 {
     const int levels = 6;

@@ -1,7 +1,6 @@
 namespace Game;
 
-/// <summary>How many pictures a second there are, and how much work each of the last ones was. It begins to count when somebody
-/// first asks.</summary>
+/// <summary>Frame rate, and work time of the latest frames. Starts counting when it is first used.</summary>
 public sealed class FPS : Component
 {
     static FPS? instance;
@@ -10,7 +9,7 @@ public sealed class FPS : Component
     /// <summary>In seconds.</summary>
     public float itsFPSUpdateInterval { get; set; } = 1;
     public float ItsCurrentFPS { get; private set; }
-    /// <summary>Of the last two seconds, in ms.</summary>
+    /// <summary>Work time per frame in ms, over the last two seconds.</summary>
     public SampleWindow Work { get; } = new(120);
 
     protected override void OnStart()

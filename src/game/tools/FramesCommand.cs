@@ -2,9 +2,9 @@ using System.Globalization;
 
 namespace Game;
 
-/// <summary>`./play measure frames`: what the pictures of a whole match cost, from its first one after a start. Any machine holds
-/// up a picture now and then, but hardly the same one three times: the match is played three times, and the least time of each
-/// counts.</summary>
+/// <summary>`./play measure frames`: measures the frame times of a whole match, from its first frame after a start. Any machine
+/// delays a frame now and then, but hardly ever the same one three times: the match is played three times, and the minimum of
+/// each frame counts.</summary>
 static class FramesCommand
 {
     const string inside = "--inside";

@@ -2,22 +2,22 @@ using Simulation;
 
 namespace Game;
 
-// He does what a lesson asks.
+// Follows the instructions of lessons.
 sealed partial class Guest
 {
-    /// <summary>Metres from the goal at which he shoots.</summary>
+    /// <summary>Distance from the goal in metres at which to shoot.</summary>
     const float shootsFrom = 19;
 
     string read = "", before = "";
 
-    /// <summary>What somebody says, and the key over the man.</summary>
+    /// <summary>Takes a screenshot of each new sentence, and of each new key above the player.</summary>
     void Read()
     {
         if (App.Ticked % 10 != 0) return;
         string? tip = Launch.Instance is { IsPlaying: true } ? MatchPanelView.Instance?.GetTip()?.Word : null;
         string said = string.Join(' ', new[] { "speaker", "line", "big", "Rank" }.Select(name => (Named(name) as Text)?.Value)
             .Append(tip).Where(words => words is { Length: > 0 }));
-        // What is still being written is not read.
+        // Wait until the text is complete.
         bool stands = said == before;
         before = said;
         if (!stands || said == read || said == "") return;
@@ -25,7 +25,7 @@ sealed partial class Guest
         Picture(new string([.. said.Where(letter => char.IsLetterOrDigit(letter) || letter == ' ')]));
     }
 
-    /// <summary>Pushes the arrows to where the ring is, and presses the key that stands over his man.</summary>
+    /// <summary>Steers towards the ring with the arrow keys, and presses the key displayed above the player.</summary>
     public void Obey()
     {
         if (pictures != null) Read();
@@ -36,7 +36,7 @@ sealed partial class Guest
             GoOn();
             return;
         }
-        // Who has no keys leaves it out, as soon as he is shown how.
+        // Without keys, skip the lesson as soon as the button appears.
         if (usesMouse && App.Ticked % 60 == 0 && Named("GuideSkip") is { } way)
         {
             Click(Middle(way));
@@ -58,7 +58,7 @@ sealed partial class Guest
         bool shoots = shown == "D" || shown == "" && ours && Vector3.Distance(at, goal) < shootsFrom;
         foreach (string key in (string[])["S", "W", "A", "D", "E"])
         {
-            // Sprinting and pressing are held, all else is tapped.
+            // Sprint and press are held, all other keys are tapped.
             bool held = key == "E" || key == "S" && !ours;
             Input.Set("key:" + key, (key == "D" ? shoots : key == shown) && (held || App.Ticked % 48 < 6) ? 1 : 0);
         }
@@ -77,7 +77,7 @@ sealed partial class Guest
         if (App.Ticked % 7 == 0) Input.Set("key:" + all[whim.Next(all.Length)], whim.Next(2));
     }
 
-    /// <summary>As it looks on the screen.</summary>
+    /// <summary>In screen directions.</summary>
     static void Steer(Vector3 from, Vector3 to)
     {
         if (Camera.Main is not { } camera) return;

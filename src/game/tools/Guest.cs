@@ -3,20 +3,20 @@ using System.Globalization;
 
 namespace Game;
 
-/// <summary>Somebody who sees what is on the screen and has two hands.</summary>
+/// <summary>A simulated user who reads the screen and operates either the keyboard or the mouse.</summary>
 sealed partial class Guest(bool usesMouse, string? pictures)
 {
-    /// <summary>How many seconds he waits for something. On a busy machine the game runs slowly.</summary>
+    /// <summary>Seconds to wait for something to appear. The game runs slowly on a busy machine.</summary>
     public double Patience { get; set; } = pictures == null ? 150 : 900;
 
-    /// <summary>Seconds of the game's time in which everything has come, even the end of the first match with its
+    /// <summary>Seconds of game time after which everything must have appeared, even the end of the first match with its
     /// lesson.</summary>
     const double longest = 600;
 
     static readonly string[] arrows = ["Left", "Right", "Up", "Down"];
     int taken;
 
-    /// <summary>How the game goes on under his hands: as fast as it can, unless somebody measures.</summary>
+    /// <summary>Advances the game. As fast as possible by default, but in real time for measurements.</summary>
     public static Action Tick { get; set; } = App.Tick;
 
     public bool UsesMouse => usesMouse;
@@ -33,7 +33,7 @@ sealed partial class Guest(bool usesMouse, string? pictures)
                 throw new TimeoutException($"{what} did not come. On the screen: {Visible()}");
             meanwhile?.Invoke();
             Tick();
-            // Server and disk take their own time, and two who play each other keep pace.
+            // Server and disk need real time, and online opponents have to keep pace.
             if (Launch.Instance is not { IsPlaying: true }) Thread.Sleep(1);
             else if (Launch.Instance.Match?.GetSecondaryFlag() == true) Thread.Sleep(TimeSpan.FromSeconds(App.Delta));
         }
@@ -43,14 +43,14 @@ sealed partial class Guest(bool usesMouse, string? pictures)
     void Picture(string what)
     {
         if (pictures == null) return;
-        // What glides in comes to rest; a match would go on without his hands.
+        // Let animations finish, but not in a match, which would continue without input.
         for (int i = 0; i < 40 && Launch.Instance is not { IsPlaying: true }; i++) Tick();
         Quality.Level = 2;
         Quality.Best();
         for (int i = 0; i < 3; i++) App.Tick();
         App.SavePicture(System.IO.Path.Combine(pictures, $"{++taken:000}-{what.ToLowerInvariant().Replace(' ', '-')}.png"));
         App.Tick();
-        // Nobody looks at what lies between two pictures.
+        // Render as little as possible between two screenshots.
         (Quality.Level, Quality.Scale, Quality.Smoothing, Quality.Shadows) = (0, 0.5f, 0, Shadows.None);
     }
 
@@ -67,14 +67,14 @@ sealed partial class Guest(bool usesMouse, string? pictures)
         return true;
     }
 
-    /// <summary>What can be chosen on a panel, by its place in it; null while it does not show.</summary>
+    /// <summary>Finds a visible widget of a panel by its path. `null`: not visible.</summary>
     public Widget? Find(string panel, string place) => App.Root.All<Node>()
         .Where(node => node.Name == panel + "Panel" && node.ActiveInTree)
         .Select(node => node.Find<Widget>(place)).FirstOrDefault(widget => widget != null && Shows(widget));
 
     public string Read(string panel, string place) => Find(panel, place) is Text text ? text.Value : "";
 
-    /// <summary>Enter on it, or a click.</summary>
+    /// <summary>Selects a widget with the keyboard, or clicks it.</summary>
     public void Choose(string panel, string place, string what)
     {
         Until(() => Find(panel, place) != null, what);
@@ -86,7 +86,7 @@ sealed partial class Guest(bool usesMouse, string? pictures)
         Say(what);
         if (usesMouse)
         {
-            // What glides in is clicked where it comes to rest, and after the film before it.
+            // Wait until the widget has stopped moving and no film covers it.
             Vector2 before = new(-1);
             Until(() => find() is { Touchable: true } widget && before == (before = Middle(widget)), what);
             Click(before);
@@ -147,7 +147,7 @@ sealed partial class Guest(bool usesMouse, string? pictures)
     static Widget? Named(string name) =>
         App.Root.All<Widget>().FirstOrDefault(widget => widget.Node.Name == name && Shows(widget));
 
-    /// <summary>Enter, or a click: through all that is only shown.</summary>
+    /// <summary>Continues past anything that is only displayed, with Enter or a click.</summary>
     public void GoOn()
     {
         if (pictures != null) Read();
@@ -155,12 +155,13 @@ sealed partial class Guest(bool usesMouse, string? pictures)
         if (!usesMouse) Press("Enter");
         else if (Find("Evening", "talk/answers") is ListView { Count: > 0 } answers) Click(Middle(answers.RowAt(0)!));
         else if (Find("Evening", "Choice/choices/first") is { } first) Click(Middle(first));
-        // What is left to do has the focus.
+        // The next drill has the focus.
         else if (Named("GuideChoice") != null && Focus.Now is { } left) Click(Middle(left));
         else Click(new(640, 400));
     }
 
-    /// <summary>Runs about and kicks; with the mouse he watches, and now and then clicks through what covers the pitch.</summary>
+    /// <summary>Runs around and kicks. With the mouse, only clicks from time to time to close whatever covers the
+    /// pitch.</summary>
     public void PlayOn()
     {
         if (pictures != null) Read();

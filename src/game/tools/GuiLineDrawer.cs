@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>Lines over the panels. Each stays for one tick: who wants it to last draws it in every update.</summary>
+/// <summary>Draws lines over the panels. Each lasts for one tick, so permanent lines are drawn in every update.</summary>
 public sealed class GuiLineDrawer : Component
 {
     const float shortest = 0.01f;
@@ -8,7 +8,7 @@ public sealed class GuiLineDrawer : Component
     readonly List<Image> strokes = [];
     int used;
 
-    /// <summary>Before all who draw.</summary>
+    /// <summary>Updates before all components that draw lines.</summary>
     public override int Order => -1000;
 
     protected override void OnCreate() => Node.Add<Widget>().Touchable = false;
@@ -19,7 +19,7 @@ public sealed class GuiLineDrawer : Component
         used = 0;
     }
 
-    /// <summary>Anti-aliased, it fades over its own width on both sides.</summary>
+    /// <summary>With anti-aliasing, the line fades out over its own width on both sides.</summary>
     public void DrawLine(Vector2 a, Vector2 b, Color color, float width, bool antiAlias)
     {
         if (Vector2.Distance(a, b) <= shortest) return;
@@ -43,7 +43,7 @@ public sealed class GuiLineDrawer : Component
         }
     }
 
-    /// <summary>Level or upright, one pixel thick.</summary>
+    /// <summary>Horizontal or vertical, one pixel thick.</summary>
     public void DrawAxisLine(Vector2 a, Vector2 b, Color color)
     {
         if (a.Y == b.Y) Stroke(a, b with { Y = a.Y }, default, new(0, 1), color, color);

@@ -2,12 +2,11 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Over each head: his place and name, who decides for him and what he wants, the clip that he plays and what came
-/// before it, how long until he reaches the ball, how hard he has run, his pace, what tiredness and the level leave him of his
-/// skill, and the effects that he wears; yellow for the one whom his side is about, and whether a cross is looked for from
-/// where he stands. On the grass: whoever of each side is there first, where he will touch it and the boxes in which it and
-/// others meet him, its way in the next second, and the area in which it lies, with the groups that skills and moves know it
-/// by.</summary>
+/// <summary>Debug display. Above each player: position and name; controller and intention; current clip and previous action; time
+/// until he reaches the ball; exertion; speed; skill that is left after fatigue and difficulty; effects; and whether he may cross
+/// from there. The player at the centre of his team's play is yellow. On the pitch: the first player of each team to reach the
+/// ball, with his contact point and hitboxes; the path of the ball during the next second; and the area in which it is, with the
+/// groups by which skills and team moves refer to it.</summary>
 sealed class HeadNotes : Component
 {
     const float aboveNeck = 0.75f, lineHeight = 13;
@@ -71,14 +70,14 @@ sealed class HeadNotes : Component
         }
     }
 
-    /// <summary>Null behind the camera.</summary>
+    /// <summary>Position on the screen; `null` behind the camera.</summary>
     static Vector2? Seen(Camera camera, Vector3 place)
     {
         Vector3 seen = camera.ToScreen(place);
         return seen.Z > 0 ? new Vector2(seen.X, seen.Y) / Canvas.PixelScale : null;
     }
 
-    /// <summary>Its way through the air, by way of four of its places.</summary>
+    /// <summary>Draws the ball's path as a curve through four of its positions.</summary>
     void ShowFlight(Ball ball, Camera camera)
     {
         if (Place(0) is not { } a || Place(second / 3) is not { } b || Place(second * 2 / 3) is not { } c
@@ -89,7 +88,7 @@ sealed class HeadNotes : Component
         Vector2? Place(int ms) => Seen(camera, ball.PredictL(ms).ToSceneVector());
     }
 
-    /// <summary>As the side that has the ball counts it.</summary>
+    /// <summary>Areas are numbered from the viewpoint of the team in possession.</summary>
     void ShowArea(MatchSimulation match, Camera camera)
     {
         int area = match.Areas.GetAreaIdAt(match.GetBall().CurrentPos());
@@ -146,13 +145,13 @@ sealed class HeadNotes : Component
             + $"{clip.anim.GetName()} {clip.frame}{touch}{before}\n"
             + $"{player.Reach.GetReachTime()} ms, {(float)body.GetExertion():P0} spent, pace {player.GetSpeedFactor150()}, "
             + $"skill {(float)skill:P0}{taken}{cross}";
-        // Of a person's man: who would play him otherwise, and why his kicks wait.
+        // For a player under a user's control: his controller otherwise, and why his kicks are delayed.
         return player.GetOverrideController() is not { } person ? note
             : $"{note}\n{person.GetType().Name}, else {person.GetFallbackController()?.GetType().Name}"
                 + $"\nasked for {clip.command.holdTime} ms, {body.RejectedTouchCount} touches out of reach";
     }
 
-    /// <summary>Those in force, and for how long; in brackets whatever has to wait for another one.</summary>
+    /// <summary>Active techniques with their remaining time. Those that wait for another one are in brackets.</summary>
     static string Techniques(PlayerSkills skills, ulong now)
     {
         string all = "";

@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>Everything that the game and its tools can do. Who misspells an option reads his command's part of it.</summary>
+/// <summary>Runs the commands of `./play`, and prints help on all of them or on the one that was misspelt.</summary>
 static class HelpCommand
 {
     static readonly (string Name, Func<string[], int> Run)[] commands =
@@ -11,7 +11,7 @@ static class HelpCommand
         ("rectangle", PointInMatrixTestA.Run), ("walk", StadiumWalk.Run), ("screen", ScreenCommand.Run),
     ];
 
-    /// <summary>Rows without a command go on with the one above.</summary>
+    /// <summary>Rows without a command continue the previous one.</summary>
     static readonly (string Command, string Does)[] rows =
     [
         ("./play", "start the game"),
@@ -81,14 +81,14 @@ static class HelpCommand
     {
         if (arguments is [] or ["--server", ..]) return StartCommand.Run(arguments);
         if (arguments is ["--help" or "-h", ..]) return Show(rows);
-        // Whoever begins with an option means a match.
+        // Options without a command are those of `match`.
         if (arguments[0].StartsWith('-')) return PlayCommand.Run(arguments);
         string line = string.Join(' ', arguments) + " ";
         foreach (var (name, run) in commands)
             if (line.StartsWith(name + " ", StringComparison.Ordinal))
             {
                 int code = run(arguments[name.Split(' ').Length..]);
-                // What the log complains of has not gone well.
+                // Errors in the log count as a failure.
                 return code == 0 && Log.Errors > 0 ? 1 : code;
             }
         return NotKnown(line.Trim());
@@ -100,14 +100,14 @@ static class HelpCommand
         return 2;
     }
 
-    /// <summary>Says what the command would understand.</summary>
+    /// <summary>Prints an error and the help of the command.</summary>
     internal static void Refuse(string command, string name, string value)
     {
         string wrong = $"{name} {value}".Trim();
         Console.Error.WriteLine(wrong == "" ? "That is too little. What is understood:" : $"{wrong} is not understood. What is:");
         bool its = false;
         Show(rows.Where(row => row.Command == "" ? its : its = $"{row.Command} ".StartsWith($"./play {command} ")
-            // Which needs no name.
+            // `start` may be omitted.
             || command == "start" && row.Command.StartsWith("./play --server")), Console.Error);
         if (name is "--home" or "--away") Console.Error.WriteLine($"Clubs are: {string.Join(' ', GameContent.SquadNames())}");
     }

@@ -2,14 +2,14 @@ using System.Globalization;
 
 namespace Game;
 
-/// <summary>For developers: stick and buttons for fingers stay on the screen, with the stick's radius and reach, and how far a
-/// finger moves before it strokes. Every letter counts at once; what is no number is 0.</summary>
+/// <summary>Developer settings for touch input: keeps the on-screen stick and buttons visible, and changes the stick's radius and
+/// range and the length of a swipe. Changes apply while typing; invalid numbers count as 0.</summary>
 public sealed class InputOPTTool : Component
 {
     Node panel = null!;
     ETCJoystick? joystick;
 
-    /// <summary>Null where nobody plays.</summary>
+    /// <summary>`null` if there is no on-screen stick, as outside a match.</summary>
     public static InputOPTTool? Make()
     {
         if (App.Find("New Joystick")?.Find<ETCJoystick>() is not { } stick) return null;

@@ -3,7 +3,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Hands on what a match reports as an error, from whatever thread.</summary>
+/// <summary>Forwards errors that a match reports from any thread.</summary>
 sealed class MatchErrors(Action<string> tell) : TraceListener
 {
     public static void Install(Action<string> tell)
@@ -19,7 +19,7 @@ sealed class MatchErrors(Action<string> tell) : TraceListener
 
     public override void Write(string? message) { }
 
-    /// <summary>Only a game built for it says why its players do what they do.</summary>
+    /// <summary>Trace output, which only special builds have.</summary>
     public override void WriteLine(string? message)
     {
         if (TacticParamSet.GetInstance().IsDebugLogEnabled()) Console.Error.WriteLine(message);

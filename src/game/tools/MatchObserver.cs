@@ -2,15 +2,15 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Watches a simulated match from outside, after each tick, and notes what a fan would: restarts, saves, headers, and
-/// players who stand like posts or glide like skaters.</summary>
+/// <summary>Watches a simulated match from outside after each tick. Counts restarts, saves and headers, for example, and looks
+/// for players who freeze or skate.</summary>
 sealed class MatchObserver(MatchSimulation match, MatchReport report)
 {
     const long metre = 10000;
-    /// <summary>How long somebody has to stand still before he counts as frozen.</summary>
+    /// <summary>Seconds without movement after which a player counts as frozen.</summary>
     const double frozenAfter = 3;
     const double stuckAfter = 25;
-    /// <summary>A keeper throws the ball out long before.</summary>
+    /// <summary>Seconds after which a goalkeeper should have released the ball long ago.</summary>
     const double heldAfter = 10;
 
     readonly MatchPlayer[] players = [.. Enumerable.Range(0, 2).SelectMany(side => match.GetTeam(side)!.GetPlayers())];
@@ -18,7 +18,7 @@ sealed class MatchObserver(MatchSimulation match, MatchReport report)
     readonly double[] stillSince = new double[22];
     readonly ulong[] takenTimes = new ulong[22];
     readonly bool[] sliding = new bool[22];
-    /// <summary>The last kick or header of each side: what a goal is told by.</summary>
+    /// <summary>Last kick or header of each team, to classify goals.</summary>
     readonly Strike[] strikes = new Strike[2];
     readonly int[] goals = new int[2];
     ulong before;
@@ -94,7 +94,7 @@ sealed class MatchObserver(MatchSimulation match, MatchReport report)
         if (count == goals[side]) return;
         goals[side] = count;
         Strike strike = strikes[side];
-        // Own goals are nobody's.
+        // Don't count own goals.
         if (strike.By == null || strike.By != match.Scorer) return;
         if (strike.SetPiece == SetPieceType.Penalty) report.PenaltyGoals[side]++;
         if (strike.SetPiece == SetPieceType.FreeKick) report.FreeKickGoals[side]++;
@@ -119,7 +119,7 @@ sealed class MatchObserver(MatchSimulation match, MatchReport report)
         bool standingClip = clip.GetStartSpeedRaw() < 18000 && clip.GetEndSpeedRaw() < 18000 && !playback.HasContactFrame();
         if (standingClip && legs < 0.3 && speed > 1 && speed < 15) report.Skating += seconds;
 
-        // Whoever goes for the ball may run around it, or has just thrown it in.
+        // Players near the ball may run around it outside the pitch, or have just taken a throw-in.
         if (player.GetTeam().GetControlledPlayer() == player || FixVector3.Distance(position, ball.FlattenZ()) < 5 * metre)
             return;
         GameDefines pitch = match.Defines;

@@ -3,7 +3,7 @@ using System.Text.Json.Serialization;
 
 namespace Game;
 
-/// <summary>What one simulated match came to. Pairs begin with side 0.</summary>
+/// <summary>Statistics of a simulated match. Arrays have a value for each team.</summary>
 sealed record MatchReport
 {
     public uint Seed { get; set; }
@@ -29,25 +29,25 @@ sealed record MatchReport
     public int[] HeadedGoals { get; set; } = [0, 0];
     /// <summary>From outside the box.</summary>
     public int[] LongGoals { get; set; } = [0, 0];
-    /// <summary>With the free kick itself.</summary>
+    /// <summary>Scored directly from a free kick.</summary>
     public int[] FreeKickGoals { get; set; } = [0, 0];
     public int[] Slides { get; set; } = [0, 0];
-    /// <summary>In per cent, of the outfield players who are left.</summary>
+    /// <summary>Average of the remaining outfield players, in percent.</summary>
     public int[] StaminaAtEnd { get; set; } = [0, 0];
     public long Steps { get; set; }
-    /// <summary>Share of the steps with the clock running.</summary>
+    /// <summary>Fraction of the steps in which the clock was running.</summary>
     public double BallInPlay { get; set; }
-    /// <summary>Seconds with the ball in play.</summary>
+    /// <summary>Longest time without a touch while the ball was in play, in seconds.</summary>
     public double LongestUntouched { get; set; }
-    // Seconds of players
+    // Seconds, added up over all players
     public double Frozen { get; set; }
     public double Skating { get; set; }
     public double Outside { get; set; }
     public int StuckRestarts { get; set; }
     public int Errors { get; set; }
-    /// <summary>Seconds of match for each second of one core.</summary>
+    /// <summary>Match seconds per second on one core.</summary>
     public double RealTimeFactor { get; set; }
-    /// <summary>Allocated, after the first 30 s.</summary>
+    /// <summary>Memory allocated after the first 30 s.</summary>
     public double BytesPerStep { get; set; }
     public string Checksum { get; set; } = "";
 

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Game;
 
-/// <summary>Prints reports of matches for people: a line for each match, then the averages.</summary>
+/// <summary>Prints reports as a table: a row for each match, then the averages.</summary>
 static class MatchTable
 {
     static readonly (string Name, Func<MatchReport, string> Value, Func<MatchReport, double> Number)[] columns =

@@ -3,8 +3,8 @@ using System.Globalization;
 
 namespace Game;
 
-/// <summary>`./play measure`: how long a player waits, and how smoothly it goes, from the first start on an empty folder to the
-/// tenth match. Only a quiet machine gives figures that mean something.</summary>
+/// <summary>`./play measure`: measures waiting times and frame times, from the first start without saved files to the tenth
+/// match. The results only mean something on an idle machine.</summary>
 static class MeasureCommand
 {
     const int port = 14010, matches = 10;
@@ -46,7 +46,7 @@ static class MeasureCommand
         Menus(guest);
         PlayWhole(guest, pace);
 
-        // How long matches are does not matter for what stays behind them, nor does the clock.
+        // Memory use after a match does not depend on its length, so play short matches as fast as possible.
         GameSettings.OneMinute = true;
         Guest.Tick = hurry;
         evening.TakeScoutsMan();
@@ -78,7 +78,7 @@ static class MeasureCommand
     static void PlayWhole(Guest guest, Pace pace)
     {
         guest.Choose("Home", "answer/play", "A whole match");
-        // Whoever is there for the first time is shown around before he gets away.
+        // New users are guided through the menus before the match.
         guest.Until(() => guest.Find("Home", "answer/play") == null, "The way to the match", guest.GoOn);
         long pressed = Stopwatch.GetTimestamp();
         guest.Until(() => Launch.Instance is { IsPlaying: true }, "Kick-off", guest.GoOn);

@@ -3,8 +3,7 @@ using System.Globalization;
 
 namespace Game;
 
-/// <summary>What the game takes of the memory, how many pictures a second it draws, how much goes over the line, and how
-/// much of an online match is only guessed so far.</summary>
+/// <summary>Shows memory use, frame rate, network traffic, and how much of an online match is only predicted so far.</summary>
 public sealed class MemoryProfile : OverlayWindow
 {
     const long megabyte = 1_000_000;

@@ -4,7 +4,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>`./play online`: programmed players play each other over the real server and a line as bad as one wants it.</summary>
+/// <summary>`./play online`: simulated users play each other over the real server, with bad connections on request.</summary>
 static class OnlineCommand
 {
     sealed record Wishes(int Matches, int Seed, double Delay, double Jitter, double Loss, double Burst, double Cut, bool Json,
@@ -43,7 +43,7 @@ static class OnlineCommand
         return differences == 0 ? 0 : 1;
     }
 
-    /// <summary>Programmed players bring no club of their own.</summary>
+    /// <summary>Simulated users have no clubs of their own, but squads that the server knows by name.</summary>
     internal static TeamData[] SquadsByName(string first, string second) =>
         [GameContent.Instance.LineUp(first), GameContent.Instance.LineUp(second)];
 

@@ -3,11 +3,11 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Two programmed players in one match over the real server, and what there is to say of their line.</summary>
+/// <summary>Two simulated users in a match over the real server, and statistics about their connections.</summary>
 sealed class OnlineGame : IDisposable
 {
     const double tickTime = 1000.0 / 30;
-    /// <summary>Each holds his stick for so many ticks.</summary>
+    /// <summary>Number of ticks for which each user holds the stick in one direction.</summary>
     const int ticksAnOrder = 20;
 
     readonly OnlinePlayer[] players;
@@ -28,21 +28,21 @@ sealed class OnlineGame : IDisposable
 
     public IReadOnlyList<OnlinePlayer> Players => players;
     public IReadOnlyList<BadLine> Lines => lines;
-    /// <summary>Moments at which both have been, and those at which they were not the same.</summary>
+    /// <summary>Number of moments at which the states of both machines were compared, and how many of them differed.</summary>
     public int Compared { get; private set; }
     public int Differences { get; private set; }
     public IReadOnlyList<double> Answers => answers;
     public double Seconds { get; private set; }
     public int Guesses => players.Sum(player => player.Match?.Runner.Guesses ?? 0);
     public int TakenBack => players.Sum(player => player.Match?.Runner.TakenBack ?? 0);
-    /// <summary>Nobody who is still there will hear anything more.</summary>
+    /// <summary>Whether the match has ended for everybody who is still connected.</summary>
     public bool IsOver => players.All(player =>
         player.Result != null || player.Error != "" || player.HasLeft || player.Match is { IsAlone: true });
 
-    /// <summary>Between two ticks of a player, from his own thread: lines that break, players who leave.</summary>
+    /// <summary>Called between two ticks of a user, to simulate broken connections and users who leave.</summary>
     public Action<OnlineGame, int>? Happens { get; init; }
 
-    /// <summary>About every so many seconds the main line of one of them is cut. 0: never.</summary>
+    /// <summary>Average time in seconds between interruptions of each user's main connection. 0: none.</summary>
     public double CutEvery { get; init; }
 
     void MayCut(int side)
@@ -56,7 +56,7 @@ sealed class OnlineGame : IDisposable
         }
     }
 
-    /// <summary>In real time, until the match is over or `most` seconds have passed.</summary>
+    /// <summary>Runs in real time until the match is over or `most` seconds have passed.</summary>
     public void Play(double most)
     {
         long start = Stopwatch.GetTimestamp();
@@ -70,7 +70,7 @@ sealed class OnlineGame : IDisposable
                 Happens?.Invoke(this, side);
                 MayCut(side);
                 Tick(side);
-                // The other machine ticks at other moments.
+                // The two machines tick at different times.
                 due += tickTime / 2;
                 double rest = due - Stopwatch.GetElapsedTime(start).TotalMilliseconds;
                 if (rest > 0) Thread.Sleep((int)Math.Ceiling(rest));
@@ -94,7 +94,7 @@ sealed class OnlineGame : IDisposable
         player.Tick(held[side]);
         if (player.Match is not { } online) return;
         MatchSimulation match = online.Match;
-        // What the match does now is on the screen a moment later.
+        // Once the match uses the input, it is about to appear on screen.
         if (online.HasBegun && wanted[side] != default
             && (match.GetInputController(player.Side + 1).GetJoystick() - wanted[side]).Magnitude() < 100)
         {
@@ -109,15 +109,15 @@ sealed class OnlineGame : IDisposable
         if (other != sum) Differences++;
     }
 
-    /// <summary>Runs about, kicks and tackles. Each new direction is a question to the line: when does the player's own screen
-    /// show it?</summary>
+    /// <summary>Runs around, kicks and tackles. Each new direction measures the input lag: the time until the user's own match
+    /// shows it.</summary>
     void Order(int side)
     {
         Random random = orders[side];
         FrameInput hands = held[side];
         if (ticks[side]++ % ticksAnOrder == 0)
         {
-            // None comes again for ten seconds: on the worst line an answer must not be taken for that of the next question.
+            // Directions only repeat after ten seconds, so that on the worst connection a late one is not mistaken for the next.
             FixVector3 direction = GameplayTuning.SectorIndexToDirection((int)(ticks[side] / ticksAnOrder * 5 % 16));
             hands.Reset();
             (hands.joystickX, hands.joystickY) = ((int)direction.x, (int)direction.y);

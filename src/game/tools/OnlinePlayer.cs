@@ -7,7 +7,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Somebody who plays online without looking: he signs in, finds his rival and gives his orders by a program.</summary>
+/// <summary>A simulated online user without a screen: signs in, finds an opponent and sends input.</summary>
 sealed class OnlinePlayer : IDisposable
 {
     readonly string host;
@@ -24,28 +24,28 @@ sealed class OnlinePlayer : IDisposable
     }
 
     public ServerLine Line { get; private set; }
-    /// <summary>0 until he has signed in.</summary>
+    /// <summary>0 until signed in.</summary>
     public int User { get; private set; }
-    /// <summary>Whoever knows it may ask to be his friend.</summary>
+    /// <summary>Code with which others can send a friend request.</summary>
     public string Code { get; private set; } = "";
-    /// <summary>The numbers of those who may play him.</summary>
+    /// <summary>IDs of the users who can be invited to a match.</summary>
     public HashSet<int> Friends { get; private set; } = [];
     public int Side { get; private set; }
     public OnlineMatch? Match => InScene ? Launch.Instance.Alive()?.Online : match;
     public OnlineResult? Result { get; private set; }
-    /// <summary>His program is gone, and has not come back.</summary>
+    /// <summary>Whether the program was closed and has not been started again.</summary>
     public bool HasLeft { get; private set; }
-    /// <summary>What went wrong, in the server's words.</summary>
+    /// <summary>Error message from the server.</summary>
     public string Error { get; private set; } = "";
     public string Content { get; init; } = "";
     public string Secret { get; init; } = Convert.ToHexString(RandomNumberGenerator.GetBytes(32));
-    /// <summary>Plays whomever he is asked by.</summary>
+    /// <summary>Whether invitations are accepted.</summary>
     public bool Accepts { get; init; } = true;
-    /// <summary>His match is the one on the screen, and the person in front of it plays.</summary>
+    /// <summary>Whether the match is the one on the screen, played by the user of this computer.</summary>
     public bool InScene { get; init; }
-    /// <summary>Makes both sides out of what the server sent. Null: they are names of squads.</summary>
+    /// <summary>Creates both teams from the server's data. `null`: the data are names of squads.</summary>
     public Func<string, string, TeamData[]>? Teams { get; init; }
-    /// <summary>For tests: turns the match into another one than the rival has.</summary>
+    /// <summary>For tests: changes this match, so that it differs from the opponent's.</summary>
     public Action<MatchSimulation>? Spoil { get; set; }
 
     public void SignIn()
@@ -54,7 +54,7 @@ sealed class OnlinePlayer : IDisposable
         Line.ConnectLogin(host, port);
     }
 
-    /// <summary>The program is gone without a word.</summary>
+    /// <summary>Simulates a program that disappears without signing out.</summary>
     public void Leave()
     {
         Line.Dispose();
@@ -70,12 +70,13 @@ sealed class OnlinePlayer : IDisposable
         SignIn();
     }
 
-    /// <summary>Somebody has cut his main line: as in the game he signs in again, and is called back to his match.</summary>
+    /// <summary>Interrupts the main connection. As in the game, the user signs in again and is called back to the
+    /// match.</summary>
     public void Cut() => Line.Break();
 
     public void Invite(int user) => Send(MessageId.Invite, new() { ["user"] = user, ["lineup"] = squad, ["auto"] = true });
 
-    /// <summary>Both have to.</summary>
+    /// <summary>Both users have to do this.</summary>
     public void Befriend(string code) => Send(MessageId.AddFriend, new() { ["code"] = code });
 
     void Send(int id, JsonObject json) => Line.Send(ServerMessage.Of(id, json));
@@ -124,7 +125,7 @@ sealed class OnlinePlayer : IDisposable
                 Load(ServerMessage.Json(data.ToBytes()));
                 break;
             case MessageId.Result when Match?.HasBegun != true:
-                // Called off before it stood.
+                // Called off before it began.
                 Error = ServerMessage.Json(data.ToBytes()).Text("why", 40);
                 break;
         }
@@ -154,7 +155,7 @@ sealed class OnlinePlayer : IDisposable
         match.Loaded(100);
     }
 
-    /// <summary>30 times a second.</summary>
+    /// <summary>Called 30 times a second.</summary>
     public void Tick(FrameInput held)
     {
         Line.Process();
@@ -168,7 +169,7 @@ sealed class OnlinePlayer : IDisposable
         if (match == null) return;
         if (match.IsDue(30)) match.SendLocalInput(held);
         match.Runner.Tick();
-        // Nobody watches: a goal has been seen at once, and no pause is needed.
+        // Without a screen, replays and time-outs can end at once.
         if (match.Match.IsPlayback()) match.EndReplay();
         if (match.Match.IsSetting()) match.EndTimeOut();
     }

@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>A small window with lines of text over everything else. It can be dragged out of the way.</summary>
+/// <summary>A small window with lines of text above everything else. It can be dragged.</summary>
 public abstract class OverlayWindow : Component
 {
     readonly Text[] lines = new Text[8];

@@ -3,7 +3,7 @@ using System.Globalization;
 
 namespace Game;
 
-/// <summary>The clock's pace, and what each picture of it cost, in ms.</summary>
+/// <summary>Runs ticks in real time, and records the time that each frame takes, in ms.</summary>
 sealed class Pace
 {
     readonly Stopwatch clock = Stopwatch.StartNew();

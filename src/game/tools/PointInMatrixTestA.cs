@@ -2,13 +2,13 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>`./play rectangle`: is a point inside the strip of pitch between two men? Two ways to find out, side by side; they
-/// differ on the edge. The white ball and both ends can be dragged. With --at SECONDS they stand as in a match: the man on the
-/// ball, the nearest of his side before him, and the opponent who is nearest to the way between them.</summary>
+/// <summary>`./play rectangle`: tests whether a point is inside the strip of pitch between two players, with two algorithms that
+/// differ on the edge. The white ball and both ends can be dragged. `--at SECONDS` takes the positions from a match: the ball
+/// carrier, his nearest teammate ahead of him, and the opponent nearest to the line between them.</summary>
 public sealed class PointInMatrixTestA : Component
 {
     const float reach = 1;
-    /// <summary>Nobody passes to a man beside him.</summary>
+    /// <summary>Minimum distance ahead in raw units, since nobody passes to a player beside him.</summary>
     const long closest = 50000;
     static readonly SFix halfWidth = SFix.kDotFive;
     static readonly Color chalk = new(1, 0.92f, 0.02f, 1);
@@ -26,7 +26,7 @@ public sealed class PointInMatrixTestA : Component
     Node PlayerA => markers[1];
     Node PlayerB => markers[2];
 
-    /// <summary>The one that was opened last.</summary>
+    /// <summary>The instance that was created last.</summary>
     public static PointInMatrixTestA? Instance { get; private set; }
 
     public bool inMatrix { get; private set; }
@@ -47,7 +47,7 @@ public sealed class PointInMatrixTestA : Component
         return 0;
     }
 
-    /// <summary>The first pass that can be played from then on.</summary>
+    /// <summary>Takes the positions from the first possible pass after this time.</summary>
     void Take(MatchSetup setup, double from)
     {
         MatchSimulation match = Launch.MakeMatch(setup);
@@ -64,7 +64,7 @@ public sealed class PointInMatrixTestA : Component
             FixVector3 middle = new((start.x + end.x) / 2, (start.y + end.y) / 2, 0);
             FixVector3 between = Places(1 - passer.GetTeamIndex()).MinBy(place => Away(place, middle));
             SetPosition(between, start, end);
-            // All three are to be seen, around the first.
+            // Zoom out until all three are visible around the first.
             float larger = MathF.Max(1, MathF.Max(Away(between, start), Away(between, end)) / 5);
             camera.Height *= larger;
             foreach (Node mark in markers.Concat(corners)) mark.Scale *= larger / 2;
@@ -77,7 +77,7 @@ public sealed class PointInMatrixTestA : Component
         static float Away(FixVector3 a, FixVector3 b) => Vector3.Distance(a.ToSceneVector(), b.ToSceneVector());
     }
 
-    /// <summary>From now on these count, wherever the markers stand. A marker that is dragged sets them anew.</summary>
+    /// <summary>Uses these points instead of the markers' positions, until a marker is dragged.</summary>
     public void SetPosition(FixVector3 point, FixVector3 point1, FixVector3 point2)
     {
         pointsPreset = true;
@@ -151,7 +151,7 @@ public sealed class PointInMatrixTestA : Component
             held = null;
             return;
         }
-        // Where it points at the grass.
+        // The point on the grass below the pointer.
         Vector3 near = camera.ToWorld(new(pointer.Screen, 1)), far = camera.ToWorld(new(pointer.Screen, 2));
         Vector3 at = near + (far - near) * (near.Y / (near.Y - far.Y));
         held ??= markers.MinBy(marker => Vector3.Distance(marker.Position, at)) is { } nearest
@@ -161,7 +161,7 @@ public sealed class PointInMatrixTestA : Component
         ReadMarkers();
     }
 
-    /// <summary>The corners, around: half a metre to both sides of the way from one point to the other.</summary>
+    /// <summary>The corners of the strip in order: half a metre to both sides of the line between the points.</summary>
     internal static void Around(FixVector3 from, FixVector3 to, FixVector3[] corners)
     {
         SFix side = (to - from).HeadingAngle() + SFix.kDotFive * SFix.kPi;
@@ -175,17 +175,17 @@ public sealed class PointInMatrixTestA : Component
         static long Moved(long at, long raw) => (at * 65536 + raw * 10000) / 65536;
     }
 
-    /// <summary>On an edge counts as inside.</summary>
+    /// <summary>Points on an edge are inside.</summary>
     public static bool IsPointInMatrix(FixVector3 point, FixVector3[] corners) =>
-        // The areas of a long strip are too large to be multiplied.
+        // Only the signs are multiplied: the areas of a long strip would overflow.
         GetCross(corners[0], corners[1], point) * GetCross(corners[2], corners[3], point) >= 0
         && GetCross(corners[1], corners[2], point) * GetCross(corners[3], corners[0], point) >= 0;
 
-    /// <summary>On which side of the line a, b a point lies: 1 left, -1 right.</summary>
+    /// <summary>Side of the line from a to b on which a point lies: 1 left, -1 right.</summary>
     static int GetCross(FixVector3 a, FixVector3 b, FixVector3 point) =>
         Math.Sign((b.x - a.x) * (point.y - a.y) / 10000 - (b.y - a.y) * (point.x - a.x) / 10000);
 
-    /// <summary>On an edge counts as outside.</summary>
+    /// <summary>Points on an edge are outside.</summary>
     public static bool IsPointInMatrixFvec(FixVector3 point, FixVector3[] corners)
     {
         return Side(0, 1) * Side(2, 3) > 0 && Side(1, 2) * Side(3, 0) > 0;

@@ -4,11 +4,11 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Skills thrown together by chance, for `./play simulate --skills random`: whatever a file asks for, a match has to go
-/// on.</summary>
+/// <summary>Generates random skills for `./play simulate --skills random`: whatever a skill file contains, matches must not get
+/// stuck.</summary>
 static class RandomSkills
 {
-    /// <summary>How many numbers these want; the others take what comes.</summary>
+    /// <summary>Number of arguments where it matters; the others accept any number.</summary>
     static readonly Dictionary<SkillConditionType, int> conditionNumbers = new()
     {
         [SkillConditionType.IsRageEnough] = 2, [SkillConditionType.InDistance] = 2, [SkillConditionType.PlayerInFront] = 4,
@@ -26,7 +26,7 @@ static class RandomSkills
         [SkillBehaviourKind.TacticBuff] = 1, [SkillBehaviourKind.ChanegeRageAtk] = 3, [SkillBehaviourKind.ChanegeRageDef] = 3,
     };
 
-    /// <summary>Those that players and sides carry in any case, and one for each technique that everybody has.</summary>
+    /// <summary>Random contents for each of the skill files.</summary>
     public static Dictionary<string, string> Make(IEnumerable<string> files, uint seed)
     {
         var random = new Random((int)seed);
@@ -63,11 +63,11 @@ static class RandomSkills
         for (int i = random.Next(1, 5); i > 0; i--)
         {
             var action = (SkillBehaviourKind)random.Next(1, 54);
-            // Two that answer each other's changes at once would never end.
+            // Two events that react to each other's changes would never end.
             if (kind == MatchEventKind.RageChange && action is SkillBehaviourKind.ChanegeRage
                 or SkillBehaviourKind.ChanegeRageAtk or SkillBehaviourKind.ChanegeRageDef) continue;
             string numbers = Numbers(random, actionNumbers.GetValueOrDefault(action, random.Next(3, 6)), 5000);
-            // The second row says whom some actions mean; others would take it for one more formula.
+            // The second value is the target of some actions; this one would read it as another formula.
             string whom = action == SkillBehaviourKind.TacticChangeRage ? "" :
                 $"{random.Next(1, 4)}|{random.Next(1, 18)}|{random.Next(30)}";
             text.Append(CultureInfo.InvariantCulture, $"<Action ID='{(int)action}' Name='' Comment='' Color='0,0,0' ")
@@ -77,7 +77,7 @@ static class RandomSkills
         text.Append("</Event>");
     }
 
-    /// <summary>How strong it is, and for whom.</summary>
+    /// <summary>Target and strength of an action.</summary>
     static string Formula(Random random, SkillBehaviourKind action)
     {
         int amount = random.Next(-4000, 2000);
@@ -89,7 +89,7 @@ static class RandomSkills
         };
     }
 
-    /// <summary>The first ones say which, the later ones how much.</summary>
+    /// <summary>The first numbers select something, later ones are amounts.</summary>
     static string Numbers(Random random, int count, int most) => string.Join('|',
         Enumerable.Range(0, count).Select(i => random.Next(0, i == 0 || random.Next(2) == 0 ? 6 : most)));
 }

@@ -3,22 +3,22 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Gives the running match a typed result, and ends it if wanted. Until somebody types, it shows the real one. What was
-/// typed counts however the match ends. It also kicks the ball.</summary>
+/// <summary>Developer panel that sets the result of the running match, ends the match on request, and kicks the ball. Shows the
+/// real result until another one is entered, which then counts however the match ends.</summary>
 public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBattleDebug", "DebugUI")
 {
-    /// <summary>The mark of the man of a story whose mark is typed as nothing.</summary>
+    /// <summary>Rating of the story's own player if 0 is entered.</summary>
     const int usualMark = 9;
 
     readonly Text[] scores = new Text[2];
     readonly bool[] typed = new bool[2];
-    /// <summary>The man of a story, on whose goals its end depends.</summary>
+    /// <summary>The user's own player in a story match, whose goals decide how it ends.</summary>
     PlayerData? own;
     Text ownMark = null!, ownGoals = null!;
     bool ownTyped;
-    /// <summary>Those that the match has: 1 is done.</summary>
+    /// <summary>Input fields for the tasks of the match; 1: completed.</summary>
     Text[] tasks = [];
-    /// <summary>In m/s: towards the goal that the user attacks, to the left, and up.</summary>
+    /// <summary>Velocity in m/s: towards the goal that the user attacks, to the left, and up.</summary>
     Text kick = null!;
 
     public static SceneBattleDebug Make()
@@ -83,14 +83,14 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
         if (own != null && !ownTyped) ownGoals.Value = own.GoalCount.ToString(CultureInfo.InvariantCulture);
     }
 
-    /// <summary>The match may send this from its own thread.</summary>
+    /// <summary>May be called on the match thread.</summary>
     public override void OnMessage(IMessage message)
     {
         if (App.IsMainThread) OnMatchEnd();
         else App.Post(OnMatchEnd);
     }
 
-    /// <summary>Before the result is booked: what was typed is it.</summary>
+    /// <summary>Called before the result is recorded, so that the entered one counts.</summary>
     void OnMatchEnd()
     {
         if (!IsAlive) return;
@@ -103,7 +103,7 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
         Node.Active = false;
     }
 
-    /// <summary>What the scripts hear. A field that nobody has filled leaves what was played.</summary>
+    /// <summary>The result that scripts receive. Empty fields keep the real values.</summary>
     MatchResultReport Result(MatchResultReport played)
     {
         if (own != null && Read(ownMark, out int mark)) played = played with { AvatarScore = mark < 1 ? usualMark : mark };
@@ -112,7 +112,7 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
         return played with { Task1 = Done(0, played.Task1), Task2 = Done(1, played.Task2), Task3 = Done(2, played.Task3) };
     }
 
-    /// <summary>Both or neither.</summary>
+    /// <summary>Returns false unless both scores are valid.</summary>
     internal bool ReadScores(out int home, out int away)
     {
         away = 0;
@@ -122,10 +122,10 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
     static bool Read(Text from, out int goals) =>
         int.TryParse(from.Value, NumberStyles.Integer, CultureInfo.InvariantCulture, out goals) && goals >= 0;
 
-    /// <summary>Play goes on with it.</summary>
+    /// <summary>Sets the result and continues the match.</summary>
     public void OnClickMatchResult() => Write(out _, out _);
 
-    /// <summary>Null, and the log says why, when it can't be.</summary>
+    /// <summary>Returns `null` if the result cannot be set; the log says why.</summary>
     MatchSimulation? Write(out int home, out int away)
     {
         (home, away) = (0, 0);
@@ -152,7 +152,7 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
         return match;
     }
 
-    /// <summary>To see how it flies, rolls, bounces off the wood or hangs in the net.</summary>
+    /// <summary>Kicks the ball, to test how it flies, rolls and bounces off the goal frame or into the net.</summary>
     public void OnClickBallTouch()
     {
         if (Launch.Instance.Alive() is not { Match: { } match } launch) return;
@@ -174,14 +174,14 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
         Run(End(match.GetStatistics(), home, away));
     }
 
-    /// <summary>The panel of the match shows and reports the end as if it had been whistled.</summary>
+    /// <summary>The panel of the match then shows and reports the end as after a final whistle.</summary>
     static IEnumerator<Wait> End(MatchStatistics score, int home, int away)
     {
         yield return Wait.Until(() => score.GetGoalCount(0) == home && score.GetGoalCount(1) == away);
         facade.SendMessageCommand(NotiConst.Match_End, (int)MatchEndType.MatchEnd);
     }
 
-    /// <summary>Every goal is booked to the first player of the side that scored it.</summary>
+    /// <summary>Reports all goals as scored by the first player of their team.</summary>
     static void Tell(MatchSimulation match, int[] goals)
     {
         for (int side = 0; side < 2; side++)

@@ -3,13 +3,14 @@ using System.Globalization;
 
 namespace Game;
 
-/// <summary>`./play screen NAME`: one panel by itself, to look at it or to take a picture. Those of the menus show a club in the
-/// middle of a season. "all" takes a picture of each screen of the menus into a folder.</summary>
+/// <summary>`./play screen NAME`: shows a single panel, or saves a screenshot of it. Panels of the menus show a sample club in
+/// the middle of a season. "all" saves screenshots of all menu screens to a folder.</summary>
 static class ScreenCommand
 {
     const string everything = "all";
 
-    /// <summary>`Pages`: names of pages, and the one that is to show. `Words`: the panel, then a page of it or a club.</summary>
+    /// <summary>`Pages`: a page switch of the panel and the page to show. `Words`: the panel, then one of its pages or a
+    /// club.</summary>
     sealed record Wishes(string Picture, string[] Keys, string? Pages, double After, bool Report,
         (int Width, int Height) Size, List<string> Words);
 
@@ -29,7 +30,7 @@ static class ScreenCommand
             return 0;
         }
         if (!wishes.Report) Quality.Best();
-        // Tick by tick: a slow machine takes the same picture.
+        // Tick by tick, so that slow machines take the same screenshot.
         foreach (string key in wishes.Keys)
         {
             Wait(0.5);
@@ -86,11 +87,11 @@ static class ScreenCommand
         return scripts.IsScreen(name);
     }
 
-    /// <summary>With all that the menus need, but no server.</summary>
+    /// <summary>Starts everything that the menus need, except a server.</summary>
     internal static void Open(IReadOnlyList<string> words)
     {
         AppFacade facade = AppFacade.Instance;
-        // Questions come out of it.
+        // Dialogs are loaded from it.
         facade.AddManager<ResourceManager>("ResourceManager").Initialize();
         facade.AddManager<UIManager>("UIManager");
         facade.AddManager<PanelManager>("PanelManager");
@@ -106,7 +107,7 @@ static class ScreenCommand
         scripts.CallFunction("Sample.Open", [.. words]);
     }
 
-    /// <summary>A panel that nobody fills shows at least what can be chosen on it.</summary>
+    /// <summary>Panels without a script get sample rows and clickable widgets, to show what can be selected.</summary>
     static Widget? Show(string name)
     {
         if (AppFacade.Instance.AddManager<PanelManager>("PanelManager").onCreatPanel(name, true, "", "Main") is not { } panel)
@@ -136,7 +137,7 @@ static class ScreenCommand
             ticks.Add(App.TickTime * 1000);
         }
         own.Refresh();
-        // Cores that others use make frames long, but not their work.
+        // Frame times suffer when other programs use the processor, but this process's own CPU time does not.
         double work = (own.TotalProcessorTime - before).TotalMilliseconds / times.Count;
         times.Sort();
         ticks.Sort();

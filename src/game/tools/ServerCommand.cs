@@ -6,8 +6,8 @@ using Server;
 
 namespace Game;
 
-/// <summary>`./play server`: this computer serves friends, without a window. It ends with Ctrl+C, when the last match is
-/// over.</summary>
+/// <summary>`./play server`: runs a server for friends on this computer, without a window. Ctrl+C ends it after the last
+/// match.</summary>
 static class ServerCommand
 {
     static readonly Lock printing = new();
@@ -22,7 +22,7 @@ static class ServerCommand
         Greet(server, records);
         using ManualResetEventSlim stop = new();
         int asked = 0;
-        // By Ctrl+C, or by whatever runs the services of this computer.
+        // Ended by Ctrl+C, or by a service manager.
         using var interrupted = PosixSignalRegistration.Create(PosixSignal.SIGINT, End);
         using var stopped = PosixSignalRegistration.Create(PosixSignal.SIGTERM, End);
         new Thread(() => Listen(server)) { IsBackground = true, Name = "orders" }.Start();
@@ -40,12 +40,12 @@ static class ServerCommand
         }
     }
 
-    /// <summary>Null, once he has read why: it cannot be.</summary>
+    /// <summary>If the server cannot start, prints why and returns `null`.</summary>
     static GameServer? Start(MatchJudge judge, string? records)
     {
         try
         {
-            // The files that an update has brought, as in the game.
+            // Use the files of the latest update, as the game does.
             if (GameManager.CopyIsCurrent()) GameContent.Use(GameFolders.Data);
             IPAddress all = Socket.OSSupportsIPv6 ? IPAddress.IPv6Any : IPAddress.Any;
             GameServer? server = OwnServer.Start(all, Tell, judge, records).GetAwaiter().GetResult();
@@ -54,7 +54,7 @@ static class ServerCommand
                     $"Port {ServerOptions.DefaultPort} is taken: a game or another server runs on this computer. End it first.");
             return server;
         }
-        // A damaged file, a full disk, a folder that is none: one sentence says it.
+        // For expected errors, such as a damaged file or a full disk, print only the message.
         catch (Exception fault) when (fault is InvalidDataException or IOException or UnauthorizedAccessException
             or System.Data.Common.DbException)
         {
@@ -79,7 +79,7 @@ static class ServerCommand
         lock (printing) Console.WriteLine($"{DateTime.Now:MM-dd HH:mm:ss}  {text}");
     }
 
-    /// <summary>Until nobody types any more: a service has no keyboard.</summary>
+    /// <summary>Ends with the standard input, which a service does not have.</summary>
     static void Listen(GameServer server)
     {
         while (Console.ReadLine() is { } line)
@@ -88,7 +88,7 @@ static class ServerCommand
         }
     }
 
-    /// <summary>What whoever runs the server types, and what he reads then.</summary>
+    /// <summary>Runs a command typed by the operator, and returns the reply.</summary>
     internal static IEnumerable<string> Obey(GameServer server, string line)
     {
         string[] words = line.Split(' ', 2, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries);
@@ -108,7 +108,7 @@ static class ServerCommand
         }
     }
 
-    /// <summary>Those by which others reach this computer: not the ones that end at the next cable.</summary>
+    /// <summary>Addresses at which other computers can reach this one, without link-local ones.</summary>
     static IEnumerable<string> OwnAddresses() => NetworkInterface.GetAllNetworkInterfaces()
         .Where(one => one.OperationalStatus == OperationalStatus.Up && one.NetworkInterfaceType != NetworkInterfaceType.Loopback)
         .SelectMany(one => one.GetIPProperties().UnicastAddresses).Select(one => one.Address)

@@ -4,14 +4,14 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>`./play simulate`: whole matches between two computer sides without a window, as many side by side as there are
+/// <summary>`./play simulate`: plays whole matches between two computer teams without a window, in parallel on all
 /// cores.</summary>
 static class SimulateCommand
 {
     sealed record Wishes(int Matches, uint Seed, string Home, string Away, int Undo, bool Json, SetPieceType Start,
         int Kind = 1, string Skills = "");
 
-    /// <summary>Of the match that this thread plays.</summary>
+    /// <summary>Errors in the match that this thread plays.</summary>
     [ThreadStatic] static int errors;
     static int errorsShown;
 
@@ -58,7 +58,8 @@ static class SimulateCommand
         if (wishes.Undo > 0) runner.Undo = new UndoCheck { Depth = wishes.Undo };
         var observer = new MatchObserver(match, report);
 
-        // Longer than any match: a clock that stands still must not hang the series. Of a restart only what comes of it counts.
+        // Longer than any match, so that a stopped clock does not block the series. With `--start`, only the outcome of the
+        // restart matters.
         ulong longest = wishes.Start == SetPieceType.None ? 1800000u : 15000;
         long allocated = 0, stepsThen = 0;
         long started = Stopwatch.GetTimestamp();
@@ -91,7 +92,7 @@ static class SimulateCommand
         return report;
     }
 
-    /// <summary>With `--start` both sides take it in turn.</summary>
+    /// <summary>With `--start`, the teams take the restart in turn.</summary>
     static MatchOptions Options(GameContent content, Wishes wishes, uint seed)
     {
         MatchOptions options = content.Options(seed).WithMatchDefine(wishes.Kind);

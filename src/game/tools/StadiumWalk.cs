@@ -1,10 +1,10 @@
 namespace Game;
 
-/// <summary>`./play walk`: through the stadium while nobody plays, for who changes it. Arrows, a pad or a finger lead
-/// the way.</summary>
+/// <summary>`./play walk`: a walk through the empty stadium with arrow keys, a gamepad or a finger, to check changes to
+/// it.</summary>
 public sealed class StadiumWalk : Component
 {
-    /// <summary>Metres: how far the stands let him.</summary>
+    /// <summary>Limits of the walk between the stands, and eye height, in metres.</summary>
     const float alongPitch = 60, acrossPitch = 40, eyes = 1.8f;
 
     Node walker = null!;
@@ -30,9 +30,9 @@ public sealed class StadiumWalk : Component
         CameraFollow camera = CameraFollow.Instance!;
         if (Camera.Main is { } lens) (lens.Fov, lens.Near) = (50, 0.3f);
         walker = new Node("walker", App.Scene) { Position = new(0, eyes, -30) };
-        // It begins where matches do.
+        // The camera starts where matches begin, so move it here.
         After(0.05f, () => camera.Node.WorldPosition = walker.Position - new Vector3(0, 0, 3));
-        // What he looks at, not his feet.
+        // The camera looks at this height, not at the ground.
         walker.Add<KeepHeight>(one => one.height = eyes);
         Node canvas = new("canvas", Node);
         canvas.Add<Canvas>();
@@ -49,7 +49,7 @@ public sealed class StadiumWalk : Component
 
     protected override void OnUpdate()
     {
-        // Up is where he looks.
+        // Up is the direction in which the camera looks.
         stick.tmAdditionnalRotation = CameraFollow.Instance!.Node.WorldAngles.Y;
         Vector3 edge = new(alongPitch, 100, acrossPitch);
         walker.Position = Vector3.Clamp(walker.Position, -edge, edge);

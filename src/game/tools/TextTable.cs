@@ -1,12 +1,12 @@
 namespace Game;
 
-/// <summary>Words in columns, for the terminal.</summary>
+/// <summary>A table for the terminal.</summary>
 sealed class TextTable
 {
     public List<string>? names;
     public List<List<string>>? rows;
 
-    /// <summary>All columns end at the right, each as wide as its longest word.</summary>
+    /// <summary>All columns are right-aligned.</summary>
     public override string ToString()
     {
         List<List<string>> lines = [names ?? [], .. rows ?? []];

@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>What of the game's packages is loaded, and who holds it, as it was when the panel was opened.</summary>
+/// <summary>Loaded packages and their holders, at the time when the panel was opened.</summary>
 public sealed class TreePanelView : View
 {
     const string folderClosedIcon = "ui://TreeView/folder_closed", folderOpenedIcon = "ui://TreeView/folder_opened",
@@ -55,7 +55,7 @@ public sealed class TreePanelView : View
         button.Visible = false;
         (refTreeList, allTreeList) = (Node.Need<ListView>("tree"), Node.Need<ListView>("tree1"));
         HidePanel();
-        // Also while the panel is hidden.
+        // The button is visible while the panel is hidden, too.
         Node switches = new("Debug-Tree", App.Root);
         switches.Add<Canvas>().Sorting = sorting + 1;
         Assets.Make("ui://TreeView/Button", switches)!.Need<Widget>().Clicked = Toggle;
@@ -90,7 +90,7 @@ public sealed class TreePanelView : View
         isShown = UIPanel!.Visible = true;
     }
 
-    /// <summary>Each holder holds a thing once.</summary>
+    /// <summary>Each holder counts once.</summary>
     static void Fill(Item folder, IReadOnlyDictionary<string, HashSet<string>>? table)
     {
         foreach (var (name, holders) in table ?? new Dictionary<string, HashSet<string>>())
@@ -119,7 +119,7 @@ public sealed class TreePanelView : View
         title.At = title.At with { X = icon.At.X + 24 };
     }
 
-    /// <summary>A folder opens or closes.</summary>
+    /// <summary>Opens or closes a folder.</summary>
     static void OnClickNode(Item item, ListView list, Item tree)
     {
         if (!item.IsFolder) return;
