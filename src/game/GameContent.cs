@@ -47,7 +47,7 @@ sealed class GameContent
             MatchDebugLog.LogError($"Clip {problem.Clip} is left out: {problem.Text}");
         if (!Animations.GetClips().Exists(static clip => clip.GetActionType() == AnimActionType.movement
             && clip.GetStartSpeedRaw() == 0 && clip.GetEndSpeedRaw() > 0 && clip.Info.incomingRetainState == ""))
-            MatchDebugLog.LogError("No clip lets anybody who stands begin to run: templates are missing.");
+            MatchDebugLog.LogError("No clip starts a run from standing: clip templates are missing.");
         KeyValuePair<string, string>[] skills = [.. Texts("configxml")];
         Skills = [.. skills.Select(skill => skill.Key)];
         sum = SumOf([new("tables", Tables.Checksum), new("rig", rig), .. clips, .. skills]);
@@ -89,7 +89,7 @@ sealed class GameContent
         Directory.EnumerateFiles(Path.Combine(Folder, folder)).Order(StringComparer.Ordinal)
             .Select(file => KeyValuePair.Create(Path.GetFileNameWithoutExtension(file), File.ReadAllText(file)));
 
-    internal const string Missing = "The game's files are missing: start it with ./play, which makes them.";
+    internal const string Missing = "Game files are missing. Start the game with ./play, which builds them.";
 
     public static string FindFolder()
     {

@@ -19,7 +19,7 @@ public sealed class ToolTests : GameWithoutWindow
     [InlineData("simulate --home nobody", "nobody")]
     [InlineData("evening --hands feet", "feet")]
     [InlineData("match --home nobody", "nobody")]
-    [InlineData("match --again Game.Tests.dll", "no recorded match")]
+    [InlineData("match --again Game.Tests.dll", "not a recorded match")]
     [InlineData("match --skill Dance", "Dance")]
     [InlineData("measure pictures", "pictures")]
     [InlineData("measure frames 3", "3")]

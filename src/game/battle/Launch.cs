@@ -93,7 +93,7 @@ public sealed partial class Launch : Component
         yield return making;
         if (making.IsFaulted)
         {
-            Log.Error($"The match could not be made: {making.Exception!.GetBaseException()}");
+            Log.Error($"Cannot create the match: {making.Exception!.GetBaseException()}");
             yield break;
         }
         Progress = 0.75f;
@@ -159,7 +159,7 @@ public sealed partial class Launch : Component
         try { return recorder = new MatchTape(input, setup, MatchTape.LastFile); }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
         {
-            Log.Warn($"This match can't be played again later: {fault.Message}");
+            Log.Warn($"This match is not being recorded: {fault.Message}");
             return input;
         }
     }

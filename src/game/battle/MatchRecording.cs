@@ -58,7 +58,7 @@ sealed class MatchTape : IMatchInput, IDisposable
     /// <summary>Writing has failed, for example because the disk is full. The match continues without a recording.</summary>
     void Lose(IOException fault)
     {
-        if (!isLost) Log.Warn($"This match can't be played again later: {fault.Message}");
+        if (!isLost) Log.Warn($"This match is no longer being recorded: {fault.Message}");
         isLost = true;
     }
 
@@ -94,13 +94,14 @@ sealed class RecordedMatch : IMatchInput
         string[] lines = File.ReadAllText(path).ReplaceLineEndings("\n").Split('\n')[..^1];
         try
         {
-            if (lines.Length == 0) throw new FormatException("it is empty");
-            MatchSetup setup = JsonSerializer.Deserialize<MatchSetup>(lines[0]) ?? throw new FormatException("it names no match");
+            if (lines.Length == 0) throw new FormatException("the file is empty");
+            MatchSetup setup = JsonSerializer.Deserialize<MatchSetup>(lines[0])
+                ?? throw new FormatException("the first line is not a match setup");
             return new(setup, lines.Skip(1));
         }
         catch (Exception fault) when (fault is JsonException or FormatException or OverflowException)
         {
-            throw new InvalidDataException($"{path} is no recorded match: {fault.Message}");
+            throw new InvalidDataException($"{path} is not a recorded match: {fault.Message}");
         }
     }
 
@@ -111,7 +112,7 @@ sealed class RecordedMatch : IMatchInput
         {
             int[] numbers = Array.ConvertAll(line.Split(' '), one => int.Parse(one, CultureInfo.InvariantCulture));
             if (numbers.Length is < numbersAtFirst or > numbersALine || numbers[0] <= 0)
-                throw new FormatException($"\"{line}\" is nothing that somebody played");
+                throw new FormatException($"invalid line \"{line}\"");
             pieces.Add(numbers);
         }
     }

@@ -30,7 +30,7 @@ static class MomentFinder
             Console.WriteLine($"{wanted}: --seed {setup.Seed} at {seen / 1000.0:0.0} s");
             return seen;
         }
-        Console.Error.WriteLine($"{wanted}: not in {matches} matches.");
+        Console.Error.WriteLine($"{wanted}: not found in {matches} matches.");
         return 0;
     }
 

@@ -173,7 +173,7 @@ static class PlayCommand
                 bool stands = now > clockSince + patience;
                 if (!stands && !played.IsGameOver()) return;
                 // For example, a lesson that waits for the user to choose.
-                Log.Error($"This match {(stands ? "stands" : "is over")} after {clock / 1000} seconds.");
+                Log.Error($"The match {(stands ? "has stalled" : "ended")} after {clock / 1000} seconds.");
                 End();
                 return;
             }
@@ -200,7 +200,7 @@ static class PlayCommand
             {
                 if (Launch.Instance?.Match is not { } played)
                 {
-                    Log.Error("There is no match to measure.");
+                    Log.Error("No match to measure.");
                     End();
                     return;
                 }
@@ -225,12 +225,11 @@ static class PlayCommand
         }
 
         static void Print(string name, List<(double Tick, double Picture)> times) => Console.WriteLine(times.Count == 0
-            ? $"{name}: no frame was drawn in time to be measured, give it more --seconds"
+            ? $"{name}: no frames measured; use a higher value for --seconds"
             : string.Create(CultureInfo.InvariantCulture,
-            $"{name}: {times.Average(one => one.Tick + one.Picture):0.0} ms a frame on average, "
-            + $"{times.Max(one => one.Tick + one.Picture):0.0} at worst, {times.Count} frames; "
-            + $"half take less than {Half(times, one => one.Tick):0.0} for the tick and {Half(times, one => one.Picture):0.0} "
-            + $"for the picture"));
+            $"{name}: {times.Average(one => one.Tick + one.Picture):0.0} ms per frame on average, "
+            + $"maximum {times.Max(one => one.Tick + one.Picture):0.0}, {times.Count} frames; "
+            + $"median {Half(times, one => one.Tick):0.0} for the tick and {Half(times, one => one.Picture):0.0} for drawing"));
 
         static double Half(List<(double Tick, double Picture)> times, Func<(double Tick, double Picture), double> part) =>
             times.Select(part).Order().ElementAt(times.Count / 2);

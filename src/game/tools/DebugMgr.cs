@@ -85,17 +85,17 @@ public sealed class DebugMgr : Component
         string file = Path.Combine(Path.GetTempPath(), $"record{recordIndex}.txt");
         if (!hands.IsRecording)
         {
-            if (hands.StartRecord(match)) Log.Info("Run, and your hands are recorded; F3 ends it.");
+            if (hands.StartRecord(match)) Log.Info("Recording starts when you move. Press F3 to stop.");
             return;
         }
         if (!hands.StopRecord(file))
         {
-            Log.Info("Nothing was played, so nothing was written.");
+            Log.Info("Nothing was recorded.");
             return;
         }
         recordIndex++;
-        Log.Info($"What you did stands in {file}. As content/lessons/{(hands.Scene == "" ? "SCENE" : hands.Scene)}.txt it leads "
-            + "into that scene.");
+        Log.Info($"Recording saved to {file}. To begin a scene of a lesson with it, copy it to "
+            + $"content/lessons/{(hands.Scene == "" ? "SCENE" : hands.Scene)}.txt.");
     }
 
     /// <summary>Opens or closes a window, which stays open when the scene changes.</summary>
@@ -128,7 +128,7 @@ public sealed class DebugMgr : Component
         MatchSetup setup = MatchSetup.Next;
         if (setup.Teams != null || setup.Line != null)
         {
-            Log.Info("The content is new from the next match on: there is no record by which this one could begin again.");
+            Log.Info("Content reloaded for the next match. This one was not recorded, so it cannot be restarted.");
             yield break;
         }
         launch.KeepRecord();
@@ -137,7 +137,7 @@ public sealed class DebugMgr : Component
         RecordedMatch? soFar = isLesson || match.GetUserSide() < 0 ? setup.Again : RecordedMatch.Read(MatchTape.LastFile);
         MatchSetup.Next = setup with { StartAt = isLesson ? 0 : match.GetMatchTimeMs(), Again = soFar };
         BattleScene.Open();
-        Log.Info("The content is new.");
+        Log.Info("Content reloaded.");
     }
 
     /// <summary>Returns the errors in the content, or an empty string.</summary>
@@ -146,6 +146,6 @@ public sealed class DebugMgr : Component
         using Process making = Process.Start(new ProcessStartInfo("dotnet", [tool!]) { RedirectStandardError = true })!;
         string faults = making.StandardError.ReadToEnd();
         making.WaitForExit();
-        return making.ExitCode == 0 ? "" : faults.Trim() == "" ? "The content could not be made." : faults.Trim();
+        return making.ExitCode == 0 ? "" : faults.Trim() == "" ? "Building the content has failed." : faults.Trim();
     }
 }

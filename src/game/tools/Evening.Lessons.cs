@@ -22,7 +22,7 @@ sealed partial class Evening
         Train();
         for (int match = 2; !told; match++)
         {
-            if (match > untilTheSecondEvening + 1) throw new TimeoutException("The second evening did not come.");
+            if (match > untilTheSecondEvening + 1) throw new TimeoutException("The second story evening did not begin.");
             Visit("Home");
             PlayLeagueMatch(match);
             ComeHome();
@@ -81,7 +81,7 @@ sealed partial class Evening
         guest.Until(() => Ability(worst) != null, "After the drill", guest.Obey);
         guest.LetGo();
         guest.Say($"{what} {before} > {Ability(worst)}. {left} > {guest.Read("Academy", "answer/left")}");
-        if (int.Parse(Ability(worst)!) < before + 2) throw new TimeoutException("The session has brought nothing.");
+        if (int.Parse(Ability(worst)!) < before + 2) throw new TimeoutException("The training session had no effect.");
 
         Widget? Row(int row) => (guest.Find("Academy", "list") as ListView)?.RowAt(row);
         string? Ability(int row) => Row(row)?.Node.Find<Text>("value")?.Value;

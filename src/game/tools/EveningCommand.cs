@@ -25,7 +25,7 @@ static class EveningCommand
             Evening evening = new(new Guest(wishes.Hands == "mouse", wishes.Pictures), wishes.Meet);
             if (wishes.GoesOn == null) evening.Play();
             else wishes.GoesOn(evening);
-            Console.WriteLine("The evening went well.");
+            Console.WriteLine("Finished without errors.");
         });
     }
 

@@ -30,11 +30,11 @@ static class FramesCommand
                 Console.WriteLine($"Match {run}    {Pace.Sum(frames)}");
                 least = least == null ? frames : [.. least.Zip(frames, Math.Min)];
             }
-            Console.WriteLine($"The least  {Pace.Sum(least!)}");
+            Console.WriteLine($"Minimum    {Pace.Sum(least!)}");
             var dearest = least!.Index().OrderByDescending(one => one.Item).Take(5);
             var places = dearest.Select(one =>
                 string.Create(CultureInfo.InvariantCulture, $"{one.Index * App.Delta:0.0} s ({one.Item:0.0})"));
-            Console.WriteLine($"The dearest come after {string.Join(", ", places)}");
+            Console.WriteLine($"Slowest frames (ms) at {string.Join(", ", places)}");
             return 0;
         }
         finally

@@ -30,7 +30,7 @@ sealed partial class Guest(bool usesMouse, string? pictures)
         for (long start = Stopwatch.GetTimestamp(); !comes();)
         {
             if (App.Now - begun > longest && Stopwatch.GetElapsedTime(start).TotalSeconds > Patience)
-                throw new TimeoutException($"{what} did not come. On the screen: {Visible()}");
+                throw new TimeoutException($"Timeout while waiting for: {what}. On the screen: {Visible()}");
             meanwhile?.Invoke();
             Tick();
             // Server and disk need real time, and online opponents have to keep pace.

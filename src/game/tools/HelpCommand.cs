@@ -11,70 +11,124 @@ static class HelpCommand
         ("rectangle", PointInMatrixTestA.Run), ("walk", StadiumWalk.Run), ("screen", ScreenCommand.Run),
     ];
 
-    /// <summary>Rows without a command continue the previous one.</summary>
+    /// <summary>Headings have no text. Options are indented and belong to the command above.</summary>
     static readonly (string Command, string Does)[] rows =
     [
+        ("Playing", ""),
         ("./play", "start the game"),
-        ("./play --server HOST#LETTERS", "play on a friend's computer from now on; 127.0.0.1 for the own one"),
-        ("./play server", "serve friends from this computer, without a window; who, out NAME and in CODE while it runs;"),
-        ("", "--records FILE: how players fare, of those games whose settings name this server for it"),
-        ("./play online --matches N",
-        "programmed players over the real server, 5 minutes a match; --delay PING --jitter MS --loss PERCENT --seed S --json;"),
-        ("", "--burst MS: now and then nothing comes, then much of it twice; --cut SECONDS: the main line breaks"),
-        ("./play start --report", "how long the way to the login panel takes; --keys Enter,Down --after SECONDS --picture FILE"),
-        ("./play start --develop", "the game with the keys below, and switches that leave out matches, story and guides"),
-        ("./play measure",
-        "how long a player waits and how smoothly it goes, up to the tenth match; 10 minutes on a quiet machine"),
-        ("./play measure frames",
-        "what each picture of a whole match costs: the least of three times, without what only the machine held up; 15 minutes"),
-        ("./play evening",
-        "somebody programmed plays his own club from the first start on; --hands keys|mouse --lessons|--season --pictures DIR;"),
-        ("", "--return: he comes back to his club the next day; --stubborn: he reads nothing and presses whatever there is"),
-        ("./play match", "straight to a match; --home SQUAD --away SQUAD --seed S --side 0|1 --view tv"),
-        ("./play --watch", "a match that takes over each line of C# as soon as it is saved; any command may follow"),
-        ("./play match --at corner --picture FILE.png",
-            "a picture of a moment: kickoff, play, corner, shot, goal, save, card, redcard, offside, replay, extratime,"),
-        ("", "shootout, end;"),
-        ("", "--at SECONDS: so long after the start; --hold KEY,KEY: held from that moment on;"),
-        ("", "--series N --every SECONDS for several, --notes with what each player wants over his head;"),
-        ("", "--after SECONDS --size WIDTHxHEIGHT --men 3|5|11 --level PERCENT --lesson NAME --watch --report;"),
-        ("./play match --skill SkillBurst --picture FILE.png", "the first time that somebody uses this skill, with --series N"),
-        ("./play match --try SkillBurst", "everybody has this skill or technique: Space shows what it does;"),
-        ("", "or wears this effect, such as Fx_title"),
-        ("./play match --again FILE", "a match that somebody played, played again; the last one lies beside the settings"),
-        ("./play simulate --matches N", "matches without a window and what happened in them; --seed S --json --undo 1..9;"),
-        ("", "--home SQUAD --away SQUAD --kind ROW: of the table MatchDefine, 3 for three a side"),
-        ("./play simulate --skills random", "the same with skills thrown together by chance: none may stop a match"),
-        ("./play simulate --start penalty --matches N",
-        "only what comes of one restart: penalty, corner, freekick, throwin, goalkick"),
-        ("./play clip NAME",
-        "one movement of the body, by name or number, from all sides; without a NAME a list; --frame N --picture FILE"),
-        ("./play clip NAME --frame N --bones", "where each bone is then, as the match reckons it"),
-        ("./play rectangle",
-        "is a point inside a strip of the pitch? Drag the ball and both ends; --at SECONDS --seed S --picture FILE: in a match"),
-        ("./play walk", "through the stadium while nobody plays, with arrows, pad or a finger; --picture FILE.png"),
-        ("./play screen NAME --picture FILE.png", "one panel of the menus; all --picture FOLDER: each of them;"),
-        ("", "--keys Down,Enter --after SECONDS --size WIDTHxHEIGHT --pages PAGES=NAME --language chinese --report"),
-        ("dotnet run -c Release --project src/content -- sheets NAME", "pictures of clips in build/sheets"),
-        ("dotnet run -c Release --project src/content -- hitboxes", "how much room a footballer takes, for content/rig.txt"),
-        ("dotnet run -c Release --project src/content -- check", "measures all clips and tries them in a match"),
-        ("dotnet run -c Release --project src/content -- news FILE --key KEY", "news that players know to come from the makers;"),
-        ("", "news new-key KEY: makes the key, once"),
-        ("dotnet run -c Release --project src/content -- release 1.1 --key FILE", "an update for players, in build/www;"),
-        ("", "release new-key FILE: makes the key, once;"),
-        ("", "--program FOLDER: with the packed game for those who have an older one"),
-        ("dotnet run -c Release --project benchmarks/server", "how many matches one core carries; MATCHES SECONDS ATTACKERS"),
-        ("dotnet run -c Release --project benchmarks/simulation", "what a step, a snapshot, a match cost"),
-        ("", ""),
-        ("F3 in a match", "records what you play, for a scene of a lesson that begins with recorded hands"),
-        ("F4 in a match",
-            "over each head: wish, clip, time to the ball, effects; who gets it first, his hit boxes, its way, its area"),
-        ("F5", "make changed content anew: the screen that shows, or the match, which goes on at the same minute"),
-        ("F6", "memory, pictures a second, and what goes over the line"),
-        ("F7", "which part of a panel the pointer is on"),
-        ("F8 in a match", "give it a result of your choice, and end it or play on; kick its ball"),
-        ("F9", "which packages are loaded, and who holds them"),
-        ("F10 in a match", "stick and buttons for fingers, their measures, and when they are pressed"),
+        ("./play --server HOST#LETTERS", "play on a friend's server from now on; 127.0.0.1 is your own"),
+        ("./play server", "run a server for friends on this computer, without a window"),
+        ("  --records FILE", "save reports on guides, matches and errors from games that are set to send them here"),
+        ("./play match", "start a match directly"),
+        ("  --home SQUAD", "home team: the name of a squad, or a file"),
+        ("  --away SQUAD", "away team"),
+        ("  --side 0|1", "play for the home or the away team"),
+        ("  --men 3|5|11", "players per team"),
+        ("  --level PERCENT", "strength of the computer, 40 to 200"),
+        ("  --view VIEW", "camera: classic, tv, dynamic or follow"),
+        ("  --lesson NAME", "play a lesson"),
+        ("  --try NAME", "give all players a skill or technique (press Space), or an effect such as Fx_title"),
+        ("  --watch", "let the computer play both teams"),
+        ("  --again FILE", "replay a recorded match; last-match.txt beside the settings has the last one"),
+
+        ("\nScreenshots and measurements", ""),
+        ("./play match", "go to a moment, take screenshots, measure; the computer plays, unless you add --side"),
+        ("  --at MOMENT", "skip to a moment: kickoff, play, corner, shot, goal, save, replay, freekick, throwin,"),
+        ("", "goalkick, penalty, slide, card, redcard, offside, halftime, extratime, shootout, end"),
+        ("  --at SECONDS", "skip to a match time"),
+        ("  --skill NAME", "skip to the first use of a skill, such as SkillBurst"),
+        ("  --after SECONDS", "wait after the moment"),
+        ("  --hold KEY,KEY", "hold keys from the moment on"),
+        ("  --picture FILE.png", "save a screenshot and quit"),
+        ("  --series N", "save several screenshots"),
+        ("  --every SECONDS", "time between them"),
+        ("  --notes", "show what each player intends to do, as F4 does"),
+        ("  --size WIDTHxHEIGHT", "window size"),
+        ("  --seed S", "random seed; the same seed gives the same match"),
+        ("  --report", "print frame times"),
+        ("  --seconds SECONDS", "quit after this time"),
+        ("./play screen NAME", "show one screen of the menus"),
+        ("  --picture FILE.png", "save a screenshot and quit"),
+        ("  --keys KEY,KEY", "press keys first"),
+        ("  --after SECONDS", "wait before the screenshot"),
+        ("  --pages PAGES=NAME", "select a page of the screen"),
+        ("  --size WIDTHxHEIGHT", "window size"),
+        ("  --language NAME", "such as chinese"),
+        ("  --report", "print frame times"),
+        ("./play screen all --picture FOLDER", "save screenshots of all menu screens"),
+        ("./play start --report", "measure the time from the start to the login screen"),
+        ("  --keys KEY,KEY", "press keys there"),
+        ("  --after SECONDS", "wait before the screenshot"),
+        ("  --picture FILE.png", "save a screenshot and quit"),
+        ("./play measure", "measure waiting and frame times up to the tenth match; 10 minutes on an idle machine"),
+        ("./play measure frames", "measure each frame of a match as the minimum of three runs; 15 minutes"),
+
+        ("\nDevelopment", ""),
+        ("./play --watch", "start a match that applies changes to C# files as soon as they are saved;"),
+        ("", "another command may follow"),
+        ("./play start --develop", "start the game with the keys below, and options to skip matches, story and guides"),
+        ("./play simulate", "play matches without a window and print statistics"),
+        ("  --matches N", "number of matches"),
+        ("  --home SQUAD", "home team"),
+        ("  --away SQUAD", "away team"),
+        ("  --kind ROW", "row of the table MatchDefine, such as 3 for three players per team"),
+        ("  --start RESTART", "play only one restart: penalty, corner, freekick, throwin, goalkick"),
+        ("  --skills random", "use random skills, to check that none can stop a match"),
+        ("  --undo 1..9", "test undoing this many steps, again and again"),
+        ("  --seed S", "random seed of the first match"),
+        ("  --json", "print JSON"),
+        ("./play online", "let simulated users play each other over the real server; 5 minutes per match"),
+        ("  --matches N", "number of matches at the same time"),
+        ("  --delay MS", "latency"),
+        ("  --jitter MS", "variation of the latency"),
+        ("  --loss PERCENT", "packet loss"),
+        ("  --burst MS", "from time to time, no packets arrive for up to MS, then many of them twice"),
+        ("  --cut SECONDS", "interrupt the main connection about this often"),
+        ("  --seed S", "random seed of the first match"),
+        ("  --json", "print JSON"),
+        ("./play evening", "let a simulated user play the game from its first start"),
+        ("  --hands keys|mouse", "use only the keyboard, or only the mouse"),
+        ("  --lessons", "play lessons, a training session, and matches up to the second story evening"),
+        ("  --season", "play a whole season"),
+        ("  --return", "return to the club of the last run"),
+        ("  --stubborn", "read nothing, and press random keys"),
+        ("  --pictures FOLDER", "save screenshots"),
+        ("./play clip NAME", "show an animation clip, by name or number; without NAME, choose one from a list"),
+        ("  --frame N", "first frame to show"),
+        ("  --picture FILE.png", "save a screenshot of it and quit"),
+        ("  --bones", "print the position of each bone in it"),
+        ("./play walk", "walk through the empty stadium, with arrow keys, gamepad or touch"),
+        ("  --picture FILE.png", "save a screenshot and quit"),
+        ("./play rectangle", "test whether a point is inside a strip of the pitch; drag the ball and both ends"),
+        ("  --at SECONDS", "take the positions from a match"),
+        ("  --seed S", "random seed of the match"),
+        ("  --picture FILE.png", "save a screenshot and quit"),
+
+        ("\nContent", ""),
+        ("dotnet run -c Release --project src/content -- COMMAND", "build the content, or run one of these commands:"),
+        ("  sheets NAME", "save pictures of clips to build/sheets"),
+        ("  hitboxes", "measure the size of a footballer, for content/rig.txt"),
+        ("  check", "measure all clips and try them in a match"),
+        ("  news FILE --key KEY", "sign news, to prove to players that they are genuine"),
+        ("  news new-key KEY", "create the key; needed once"),
+        ("  release 1.1 --key FILE", "create an update for players in build/www"),
+        ("    --program FOLDER", "include the packed game for players with an older program"),
+        ("  release new-key FILE", "create the key; needed once"),
+
+        ("\nBenchmarks", ""),
+        ("dotnet run -c Release --project benchmarks/server", "matches per core; add MATCHES SECONDS ATTACKERS"),
+        ("dotnet run -c Release --project benchmarks/simulation", "time for a step, a snapshot and a match"),
+
+        ("\nDeveloper keys", ""),
+        ("  F3", "in a match: record your input for a scene of a lesson"),
+        ("  F4", "in a match: show each player's intention, clip, time to the ball and effects; who gets"),
+        ("", "there first, and his hitboxes; and the ball's path and area"),
+        ("  F5", "rebuild changed content, then reload the screen or continue the match at the same minute"),
+        ("  F6", "show memory use, frame rate and network traffic"),
+        ("  F7", "show which part of a panel is below the pointer"),
+        ("  F8", "in a match: set the result, end the match, or kick the ball"),
+        ("  F9", "show loaded packages and what uses them"),
+        ("  F10", "in a match: show and adjust the touch controls, and log their use"),
     ];
 
     internal static int Run(string[] arguments)
@@ -96,7 +150,7 @@ static class HelpCommand
 
     static int NotKnown(string command)
     {
-        Console.Error.WriteLine($"There is no command \"{command}\"; ./play help lists them.");
+        Console.Error.WriteLine($"Unknown command \"{command}\". \"./play help\" lists all commands.");
         return 2;
     }
 
@@ -104,18 +158,19 @@ static class HelpCommand
     internal static void Refuse(string command, string name, string value)
     {
         string wrong = $"{name} {value}".Trim();
-        Console.Error.WriteLine(wrong == "" ? "That is too little. What is understood:" : $"{wrong} is not understood. What is:");
+        Console.Error.WriteLine(wrong == "" ? "Arguments are missing. Usage:" : $"Invalid arguments: {wrong}. Usage:");
         bool its = false;
-        Show(rows.Where(row => row.Command == "" ? its : its = $"{row.Command} ".StartsWith($"./play {command} ")
+        Show(rows.Where(row => row.Command == "" || row.Command[0] == ' ' ? its : its = $"{row.Command} ".StartsWith($"./play {command} ")
             // `start` may be omitted.
             || command == "start" && row.Command.StartsWith("./play --server")), Console.Error);
-        if (name is "--home" or "--away") Console.Error.WriteLine($"Clubs are: {string.Join(' ', GameContent.SquadNames())}");
+        if (name is "--home" or "--away") Console.Error.WriteLine($"Squads: {string.Join(' ', GameContent.SquadNames())}");
     }
 
     static int Show(IEnumerable<(string Command, string Does)> shown, TextWriter? to = null)
     {
         foreach (var (command, does) in shown)
-            (to ?? Console.Out).WriteLine(command.Length > 46 ? $"{command}\n{"",-48}{does}" : $"{command,-48}{does}");
+            (to ?? Console.Out).WriteLine(does == "" ? $"{command}:" : command.Length > 30 ? $"{command}\n{"",-32}{does}"
+                : $"{command,-32}{does}");
         return 0;
     }
 }

@@ -70,7 +70,7 @@ static class MeasureCommand
                 Input.Set("key:E", 0);
                 pace.Frames.Clear();
                 Guest.Wait(90);
-                Write(tab, string.Create(CultureInfo.InvariantCulture, $"stands after {stands:0.00} s; {pace}"));
+                Write(tab, string.Create(CultureInfo.InvariantCulture, $"opens in {stands:0.00} s; {pace}"));
             }
         }
     }
@@ -98,7 +98,7 @@ static class MeasureCommand
         GC.Collect();
         using Process game = Process.GetCurrentProcess();
         Write("Memory",
-            $"{game.WorkingSet64 / 1000000} MB, {GC.GetTotalMemory(true) / 1000000} MB of them managed, after match {played}");
+            $"{game.WorkingSet64 / 1000000} MB, {GC.GetTotalMemory(true) / 1000000} MB of it managed, after match {played}");
     }
 
     static void Write(string what, string found) => Console.WriteLine($"{what,-10} {found}");

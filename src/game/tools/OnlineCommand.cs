@@ -71,10 +71,10 @@ static class OnlineCommand
             }.ToJsonString());
             return;
         }
-        Console.WriteLine($"Match {number + 1}: {goals[0]}-{goals[1]}{(report.over ? "" : ", which does not count")}. "
-            + $"An own order is seen after {report.answer} ms, at worst one in twenty after {report.late}. "
-            + $"{report.guesses} guesses a second, {report.taken} taken back. {game.Compared} moments compared, "
-            + $"{game.Differences} differ.");
+        Console.WriteLine($"Match {number + 1}: {goals[0]}-{goals[1]}{(report.over ? "" : " (not counted)")}. "
+            + $"Input lag: median {report.answer} ms, 95th percentile {report.late}. "
+            + $"Per second: {report.guesses} predictions, {report.taken} rollbacks. "
+            + $"{game.Compared} states compared, {game.Differences} different.");
     }
 
     static Wishes? Read(string[] arguments)

@@ -25,8 +25,8 @@ sealed class Pace
     public static string Sum(IReadOnlyCollection<double> frames)
     {
         double[] all = [.. frames.Order()];
-        return string.Create(CultureInfo.InvariantCulture, $"{all.Length} frames: half take {all[all.Length / 2]:0.0} ms, "
-            + $"99 % at most {all[all.Length * 99 / 100]:0.0}, the worst {all[^1]:0.0}, "
-            + $"{all.Count(one => one > 1000 / 60.0)} are late for 60 a second");
+        return string.Create(CultureInfo.InvariantCulture, $"{all.Length} frames: median {all[all.Length / 2]:0.0} ms, "
+            + $"99th percentile {all[all.Length * 99 / 100]:0.0}, maximum {all[^1]:0.0}, "
+            + $"{all.Count(one => one > 1000 / 60.0)} too slow for 60 fps");
     }
 }

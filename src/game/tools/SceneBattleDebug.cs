@@ -38,7 +38,7 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
             int typedSide = side;
             scores[side] = panel.Need<Text>($"Socre{side}");
             scores[side].Changed = () => typed[typedSide] = true;
-            panel.Need<Text>($"Side{side}").Value = side == mine ? "我方" : "敌方"; // ours, theirs
+            panel.Need<Text>($"Side{side}").Value = side == mine ? "Own team" : "Opponents";
         }
         ShowOwn(panel.Need<Widget>("own"), match);
         ShowTasks(panel.Need<Widget>("GoalTask"), match?.GetStoryDirector()?.GetTasks() ?? []);
@@ -132,12 +132,12 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
         if (Launch.Instance.Alive() is not { Match: { } match } launch) return null;
         if (match.Options.IsOnline)
         {
-            Log.Warn("The other machine plays this match, too: it takes no typed result.");
+            Log.Warn("The result of an online match cannot be changed.");
             return null;
         }
         if (!ReadScores(out home, out away))
         {
-            Log.Warn($"\"{scores[0].Value}\" and \"{scores[1].Value}\" are no result.");
+            Log.Warn($"\"{scores[0].Value}\" and \"{scores[1].Value}\" are not valid scores.");
             return null;
         }
         (int first, int second) = (home, away);
@@ -159,8 +159,8 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
         FixVector3 speed = FixVector3.FromSVector3(StringParseUtil.VectorFromString(kick.Value));
         if (match.Options.IsOnline || speed == default || speed.Magnitude() > GameDefines.kMaxBallVelocityL)
         {
-            Log.Warn(match.Options.IsOnline ? "The other machine plays this match, too: nobody kicks its ball."
-                : $"\"{kick.Value}\" are not three speeds that a ball can have.");
+            Log.Warn(match.Options.IsOnline ? "The ball cannot be kicked in an online match."
+                : $"\"{kick.Value}\" is not a valid velocity: enter three numbers in m/s.");
             return;
         }
         int ahead = match.GetLocalTeam().GetAttackDirection();

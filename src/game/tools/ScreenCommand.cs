@@ -142,8 +142,8 @@ static class ScreenCommand
         times.Sort();
         ticks.Sort();
         Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-            $"half of the frames take less than {times[times.Count / 2]:0.0} ms, a tenth {times[times.Count / 10]:0.0}, the "
-            + $"worst {times[^1]:0.0}; {ticks[ticks.Count / 2]:0.0} of it before drawing; {work:0.0} ms of work on all "
-            + $"cores for each"));
+            $"frame time: median {times[times.Count / 2]:0.0} ms, 10th percentile {times[times.Count / 10]:0.0}, "
+            + $"maximum {times[^1]:0.0}; median before drawing {ticks[ticks.Count / 2]:0.0} ms; {work:0.0} ms of CPU time per "
+            + $"frame"));
     }
 }

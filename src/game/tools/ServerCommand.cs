@@ -34,7 +34,7 @@ static class ServerCommand
         {
             signal.Cancel = true;
             if (asked++ == 0 && server.Matches > 0)
-                Tell($"{server.Matches} matches are played to their end; Ctrl+C again ends them now.");
+                Tell($"Waiting for the end of all matches ({server.Matches}). Press Ctrl+C again to stop them now.");
             if (asked > 1) stop.Set();
             else _ = server.Finish().ContinueWith(_ => stop.Set());
         }
@@ -51,7 +51,7 @@ static class ServerCommand
             GameServer? server = OwnServer.Start(all, Tell, judge, records).GetAwaiter().GetResult();
             if (server == null)
                 Console.Error.WriteLine(
-                    $"Port {ServerOptions.DefaultPort} is taken: a game or another server runs on this computer. End it first.");
+                    $"Port {ServerOptions.DefaultPort} is in use by a game or another server on this computer. Close it first.");
             return server;
         }
         // For expected errors, such as a damaged file or a full disk, print only the message.
@@ -65,13 +65,13 @@ static class ServerCommand
 
     static void Greet(GameServer server, string? records)
     {
-        Console.WriteLine($"Serving on port {server.Port}, TCP and UDP. A friend in this house starts once with:");
+        Console.WriteLine($"Server running on port {server.Port} (TCP and UDP). Friends on your home network connect once with:");
         foreach (string address in OwnAddresses()) Console.WriteLine($"    ./play --server {address}#{server.KeyLetters}");
-        Console.WriteLine("Friends elsewhere use the address of your router, which has to hand that port on to this computer.");
-        Console.WriteLine("The letters behind # are of this server's key: so nobody else is taken for it.");
-        Console.WriteLine($"Updates to hand on go into {OwnServer.Updates}");
-        if (records != null) Console.WriteLine($"What players' games tell goes into {records}");
-        Console.WriteLine("Type \"who\": who is here. \"out NAME\" throws somebody out, \"in CODE\" lets him in again.");
+        Console.WriteLine("Friends elsewhere use the address of your router, which has to forward this port to this computer.");
+        Console.WriteLine("The letters after # identify this server by its key, so that nobody can impersonate it.");
+        Console.WriteLine($"To send updates to players, put them into {OwnServer.Updates}");
+        if (records != null) Console.WriteLine($"Reports from players' games are saved to {records}");
+        Console.WriteLine("Commands: \"who\" lists the players, \"out NAME\" bans one, \"in CODE\" lifts the ban.");
     }
 
     static void Tell(string text)
@@ -97,14 +97,14 @@ static class ServerCommand
             case []: return [];
             case ["who"]:
                 return [.. server.Present.Select(one => $"{one.Code}  {one.Name}, from {one.Address}, since {one.Since:HH:mm}"
-                    + (one.Plays == null ? "" : $", plays {one.Plays}")),
-                    $"{server.Present.Count} here, matches: {server.Matches}."];
+                    + (one.Plays == null ? "" : $", playing {one.Plays}")),
+                    $"Players: {server.Present.Count}, matches: {server.Matches}."];
             case ["out", var who]:
-                return [server.ThrowOut(who) is not { } gone ? $"Nobody here is called {who}, or several are."
-                    : $"{gone.Name} is out. \"in {gone.Code}\" lets him in again."];
+                return [server.ThrowOut(who) is not { } gone ? $"There is no player called {who}, or more than one."
+                    : $"{gone.Name} is banned. \"in {gone.Code}\" lifts the ban."];
             case ["in", var code]:
-                return [server.LetIn(code) ? $"{code} may come again." : $"Nobody with the code {code} has been thrown out."];
-            default: return ["who, out NAME or CODE, in CODE"];
+                return [server.LetIn(code) ? $"{code} is no longer banned." : $"No banned player has the code {code}."];
+            default: return ["Unknown command. Use: who, out NAME or CODE, in CODE"];
         }
     }
 

@@ -41,7 +41,7 @@ sealed class AnimationViewer : Component
         if (place < 0) place = Array.FindIndex(names, name => name.Contains(wanted, StringComparison.OrdinalIgnoreCase));
         if (place < 0)
         {
-            Console.Error.WriteLine($"./play clip NAME, where NAME is one of these or a part of it:\n{string.Join('\n', names)}");
+            Console.Error.WriteLine($"No clip has this name. Use one of these, or part of it:\n{string.Join('\n', names)}");
             return 2;
         }
         if (bones && GameContent.Instance.Animations.GetClips().Find(one => one.GetName() == names[place]) is { } still)
@@ -69,7 +69,7 @@ sealed class AnimationViewer : Component
         AnimationLibrary library = GameContent.Instance.Animations;
         if (number < 0 || number >= library.GetClips().Count)
         {
-            Console.Error.WriteLine($"There are {library.GetClips().Count} clips, from 0 on.");
+            Console.Error.WriteLine($"Clip numbers range from 0 to {library.GetClips().Count - 1}.");
             return 2;
         }
         if (bones) return BoneTable.Print(library.GetClip(number), frame);

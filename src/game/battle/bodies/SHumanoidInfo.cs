@@ -32,7 +32,7 @@ public sealed partial class SHumanoidInfo : Component
     internal static int IndexOf(string bone)
     {
         int index = Array.IndexOf(names, bone);
-        return index is > 0 and < BoneCount ? index : throw new KeyNotFoundException($"No model has a bone \"{bone}\".");
+        return index is > 0 and < BoneCount ? index : throw new KeyNotFoundException($"Unknown bone \"{bone}\".");
     }
 
     protected override void OnCreate()
@@ -77,7 +77,7 @@ public sealed partial class SHumanoidInfo : Component
         }
         catch (KeyNotFoundException)
         {
-            Log.Error("头模骨骼层级错误" + name); // the bones of this head are not those of a model
+            Log.Error($"The head \"{name}\" uses bones that the model does not have.");
             head.Destroy();
             return false;
         }

@@ -158,7 +158,7 @@ public sealed class GoalReplay
         }
         if (GetReplayFrameCount() < 2)
         {
-            Log.Error("回放错误 CaptureReplayCount = " + GetReplayFrameCount()); // the replay is at fault
+            Log.Error($"Too few frames for a replay: {GetReplayFrameCount()}.");
             Close();
             return;
         }

@@ -59,7 +59,7 @@ public static class MatchEffectSpawner
             ? resources.GetEffectObj(folder + name, name!) != null : Assets.Has<Layout>(folder + name);
         if (!exists)
         {
-            MatchDebugLog.Log("找不到特效资源{0}", name!); // there is no such effect
+            MatchDebugLog.Log("There is no effect {0}.", name!);
             return false;
         }
         Pools.CreatePool(name!, count, folder + name);
@@ -72,12 +72,12 @@ public static class MatchEffectSpawner
         if (PlayerEffectManager.IsNoEffect(name)) return null;
         if (parent == null)
         {
-            MatchDebugLog.Log("target 为空"); // no target
+            MatchDebugLog.Log("An effect has no parent node.");
             return null;
         }
         if (GetEffect(name) is not { } made)
         {
-            MatchDebugLog.Log("创建特效{0}失败", name); // it could not be made
+            MatchDebugLog.Log("Cannot create the effect {0}.", name);
             return null;
         }
         made.Name = name;

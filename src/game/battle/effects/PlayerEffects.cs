@@ -103,7 +103,7 @@ public sealed class PlayerEffects : Component
         Node? made = CreateEffectObject(name, root, rig, scene.ColourOf(signal.Side), look);
         if (made == null)
         {
-            MatchDebugLog.Log("添加特效{0}失败", name); // the effect could not be added
+            MatchDebugLog.Log("Cannot add the effect {0}.", name);
             return null;
         }
         MatchEffectSpawner.ApplyScale(made, (int)signal.C, (int)signal.D);
@@ -125,7 +125,7 @@ public sealed class PlayerEffects : Component
         if (MatchEffectSpawner.SpawnEffect(name, parent, colour) is not { } made) return null;
         if (name == MatchEffectSpawner.kMotionTrail && made.Find<MotionTrialEx>() == null)
         {
-            MatchDebugLog.Log("创建 MotionTrailEffect 失败！"); // nothing on it leaves a trail
+            MatchDebugLog.Log("The motion trail effect has no trail component.");
             MatchEffectSpawner.ReleaseEffect(name, made);
             return null;
         }

@@ -45,7 +45,7 @@ partial class DialogueHelper
         if (place == null || Actor(actor)?.Find<Widget>() is not { } person) return;
         if (Node.Find<Widget>($"{actorPlayer}/{place}") is not { } there || person.Node.Parent?.Find<Widget>() is not { } ground)
         {
-            Log.Error($"{actor} is to go to \"{place}\", which the stage does not have.");
+            Log.Error($"Cannot move {actor} to \"{place}\": the stage has no such position.");
             return;
         }
         // Positions of characters who were moved onto a card are relative to it.
@@ -113,7 +113,7 @@ partial class DialogueHelper
         if (Actor(actor) is not { } person || Node.Find<Widget>("skillTips") is not { } tip) return;
         if (GameContent.Instance.Tables.GetPlayerTalentListByID(talent) is not { } row)
         {
-            Log.Error($"A story shows the talent {talent}, which there is not.");
+            Log.Error($"A story shows talent {talent}, which does not exist.");
             return;
         }
         if (tip.Node.Find<Image>("card/color") is { } mark) mark.Color = PlayerKit.Colour(ColorConst.GetColor(row.Color));
@@ -258,7 +258,7 @@ partial class DialogueHelper
     {
         if (path == null || !Assets.Has<Layout>(path) || Assets.Make(path, Node) is not { } made)
         {
-            Log.Error($"A story wants the card \"{path}\", which there is not.");
+            Log.Error($"A story shows the card \"{path}\", which does not exist.");
             return null;
         }
         CloseCard();

@@ -133,13 +133,13 @@ public sealed partial class DialogueHelper : Component
         string address = $"{folder}{story}/talk";
         try
         {
-            if (!Assets.Has<string>(address)) throw new InvalidDataException("it is missing");
+            if (!Assets.Has<string>(address)) throw new InvalidDataException("the file is missing");
             dialogue.Read(Assets.Load<string>(address)!, address);
             return true;
         }
         catch (InvalidDataException fault)
         {
-            Log.Error($"The story \"{story}\" can't be told: {fault.Message}");
+            Log.Error($"Cannot load the conversations of the story \"{story}\": {fault.Message}");
             return false;
         }
     }
@@ -236,11 +236,11 @@ public sealed partial class DialogueHelper : Component
         try
         {
             return Assets.Has<string>(address)
-                ? Track.Parse(Assets.Load<string>(address)!, address) : throw new InvalidDataException("it is missing");
+                ? Track.Parse(Assets.Load<string>(address)!, address) : throw new InvalidDataException("the file is missing");
         }
         catch (InvalidDataException fault)
         {
-            Log.Error($"The timeline {address} can't be played: {fault.Message}");
+            Log.Error($"Cannot load the timeline {address}: {fault.Message}");
             return null;
         }
     }

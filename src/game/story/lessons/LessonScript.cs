@@ -33,7 +33,7 @@ sealed class LessonScript
         XmlDocument document = new() { XmlResolver = null };
         document.LoadXml(System.Text.Encoding.UTF8.GetString(file).TrimStart('\uFEFF'));
         LessonScript script = new(document.DocumentElement!);
-        return script.FirstScene != "" ? script : throw new XmlException("it has no scene");
+        return script.FirstScene != "" ? script : throw new XmlException("the lesson has no scene");
     }
 
     /// <summary>The lesson file of a match. Moments from a player's career may have several variants, depending on who is in the

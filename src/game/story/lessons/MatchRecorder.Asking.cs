@@ -124,7 +124,7 @@ partial class MatchRecorder
                 if (wanted.Type is GuideEventType.ClickButton or GuideEventType.HoldButton
                     && wanted.Button == ButtonFunction.e_ButtonFunction_Size)
                 {
-                    Log.Error($"The lesson asks in \"{Scene}\" for the button \"{wanted.ButtonName}\", which there is not.");
+                    Log.Error($"Scene \"{Scene}\" of the lesson asks for an unknown button, \"{wanted.ButtonName}\".");
                     NextEvent();
                 }
                 else Ask(wanted, delta);
@@ -146,7 +146,7 @@ partial class MatchRecorder
             case GuideEventType.Stop: EndScene(); break;
             case GuideEventType.ShowPlayerInfo: NextEvent(); break;
             default:
-                Log.Error($"The lesson has something in \"{Scene}\" that nobody knows: \"{wanted.Name}\".");
+                Log.Error($"Scene \"{Scene}\" of the lesson has an unknown event, \"{wanted.Name}\".");
                 NextEvent();
                 break;
         }

@@ -95,11 +95,11 @@ sealed partial class MatchRecorder : IMatchInput
             match.GetTeam(Side)!.GetTeamData().playerData);
         try
         {
-            script = LessonScript.Parse(files(name) ?? throw new InvalidDataException("it is missing"));
+            script = LessonScript.Parse(files(name) ?? throw new InvalidDataException("the file is missing"));
         }
         catch (Exception fault) when (fault is XmlException or InvalidDataException or IOException)
         {
-            Log.Error($"The lesson \"{name}\" can't be played: {fault.Message}");
+            Log.Error($"Cannot load the lesson \"{name}\": {fault.Message}");
             return false;
         }
         Enable = true;
@@ -143,7 +143,7 @@ sealed partial class MatchRecorder : IMatchInput
         }
         catch (Exception fault) when (fault is not OutOfMemoryException)
         {
-            Log.Error($"The lesson \"{match.Options.RecorderProcess}\" ends in \"{Scene}\": {fault}");
+            Log.Error($"The lesson \"{match.Options.RecorderProcess}\" has failed in scene \"{Scene}\": {fault}");
             DisableRecorder();
         }
     }
@@ -159,7 +159,7 @@ sealed partial class MatchRecorder : IMatchInput
         nextRecord = scene.NextID;
         int players = match.Options.MatchPlayer1.Count + match.Options.MatchPlayer2.Count;
         record = InputRecord.Read(
-            files(scene.ID) ?? throw new InvalidDataException($"the scene \"{scene.ID}\" has no record"), players);
+            files(scene.ID) ?? throw new InvalidDataException($"the scene \"{scene.ID}\" has no recording"), players);
         (isUp, eventIndex, frame, touched) = (false, -1, 0, false);
         ForgetSentence();
         panel.HideSkip();
@@ -335,7 +335,7 @@ sealed partial class MatchRecorder : IMatchInput
         // No reward for a skipped drill.
         showTrainingReward = false;
         panel.HideGuideChoice();
-        GivenUp.Add($"{Scene}, left out");
+        GivenUp.Add($"{Scene}, skipped");
         EndScene();
     }
 

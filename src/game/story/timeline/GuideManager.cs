@@ -42,7 +42,7 @@ public sealed class GuideManager : Manager
         try { timeline = Track.Parse(Assets.Load<string>(folder + name)!, folder + name); }
         catch (InvalidDataException fault)
         {
-            Log.Error($"The guide \"{name}\" can't be shown: {fault.Message}");
+            Log.Error($"Cannot load the guide \"{name}\": {fault.Message}");
             return null;
         }
         DestroyGuide();
@@ -76,10 +76,10 @@ public sealed class GuideManager : Manager
     public bool GuideContinue()
     {
         if (curGuideName == "") return false;
-        Log.Info("timeline时间 " + curGuide.Alive()?.Time); // where it is
+        Log.Info($"Guide continues at {curGuide.Alive()?.Time} s.");
         if (curPlayable?.Director.Alive() is not { } director)
         {
-            Log.Error("引导Playable不存在"); // nothing has held it
+            Log.Error("No guide is paused.");
             return false;
         }
         if (director.Speed != 0) return true;
@@ -97,7 +97,7 @@ public sealed class GuideManager : Manager
 
     public void DestroyGuide()
     {
-        Log.Info("=============DestroyGuide===========");
+        Log.Info("Guide closed.");
         TLObj.Alive()?.Destroy();
         (TLObj, curGuide, curPlayable, curGuideName) = (null, null, null, "");
     }
