@@ -44,7 +44,7 @@ sealed class GameContent
         Animations.LoadClips(clips.Select(clip => (clip.Key, clip.Value)), Rig);
         // Matches play out differently without these clips.
         foreach (ClipProblem problem in Animations.Problems)
-            MatchDebugLog.LogError($"Clip {problem.Clip} is left out: {problem.Text}");
+            MatchDebugLog.LogError($"Clip {problem.Clip} is ignored: {problem.Text}");
         if (!Animations.GetClips().Exists(static clip => clip.GetActionType() == AnimActionType.movement
             && clip.GetStartSpeedRaw() == 0 && clip.GetEndSpeedRaw() > 0 && clip.Info.incomingRetainState == ""))
             MatchDebugLog.LogError("No clip starts a run from standing: clip templates are missing.");

@@ -103,7 +103,7 @@ partial class GameSettings
         if (id != 0 && MainManager.Instance.Alive() is { tutorialDebug: true, recorderDefine: > 0 and var lesson }) id = lesson;
         if (id != 0 && GameContent.Instance.Tables.GetMatchDefineByID(id) == null)
         {
-            Log.Error("MatchDefine not contain key : " + id);
+            Log.Error($"The table MatchDefine has no row {id}.");
             return false;
         }
         matchTypeValue = [];
@@ -164,7 +164,7 @@ partial class GameSettings
         if (matchTypeValue.TryGetValue(name, out bool known)) return known;
         if (!App.IsMainThread)
         {
-            Log.Error($"A match asks {name}, which was not asked before it.");
+            Log.Error($"The match type {name} was not requested before the match.");
             return false;
         }
         bool answer = false;
@@ -274,7 +274,7 @@ partial class GameSettings
     {
         if (values.Length != 4)
         {
-            MatchDebugLog.Log("InitTacticRoutineGroupAddParam Error");
+            MatchDebugLog.Log("InitTacticRoutineGroupAddParam needs four values.");
             return;
         }
         Dictionary<int, SFix[]> groups = new(TacticRoutineGroupAddParam ?? new Dictionary<int, SFix[]>());

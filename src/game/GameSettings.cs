@@ -209,7 +209,7 @@ public sealed partial class GameSettings
 
     public void SetVolume(string of, int level)
     {
-        if (!volumes.ContainsKey(of)) throw new ArgumentException($"Nothing called \"{of}\" has a volume.");
+        if (!volumes.ContainsKey(of)) throw new ArgumentException($"There is no volume setting \"{of}\".");
         Set(of + "Volume", Math.Clamp(level, 0, loudest));
         ApplyVolumes();
     }

@@ -20,7 +20,7 @@ public sealed class MatchSignalHub : IMatchView
         for (int i = 0; i < calls.Count; i++)
         {
             try { calls[i].Call(signal); }
-            catch (Exception fault) { Log.Error($"{signal.Kind} of a match", fault); }
+            catch (Exception fault) { Log.Error($"Error while handling the match signal {signal.Kind}", fault); }
         }
     }
 }

@@ -50,7 +50,7 @@ sealed partial class Evening
         }
         // After a series of wins or defeats, the game offers another difficulty.
         Guest.Wait(60);
-        if (guest.Find("CmWait", "n7/btn_1") != null) guest.Choose("CmWait", "n7/btn_1", "The same opponents");
+        if (guest.Find("CmWait", "n7/btn_1") != null) guest.Choose("CmWait", "n7/btn_1", "Keep the difficulty");
         if (guest.Find("Home", "answer/play") == null) Visit("Home");
     }
 
@@ -65,7 +65,7 @@ sealed partial class Evening
         Visit("Cup");
         while (guest.Find("Cup", "cup/play") != null)
         {
-            guest.Choose("Cup", "cup/play", "The cup");
+            guest.Choose("Cup", "cup/play", "Cup");
             PlayMatch("Cup match");
             guest.Until(() => IsInMenus || IsEvening, "After the cup");
             if (guest.Find("Cup", "") == null) ComeHome();

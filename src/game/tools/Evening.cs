@@ -51,11 +51,11 @@ sealed partial class Evening(Guest guest, string? meet)
         // A story evening at the ground is followed by a guided match.
         guest.Until(() => Launch.Instance is { IsPlaying: true }, "First match", guest.GoOn);
         // The lesson waits for keys, so skip it with the mouse.
-        if (guest.UsesMouse) guest.Until(() => Launch.Instance?.Lesson?.Enable != true, "The end of the lesson", guest.Obey);
+        if (guest.UsesMouse) guest.Until(() => Launch.Instance?.Lesson?.Enable != true, "End of the lesson", guest.Obey);
         guest.Until(() => guest.Find("Result", "go") != null || guest.Find("Home", "answer/play") != null, "Result", guest.Obey);
         guest.LetGo();
         Guest.Wait(60);
-        if (guest.Find("Result", "go") != null) guest.Choose("Result", "go", "On");
+        if (guest.Find("Result", "go") != null) guest.Choose("Result", "go", "Continue");
         guest.Until(() => guest.Find("Home", "answer/play") != null, "Home");
     }
 
@@ -98,20 +98,20 @@ sealed partial class Evening(Guest guest, string? meet)
         guest.LetGo();
         Guest.Wait(60);
         guest.Say($"{guest.Read("Result", "score/score1")}:{guest.Read("Result", "score/score2")}");
-        guest.Choose("Result", "go", "On");
+        guest.Choose("Result", "go", "Continue");
     }
 
     public bool TakeScoutsMan()
     {
         if (guest.Find("Card", "take") == null) return false;
-        guest.Choose("Card", "take", "The scout's man");
+        guest.Choose("Card", "take", "Scouted player");
         // With a full squad, another player has to leave.
         guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("CmWait", "n7/btn_2") != null, "Home");
         if (guest.Find("Card", "take") != null)
         {
             // Questions about irreversible decisions ignore answers at first.
             Guest.Wait(60);
-            guest.Choose("CmWait", "n7/btn_2", "Who goes for him");
+            guest.Choose("CmWait", "n7/btn_2", "Player to release");
         }
         guest.Until(() => guest.Find("Home", "answer/play") != null, "Home");
         return true;
@@ -125,7 +125,7 @@ sealed partial class Evening(Guest guest, string? meet)
         // Replace the centre forward by the first substitute.
         guest.Choose(() => Shirt(10), "Out");
         guest.Choose(() => Shirt(12), "In");
-        guest.Choose(() => (guest.Find("Squad", "lineup/forms") as ListView)?.RowAt(1), "Another shape");
+        guest.Choose(() => (guest.Find("Squad", "lineup/forms") as ListView)?.RowAt(1), "Another formation");
         Guest.Wait(30);
     }
 
@@ -136,14 +136,14 @@ sealed partial class Evening(Guest guest, string? meet)
     void PlayFriend(string folder)
     {
         guest.OpenTab("Online");
-        guest.Until(() => guest.Read("Online", "answer/code") is { Length: 8 }, "Own code");
+        guest.Until(() => guest.Read("Online", "answer/code") is { Length: 8 }, "Friend code");
         string own = Path.Combine(folder, guest.UsesMouse ? "mouse" : "keys"),
             other = Path.Combine(folder, guest.UsesMouse ? "keys" : "mouse");
         File.WriteAllText(own + ".part", guest.Read("Online", "answer/code"));
         File.Move(own + ".part", own, true);
         double usual = guest.Patience;
         guest.Patience = friendIsBehind;
-        guest.Until(() => File.Exists(other), "The friend");
+        guest.Until(() => File.Exists(other), "Friend");
         guest.Patience = usual;
         if (!guest.UsesMouse)
         {
@@ -157,23 +157,23 @@ sealed partial class Evening(Guest guest, string? meet)
         }
         else
         {
-            guest.Until(() => guest.Find("Online", "list") is ListView { Count: > 0 }, "Somebody who wants to be a friend");
-            guest.Choose(() => (guest.Find("Online", "list") as ListView)?.RowAt(0), "His question");
-            guest.Until(() => guest.Find("CmWait", "n7/btn_2") != null, "The question");
+            guest.Until(() => guest.Find("Online", "list") is ListView { Count: > 0 }, "Friend request");
+            guest.Choose(() => (guest.Find("Online", "list") as ListView)?.RowAt(0), "Open the request");
+            guest.Until(() => guest.Find("CmWait", "n7/btn_2") != null, "Question");
             Guest.Wait(60);
             guest.Choose("CmWait", "n7/btn_2", "Yes");
-            guest.Until(() => guest.Find("CmWait", "n7/btn_2") == null, "No question any more");
-            guest.Until(() => guest.Find("CmWait", "n7/btn_2") != null, "The invitation");
+            guest.Until(() => guest.Find("CmWait", "n7/btn_2") == null, "End of the question");
+            guest.Until(() => guest.Find("CmWait", "n7/btn_2") != null, "Invitation from the friend");
             // The question ignores answers at first, so that users read it.
             Guest.Wait(60);
             guest.Choose("CmWait", "n7/btn_2", "Yes");
         }
-        PlayMatch("The match against the friend");
+        PlayMatch("Match against the friend");
         // A new invitation could be sent from there.
         guest.Until(() => guest.Find("Online", "list") != null, "Online");
         // Both use the server of the one who started first, who therefore waits for the other.
         File.Delete(other);
-        guest.Until(() => !File.Exists(own), "The friend's result");
+        guest.Until(() => !File.Exists(own), "Result of the friend");
     }
 
     /// <summary>Hash of the club as saved on this computer.</summary>

@@ -53,7 +53,7 @@ static class FramesCommand
         guest.Until(() => Launch.Instance is { IsPlaying: true }, "Kick-off");
         Pace pace = new();
         Guest.Tick = pace.Tick;
-        guest.Until(() => Launch.Instance!.Match!.IsGameOver(), "The end", guest.PlayOn);
+        guest.Until(() => Launch.Instance!.Match!.IsGameOver(), "End of the match", guest.PlayOn);
         File.WriteAllLines(file, pace.Frames.Select(one => one.ToString(CultureInfo.InvariantCulture)));
         return 0;
     }

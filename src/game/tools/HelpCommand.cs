@@ -160,9 +160,10 @@ static class HelpCommand
         string wrong = $"{name} {value}".Trim();
         Console.Error.WriteLine(wrong == "" ? "Arguments are missing. Usage:" : $"Invalid arguments: {wrong}. Usage:");
         bool its = false;
-        Show(rows.Where(row => row.Command == "" || row.Command[0] == ' ' ? its : its = $"{row.Command} ".StartsWith($"./play {command} ")
-            // `start` may be omitted.
-            || command == "start" && row.Command.StartsWith("./play --server")), Console.Error);
+        Show(rows.Where(row => row.Command == "" || row.Command[0] == ' ' ? its
+            : its = $"{row.Command} ".StartsWith($"./play {command} ")
+                // `start` may be omitted.
+                || command == "start" && row.Command.StartsWith("./play --server")), Console.Error);
         if (name is "--home" or "--away") Console.Error.WriteLine($"Squads: {string.Join(' ', GameContent.SquadNames())}");
     }
 

@@ -77,9 +77,9 @@ static class MeasureCommand
 
     static void PlayWhole(Guest guest, Pace pace)
     {
-        guest.Choose("Home", "answer/play", "A whole match");
+        guest.Choose("Home", "answer/play", "Whole match");
         // New users are guided through the menus before the match.
-        guest.Until(() => guest.Find("Home", "answer/play") == null, "The way to the match", guest.GoOn);
+        guest.Until(() => guest.Find("Home", "answer/play") == null, "Way to the match", guest.GoOn);
         long pressed = Stopwatch.GetTimestamp();
         guest.Until(() => Launch.Instance is { IsPlaying: true }, "Kick-off", guest.GoOn);
         double waited = Stopwatch.GetElapsedTime(pressed).TotalSeconds;
@@ -89,7 +89,7 @@ static class MeasureCommand
         Write("Match", pace.ToString());
         guest.LetGo();
         Guest.Wait(60);
-        guest.Choose("Result", "go", "On");
+        guest.Choose("Result", "go", "Continue");
         guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("Card", "take") != null, "Menus");
     }
 
