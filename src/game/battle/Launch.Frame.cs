@@ -20,7 +20,7 @@ public sealed partial class Launch
         if (!IsPlaying || runner == null) return;
         if (Match!.IsGameOver())
         {
-            // The match may be asked to restart.
+            // Still carries out queued operations, such as a restart of the match.
             runner.BeginTick();
             return;
         }

@@ -89,7 +89,7 @@ public sealed class MatchDirector : Component
         signals.On(MatchSignalKind.PlayResumes, this, signal => shotUntil = signal.Time + shotShown * 1000);
         signals.On(MatchSignalKind.MatchEnds, this, _ => ended = true);
         signals.On(MatchSignalKind.ReplayBegins, this, _ => Return());
-        // The pause panel films somebody itself.
+        // The time-out panel decides whom to show.
         signals.On(MatchSignalKind.PauseWindow, this, _ => Return());
         // The clock may have been set back, which invalidates all stored times.
         signals.On(MatchSignalKind.SituationBegins, this, _ =>
