@@ -103,7 +103,7 @@ partial class GameSettings
         if (id != 0 && MainManager.Instance.Alive() is { tutorialDebug: true, recorderDefine: > 0 and var lesson }) id = lesson;
         if (id != 0 && GameContent.Instance.Tables.GetMatchDefineByID(id) == null)
         {
-            Log.Error($"The table MatchDefine has no row {id}.");
+            Log.Error("MatchDefine not contain key : " + id);
             return false;
         }
         matchTypeValue = [];
@@ -274,7 +274,7 @@ partial class GameSettings
     {
         if (values.Length != 4)
         {
-            MatchDebugLog.Log("InitTacticRoutineGroupAddParam needs four values.");
+            MatchDebugLog.Log("InitTacticRoutineGroupAddParam Error");
             return;
         }
         Dictionary<int, SFix[]> groups = new(TacticRoutineGroupAddParam ?? new Dictionary<int, SFix[]>());

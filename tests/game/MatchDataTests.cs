@@ -330,7 +330,7 @@ public sealed class MatchDataTests : IDisposable
         Assert.True(
             settings.Complete(GameContent.Instance.Options(1).WithMatchDefine(1)).MatchRule.HasFlag(MatchRuleFlags.HalfCourt));
         App.Tick();
-        Assert.Contains("The table MatchDefine has no row 987654.", logged);
+        Assert.Contains("MatchDefine not contain key : 987654", logged);
     }
 
     /// <summary>Rows have no names of their own: one is called as an enumeration is.</summary>

@@ -68,7 +68,7 @@ public sealed partial class Launch
     void PlaySteps()
     {
         try { runner?.RunSteps(); }
-        catch (Exception fault) { Log.Error("Error in a match step", fault); }
+        catch (Exception fault) { Log.Error("TeamThreadError", fault); }
     }
 
     void WorkerLoop()

@@ -25,11 +25,11 @@ public sealed class MemoryProfile : OverlayWindow
         using Process game = Process.GetCurrentProcess();
         long used = game.WorkingSet64, reserved = Math.Max(used, game.PrivateMemorySize64);
         long live = GC.GetTotalMemory(false), heap = Math.Max(live, GC.GetGCMemoryInfo().TotalCommittedBytes);
-        Write(0, $"Memory reserved: {reserved / megabyte} MB");
-        Write(1, $"Memory in use: {used / megabyte} MB");
-        Write(2, $"Memory free: {(reserved - used) / megabyte} MB");
-        Write(3, $"Managed heap: {heap / megabyte} MB");
-        Write(4, $"Managed heap in use: {live / megabyte} MB");
+        Write(0, $"总内存:{reserved / megabyte}MB"); // reserved memory
+        Write(1, $"已占用内存:{used / megabyte}MB"); // memory in use
+        Write(2, $"空闲中内存:{(reserved - used) / megabyte}MB"); // free memory
+        Write(3, $"总Mono堆内存:{heap / megabyte}MB"); // managed heap
+        Write(4, $"已占用Mono堆内存:{live / megabyte}MB"); // managed heap in use
         Write(5, string.Create(CultureInfo.InvariantCulture, $"FPS:{ItsCurrentFPS:F2}"));
         Write(6, string.Create(CultureInfo.InvariantCulture,
             $"{pictures.Work.Mean:0.0} ms per frame, maximum {pictures.Work.Most:0.0}"));

@@ -38,7 +38,7 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
             int typedSide = side;
             scores[side] = panel.Need<Text>($"Socre{side}");
             scores[side].Changed = () => typed[typedSide] = true;
-            panel.Need<Text>($"Side{side}").Value = side == mine ? "Own team" : "Opponents";
+            panel.Need<Text>($"Side{side}").Value = side == mine ? "我方" : "敌方"; // own team, opponents
         }
         ShowOwn(panel.Need<Widget>("own"), match);
         ShowTasks(panel.Need<Widget>("GoalTask"), match?.GetStoryDirector()?.GetTasks() ?? []);

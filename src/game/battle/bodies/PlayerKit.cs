@@ -111,7 +111,7 @@ static class PlayerKit
     static string CrestOf(MatchSimulation match, TeamData team)
     {
         if (match.Tables.GetUserPicByID(team.Icon) is { } row) return row.Pic;
-        MatchDebugLog.Log("The table UserPic has no crest {0}.", team.Icon);
+        MatchDebugLog.Log("UserPic 不包含队徽id = {0}", team.Icon); // no crest with this ID
         return "default";
     }
 

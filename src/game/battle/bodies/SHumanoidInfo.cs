@@ -77,7 +77,7 @@ public sealed partial class SHumanoidInfo : Component
         }
         catch (KeyNotFoundException)
         {
-            Log.Error($"The head \"{name}\" uses bones that the model does not have.");
+            Log.Error("头模骨骼层级错误" + name); // the head uses bones that the model does not have
             head.Destroy();
             return false;
         }

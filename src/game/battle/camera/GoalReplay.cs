@@ -158,7 +158,7 @@ public sealed class GoalReplay
         }
         if (GetReplayFrameCount() < 2)
         {
-            Log.Error($"Too few frames for a replay: {GetReplayFrameCount()}.");
+            Log.Error("回放错误 CaptureReplayCount = " + GetReplayFrameCount()); // too few frames for a replay
             Close();
             return;
         }

@@ -59,7 +59,7 @@ public static class MatchEffectSpawner
             ? resources.GetEffectObj(folder + name, name!) != null : Assets.Has<Layout>(folder + name);
         if (!exists)
         {
-            MatchDebugLog.Log("There is no effect {0}.", name!);
+            MatchDebugLog.Log("找不到特效资源{0}", name!); // the effect does not exist
             return false;
         }
         Pools.CreatePool(name!, count, folder + name);
@@ -72,12 +72,12 @@ public static class MatchEffectSpawner
         if (PlayerEffectManager.IsNoEffect(name)) return null;
         if (parent == null)
         {
-            MatchDebugLog.Log("An effect has no parent node.");
+            MatchDebugLog.Log("target 为空"); // no parent node
             return null;
         }
         if (GetEffect(name) is not { } made)
         {
-            MatchDebugLog.Log("Cannot create the effect {0}.", name);
+            MatchDebugLog.Log("创建特效{0}失败", name); // cannot create the effect
             return null;
         }
         made.Name = name;

@@ -124,8 +124,8 @@ public class MotionTrialEx : Component
     public void StartTrail(TrailMode mode)
     {
         StopAll();
-        if (target.Alive() == null) Log.Info("A motion trail has no target model.");
-        if (valueName == "") Log.Info("A motion trail has no shader value to change.");
+        if (target.Alive() == null) Log.Info("<color=red>TargetSkinMesh is null</color>");
+        if (valueName == "") Log.Info("<color=red>ValueName is null</color>");
         Run(mode == TrailMode.Trail ? EmitTrailCopies() : EmitShellCopy());
         if (useLifeTime) After(effectLifeTime, StopAll);
     }

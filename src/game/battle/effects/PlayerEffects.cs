@@ -103,7 +103,7 @@ public sealed class PlayerEffects : Component
         Node? made = CreateEffectObject(name, root, rig, scene.ColourOf(signal.Side), look);
         if (made == null)
         {
-            MatchDebugLog.Log("Cannot add the effect {0}.", name);
+            MatchDebugLog.Log("添加特效{0}失败", name); // cannot add the effect
             return null;
         }
         MatchEffectSpawner.ApplyScale(made, (int)signal.C, (int)signal.D);
@@ -125,7 +125,7 @@ public sealed class PlayerEffects : Component
         if (MatchEffectSpawner.SpawnEffect(name, parent, colour) is not { } made) return null;
         if (name == MatchEffectSpawner.kMotionTrail && made.Find<MotionTrialEx>() == null)
         {
-            MatchDebugLog.Log("The motion trail effect has no trail component.");
+            MatchDebugLog.Log("创建 MotionTrailEffect 失败！"); // the effect has no trail component
             MatchEffectSpawner.ReleaseEffect(name, made);
             return null;
         }

@@ -27,7 +27,7 @@ public sealed class ActorAnimatorController : Component
     {
         if (!actionList.TryGetValue(name, out ActorAnimator? action))
         {
-            Log.Error($"There is no action \"{name}\".");
+            Log.Error("动作不存在 " + name); // there is no such action
             return;
         }
         Give(Body, action.Body);

@@ -78,7 +78,7 @@ partial class MatchRecorder
         this.match = match;
         if (Players.Any(player => !player.IsOnPitch()))
         {
-            Log.Error("Cannot record: a player has left the pitch.");
+            Log.Error("场上球员不足22"); // a player has left the pitch
             return false;
         }
         startRecordOnSetPiece = !match.IsHoldFlagSet() && match.GetMatchClock() > 0;

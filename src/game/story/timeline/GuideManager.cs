@@ -76,10 +76,10 @@ public sealed class GuideManager : Manager
     public bool GuideContinue()
     {
         if (curGuideName == "") return false;
-        Log.Info($"Guide continues at {curGuide.Alive()?.Time} s.");
+        Log.Info("timeline时间 " + curGuide.Alive()?.Time); // timeline position
         if (curPlayable?.Director.Alive() is not { } director)
         {
-            Log.Error("No guide is paused.");
+            Log.Error("引导Playable不存在"); // no guide is paused
             return false;
         }
         if (director.Speed != 0) return true;
@@ -97,7 +97,7 @@ public sealed class GuideManager : Manager
 
     public void DestroyGuide()
     {
-        Log.Info("Guide closed.");
+        Log.Info("=============DestroyGuide===========");
         TLObj.Alive()?.Destroy();
         (TLObj, curGuide, curPlayable, curGuideName) = (null, null, null, "");
     }
