@@ -129,7 +129,7 @@ public sealed record MatchOptions
         }
         if (Tables.GetMatchDefineByID(id) is not { } row)
         {
-            MatchDebugLog.LogError("The table MatchDefine has no row " + id);
+            MatchDebugLog.LogError("MatchDefine not contain key : " + id);
             return this;
         }
         return this with

@@ -73,9 +73,9 @@ public sealed partial class MatchSimulation
         }
         catch (Exception error)
         {
-            MatchDebugLog.LogError("Disposing the match failed: " + error.Message);
-            MatchDebugLog.LogError("Source: " + error.Source);
-            MatchDebugLog.LogError("Stack trace: " + error.StackTrace);
+            MatchDebugLog.LogError("Match Destory Error =  " + error.Message);
+            MatchDebugLog.LogError("Match Destory Error =  " + error.Source);
+            MatchDebugLog.LogError("Match Destory Error =  " + error.StackTrace);
         }
     }
 

@@ -167,7 +167,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
                     : null;
                 if (player == null)
                 {
-                    MatchDebugLog.Log("Line-up slot {0} has no player.", slot);
+                    MatchDebugLog.Log("找不到位置 {0} 对应的球员", slot); // no player in this slot
                     continue;
                 }
                 player.GetPlayerData().AddGoalCount(0);

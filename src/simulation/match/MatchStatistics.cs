@@ -73,7 +73,7 @@ public sealed partial class MatchStatistics : Undoable
     public void SetGoalCount(int side, int count)
     {
         if (teams[side].Match is MatchSimulation { Options.IsChampionShip: true })
-            MatchDebugLog.LogError($"The score of team {side} was set to {count} in a championship match.");
+            MatchDebugLog.LogError($"id = {side} amount = {count}");
         goals[side] = count;
     }
 

@@ -38,7 +38,7 @@ public static partial class BallBodyContact
 
         bool explains = TacticParamSet.GetInstance().IsDebugLogEnabled();
         if (explains)
-            MatchDebugLog.LogTrace("Touch error from pushes {0}, speed difference {1}, distance {2}", pushed, fast,
+            MatchDebugLog.LogTrace("distanceFactor: positionoffset: {0}, ballbodyvelodiff: {1}, fartheraway: {2}, ", pushed, fast,
                 far);
 
         SFix distance = pushed * 2 + fast + far * 4;
@@ -61,7 +61,7 @@ public static partial class BallBodyContact
         ballMovementFactor = SFix.Clamp(movement * share, 0, 1);
         if (explains)
             MatchDebugLog.LogTrace(
-                "Touch error with skill factor {0}: distance {1}, height {2}, ball movement {3}",
+                "skill multiplier: {0}.. makes for result: distancefactor:{1}; heightfactor:{2}; ballmovementfactor: {3}",
                 share, distanceFactor, heightFactor, ballMovementFactor);
     }
 

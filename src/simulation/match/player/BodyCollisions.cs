@@ -352,7 +352,7 @@ sealed class BodyCollisions
             if (box == null)
             {
                 string name = colliders[i].name;
-                MatchDebugLog.LogError($"Player {tackler.GetPlayerIndex()} has no hitbox \"{name}\".");
+                MatchDebugLog.LogError($"Cannot find bounds {tackler.GetPlayerIndex()} {name}, name {name}");
                 continue;
             }
             for (int k = 0; k < colliders.Count; k++)

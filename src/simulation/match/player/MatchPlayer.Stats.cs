@@ -58,7 +58,7 @@ public sealed partial class MatchPlayer
         var row = match.Tables.GetPropertyListByID(id);
         if (row == null)
         {
-            MatchDebugLog.LogError("The table PropertyList has no row " + id);
+            MatchDebugLog.LogError("PropertyList 不包含 ID " + id); // no row with this id
             return default;
         }
         return id < GameDefines.KGreenPropStartID

@@ -110,7 +110,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         var position = entry.position;
         if (entry.role == PlayerRole.None)
         {
-            MatchDebugLog.LogError("The formation has no entry for player " + playerIndex);
+            MatchDebugLog.LogError("没有找到 FormationEntry  ID  = " + playerIndex); // no place in the formation
             position = GameDefines.GetDefaultRolePosition((PlayerRole)playerData.Currole);
         }
         var place = FixVector3.FromSVector3(position) * 25;

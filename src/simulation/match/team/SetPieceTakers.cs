@@ -14,7 +14,7 @@ public static class SetPieceTakers
             bool isFarFromGoal = kind is SetPieceType.Corner or SetPieceType.FreeKick;
             if (team.GetPlayerByDatabaseId(id) is { } taker && taker.IsOnPitch()
                 && !(isFarFromGoal && taker.IsGoalkeeper())) return taker;
-            MatchDebugLog.Log("The {0} taker {1} is not on the pitch.", kind, id);
+            MatchDebugLog.Log("没有找到{0} 的罚球球员{1}", kind, id); // the taker is not on the pitch
         }
         var ball = team.GetMatch().GetBall().PredictL(0).FlattenZ();
         return DribbleEvaluator.FindNearestTeamPlayer(team, ball, false, null) ?? team.GetControlledPlayer();
