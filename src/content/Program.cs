@@ -1,15 +1,15 @@
 namespace Content;
 
-/// <summary>Turns content/ into build/content, the files that the game loads. Other things it can do:
-///   sheets [part of a clip's name ...] [+front] [+boxes]   pictures of clips in build/sheets
+/// <summary>Builds content/ into build/content, the files that the game loads. Other commands:
+///   sheets [part of a clip name ...] [+front] [+boxes]     contact sheets of clips, in build/sheets
 ///   check                                                  measures all clips and tries them in a match
-///   turns                                                  how long dribblers take to turn with the ball
-///   hitboxes                                               how much room a footballer takes, for content/rig.txt
-///   pose CLIP FRAME                                        that moment as a key pose, to start a new one from
-///   spectra [part of a sound's name, or WAV files ...]     pictures of sounds in build/spectra.png
-///   release VERSION --key FILE [--program FOLDER]          an update for players, with the packed game for those who have an
-///                                                          older one; release new-key FILE makes the key
-///   news FILE --key KEY                                    news that the makers of the game have signed</summary>
+///   turns                                                  measures how long dribblers take to turn with the ball
+///   hitboxes                                               measures a footballer's hitboxes, for content/rig.txt
+///   pose CLIP FRAME                                        prints a clip frame as a key pose, to start a new one from
+///   spectra [part of a sound name, or WAV files ...]       spectrograms of sounds, in build/spectra.png
+///   release VERSION --key FILE [--program FOLDER]          makes an update for players, optionally with the packed game for
+///                                                          those on an older program; release new-key FILE creates the key
+///   news FILE --key KEY                                    signs news, which shows that it comes from the developers</summary>
 static class Program
 {
     static int Main(string[] arguments)
@@ -47,8 +47,8 @@ static class Program
         return 2;
     }
 
-    /// <summary>Behind each step the parts of the program that its files come from: whoever changes one makes just those
-    /// anew.</summary>
+    /// <summary>Each step lists, after its work, the source code that determines its output: a change there reruns only the steps
+    /// concerned.</summary>
     static void Build(string content, string build)
     {
         Run("tables", TableBuild.Sources(content), TableBuild.Run, "content/tables", "simulation/data");
@@ -76,10 +76,10 @@ static class Program
         }
     }
 
-    /// <summary>What a mesh file looks like.</summary>
+    /// <summary>Source of the mesh file format.</summary>
     const string mesh = "engine/drawing/Mesh.cs";
 
-    /// <summary>The folder of the whole game, from wherever the tool was started.</summary>
+    /// <summary>The root folder of the repository, wherever the tool was started.</summary>
     internal static string Root()
     {
         foreach (string start in new[] { AppContext.BaseDirectory, Environment.CurrentDirectory })

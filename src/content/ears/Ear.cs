@@ -1,6 +1,6 @@
 namespace Content;
 
-/// <summary>What can be said about a sound without hearing it. Levels are in dB below the loudest that a file can hold.</summary>
+/// <summary>Measures a sound. Levels are in dBFS: 0 is the loudest that a file can hold.</summary>
 sealed class Ear(float[] samples, int channels, int rate = 44100)
 {
     const int window = 4096;
@@ -12,7 +12,7 @@ sealed class Ear(float[] samples, int channels, int rate = 44100)
 
     internal double Peak => Db(samples.Max(Math.Abs));
 
-    /// <summary>As high as a loudspeaker goes between two samples.</summary>
+    /// <summary>Includes peaks between two samples, estimated by 4x oversampling.</summary>
     internal double TruePeak
     {
         get
@@ -37,9 +37,10 @@ sealed class Ear(float[] samples, int channels, int rate = 44100)
         }
     }
 
-    /// <summary>What is left at its end: more than a hundredth clicks.</summary>
+    /// <summary>Amplitude of the last sample. Above 0.01, a click is audible.</summary>
     internal float End => samples[^channels..].Max(Math.Abs);
-    /// <summary>The step from its end to its beginning, as a part of the largest inside.</summary>
+    /// <summary>Jump from the end back to the start of a loop, relative to the largest jump between neighbouring
+    /// samples.</summary>
     internal float Seam
     {
         get
@@ -51,7 +52,7 @@ sealed class Ear(float[] samples, int channels, int rate = 44100)
         }
     }
 
-    /// <summary>How much louder the left side is.</summary>
+    /// <summary>How many dB the left channel is louder than the right one.</summary>
     internal double Left => Db(Power(0)) - Db(Power(1));
 
     double Power(int channel)
@@ -63,8 +64,8 @@ sealed class Ear(float[] samples, int channels, int rate = 44100)
 
     double[]? tenths;
 
-    /// <summary>What an ear makes of each tenth of a second: the sum over its samples. What is high counts more, what is
-    /// deep less.</summary>
+    /// <summary>K-weighted energy in each tenth of a second, as a sum over its samples. Like human hearing, the weighting favours
+    /// high frequencies over low ones.</summary>
     double[] Tenths()
     {
         if (tenths != null) return tenths;
@@ -85,7 +86,7 @@ sealed class Ear(float[] samples, int channels, int rate = 44100)
                 double x = samples[i], y = shelf.B0 * x + shelf.B1 * x1 + shelf.B2 * x2 - shelf.A1 * y1 - shelf.A2 * y2;
                 double z = y - 2 * y1 + y2 - pass.A1 * z1 - pass.A2 * z2;
                 (x2, x1, y2, y1, z2, z1) = (x1, x, y1, y, z1, z);
-                // One loudspeaker's sound comes out of two.
+                // Mono sounds play on both loudspeakers.
                 tenths[i / channels / length] += z * z * (channels == 1 ? 2 : 1);
             }
         }
@@ -94,10 +95,11 @@ sealed class Ear(float[] samples, int channels, int rate = 44100)
 
     static double Lufs(double power) => -0.691 + 10 * Math.Log10(Math.Max(1e-10, power));
 
-    /// <summary>As broadcasters measure it, without gates.</summary>
+    /// <summary>Integrated loudness in LUFS, without gating.</summary>
     internal double Loudness() => Lufs(Tenths().Sum() / (samples.Length / channels));
 
-    /// <summary>The same for whole matches: moments far quieter than the rest do not count.</summary>
+    /// <summary>Integrated loudness in LUFS with gating, which ignores passages much quieter than the rest. For whole
+    /// matches.</summary>
     internal double LoudnessOfAll()
     {
         double[] all = Tenths(), blocks = new double[Math.Max(0, all.Length - 4)];
@@ -108,7 +110,7 @@ sealed class Ear(float[] samples, int channels, int rate = 44100)
         return Lufs(blocks.Where(power => Lufs(power) > gate).Average());
     }
 
-    /// <summary>The middle of its power between 80 Hz and 8 kHz, in Hz, as on a piano: octaves count alike.</summary>
+    /// <summary>Spectral centroid between 80 Hz and 8 kHz, in Hz, on a logarithmic frequency scale.</summary>
     internal double Colour()
     {
         double[] power = Spectrum();
@@ -123,7 +125,7 @@ sealed class Ear(float[] samples, int channels, int rate = 44100)
 
     double[]? spectrum;
 
-    /// <summary>Power by frequency, over the whole length.</summary>
+    /// <summary>Power spectrum of the whole sound.</summary>
     double[] Spectrum()
     {
         if (spectrum != null) return spectrum;
@@ -132,7 +134,7 @@ sealed class Ear(float[] samples, int channels, int rate = 44100)
         for (int start = 0; start < Math.Max(1, frames - window / 2); start += window / 2)
         {
             System.Numerics.Complex[] part = new System.Numerics.Complex[window];
-            // Short ones begin suddenly: that is their sound.
+            // Short sounds start abruptly, and a window function would remove that.
             for (int i = 0; i < window && start + i < frames; i++)
                 part[i] = samples[(start + i) * channels] * (frames < 4 * window
                     ? 1 : 0.5 - 0.5 * Math.Cos(2 * Math.PI * i / window));
@@ -143,7 +145,7 @@ sealed class Ear(float[] samples, int channels, int rate = 44100)
         return spectrum;
     }
 
-    /// <summary>Of its power, how much lies in each band.</summary>
+    /// <summary>Fraction of the power in each of the `Bands`.</summary>
     internal double[] Shares()
     {
         double[] power = Spectrum(), shares = new double[edges.Length - 1];
@@ -156,7 +158,7 @@ sealed class Ear(float[] samples, int channels, int rate = 44100)
         return [.. shares.Select(share => share / all)];
     }
 
-    /// <summary>The strongest frequencies, apart from their neighbours.</summary>
+    /// <summary>Frequencies of the highest peaks in the spectrum.</summary>
     internal double[] Tones(int count)
     {
         double[] power = Spectrum();

@@ -3,8 +3,8 @@ using SkiaSharp;
 
 namespace Content;
 
-/// <summary>Draws what sounds are made of: time to the right, from 60 Hz at the bottom to 16 kHz at the top, the brighter the
-/// louder, and below it how loud they are from moment to moment.</summary>
+/// <summary>Draws spectrograms: time runs to the right, frequency from 60 Hz at the bottom to 16 kHz at the top, and louder is
+/// brighter. Below each is a curve of its level.</summary>
 static class SpectraPage
 {
     const int window = 2048, width = 316, wide = 1288, high = 120, curve = 34, title = 20, gap = 8;
@@ -12,7 +12,7 @@ static class SpectraPage
     static readonly SKColor[] heat =
         [new(8, 10, 28), new(40, 32, 110), new(150, 40, 110), new(235, 95, 50), new(255, 200, 80), new(255, 255, 235)];
 
-    /// <summary>Without names all that the game has.</summary>
+    /// <summary>Without names, draws all sounds of the game.</summary>
     public static void Draw(string sounds, string page, string[] names)
     {
         string[] files = [.. names.Where(File.Exists)];
@@ -20,7 +20,7 @@ static class SpectraPage
             .Where(file => names.Length == 0 || names.Any(file.Contains)).Order()];
         if (files.Length == 0) throw new ContentException($"No sound is called {string.Join(" or ", names)}.");
         Sound[] all = [.. files.Select(file => Sound.Read(File.ReadAllBytes(file)))];
-        // A whole match gets the whole width.
+        // Long recordings, such as a whole match, get the full width.
         bool[] whole = [.. all.Select(sound => sound.Length > 40 && names.Length > 0)];
         int column = 0, top = gap;
         List<(int X, int Y)> places = [];
@@ -71,7 +71,7 @@ static class SpectraPage
                     power = Math.Max(power, part[bin].Magnitude * 4 / window);
                 picture.SetPixel(left + x, top + high - 1 - y, Heat((float)(20 * Math.Log10(power + 1e-9))));
             }
-            // From -60 dB on.
+            // The curve starts at -60 dB.
             float level = Math.Clamp(1 + 20 * MathF.Log10(most + 1e-9f) / 60, 0, 1) * (curve - 4);
             canvas.DrawLine(left + x, top + high + curve, left + x, top + high + curve - level, line);
         }

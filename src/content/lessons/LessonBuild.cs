@@ -4,17 +4,18 @@ using Simulation;
 
 namespace Content;
 
-/// <summary>Lessons: the script as it is written, and for each of its scenes the moment that it begins with. A line `Place` names
-/// only who matters; the others stand where their lines would be. Metres from the middle, x towards the goal that the person
-/// attacks. `SetPiece`: it begins with that restart. Without a `Clock` nobody is put anywhere: the scene begins as the match
-/// does, and the person leads `Side`. A record that was played for a scene, as lessons/SCENE.txt, takes the place of its
-/// `Place`.</summary>
+/// <summary>Builds the lessons: copies each script, and writes the situation in which each of its scenes starts. The `Place`
+/// element of a scene positions only the players that matter; the others take up their positions in the formation. Coordinates
+/// are metres from the centre spot, x towards the goal that the user attacks. With `SetPiece`, the scene starts with that
+/// restart. Without `Clock`, nobody is positioned: the scene starts like a match, and the user controls the team `Side`. If a
+/// recording of the scene exists as lessons/SCENE.txt, it is used instead of `Place`.</summary>
 static class LessonBuild
 {
-    /// <summary>Where the bundle of lessons lies.</summary>
+    /// <summary>Output folder of the lessons.</summary>
     const string bundleFolder = "SceneFirstMatchPrefab";
     const double metre = 10000;
-    /// <summary>Nobody whom the scene does not name stands nearer to the ball, and no line nearer to the other goal.</summary>
+    /// <summary>Players that the scene does not name keep at least `aside` metres from the ball, and at most `farthest` metres
+    /// from the halfway line.</summary>
     const double aside = 10, farthest = 40;
     const double goalLine = 52.5;
 
@@ -31,7 +32,7 @@ static class LessonBuild
         using FileStream file = File.OpenRead(Tables(build));
         Config.Table tables = Config.Table.Read(file);
         FormationEntry[] shape = Formation.Parse(tables, File.ReadAllText(Shape(content)));
-        // Behind the name of a moment's script stands for whom it is.
+        // A moment may have several scripts; the end of the file name says for which group of players.
         string[] branches = ["", .. (tables.GetCByVariable("BranchPlayerID")?.Value ?? "").Split('|')];
         string target = Path.Combine(build, bundleFolder);
         if (Directory.Exists(target)) Directory.Delete(target, true);
@@ -62,7 +63,7 @@ static class LessonBuild
         Copy(Path.Combine(content, "story"), Path.Combine(build, "story"));
     }
 
-    /// <summary>A lesson, and beside it how each of its scenes begins.</summary>
+    /// <summary>Copies a lesson, and writes the starting situation of each of its scenes.</summary>
     static void Write(string path, string target, FormationEntry[] shape, Config.MatchDefineDefine match, Faults faults)
     {
         string name = Path.GetFileNameWithoutExtension(path);
@@ -76,7 +77,7 @@ static class LessonBuild
             foreach (XElement one in record.Descendants()) CheckEvent(one, $"lessons/{name}.xml, {scene}", scenes, faults);
             string output = Path.Combine(target, scene + ".txt");
             faults.Expect(!File.Exists(output), $"lessons/{name}.xml: there are two scenes \"{scene}\".");
-            // Both are found by their names alone, however they are written.
+            // Lessons and scenes are looked up by name only, ignoring case.
             faults.Expect(!scene.Equals(name, StringComparison.OrdinalIgnoreCase),
                 $"lessons/{name}.xml: a scene must not be called as its lesson.");
             using FileStream to = File.Create(output);
@@ -90,7 +91,7 @@ static class LessonBuild
         File.Copy(path, Path.Combine(target, name + ".xml"));
     }
 
-    /// <summary>The match would stand there for good.</summary>
+    /// <summary>Finds events at which the match would stop forever.</summary>
     static void CheckEvent(XElement one, string where, HashSet<string> scenes, Faults faults)
     {
         if ((string?)one.Attribute("PlayRate") is { } rate)
@@ -125,7 +126,7 @@ static class LessonBuild
         int holder = int.Parse(Read("Holder"), CultureInfo.InvariantCulture);
         bool theirs = (string?)place.Attribute("Theirs") == "1";
         (double X, double Y) ball = Point(Read("Ball"));
-        // After half-time the sides have changed ends; places are written towards the goal that the person attacks.
+        // Teams change ends at half-time, but scenes are always written towards the goal that the user attacks.
         double ends = shown < 45 * 60 ? metre : -metre;
         List<FixVector3> places = [];
         for (int side = 0; side < 2; side++)
@@ -144,13 +145,13 @@ static class LessonBuild
         }
         return new()
         {
-            // The same luck in every build.
+            // The same random numbers in every build.
             RandomState = scene.Aggregate(17u, (sum, letter) => sum * 31 + letter) | 1,
             AiLevel = SFix.Parse((string?)place.Attribute("Level") ?? "0.4"),
             Ball = new((long)(ball.X * ends), (long)(ball.Y * ends), 0),
             Holder = holder + (theirs ? GameDefines.kPlayerNum : 0),
             SetPiece = Enum.Parse<SetPieceType>((string?)place.Attribute("SetPiece") ?? nameof(SetPieceType.None)),
-            // What happens every so often needs a time that a step meets.
+            // Rounded down to a whole step of 10 ms: periodic events only happen at such times.
             Clock = (ulong)(shown * 1000L / speed / 10 * 10), Places = [.. places],
         };
     }
@@ -159,7 +160,7 @@ static class LessonBuild
         ? (double.Parse(x, CultureInfo.InvariantCulture), double.Parse(y, CultureInfo.InvariantCulture))
         : throw new FormatException($"\"{text}\" is no place");
 
-    /// <summary>A side moves up and across with the ball, and keeps its shape.</summary>
+    /// <summary>Position in the formation, which moves with the ball without losing its shape.</summary>
     static (double X, double Y) InLine(FormationEntry slot, int side, (double X, double Y) ball)
     {
         int forward = side == 0 ? 1 : -1;
@@ -171,7 +172,7 @@ static class LessonBuild
         return (x - forward * (aside - distance), y + Math.Sign(y - ball.Y) * (aside - distance));
     }
 
-    /// <summary>A keeper stands between his goal and the ball, and comes out while it is far away.</summary>
+    /// <summary>The goalkeeper stands between his goal and the ball, and farther out the farther away the ball is.</summary>
     static (double X, double Y) InGoal(double line, (double X, double Y) ball)
     {
         const double least = 1, share = 0.06;

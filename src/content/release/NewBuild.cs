@@ -1,20 +1,20 @@
 namespace Content;
 
-/// <summary>What an update brings beside changed files: "New.txt", which says what is new, and shirts that somebody has painted.
-/// The game keeps them in a package of their own.</summary>
+/// <summary>Builds what an update contains beside changed files: the release notes in `New.txt`, and hand-painted shirts. The
+/// game keeps these in a separate package.</summary>
 static class NewBuild
 {
     static string Folder(string content) => Path.Combine(content, "new");
 
     public static IEnumerable<string> Sources(string content) => Directory.EnumerateFiles(Folder(content));
 
-    /// <summary>By the names that the shirt table may give them.</summary>
+    /// <summary>Names of the hand-painted shirts, as the `TeamShirt` table refers to them.</summary>
     public static IEnumerable<string> Shirts(string content) =>
         Directory.EnumerateFiles(Folder(content), "*.png").Select(file => Path.GetFileNameWithoutExtension(file));
 
     public static void Run(string content, string build)
     {
-        // So many the letter has room for.
+        // As many lines as fit into the message that shows them in the game.
         const int lines = 3;
         Faults faults = new();
         MadeFiles made = new(build, "new");

@@ -4,13 +4,13 @@ using System.Text;
 
 namespace Content;
 
-/// <summary>`news FILE --key KEY` signs a record of the news, so that players see on any server that it comes from the makers of
-/// the game. `news new-key KEY` makes that key.</summary>
+/// <summary>`news FILE --key KEY` signs a news entry, so that players can verify on any server that it comes from the developers
+/// of the game. `news new-key KEY` creates that key.</summary>
 static class NewsCommand
 {
-    /// <summary>Where the game's half of the key lies. It becomes part of the program.</summary>
+    /// <summary>The public key. It is embedded in the game.</summary>
     const string publicKey = "src/game/LuaFramework/login/news-key.pem";
-    /// <summary>A block of the key, and what its padding takes at least.</summary>
+    /// <summary>Bytes per RSA block, and the minimum padding in each.</summary>
     const int block = 128, padding = 11;
 
     public static int Run(string root, string[] arguments)
@@ -39,8 +39,8 @@ static class NewsCommand
         return 2;
     }
 
-    /// <summary>Letter by letter into blocks, each behind the padding that signatures have. The last letters are the sum of all
-    /// before them: else a block could be left out, or put into other news.</summary>
+    /// <summary>Signs the text in RSA blocks with PKCS #1 signature padding; no character is split between two. A SHA-256 hash at
+    /// the end of the text keeps blocks from being left out or reused in other news.</summary>
     public static string Sign(string text, string privateKey)
     {
         text = text.Trim();

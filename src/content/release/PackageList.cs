@@ -2,8 +2,9 @@ using System.Security.Cryptography;
 
 namespace Content;
 
-/// <summary>Names every file of a folder in "files.txt", "name|size|md5" one a line, and the version in "Version.txt".
-/// By the list the game copies its files to where they can be updated, and sees later which of them an update changes.</summary>
+/// <summary>Writes the manifest of a folder: `files.txt` with a line `name|size|md5` for each file, and the version in
+/// `Version.txt`. The game uses it to copy its files to a folder where they can be updated, and to see which of them an update
+/// changes.</summary>
 static class PackageList
 {
     public static void Write(string folder, string version)
@@ -16,7 +17,7 @@ static class PackageList
     static void BuildPackageVersion(string folder, string version) =>
         WriteIfNew(Path.Combine(folder, Engine.Releases.Version), version + "\n");
 
-    /// <summary>What the players need, in an order that is the same everywhere.</summary>
+    /// <summary>All files that players need, in the same order on every system.</summary>
     public static IEnumerable<string> Files(string folder) =>
         Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories)
             .Select(file => Path.GetRelativePath(folder, file).Replace('\\', '/'))

@@ -2,10 +2,10 @@ using System.IO.Compression;
 
 namespace Content;
 
-/// <summary>The whole game in one file: the program, its files, and what starts it.</summary>
+/// <summary>Packs the whole game into one file: the program, its content and launch scripts.</summary>
 static class ProgramPackage
 {
-    /// <summary>Where the game looks for its files: beside it.</summary>
+    /// <summary>Folders in the package. The game expects its content beside its own folder.</summary>
     const string game = "build/game/", files = "build/content/";
 
     const string unixStart = "#!/bin/sh\nexec dotnet \"$(dirname \"$0\")/build/game/Game.dll\" \"$@\"\n",

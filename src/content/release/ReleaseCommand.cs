@@ -4,15 +4,15 @@ using System.Security.Cryptography;
 
 namespace Content;
 
-/// <summary>`release VERSION --key FILE` makes an update out of the built content: a folder that any web server can hand out,
-/// since the game takes only what was signed with the one private key. `--program FOLDER` adds the whole game, packed, for
-/// players of an older program: 2.0 is offered to everybody who has 1.something. `release new-key FILE` makes that key.</summary>
+/// <summary>`release VERSION --key FILE` turns the built content into an update: a folder that any web server can host, because
+/// the game accepts only what was signed with the private key. `--program FOLDER` adds the whole game, packed, for players with
+/// an older program: 2.0 is offered to everybody on 1.x. `release new-key FILE` creates the key.</summary>
 static class ReleaseCommand
 {
-    /// <summary>Where the game's half of the key lies. It becomes part of the program.</summary>
+    /// <summary>The public key. It is embedded in the game.</summary>
     const string publicKey = "src/game/LuaFramework/updates/release-key.pem";
 
-    /// <summary>Of this program and of the game: the version that an installed game begins with.</summary>
+    /// <summary>Version of this tool and of the game, and therefore of the content that a new installation starts with.</summary>
     public static string OwnVersion =>
         typeof(ReleaseCommand).Assembly.GetCustomAttribute<AssemblyInformationalVersionAttribute>()!.InformationalVersion;
 
@@ -45,7 +45,7 @@ static class ReleaseCommand
         return 2;
     }
 
-    /// <summary>Writes the folder of a version, and only then says that it is there.</summary>
+    /// <summary>Writes the folder of a version and announces the version only when the folder is complete.</summary>
     public static string Release(string content, string www, string version, string privateKey,
         string? program = null)
     {
@@ -60,7 +60,7 @@ static class ReleaseCommand
         if (Directory.Exists(fresh)) Directory.Delete(fresh, true);
         foreach (string name in PackageList.Files(content))
         {
-            // Servers hand out plain names only.
+            // Servers only deliver files with plain names.
             if (!name.All(letter => char.IsAsciiLetterOrDigit(letter) || letter is '.' or '_' or '-' or '/'))
                 throw new ContentException(
                     $"\"{name}\" cannot be fetched by players: name it with letters, digits, \".\", \"_\" and \"-\".");
@@ -69,7 +69,7 @@ static class ReleaseCommand
             File.Copy(Path.Combine(content, name), copy);
         }
         Sign(fresh, version, key);
-        // Should the program be missing, the version is not out yet and can be made again.
+        // The program comes first: if it is missing, the version is not published yet and can be made again.
         if (program != null)
             for (int older = 1; older < int.Parse(parts[0], CultureInfo.InvariantCulture); older++)
                 Offer(Path.Combine(www, $"{Engine.Releases.Folder}{older}"), version, program, fresh, key);
@@ -78,7 +78,7 @@ static class ReleaseCommand
         return to;
     }
 
-    /// <summary>Names all that lies in a folder, and vouches for it.</summary>
+    /// <summary>Writes the manifest of a folder and signs it.</summary>
     static void Sign(string folder, string version, ECDsa key)
     {
         PackageList.Write(folder, version);
@@ -87,7 +87,7 @@ static class ReleaseCommand
             key.SignData(list, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence));
     }
 
-    /// <summary>Whoever has the program of that number hears of the new one, and can have it as one file.</summary>
+    /// <summary>Announces the new program to players with an older one, and offers it as a single file.</summary>
     static void Offer(string players, string version, string program, string content, ECDsa key)
     {
         string to = Path.Combine(players, version), fresh = to + ".new";
@@ -107,7 +107,7 @@ static class ReleaseCommand
         KeepKey(key, privateFile, publicFile);
     }
 
-    /// <summary>The private half is for nobody but whoever makes it.</summary>
+    /// <summary>Saves a key pair. Only the current user can read the private key.</summary>
     public static void KeepKey(AsymmetricAlgorithm key, string privateFile, string publicFile)
     {
         FileStreamOptions own = new() { Mode = FileMode.CreateNew, Access = FileAccess.Write };

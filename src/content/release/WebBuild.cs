@@ -1,6 +1,6 @@
 namespace Content;
 
-/// <summary>The texts that a server hands out to its players: news, rules, what is kept about them.</summary>
+/// <summary>Copies the texts that a server offers to its players: news, terms of use and privacy notice.</summary>
 static class WebBuild
 {
     public static IEnumerable<string> Sources(string content) =>

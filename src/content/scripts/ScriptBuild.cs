@@ -2,16 +2,16 @@ using System.IO.Compression;
 
 namespace Content;
 
-/// <summary>Packs the scripts for players. Whoever works on the game runs them from content/scripts.</summary>
+/// <summary>Packs the Lua scripts for players. Developers run them directly from content/scripts.</summary>
 static class ScriptBuild
 {
-    /// <summary>Which package a folder goes into; others go into "lua_misc".</summary>
+    /// <summary>Package for each folder; all others go into "lua_misc".</summary>
     static readonly Dictionary<string, string> packages = new()
     {
         [""] = "lua", ["core"] = "lua_logic", ["screens"] = "lua_view", ["windows"] = "lua_popwindow", ["data"] = "lua_config",
     };
 
-    /// <summary>Equal scripts make equal packages, so updates bring only what has changed.</summary>
+    /// <summary>A fixed timestamp: unchanged scripts produce identical packages, so updates contain only real changes.</summary>
     static readonly DateTimeOffset time = new(2000, 1, 1, 0, 0, 0, TimeSpan.Zero);
 
     static string Folder(string content) => Path.Combine(content, "scripts");
@@ -25,7 +25,7 @@ static class ScriptBuild
 
     public static void Run(string content, string build)
     {
-        // What the tables say once more as scripts is data, too.
+        // Scripts generated from the tables count as data.
         List<(string File, string Name)> files = [.. Files(Folder(content)),
             .. Files(Path.Combine(build, "scripts")).Select(one => (one.File, "data/" + one.Name))];
         files.Sort((a, b) => string.CompareOrdinal(a.Name, b.Name));

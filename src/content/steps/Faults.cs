@@ -1,7 +1,6 @@
 namespace Content;
 
-/// <summary>All that is wrong with the sources of one step, each with its name, so that one run of the build shows
-/// everything.</summary>
+/// <summary>Collects the errors in the sources of a build step, so that one run reports all of them.</summary>
 sealed class Faults
 {
     readonly List<string> faults = [];
@@ -10,7 +9,7 @@ sealed class Faults
 
     public void Add(string fault) => faults.Add(fault);
 
-    /// <summary>Notes a fault when the condition does not hold.</summary>
+    /// <summary>Adds an error if the condition is false.</summary>
     public void Expect(bool holds, string otherwise)
     {
         if (!holds) faults.Add(otherwise);
@@ -21,8 +20,8 @@ sealed class Faults
         if (faults.Count > 0) throw new ContentException(string.Join(Environment.NewLine, faults));
     }
 
-    /// <summary>Does all of it side by side, and tells together what is wrong with the sources. A fault of the tool stays
-    /// one.</summary>
+    /// <summary>Runs the actions in parallel and reports the content errors of all of them together. Any other exception is a bug
+    /// in the tool and passes through.</summary>
     public static void RunAll(IEnumerable<Action> work)
     {
         try { Parallel.ForEach(work, one => one()); }
@@ -34,5 +33,5 @@ sealed class Faults
     }
 }
 
-/// <summary>The sources are wrong, not the tool: the message is for the person who edits them.</summary>
+/// <summary>An error in the content files, not in the tool. The message is for the person who edits them.</summary>
 sealed class ContentException(string message) : Exception(message);

@@ -1,13 +1,13 @@
 namespace Content;
 
-/// <summary>What a step of the build puts into folders that others use, too. What it does not make again goes: two players whose
-/// files differ cannot play each other.</summary>
+/// <summary>The files that a build step writes into folders shared with other steps. Files from earlier builds that it no longer
+/// writes are deleted: players whose files differ cannot play each other.</summary>
 sealed class MadeFiles(string build, string step)
 {
     readonly string list = Path.Combine(build, "stamps", step + ".files");
     readonly HashSet<string> names = [];
 
-    /// <summary>Where the file belongs; its folder is there.</summary>
+    /// <summary>Returns the full path for a file and creates its folder.</summary>
     public string Add(string name)
     {
         names.Add(name);

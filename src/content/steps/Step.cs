@@ -3,8 +3,8 @@ using System.Text;
 
 namespace Content;
 
-/// <summary>One step of the build: does its work only when its sources have changed. The part of the tool that does the work is
-/// one of them.</summary>
+/// <summary>A step of the build. Runs only when its sources have changed, including the source code of the tool that determines
+/// its output.</summary>
 static class Step
 {
     public static bool Run(string build, string name, IEnumerable<string> sources, Action work)
@@ -19,7 +19,7 @@ static class Step
         return true;
     }
 
-    /// <summary>With their places: a file that was only moved has to leave its old one.</summary>
+    /// <summary>Includes the paths, so that moving a file also removes it from its old place in the build.</summary>
     static string Fingerprint(string build, IEnumerable<string> files)
     {
         using var hash = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);

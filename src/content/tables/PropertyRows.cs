@@ -2,15 +2,15 @@ using Simulation;
 
 namespace Content;
 
-/// <summary>The property list follows from the statistics that players have: each can change by a value or by a share of
-/// itself.</summary>
+/// <summary>Generates the property list from the players' statistics. Each statistic has two rows: one changes it by an absolute
+/// value, one by a percentage.</summary>
 static class PropertyRows
 {
     const int shares = 100, green = 200;
     const int absolute = 1, relative = 2;
 
-    /// <summary>What the corners of a man's web are made of, from the top on; the seventh is what keepers have in place of the
-    /// sixth. How he plays, the last, has no corner. Of statistics that everybody has a part of, none counts.</summary>
+    /// <summary>Abilities behind each corner of a player's radar chart, clockwise from the top. For goalkeepers the seventh entry
+    /// replaces the sixth. All other abilities form a last group without a corner; hidden statistics belong to none.</summary>
     static readonly PlayerProperty[][] corners =
     [
         [PlayerProperty.TechShortPass, PlayerProperty.TechHighPass, PlayerProperty.TechCrossing, PlayerProperty.TechKick,

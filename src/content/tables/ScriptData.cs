@@ -5,8 +5,8 @@ using Simulation;
 
 namespace Content;
 
-/// <summary>Roles, formations, squads and what else the menus show of the tables, once more as scripts: so they read what the
-/// match reads.</summary>
+/// <summary>Exports roles, formations, squads and other table data as Lua scripts, so that menus and match use the same
+/// data.</summary>
 static class ScriptData
 {
     public static void Write(Config.Table table, IReadOnlyDictionary<string, string> formations,
@@ -41,13 +41,14 @@ static class ScriptData
                     + "}\n");
     }
 
-    /// <summary>Rows of "TeamStrategy" from which formations and moves stand there.</summary>
+    /// <summary>First IDs of formations and of coaches' moves in `TeamStrategy`, and how many IDs are reserved for each
+    /// kind.</summary>
     const int firstShape = 11, firstMove = 21, perKind = 10;
 
     static IEnumerable<Config.TeamStrategyDefine> Choices(Config.Table table, int first) =>
         table.TeamStrategy.Where(row => row.ID >= first && row.ID < first + perKind).OrderBy(row => row.ID);
 
-    /// <summary>Its row, and what it answers by the name of that.</summary>
+    /// <summary>Lua table with the row's ID and the name of the choice that it counters.</summary>
     static string Choice(Config.Table table, Config.TeamStrategyDefine row, string more = "") =>
         $"{{ row = {row.ID}, answers = \"{table.GetTeamStrategyByID(row.SubType)!.Pic}\"{more} }}";
 
@@ -58,8 +59,8 @@ static class ScriptData
             $", name = \"{row.FormationName}\", how = \"{row.Desc}\", gives = \"{choice.Text}\"");
     }
 
-    /// <summary>A coach's own move: the roles that should play in it, the skill that makes it perfect, and how many tasks of the
-    /// Moments have to be done before he comes.</summary>
+    /// <summary>A coach's signature move: the roles that should play in it, the skill that perfects it, and how many tasks in
+    /// Moments unlock the coach.</summary>
     static string Move(Config.Table table, Config.CoachTacticRoutineDefine row)
     {
         int move = row.CoachTacticRoutine[0];
@@ -77,8 +78,8 @@ static class ScriptData
     static string Honour(Config.ClubHonourDefine row) =>
         $"{{ id = {row.ID}, name = \"{row.HonourName}\", how = \"{row.Desc}\" }}";
 
-    /// <summary>Where a move begins: rectangles in metres from the centre spot, x towards the attacked goal, as few as
-    /// possible.</summary>
+    /// <summary>The zone in which a move can start: rectangles in metres from the centre spot, x towards the attacked goal,
+    /// merged into as few as possible.</summary>
     static string Zone(Config.Table table, Config.TeamTacticRoutineGroupDefine row)
     {
         Config.MatchDefineDefine pitch = table.GetMatchDefineByID(1)!;
@@ -86,7 +87,7 @@ static class ScriptData
         List<Rectangle> parts =
             [.. table.GetPlayfieldAreaDefineByID(move.Step[4])!.Area.Select(id => table.GetPlayfieldAreaByID(id)!)
             .Select(tile => new Rectangle(tile.StartX, tile.StartY, tile.Width, tile.Height))];
-        // Neighbours of one height, then those of one width.
+        // First merge neighbours of equal height, then those of equal width.
         Join((a, b) => a.Top == b.Top && a.Height == b.Height && a.Right == b.Left);
         Join((a, b) => a.Left == b.Left && a.Width == b.Width && a.Bottom == b.Top);
         return $"[{row.ID}] = {{ " + string.Concat(parts.Select(part => string.Create(CultureInfo.InvariantCulture,

@@ -4,10 +4,10 @@ using Simulation;
 
 namespace Content;
 
-/// <summary>Skill files that the match will not refuse, one for each skill and technique.</summary>
+/// <summary>Checks that each skill and technique has a skill file that the match can load.</summary>
 static class SkillCheck
 {
-    /// <summary>The action that puts buffs on a player.</summary>
+    /// <summary>ID of the action that applies buffs to a player.</summary>
     const string buffAction = "32";
 
     public static void Check(Config.Table table, IReadOnlyDictionary<string, string> files, Faults faults)
@@ -62,11 +62,12 @@ static class SkillCheck
         CheckCircles(place, root, faults);
     }
 
-    /// <summary>The match reads the number, people read the name.</summary>
+    /// <summary>The kind that the ID stands for. The match reads the ID and people read the name, so the two must
+    /// agree.</summary>
     static Enum? Meaning<T>(XElement element) where T : struct, Enum =>
         Enum.TryParse(element.Attribute("ID")?.Value, out T kind) ? kind : null;
 
-    /// <summary>An event that leads back to its own kind would fire for ever.</summary>
+    /// <summary>An event that triggers itself again, directly or through others, would fire forever.</summary>
     static void CheckCircles(string place, XElement root, Faults faults)
     {
         ILookup<string?, string?> next = root.Descendants("Event").ToLookup(

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Content;
 
-/// <summary>Formations and squads that can take the field.</summary>
+/// <summary>Checks that formations and squads can be played.</summary>
 static class SquadCheck
 {
     public static FormationEntry[]? Formation(Config.Table table, string place, string text, Faults faults)
@@ -47,7 +47,7 @@ static class SquadCheck
             faults.Expect(table.PlayerTechList.Exists(row => row.ID == tech), $"{place}: there is no technique {tech}");
         foreach (string ability in SquadPlayer.Abilities)
             faults.Expect(player[ability] is >= 1 and <= 99, $"{place}: {ability} is not between 1 and 99");
-        // Slower ones never reach a sprint with the ball.
+        // Slower players never reach sprinting speed with the ball.
         faults.Expect(player["Pace"] >= 55, $"{place}: Pace is below 55");
         faults.Expect(player["Height"] is >= 165 and <= 200, $"{place}: Height is not between 165 and 200");
         faults.Expect(player["Build"] is >= -3 and <= 6, $"{place}: Build is not between -3 and 6");

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Content;
 
-/// <summary>Makes the tables, the skills, the formations and the squads.</summary>
+/// <summary>Builds the tables, skills, formations and squads.</summary>
 static class TableBuild
 {
     public static IEnumerable<string> Sources(string content) =>
@@ -56,7 +56,7 @@ static class TableBuild
         Console.WriteLine($"{rows} rows in tables, {skills.Count} skills, {squads.Count} squads");
     }
 
-    /// <summary>Tables by file name. A table without a file is empty.</summary>
+    /// <summary>Reads the tables from their texts, by file name. A table without a file is empty.</summary>
     public static Config.Table ReadTables(IReadOnlyDictionary<string, string> texts, Faults faults)
     {
         var table = new Config.Table();

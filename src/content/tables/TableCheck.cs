@@ -2,11 +2,11 @@ using Simulation;
 
 namespace Content;
 
-/// <summary>What the game takes for granted about its tables: rows that it asks for by name or number, and rows that name
-/// others.</summary>
+/// <summary>Checks what the game takes for granted about its tables: rows that it looks up by name or number, and references
+/// between rows.</summary>
 static class TableCheck
 {
-    /// <summary>Constants that the game reads without asking whether they are there.</summary>
+    /// <summary>Constants that the game reads without checking that they exist.</summary>
     static readonly string[] constants =
     [
         "FatigueRecovery", "FatigueSkillDamBias", "FatigueSkillRecBias", "FatigueSprintBias", "FatigueHasPossessionBias",
@@ -27,7 +27,7 @@ static class TableCheck
         ("PlayerTechList", 997, 999),
     ];
 
-    /// <summary>Columns whose numbers are IDs of another table.</summary>
+    /// <summary>Columns that hold IDs of another table.</summary>
     static readonly (string Table, string Column, string Target)[] links =
     [
         ("PlayerRole", "RoleAdapt", "PlayerRole"),
@@ -56,7 +56,7 @@ static class TableCheck
         .. Numbered("Task_", 3).Select(column => ("QualifyMatchStage", column, "RPMatchTask")),
     ];
 
-    /// <summary>Lists of properties with as many values.</summary>
+    /// <summary>Pairs of list columns that must have the same length: properties and their values.</summary>
     static readonly (string Table, string Properties, string Values)[] pairs =
     [
         ("PlayerBuff", "BuffPropID", "BuffPropVal"),
@@ -102,7 +102,7 @@ static class TableCheck
         }
     }
 
-    /// <summary>Lists that are read without a look at how long they are.</summary>
+    /// <summary>Checks lists that the game indexes without checking their length.</summary>
     static void CheckLengths(Config.Table table, Faults faults)
     {
         foreach (Config.PlayerBuffDefine buff in table.PlayerBuff)
@@ -144,7 +144,7 @@ static class TableCheck
         }
     }
 
-    /// <summary>Every square metre of the pitch belongs to one tile.</summary>
+    /// <summary>Each square metre of the pitch must belong to exactly one tile.</summary>
     static void CheckTiles(Config.Table table, Faults faults)
     {
         if (table.MatchDefine.Find(row => row.ID == 1) is not { } pitch) return;

@@ -3,9 +3,9 @@ using Simulation;
 
 namespace Content;
 
-/// <summary>Reads a table from its text: lines of `every Column=value` for what the rows below share, a line of columns, then the
-/// rows. What is said later counts. Lists are written 1,2,3 and an empty one as -. Without a column ID the rows are counted from
-/// 1.</summary>
+/// <summary>Parses a table. Lines of `every Column=value` set values for all rows below; then come a line with column names and
+/// one line per row. Later values override earlier ones. Lists are written as 1,2,3, empty lists as `-`. Without an ID column,
+/// rows are numbered from 1.</summary>
 static class TableText
 {
     const string every = "every";

@@ -3,7 +3,7 @@ using SkiaSharp;
 
 namespace Content;
 
-/// <summary>One of the small pictures of panels, as "icons.txt" describes them.</summary>
+/// <summary>An icon of the menus, drawn as `icons.txt` describes it.</summary>
 sealed class IconDrawing : IDisposable
 {
     readonly string name;
@@ -64,7 +64,7 @@ sealed class IconDrawing : IDisposable
         canvas.DrawPath(path, paint);
     }
 
-    /// <summary>From left to right.</summary>
+    /// <summary>Fills the icon with a gradient from left to right.</summary>
     void Shade(string[] words)
     {
         string[][] stops = [.. words.Chunk(2)];
@@ -91,6 +91,6 @@ sealed class IconDrawing : IDisposable
     static float Number(string text) => float.Parse(text, CultureInfo.InvariantCulture);
     static float[] Size(string text) => [.. text.Split('x').Select(Number)];
 
-    // Alpha last, as layouts write it.
+    // Alpha comes last, as in layouts.
     static SKColor Colour(string text) => SKColor.Parse(text.Length == 9 ? "#" + text[7..] + text[1..7] : text);
 }

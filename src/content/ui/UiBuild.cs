@@ -2,7 +2,7 @@ using System.Text.RegularExpressions;
 
 namespace Content;
 
-/// <summary>Panels, their small pictures and their words.</summary>
+/// <summary>Builds the layouts of the menus, their icons and their texts.</summary>
 static class UiBuild
 {
     public static IEnumerable<string> Sources(string content) =>
@@ -36,7 +36,7 @@ static class UiBuild
         faults.Check();
     }
 
-    /// <summary>Makes each one once: whatever it lacks is told by name.</summary>
+    /// <summary>Instantiates each layout once and reports everything that it lacks.</summary>
     static void TryLayouts(string build, List<string> layouts, Faults faults)
     {
         void Note(Engine.LogEntry entry) => faults.Add(entry.Text);
@@ -47,7 +47,7 @@ static class UiBuild
         {
             Engine.Node screen = new Engine.Node("screen").Add<Engine.Canvas>().Node;
             Engine.Assets.Make(layout, screen);
-            // Else nobody sees what is wrong with a row before there is one.
+            // Lists need one row, otherwise errors in their row layout stay hidden.
             foreach (Engine.ListView list in screen.All<Engine.ListView>()) list.Count = 1;
         }
         Engine.App.Tick();
@@ -55,7 +55,7 @@ static class UiBuild
         Engine.Log.Written -= Note;
     }
 
-    /// <summary>The game reads "key,text"; "^" begins a line.</summary>
+    /// <summary>Copies the texts, lines of `key,text` in which `^` starts a new line, and returns all keys.</summary>
     static HashSet<string> CopyTexts(string from, MadeFiles made, Faults faults)
     {
         HashSet<string> words = [];
