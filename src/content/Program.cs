@@ -42,8 +42,8 @@ static class Program
             Console.Error.WriteLine(fault.Message);
             return 1;
         }
-        Console.Error.WriteLine($"\"{string.Join(' ', arguments)}\" is not understood: nothing, sheets [NAME ..], check, turns, "
-            + "hitboxes, pose CLIP FRAME, spectra [NAME ..], release or news.");
+        Console.Error.WriteLine($"Unknown command \"{string.Join(' ', arguments)}\". Use sheets [NAME ..], check, turns, "
+            + "hitboxes, pose CLIP FRAME, spectra [NAME ..], release or news. Without a command, the content is built.");
         return 2;
     }
 
@@ -85,6 +85,6 @@ static class Program
         foreach (string start in new[] { AppContext.BaseDirectory, Environment.CurrentDirectory })
             for (DirectoryInfo? folder = new(start); folder != null; folder = folder.Parent)
                 if (File.Exists(Path.Combine(folder.FullName, "Football.slnx"))) return folder.FullName;
-        throw new DirectoryNotFoundException("Start the content tool inside the game's folder.");
+        throw new DirectoryNotFoundException("Run the content tool inside the game's repository.");
     }
 }

@@ -45,7 +45,7 @@ static class LessonBuild
                 bool IsFor(string process) => process != "" && branches.Any(branch => process + branch == name);
                 if (tables.MatchDefine.Find(row => IsFor(row.RecorderProcess)) is { } match)
                     Write(path, target, shape, match, faults);
-                else faults.Add($"lessons/{name}.xml: no row of MatchDefine plays it.");
+                else faults.Add($"lessons/{name}.xml: no row of MatchDefine uses it.");
             }
             catch (Exception fault) when (fault is FormatException or ArgumentException or System.Xml.XmlException
                 or KeyNotFoundException or InvalidDataException)
@@ -79,7 +79,7 @@ static class LessonBuild
             faults.Expect(!File.Exists(output), $"lessons/{name}.xml: there are two scenes \"{scene}\".");
             // Lessons and scenes are looked up by name only, ignoring case.
             faults.Expect(!scene.Equals(name, StringComparison.OrdinalIgnoreCase),
-                $"lessons/{name}.xml: a scene must not be called as its lesson.");
+                $"lessons/{name}.xml: a scene must not have the name of its lesson.");
             using FileStream to = File.Create(output);
             string played = Path.Combine(Path.GetDirectoryName(path)!, scene + ".txt");
             XElement place = record.Element("Place") ?? throw new FormatException($"{scene} has no Place");
@@ -96,10 +96,10 @@ static class LessonBuild
     {
         if ((string?)one.Attribute("PlayRate") is { } rate)
             faults.Expect(double.TryParse(rate, CultureInfo.InvariantCulture, out double pace) && pace > 0,
-                $"{where}: nothing goes on with PlayRate=\"{rate}\".");
+                $"{where}: PlayRate is \"{rate}\", but must be a number above 0.");
         if ((string?)one.Attribute("Name") == "TeamChoice")
             faults.Expect(((string?)one.Attribute("Choice"))?.Split('|') is [var own, var other] && scenes.Contains(own)
-                && scenes.Contains(other), $"{where}: a TeamChoice leads to one of two scenes.");
+                && scenes.Contains(other), $"{where}: the Choice of a TeamChoice must name two scenes.");
     }
 
     static void Copy(string from, string to)
@@ -119,7 +119,7 @@ static class LessonBuild
     static InputRecord Moment(XElement place, string scene, FormationEntry[] shape, Config.MatchDefineDefine match)
     {
         string Read(string name) =>
-            (string?)place.Attribute(name) ?? throw new FormatException($"{scene} says nothing about {name}");
+            (string?)place.Attribute(name) ?? throw new FormatException($"the Place of {scene} lacks the attribute {name}");
         int speed = 5400 / match.MatchTimeNormal;
         string[] clock = Read("Clock").Split(':');
         int shown = int.Parse(clock[0], CultureInfo.InvariantCulture) * 60 + int.Parse(clock[1], CultureInfo.InvariantCulture);
@@ -136,7 +136,7 @@ static class LessonBuild
                     man => Point(man[1]));
             List<int> men = side == 0 ? match.Player_1P : match.Player_2P;
             if (named.Keys.Except(men).ToArray() is [var missing, ..])
-                throw new FormatException($"{scene} names {missing}, who does not play");
+                throw new FormatException($"{scene} positions player {missing}, who is not in the match");
             foreach (int man in men)
             {
                 (double x, double y) = named.TryGetValue(man, out var own) ? own : InLine(shape[man - 1], side, ball);
@@ -158,7 +158,7 @@ static class LessonBuild
 
     static (double X, double Y) Point(string text) => text.Split(',') is [var x, var y]
         ? (double.Parse(x, CultureInfo.InvariantCulture), double.Parse(y, CultureInfo.InvariantCulture))
-        : throw new FormatException($"\"{text}\" is no place");
+        : throw new FormatException($"\"{text}\" is not a position");
 
     /// <summary>Position in the formation, which moves with the ball without losing its shape.</summary>
     static (double X, double Y) InLine(FormationEntry slot, int side, (double X, double Y) ball)

@@ -22,7 +22,7 @@ static class NewsCommand
                 case ["new-key", var file]:
                     using (RSA key = RSA.Create(block * 8))
                         ReleaseCommand.KeepKey(key, file, Path.Combine(root, publicKey));
-                    Console.WriteLine($"{file} signs the news from now on: keep it to yourself.");
+                    Console.WriteLine($"{file} signs the news from now on. Keep it secret.");
                     return 0;
                 case [var news, "--key", var file]:
                     Console.WriteLine($"{{<signed>{Sign(File.ReadAllText(news), File.ReadAllText(file))}</signed>}}");
@@ -47,7 +47,7 @@ static class NewsCommand
         text += Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(text)));
         using RSA key = RSA.Create();
         key.ImportFromPem(privateKey);
-        if (key.KeySize != block * 8) throw new ArgumentException($"The key has {key.KeySize} bits in place of {block * 8}.");
+        if (key.KeySize != block * 8) throw new ArgumentException($"The key has {key.KeySize} bits instead of {block * 8}.");
         RSAParameters own = key.ExportParameters(true);
         List<byte> signed = [], message = [];
         foreach (Rune letter in text.EnumerateRunes())

@@ -14,7 +14,7 @@ static class ProgramPackage
     public static void Write(string file, string program, string content)
     {
         if (!File.Exists(Path.Combine(program, "Game.dll")))
-            throw new ContentException($"{program} holds no game: dotnet publish src/game -c Release -o FOLDER makes one.");
+            throw new ContentException($"{program} contains no game. To build it: dotnet publish src/game -c Release -o FOLDER");
         using ZipArchive package = ZipFile.Open(file, ZipArchiveMode.Create);
         Add(program, game);
         Add(content, files);

@@ -25,13 +25,13 @@ static class ReleaseCommand
                 case ["new-key", var file]:
                     MakeKey(file, Path.Combine(root, publicKey));
                     Console.WriteLine(
-                        $"{file} signs the updates from now on: keep it to yourself. Games that are built from now "
-                        + "on take them.");
+                        $"{file} signs the updates from now on. Keep it secret. Only games built from now on "
+                        + "accept them.");
                     return 0;
                 case [var version, "--key", var file, .. [] or ["--program", _]]:
                     string to = Release(Path.Combine(root, "build", "content"), Path.Combine(root, "build", "www"), version,
                         File.ReadAllText(file), arguments is [.., "--program", var program] ? program : null);
-                    Console.WriteLine($"Version {version} is in {to}. Copy build/www to the folder that your server hands out.");
+                    Console.WriteLine($"Version {version} is in {to}. Copy build/www to the folder of your web server.");
                     return 0;
             }
         }
@@ -51,19 +51,19 @@ static class ReleaseCommand
     {
         string[] parts = version.Split('.');
         if (parts.Length != 2 || !parts.All(part => int.TryParse(part, NumberStyles.None, CultureInfo.InvariantCulture, out _)))
-            throw new ContentException($"\"{version}\" is no version: write two numbers, like 1.13.");
+            throw new ContentException($"\"{version}\" is not a version. Use two numbers, like 1.13.");
         using ECDsa key = ECDsa.Create();
         key.ImportFromPem(privateKey);
         string all = Path.Combine(www, Engine.Releases.Folder + parts[0]), to = Path.Combine(all, version), fresh = to + ".new";
         if (Directory.Exists(to))
-            throw new ContentException($"Version {version} is out already: players who have it would never see a change.");
+            throw new ContentException($"Version {version} is already released: players who have it would not get the changes.");
         if (Directory.Exists(fresh)) Directory.Delete(fresh, true);
         foreach (string name in PackageList.Files(content))
         {
             // Servers only deliver files with plain names.
             if (!name.All(letter => char.IsAsciiLetterOrDigit(letter) || letter is '.' or '_' or '-' or '/'))
                 throw new ContentException(
-                    $"\"{name}\" cannot be fetched by players: name it with letters, digits, \".\", \"_\" and \"-\".");
+                    $"Players cannot download \"{name}\": use only letters, digits, \".\", \"_\" and \"-\" in its name.");
             string copy = Path.Combine(fresh, name);
             Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
             File.Copy(Path.Combine(content, name), copy);

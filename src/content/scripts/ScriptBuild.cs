@@ -32,7 +32,7 @@ static class ScriptBuild
         foreach (var same in files.GroupBy(one => Path.GetFileName(one.Name), StringComparer.OrdinalIgnoreCase))
             if (same.Count() > 1)
                 throw new ContentException(
-                    $"Scripts are found by their names alone, but there are "
+                    "Scripts are loaded by file name alone, so their names must differ: "
                     + $"{string.Join(" and ", same.Select(one => one.Name))}.");
         string target = Path.Combine(build, "lua", "lua64");
         if (Directory.Exists(target)) Directory.Delete(target, true);

@@ -53,7 +53,7 @@ static class SkillCheck
                 _ => null,
             };
             faults.Expect(meaning == null || meaning.ToString() == element.Attribute("Name")?.Value,
-                $"{place}: {name} has the number of {meaning}");
+                $"{place}: {name} has the ID of {meaning}");
             faults.Expect(element.Attribute("PreEvent")?.Value != "0", $"{place}: PreEvent must not be 0");
             if (element.Name == "Action" && element.Attribute("ID")?.Value == buffAction)
                 foreach (string buff in (element.Attribute("ActionValue")?.Value ?? "").Split('|'))

@@ -10,7 +10,7 @@ static class SquadCheck
         if (Try(() => Simulation.Formation.Parse(table, text), place, faults) is not { } formation) return null;
         faults.Expect(formation.Length == TeamData.SlotCount, $"{place}: {formation.Length} slots for eleven players");
         faults.Expect(formation.Count(slot => slot.role == PlayerRole.GK) == 1 && formation[0].role == PlayerRole.GK,
-            $"{place}: one keeper, and he comes first");
+            $"{place}: the first slot, and no other, must be the goalkeeper");
         foreach (FormationEntry slot in formation)
             faults.Expect(SFix.Abs(slot.position.x) <= 1 && SFix.Abs(slot.position.y) <= new SFix(3, 4),
                 $"{place}: {slot.role} stands outside the pitch");
@@ -25,7 +25,7 @@ static class SquadCheck
         {
             faults.Expect(table.Club.Exists(row => row.ID == squad.Club), $"{place}: there is no club {squad.Club}");
             faults.Expect(table.UserPic.Exists(row => row.ID == squad.Crest), $"{place}: there is no crest {squad.Crest}");
-            faults.Expect(squad.Shirts.Length >= 3, $"{place}: three shirts at least, or none is chosen");
+            faults.Expect(squad.Shirts.Length >= 3, $"{place}: a squad needs at least three shirts");
             foreach (int shirt in squad.Shirts)
                 faults.Expect(table.TeamShirt.Exists(row => row.ID == shirt), $"{place}: there is no shirt {shirt}");
             foreach (SquadPlayer player in squad.Players) Player(table, $"{place}, {player.Name}", player, faults);
@@ -40,7 +40,7 @@ static class SquadCheck
 
     static void Player(Config.Table table, string place, SquadPlayer player, Faults faults)
     {
-        faults.Expect(player.No is >= 1 and <= 99, $"{place}: shirt numbers go from 1 to 99");
+        faults.Expect(player.No is >= 1 and <= 99, $"{place}: the shirt number is not between 1 and 99");
         faults.Expect(player.Skill == 0 || table.PlayerSkillList.Exists(row => row.ID == player.Skill),
             $"{place}: there is no skill {player.Skill}");
         foreach (int tech in player.Techs)

@@ -38,10 +38,10 @@ static class TableBuild
         {
             if (SquadCheck.Squad(table, $"squads/{name}", text, slots, faults) is not { } squad) continue;
             faults.Expect(clubs.TryAdd(squad.Club, name),
-                $"squads/{name}: squads/{clubs[squad.Club]} plays for club {squad.Club} too; "
-                + "a new one needs a row in tables/Club");
+                $"squads/{name}: squads/{clubs[squad.Club]} already belongs to club {squad.Club}; "
+                + "add a row to tables/Club for a new club");
             int twin = squad.Players.Select(player => squad.ID + player.No).FirstOrDefault(id => !players.TryAdd(id, name));
-            if (twin != 0) faults.Add($"squads/{name}: squads/{players[twin]} has a player {twin} too; give it an ID of its own");
+            if (twin != 0) faults.Add($"squads/{name}: squads/{players[twin]} already has a player {twin}; change the ID");
         }
         faults.Check();
 

@@ -78,7 +78,7 @@ static class TableCheck
             faults.Expect(table.C.Exists(row => row.Variable == name), $"tables/C.txt: the constant {name} is missing");
         foreach (Config.CDefine row in table.C)
             faults.Expect(row.Value.Split('|').All(number => SFix.TryParse(number, out _)),
-                $"tables/C.txt: {row.Variable} is \"{row.Value}\", no number");
+                $"tables/C.txt: {row.Variable} is \"{row.Value}\", not a number");
         foreach (string name in Enum.GetNames<TeamTacticParam>().SkipLast(1))
             faults.Expect(table.TeamTacticValue.Exists(row => row.ValueName == name),
                 $"tables/TeamTacticValue.txt: the value {name} is missing");
@@ -98,7 +98,7 @@ static class TableCheck
             foreach (object row in schema.RowsOf(table))
                 foreach (int id in schema.Find(column)!.ValuesOf(row))
                     faults.Expect(ids.Contains(id),
-                        $"tables/{name}.txt: row {IDOf(schema, row)} names {column} {id}, which {target} does not have");
+                        $"tables/{name}.txt: row {IDOf(schema, row)} refers to {column} {id}, which {target} does not have");
         }
     }
 
@@ -117,14 +117,14 @@ static class TableCheck
         foreach (Config.TeamTacticRoutineDefine routine in table.TeamTacticRoutine)
         {
             faults.Expect(routine.Step.Count > 4 && table.PlayfieldAreaDefine.Exists(group => group.ID == routine.Step[4]),
-                $"tables/TeamTacticRoutine.txt: row {routine.ID} needs a group of areas as its fifth Step");
+                $"tables/TeamTacticRoutine.txt: row {routine.ID} needs the ID of a PlayfieldAreaDefine as its fifth Step");
             faults.Expect(routine.Step.Count > 0 && routine.Step[0] == routine.Type,
-                $"tables/TeamTacticRoutine.txt: row {routine.ID} shows the key of Type {routine.Type}, which does not end it");
+                $"tables/TeamTacticRoutine.txt: row {routine.ID} shows the key of its Type, so its first Step must be the same");
         }
         foreach (Config.QualifyMatchStageDefine stage in table.QualifyMatchStage)
         {
             faults.Expect(stage.InitScore.Count == 2,
-                $"tables/QualifyMatchStage.txt: row {stage.ID} needs the goals of both sides in InitScore");
+                $"tables/QualifyMatchStage.txt: row {stage.ID} needs the goals of both teams in InitScore");
             faults.Expect(stage.StartTime.Count > 3 && stage.StartTime[0] is >= 0 and < 120,
                 $"tables/QualifyMatchStage.txt: row {stage.ID} needs a minute from 0 to 119 and three more numbers in StartTime");
         }
@@ -138,7 +138,7 @@ static class TableCheck
         {
             int wanted = Count(properties), given = Count(values);
             faults.Expect(wanted == given,
-                $"tables/{schema.Name}.txt: row {IDOf(schema, row)} has {given} in {values} for {wanted} in {properties}");
+                $"tables/{schema.Name}.txt: row {IDOf(schema, row)} has {wanted} {properties}, but {given} {values}");
 
             int Count(string column) => schema.Find(column)!.ValuesOf(row).Cast<int>().Count();
         }

@@ -23,7 +23,7 @@ static class TableText
                 foreach (string word in words[1..])
                 {
                     int equals = word.IndexOf('=');
-                    if (equals < 0) faults.Add($"{place}: {word} is no Column=value");
+                    if (equals < 0) faults.Add($"{place}: {word} is not of the form Column=value");
                     else if (Column(word[..equals]) is { } column) shared[column] = word[(equals + 1)..];
                 }
             }
@@ -55,7 +55,7 @@ static class TableText
         foreach (string part in !column.IsList ? [text] : text == "-" ? [] : text.Split(','))
         {
             if (Parse(column.ValueType, part) is { } value) column.Store(row, value);
-            else faults.Add($"{place}: {part} does not fit into {column.Name}");
+            else faults.Add($"{place}: {part} is not a valid {column.Name}");
         }
     }
 

@@ -68,9 +68,9 @@ static class UiBuild
                 {
                     string[] parts = line.Split(',');
                     faults.Expect(parts.Length == 2 && !line.Contains('@'),
-                        $"{Path.GetFileName(file)}, line {number}: key and text with one comma between them, and no \"@\".");
+                        $"{Path.GetFileName(file)}, line {number}: write a key, one comma and a text, without \"@\".");
                     faults.Expect(own.Add(parts[0]),
-                        $"{Path.GetFileName(file)}, line {number}: \"{parts[0]}\" stands there twice.");
+                        $"{Path.GetFileName(file)}, line {number}: \"{parts[0]}\" is defined twice.");
                 }
             words.UnionWith(own);
             File.Copy(file, made.Add("texts/" + Path.GetFileName(file)), true);
