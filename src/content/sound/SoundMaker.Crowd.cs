@@ -2,14 +2,16 @@ using System.Globalization;
 
 namespace Content;
 
-// People: how they murmur, shout, sing and clap.
+// The crowd: murmuring, shouting, singing and clapping.
 sealed partial class SoundMaker
 {
-    /// <summary>What a mouth lets through: ah, eh, aw, oh, oo. Who shouts opens it.</summary>
+    /// <summary>The first two formants of each vowel, in Hz: ah, eh, aw, oh, oo. Shouts use only the first three
+    /// vowels.</summary>
     static readonly (float Mouth, float Throat)[] vowels = [(780, 1300), (620, 1850), (680, 1080), (500, 880), (340, 820)];
     const int shouted = 3, ah = 0, aw = 2, oh = 3, oo = 4;
 
-    /// <summary>Behind those who are heard one by one sit as many again and again, who do the same later, and duller.</summary>
+    /// <summary>Turns a few voices into a crowd by adding copies of them, which are delayed and muffled as if from further
+    /// back.</summary>
     float[] Stands(float[] near, float latest, bool loops = false, float loud = 0.4f)
     {
         const int stands = 9, before = 400;
@@ -27,7 +29,8 @@ sealed partial class SoundMaker
         return all;
     }
 
-    /// <summary>Mouths open and close: what lies above "edge", in Hz, is held back. It gets the time in seconds.</summary>
+    /// <summary>A low-pass filter for mouths that open and close. `edge` returns the cutoff frequency in Hz for a time in
+    /// seconds.</summary>
     static void Open(float[] sound, Func<float, float> edge)
     {
         float once = 0, twice = 0;
@@ -53,18 +56,18 @@ sealed partial class SoundMaker
         }
     }
 
-    /// <summary>Thousands talk or shout. The end goes over into the beginning.</summary>
+    /// <summary>Thousands of people talking or shouting. Loops seamlessly.</summary>
     float[] Crowd(float seconds, bool excited)
     {
         float[] all = new float[(int)(seconds * rate)];
-        // Those who sit near are heard one by one: they talk, and in between somebody shouts.
+        // People nearby are heard individually: they talk, and now and then somebody shouts.
         int talk = excited ? 40 : 110, shouts = (int)(seconds * (excited ? 50 : 4));
         for (int i = 0; i < talk; i++) Talk(all, seconds, Any(105, 240), 0.09f / Any(2, 6));
         for (int i = 0; i < shouts; i++)
             Voice(all, Any(0, seconds), Any(0.2f, excited ? 0.8f : 0.5f), Any(170, 430), Any(0.82f, 1.08f),
                 (excited ? 0.22f : 0.08f) / Any(2, 7), true);
         for (float at = 0; at < seconds; at += Any(0, excited ? 0.05f : 0.6f)) Clap(all, at, Any(0.01f, 0.04f));
-        // Among few a whistle would tell that the loop begins anew.
+        // No whistles in a calm crowd: a single one would give the loop away.
         for (int i = 0; excited && i < seconds * 1.2f; i++) Fingers(all, Any(0, seconds), Any(0.004f, 0.016f));
         all = Stands(all, seconds, true, 0.25f);
         float[] others = Murmur(seconds, excited
@@ -74,7 +77,7 @@ sealed partial class SoundMaker
         return all;
     }
 
-    /// <summary>So many that nobody is heard alone.</summary>
+    /// <summary>A crowd so large that no single voice stands out. Loops seamlessly.</summary>
     float[] Murmur(float seconds, (float Pitch, float Narrow, float Loud)[] bands)
     {
         int length = (int)(seconds * rate), over = rate * 2;
@@ -98,7 +101,7 @@ sealed partial class SoundMaker
         return all;
     }
 
-    /// <summary>One neighbour: a few syllables, a pause, and on.</summary>
+    /// <summary>One person talking: a few syllables at a time, with pauses between them.</summary>
     void Talk(float[] to, float seconds, float pitch, float loud)
     {
         for (float at = Any(0, 2); at < seconds; at += Any(0.5f, 4))
@@ -118,8 +121,8 @@ sealed partial class SoundMaker
             to[first + i] += band.Next(Any(-1, 1)) * MathF.Exp(-i / 160f) * loud * 4;
     }
 
-    /// <summary>Somebody calls; "glide" is how his pitch ends. In a loop he may go on at the beginning. Who holds a vowel sings
-    /// it.</summary>
+    /// <summary>One voice. `glide` is the ratio of its last pitch to its first. In a loop, it may continue at the beginning.
+    /// `holds` is the index of the vowel that it holds; -1: a short call on a random vowel.</summary>
     void Voice(float[] to, float at, float seconds, float pitch, float glide, float loud, bool loops = false, int holds = -1,
         bool sings = false)
     {
@@ -142,7 +145,7 @@ sealed partial class SoundMaker
         }
     }
 
-    /// <summary>A goal: mouths open wide. It stays loud for a while, and those who shout do not outlast the others.</summary>
+    /// <summary>Cheers for a goal. They stay loud for a while, and then single voices fade with all others.</summary>
     float[] Roar(float seconds, float pitch)
     {
         float[] all = new float[(int)(seconds * rate)];
@@ -166,7 +169,7 @@ sealed partial class SoundMaker
         return all;
     }
 
-    /// <summary>A chance that is gone: all begin at once, their voices fall and their mouths close.</summary>
+    /// <summary>Disappointment at a missed chance: all start at once, then the voices fall and grow duller.</summary>
     float[] Groan(float seconds, float pitch)
     {
         float[] all = new float[(int)(seconds * rate)];
@@ -187,8 +190,8 @@ sealed partial class SoundMaker
         return all;
     }
 
-    /// <summary>A foul: an outcry, then many boo and whistle. Without the outcry it is what a guest hears who takes a
-    /// corner.</summary>
+    /// <summary>Anger at a foul: an outcry, then boos and whistles. Without the outcry, this is what the away team hears at its
+    /// corners.</summary>
     float[] Protest(float seconds, float pitch, int cries)
     {
         float[] all = new float[(int)(seconds * rate)];
@@ -205,7 +208,7 @@ sealed partial class SoundMaker
         return all;
     }
 
-    /// <summary>Everybody claps in his own time, some cheer.</summary>
+    /// <summary>People clap out of time with each other, and some cheer.</summary>
     float[] Applause(float seconds)
     {
         const int people = 130;
@@ -222,7 +225,7 @@ sealed partial class SoundMaker
         return all;
     }
 
-    /// <summary>Somebody in the stands has something to say to the pitch, or a few have.</summary>
+    /// <summary>One or several people in the stands shout something at the players.</summary>
     float[] Call(float seconds, float pitch, int people)
     {
         float[] all = new float[(int)(seconds * rate)];
@@ -235,7 +238,7 @@ sealed partial class SoundMaker
         return Stands([.. all, .. new float[rate / 4]], 0.12f, loud: 0.15f);
     }
 
-    /// <summary>Hands that have agreed on a rhythm: beats from each clap to the next.</summary>
+    /// <summary>People clap a rhythm together. `beats` are the intervals from each clap to the next.</summary>
     float[] Rhythm(float seconds, float[] beats)
     {
         const int hands = 24;
@@ -249,8 +252,8 @@ sealed partial class SoundMaker
         return Stands(all, 0.1f);
     }
 
-    /// <summary>Many sing what one began: notes as half tones above the first and the beats that they last. Hands
-    /// clap on every second beat.</summary>
+    /// <summary>A chant, with clapping on every second beat. Notes are written as `SEMITONES:BEATS`, relative to
+    /// `pitch`.</summary>
     float[] Song(float seconds, float pitch, string[] notes)
     {
         const int singers = 30, hands = 34;
@@ -262,7 +265,7 @@ sealed partial class SoundMaker
         {
             var (half, beats) = tune[note];
             float tone = pitch * MathF.Pow(2, half / 12f);
-            // Nobody stops between two notes, only where the line ends.
+            // Singers only pause for breath at the end of a line, not between two notes.
             bool breathes = note == tune.Length - 1 || beats >= 4;
             for (int i = 0; i < singers; i++)
                 Voice(all, at + Any(0, 0.11f), beats * beat * (breathes ? Any(0.86f, 0.98f) : Any(1, 1.06f)),
@@ -272,7 +275,7 @@ sealed partial class SoundMaker
         for (float clap = 0; clap < seconds - 1; clap += 2 * beat)
             for (int i = 0; i < hands; i++) Clap(all, clap + Any(0, 0.06f), Any(0.04f, 0.11f));
         all = Stands(all, 0.14f);
-        // Some begin, others still sing when most have stopped.
+        // A few people start, and a few still sing when most have stopped.
         for (int i = 0; i < all.Length; i++)
             all[i] *= MathF.Min(1, MathF.Min(i / (1.6f * rate) + 0.15f, (all.Length - i) / (1.2f * rate)));
         return all;

@@ -1,12 +1,13 @@
 namespace Content;
 
-// What the menus play.
+// Menu music.
 sealed partial class SoundMaker
 {
-    /// <summary>Half tones above the key's note: minor where it is the first, the fourth or the fifth.</summary>
+    /// <summary>Root of the chord in each bar, in semitones above the tonic. Chords on the tonic, fourth and fifth are
+    /// minor.</summary>
     static readonly int[] verse = [0, 8, 3, 10, 0, 8, 3, 10], chorus = [8, 10, 0, 0, 8, 10, 3, 7];
 
-    /// <summary>Half tones above the key's note, and beats; R is a rest. Each line is two bars.</summary>
+    /// <summary>Melodies: semitones above the tonic, and length in beats. R is a rest. Each line is two bars.</summary>
     const int R = -99;
     static readonly (int Half, float Beats)[] verseTune =
     [
@@ -23,8 +24,8 @@ sealed partial class SoundMaker
         (19, 2), (15, 2), (14, 2), (R, 2),
     ];
 
-    /// <summary>32 bars: the chords alone, a verse, a chorus, and the verse again, lower and without drums, until it begins
-    /// anew.</summary>
+    /// <summary>A loop of 32 bars: an intro without melody, a verse, a chorus, and the verse again, an octave lower and without
+    /// drums.</summary>
     float[] Music(float seconds, float pitch)
     {
         float[] all = new float[(int)(seconds * rate)], lead = new float[all.Length];
@@ -57,7 +58,7 @@ sealed partial class SoundMaker
                 now += beats * beat;
             }
         }
-        // The tune comes back from the walls, now more from the left, now more from the right.
+        // Echoes of the melody. Their random volumes differ between the left and right channel.
         for (int i = 0; i < all.Length; i++) all[i] += lead[i];
         for (int echo = 1; echo <= 4; echo++)
         {
@@ -68,8 +69,8 @@ sealed partial class SoundMaker
         return all;
     }
 
-    /// <summary>The ground when nobody plays: the menus' chords, slower and far away, a few notes of their tune, wind in the
-    /// stands and crickets.</summary>
+    /// <summary>The empty stadium at night: the chords of the menu music, slower and distant, a few notes of its melody, wind in
+    /// the stands and crickets.</summary>
     float[] Evening(float seconds, float pitch)
     {
         float[] all = Murmur(seconds, [(170, 1.2f, 1), (420, 1.5f, 0.3f)]);
@@ -99,8 +100,8 @@ sealed partial class SoundMaker
     void Chord(float[] to, float at, float seconds, float pitch, int root)
     {
         int third = root is 0 or 5 or 7 ? 3 : 4;
-        // Each note has its place between left and right. The two are hardly out of tune, or they would cancel each other out
-        // within a bar.
+        // The random volumes give each note its own position between left and right. The two channels must be almost in tune,
+        // otherwise they would cancel each other out within a bar.
         foreach (int part in (int[])[0, third, 7])
             Note(to, at, seconds, Tone(pitch, (root + part) % 12 + 12) * Any(0.9995f, 1.0005f),
                 Any(0.02f, 0.14f), 0.2f, 12);
@@ -125,7 +126,7 @@ sealed partial class SoundMaker
         }
     }
 
-    /// <summary>It comes in at "attack" times a second, and fades at "fade", what is high in it sooner.</summary>
+    /// <summary>Adds a note. `attack` and `fade` are rates per second; higher harmonics fade faster.</summary>
     static void Note(float[] to, float at, float seconds, float pitch, float loud, float fade, float attack = 300)
     {
         const int parts = 7;
@@ -142,7 +143,7 @@ sealed partial class SoundMaker
                 (before, part) = (part, twice * part - before);
             }
             bright *= dull;
-            // The last one rings on into the beginning.
+            // In a loop, the last notes ring on into the beginning.
             to[(first + i) % to.Length] += sum * MathF.Exp(-t * fade) * MathF.Min(1, t * attack) * MathF.Min(1, (seconds - t) * 8)
                 * loud;
         }

@@ -3,7 +3,7 @@ using Engine;
 
 namespace Content;
 
-/// <summary>Makes all sounds out of noise, tones and filters, from sounds/sounds.txt.</summary>
+/// <summary>Synthesises all sounds from noise, tones and filters, as sounds/sounds.txt describes them.</summary>
 sealed partial class SoundMaker(int seed)
 {
     const int rate = 44100;
@@ -11,7 +11,7 @@ sealed partial class SoundMaker(int seed)
 
     float Any(float low, float high) => low + (high - low) * random.NextSingle();
 
-    /// <summary>Lets a band of frequencies through.</summary>
+    /// <summary>Band-pass filter.</summary>
     struct Band(float pitch, float narrow)
     {
         readonly float a = 2 * MathF.Cos(MathF.Tau * pitch / rate) * MathF.Exp(-MathF.PI * pitch / narrow / rate),
@@ -40,14 +40,14 @@ sealed partial class SoundMaker(int seed)
             {
                 float N(int i) => float.Parse(line[i], CultureInfo.InvariantCulture);
                 float[] sound = new SoundMaker(own).Make(line[0], N(2), N(3), line[5..]);
-                // People sit left and right: two crowds, each heard a little on the other side, too.
+                // Crowds and music are stereo: two independent takes, each also heard a little on the other side.
                 bool wide = line[0] is "crowd" or "song" or "roar" or "groan" or "protest" or "applause" or "music"
                     or "evening" or "rhythm";
                 if (wide) sound = Join(sound, new SoundMaker(own + 1000).Make(line[0], N(2), N(3), line[5..]));
                 if (line[0] is "whistle" or "whistle3" or "clang") sound = Stadium(sound);
                 float loudest = sound.Max(MathF.Abs);
                 for (int i = 0; i < sound.Length; i++) sound[i] *= N(4) / MathF.Max(loudest, 1e-6f);
-                // The menus' music has nothing high in it, and is long.
+                // The menu music is long and has no high frequencies: half the sample rate is enough.
                 bool isMusic = line[0] is "music" or "evening";
                 if (isMusic) sound = [.. Enumerable.Range(0, sound.Length / 2).Select(i => Between(sound, i))];
                 string path = Path.Combine(folder, line[1] + ".wav");
@@ -58,7 +58,7 @@ sealed partial class SoundMaker(int seed)
         }
     }
 
-    /// <summary>Of both sides: every second moment, as loud as it and the next one on the whole.</summary>
+    /// <summary>Halves the sample rate of a stereo sound by averaging neighbouring samples.</summary>
     static float Between(float[] sound, int i) => (sound[i / 2 * 4 + i % 2] + sound[i / 2 * 4 + 2 + i % 2]) / 2;
 
     static float[] Join(float[] left, float[] right)
@@ -96,7 +96,8 @@ sealed partial class SoundMaker(int seed)
         _ => throw new ContentException($"sounds/sounds.txt: there is no kind {kind}"),
     };
 
-    /// <summary>What the stands give back, late and dull: without it all would happen in a small room.</summary>
+    /// <summary>Adds the echo of the stands, delayed and muffled. Without it, everything would seem to happen in a small
+    /// room.</summary>
     static float[] Stadium(float[] sound)
     {
         float[] all = [.. sound, .. new float[rate * 7 / 10]];
@@ -115,8 +116,8 @@ sealed partial class SoundMaker(int seed)
         return all;
     }
 
-    /// <summary>The thump of the ball between 80 and 250 Hz, its leather between 1 and 3 kHz, and the air inside, which rings as
-    /// in every hollow ball of its size. Small speakers play only the last two.</summary>
+    /// <summary>A kicked ball: a thump between 80 and 250 Hz, the slap of the leather between 1 and 3 kHz, and the resonance of
+    /// the air inside. Small loudspeakers reproduce only the last two.</summary>
     float[] Kick(float seconds, float pitch, float slaps)
     {
         const float air = 1033;
@@ -126,7 +127,7 @@ sealed partial class SoundMaker(int seed)
         for (int i = 0; i < all.Length; i++)
         {
             float t = (float)i / rate, noise = Any(-1, 1);
-            // Its pitch hardly falls: a drum's does.
+            // The pitch hardly falls; otherwise it would sound like a drum.
             phase += MathF.Tau * pitch * (0.9f + 0.6f * MathF.Exp(-t * 70)) / rate;
             all[i] = (MathF.Sin(phase) + 0.4f * MathF.Sin(phase * 1.59f) * MathF.Exp(-t * 30))
                 * MathF.Exp(-t * 5.5f / seconds) * MathF.Min(1, t * 900)
@@ -134,13 +135,13 @@ sealed partial class SoundMaker(int seed)
                     * MathF.Exp(-t * 80)) * MathF.Min(1, t * 500) * 0.24f
                 + (slap.Next(noise) * MathF.Exp(-t * 95) * 2.2f + leather.Next(noise) * MathF.Exp(-t * 150) * 2
                     + skin.Next(noise) * MathF.Exp(-t * 260) * 1.1f) * slaps;
-            // What is still left at its end would click.
+            // Fade out, otherwise the end clicks.
             all[i] *= MathF.Min(1, (seconds - t) * 120);
         }
         return all;
     }
 
-    /// <summary>Studs through grass, a ball in a net.</summary>
+    /// <summary>Studs sliding through grass, or a ball in the net.</summary>
     float[] Swish(float seconds, float pitch)
     {
         float[] all = new float[(int)(seconds * rate)];
@@ -156,7 +157,7 @@ sealed partial class SoundMaker(int seed)
         return all;
     }
 
-    /// <summary>Somebody gathers his strength: air that rushes faster and faster, and is gone.</summary>
+    /// <summary>A skill is being prepared: a whoosh that rises and ends abruptly.</summary>
     float[] Rise(float seconds, float pitch)
     {
         float[] all = new float[(int)(seconds * rate)];
@@ -171,7 +172,8 @@ sealed partial class SoundMaker(int seed)
         return all;
     }
 
-    /// <summary>Muscles and will: a deep tone that climbs, or sinks and holds, and a breath with it.</summary>
+    /// <summary>A skill that takes strength: a low tone with the sound of breath. It swells if its pitch rises, and fades if it
+    /// falls.</summary>
     float[] Force(float seconds, float pitch, float climbs)
     {
         float[] all = new float[(int)(seconds * rate)];
@@ -181,14 +183,14 @@ sealed partial class SoundMaker(int seed)
         {
             float t = (float)i / all.Length, open = climbs > 1 ? t * t : MathF.Exp(-t * 3);
             phase += MathF.Tau * pitch * MathF.Pow(climbs, t) / rate;
-            // The second and third part are what small speakers play of it.
+            // Small loudspeakers only reproduce the second and third harmonic.
             all[i] = (MathF.Sin(phase) + 0.6f * MathF.Sin(2 * phase) + 0.4f * MathF.Sin(3 * phase)
                 + breath.Next(Any(-1, 1)) * 1.4f) * open * MathF.Min(1, t * 25) * MathF.Min(1, (1 - t) * 9);
         }
         return all;
     }
 
-    /// <summary>A heel in the turf, then the blades of grass.</summary>
+    /// <summary>A footstep: the heel hits the turf, then the grass rustles.</summary>
     float[] Step(float seconds, float pitch)
     {
         float[] all = new float[(int)(seconds * rate)];
@@ -203,7 +205,7 @@ sealed partial class SoundMaker(int seed)
         return all;
     }
 
-    /// <summary>A film runs past its lamp, "pitch" pictures a second. It ends as it begins.</summary>
+    /// <summary>A film projector that shows `pitch` frames per second. Loops seamlessly.</summary>
     float[] Projector(float seconds, float pitch)
     {
         float[] all = new float[(int)(seconds * rate)];
@@ -217,8 +219,8 @@ sealed partial class SoundMaker(int seed)
         return all;
     }
 
-    /// <summary>A ball against a tube of metal, which bends in many ways at once, each a little different across and along the
-    /// pitch.</summary>
+    /// <summary>The ball hits the goal frame. A metal tube vibrates in several bending modes at once, each of them slightly
+    /// different across and along the pitch.</summary>
     float[] Clang(float seconds, float pitch)
     {
         (float Tone, float Loud)[] bends =
@@ -236,7 +238,7 @@ sealed partial class SoundMaker(int seed)
         return all;
     }
 
-    /// <summary>Soft, as of wood: it is heard a thousand times.</summary>
+    /// <summary>A button. Soft and wooden, because players hear it thousands of times.</summary>
     static float[] Click(float seconds, float pitch)
     {
         float[] all = new float[(int)(seconds * rate)];
@@ -249,7 +251,7 @@ sealed partial class SoundMaker(int seed)
         return all;
     }
 
-    /// <summary>A pea chops the tones: whenever it rolls past the slot they nearly stop.</summary>
+    /// <summary>A referee's whistle. The pea modulates the tones: whenever it rolls past the slot, they nearly stop.</summary>
     float[] Whistle(float seconds, float pitch)
     {
         float[] all = new float[(int)(seconds * rate)];
@@ -258,7 +260,7 @@ sealed partial class SoundMaker(int seed)
         for (int i = 0; i < all.Length; i++)
         {
             float t = (float)i / rate, left = seconds - t;
-            // The tongue lets go at once.
+            // Sharp attack: the tongue releases the air all at once.
             float blow = MathF.Min(1, t * 140) * (1 + 0.35f * MathF.Exp(-t * 25)) * MathF.Min(1, left * 35);
             pea += MathF.Tau * (41 + 6 * MathF.Sin(t * 9) + Any(-30, 30)) / rate;
             float past = 0.5f + 0.5f * MathF.Sin(pea), roll = 1 - 0.78f * past * past,
@@ -280,7 +282,7 @@ sealed partial class SoundMaker(int seed)
         return all;
     }
 
-    /// <summary>Notes as half tones above the first, one after the other; the last one stays.</summary>
+    /// <summary>Notes in quick succession, in semitones above `pitch`. All of them ring on until the end.</summary>
     static float[] Chime(float seconds, float pitch, string[] notes)
     {
         const float apart = 0.11f;
