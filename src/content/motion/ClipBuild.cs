@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Content;
 
-/// <summary>From content/rig.txt and content/clips to the files that the match loads.</summary>
+/// <summary>Builds the animation clips of the match from content/rig.txt and content/clips.</summary>
 static class ClipBuild
 {
     public static IEnumerable<string> Sources(string content) =>
@@ -37,7 +37,7 @@ static class ClipBuild
         return new(new(rig.Split('\n')), rig, Plans(content), clips, faults);
     }
 
-    /// <summary>Everything that can be measured: the clips by themselves, then in the hands of a match.</summary>
+    /// <summary>Prints all measurements: those of the clips alone, then those of trials in a match.</summary>
     public static void Report(string content, string build)
     {
         ClipCheck check = Check(content, Make(content), out Faults faults);
@@ -55,12 +55,12 @@ static class ClipBuild
         ClipTrials.Run(build, check.Library, Simulation.Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt")))).Print();
     }
 
-    /// <summary>How quickly a dribbler follows the stick.</summary>
+    /// <summary>Prints how quickly dribblers change direction.</summary>
     public static void Turns(string content, string build) =>
         ClipTrials.PrintTurns(build, Check(content, Make(content), out _).Library,
         Simulation.Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt"))));
 
-    /// <summary>One moment of a clip as a key pose, to start a new one from.</summary>
+    /// <summary>A frame of a clip as a key pose, to start a new one from.</summary>
     public static string Row(string content, string name, int frame) => Read(() =>
     {
         var maker = new ClipMaker(content);
@@ -80,7 +80,7 @@ static class ClipBuild
 
     static List<ClipPlan> Plans(string content) => ClipPlan.Read(Path.Combine(content, "clips", "list.txt"));
 
-    /// <summary>What cannot be read is the fault of whoever wrote it.</summary>
+    /// <summary>Turns format errors into errors of the content.</summary>
     static T Read<T>(Func<T> work)
     {
         try { return work(); }

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Content;
 
-/// <summary>Asks of the finished clips what the match will ask of them, through its own clip library, and names what is
+/// <summary>Runs the match's queries on the finished clips, in the match's own clip library, and reports what is
 /// missing.</summary>
 sealed class ClipCheck
 {
@@ -13,9 +13,10 @@ sealed class ClipCheck
     public AnimationLibrary Library => library;
     readonly Faults faults;
 
-    /// <summary>How far the ball's middle is from the limb that plays it, by clip. The ball's own radius is 0.16.</summary>
+    /// <summary>Distance from the centre of the ball to the limb that plays it, per clip. The radius of the ball is
+    /// 0.16.</summary>
     public readonly List<(string Clip, string Limb, double Distance)> Touches = [];
-    /// <summary>How far planted feet slip, by clip.</summary>
+    /// <summary>How far planted feet slide, per clip.</summary>
     public readonly List<(string Clip, double Slip, string Where)> Slips = [];
 
     public ClipCheck(Figure figure, string rig, List<ClipPlan> plans, IEnumerable<ClipFile> clips, Faults faults)
@@ -58,12 +59,13 @@ sealed class ClipCheck
         Never(plan.Type == "deflect" && unrated, "this name switches the rating of saves off");
         Never(plan.Frames < 24, "too short to be taken over");
         Never(plan.Type is "movement" or "trip" or "special" && plan.Touch >= 0, "takes no ball");
-        // Clips are sorted by this before one direction is chosen: one without it would hide all others, or never be seen.
+        // The match sorts clips by this flag before it chooses a direction: a clip without it would hide all others, or never be
+        // used.
         Never(plan.Type is "ballcontrol" or "trap" or "interfere" && !plan.Properties.Contains(("baseanim", "true")),
             "all clips of this type are base clips");
     }
 
-    /// <summary>Speeds, turn, and whether the next clip can take over.</summary>
+    /// <summary>Checks speed and direction at both ends, and the transition to the next clip.</summary>
     void Ends(ClipPlan plan, ClipFile clip)
     {
         int last = clip.Frames - 1;
@@ -84,12 +86,12 @@ sealed class ClipCheck
             Near(Apart(Math.Atan2(way.X, -way.Y) / Ease.Radians, turn), 0, 1, "turns past");
         }
 
-        // The next clip begins with the foot that has come down last, one frame on.
+        // The next clip continues one frame later, from the foot that landed last.
         (Pose, Pose) end = (Home(clip.At(last - 1), turn), Home(clip.At(last), turn)),
             mirrored = (end.Item1.Mirrored(), end.Item2.Mirrored());
         string gait = plan.End switch { 0 => "v0", 3.5 => "v3", 5 => "v5", _ => "v7" };
         double gap = Gap(plan.Steps % 2 == 1 ? mirrored : end, Home(clips[$"templates_{gait}_b000"].At(0), 0));
-        // A dribble is taken over at any frame that fits.
+        // A dribble can start at whichever of its first frames fits best.
         string dribble = plan.End switch { 0 => "idle_000", 3.5 => "walk_000jog_000", 7 => "sprint_000", _ => "walk_000" };
         if (plan.Type is "ballcontrol" or "fakeshot")
             for (int f = 0; f <= 18; f++)
@@ -102,7 +104,7 @@ sealed class ClipCheck
         if (gap > 0.1) faults.Add(FormattableString.Invariant($"{plan.Name}: a foot jumps {gap:0.00} m into the next clip"));
     }
 
-    /// <summary>How far the ankles are from where the next clip begins.</summary>
+    /// <summary>How far the ankles jump at the transition to the next clip, per clip.</summary>
     public readonly List<(string Clip, double Gap)> Joins = [];
 
     static double Apart(double a, double b) => Math.Abs(Math.IEEERemainder(a - b, 360));
@@ -145,7 +147,7 @@ sealed class ClipCheck
             faults.Add($"{plan.Name}: the {node} is nearest to the ball, not the {wanted}");
     }
 
-    /// <summary>A foot whose sole lies on the grass must not move.</summary>
+    /// <summary>Measures how far the feet slide while their soles are on the grass.</summary>
     void Slip(ClipFile clip)
     {
         double worst = 0;
@@ -174,7 +176,7 @@ sealed class ClipCheck
         Slips.Add((clip.Name, worst, where));
     }
 
-    /// <summary>Bones that turn faster than a shown body can: it would lag behind.</summary>
+    /// <summary>Bones that rotate faster than the displayed body can follow.</summary>
     public readonly List<(string Clip, string Bone, int Frame, double Times)> Lags = [];
 
     void Fast(ClipFile clip)
@@ -201,7 +203,7 @@ sealed class ClipCheck
         if (worst.Times > 1) Lags.Add((clip.Name, worst.Bone, worst.Frame, worst.Times));
     }
 
-    /// <summary>The longest time that nothing of a body touches the grass.</summary>
+    /// <summary>The longest time without any contact with the ground, per clip.</summary>
     public readonly List<(string Clip, int Frames, int From)> Flights = [];
 
     static readonly (Joint Joint, double Thick)[] resting =
@@ -249,7 +251,7 @@ sealed class ClipCheck
         (Gait.Sprint, "sprinting", [0]),
     ];
 
-    /// <summary>Wherever a body faces and wherever it is to go, there is a next step.</summary>
+    /// <summary>Checks that there is a movement for every gait, facing and direction.</summary>
     void Running()
     {
         foreach (var (gait, name, facings) in Gaits)
@@ -279,7 +281,7 @@ sealed class ClipCheck
             if (!library.GetClips().Any(c => c.Info.idleLevel == level)) faults.Add($"no clip of idle level {level}");
     }
 
-    /// <summary>Whoever holds the ball can stand, walk, throw and punt.</summary>
+    /// <summary>Checks that players with the ball in their hands can stand, walk, throw and punt.</summary>
     void Carrying()
     {
         PlayerActionType[] actions = [PlayerActionType.Movement, PlayerActionType.ShortPass, PlayerActionType.HighPass];
@@ -299,7 +301,7 @@ sealed class ClipCheck
         }
     }
 
-    /// <summary>Every action, from every gait, for a ball to every side.</summary>
+    /// <summary>Checks that there is a clip for every action at every gait and, for kicks, in every direction.</summary>
     void Acting()
     {
         PlayerActionType[] kicks = [PlayerActionType.ShortPass, PlayerActionType.HighPass, PlayerActionType.CrossPass,
@@ -308,7 +310,8 @@ sealed class ClipCheck
             PlayerActionType.Deflect, PlayerActionType.Sliding];
         foreach (var (gait, name, _) in Gaits)
         {
-            // Whoever acts at a jog is taken for running, a keeper for standing.
+            // For players at the speed of a dribble, the match looks for clips of the gait `Walk`, for goalkeepers of the gait
+            // `Idle`.
             Gait Start(PlayerActionType action) =>
                 gait != Gait.Dribble ? gait : action == PlayerActionType.Deflect ? Gait.Idle : Gait.Walk;
             foreach (PlayerActionType action in others)
@@ -325,8 +328,8 @@ sealed class ClipCheck
         }
     }
 
-    /// <summary>Stumbles and falls at every pace, and the tackles that cause them: their legs or shoulders get to the other
-    /// body.</summary>
+    /// <summary>Checks that there are falls of all types at every gait, and that slide tackles and charges reach the other
+    /// player.</summary>
     void Falling()
     {
         foreach (var (gait, name, _) in Gaits)

@@ -3,7 +3,7 @@ using System.Text;
 
 namespace Content;
 
-/// <summary>A clip as the match reads it: keys of every joint, ball, foot plants, properties.</summary>
+/// <summary>A clip in the file format of the match: keys of all joints, ball positions, foot plants and properties.</summary>
 sealed class ClipFile
 {
     public string Name = "";
@@ -35,7 +35,7 @@ sealed class ClipFile
         return clip;
     }
 
-    /// <summary>Leaves out keys that their neighbours give anyway, at most every second one in a row of four.</summary>
+    /// <summary>Removes keys that can be interpolated from their neighbours, at most seven in a row.</summary>
     static SortedDictionary<int, Turn> Thin(SortedDictionary<int, Turn> keys)
     {
         int[] frames = [.. keys.Keys];
@@ -92,14 +92,15 @@ sealed class ClipFile
         return text == "-0" ? "0" : text;
     }
 
-    /// <summary>The match cuts what it reads to tenths of a millimetre; the fifth digit keeps it from losing one.</summary>
+    /// <summary>The match truncates to tenths of a millimetre. The fifth digit protects the fourth from rounding
+    /// errors.</summary>
     static string Metres(double value)
     {
         long tenths = (long)Math.Round(value * 10000);
         return tenths == 0 ? "0" : ((tenths + 0.2 * Math.Sign(tenths)) / 10000).ToString("0.#####", CultureInfo.InvariantCulture);
     }
 
-    /// <summary>A clip as the match's library has it, joined ones too.</summary>
+    /// <summary>Converts a clip from the match's library, which also contains generated ones.</summary>
     public static ClipFile From(Simulation.AnimClip source)
     {
         var clip = new ClipFile { Name = source.GetName() };
@@ -148,7 +149,7 @@ sealed class ClipFile
         return clip;
     }
 
-    /// <summary>The pose at a frame, between keys as the match has it.</summary>
+    /// <summary>The pose at a frame, interpolated between keys as in the match.</summary>
     public Pose At(double frame)
     {
         var pose = new Pose { Root = Sample(Root, frame, Point.Mix) };

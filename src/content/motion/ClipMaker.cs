@@ -1,6 +1,6 @@
 namespace Content;
 
-/// <summary>Makes the clips of content/clips/list.txt from the strides and key poses beside it.</summary>
+/// <summary>Generates the clips of content/clips/list.txt from the strides and key poses in the same folder.</summary>
 sealed class ClipMaker
 {
     public readonly Figure Figure;
@@ -32,13 +32,13 @@ sealed class ClipMaker
         return ClipFile.From(plan, poses, Ball(plan, poses));
     }
 
-    /// <summary>The gesture with the longest name that the clip's name begins with.</summary>
+    /// <summary>The overlay whose name is the longest beginning of the clip's name.</summary>
     Score? Over(ClipPlan plan) => scores.Values.Where(s => s.Over && plan.Name.StartsWith(s.Name, StringComparison.Ordinal))
         .MaxBy(s => s.Name.Length);
 
     ClipFile Played(ClipPlan plan, Score score)
     {
-        // Whoever slides throws himself round to the ball with his first step.
+        // A slide tackle turns towards the ball within its first step.
         double turn = plan.Type == "sliding" ? plan.Turn : 0;
         var path = new RootPath(plan.Frames, score.Speeds.Empty ? _ => 0 : score.Speeds.At, f => turn * Ease.Smooth(f / 10));
         var player = new ScorePlayer(Figure, score, path, plan.Touch, (root, speed) => plan.Ball switch
@@ -52,19 +52,19 @@ sealed class ClipMaker
         return ClipFile.From(plan, poses, Ball(plan, poses));
     }
 
-    /// <summary>Speed and heading: ball clips keep both until just before the touch, so that the foot is where the ball will
-    /// be.</summary>
+    /// <summary>Computes speed and heading. Clips with a ball keep both until just before the touch, so that the foot meets the
+    /// ball.</summary>
     static RootPath WayOf(ClipPlan plan)
     {
         double from = plan.Touch >= 0 ? plan.Touch - 4 : 4, to = plan.Touch >= 0 ? plan.Frames - 2 : plan.Frames - 6;
         double Changed(double frame) => Ease.Smooth((frame - from) / (to - from));
-        // Nobody runs round a sharp corner: he brakes into it and pushes off again.
+        // Players brake into a sharp turn and accelerate out of it.
         double brake = plan.Type == "ballcontrol" && plan.Start > 0 && plan.End > 0 && plan.Turn >= 90
             ? 0.65 * (1 - Math.Cos(plan.Turn * Ease.Radians)) / 2 : 0;
         double Speed(double frame)
         {
             double share = Changed(frame);
-            // The match lets a body's own speed go over into the clip's in the same way: a jogger keeps his.
+            // The match blends a player's own speed into that of the clip with the same curve: a jogging player keeps his pace.
             if (plan.Early) return plan.End + (plan.Start - plan.End) * Math.Max(0, 1 - frame * frame / 81)
                 - 4 * brake * share * (1 - share) * plan.End;
             return Ease.Mix(plan.Start, plan.End, share) * (1 - 4 * brake * share * (1 - share));
@@ -108,7 +108,8 @@ sealed class ClipMaker
         return plan.Type == "sliding" ? Turn.AboutZ(plan.Turn) * place : place;
     }
 
-    /// <summary>Where a footballer likes the ball at his right foot: further ahead the faster he runs.</summary>
+    /// <summary>Where a player wants the ball at his kicking foot, relative to the root: further ahead the faster he
+    /// runs.</summary>
     static Point AtFoot(ClipPlan plan, double speed, double height) =>
         new(plan.LeftFoot ? 0.10 : -0.10, plan.Early ? -0.70 : -Math.Min(0.34 + 0.066 * speed, 0.70), height);
 
@@ -139,10 +140,12 @@ sealed class ClipMaker
         }
     }
 
-    /// <summary>The match reads speed and facing off the first and last keys, so these are exact.</summary>
+    /// <summary>Makes the facing in the first and last frame exact, because the match derives the direction of the clip from
+    /// them.</summary>
     static void Exact(ClipPlan plan, Pose[] poses)
     {
-        // Half a turn is a hair less, begun a hair to that side, or nobody could tell to which side it goes.
+        // A half-turn is made slightly smaller and starts slightly turned to its side; otherwise its direction would be
+        // ambiguous.
         double turn = plan.Kick != null ? 0 : Math.Clamp(plan.Turn, -179.7, 179.7);
         double begun = Math.Abs(turn) > 179 ? 0.2 * Math.Sign(turn) : 0;
         Face(poses[0], plan.Body + begun);

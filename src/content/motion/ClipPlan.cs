@@ -1,6 +1,6 @@
 namespace Content;
 
-/// <summary>What content/clips/list.txt asks of a clip.</summary>
+/// <summary>A clip's entry in content/clips/list.txt.</summary>
 sealed class ClipPlan
 {
     public string Name = "", Type = "";
@@ -9,9 +9,9 @@ sealed class ClipPlan
     public string Ball = "", Plant = "";
     public double? Kick;
     public bool LeftFoot;
-    /// <summary>Has his last speed soon after the start, long before the touch.</summary>
+    /// <summary>Whether the player reaches his final speed soon after the start, long before the touch.</summary>
     public bool Early;
-    /// <summary>Frames in which either foot comes down.</summary>
+    /// <summary>Frames in which the left and the right foot land.</summary>
     public double[] Left = [], Right = [];
     public readonly List<(string Name, string Value)> Properties = [];
 

@@ -3,22 +3,22 @@ using Simulation;
 
 namespace Content;
 
-/// <summary>The balls that a footballer has to be able to play, from every gait and in every phase of his stride.</summary>
+/// <summary>The trials: balls that players must be able to play from every gait and in every phase of the stride.</summary>
 sealed partial class ClipTrials
 {
     readonly record struct Case(string Name, Func<ClipTrials, Result> Run, double Latest = 9, string More = "");
 
-    /// <summary>Heights at which shots come to the keeper, in metres.</summary>
+    /// <summary>Heights at which shots reach the goalkeeper, in metres.</summary>
     static readonly double[] heights = [0.2, 0.7, 1.2, 1.7, 2, 2.3];
 
     static List<Case> Cases() => [.. Running(), .. Crosses(), .. Shots(), .. BeatenKeepers(), .. Slides()];
 
     static string Text(FormattableString text) => FormattableString.Invariant(text);
 
-    /// <summary>Balls for the feet and the chest: at rest, coming, dropping, and those that he takes along.</summary>
+    /// <summary>Balls for the feet and the chest: at rest, rolling towards the player, dropping, and dribbled.</summary>
     static IEnumerable<Case> Running()
     {
-        // Seconds from the order until he goes for the ball.
+        // The longest time in seconds from the order until he goes for the ball.
         const double found = 0.3;
         (double Speed, double Reach)[] gaits = [(0, 0.4), (3.5, 0.57), (5, 0.67), (7, 0.7)];
         foreach (var (speed, reach) in gaits)
@@ -48,7 +48,7 @@ sealed partial class ClipTrials
             }
     }
 
-    /// <summary>High ones, for the head.</summary>
+    /// <summary>High balls for headers.</summary>
     static IEnumerable<Case> Crosses()
     {
         foreach (double speed in new[] { 0.0, 5 })
@@ -59,7 +59,8 @@ sealed partial class ClipTrials
                         Text($"from {ahead} m"));
     }
 
-    /// <summary>Whatever he means to do with them, the keeper goes for each. What he is to hold may be less far.</summary>
+    /// <summary>Shots that the goalkeeper must reach, whatever he means to do with them. Those that he should hold pass closer to
+    /// him.</summary>
     static IEnumerable<Case> Shots()
     {
         foreach (double left in new[] { 0, 0.4, 0.8, 1.2, 1.6, 1.8, 2, 2.2 })
@@ -72,8 +73,8 @@ sealed partial class ClipTrials
                                 t => t.Save(left, high, flight, outcome), 9, Text($"{high} high, {flight} s"));
     }
 
-    /// <summary>Whoever is beaten dives all the same, and so does he whom the ball passes too far aside. A nearer ball comes to
-    /// where he stands: the match lets nobody dive out of its way.</summary>
+    /// <summary>Shots that beat the goalkeeper: he still dives, whether he is meant to miss or the ball passes too far away.
+    /// Closer balls are left out, because the match never lets a goalkeeper dive out of their way.</summary>
     static IEnumerable<Case> BeatenKeepers()
     {
         foreach (double left in new[] { 0.6, 0.8, 1.2, 1.6, 2.2, 2.6, 3.0, 3.5 })
@@ -85,14 +86,15 @@ sealed partial class ClipTrials
                                 t => t.Save(left, high, flight, outcome), 9, Text($"{high} high, {flight} s"));
     }
 
-    /// <summary>A slide starts at once, so it has to fit the first time. He turns to the ball while he goes down.</summary>
+    /// <summary>Slide tackles. They start immediately, so the first attempt must fit. The player turns to the ball on his way
+    /// down.</summary>
     static IEnumerable<Case> Slides()
     {
         foreach (double speed in new[] { 0.0, 5, 7 })
             foreach (double left in new[] { -70.0, -35, 0, 35, 70 })
                 foreach (double further in new[] { -0.2, 0, 0.2 })
                 {
-                    // A sprinter cannot turn so far.
+                    // A sprinting player cannot turn that far.
                     if (speed == 7 && Math.Abs(left) > 35) continue;
                     double reach = (speed == 0 ? 1.5 : 1.05 + speed * 0.08) + further, way = left * Math.PI / 180,
                         run = speed * 0.1;
@@ -104,17 +106,18 @@ sealed partial class ClipTrials
                 }
     }
 
-    /// <summary>What came of all trials.</summary>
+    /// <summary>The results of all trials.</summary>
     public sealed class Outcome
     {
         internal List<(string Name, string More, double Latest, Result Result)> All = [];
 
-        /// <summary>Balls that nobody met, and those that did not beat the keeper though they should.</summary>
+        /// <summary>Balls that the player did not reach, and shots that should have beaten the goalkeeper but did not.</summary>
         public IEnumerable<string> Missed => All
             .Where(t => !t.Result.Touched || t.Name.Contains("beaten") && !t.Result.Beaten).Select(t => $"{t.Name}, {t.More}");
         public IEnumerable<string> Late => All.Where(t => t.Result.Touched && t.Result.Wait > t.Latest)
             .Select(t => FormattableString.Invariant($"{t.Name}, {t.More}: {t.Result.Wait:0.00} s"));
-        /// <summary>From the ball to the nearest part of the body, in order; dives that are meant to fail apart.</summary>
+        /// <summary>Distances from the ball to the nearest part of the body, sorted. Dives that are meant to fail are left
+        /// out.</summary>
         public double[] Distances => [.. All.Where(t => t.Result is { Touched: true, Beaten: false })
             .Select(t => t.Result.Distance).Order()];
 
@@ -138,7 +141,7 @@ sealed partial class ClipTrials
         }
     }
 
-    /// <summary>Plays all balls; `every` takes only each so many-th.</summary>
+    /// <summary>Runs all trials, or only one in `every`.</summary>
     public static Outcome Run(string build, AnimationLibrary library, Rig rig, int every = 1)
     {
         List<Case> cases = [.. Cases().Where((_, i) => i % every == 0)];
@@ -146,7 +149,7 @@ sealed partial class ClipTrials
         int next = 0;
         Parallel.For(0, Environment.ProcessorCount, _ =>
         {
-            // Players tire: every few balls a fresh match.
+            // Players tire, so there is a new match after every few trials.
             const int each = 12;
             for (int from; (from = Interlocked.Add(ref next, each)) < cases.Count + each;)
             {

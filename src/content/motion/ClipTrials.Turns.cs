@@ -3,14 +3,14 @@ using Simulation;
 
 namespace Content;
 
-/// <summary>How long a dribbler takes from the stick's change to his new way.</summary>
+/// <summary>Measures how long dribblers take to change direction.</summary>
 sealed partial class ClipTrials
 {
-    /// <summary>Seconds until he runs within 25 degrees of the new way, the furthest that the ball was from him until then, and
-    /// the clip that turned him; -1 when he lost the ball or never turned.</summary>
+    /// <summary>`Time`: seconds until he runs within 25 degrees of the new direction; -1 if he lost the ball or never turned.
+    /// `Ball`: the greatest distance to the ball until then. `Clip`: the clip that turned him.</summary>
     public readonly record struct TurnResult(double Time, double Ball, string Clip);
 
-    /// <summary>He dribbles toward +x for a while, then the stick goes so many degrees to the left.</summary>
+    /// <summary>A player dribbles towards +x for a while and then has to turn so many degrees to the left.</summary>
     public TurnResult Turn(double speed, int phase, double turn)
     {
         match.SetBallHolder(null);
@@ -55,7 +55,7 @@ sealed partial class ClipTrials
         public double[] Times => [.. All.Where(r => r.Time > 0).Select(r => r.Time).Order()];
     }
 
-    /// <summary>From every pace and to every side, in all phases of the stride.</summary>
+    /// <summary>Turns at all speeds and angles, in all phases of the stride.</summary>
     public static Turns[] MeasureTurns(string build, AnimationLibrary library, Rig rig)
     {
         (double Speed, double Degrees)[] kinds =

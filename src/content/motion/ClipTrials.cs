@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Content;
 
-/// <summary>Puts a footballer and a ball on the pitch of a real match, orders a touch, and sees whether and how he meets the
-/// ball.</summary>
+/// <summary>Tries clips in a real match: places a player and a ball on the pitch, orders a touch, and measures whether and how he
+/// meets the ball.</summary>
 sealed partial class ClipTrials
 {
     const double metre = 10000;
@@ -38,7 +38,7 @@ sealed partial class ClipTrials
         keeper = match.GetTeam(0)!.GetPlayers().First(p => p.IsGoalkeeper());
         player.SetOverrideController(orders = new(match));
         keeper.SetOverrideController(save = new(match));
-        // Whoever has had the ball thinks about it more often.
+        // Players who have had the ball make decisions more often, so let him touch it once before the first trial.
         Try(PlayerActionType.Trap, 0, 0, (0.5, -0.1, 0.16), default);
     }
 
@@ -67,7 +67,8 @@ sealed partial class ClipTrials
 
     static FixVector3 At(double x, double y, double z = 0) => new((long)(x * metre), (long)(y * metre), (long)(z * metre));
 
-    /// <summary>The player runs toward +x. Ball and directions are as he sees them: ahead and to his left.</summary>
+    /// <summary>Orders a touch from a player who runs towards +x. The ball's position and velocity are relative to him: ahead, to
+    /// the left, and up.</summary>
     public Result Try(PlayerActionType action, double speed, int phase, (double Ahead, double Left, double High) ball,
         (double Ahead, double Left, double Up) roll, double turn = 0, double wanted = -1, double kick = 0)
     {
@@ -110,8 +111,8 @@ sealed partial class ClipTrials
         return Wait(player, action, 90);
     }
 
-    /// <summary>A shot at a goal whose keeper stands in its middle: where it will pass him, seen from him, after so many
-    /// seconds.</summary>
+    /// <summary>Shoots at a goalkeeper in the middle of his goal. `left` and `high` say where the ball passes him, as he sees it,
+    /// and `flight` after how many seconds.</summary>
     public Result Save(double left, double high, double flight, BallTouchOutcome outcome)
     {
         match.SetBallHolder(null);
@@ -120,7 +121,7 @@ sealed partial class ClipTrials
         long side = match.GetTeam(0)!.GetAttackDirection();
         FixVector3 spot = new((long)(-side * 44 * metre), 0, 0);
         keeper.PlaceAndFace(spot, default);
-        // He stays where he is, or he would stroll to where he belongs as soon as a clip is over.
+        // Keep him in place; otherwise he would walk back to his position as soon as a clip is over.
         save.Otherwise = save.Give = command =>
         {
             command.actionType = PlayerActionType.Movement;
@@ -131,7 +132,7 @@ sealed partial class ClipTrials
         // Time to get up from the last dive.
         for (int i = 0; i < 150; i++) Step();
         spot = keeper.GetPosition();
-        // Left of a keeper who looks along +x is +y.
+        // To the left of a goalkeeper who faces +x is +y.
         double way = 18 * flight, rise = (high - 0.5 + 4.905 * flight * flight) / flight;
         theBall.ResetSituation((spot.FlattenZ()
             + new FixVector3((long)(side * way * metre), (long)(side * left * metre), (long)(0.34 * metre))).ToSVector3());
@@ -160,16 +161,16 @@ sealed partial class ClipTrials
             ulong now = match.GetMatchTimeMs();
             Step();
             ClipPlayback play = body.GetPlayback();
-            // Nobody wants a goal while we try things out.
+            // Stop before the ball crosses the line: a goal would interrupt the trials.
             if (action == PlayerActionType.Deflect && Math.Abs(match.GetBall().CurrentPos().x) > 51 * metre) break;
             if (play.clockMark == 0 || play.actionType != action) continue;
             if (clip == "") wait = i / 100.0;
             clip = play.anim.GetName();
             if (play.clockMark != now) continue;
-            // A dive that is planned to miss is not brought to the ball.
+            // Dives that are meant to miss are not adjusted to the ball.
             bool beaten = action == PlayerActionType.Deflect && play.anim.Info.failedSave == 1 && play.fitOffset == default;
             body.UpdateHitBoxes();
-            // A header's jump is shown, not simulated.
+            // The jump of a header is only visual, so the ball is lowered by its height instead.
             FixVector3 ball = match.GetBall().CurrentPos() - new FixVector3(0, 0, play.touchValue);
             (string Limb, double Distance) nearest = ("", 99);
             foreach (string limb in new[] { "left_foot", "right_foot", "left_lowerarm", "right_lowerarm", "head",

@@ -3,8 +3,7 @@ using SkiaSharp;
 
 namespace Content;
 
-/// <summary>Draws clips frame beside frame, so that one sees a body move: the sampled pose as limbs, the ball and the hit
-/// boxes.</summary>
+/// <summary>Draws contact sheets of clips: frames side by side, with the limbs, the ball and optionally the hitboxes.</summary>
 static class ContactSheets
 {
     const int cell = 160, high = 205;
@@ -21,7 +20,7 @@ static class ContactSheets
         ClipFile[] made = ClipBuild.Make(content);
         List<ClipFile> clips = [.. made.Where(c => wanted.Length == 0 || wanted.Any(w => c.Name.Contains(w)))
             .Select(c => ClipFile.Parse(c.Name, c.Text()))];
-        // Starts, stops and turns without a ball exist only in the match's library, which joins them from the templates.
+        // Starts, stops and turns without a ball exist only in the match's library, which generates them from the templates.
         if (wanted.Any(w => w.StartsWith("autogen")))
             clips.AddRange(ClipBuild.Check(content, made, out _).Library.GetClips()
                 .Where(c => wanted.Any(w => Regex.Replace(c.GetName().Replace(" ", ""), @"\.\d+", "").Replace("-0", "0")
@@ -45,7 +44,7 @@ static class ContactSheets
     static void Row(SKCanvas canvas, Figure figure, ClipFile clip, int top, int columns, bool front, bool boxes)
     {
         int last = clip.Frames - 1, touch = clip.Ball.Count > 0 ? clip.Ball.Keys.First() : -1;
-        // A touch gets its moments before and after, the rest of the clip shares what is left.
+        // Show the frames around a touch in detail; the rest of the clip shares the remaining columns.
         int near = touch >= 0 && last > 75 ? 6 : 0;
         int[] frames = new int[columns];
         for (int i = 0; i < columns; i++)
@@ -84,7 +83,7 @@ static class ContactSheets
         canvas.DrawText(clip.Name, 4, top + 14, font, name);
     }
 
-    /// <summary>Looks from the player's right and a little from above and ahead, or from the front.</summary>
+    /// <summary>Looks from the player's right, slightly from above and ahead, or from the front.</summary>
     readonly struct Camera(Point centre, bool front, float x, float y)
     {
         public readonly float Scale = 88;
@@ -95,7 +94,7 @@ static class ContactSheets
         public double Near(Point p) => -Seen(p).Y;
     }
 
-    /// <summary>Grass lines every half metre, to see whether feet slide.</summary>
+    /// <summary>Draws lines on the grass every half metre, so that sliding feet become visible.</summary>
     static void Lines(SKCanvas canvas, Camera camera, Point root)
     {
         using var paint = new SKPaint { Color = new(255, 255, 255, 50), StrokeWidth = 1, IsAntialias = true };

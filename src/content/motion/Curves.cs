@@ -3,8 +3,8 @@ using System.Text.RegularExpressions;
 
 namespace Content;
 
-/// <summary>A number that may swing with the stride: "-3+2s1-4c2@5" is -3, two sines with one wave, four cosines with two, crest
-/// at 5.</summary>
+/// <summary>A number that may oscillate with the stride. `-3+2s1-4c2@5` is the sum of -3, a sine of amplitude 2 with one wave per
+/// stride, and a cosine of amplitude -4 with two waves per stride and its crest at frame 5.</summary>
 sealed partial class Wave
 {
     readonly List<(double Size, char Kind, int Waves, double Crest)> parts = [];
@@ -39,7 +39,7 @@ sealed partial class Wave
     private static partial Regex Part();
 }
 
-/// <summary>A smooth line through numbers at frames that come round again after "period".</summary>
+/// <summary>A smooth periodic curve through its keys, which repeats after `period` frames.</summary>
 sealed class Loop(double period)
 {
     readonly List<(double Frame, double Value)> keys = [];
@@ -73,7 +73,7 @@ sealed class Loop(double period)
     }
 }
 
-/// <summary>A line through keys that never swings beyond them and is flat at its highest and lowest.</summary>
+/// <summary>A smooth curve through its keys that never overshoots them (monotone cubic interpolation).</summary>
 sealed class Track
 {
     readonly List<double> frames = [], values = [];

@@ -9,7 +9,7 @@ enum Joint
     RightShoulder, RightElbow, RightThigh, RightKnee, RightAnkle,
 }
 
-/// <summary>One moment of a footballer: where his root stands and how each joint is turned in its parent.</summary>
+/// <summary>A pose of a footballer: the position of the root, and the rotation of each joint relative to its parent.</summary>
 sealed class Pose
 {
     public const int Joints = 13;
@@ -46,7 +46,7 @@ sealed class Pose
     }
 }
 
-/// <summary>Where everything is once a pose is put on the rig.</summary>
+/// <summary>World positions and rotations of all joints in a pose.</summary>
 readonly struct Placed(Point[] points, Turn[] turns)
 {
     public Point this[Joint joint] => points[(int)joint];
@@ -57,10 +57,10 @@ readonly struct Placed(Point[] points, Turn[] turns)
 
 readonly record struct HitBox(string Name, string Bone, Point Centre, Point Size);
 
-/// <summary>The rig of content/rig.txt: bone lengths and hit boxes, and how to reach a place with a foot or a hand.</summary>
+/// <summary>The rig from content/rig.txt: bone lengths and hitboxes, with forward and inverse kinematics.</summary>
 sealed class Figure
 {
-    /// <summary>The hand lies this far below the elbow; the match knows the same number.</summary>
+    /// <summary>Distance from the elbow to the hand. The match uses the same number.</summary>
     public const double Forearm = 0.353;
     public const double SoleHeight = 0.08;
     public static readonly Point Toe = new(0, -0.165, -SoleHeight), Heel = new(0, 0.045, -SoleHeight);
@@ -90,7 +90,7 @@ sealed class Figure
                 Boxes.Add(new(f[1], f[2], new(N(3) + N(10), N(4) + N(11), N(5) + N(12)), new(N(13), N(14), N(15))));
         }
         for (int i = 0; i < Pose.Joints; i++) this.offsets[i] = offsets[Nodes[i]];
-        // The spine never turns, so the neck hangs from the waist.
+        // The spine never rotates, so the neck is attached to the waist.
         this.offsets[(int)Joint.Neck] += offsets["spine"];
         Thigh = this.offsets[(int)Joint.LeftKnee].Length;
         Shin = this.offsets[(int)Joint.LeftAnkle].Length;
@@ -111,8 +111,9 @@ sealed class Figure
         return new(points, turns);
     }
 
-    /// <summary>Where the ankle is and how the foot lies when its sole stands at `spot` (the ankle's place on a flat foot),
-    /// turned by yaw, the heel raised by `heel` degrees over the toe, or the toes raised if it is negative.</summary>
+    /// <summary>Position of the ankle and rotation of the foot when its sole stands at `spot`, which is where the ankle is above
+    /// a flat foot. `yaw` turns the foot. A positive `heel` raises the heel by that many degrees over the toes, a negative one
+    /// raises the toes.</summary>
     public static (Point Ankle, Turn Foot) Stand(Point spot, double yaw, double heel)
     {
         Point pivot = heel > 0 ? Toe : Heel;
@@ -121,8 +122,8 @@ sealed class Figure
         return (ground - foot * pivot, foot);
     }
 
-    /// <summary>Bends hip and knee until the ankle is at the place, the knee pointing as it did, and turns the foot as
-    /// wanted.</summary>
+    /// <summary>Bends hip and knee so that the ankle reaches a position. The knee keeps pointing in the same direction, and the
+    /// foot gets the given rotation.</summary>
     public void Leg(Pose pose, bool left, Point ankle, Turn foot, Turn? knee = null)
     {
         Joint thigh = left ? Joint.LeftThigh : Joint.RightThigh;
@@ -135,7 +136,8 @@ sealed class Figure
         pose[thigh + 2] = ((upper * Turn.AboutX(bend)).Inverse * foot).Unit;
     }
 
-    /// <summary>Brings a hand to a place; the elbow points as it did.</summary>
+    /// <summary>Bends shoulder and elbow so that the hand reaches a position. The elbow keeps pointing in the same
+    /// direction.</summary>
     public void Arm(Pose pose, bool left, Point hand)
     {
         Joint shoulder = left ? Joint.LeftShoulder : Joint.RightShoulder;

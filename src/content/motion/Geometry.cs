@@ -16,11 +16,11 @@ readonly record struct Point(double X, double Y, double Z)
     public static Point Cross(Point a, Point b) => new(a.Y * b.Z - a.Z * b.Y, a.Z * b.X - a.X * b.Z, a.X * b.Y - a.Y * b.X);
     public static Point Mix(Point a, Point b, double t) => a + (b - a) * t;
 
-    /// <summary>The ground direction of somebody who has turned left by so many degrees from straight ahead.</summary>
+    /// <summary>The horizontal direction so many degrees to the left of straight ahead.</summary>
     public static Point Heading(double degrees) => new(Math.Sin(degrees * Ease.Radians), -Math.Cos(degrees * Ease.Radians), 0);
 }
 
-/// <summary>A turn in space, as a unit quaternion. a * b does b first.</summary>
+/// <summary>A rotation, as a unit quaternion. a * b applies b first.</summary>
 readonly record struct Turn(double X, double Y, double Z, double W)
 {
     public static readonly Turn None = new(0, 0, 0, 1);
@@ -60,7 +60,7 @@ readonly record struct Turn(double X, double Y, double Z, double W)
     public static Turn AboutY(double degrees) => About(new(0, 1, 0), degrees);
     public static Turn AboutZ(double degrees) => About(new(0, 0, 1), degrees);
 
-    /// <summary>The turn that carries the axes x, y, z onto three orthogonal unit vectors.</summary>
+    /// <summary>The rotation that takes the axes x, y and z to three orthogonal unit vectors.</summary>
     public static Turn FromAxes(Point x, Point y, Point z)
     {
         double trace = x.X + y.Y + z.Z;
@@ -100,10 +100,10 @@ readonly record struct Turn(double X, double Y, double Z, double W)
         return new Turn(a.X * ka + b.X * kb, a.Y * ka + b.Y * kb, a.Z * ka + b.Z * kb, a.W * ka + b.W * kb).Unit;
     }
 
-    /// <summary>Degrees about the vertical axis, as the match reads a body's facing.</summary>
+    /// <summary>Angle about the vertical axis in degrees, computed like a player's facing in the match.</summary>
     public double Yaw => Math.Atan2(2 * (W * Z - X * Y), 1 - 2 * (Y * Y + Z * Z)) / Ease.Radians;
 
-    /// <summary>The same turn seen in a mirror that swaps left and right.</summary>
+    /// <summary>The same rotation with left and right swapped.</summary>
     public Turn Mirrored => new(X, -Y, -Z, W);
 }
 

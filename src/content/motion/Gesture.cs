@@ -1,10 +1,11 @@
 namespace Content;
 
-/// <summary>What a running or standing footballer does on top of his steps: "over" scores. Trunk angles are added to what the
-/// steps give; arms and the foot at the ball take over, and fade in and out.</summary>
+/// <summary>Adds "over" key poses to the animation of a running or standing player. Trunk angles are added to those of the
+/// animation; arms, and a foot at the ball, replace it and fade in and out.</summary>
 sealed class Gesture
 {
-    /// <summary>Frames in which it fades in and out; a foot is wanted on the ground again at once.</summary>
+    /// <summary>Frames that it takes to fade in and out. A foot fades out faster because it has to return to the
+    /// ground.</summary>
     const double comes = 11, goes = 11, footGoes = 4;
 
     readonly Figure figure;
@@ -17,7 +18,7 @@ sealed class Gesture
 
     static Track[] Tracks(int n) => [.. Enumerable.Range(0, n).Select(_ => new Track())];
 
-    /// <summary>`ball` is the ball's place at the touch, from the root.</summary>
+    /// <summary>`ball` is the position of the ball at the touch, relative to the root.</summary>
     public Gesture(Figure figure, Score score, RootPath path, int touch, Point ball)
     {
         int later = score.Touch is { } own ? touch - own : 0;
@@ -62,7 +63,7 @@ sealed class Gesture
         for (int i = 0; i < into.Length; i++) into[i].Add(frame, values[i]);
     }
 
-    /// <summary>The last track is the share of the gesture, or, for a height, the height itself.</summary>
+    /// <summary>Fades the last track. It holds the weight of the overlay, or, for the height, the height itself.</summary>
     void Fade(Track[] tracks, double goes)
     {
         Track share = tracks[^1];
@@ -93,7 +94,7 @@ sealed class Gesture
                 pose[shoulder] = Turn.Mix(pose[shoulder], upper, share);
                 pose[shoulder + 1] = Turn.Mix(pose[shoulder + 1], Turn.AboutX(arm[3].At(frame)), share);
             }
-            // The other foot stays where its step has put it, whatever the trunk does.
+            // A foot without the ball stays where its step has put it, however the trunk moves.
             Track[] leg = legs[side];
             double reach = leg[5].At(frame);
             Point spot = ankles[side];

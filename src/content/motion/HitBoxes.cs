@@ -6,15 +6,14 @@ using Vector = System.Numerics.Vector3;
 
 namespace Content;
 
-/// <summary>How much room the footballer's body takes around each bone: what content/rig.txt should say after somebody has
-/// changed him.</summary>
+/// <summary>Measures the hitboxes of the generated footballer, to update content/rig.txt after his body has changed.</summary>
 sealed class HitBoxes(Mesh[] body)
 {
     readonly List<HumanoidHitBox> colliders = [];
 
     public IReadOnlyList<HumanoidHitBox> Colliders => colliders;
 
-    /// <summary>Of the rig's boxes, around the body that was built last.</summary>
+    /// <summary>Measures all hitboxes of the rig on the meshes of the last build.</summary>
     public static HitBoxes Measure(string content, string build)
     {
         HitBoxes measured = new([Part("Body/Outfield_skin"), Part("Body/Outfield_cloth"), Part("Head/Mesh/1")]);
@@ -38,7 +37,7 @@ sealed class HitBoxes(Mesh[] body)
         static string Words(FixVector3 v) => $"{v.x},{v.y},{v.z}";
     }
 
-    /// <summary>A box around all that moves with a bone.</summary>
+    /// <summary>Adds a bounding box of all vertices that move with a bone.</summary>
     void AddHitBoxFromObject(string name, string boneName)
     {
         Vector least = new(float.MaxValue), most = new(float.MinValue);
@@ -63,7 +62,8 @@ sealed class HitBoxes(Mesh[] body)
         return most == weights.X ? a : most == weights.Y ? b : most == weights.Z ? c : d;
     }
 
-    /// <summary>What the game moves by itself belongs to a bone of the rig. Cloth stops no ball.</summary>
+    /// <summary>The rig's bone for a bone of the mesh. Some bones are only animated by the game and belong to a bone of the rig.
+    /// Cloth has no hitbox.</summary>
     static string MovesWith(string bone) => bone[(bone.IndexOf('_') + 1)..] switch
     {
         "fingers" or "fingertips" or "thumb" => bone[..bone.IndexOf('_')] + "_elbow",
@@ -72,7 +72,7 @@ sealed class HitBoxes(Mesh[] body)
         _ => bone,
     };
 
-    /// <summary>To half a centimetre.</summary>
+    /// <summary>Rounds to half a centimetre.</summary>
     static FixVector3 Rounded(Vector metres)
     {
         const int step = 50;

@@ -1,14 +1,14 @@
 namespace Content;
 
-/// <summary>The way of the root over the ground, frame by frame, and on at the same speed before the first and after the last
-/// one.</summary>
+/// <summary>The path of the root over the ground, frame by frame. Before the first and after the last frame, it continues at the
+/// same speed.</summary>
 sealed class RootPath
 {
     readonly Point[] places;
     readonly double[] speeds, headings;
     readonly Point first, last;
 
-    /// <summary>`stride` is the speed that the legs run at where that is not the root's.</summary>
+    /// <summary>`stride` is the speed at which the legs run, where it differs from that of the root.</summary>
     public RootPath(int frames, Func<double, double> speed, Func<double, double> heading, Func<double, Point>? aside = null,
         Func<double, double>? stride = null)
     {
@@ -41,7 +41,7 @@ sealed class RootPath
     public double Heading(double frame) => Read(headings, frame);
     public double Speed(double frame) => Read(speeds, frame);
 
-    /// <summary>Metres a second more each second, a moment's average.</summary>
+    /// <summary>Acceleration in m/s², averaged over ten frames.</summary>
     public Point Push(double frame)
     {
         const double span = 5;

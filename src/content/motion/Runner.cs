@@ -1,10 +1,10 @@
 namespace Content;
 
-/// <summary>When a foot is on the ground.</summary>
+/// <summary>The frames in which a foot lands, lifts off, and lands again.</summary>
 readonly record struct Footfall(bool Left, double Land, double Lift, double Next);
 
-/// <summary>Carries a footballer along a path on his own feet: the gaits give the movement, every foot that has come down stays
-/// where it stands until it leaves the ground.</summary>
+/// <summary>Animates a run along a path. The gaits provide the movement; each foot stays planted from its landing until it lifts
+/// off.</summary>
 sealed class Runner
 {
     readonly Figure figure;
@@ -13,8 +13,8 @@ sealed class Runner
     readonly List<Footfall> left = [], right = [];
     readonly Dictionary<Footfall, (Point Spot, double Yaw)> plants = [];
 
-    /// <summary>Straight gaits in order of speed; landings of either foot, in order. A right foot that is to play
-    /// the ball leaves the ground by `rightLift`.</summary>
+    /// <summary>The gaits must be sorted by speed, the landings by frame. A right foot that plays the ball lifts off no later
+    /// than `rightLift`.</summary>
     public Runner(Figure figure, List<Stride> gaits, RootPath path, double[] leftLandings, double[] rightLandings,
         double? rightLift = null)
     {
@@ -58,12 +58,12 @@ sealed class Runner
         return falls[^1];
     }
 
-    /// <summary>Where a frame lies in the stride of a gait, for one foot.</summary>
+    /// <summary>Converts a frame to the phase of one foot in the stride of a gait.</summary>
     static double Phase(Footfall fall, double frame, double contact) => frame < fall.Lift
         ? (frame - fall.Land) / (fall.Lift - fall.Land) * contact
         : contact + (frame - fall.Lift) / (fall.Next - fall.Lift) * (Stride.Period - contact);
 
-    /// <summary>The movement as the gaits have it, before the feet find the ground.</summary>
+    /// <summary>The pose according to the gaits alone, before the feet are planted.</summary>
     Pose Free(double frame)
     {
         var (slow, fast, share) = Gait(path.Speed(frame));
@@ -77,7 +77,7 @@ sealed class Runner
         pose[Joint.Neck] = Turn.AboutZ(head * ends) * pose[Joint.Neck];
         Turn body = Turn.AboutZ(heading) * pose[Joint.Body];
 
-        // He leans into every change of speed or direction, half from the hips and half from the waist.
+        // Lean into changes of speed and direction, half from the hips and half from the waist.
         var (axis, lean) = Lean(frame + 2);
         Turn half = Turn.About(axis, lean / 2 * ends);
         pose[Joint.Middle] = body.Inverse * half * body * pose[Joint.Middle];
@@ -97,7 +97,7 @@ sealed class Runner
         }
     }
 
-    /// <summary>The trunk follows both feet: 0 when the right one comes down, 25 with the left one.</summary>
+    /// <summary>Phase of the trunk in the stride: 0 when the right foot lands, 25 when the left one does.</summary>
     double Trunk(double frame)
     {
         Footfall right = Fall(false, frame), left = Fall(true, frame);
@@ -114,7 +114,8 @@ sealed class Runner
         return (Point.Cross(new(0, 0, 1), push), Math.Min(20, 0.75 * Math.Atan(push.Length / 9.81) / Ease.Radians));
     }
 
-    /// <summary>A foot comes down where the hips will pass over it, in a curve a little outside.</summary>
+    /// <summary>Position and yaw of a planted foot: where the gait has it in the middle of the ground contact, or in the first or
+    /// last frame of a clip that cuts the contact off.</summary>
     (Point, double) Plant(Footfall fall)
     {
         double middle = (fall.Land + fall.Lift) / 2, last = path.Frames - 1;
@@ -141,7 +142,7 @@ sealed class Runner
         return pose;
     }
 
-    /// <summary>Lowers the hips until both planted feet can be reached.</summary>
+    /// <summary>Lowers the hips until the legs reach both planted feet.</summary>
     void Sink(Pose pose, double frame)
     {
         for (int round = 0; round < 3; round++)
@@ -182,7 +183,7 @@ sealed class Runner
             figure.Leg(pose, left, stand, foot);
             return;
         }
-        // In the air the leg swings as the gait has it; only near the ground it makes for its places.
+        // In the air the foot follows the gait; near the ground it blends into its planted positions.
         double share = (frame - fall.Lift) / (fall.Next - fall.Lift);
         double leaving = Ease.Smooth(1 - share * 2), coming = Ease.Smooth(share * 2 - 1);
         Point place = at[ankle];
@@ -204,7 +205,7 @@ sealed class Runner
         figure.Leg(pose, left, Clear(place, turn), turn);
     }
 
-    /// <summary>How far a foot on its place is from where the gait alone would have it.</summary>
+    /// <summary>Difference between a planted foot and where the gait alone would have it.</summary>
     (Point, Turn) Offset(Footfall fall, double frame, bool left)
     {
         Pose pose = Free(frame);

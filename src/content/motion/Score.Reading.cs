@@ -9,13 +9,14 @@ partial class Score
         return reader.Finish();
     }
 
-    /// <summary>Goes through the files line by line. Poses and sequences have a name for all that follows.</summary>
+    /// <summary>Reads the files line by line. Once defined, poses and sequences can be used by name in everything that
+    /// follows.</summary>
     sealed class Reader
     {
         readonly Dictionary<string, Score> scores = [];
         readonly Dictionary<string, string[]> poses = [];
         readonly Dictionary<string, List<(int Frame, string[] Columns)>> sequences = [];
-        /// <summary>To which of them the next keys belong.</summary>
+        /// <summary>The clip or the sequence that the next keys belong to.</summary>
         Score? score;
         List<(int, string[])>? sequence;
 
@@ -73,7 +74,7 @@ partial class Score
             else if (sequence != null) sequence.Add((frame, Fill(columns, new string[Columns], poses)));
             else
             {
-                // Another clip's keys hold until this one goes its own way.
+                // Keys copied from another clip apply until the first key of this one.
                 if (!score!.own) score.Rows.RemoveAll(row => row.Frame >= frame);
                 score.own = true;
                 score.Rows.Add((frame, Fill(columns, new string[Columns], poses), false));

@@ -1,6 +1,6 @@
 namespace Content;
 
-/// <summary>Key poses of one clip, as content/clips/*.txt write them (see kicks.txt for the notation).</summary>
+/// <summary>The key poses of one clip, read from content/clips/poses (common.txt explains the notation).</summary>
 sealed partial class Score
 {
     public const int Root = 0, Body = 1, Middle = 2, Neck = 3, LeftArm = 4, RightArm = 5, LeftLeg = 6, RightLeg = 7, Columns = 8;
@@ -11,11 +11,12 @@ sealed partial class Score
     public readonly List<(double From, double To)> Flights = [];
     public readonly List<(int Frame, char From, Point Place)> Held = [];
     public readonly List<(bool Left, double From, double To, double In, double Out)> Grips = [];
-    /// <summary>Degrees to the left by which the ball leaves off the key poses' own direction.</summary>
+    /// <summary>Degrees by which the ball leaves further to the left than in the original key poses.</summary>
     public double Aim;
-    /// <summary>Only some limbs, over the running body.</summary>
+    /// <summary>Whether these keys move only some limbs, on top of a running or standing player.</summary>
     public bool Over;
-    /// <summary>The frame in which an "over" score meets the ball; in clips that meet it earlier it comes earlier.</summary>
+    /// <summary>The frame in which an overlay meets the ball. In each clip, it is shifted to the frame of the clip's own
+    /// touch.</summary>
     public int? Touch;
 
     void Set(string setting, Dictionary<string, Score> scores)
@@ -65,7 +66,7 @@ sealed partial class Score
         return columns;
     }
 
-    /// <summary>A moment of a clip, in the notation of the key poses.</summary>
+    /// <summary>Writes a pose in the notation of the key poses.</summary>
     public static string Row(Figure figure, Pose pose)
     {
         Placed at = figure.Place(pose);

@@ -1,9 +1,9 @@
 namespace Content;
 
-/// <summary>Plays a score: key poses become a body on every frame. Planted feet and hands stay where they are.</summary>
+/// <summary>Turns key poses into a pose for every frame. Planted feet and hands stay in place.</summary>
 sealed class ScorePlayer
 {
-    /// <summary>One limb at one key: angles, or a place to which it is pinned.</summary>
+    /// <summary>A key of one limb: its joint angles, or the position to which the hand or foot is pinned.</summary>
     sealed class LimbKey
     {
         public int Frame;
@@ -26,7 +26,7 @@ sealed class ScorePlayer
 
     static Track[] Tracks(int n) => [.. Enumerable.Range(0, n).Select(_ => new Track())];
 
-    /// <summary>`ball` tells where it is at the touch, given root and speed there.</summary>
+    /// <summary>`ball` returns the position of the ball at the touch, given position and speed of the root.</summary>
     public ScorePlayer(Figure figure, Score score, RootPath path, int touch, Func<Point, double, Point> ball)
     {
         (this.figure, this.score, this.path, frames, this.touch) = (figure, score, path, path.Frames, touch);
@@ -61,7 +61,8 @@ sealed class ScorePlayer
         if (touch >= 0) this.ball = ball(Root(touch), (Root(touch) - Root(touch - 1)).Length * 100);
         Turned();
         for (int limb = 0; limb < 4; limb++) Keys(limb);
-        // Where a body lies depends on its limbs, where a planted foot is bent depends on the body: three rounds settle it.
+        // The height of a lying body depends on its limbs, and the angles of a planted foot depend on the body. Three iterations
+        // are enough to settle both.
         for (int round = 0; round < 3; round++)
         {
             for (int limb = 0; limb < 4; limb++) Solve(limb);
@@ -81,7 +82,7 @@ sealed class ScorePlayer
 
     readonly Track aimed = new();
 
-    /// <summary>A ball that leaves to the side takes the hips along, and lets them come back.</summary>
+    /// <summary>The hips turn along with a ball that is played to the side, and then turn back.</summary>
     void Turned()
     {
         if (score.Aim == 0) return;
@@ -121,7 +122,7 @@ sealed class ScorePlayer
                 key.Spot = Turn.AboutZ(heading) * new Point(n[0] / 100, n[1] / 100, arm ? n[2] / 100 : 0)
                     + (text[0] == '%' ? root : default);
                 if (!arm) { key.Yaw = heading + (n.Length > 2 ? n[2] : 0); key.Heel = n.Length > 3 ? n[3] : 0; }
-                // A foot that already stands where it is wanted does not step.
+                // A foot that is already in place does not take another step.
                 if (before is { Pinned: true } && (before.Spot - key.Spot).Length < 0.04)
                     (key.Spot, key.Same) = (before.Spot, true);
                 if (limb == 2 && frame > touch - 18 && frame <= touch + 2) key.Yaw += 0.6 * score.Aim;
@@ -147,7 +148,8 @@ sealed class ScorePlayer
     Point Root(double frame) =>
         path.At(frame) + Turn.AboutZ(path.Heading(frame)) * new Point(Offset(0, frame), Offset(1, frame), 0);
 
-    /// <summary>The first and the last step are the path's own, so that the match reads the right speed.</summary>
+    /// <summary>Constant over the first two and the last two frames: there, only the path moves the root, so that the match
+    /// derives the right speed from them.</summary>
     double Offset(int axis, double frame)
     {
         if (frame <= 1) frame = 0;
@@ -166,7 +168,7 @@ sealed class ScorePlayer
         return root[2].At(frame);
     }
 
-    /// <summary>Root and trunk.</summary>
+    /// <summary>A pose of root and trunk, without limbs.</summary>
     Pose Trunk(double frame)
     {
         var pose = new Pose { Root = Root(frame) + new Point(0, 0, Height(frame)) };
@@ -200,7 +202,7 @@ sealed class ScorePlayer
         if (limb > 1) pose[first + 2] = end;
     }
 
-    /// <summary>Gives every key of a limb its angles, pinned ones by reaching for their places.</summary>
+    /// <summary>Computes the joint angles at each key of a limb, for pinned ones by inverse kinematics.</summary>
     void Solve(int limb)
     {
         Track[] into = Tracks(7);
@@ -226,7 +228,7 @@ sealed class ScorePlayer
         return [x, side * y, -side * z, bend, ex, side * ey, -side * ez];
     }
 
-    /// <summary>Angles of X(a) * Y(b) * Z(c).</summary>
+    /// <summary>The angles a, b and c in degrees for which the rotation is X(a) * Y(b) * Z(c).</summary>
     public static (double, double, double) Split(Turn t)
     {
         Point x = t * new Point(1, 0, 0), y = t * new Point(0, 1, 0), z = t * new Point(0, 0, 1);
@@ -275,7 +277,7 @@ sealed class ScorePlayer
         return (before, before);
     }
 
-    /// <summary>How far the lowest part of the trunk, head and free limbs is above the ground.</summary>
+    /// <summary>Height of the lowest part of trunk, head and unpinned limbs above the ground.</summary>
     double Lowest(Pose pose, double frame)
     {
         Placed at = figure.Place(pose);
@@ -314,7 +316,7 @@ sealed class ScorePlayer
         return pose;
     }
 
-    /// <summary>A lying body rests on the grass, and nobody sinks into it.</summary>
+    /// <summary>Puts a lying body onto the grass, and lifts any body that would sink into it.</summary>
     void Ground(Pose pose, double frame)
     {
         double low = Lowest(pose, frame);
@@ -344,7 +346,7 @@ sealed class ScorePlayer
             Pin(pose, limb, spot, yaw, heel, false);
             return;
         }
-        // A foot leaves its place gently and comes down gently; in between it keeps off the grass.
+        // Blend out of the last planted position and into the next one, and keep the foot above the grass in between.
         Joint ankle = First(limb) + 2;
         Placed at = figure.Place(pose);
         Point place = at[ankle];
@@ -383,7 +385,7 @@ sealed class ScorePlayer
                 Point.Mix(a.Spot, b.Spot, a == b ? 0 : Ease.Smooth((frame - a.Frame) / (b.Frame - a.Frame))));
     }
 
-    /// <summary>Hands that hold the ball, or reach for it.</summary>
+    /// <summary>Moves the hands to a ball that they hold or reach for.</summary>
     void Carry(Pose pose, double frame)
     {
         if (score.Held.Count == 0) return;
@@ -411,7 +413,7 @@ sealed class ScorePlayer
         }
     }
 
-    /// <summary>Where the held ball is.</summary>
+    /// <summary>Position of a ball in the hands.</summary>
     public Point Ball(double frame, Placed at)
     {
         var held = score.Held;

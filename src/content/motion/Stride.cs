@@ -1,7 +1,7 @@
 namespace Content;
 
-/// <summary>One gait of content/clips/strides.txt or turned.txt: a whole stride in 50 frames, the right foot down at 0, the left
-/// at 25.</summary>
+/// <summary>A gait from content/clips/strides.txt or turned.txt: one full stride in 50 frames. The right foot lands at frame 0,
+/// the left one at 25.</summary>
 sealed class Stride
 {
     public const double Period = 50;
@@ -64,11 +64,12 @@ sealed class Stride
         }
     }
 
-    /// <summary>Tilt first, then swing, then turn.</summary>
+    /// <summary>Applies the tilt first, then the swing, then the turn.</summary>
     public static Turn Angles(double swing, double tilt, double turn) =>
         Turn.AboutZ(turn) * Turn.AboutX(swing) * Turn.AboutY(tilt);
 
-    /// <summary>Height, trunk and arms at a frame of the stride; the body's turn counts from the travel.</summary>
+    /// <summary>Sets height, trunk and arms at a frame of the stride. The body's rotation is relative to the direction of
+    /// travel.</summary>
     public void Trunk(Pose pose, double frame)
     {
         double At(Wave w, double shift = 0) => w.At(frame + shift, Period);
@@ -87,8 +88,8 @@ sealed class Stride
         pose[Joint.LeftElbow] = Turn.AboutX(At(elbow, half));
     }
 
-    /// <summary>One leg; `frame` counts from the moment when this foot came down (in turned strides from the right
-    /// one's).</summary>
+    /// <summary>Sets one leg. `frame` counts from the landing of this foot; in strides from turned.txt, from that of the right
+    /// one.</summary>
     public void Leg(Pose pose, bool left, double frame)
     {
         Loop[] leg = both && left ? this.left : right;
