@@ -26,7 +26,7 @@ static class ClipBuild
         foreach (ClipFile clip in clips) File.WriteAllText(Path.Combine(folder, clip.Name + ".txt"), clip.Text());
         double[] touches = [.. check.Touches.Select(t => t.Distance).Order()];
         Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-            $"{clips.Length} clips; ball to limb: half under {touches[touches.Length / 2]:0.00} m, furthest "
+            $"{clips.Length} clips; distance from ball to limb: median {touches[touches.Length / 2]:0.00} m, maximum "
             + $"{touches[^1]:0.00} m"));
     }
 

@@ -52,17 +52,18 @@ sealed class ClipCheck
     {
         string name = plan.Name;
         void Never(bool wrong, string why) { if (wrong) faults.Add($"{name}: {why}"); }
-        Never(name.Contains("trip") != (plan.Type == "trip"), "only trips have \"trip\" in their names, and all of them");
-        Never(name.Contains("head") != (plan.Ball == "high"), "\"head\" is for clips that take high balls only");
-        Never(plan.Type == "ballcontrol" && name.Contains("close"), "\"close\" takes any ball at any distance");
+        Never(name.Contains("trip") != (plan.Type == "trip"), "all trips, and no other clips, need \"trip\" in their names");
+        Never(name.Contains("head") != (plan.Ball == "high"),
+            "all clips for high balls, and no others, need \"head\" in their names");
+        Never(plan.Type == "ballcontrol" && name.Contains("close"), "\"close\" in a name makes the clip fit any ball");
         bool unrated = name.Contains("000") || name.Contains("holdball_front") || name.Contains("idle") && name.Contains("090");
-        Never(plan.Type == "deflect" && unrated, "this name switches the rating of saves off");
-        Never(plan.Frames < 24, "too short to be taken over");
-        Never(plan.Type is "movement" or "trip" or "special" && plan.Touch >= 0, "takes no ball");
+        Never(plan.Type == "deflect" && unrated, "this name disables the rating of saves");
+        Never(plan.Frames < 24, "too short for a transition to the next clip");
+        Never(plan.Type is "movement" or "trip" or "special" && plan.Touch >= 0, "clips of this type have no touch");
         // The match sorts clips by this flag before it chooses a direction: a clip without it would hide all others, or never be
         // used.
         Never(plan.Type is "ballcontrol" or "trap" or "interfere" && !plan.Properties.Contains(("baseanim", "true")),
-            "all clips of this type are base clips");
+            "clips of this type need baseanim=true");
     }
 
     /// <summary>Checks speed and direction at both ends, and the transition to the next clip.</summary>
@@ -101,7 +102,7 @@ sealed class ClipCheck
             }
         if (plan.Body != 0) return;
         Joins.Add((plan.Name, gap));
-        if (gap > 0.1) faults.Add(FormattableString.Invariant($"{plan.Name}: a foot jumps {gap:0.00} m into the next clip"));
+        if (gap > 0.1) faults.Add(FormattableString.Invariant($"{plan.Name}: a foot jumps {gap:0.00} m to the next clip"));
     }
 
     /// <summary>How far the ankles jump at the transition to the next clip, per clip.</summary>
@@ -271,7 +272,7 @@ sealed class ClipCheck
                         gait = gait, useDirection = true, strictDirection = true, direction = Direction(facing),
                         useTargetOffset = true, targetOffset = Direction(way * 22.5),
                     }))
-                        faults.Add($"no movement {name}, facing {facing}, for who looks {way * 22.5} degrees to the left");
+                        faults.Add($"no movement {name}, facing {facing}, looking {way * 22.5} degrees to the left");
                 foreach (Gait wanted in Enum.GetValues<Gait>())
                     if (any && Math.Abs(wanted - gait) <= 1
                         && !found.Any(i => AnimationLibrary.GetSpeedBand(library.GetClip(i).GetEndSpeedRaw()) == wanted))
@@ -297,7 +298,7 @@ sealed class ClipCheck
             string state = clip.Info.outgoingSpecialState;
             if (state != "" && !library.GetClips()
                 .Any(c => c.Info.incomingSpecialState == state && c.GetActionType() == AnimActionType.movement))
-                faults.Add($"{clip.GetName()}: no movement takes over from \"{state}\"");
+                faults.Add($"{clip.GetName()}: no movement can follow \"{state}\"");
         }
     }
 

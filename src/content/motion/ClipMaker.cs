@@ -119,7 +119,7 @@ sealed class ClipMaker
         double[] heights = [0.16, 0.55, 1.0, 1.35, 1.65];
         int touch = plan.Touch;
         Point Root(int f) => f >= 0 && f < poses.Length ? poses[f].Root.Flat
-            : throw new FormatException($"{plan.Name}: the ball is met in frame {f}, and there are {poses.Length}");
+            : throw new FormatException($"{plan.Name}: the ball is touched in frame {f} of {poses.Length}");
         double speed = (Root(touch) - Root(touch - 1)).Length * 100;
         switch (plan.Ball)
         {

@@ -32,7 +32,7 @@ sealed class ClipPlan
                 shared = f[1..];
                 continue;
             }
-            if (f.Length < 4) throw new FormatException($"{path}, line {number}: name, start, end and turn, please");
+            if (f.Length < 4) throw new FormatException($"{path}, line {number}: a clip needs a name, start, end and turn");
             try { plans.Add(new ClipPlan(type, f, shared)); }
             catch (FormatException fault) { throw new FormatException($"{path}, line {number}: {fault.Message}"); }
         }

@@ -136,8 +136,8 @@ sealed partial class ClipTrials
             foreach (string late in Late) Console.WriteLine("late: " + late);
             double[] d = Distances;
             Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-                $"{d.Length} touches of {All.Count}; half within {d[d.Length / 2]:0.00} m, nine in ten within "
-                + $"{d[d.Length * 9 / 10]:0.00} m, worst {d[^1]:0.00} m"));
+                $"{d.Length} touches in {All.Count} trials; distance: median {d[d.Length / 2]:0.00} m, 90% within "
+                + $"{d[d.Length * 9 / 10]:0.00} m, maximum {d[^1]:0.00} m"));
         }
     }
 

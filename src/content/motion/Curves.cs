@@ -19,7 +19,7 @@ sealed partial class Wave
             parts.Add((Number(m.Groups[1].Value), m.Groups[2].Success ? m.Groups[2].Value[0] : ' ',
                 m.Groups[3].Success ? int.Parse(m.Groups[3].Value) : 0, m.Groups[4].Success ? Number(m.Groups[4].Value) : 0));
         }
-        if (end != text.Length || end == 0) throw new FormatException($"'{text}' is no number and no wave");
+        if (end != text.Length || end == 0) throw new FormatException($"'{text}' is neither a number nor a wave");
     }
 
     public double At(double frame, double period)

@@ -41,7 +41,7 @@ sealed class Gesture
                 if (columns[Score.LeftLeg + side] is { } leg)
                 {
                     if (leg[0] != 'b')
-                        throw new FormatException($"{score.Name}, frame {frame}: over the steps a foot can only go to the ball");
+                        throw new FormatException($"{score.Name}, frame {frame}: legs of an overlay can only go to the ball");
                     double[] n = [.. Score.Numbers(leg[1..]), 0, 0, 0, 0];
                     Key(legs[side], frame, [n[0] / 100, n[1] / 100, n[2] / 100, n[3], n[4], 1]);
                 }

@@ -38,7 +38,7 @@ sealed partial class Score
                 foreach (string key in f[1].Split(',')) Speed(Wave.Number(key.Split(':')[0]), Wave.Number(key.Split(':')[1]));
                 break;
             case "air": Flights.Add((Wave.Number(f[1].Split(':')[0]), Wave.Number(f[1].Split(':')[1]))); break;
-            default: throw new FormatException($"no setting {f[0]}");
+            default: throw new FormatException($"unknown setting {f[0]}");
         }
     }
 

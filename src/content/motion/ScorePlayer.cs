@@ -109,7 +109,7 @@ sealed class ScorePlayer
             if (text[0] == '=')
             {
                 if (before is not { Pinned: true })
-                    throw new FormatException($"{score.Name}, frame {frame}: nothing is planted that could stay");
+                    throw new FormatException($"{score.Name}, frame {frame}: \"=\" needs a planted limb in the key before");
                 double[] n = text.Length > 1 ? Score.Numbers(text[1..]) : [0];
                 (key.Spot, key.Pinned, key.Same) = (before.Spot, true, true);
                 key.Heel = n[0];
