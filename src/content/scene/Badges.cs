@@ -2,16 +2,16 @@ using SkiaSharp;
 
 namespace Content;
 
-/// <summary>What is printed on kits beside their own look: numbers and crests.</summary>
+/// <summary>What is printed on kits: numbers, letters and crests.</summary>
 static class Badges
 {
-    /// <summary>White: the material gives the colour.</summary>
+    /// <summary>White, because the material provides the colour.</summary>
     public static void Number(Letters letters, int number, string folder, int size) =>
         Picture.Write(Path.Combine(folder, "number_" + number), size, size, canvas =>
             Number(letters, canvas, number, size / 2f, size / 2f, size));
 
-    /// <summary>All from 1 to 99 in one picture, ten in a row, so that a whole side's are drawn at once. The game knows how far
-    /// each is from its neighbours.</summary>
+    /// <summary>An atlas of the numbers 1 to 99, ten per row, so that those of a whole team can be drawn at once. The game relies
+    /// on this layout.</summary>
     public static void Numbers(Letters letters, string file) =>
         Picture.Write(file, 1280, 1280, canvas =>
         {
@@ -30,7 +30,8 @@ static class Badges
         canvas.Restore();
     }
 
-    /// <summary>All letters of names in one row each of 8. They are set at equal distances: a thin I would leave a gap.</summary>
+    /// <summary>An atlas of all letters in names, eight per row. On shirts they are evenly spaced, so the I has serifs: a thin
+    /// one would leave gaps.</summary>
     public static void Alphabet(Letters letters, string file) =>
         Picture.Write(file, 512, 320, canvas =>
         {
@@ -40,14 +41,14 @@ static class Badges
                     (i % 8 + 0.5f) * 64, (i / 8 + 0.5f) * 64, 50, SKColors.White, 1.3f);
         });
 
-    /// <summary>A shield whose form and division come from its number, in the colour of the club's shirts, with the
-    /// first letter of the town.</summary>
+    /// <summary>A crest whose shape and pattern depend on its number, in the colour of the club's shirts, with the first letter
+    /// of the town.</summary>
     public static void Crest(Letters letters, string name, int kind, string sign, SKColor shirt, string folder, int size) =>
         Picture.Write(Path.Combine(folder, name), size, size, canvas =>
         {
             canvas.Scale(size);
             SKColor navy = SKColor.Parse("1d2350"), gold = SKColor.Parse("c8921c");
-            // The letter is light: who plays in white has a dark shield, and gold is lost on orange.
+            // The letter is light, so teams in white get a dark crest. Gold would be hard to see on orange.
             SKColor a = shirt.Red + shirt.Green + shirt.Blue > 600 ? navy : shirt;
             SKColor line = SKColor.Parse(kind % 3 == 0 && a.Red < 200 ? "e8c860" : "f4f4f0");
             SKColor b = kind % 3 == 1 && a != navy ? navy : kind % 3 == 2 ? gold : Picture.Mix(a, SKColors.Black, 0.45f);

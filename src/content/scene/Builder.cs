@@ -3,7 +3,7 @@ using Engine;
 
 namespace Content;
 
-/// <summary>Puts a mesh together from flat pieces, each in one colour.</summary>
+/// <summary>Builds a mesh from flat pieces, each in one colour.</summary>
 sealed class Builder
 {
     readonly List<Vector3> points = [], normals = [];
@@ -12,7 +12,7 @@ sealed class Builder
     readonly List<int> triangles = [];
 
     public Vector4 Colour = Vector4.One;
-    /// <summary>How open to the sky the next pieces are.</summary>
+    /// <summary>Ambient occlusion of the next pieces: 1 is fully open to the sky.</summary>
     public float Open = 1;
     public int Count => triangles.Count / 3;
 
@@ -33,7 +33,7 @@ sealed class Builder
 
     public void Triangle(int a, int b, int c) => triangles.AddRange([a, b, c]);
 
-    /// <summary>Corners in the order that turns right when seen from the front, as Cross(b - a, c - a) looks at the
+    /// <summary>The corners are clockwise when seen from the front, where Cross(b - a, c - a) points towards the
     /// viewer.</summary>
     public void Quad(Vector3 a, Vector3 b, Vector3 c, Vector3 d, Vector2? uvA = null, Vector2? uvC = null)
     {
@@ -61,7 +61,7 @@ sealed class Builder
         Quad(At(0, 0, 1), At(0, 0, 0), At(1, 0, 0), At(1, 0, 1));
     }
 
-    /// <summary>A round bar.</summary>
+    /// <summary>A cylinder without ends.</summary>
     public void Bar(Vector3 a, Vector3 b, float radius, int sides = 8)
     {
         Vector3 way = Vector3.Normalize(b - a),

@@ -4,23 +4,23 @@ using Vector = System.Numerics.Vector3;
 
 namespace Content;
 
-/// <summary>The body of somebody who works beside the pitch, in the one pose that he keeps. He looks along z, and what is said of
-/// one side holds for both.</summary>
+/// <summary>The model of a person who works beside the pitch, in a fixed pose. It faces +z, and the right side mirrors the
+/// left.</summary>
 sealed class Bystander
 {
-    /// <summary>Metres: how high his hips are, where knee, ankle, elbow and wrist; degrees: how far he leans ahead. Broad: how
-    /// strong he is, in parts of a man.</summary>
+    /// <summary>`Hips`: their height in metres. `Lean`: how far the person leans forward, in degrees. The others are positions of
+    /// joints in metres. `Broad`: the build, relative to that of a man.</summary>
     public readonly record struct Pose(float Hips, float Lean, Vector Knee, Vector Ankle, Vector Elbow, Vector Wrist,
         float Broad = 1);
 
-    /// <summary>The shader "Staff" knows by these numbers what differs from man to man; all else has a colour of its
-    /// own.</summary>
+    /// <summary>Materials of the shader `Staff`. Coat, skin and hair differ from person to person; all other parts have a fixed
+    /// colour.</summary>
     enum Paint { Own, Coat, Skin, Hair }
 
-    /// <summary>What he is made of, with the triangles that it takes near the camera and far away.</summary>
+    /// <summary>A part of the model, with its number of triangles near the camera and far away.</summary>
     readonly record struct Part(Surface Surface, Paint Paint, Vector Colour, int Near, int Far);
 
-    /// <summary>How high above the hips the head begins, and where a head is made.</summary>
+    /// <summary>Height of the neck above the hips, and its height in the model of a head.</summary>
     const float neck = 0.56f, neckOfHead = 1.505f;
     static readonly Vector dark = new(0.09f, 0.1f, 0.13f), shoe = new(0.16f, 0.17f, 0.2f), metal = new(0.78f, 0.8f, 0.8f);
 
@@ -29,7 +29,7 @@ sealed class Bystander
     readonly Solid trunk, sleeves, trousers, everything;
     readonly List<Part> parts = [];
 
-    /// <summary>Sleeves: null where they belong to his coat.</summary>
+    /// <summary>`arms`: the colour of the sleeves; null: they belong to the coat.</summary>
     public Bystander(Pose pose, Head head, Vector legs, Vector? arms = null)
     {
         this.pose = pose;
@@ -44,14 +44,14 @@ sealed class Bystander
         Solid coat = Grow(trunk, 0.007f);
         if (arms == null)
         {
-            // It has a zip and a dark collar.
+            // Coats have a zip and a dark collar.
             Add(at => MathF.Max(coat(at), MathF.Max(MathF.Abs(at.X) - 0.011f, 0.02f - at.Z)), Paint.Own, metal, 40, 0);
             Add(Limb(OnTrunk(0, neck - 0.035f, 0.003f), 0.077f, OnTrunk(0, neck - 0.01f, 0.006f), 0.068f),
                 Paint.Own, dark, 40, 0);
         }
-        // Stripes that shine run round a vest.
+        // Vests have reflective stripes.
         else Add(at => MathF.Max(coat(at), MathF.Abs(MathF.Abs(InTrunk(at).Y - 0.2f) - 0.08f) - 0.02f), Paint.Own, metal, 90, 0);
-        // It comes out of his collar.
+        // The neck, which comes out of the collar.
         Add(Limb(OnTrunk(0, neck - 0.06f, 0.002f), 0.052f, OnTrunk(0, neck + 0.05f, 0.01f), 0.05f), Paint.Skin, default, 24, 0);
         var (face, hair, marks) = head.Rough();
         parts.Add(new(OnNeck(face), Paint.Skin, default, 210, 18));
@@ -59,7 +59,7 @@ sealed class Bystander
         parts.Add(new(OnNeck(marks), Paint.Own, dark, 70, 0));
     }
 
-    /// <summary>Something that he holds or sits on.</summary>
+    /// <summary>Adds something that the person holds or sits on.</summary>
     public Bystander With(Solid thing, Vector colour, int near = 40, int far = 8)
     {
         Add(thing, Paint.Own, colour, near, far);
@@ -73,7 +73,7 @@ sealed class Bystander
 
     Vector InTrunk(Vector at) => Vector.Transform(at - new Vector(0, pose.Hips, 0), Quaternion.Conjugate(lean));
 
-    /// <summary>Heads look the other way.</summary>
+    /// <summary>Puts the head on the neck. Heads are modelled facing the other way.</summary>
     Surface OnNeck(Surface head)
     {
         for (int i = 0; i < head.Points.Count; i++)
@@ -88,7 +88,7 @@ sealed class Bystander
         Egg(OnTrunk(0, 0.36f, 0), new(0.168f * pose.Broad, 0.2f, 0.118f * pose.Broad), lean),
         Egg(OnTrunk(0, 0.12f, 0), new(0.158f * pose.Broad, 0.19f, 0.125f * pose.Broad), lean),
         Both(Limb(OnTrunk(0.04f, 0.54f, 0), 0.05f, OnTrunk(0.165f * pose.Broad, 0.49f, 0), 0.058f * pose.Broad), 0.03f),
-        // A collar, wider than his neck.
+        // A collar, wider than the neck.
         Limb(OnTrunk(0, 0.5f, 0), 0.072f, OnTrunk(0, neck - 0.05f, 0.003f), 0.066f)),
         OnTrunk(0, -0.06f, 0), Vector.Transform(-Vector.UnitY, lean));
 

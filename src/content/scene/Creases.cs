@@ -2,14 +2,15 @@ using SkiaSharp;
 
 namespace Content;
 
-/// <summary>The light on worn cloth, painted into its picture once, so that no picture of the game has to work it out: drapes run
-/// from the armpits to the waist, where cloth bunches, and sleeves and shorts are crumpled.</summary>
+/// <summary>Bakes the shading of creased cloth into a kit's texture, so that the game need not compute it. Folds run from the
+/// armpits to the waist, where the cloth bunches; sleeves and shorts are crumpled.</summary>
 static class Creases
 {
-    /// <summary>How strong they are, and metres between the two places that are compared.</summary>
+    /// <summary>The strength of the shading, and the distance in metres over which slopes are measured.</summary>
     const float depth = 0.85f, step = 0.006f;
 
-    /// <summary>In so many ways a shirt falls. Who stands beside another should not have the same.</summary>
+    /// <summary>Number of different crease patterns for shirts, so that players next to each other do not have the
+    /// same.</summary>
     public const int Ways = 3;
 
     static readonly Lazy<Dictionary<int, float[]>>[] all = [.. Enumerable.Range(0, Ways).Select(way =>
@@ -33,7 +34,7 @@ static class Creases
                     for (int i = 0; i < 3; i++)
                     {
                         float c = bytes[at + i];
-                        // Black cloth shines a little on its folds, too.
+                        // Folds shine a little even on black cloth.
                         bytes[at + i] = (byte)Math.Clamp(c * part + MathF.Max(0, part - 1) * 46, 0, 255);
                     }
                 }
@@ -59,7 +60,7 @@ static class Creases
             for (int column = 0; column < wide; column++)
             {
                 float x = patch.X0 + (patch.X1 - patch.X0) * column / wide;
-                // From above and a little from the left.
+                // The light comes from above and slightly from the left.
                 float rise = (Height(region, x, y, seed) - Height(region, x - step * 0.55f, y + step, seed)) / step;
                 light[row * wide + column] = Math.Clamp(1 + depth * rise, 0.62f, 1.28f);
             }
@@ -67,7 +68,7 @@ static class Creases
         return light;
     }
 
-    /// <summary>In metres.</summary>
+    /// <summary>Height of the folds in metres.</summary>
     static float Height(int region, float x, float y, int seed)
     {
         switch (region)
@@ -77,14 +78,14 @@ static class Creases
         }
         float side = MathF.Sqrt(x * x + 0.0009f), bunched = Footballer.Ramp(1.15f, 1.02f, y) * Footballer.Ramp(0.86f, 0.98f, y),
             chest = Footballer.Ramp(1.5f, 1.36f, y) * (1 - 0.8f * bunched), low = Footballer.Ramp(1.04f, 0.92f, y);
-        // It is pulled up to the shoulder on either side.
+        // The cloth is pulled up towards both shoulders.
         float drapes = Fold(side * 8 - (1.42f - y) * 4.5f, y * 2.2f + side * 5 + x * 1.5f, seed) * 0.009f * chest,
             waist = Fold(x * 3.2f, y * 12 + side * 7, seed + 11) * 0.0085f * bunched,
             hangs = Fold(x * 12, y * 1.6f, seed + 23) * 0.0085f * low;
         return drapes + waist + hangs;
     }
 
-    /// <summary>From 0 to 1: round ridges between wide valleys.</summary>
+    /// <summary>Noise from 0 to 1, with round ridges between wide valleys.</summary>
     static float Fold(float x, float y, int seed)
     {
         float warp = Noise(x * 0.5f + 31, y * 0.5f, seed + 1), at = Noise(x + warp * 0.9f, y + warp * 0.7f, seed);

@@ -3,28 +3,29 @@ using SkiaSharp;
 
 namespace Content;
 
-/// <summary>Paints what a head's mesh leaves open. Not colours but what there is: red how much of the light is left, green how
-/// much hair covers the skin, blue up to a half lips, above it the white of an eye and teeth. The face is on the left; on the
-/// right lie, from above, its mouth when he shouts for joy, how short hair ends, and the strands of the long one.</summary>
+/// <summary>Paints the texture of a head. Its channels do not hold colours: red is the brightness, green how much hair covers the
+/// skin, blue up to a half the lips, and above that the white of the eyes and the teeth. The face is on the left. On the right
+/// are, from top to bottom, the mouth of a cheering player, the fading edge of short hair, and the strands of long
+/// hair.</summary>
 sealed class FacePicture(string[] line, int kind)
 {
     readonly string look = line[6];
     readonly Traits traits = Traits.Of(line);
     readonly float nostrils = 1.6255f - Traits.Longer(float.Parse(line[3], CultureInfo.InvariantCulture));
-    /// <summary>Where the shouting mouth lies, from the closed one: the shader Head knows it.</summary>
+    /// <summary>Offset from the closed mouth to the cheering one. The shader `Head` relies on it.</summary>
     const float shoutX = 0.5f, shoutY = -0.67f;
-    /// <summary>In parts of the picture's width and height.</summary>
+    /// <summary>Parts of the texture, in fractions of its width and height.</summary>
     static readonly SKRect shout = new(0.7625f, 0, 0.9875f, 0.158f), fade = new(0.76f, 0.2f, 1, 0.46f),
         strands = new(0.76f, 0.52f, 1, 1);
 
     readonly bool woman = line[6] == "woman", young = line[6] is "woman" or "boy";
     SKCanvas canvas = null!;
 
-    /// <summary>Short hair thins out below its edge: 0 is at the edge, 1 where only skin is left; what lies above it is covered.
-    /// `round`: from the forehead to the back of the head, 0 to 1.</summary>
+    /// <summary>Texture coordinates of short hair that thins out: `below` is 0 at the edge of the longer hair and 1 where only
+    /// skin is left. `round` is 0 on the forehead and 1 at the back of the head.</summary>
     public static System.Numerics.Vector2 Fade(float round, float below) => In(fade, round, below);
 
-    /// <summary>Long hair, from the crown down.</summary>
+    /// <summary>Texture coordinates of long hair, from the crown down.</summary>
     public static System.Numerics.Vector2 Strand(float round, float down) => In(strands, round, Math.Clamp(down, 0, 1));
 
     static System.Numerics.Vector2 In(SKRect part, float x, float y) =>
@@ -47,7 +48,7 @@ sealed class FacePicture(string[] line, int kind)
             Comb();
         }, new SKColor(255, 0, 0));
 
-    /// <summary>The canvas then counts in metres of the face.</summary>
+    /// <summary>Paints in metres of the face.</summary>
     void Within(SKRect part, float x, float y, Action paint)
     {
         Patch patch = Head.FacePatch;
@@ -92,10 +93,10 @@ sealed class FacePicture(string[] line, int kind)
         }
     }
 
-    /// <summary>How far from the middle an eye is, and how high the lips meet.</summary>
+    /// <summary>Distance of an eye from the middle, and the height at which the lips meet.</summary>
     const float eye = 0.0312f, lips = 1.5998f;
 
-    /// <summary>Moved to where it is in this face.</summary>
+    /// <summary>Paints something at its own place in this face.</summary>
     void Own(Action paint, SKMatrix place)
     {
         canvas.Save();
@@ -104,7 +105,7 @@ sealed class FacePicture(string[] line, int kind)
         canvas.Restore();
     }
 
-    /// <summary>Takes light away and leaves hair and lips as they are.</summary>
+    /// <summary>A paint that darkens the skin without affecting hair and lips.</summary>
     static SKPaint Shade(byte left, float blur)
     {
         SKPaint paint = Soft(left, 255, 255, 255, blur);
@@ -121,7 +122,8 @@ sealed class FacePicture(string[] line, int kind)
         pen.Dispose();
     }
 
-    /// <summary>What lies deeper: eyes beside the nose, cheeks, the folds from the nose, the chin's hollow.</summary>
+    /// <summary>Shades everything that lies deeper: the eyes beside the nose, the cheeks, the folds beside the nose, the hollow
+    /// above the chin.</summary>
     void Bones()
     {
         float age = young ? 0 : kind * 7 % 5 / 4f;
@@ -134,7 +136,7 @@ sealed class FacePicture(string[] line, int kind)
         {
             Line(Pen(0.004f, Shade((byte)(236 - 46 * age), 0.0022f)), new(side * 0.0155f, 1.6325f), new(side * 0.0245f, 1.624f),
                 new(side * 0.0285f, 1.6045f));
-            // Tired below the eyes.
+            // Bags below the eyes.
             Line(Pen(0.003f, Shade((byte)(238 - 34 * age), 0.0015f)), new(side * 0.0195f, 1.6535f), new(side * 0.03f, 1.6485f),
                 new(side * 0.041f, 1.653f));
         }
@@ -154,7 +156,6 @@ sealed class FacePicture(string[] line, int kind)
         BeforeEars();
     }
 
-    /// <summary>Where his hair begins.</summary>
     void Hairline()
     {
         using SKPath forehead = new();
@@ -162,7 +163,7 @@ sealed class FacePicture(string[] line, int kind)
             new(-0.11f, 1.8f)]);
         using SKPaint roots = Soft(255, 200, 0, 200, 0.0025f);
         canvas.DrawPath(forehead, roots);
-        // No hair ends where the next one does.
+        // Single hairs make the edge irregular.
         Random random = new(kind * 13 + 1);
         for (int i = 0; i < 150; i++)
         {
@@ -174,7 +175,7 @@ sealed class FacePicture(string[] line, int kind)
         }
     }
 
-    /// <summary>From the hair down to the middle of the ear, a little shorter where no beard goes on from there.</summary>
+    /// <summary>Sideburns: from the hair down to the middle of the ear, or a little shorter if there is no beard below.</summary>
     void BeforeEars()
     {
         foreach (int side in (int[])[-1, 1])
@@ -190,7 +191,7 @@ sealed class FacePicture(string[] line, int kind)
         }
     }
 
-    /// <summary>Down from the ears and over the cheeks; behind it follows the jaw.</summary>
+    /// <summary>The outline of a full beard: from the ears down over the cheeks, and back along the jaw.</summary>
     static SKPath Jaw()
     {
         SKPath jaw = new();
@@ -211,7 +212,7 @@ sealed class FacePicture(string[] line, int kind)
         return all;
     }
 
-    /// <summary>Single hairs along its edge, some of them beyond it.</summary>
+    /// <summary>Single hairs along the edge of the beard, some of them beyond it.</summary>
     void BeardEdge(SKPath jaw, byte thick)
     {
         Random random = new(kind * 7 + 5);
@@ -225,7 +226,7 @@ sealed class FacePicture(string[] line, int kind)
         }
     }
 
-    /// <summary>In light and shade.</summary>
+    /// <summary>Light and dark hairs of the beard.</summary>
     void BeardHairs(SKPath jaw)
     {
         Random random = new(kind * 7 + 6);
@@ -241,7 +242,7 @@ sealed class FacePicture(string[] line, int kind)
         canvas.Restore();
     }
 
-    /// <summary>The lips: hers are fuller, her brows thinner and higher, her lashes longer.</summary>
+    /// <summary>The closed mouth. Women have fuller lips.</summary>
     void Mouth()
     {
         float full = woman ? 1.5f : 1;
@@ -274,7 +275,7 @@ sealed class FacePicture(string[] line, int kind)
         canvas.Restore();
     }
 
-    /// <summary>Eye and brow.</summary>
+    /// <summary>One eye with its brow. Women have longer lashes.</summary>
     void Half(int side)
     {
         const float y = 1.6598f;
@@ -294,10 +295,10 @@ sealed class FacePicture(string[] line, int kind)
         Egg(iris, y + 0.0004f, 0.0061f, 0.0061f, Soft(24, 0, 255, 255, 0.0003f), false);
         Egg(iris, y, 0.0048f, 0.0048f, Soft(colour, 0, 255, 255, 0.0006f), false);
         Egg(iris, y + 0.0004f, 0.0024f, 0.0024f, Soft(8, 0, 255, 255, 0.0003f), false);
-        // The lid keeps the light off it.
+        // The lid shades the eye.
         Line(Pen(0.0052f, Shade(96, 0.0013f)), new(side * 0.0175f, y + 0.0035f * open), new(side * 0.031f, y + 0.0095f * open),
             new(side * 0.0455f, y + 0.003f * open));
-        // A lamp is mirrored in both at the same place.
+        // Both eyes reflect a lamp at the same place.
         Egg(iris - 0.0019f, y + 0.0019f, 0.0013f, 0.0013f, Soft(255, 0, 255, 255, 0.0002f), false);
         canvas.Restore();
         Line(Pen(woman ? 0.003f : 0.0021f, Soft(48, 90, 0, 255, 0.0003f)), new(side * 0.0178f, y - 0.0005f * open),
@@ -308,7 +309,7 @@ sealed class FacePicture(string[] line, int kind)
         Brow(side);
     }
 
-    /// <summary>Thick over the nose, thin at its end, made of single hairs.</summary>
+    /// <summary>A brow of single hairs, thick at the nose and thin at its end. Those of women are thinner and higher.</summary>
     void Brow(int side)
     {
         float higher = woman ? 0.003f : 0.0008f * (kind % 3 - 1), thick = (woman ? 0.0021f : 0.0036f) * traits.Brows;
@@ -330,7 +331,7 @@ sealed class FacePicture(string[] line, int kind)
         }
     }
 
-    /// <summary>No hair ends where the next one does.</summary>
+    /// <summary>The edge of short hair, irregular because each hair ends somewhere else.</summary>
     void FadeOut()
     {
         using SKPaint paint = new()
@@ -351,7 +352,7 @@ sealed class FacePicture(string[] line, int kind)
         canvas.Restore();
     }
 
-    /// <summary>Fine dark and light lines that run down from the crown.</summary>
+    /// <summary>The strands of long hair: fine dark and light lines that run down from the crown.</summary>
     void Comb()
     {
         const int count = 330;

@@ -3,7 +3,7 @@ using SkiaSharp;
 
 namespace Content;
 
-// Pictures for the pitch and what stands around it.
+// Textures of the pitch and the objects around it.
 static partial class Field
 {
     static void Pictures(string folder, Letters letters, string content)
@@ -19,7 +19,7 @@ static partial class Field
         });
         string[][] adverts = [.. SceneBuild.Words(Path.Combine(content, "scene", "adverts.txt"))];
         Adverts("adverts", 2, 0);
-        // For boards that hold each quarter: it has to stand in the middle of what they show.
+        // For boards that stop at each quarter of the texture: it has to be in the middle of what they show.
         Adverts("boards", 4, 56);
 
         void Adverts(string name, int rows, float lower) => Picture.Write(Path.Combine(folder, name), 2048, rows * 128, canvas =>
@@ -28,12 +28,12 @@ static partial class Field
             float wide = 2048f / across;
             for (int i = 0; i < across * rows; i++)
             {
-                // Those that come again stand beside others.
+                // Adverts that repeat get other neighbours.
                 int row = i / across, column = (i + row / 2 * 2) % across;
                 string[] advert = adverts[i % (across * 2)];
                 float x = column * wide, y = row * 128 + lower;
                 Advert(canvas, advert, x, y, wide, i % 3 == 1);
-                // Its lower half shows at the top.
+                // The part that does not fit at the bottom continues at the top.
                 if (y + 128 > rows * 128) Advert(canvas, advert, x, y - rows * 128, wide, i % 3 == 1);
             }
         });
@@ -45,7 +45,7 @@ static partial class Field
             canvas.DrawRect(x, y, 2, 128, edge);
             string text = string.Join(' ', advert[2..]);
             canvas.Save();
-            // Letters stand wider on the picture than on the board.
+            // Boards stretch the texture horizontally, so the letters have to be narrower.
             float height = MathF.Min(62, wide * 0.86f / letters.Width(text, 1) / 0.63f);
             canvas.Translate(x + wide / 2, y + 64);
             canvas.Scale(0.63f, 1);
@@ -54,7 +54,7 @@ static partial class Field
         }
     }
 
-    /// <summary>Soft hills that go on at the other side. `cells` waves across.</summary>
+    /// <summary>Smooth noise that can be tiled, with `cells` waves across.</summary>
     static float[] Noise(int size, int cells, int seed)
     {
         Random random = new(seed);
@@ -91,7 +91,7 @@ static partial class Field
         Picture.Save(file, bitmap);
     }
 
-    /// <summary>Red: blades, green: tufts and patches, blue: where it is yellowish.</summary>
+    /// <summary>Red: blades of grass. Green: tufts and patches. Blue: yellowish areas.</summary>
     static void Grass(string file)
     {
         const int size = 1024;
@@ -119,7 +119,7 @@ static partial class Field
             i => { float v = all[0][i] * 0.5f + all[1][i] * 0.27f + all[2][i] * 0.15f + all[3][i] * 0.08f; return (v, v, v); });
     }
 
-    /// <summary>Twelve dark five-sided panels among twenty white ones, with seams.</summary>
+    /// <summary>Twelve black pentagons and twenty white hexagons, with seams.</summary>
     static void BallPicture(string file)
     {
         const float golden = 1.618034f;
@@ -129,7 +129,7 @@ static partial class Field
                 fives.AddRange(
                     [Vector3.Normalize(new(0, a, b * golden)), Vector3.Normalize(new(a, b * golden, 0)),
                         Vector3.Normalize(new(b * golden, 0, a))]);
-        // The middles of the white ones lie between three dark ones.
+        // The centre of each hexagon lies between three pentagons.
         List<Vector3> sixes = [];
         for (int i = 0; i < 12; i++)
             for (int j = i + 1; j < 12; j++)
@@ -142,7 +142,7 @@ static partial class Field
         {
             float up = (i / size + 0.5f) * MathF.PI / size, round = (i % size + 0.5f) * MathF.Tau / size;
             Vector3 way = new(MathF.Sin(up) * MathF.Cos(round), MathF.Cos(up), MathF.Sin(up) * MathF.Sin(round));
-            // Borders lie where a dark panel's middle is as near as a white one's, weighed by their sizes.
+            // Panels meet where the centres of a pentagon and a hexagon are equally near, allowing for their different sizes.
             float first = -1, second = -1;
             bool dark = false;
             foreach (Vector3 five in fives) Take(Vector3.Dot(way, five) - 0.0208f, true);

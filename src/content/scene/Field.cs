@@ -3,13 +3,13 @@ using Engine;
 
 namespace Content;
 
-/// <summary>What stands on and around the pitch: ball, goals and nets, flags, boards, benches.</summary>
+/// <summary>The objects on and around the pitch: ball, goals, nets, corner flags, advertising boards and benches.</summary>
 static partial class Field
 {
-    /// <summary>What goals are made of.</summary>
+    /// <summary>Goals: depth, radius of the posts, and how much the roof of the net slopes down, in metres.</summary>
     const float goalDepth = 2.24f, post = 0.07f, netSlope = 0.08f;
 
-    /// <summary>The second for a few men a side, in the middle of the same ground.</summary>
+    /// <summary>The second one is for small-sided matches, in the middle of the same ground.</summary>
     static readonly Pitch[] pitches =
     [
         new("", 53, 33, 16, 20, 5.5f, 9.2f, 11, 9.15f, 3.707f, 2.5f), new("_small", 30, 20, 10, 10, 3.5f, 5, 8, 6, 2.5f, 2.2f),
@@ -34,7 +34,7 @@ static partial class Field
     static void Land(string folder)
     {
         Builder land = new() { Colour = Builder.Rgb("6c7568") };
-        // Around the pitch, not under it: what is hidden there would still be looked at point by point.
+        // Around the pitch, not under it: the GPU would still process the hidden ground.
         const float far = 400, deep = -0.1f;
         Vector2 hole = PitchGround.Half - Vector2.One;
         Ground(-far, -far, far, -hole.Y);
@@ -43,7 +43,7 @@ static partial class Field
         Ground(-far, hole.Y, far, far);
         void Ground(float x0, float z0, float x1, float z1) =>
             land.Quad(new(x0, deep, z0), new(x0, deep, z1), new(x1, deep, z1), new(x1, deep, z0));
-        // Trees and houses behind the stands, as flat as they look from there.
+        // Flat silhouettes of trees and houses behind the stands.
         Random random = new(7);
         for (int i = 0; i < 260; i++)
         {
@@ -54,14 +54,14 @@ static partial class Field
             bool house = random.Next(5) == 0;
             land.Colour = Builder.Rgb(house ? "8d8a86" : "4c6a45") * (0.8f + 0.3f * random.NextSingle());
             land.Colour = land.Colour with { W = 1 };
-            // The trees are firs.
+            // All trees are firs.
             Vector3 crown = along * (house ? 1 : 0.15f);
             land.Quad(at - along, at - crown + top, at + crown + top, at + along);
         }
         land.Write(Path.Combine(folder, "land"));
     }
 
-    /// <summary>With the flags at the corners.</summary>
+    /// <summary>Goals and corner flags.</summary>
     static void Goals(string folder, Pitch pitch)
     {
         var (name, length, width, _, _, _, _, _, _, goalHalf, goalHeight) = pitch;
@@ -95,7 +95,7 @@ static partial class Field
         frame.Write(Path.Combine(folder, "goals" + name));
     }
 
-    /// <summary>Cloth in the wind: it hangs a little lower with every fold.</summary>
+    /// <summary>A corner flag in the wind, which hangs slightly lower with every fold.</summary>
     static void Pennant(Builder to, Vector3 top)
     {
         const int folds = 6;
@@ -119,7 +119,7 @@ static partial class Field
             }
     }
 
-    /// <summary>Every knot may be moved by the ball. Its cells are 12 cm wide: the picture repeats.</summary>
+    /// <summary>The ball can move each vertex of a net. The texture repeats for each cell of 12 cm.</summary>
     static Builder Net(int side, Pitch pitch)
     {
         var (_, length, _, _, _, _, _, _, _, goalHalf, goalHeight) = pitch;
@@ -145,7 +145,7 @@ static partial class Field
                     net.Triangle(a, a + nx + 2, a + nx + 1);
                 }
         }
-        // It hangs a little between the bars that hold it. Its panels have their knots at the same heights.
+        // The net sags slightly between the bars. All of its panels have their vertices at the same heights.
         float Sag(float u, float v) => 0.1f * MathF.Sin(u * MathF.PI) * MathF.Sin(v * MathF.PI);
         float roof = goalHeight - netSlope;
         Sheet((u, v) => new(x1 - Sag(u, v) * 0.8f, (1 - v) * roof, (u * 2 - 1) * goalHalf), goalHalf * 2, goalHeight);
@@ -160,7 +160,7 @@ static partial class Field
     static void Ball(string file, int rings, int parts)
     {
         Builder ball = new();
-        // 0.11 m, as a ball is: the match shows it larger.
+        // The real radius of 0.11 m. The match shows the ball larger.
         for (int ring = 0; ring <= rings; ring++)
             for (int part = 0; part <= parts; part++)
             {
@@ -181,7 +181,7 @@ static partial class Field
     static void Boards(string folder)
     {
         const float x = 63.06f, z = 40.2f, high = 1.17f, one = 35;
-        // The picture shows 0.42 of its height at once; its offset goes from -0.22 to 0.29.
+        // A board shows 0.42 of the texture's height at a time, with an offset between -0.22 and 0.29.
         const float top = 0.26f, bottom = 0.68f;
         (string, Vector3, Vector3)[] sides =
         [
@@ -200,7 +200,7 @@ static partial class Field
             {
                 Vector3 a = Vector3.Lerp(from, to, (float)i / parts), b = Vector3.Lerp(from, to, (i + 1f) / parts);
                 board.Quad(a + new Vector3(0, 0.05f, 0), a + up + lean, b + up + lean, b + new Vector3(0, 0.05f, 0));
-                // Quad spreads one corner's values: across goes along the board here.
+                // The texture coordinates follow below, because they run along the whole board.
             }
             Mesh mesh = board.Mesh();
             for (int i = 0; i < mesh.Points.Length; i++)
@@ -216,14 +216,14 @@ static partial class Field
     static void Things(string folder)
     {
         Builder all = new();
-        // Both benches, under a roof of plastic, behind the boards: the camera above would see nothing else.
+        // Both benches, with plastic roofs. They are behind the boards, because they would block the view of the camera above.
         foreach (int side in (int[])[-1, 1])
         {
             float from = side * 13 - 5, to = side * 13 + 5, z = -41.9f;
             all.Colour = Builder.Rgb("39424e");
             all.Box(new(from, 0, z - 1.5f), new(to, 0.02f, z));
             all.Colour = Builder.Rgb(side < 0 ? "9a2a30" : "2b3f66");
-            // One for each substitute.
+            // One seat for each substitute.
             for (int i = 0; i < 10; i++)
             {
                 float x = side * 13 - 4.5f + i * 0.97f;
@@ -235,7 +235,8 @@ static partial class Field
         all.Write(Path.Combine(folder, "things"));
     }
 
-    /// <summary>Panes between white ribs rise behind the bench and bend over it. The higher, the more sky they mirror.</summary>
+    /// <summary>The roof of a bench: panes between white ribs, which rise behind the bench and bend over it. The higher a pane
+    /// is, the more sky it reflects.</summary>
     static void Shelter(Builder all, float from, float to, float z)
     {
         const int bays = 5;
@@ -248,7 +249,7 @@ static partial class Field
             Vector2 low = bend[i], high = bend[i + 1], lowRib = Before(low), highRib = Before(high);
             all.Colour = Builder.Rgb(panes[i]);
             Both(At(from, low), At(from, high), At(to, high), At(to, low));
-            // At both ends they close it as far as the knees of who sits there.
+            // The panes at both ends reach as far as the knees of the substitutes.
             foreach (float x in (float[])[from, to])
                 Both(At(x, low), At(x, high), At(x, high with { X = MathF.Max(high.X, knees) }), At(x, low with { X = knees }));
             all.Colour = Builder.Rgb("dfe4e8");
@@ -262,7 +263,7 @@ static partial class Field
         all.Box(new(from - 0.05f, 2.14f, z - 0.2f), new(to + 0.05f, 2.23f, z - 0.1f));
 
         Vector3 At(float x, Vector2 p) => new(x, p.Y, z + p.X);
-        // Ribs lie outside of the panes.
+        // Ribs are outside of the panes.
         static Vector2 Before(Vector2 pane) => pane + Vector2.Normalize(pane - new Vector2(-0.5f, 1)) * 0.02f;
         void Both(Vector3 a, Vector3 b, Vector3 c, Vector3 d)
         {
@@ -271,7 +272,7 @@ static partial class Field
         }
     }
 
-    /// <summary>A square on the ground, for what is painted there.</summary>
+    /// <summary>A flat quad on the ground, one metre wide, for markings.</summary>
     static void Spot(string folder)
     {
         Builder spot = new();

@@ -3,11 +3,11 @@ using SkiaSharp;
 
 namespace Content;
 
-/// <summary>Light and fire for the show in which newcomers are met.</summary>
+/// <summary>Textures of light and fire for the scene that presents new players.</summary>
 static class Flame
 {
     const int cells = 4, size = 128;
-    /// <summary>Its noise rises by so many squares in the 16 pictures: the last one leads into the first.</summary>
+    /// <summary>The noise rises by this many squares over the 16 frames, so that the last one leads to the first.</summary>
     const int period = 4;
 
     static readonly float[] chances = Chances();
@@ -20,7 +20,7 @@ static class Flame
         return made;
     }
 
-    /// <summary>Soft noise from 0 to 1 that repeats upwards.</summary>
+    /// <summary>Smooth noise from 0 to 1 that repeats vertically.</summary>
     static float Noise(float x, float y, int repeats)
     {
         int left = (int)MathF.Floor(x), low = (int)MathF.Floor(y);
@@ -32,7 +32,7 @@ static class Flame
         return below + (above - below) * b;
     }
 
-    /// <summary>Sixteen moments of one flame, from the top left corner.</summary>
+    /// <summary>Sixteen frames of a flame, starting in the top left corner.</summary>
     public static void Write(string file) => Paint(file, cells * size, cells * size, static (column, row) =>
     {
         int cell = row / size * cells + column / size;
@@ -47,7 +47,7 @@ static class Flame
         return new(MathF.Min(1, heat * 1.9f), MathF.Min(1, heat * heat * 1.25f), MathF.Pow(heat, 5) * 0.75f);
     });
 
-    /// <summary>What damp air shows of a lamp under the roof: narrow above, broad and faint below.</summary>
+    /// <summary>The beam of a lamp in damp air: narrow above, broad and faint below.</summary>
     public static void Beam(string file) => Paint(file, 128, 256, static (column, row) =>
     {
         float down = (row + 0.5f) / 256, half = 0.08f + 0.86f * down, from = MathF.Abs((column + 0.5f) / 64 - 1) / half;
@@ -55,7 +55,7 @@ static class Flame
         return new(across * across * MathF.Pow(1 - down, 1.3f) * MathF.Min(1, down * 30));
     });
 
-    /// <summary>A round light that fades to its edge.</summary>
+    /// <summary>A round glow that fades towards its edge.</summary>
     public static void Soft(string file) => Picture.Write(file, 64, 64, canvas =>
     {
         using SKShader fades = SKShader.CreateRadialGradient(new(32, 32), 32,
@@ -64,7 +64,7 @@ static class Flame
         canvas.DrawPaint(paint);
     });
 
-    /// <summary>What flat things hang on: a metre broad and high, upright, turned to whoever looks along z.</summary>
+    /// <summary>An upright quad for flat effects, one metre wide and high, visible to a camera that looks along z.</summary>
     public static void Sheet(string file)
     {
         Builder sheet = new();
@@ -72,7 +72,7 @@ static class Flame
         sheet.Write(file);
     }
 
-    /// <summary>Light that is added to what is behind it: black is nothing.</summary>
+    /// <summary>Paints a texture for additive blending: black is invisible.</summary>
     static void Paint(string file, int width, int height, Func<int, int, Vector3> light)
     {
         using SKBitmap bitmap = new(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Premul));

@@ -3,25 +3,26 @@ using SkiaSharp;
 
 namespace Content;
 
-/// <summary>People as flat pictures: the crowd. Red tells how much light comes from skin, green from cloth, blue from the club's
-/// colour. The shader "Crowd" knows where which picture is.</summary>
+/// <summary>Renders the texture atlas of the crowd, in which each person is a flat sprite. The red channel holds light from skin,
+/// green from clothes, blue from the club's colour. The shader `Crowd` relies on the layout.</summary>
 static class FlatPeople
 {
-    /// <summary>How many differ, and the field of one who sits, in points: 0.8 m wide, a metre high. Who stands has twice the
-    /// height.</summary>
+    /// <summary>How many different people there are, and the size of a seated one in pixels: 0.8 m wide and a metre high. Those
+    /// who stand are twice as high.</summary>
     public const int Count = 16;
     const int wide = 64, high = 64;
     public const float Wide = 0.8f;
-    /// <summary>Metres from one seat to the next.</summary>
+    /// <summary>Distance between neighbouring seats in metres.</summary>
     public const float Seat = 0.56f;
-    /// <summary>What is lower than this above his feet, in metres, nobody sees.</summary>
+    /// <summary>Height above the feet where sprites begin, in metres. Nobody sees what is lower.</summary>
     public const float Floor = 0.4f;
 
-    /// <summary>Below them whole rows as they look from afar: so many beside each other, in fields half as high.</summary>
+    /// <summary>Below the single people are whole rows as they look from afar: this many side by side, at half the
+    /// height.</summary>
     public const int InRow = 32;
     const int rowWide = Count * wide / InRow, rowHigh = high / 2;
 
-    /// <summary>Nothing but the first one's shirt.</summary>
+    /// <summary>A point on the first person's shirt, for anything made of plain cloth.</summary>
     public static Vector2 Cloth => new(38f / (Count * wide), 47f / (10.5f * high));
 
     public static void Crowd(string file, Skeleton rig)
@@ -40,7 +41,7 @@ static class FlatPeople
         Picture.Save(file, picture);
     }
 
-    /// <summary>Where his picture begins, and how high it is.</summary>
+    /// <summary>Where the sprite of an activity begins, and its height.</summary>
     static (int Top, int High) Field(Spectator.Does does) => (int)does is var i && i < Spectator.Sitting ? (i * high, high)
         : ((i * 2 - Spectator.Sitting) * high, high * 2);
 
@@ -50,7 +51,7 @@ static class FlatPeople
         Spectator man = new(rig, who, does);
         var (top, tall) = Field(does);
         Span<byte> points = picture.GetPixelSpan();
-        // The edge stays empty: smaller copies mix neighbours.
+        // The edge stays empty, because mipmaps blend neighbouring sprites.
         for (int y = 1; y < tall; y++)
             for (int x = 1; x < wide - 1; x++)
             {
@@ -60,7 +61,7 @@ static class FlatPeople
             }
     }
 
-    /// <summary>Neighbours on their seats, some in the club's colour. Here and there a seat is empty.</summary>
+    /// <summary>Draws a row of people, some of them in the club's colour, with a few empty seats.</summary>
     static void Row(SKCanvas canvas, SKImage people, Spectator.Does does, int at)
     {
         Random random = new(3);
@@ -71,14 +72,14 @@ static class FlatPeople
         for (int i = 0; i < InRow; i++)
         {
             int who = random.Next(Count);
-            // The club's shirts are cloth that has another colour; all others are darker or fairer than the next one.
+            // Clothes either get the club's colour or vary in brightness.
             float ours = random.Next(5) < 2 ? 1 : 0, own = (1 - ours) * (0.7f + 0.6f * random.NextSingle());
             using SKColorFilter filter =
                 SKColorFilter.CreateColorMatrix([1, 0, 0, 0, 0, 0, own, 0, 0, 0, 0, ours, 1, 0, 0, 0, 0, 0, 1, 0]);
             using SKPaint paint = new() { ColorFilter = filter };
             if (random.Next(16) == 0) continue;
             float middle = (i + 0.4f + 0.2f * random.NextSingle()) * rowWide, half = Wide / Seat * rowWide / 2;
-            // Who sits at one end is seen at the other, too: the row goes on and on.
+            // People at one end also appear at the other, so that the row can be repeated.
             foreach (int round in (int[])[-1, 0, 1])
             {
                 float x = middle + round * InRow * rowWide;

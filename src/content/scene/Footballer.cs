@@ -6,27 +6,27 @@ using Vector = System.Numerics.Vector3;
 
 namespace Content;
 
-/// <summary>What somebody wears. Who belongs to the club without playing has a coat, and one of them is a woman. A boy's shirt is
-/// a man's on thinner arms.</summary>
+/// <summary>Clothes and build of a body. People at the club who do not play wear a coat, one of them a woman's. Boys wear a man's
+/// shirt on thinner arms.</summary>
 enum Wear { Shirt, Gloves, Coat, HerCoat, BoysShirt }
 
-/// <summary>A footballer's body and clothes as solids, and the meshes made of them. Tints: how open to the sky a point is,
-/// then what it is made of.</summary>
+/// <summary>Models a footballer's body and clothes as solids and converts them to meshes. The vertex colours hold ambient
+/// occlusion and material.</summary>
 sealed class Footballer
 {
     readonly Skeleton rig;
     readonly Solid torso, pelvis, neck, arm, upperArm, thigh, leg, boot, shirt, shorts, sock, everything;
     readonly bool keeper, coat, woman, inMenus;
-    /// <summary>How strong chest and arms are.</summary>
+    /// <summary>Width of chest and arms, relative to a man's.</summary>
     readonly float broad = 1;
     readonly Hand hand;
     readonly Solid sleeves;
     readonly float sleeve;
-    /// <summary>Metres between neck and collar. That of a coat stands up.</summary>
+    /// <summary>Gap between neck and collar in metres. Coats have a standing collar.</summary>
     readonly float collar = 0.008f;
     /// <summary>Metres above the ground where the shirt ends, and from the hip to the end of the shorts.</summary>
     const float hem = 0.868f, shortsEnd = 0.325f;
-    /// <summary>It ends here, higher in his neck than at his throat.</summary>
+    /// <summary>The plane at which the shirt ends: higher at the back of the neck than at the throat.</summary>
     readonly Vector neckline = new(0, 1.508f, 0), neckSlope = Vector.Normalize(new(0, 1, -0.5f));
 
     public Footballer(Skeleton rig, Wear wear)
@@ -35,7 +35,7 @@ sealed class Footballer
         if (coat) (collar, neckline, neckSlope) = (0.019f, new(0, 1.568f, 0), Vector.Normalize(new(0, 1, -0.25f)));
         (woman, inMenus) = (wear == Wear.HerCoat, coat || wear == Wear.BoysShirt);
         if (wear is Wear.HerCoat or Wear.BoysShirt) broad = woman ? 0.84f : 0.78f;
-        // Further up it disappears in the head's.
+        // Further up, this neck is hidden inside that of the head.
         neck = Limb(new(0, 1.44f, 0.025f), 0.0655f * (0.35f + 0.65f * broad), new(0, 1.6f, 0.008f), 0.0475f);
         torso = Torso();
         pelvis = Join(0.04f,
@@ -101,7 +101,7 @@ sealed class Footballer
         At(Ankle, 0, -0.078f, 0), rig.Way(Ankle, 0, -1, 0), 0.01f), At(Ankle, 0, 0.014f, 0),
         rig.Way(Ankle, 0, 1, 0.25f), 0.006f);
 
-    /// <summary>A keeper's reaches to his gloves. A coat is thicker.</summary>
+    /// <summary>The sleeves of goalkeepers and coats are long. Those of a coat are also thicker.</summary>
     Solid Sleeve()
     {
         if (keeper || coat)
@@ -128,20 +128,20 @@ sealed class Footballer
         return Cut(Join(0.03f, Grow(pelvis, 0.01f), Both(trouser, 0.015f)), new(0, 1.03f, 0), new(0, 1, 0));
     }
 
-    /// <summary>Cloth hangs from chest and shoulders, and over the shorts, whatever they are.</summary>
+    /// <summary>The shirt hangs from chest and shoulders, and over the shorts.</summary>
     Solid Shirt()
     {
         Solid chest = Join(0.04f, Grow(torso, coat ? 0.017f : 0.011f),
             Hang(0.8f, 0.16f * (0.4f + 0.6f * broad), 0.12f, 1.34f, 0.183f * broad, 0.115f)),
             hips = Grow(Join(0.05f, pelvis, Both(thigh, 0.05f)), 0.021f);
         Solid around = Cut(Grow(neck, collar), neckline, neckSlope);
-        // Above the hips it hangs free: no belt shows through.
+        // Above the hips it hangs free, so that no waistband shows through.
         Solid skirt = at => hips(at) + 0.08f * Ramp(0.92f, 1.1f, at.Y);
         return Join(0.035f, Cut(Join(0.02f, Join(0.03f, chest, skirt), around), new(0, hem, 0), new(0, -1, 0)),
             Both(sleeves, 0.005f));
     }
 
-    /// <summary>An elliptic tube that hangs down, from a height with its half width and depth to another.</summary>
+    /// <summary>An elliptic tube that hangs down, with a half width and a depth for each of its two heights.</summary>
     static Solid Hang(float low, float width, float depth, float high, float widthHigh, float depthHigh) => at =>
     {
         float t = Math.Clamp((at.Y - low) / (high - low), 0, 1), w = width + (widthHigh - width) * t,
@@ -150,22 +150,22 @@ sealed class Footballer
         return MathF.Max(round, MathF.Max(at.Y - high, low - 0.05f - at.Y));
     };
 
-    /// <summary>So many times more triangles has who stands before the camera in the menus.</summary>
+    /// <summary>Models in the menus, close to the camera, have this many times more triangles.</summary>
     const int closer = 2;
 
-    /// <summary>What is drawn alike, as it is on the pitch, far away, on the other side of the pitch, and before the camera in
-    /// the menus.</summary>
+    /// <summary>Everything with the same material, in several levels of detail: on the pitch, far away, on the other side of the
+    /// pitch, and close up in the menus.</summary>
     sealed class Layer
     {
         readonly Surface near = new(), far = new(), farthest = new();
         public readonly Surface Close = new();
-        /// <summary>With how their files end.</summary>
+        /// <summary>With the endings of their file names.</summary>
         public (Surface Size, string Ending)[] OnPitch => [(near, ""), (far, "_far"), (farthest, "_far_far")];
 
-        /// <summary>Nobody sees it on the pitch.</summary>
+        /// <summary>Whether it is never used on the pitch.</summary>
         public bool InMenus { get; init; }
 
-        /// <summary>`close`: elsewhere than with the rest; `care`: what has to stay fine before the menus' camera.</summary>
+        /// <summary>`close`: a separate surface for the menus; `care`: where it needs more detail.</summary>
         public void Take(Surface all, int near, int far, bool pair, Surface? close = null, Func<Vector, float>? care = null)
         {
             foreach (var (list, count) in new[] { (close ?? Close, near * Footballer.closer), (this.near, near),
@@ -179,8 +179,8 @@ sealed class Footballer
         }
     }
 
-    /// <summary>One with and one without the wearer's skin, both in three sizes, the shadow's body, and the finer parts for the
-    /// menus.</summary>
+    /// <summary>Writes one mesh for clothes and one for skin, both in three levels of detail, the mesh for shadows, and the more
+    /// detailed parts for the menus.</summary>
     public void Write(string folder, string name)
     {
         Layer cloth = new() { InMenus = inMenus }, skin = new() { InMenus = inMenus };
@@ -202,7 +202,7 @@ sealed class Footballer
 
         if (!inMenus)
         {
-            // In the evening it is drawn once for each lamp.
+            // In the evening, the shadow is drawn once for each floodlight.
             Surface shade =
                 Simplifier.To(Surface.Of(everything, new(-0.65f, -0.05f, -0.42f), new(0.65f, 1.82f, 0.42f), 0.014f), 170);
             Save(Simplifier.To(shade, 84), Path.Combine(folder, name + "_cloth_shadow_far"), false);
@@ -244,10 +244,10 @@ sealed class Footballer
         return all;
     }
 
-    /// <summary>The neck comes out of it, and behind the neck one sees its lining.</summary>
+    /// <summary>Cuts the opening for the neck. Behind the neck, the lining is visible.</summary>
     void OpenCollar(Surface all)
     {
-        // A collar that stands up ends in one even line.
+        // The upper edge of a standing collar is an even line.
         float wide = collar + (coat ? 0.012f : 0.0015f);
         float Opening(Vector p) => MathF.Min(Vector.Dot(p - neckline, neckSlope) + (coat ? 0.006f : 0.003f), wide - neck(p));
         Vector Middle((int A, int B, int C, int Region) one) => (all.Points[one.A] + all.Points[one.B] + all.Points[one.C]) / 3;
@@ -261,7 +261,7 @@ sealed class Footballer
         all.Add(lining);
     }
 
-    /// <summary>Where the surface ends, it ends in a soft line: each point goes between its neighbours.</summary>
+    /// <summary>Smooths the open edges of a surface: moves each vertex towards the middle of its neighbours.</summary>
     static void SmoothEdge(Surface all, Func<Vector, bool> where)
     {
         HashSet<(int From, int To)> open = [];
@@ -278,7 +278,7 @@ sealed class Footballer
         }
     }
 
-    /// <summary>What the sleeve does not hide; of a keeper his gloves.</summary>
+    /// <summary>What the sleeve leaves visible: the forearm and the hand, or a goalkeeper's gloves.</summary>
     Surface ArmSurface()
     {
         Vector elbow = rig.At(Elbow), wrist = rig.At(Elbow, 0, -0.24f, 0);
@@ -287,7 +287,7 @@ sealed class Footballer
             .Sort(p => sleeves(p) < -0.012f || (keeper || coat) && rig.In(Elbow, p).Y > -0.2f ? -1 : KitMap.Glove);
     }
 
-    /// <summary>The neck, and as much of the chest as one sees in the open collar.</summary>
+    /// <summary>The neck, and as much of the chest as is visible in the open collar.</summary>
     Surface ThroatSurface() => Surface.Of(Join(0.03f, neck, torso), new(-0.1f, 1.4f, -0.11f), new(0.1f, 1.7f, 0.12f), 0.006f)
         .Sort(p => p.Y > 1.59f || neck(p) > 0.025f || Vector.Dot(p - neckline, neckSlope) < -0.04f ? -1 : 0);
 
@@ -299,10 +299,11 @@ sealed class Footballer
             .Sort(p => rig.In(Thigh, p).Y > 0.025f - shortsEnd || sock(p) < -0.012f ? -1 : 0);
     }
 
-    /// <summary>What lies beyond an edge is seen from below and looks into the dark.</summary>
+    /// <summary>Makes everything beyond an edge part of the dark inside, because it is seen from below.</summary>
     static void Hem(Surface surface, Func<Vector, float> beyond) => Divide(surface, beyond, _ => true, KitMap.Inside);
 
-    /// <summary>Cuts along a line and gives what lies before it another region, where it has the right one now.</summary>
+    /// <summary>Cuts along a line and assigns another region to everything in front of it, if `which` accepts its current
+    /// region.</summary>
     static void Divide(Surface surface, Func<Vector, float> side, Func<int, bool> which, int before)
     {
         surface.Split(side);
@@ -314,7 +315,7 @@ sealed class Footballer
         }
     }
 
-    // What is printed on a shirt is a piece of the shirt itself, a little in front of it, so that it bends along.
+    // Prints are pieces of the shirt itself, slightly in front of it, so that they deform with it.
     Mesh Number(Surface cloth) => Print(cloth, KitMap.Back, -0.13f, 1.34f, 0.13f, 1.08f);
     Mesh Name(Surface cloth) => Print(cloth, KitMap.Back, -0.16f, 1.405f, 0.16f, 1.345f);
     Mesh Crest(Surface cloth) => Print(cloth, KitMap.Front, 0.045f, 1.375f, 0.105f, 1.305f);
@@ -328,10 +329,10 @@ sealed class Footballer
         return Make(part, shirt, true, 0.0025f, (_, p) => new((p.X * side - x0) / (x1 - x0), (p.Y - y0) / (y1 - y0)));
     }
 
-    /// <summary>The captain's band around the left sleeve.</summary>
+    /// <summary>The captain's armband on the left sleeve.</summary>
     Mesh Band(Surface cloth)
     {
-        // Further up the armpit would pull at it when he raises his arm.
+        // Any higher, the armpit would distort it when the arm is raised.
         const float top = -0.13f;
         Surface part = cloth.Copy();
         part.Triangles.RemoveAll(one => one.Region != KitMap.Sleeve || cloth.Points[one.A].X < 0);
@@ -389,8 +390,8 @@ sealed class Footballer
             points.Add(p + normal * before);
             normals.Add(normal);
             uvs.Add(uv(region, p));
-            // Light comes through thin cloth. The throat lies evenly in the shade of the chin. A raised arm leaves most of the
-            // shade behind in which it hung.
+            // Thin cloth lets light through. The chin shades the throat evenly. Sleeves keep only part of the shading, because
+            // most of it disappears when the arm is raised.
             float open = hangs ? 0.6f : isNeck ? 0.76f : Open(everything, p, normal);
             if (cloth && sleeves(p with { X = MathF.Abs(p.X) }) < 0.01f) open = 0.6f + 0.4f * open;
             tints.Add(new(open,
@@ -400,7 +401,7 @@ sealed class Footballer
             weights.Add(weight);
         });
         Frame(points, normals, uvs, tints);
-        // What is printed on the chest needs no more than the rig.
+        // Prints on the chest only need the joints of the rig.
         int joints = bones.Exists(one => Math.Max(Math.Max(one.Item1, one.Item2), Math.Max(one.Item3, one.Item4)) >= Joints)
             ? Names.Length : Joints;
         bones.AddRange([default, default]);
@@ -413,8 +414,8 @@ sealed class Footballer
         };
     }
 
-    /// <summary>Two points that no triangle uses: all parts of a player count as equally large, so all change to their simpler
-    /// copies at the same distance.</summary>
+    /// <summary>Adds two unused vertices, so that the bounding boxes of all parts of a player are the same and all of them switch
+    /// to simpler meshes at the same distance.</summary>
     public static void Frame(List<Vector> points, List<Vector> normals, List<Vector2> uvs, List<Vector4> tints)
     {
         points.AddRange([new(-0.6f, 0, -0.4f), new(0.6f, 1.85f, 0.4f)]);
@@ -423,7 +424,7 @@ sealed class Footballer
         tints.AddRange([default, default]);
     }
 
-    /// <summary>Normals by the area of the triangles around.</summary>
+    /// <summary>Vertex normals, weighted by the area of the triangles.</summary>
     public static Vector[] Smooth(Surface surface)
     {
         Vector[] normals = new Vector[surface.Points.Count];
@@ -444,7 +445,7 @@ sealed class Footballer
         return t * t * (3 - 2 * t);
     }
 
-    /// <summary>Below it legs pull at a man's clothes.</summary>
+    /// <summary>Height below which clothes follow the legs.</summary>
     const float waist = 1.06f;
 
     static void Blend(Span<float> all, int joint, float share)
@@ -473,7 +474,7 @@ sealed class Footballer
 
     void FollowArm(Span<float> weights, Vector own, int side, bool isHand)
     {
-        // First what goes half the way, then the arm: a raised one would pinch the shoulder.
+        // The armpit bone, which follows the arm halfway, comes first: otherwise a raised arm would pinch the shoulder.
         float share = Ramp(-0.04f, 0.05f, torso(own) - upperArm(own)) * 2;
         Blend(weights, Armpit + side / Right, MathF.Min(share, 1));
         Blend(weights, Shoulder + side, MathF.Max(share - 1, 0));
@@ -486,13 +487,13 @@ sealed class Footballer
         Blend(weights, Fingertips + side, tips);
     }
 
-    /// <summary>Region -1: skin.</summary>
+    /// <summary>`region` is -1 for skin.</summary>
     void FollowLeg(Span<float> weights, Vector own, int side, int region, bool isShirt)
     {
-        // In the middle both legs pull.
+        // In the middle, both legs have an influence.
         float share = Ramp(-0.05f, 0.05f, pelvis(own) - thigh(own)) * Ramp(waist, 0.93f, own.Y),
             other = 0.5f - 0.5f * Ramp(0, 0.07f, own.X);
-        // What the shirt covers of the shorts goes along with it, or it would come through.
+        // Shorts below the shirt move with it, otherwise they would show through.
         float covered = isShirt ? 1 : region == KitMap.Shorts ? Ramp(hem - 0.05f, hem + 0.03f, own.Y) : 0,
             behind = covered * Ramp(-0.05f, 0.05f, own.Z);
         for (int i = 0; i < weights.Length; i++) weights[i] *= 1 - share;
@@ -511,7 +512,7 @@ sealed class Footballer
         }
     }
 
-    /// <summary>A point follows four bones at most.</summary>
+    /// <summary>Keeps the four strongest bones, which is the maximum per vertex.</summary>
     static ((byte, byte, byte, byte), Vector4) Strongest(Span<float> weights)
     {
         Span<int> best = [0, 0, 0, 0];

@@ -4,12 +4,12 @@ using Vector = System.Numerics.Vector3;
 
 namespace Content;
 
-/// <summary>A left hand that hangs relaxed: the palm looks at the thigh, the thumb ahead, and each finger is bent more than the
-/// one before it. The game closes it further. Counts in the metres of the forearm's bone.</summary>
+/// <summary>A relaxed left hand: the palm faces the thigh, the thumb points forward, and each finger is bent more than the one
+/// before it. The game closes it further. Coordinates are in metres, relative to the bone of the forearm.</summary>
 sealed class Hand
 {
-    /// <summary>Metres from the middle joint to the tip, and where the knuckle is; degrees by which a finger leaves the palm, and
-    /// by which each further joint bends.</summary>
+    /// <summary>`Length`: metres from the middle joint to the tip. `Aside`: where the knuckle is across the palm. `Spread`,
+    /// `Bend`: angles between finger and palm in degrees. `More`: additional degrees at each further joint.</summary>
     readonly record struct Finger(float Length, float Thick, float Aside, float Spread, float Bend, float More);
 
     static readonly Finger[] fingers =
@@ -23,7 +23,7 @@ sealed class Hand
     readonly Solid palm, thumb, others;
     public readonly Solid All;
 
-    /// <summary>`glove`: metres of foam around it.</summary>
+    /// <summary>`glove`: metres of padding around the hand.</summary>
     public Hand(Skeleton rig, float glove)
     {
         (this.rig, this.glove) = (rig, glove);
@@ -33,7 +33,7 @@ sealed class Hand
         All = Join(0.006f, Join(0.009f, palm, thumb), others);
     }
 
-    /// <summary>Gloves are wider by what lies between the fingers.</summary>
+    /// <summary>Gloves are wider because of the padding between the fingers.</summary>
     float Wide => 1 + glove * 55;
 
     Vector At(float x, float y, float z) => rig.At(Elbow, x, y, z * Wide);
@@ -75,7 +75,7 @@ sealed class Hand
         static float Cos(float degrees) => MathF.Cos(degrees * MathF.PI / 180);
     }
 
-    /// <summary>How much a point goes along with the thumb, the fingers, and their outer halves.</summary>
+    /// <summary>How much a point moves with the thumb, the fingers, and the fingertips.</summary>
     public (float Thumb, float Fingers, float Tips) Shares(Vector at)
     {
         const float soft = 0.007f;

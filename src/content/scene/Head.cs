@@ -6,30 +6,30 @@ using Vector = System.Numerics.Vector3;
 
 namespace Content;
 
-/// <summary>A head with its hair, made from a line of scene/heads.txt. Its picture has the face on the left, hair
-/// and the rest on the right.</summary>
+/// <summary>A head with its hair, modelled from a line of scene/heads.txt. The face is on the left of its texture, hair and
+/// everything else on the right.</summary>
 sealed class Head
 {
     public readonly string Name;
-    /// <summary>What the game has to know about whoever wears it: "grey", "woman", "boy" or nothing.</summary>
+    /// <summary>What the game has to know about the person: "grey", "woman", "boy" or nothing.</summary>
     readonly string tag;
     readonly Skeleton rig;
     readonly Solid skull, ears, face, hair, both;
-    /// <summary>Where his hair begins, behind and on the forehead.</summary>
+    /// <summary>Height of the hairline at the back of the neck and on the forehead.</summary>
     readonly float nape, forehead;
     readonly float wide;
-    /// <summary>It covers his ears.</summary>
+    /// <summary>Whether the hair covers the ears.</summary>
     readonly bool hangs;
 
     const int facePart = 0, skinPart = 1, hairPart = 2, rootsPart = 3;
-    /// <summary>The picture of the face ends before the ears.</summary>
+    /// <summary>The texture of the face ends in front of the ears.</summary>
     const float ear = -0.0095f;
-    /// <summary>Where it begins, before the neck.</summary>
+    /// <summary>Behind this, the lower part of the neck belongs to the body.</summary>
     const float chin = -0.045f;
     public static readonly Patch FacePatch = new(0, 0, 0.75f, 1, -0.1f, 1.79f, 0.1f, 1.53f);
 
-    /// <summary>It shows the face from the front and is laid around the cheeks: there it counts how far one goes to the
-    /// ear.</summary>
+    /// <summary>The face is projected from the front and wrapped around the cheeks, where the distance towards the ear
+    /// counts.</summary>
     public Vector2 FaceUv(Vector p)
     {
         float back = MathF.Max(0, p.Z + 0.058f), around = 0.5f * back * back / (back + 0.012f),
@@ -89,7 +89,7 @@ sealed class Head
         Quaternion turn =
             Skeleton.About(Vector.UnitZ, -9) * Skeleton.About(Vector.UnitY, 20) * Skeleton.About(Vector.UnitX, -12);
         Vector ear = new(0.0752f * wide, 1.654f, 0.009f);
-        // Seen from the side it is a shell.
+        // Hollow like a shell when seen from the side.
         return Pair(Without(Egg(ear, new(0.0085f, 0.03f, 0.0185f), turn),
             Egg(ear + new Vector(0.009f, 0.003f, -0.002f), new(0.008f, 0.019f, 0.0105f), turn), 0.005f));
     }
@@ -105,7 +105,7 @@ sealed class Head
         _ => (1.614f, 1.725f),
     };
 
-    /// <summary>Null: bald.</summary>
+    /// <summary>The hair of a style; null: bald.</summary>
     Solid? Cut(string style)
     {
         return style switch
@@ -127,7 +127,8 @@ sealed class Head
             _ => throw new ContentException($"scene/heads.txt: there is no hair style {style}"),
         };
 
-        // The barber leaves next to nothing at the ears and in the neck. At its edge it comes out of the skin: no helmet.
+        // Hair is very short at the ears and in the neck. It emerges from the skin at its edge, otherwise it would look like a
+        // helmet.
         Solid Cap(float sides, float top, float waves = 0) => at =>
         {
             const float under = -0.002f, full = 0.022f, hidden = 0.006f;
@@ -141,8 +142,8 @@ sealed class Head
         static float Wave(Vector p, float size) => MathF.Sin(p.X * size) * MathF.Sin(p.Y * size + 1) * MathF.Sin(p.Z * size + 2);
     }
 
-    /// <summary>It runs from the forehead over the temples, above and behind the ears to the neck, where it is round. Above 0:
-    /// below it.</summary>
+    /// <summary>The hairline runs from the forehead over the temples, above and behind the ears to the neck, where it is round.
+    /// Returns the distance to it, positive below the line.</summary>
     float HairLine(Vector p)
     {
         float temple = Footballer.Ramp(-0.065f, -0.03f, p.Z), behind = Footballer.Ramp(0.014f, 0.05f, p.Z);
@@ -152,7 +153,7 @@ sealed class Head
         return height + (low - height) * behind - p.Y;
     }
 
-    /// <summary>So deep below his hair that nobody needs it.</summary>
+    /// <summary>Whether this part of the skin is so deep below the hair that it is never visible.</summary>
     bool IsCovered(Vector p) => HasHair && (hair(p) < -0.01f || HairLine(p) < -0.03f && hair(p) < -0.0005f);
 
     public bool HasHair { get; }
@@ -163,17 +164,17 @@ sealed class Head
         HasHair ? Surface.Of(hair, new(-0.13f, 1.54f, -0.15f), new(0.13f, 1.83f, 0.18f), cell)
             .Sort(p => face(p) < -0.003f ? -1 : hairPart) : new();
 
-    /// <summary>Without a picture of the face, for those whom nobody looks at for long.</summary>
+    /// <summary>A simple model without a texture of the face, for people in the background.</summary>
     public (Surface Skin, Surface Hair, Surface Marks) Rough() =>
         (SkinSurface(0.007f).Sort(p => IsCovered(p) ? -1 : skinPart), HairSurface(0.008f),
             Surface.Of(Marks(), new(-0.06f, 1.58f, -0.11f), new(0.06f, 1.7f, -0.07f), 0.003f));
 
-    /// <summary>Eyes, brows and mouth: without them a face is a mask.</summary>
+    /// <summary>Eyes, brows and mouth of heads without a texture.</summary>
     static Solid Marks() => Join(0.001f, Pair(Egg(new(0.031f, 1.66f, -0.0865f), new(0.013f, 0.0065f, 0.005f))),
         Pair(Limb(new(0.046f, 1.681f, -0.083f), 0.0035f, new(0.018f, 1.684f, -0.096f), 0.004f)),
         Egg(new(0, 1.599f, -0.0935f), new(0.021f, 0.0032f, 0.0055f)));
 
-    /// <summary>The same as solids: hair is far away where none grows.</summary>
+    /// <summary>Skin and hair as solids. Where no hair grows, its distance is large.</summary>
     public (Solid Skin, Solid Hair) Solids => (face, hair);
 
     public void Write(string folder)
@@ -195,7 +196,7 @@ sealed class Head
         }
     }
 
-    /// <summary>What the game makes to put this head on a player, on the pitch and in the menus.</summary>
+    /// <summary>Writes the layouts from which the game creates this head, on the pitch and in the menus.</summary>
     public void WriteLayouts(string folder)
     {
         Write(Path.Combine(folder, "Low", Name, "Prefab"), "", "Face");
@@ -210,17 +211,17 @@ sealed class Head
         }
     }
 
-    /// <summary>Hair lies from the crown outward: where a point is around it, 0 on the forehead and 1 behind, and how far
-    /// down.</summary>
+    /// <summary>Hair spreads outward from the crown. `Round` is a point's angle around the crown, from 0 on the forehead to 1 at
+    /// the back, and `Down` its distance below the crown.</summary>
     static float Round(Vector p) => MathF.Atan2(MathF.Abs(p.X), 0.02f - p.Z) / MathF.PI;
     static float Down(Vector p) => (1.8f - p.Y) / 0.25f;
 
-    /// <summary>On the sides and in the neck the barber cuts it shorter and shorter: 0 where the long hair ends, 1 where only
-    /// skin is left. Nothing grows on ears.</summary>
+    /// <summary>At the sides and in the neck, hair becomes shorter and shorter: 0 where the long hair ends, 1 where only skin is
+    /// left. No hair grows on the ears.</summary>
     float Roots(Vector p)
     {
         const float length = 0.032f, hidden = 0.006f, onEar = 0.002f;
-        // Nobody cuts what hangs over his neck.
+        // Hair that hangs over the neck is not cut short.
         return HasHair && ears(p) > onEar && !(hangs && p.Z > 0) ? (HairLine(p) + hidden) / length : 1;
     }
 
@@ -240,10 +241,10 @@ sealed class Head
             float closed = 0;
             for (int i = 1; i <= 3; i++)
                 closed += MathF.Max(0, 0.012f * i - both(p + smooth[corner] * (0.012f * i))) / (0.012f * i);
-            // The jaw keeps the light off the throat.
+            // The jaw shades the throat.
             float under = MathF.Max(Footballer.Ramp(1.595f, 1.525f, p.Y) * 0.35f,
                 Footballer.Ramp(1.6f, 1.575f, p.Y) * Footballer.Ramp(-0.15f, -0.75f, smooth[corner].Y) * 0.4f);
-            // Skin is seen through hair that is cut so short.
+            // Skin shows through very short hair.
             float bare = region != hairPart ? 0
                 : Footballer.Ramp(0.0075f, 0.0018f, skull(p)) * (0.55f + 0.45f * Footballer.Ramp(0.035f, 0, -HairLine(p)));
             tints.Add(new(Math.Clamp(1 - closed * 0.3f - under, 0.3f, 1), region == hairPart ? 1 : 0, bare, 1));

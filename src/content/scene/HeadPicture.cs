@@ -3,13 +3,13 @@ using SkiaSharp;
 
 namespace Content;
 
-/// <summary>A head as lists and strips show it, from the front. Its skin and its hair are two grey pictures: each man has
-/// colours of his own.</summary>
+/// <summary>Renders the front view of a head for lists in the menus. Skin and hair are two greyscale images, which the game tints
+/// with each player's own colours.</summary>
 static class HeadPicture
 {
     const int size = 112, finer = 2, faceSize = 256;
-    /// <summary>The same frame as that of the shirt below it, which is 32 wide: so many of it are a metre, and what lies at its
-    /// top.</summary>
+    /// <summary>The frame is the same as that of the shirt below the head, which is 32 units wide. `scale` is in units per metre,
+    /// `top` is the height of the upper edge in metres.</summary>
     const float frame = 32, scale = 76, top = 1.825f;
     const float front = -0.17f, back = 0.1f;
     static readonly Vector3 light = Vector3.Normalize(new(-0.45f, 0.55f, -0.75f));
@@ -21,7 +21,7 @@ static class HeadPicture
         for (int y = 0; y < size; y++)
             for (int x = 0; x < size; x++)
             {
-                // Light and cover of each.
+                // Brightness and coverage, first of the skin, then of the hair.
                 Vector4 sum = default;
                 for (int i = 0; i < finer * finer; i++)
                     sum += See(head, face, (x + (i % finer + 0.5f) / finer) / size, (y + (i / finer + 0.5f) / finer) / size);
@@ -38,7 +38,8 @@ static class HeadPicture
         return new(grey, grey, grey, (byte)(255 * cover / (finer * finer)));
     }
 
-    /// <summary>Light on his skin, whether there is any, and the same of his hair.</summary>
+    /// <summary>Finds the surface at a point of the image by ray marching. Returns brightness and coverage, first of the skin,
+    /// then of the hair.</summary>
     static Vector4 See(Head head, SKBitmap picture, float across, float down)
     {
         (Solid skin, Solid hair) = head.Solids;

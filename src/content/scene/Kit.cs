@@ -2,8 +2,8 @@ using SkiaSharp;
 
 namespace Content;
 
-/// <summary>Paints the clothes of a line of kits/kits.txt: cloth, stripes, collar, seams and the soft folds of a worn
-/// shirt.</summary>
+/// <summary>Paints the texture of a kit, from a line of kits/kits.txt: cloth, patterns, collar, seams, and the soft folds of a
+/// worn shirt.</summary>
 sealed class Kit
 {
     const int size = 1024;
@@ -24,7 +24,7 @@ sealed class Kit
         SKColor.TryParse(row[column], out SKColor colour)
             ? colour : throw new ContentException($"kits/kits.txt: {Name} has no colour {row[column]}");
 
-    /// <summary>A side's shirts fall in several ways; keepers and referees are few.</summary>
+    /// <summary>Shirts of outfield players have several crease patterns. For goalkeepers and referees, one is enough.</summary>
     public void Write(string folder)
     {
         for (int way = 0; way < (Name.StartsWith("shirt") ? Creases.Ways : 1); way++)
@@ -61,7 +61,7 @@ sealed class Kit
         });
     }
 
-    /// <summary>The canvas then counts in metres of cloth.</summary>
+    /// <summary>Paints a part of the texture, in metres of cloth.</summary>
     static void On(SKCanvas canvas, int region, Action paint)
     {
         Patch patch = KitMap.Patches[region];
@@ -134,10 +134,10 @@ sealed class Kit
 
     static float Light(SKColor colour) => 0.3f * colour.Red + 0.59f * colour.Green + 0.11f * colour.Blue;
 
-    /// <summary>What is printed on it would lie on both colours.</summary>
+    /// <summary>Whether prints would cover both colours of the pattern.</summary>
     bool IsMixed => row["pattern"] is "stripes" or "hoops" or "sash";
 
-    /// <summary>Name and number have a plain ground, whatever the shirt's pattern.</summary>
+    /// <summary>Name and number get a plain background, whatever the shirt's pattern.</summary>
     void Quiet(SKCanvas canvas)
     {
         if (IsMixed) Bar(canvas, -0.1295f, 1.03f, 0.1295f, 1.47f, Colour("shirt"));
@@ -145,14 +145,14 @@ sealed class Kit
 
     bool IsCoat => row["pattern"] == "coat";
 
-    /// <summary>Darker over the shoulders, with a seam between.</summary>
+    /// <summary>Coats have another colour over the shoulders, with a seam in between.</summary>
     void Coat(SKCanvas canvas, SKColor yoke)
     {
         Bar(canvas, -0.3f, 1.385f, 0.3f, 1.6f, yoke);
         Bar(canvas, -0.3f, 1.382f, 0.3f, 1.388f, Colour("trim"));
     }
 
-    /// <summary>It is closed up to the chin, and has a pocket on either side.</summary>
+    /// <summary>The zip of a coat, closed up to the chin, and a pocket on either side.</summary>
     void Zip(SKCanvas canvas)
     {
         using SKPaint shade = Pen(new SKColor(0, 0, 0, 80), 0.016f, 0.005f),
@@ -168,8 +168,8 @@ sealed class Kit
         }
     }
 
-    /// <summary>Cloth hangs in long soft folds from the chest, creases fan out from the armpits, and it bunches at the waist.
-    /// None cross. Light falls on one side of each.</summary>
+    /// <summary>Long soft folds hang from the chest, creases fan out from the armpits, and the cloth bunches at the waist. None
+    /// of them cross, and each is lit on one side.</summary>
     static void Folds(SKCanvas canvas, int seed)
     {
         Random random = new(seed);
@@ -204,7 +204,7 @@ sealed class Kit
                     new(side * N(0.125f, 0.145f), 1.08f - i * 0.05f), N(0.009f, 0.014f), N(24, 38));
             Fold(new(side * 0.17f, 1.42f), new(side * 0.12f, 1.36f), new(side * 0.05f, 1.37f), 0.012f, 30);
         }
-        // Seams over the sides.
+        // Side seams.
         using SKPaint seam = Pen(new SKColor(0, 0, 0, 40), 0.003f);
         canvas.DrawLine(-0.172f, 1.3f, -0.178f, 0.84f, seam);
         canvas.DrawLine(0.172f, 1.3f, 0.178f, 0.84f, seam);
@@ -215,7 +215,7 @@ sealed class Kit
         if (IsCoat)
         {
             if (front) Zip(canvas);
-            // Where the collar begins.
+            // The seam below the collar.
             using SKPath seam = new();
             seam.MoveTo(-0.1f, 1.56f);
             seam.QuadTo(0, front ? 1.46f : 1.53f, 0.1f, 1.56f);
@@ -247,7 +247,7 @@ sealed class Kit
     {
         SKColor print = Colour("print");
         if (IsCoat) return;
-        // The maker's mark on his right breast, the sponsor across it.
+        // The manufacturer's logo on the right breast, and the sponsor across the chest.
         using (SKPaint mark = Pen(print, 0.006f))
         {
             mark.StrokeCap = SKStrokeCap.Butt;
@@ -259,7 +259,7 @@ sealed class Kit
         canvas.Scale(1, -1);
         string text = row["by"];
         float height = MathF.Min(0.05f, 0.225f / letters.Width(text, 1));
-        // On stripes it has an edge in that one of their colours that it is told from.
+        // On patterned shirts, the text is outlined in the colour of the pattern that contrasts more with it.
         if (IsMixed)
         {
             SKColor edge = new[] { Colour("shirt"), Colour("second") }.MaxBy(cloth => Math.Abs(Light(cloth) - Light(print)));
@@ -328,7 +328,7 @@ sealed class Kit
         canvas.DrawLine(-0.1f, -0.335f, 0.1f, -0.33f, ankle);
     }
 
-    /// <summary>In white: each player brings the colour of his boots.</summary>
+    /// <summary>White, because the game tints the boots of each player.</summary>
     static void Boot(SKCanvas canvas)
     {
         canvas.Clear(new SKColor(235, 235, 235));

@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Content;
 
-/// <summary>Where each piece of clothing stands in a kit's picture, and how many metres of cloth that part shows.</summary>
+/// <summary>The part of a kit's texture that shows one piece of clothing, and the metres of cloth that it covers.</summary>
 readonly record struct Patch(float Left, float Top, float Right, float Bottom, float X0, float Y0, float X1, float Y1)
 {
     public Vector2 Uv(float x, float y) => new(
@@ -16,12 +16,12 @@ static class KitMap
 
     public static readonly Patch[] Patches =
     [
-        // Heights count from the ground; fronts and backs are seen from outside.
+        // Heights are above the ground. Front and back are seen from outside.
         new(0, 0, 0.5f, 0.5f, -0.25f, 1.57f, 0.25f, 0.82f),
         new(0.5f, 0, 1, 0.5f, -0.25f, 1.57f, 0.25f, 0.82f),
-        // From the shoulder down; to the right is the outer side.
+        // Distances from the shoulder down. The outer side is on the right.
         new(0, 0.5f, 0.25f, 0.8f, -0.11f, 0.02f, 0.11f, 0.58f),
-        // From the middle outward.
+        // From the middle of the body outwards.
         new(0.25f, 0.5f, 0.5f, 0.8f, 0, 1.06f, 0.27f, 0.52f),
         new(0.5f, 0.5f, 0.65f, 0.9f, -0.08f, 0, 0.08f, -0.42f),
         new(0.65f, 0.5f, 0.95f, 0.66f, 0.08f, 0.03f, -0.22f, -0.09f),

@@ -3,7 +3,8 @@ using SkiaSharp;
 
 namespace Content;
 
-/// <summary>The game's own block letters: the same on every machine, whatever fonts it has.</summary>
+/// <summary>A font of block letters, drawn with strokes. It looks the same on every machine, whatever fonts are
+/// installed.</summary>
 sealed class Letters
 {
     readonly Dictionary<char, SKPoint[][]> strokes = [];
@@ -19,7 +20,7 @@ sealed class Letters
             ];
     }
 
-    /// <summary>Between two letters, and between two words beside that, where a letter is 6 high.</summary>
+    /// <summary>The gap between two letters, and the width of a space, where letters are 6 high.</summary>
     const float gap = 0.75f, space = 1.5f;
 
     public float Width(string text, float height, float weight = 1.35f) => Steps(text, weight) * height / (6 + weight);
@@ -30,8 +31,7 @@ sealed class Letters
         strokes.TryGetValue(char.ToUpperInvariant(letter), out SKPoint[][]? lines)
             ? lines.Max(line => line.Max(p => p.X)) : space;
 
-    /// <summary>Draws the text around a point. `rim`: so much thicker are its lines, to lie as an edge behind the same
-    /// text.</summary>
+    /// <summary>Draws the text around a point. `rim` makes the strokes thicker, for an outline behind the same text.</summary>
     public void Draw(SKCanvas canvas, string text, float x, float y, float height, SKColor colour, float weight = 1.25f,
         bool slanted = false, float rim = 0)
     {
@@ -56,7 +56,7 @@ sealed class Letters
         }
     }
 
-    /// <summary>Round where the line turns a little, sharp where it turns a lot.</summary>
+    /// <summary>Rounds slight bends and keeps sharp ones.</summary>
     static void Add(SKPath path, SKPoint[] line, float unit)
     {
         const float longest = 0.9f, leastTurn = 0.5f;

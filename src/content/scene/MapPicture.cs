@@ -2,18 +2,18 @@ using SkiaSharp;
 
 namespace Content;
 
-/// <summary>The island on which all towns lie, seen from straight above: 100 pixels a unit, the middle of the picture is 0,
-/// 0.</summary>
+/// <summary>The island with all towns, seen from straight above. A unit is 100 pixels; the origin is in the middle of the
+/// image.</summary>
 static class MapPicture
 {
     const int width = 1400, height = 1160, corners = 240;
     static readonly double[] bays = Bays();
 
-    /// <summary>Where the map's camera hangs, seen from the middle of the land: what lies deeper shrinks towards the place below
+    /// <summary>Position of the map's camera, relative to the middle of the land. Deeper layers shrink towards the point below
     /// it.</summary>
     const float cameraSouth = 920, cameraAbove = 960;
 
-    /// <summary>All of it in one picture: what never moves need not be laid over each other again and again.</summary>
+    /// <summary>All layers are in one image: since nothing moves, they need not be blended in every frame.</summary>
     public static void Write(string folder) => Picture.Write(Path.Combine(folder, "island"), width, height, canvas =>
     {
         Deep(20, Water);

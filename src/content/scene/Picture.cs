@@ -4,7 +4,7 @@ namespace Content;
 
 static class Picture
 {
-    /// <summary>Draws a picture and writes it as a PNG file.</summary>
+    /// <summary>Draws an image and saves it as a PNG file.</summary>
     public static void Write(string file, int width, int height, Action<SKCanvas> draw, SKColor? ground = null)
     {
         using SKBitmap bitmap = Draw(width, height, draw, ground);

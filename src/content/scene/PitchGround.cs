@@ -2,27 +2,29 @@ using System.Numerics;
 
 namespace Content;
 
-/// <summary>In metres, half of what lies on both sides of the middle. The shader "Lines" is told the same.</summary>
+/// <summary>Dimensions of a pitch in metres. `Length`, `Width` and everything called `Half` are measured from the middle. `Box`
+/// is the penalty area, `Area` the goal area, `Spot` the penalty spot, and `Ring` the radius of the centre circle. The shader
+/// `Lines` gets the same numbers.</summary>
 readonly record struct Pitch(string Name, float Length, float Width, float Box, float BoxHalf, float Area, float AreaHalf,
     float Spot, float Ring, float GoalHalf, float GoalHeight);
 
-/// <summary>The grass with its mowing stripes, and around each line a strip of ground a hair above the rest.</summary>
+/// <summary>The grass with its mowing stripes, and slightly raised strips of ground around the lines.</summary>
 sealed class PitchGround
 {
-    /// <summary>Half of what is mown. Stripes run across the pitch, 18 from goal to goal.</summary>
+    /// <summary>Half the length of the mown area. Its stripes run across the pitch, 18 from goal to goal.</summary>
     const float turf = 53;
-    /// <summary>Half the width of the strip around a line, and how much higher it lies.</summary>
+    /// <summary>Half the width of the strip around a line, and its height above the grass.</summary>
     const float near = 0.45f, above = 0.004f;
-    // Mown towards the camera blades look dark and a little blue, away from it yellow.
+    // Grass that was mown towards the camera looks dark and slightly blue; mown away from it, it looks yellow.
     static readonly Vector3 light = new(1.105f, 1.075f, 0.98f), dark = new(0.865f, 0.92f, 0.935f);
     static readonly Vector3 grass = new(0.283f, 0.412f, 0.168f), apron = new(0.16f, 0.3f, 0.17f);
 
-    /// <summary>Few pieces: the ground is drawn again under every shadow.</summary>
+    /// <summary>Only a few pieces, because the ground is drawn again for every shadow.</summary>
     static readonly float[]
         acrossCuts = [-72, -57.5f, .. Enumerable.Range(0, 19).Select(i => -turf + i * turf / 9), 57.5f, 72],
         alongCuts = [-50, -37.5f, -20, -9, 0, 9, 20, 37.5f, 50];
 
-    /// <summary>Of all that is green, with what surrounds the lines.</summary>
+    /// <summary>Half the size of the whole grass, including what surrounds the pitch.</summary>
     public static Vector2 Half => new(acrossCuts[^1], alongCuts[^1]);
 
     readonly Pitch pitch;
@@ -68,7 +70,7 @@ sealed class PitchGround
                     MathF.Max(side * box, side * length), z * boxHalf);
                 Strip(lines, MathF.Min(side * small, side * length), z * areaHalf,
                     MathF.Max(side * small, side * length), z * areaHalf);
-                // Of the corner.
+                // The corner arc.
                 const float arc = 0.75f;
                 Piece(lines, grass, side * (length - arc) - arc, z * (width - arc) - arc, side * (length - arc) + arc,
                     z * (width - arc) + arc, above);
@@ -117,7 +119,7 @@ sealed class PitchGround
         to.Triangle(first, first + 2, first + 3);
     }
 
-    /// <summary>How worn the grass is; between the cuts as the card mixes it.</summary>
+    /// <summary>How worn the grass is, interpolated between the cuts as on the GPU.</summary>
     float Tired(Vector2 at)
     {
         int x = Math.Clamp(Array.FindLastIndex(acrossCuts, cut => cut <= at.X), 0, acrossCuts.Length - 2),
@@ -128,7 +130,7 @@ sealed class PitchGround
         return (Knot(0, 0) * (1 - tx) + Knot(1, 0) * tx) * (1 - tz) + (Knot(0, 1) * (1 - tx) + Knot(1, 1) * tx) * tz;
     }
 
-    /// <summary>Most before the goals and at the middle.</summary>
+    /// <summary>The grass is most worn in front of the goals and around the centre spot.</summary>
     float Worn(float x, float z) => x > pitch.Length - 7 && x < pitch.Length + 1 && z < 1 ? 0.9f
         : x > pitch.Length - 13 && x < pitch.Length - 7 && z < 1 ? 0.2f
         : x < 1 && z < 1 ? 0.42f : z < 10 ? 0.2f : z < 21 ? 0.13f : 0.05f;

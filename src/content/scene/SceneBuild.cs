@@ -1,13 +1,13 @@
 namespace Content;
 
-/// <summary>Everything that is seen and heard in a match, made from the texts of a few folders.</summary>
+/// <summary>Builds the models, textures and layouts of everything that is visible in a match.</summary>
 static class SceneBuild
 {
     static IEnumerable<string> Files(string content, string folder) =>
         Directory.EnumerateFiles(Path.Combine(content, folder), "*", SearchOption.AllDirectories);
     static IEnumerable<string> Named(string content, params string[] files) => files.Select(file => Path.Combine(content, file));
 
-    /// <summary>Bodies and heads take longest of all.</summary>
+    /// <summary>Bodies and heads are a step of their own, because they take longest.</summary>
     public static IEnumerable<string> PeopleSources(string content) => Named(content, "rig.txt", "scene/heads.txt");
 
     public static void People(string content, string build) =>
@@ -50,7 +50,7 @@ static class SceneBuild
         Copy(Path.Combine(content, "scene", "layouts"), "", ".txt", made);
         made.DeleteOldOnes();
         Moods(Path.Combine(content, "scene", "moods.txt"), Path.Combine(build, "SceneBattle_"));
-        // The engine takes simpler meshes by itself: all qualities share a template.
+        // The engine switches to simpler meshes by itself, so all quality levels share a template.
         foreach (var (template, endings) in new[]
         {
             ("Outfield_Low", "_HQ _N _S"), ("Keeper_Low", "_HQ _N _S"), ("PlayerBlueOfficial", "_S"),
@@ -61,7 +61,8 @@ static class SceneBuild
 
     static Letters ReadLetters(string content) => new(Path.Combine(content, "scene", "letters.txt"));
 
-    /// <summary>Work that reads what people write: a fault names the place, not the tool's own lines.</summary>
+    /// <summary>Wraps work that reads hand-written files: errors name the place in the file instead of a line in the
+    /// tool.</summary>
     internal static Action Read(string place, Action work) => () =>
     {
         try { work(); }
@@ -79,7 +80,7 @@ static class SceneBuild
             bodies = Directory.CreateDirectory(Path.Combine(models, "Body")).FullName,
             portraits = Directory.CreateDirectory(Path.Combine(models, "..", "ui", "PlayerPortrait")).FullName;
         Directory.CreateDirectory(Path.Combine(bodies, "High"));
-        // These take longest.
+        // These take longest, so they start first.
         yield return () => new Footballer(rig, Wear.Shirt).Write(bodies, "Outfield");
         yield return () => new Footballer(rig, Wear.Gloves).Write(bodies, "Keeper");
         yield return () => new Footballer(rig, Wear.Coat).Write(bodies, "Coat");
@@ -120,7 +121,7 @@ static class SceneBuild
         foreach (Action crest in Crests(content, build, models, letters, kits)) yield return crest;
     }
 
-    /// <summary>The first is worn by clubs without a crest; panels have their own copies, large enough for the biggest.</summary>
+    /// <summary>The first crest is for clubs without one of their own. The menus have their own, larger copies.</summary>
     static IEnumerable<Action> Crests(string content, string build, string models, Letters letters, string[][] kits)
     {
         string worn = Path.Combine(models, "Logo_n"), shown = Path.Combine(build, "ui", "CrestAtlasAl");
@@ -129,7 +130,7 @@ static class SceneBuild
             .Select(Simulation.Squad.Parse).ToDictionary(squad => squad.Crest);
         string[][] rows = [.. Words(Path.Combine(content, "tables", "TeamShirt.txt")).Where(words => words[0] != "every")];
         int look = Array.IndexOf(rows[0], "ShirtType");
-        // One that somebody has painted has no colour here: who wears it has the crest of the usual shirt.
+        // Hand-painted shirts are not in kits.txt, so their crest takes its colour from the first kit.
         Dictionary<int, SkiaSharp.SKColor> shirts = rows[1..].ToDictionary(row => int.Parse(row[0]),
             row => new Kit(kits[0], kits.FirstOrDefault(kit => kit[0] == row[look]) ?? kits[1], letters).Colour("shirt"));
         for (int i = 0; i <= 16; i++)
@@ -145,7 +146,7 @@ static class SceneBuild
         yield return () => Badges.Crest(letters, "club_2113", 0, "V", shirts[1], shown, 256);
     }
 
-    /// <summary>Texts that the game reads as they are. A line "#use Name" brings in the file Name.part.</summary>
+    /// <summary>Copies files that the game reads as they are. A line `#use Name` includes the file Name.part.</summary>
     static void Copy(string from, string to, string ending, MadeFiles made)
     {
         foreach (string file in Directory.EnumerateFiles(from, "*" + ending, SearchOption.AllDirectories))
@@ -164,7 +165,7 @@ static class SceneBuild
         faults.Check();
     }
 
-    /// <summary>Copies the match's scene with some lines changed: "SceneBattle_evening".</summary>
+    /// <summary>Writes copies of the match's scene in which some lines are changed, such as `SceneBattle_evening`.</summary>
     static void Moods(string file, string scenes)
     {
         ILookup<string, string> moods = File.ReadLines(file).Where(line => line.Length > 0 && line[0] != '#')
@@ -183,7 +184,7 @@ static class SceneBuild
         }
     }
 
-    /// <summary>The words of each line; # begins a remark.</summary>
+    /// <summary>The words of each line, without comments.</summary>
     public static IEnumerable<string[]> Words(string file) =>
         File.ReadLines(file).Select(line => line.Split(" #")[0].Split(' ', StringSplitOptions.RemoveEmptyEntries))
             .Where(words => words.Length > 0 && words[0][0] != '#');

@@ -2,11 +2,11 @@ using System.Numerics;
 
 namespace Content;
 
-/// <summary>Takes away the edges that one misses least until few triangles are left. Borders between regions stay in
-/// place.</summary>
+/// <summary>Reduces the number of triangles by collapsing the edges that change the shape least (quadric error metrics). Borders
+/// between regions stay in place.</summary>
 sealed class Simplifier
 {
-    /// <summary>Sum of squared distances to planes.</summary>
+    /// <summary>The sum of squared distances to a set of planes.</summary>
     struct Planes
     {
         double xx, xy, xz, xw, yy, yz, yw, zz, zw, ww;
@@ -112,7 +112,7 @@ sealed class Simplifier
 
     int Seams(int a)
     {
-        // In the middle of a region every neighbour is met twice.
+        // Inside a region, each neighbour belongs to two of the triangles, so all indices cancel out.
         int region = -1, odd = 0;
         bool mixed = false;
         foreach (int t in around[a])
@@ -189,7 +189,7 @@ sealed class Simplifier
             foreach (Vector3 other in (Vector3[])[pa, pb])
                 if (sum.Miss(other) < sum.Miss(to)) to = other;
         }
-        // Long thin triangles look bad when they bend: shorter edges go first.
+        // Prefer short edges: long thin triangles look bad when they bend.
         double cost = Math.Max(0, sum.Miss(to)) + 1e-7 * Vector3.DistanceSquared(pa, pb) * (care[a] + care[b]);
         queue.Enqueue((a, b, version[a], version[b], to), (cost, order++));
     }

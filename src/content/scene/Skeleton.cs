@@ -4,12 +4,12 @@ using Vector = System.Numerics.Vector3;
 
 namespace Content;
 
-/// <summary>The rig in the pose in which the footballer is modelled: arms off the body, elbows and knees half bent, so that
-/// neither running nor standing bends the skin far. The game's pose without any turn has arms and legs straight down.
-/// Scene axes: y up, the face looks along -z, left is +x.</summary>
+/// <summary>The rig in its bind pose: arms away from the body, elbows and knees half bent, so that neither running nor standing
+/// deforms the skin much. In the game's neutral pose, arms and legs hang straight down. Scene axes: y is up, the face looks along
+/// -z, left is +x.</summary>
 sealed class Skeleton
 {
-    /// <summary>In the order of the joints that clips are made of; then those that the game moves by itself.</summary>
+    /// <summary>First the joints that clips animate, in their order, then the bones that only the game moves.</summary>
     public static readonly string[] Names =
     [
         .. Figure.Nodes, "left_hem_front", "left_hem_back", "left_fingers", "left_fingertips", "left_thumb",
@@ -18,9 +18,9 @@ sealed class Skeleton
 
     public const int Body = 0, Middle = 1, Neck = 2, Shoulder = 3, Elbow = 4, Thigh = 5, Knee = 6, Ankle = 7, FrontHem = 13,
         BackHem = 14, Fingers = 15, Fingertips = 16, Thumb = 17, Right = 5, Armpit = 23;
-    /// <summary>Of the rig alone: enough for heads and for what is printed on a shirt.</summary>
+    /// <summary>Number of joints that clips animate. Heads and prints on shirts need no others.</summary>
     public static int Joints => Figure.Nodes.Length;
-    /// <summary>Metres from the elbow.</summary>
+    /// <summary>Distances from the elbow in metres.</summary>
     public const float Knuckles = 0.352f, MiddleJoints = 0.389f;
 
     public readonly (string Name, string Parent, Vector Offset)[] Nodes;
@@ -38,7 +38,7 @@ sealed class Skeleton
         for (int i = 0; i < Joints; i++)
         {
             Vector offset = offsets[Names[i]];
-            // The spine never turns, so the neck hangs from the waist.
+            // The spine never rotates, so the neck is attached to the waist.
             if (i == Neck) offset += offsets["spine"];
             places[i] = Matrix4x4.CreateFromQuaternion(Turn(i)) * Matrix4x4.CreateTranslation(offset);
             if (Figure.Parents[i] >= 0) places[i] *= places[Figure.Parents[i]];
@@ -48,10 +48,10 @@ sealed class Skeleton
         for (int i = 0; i < Names.Length; i++) Matrix4x4.Invert(places[i], out BindPoses[i]);
     }
 
-    /// <summary>Where the game's own bones are.</summary>
+    /// <summary>Places the bones that only the game moves.</summary>
     void PlaceOwn(int side)
     {
-        // Cloth on a thigh goes its way, but does not twist with it.
+        // Cloth follows the direction of the thigh, but does not twist with it.
         Vector way = Vector.TransformNormal(-Vector.UnitY, places[Thigh + side]);
         Quaternion along = Quaternion.CreateFromAxisAngle(Vector.UnitX, MathF.Atan2(-way.Z, -way.Y))
             * Quaternion.CreateFromAxisAngle(Vector.UnitZ, MathF.Asin(way.X));
@@ -59,7 +59,7 @@ sealed class Skeleton
             Matrix4x4.CreateFromQuaternion(along) * Matrix4x4.CreateTranslation(places[Thigh + side].Translation);
         places[Armpit + side / Right] = places[Shoulder + side];
         places[Fingers + side] = Beyond(Knuckles);
-        // Half bent, the middle joints are nearer to the thigh.
+        // Because the fingers are half bent, the middle joints are nearer to the thigh.
         places[Fingertips + side] = Matrix4x4.CreateTranslation(side == 0 ? -0.012f : 0.012f, 0, 0) * Beyond(MiddleJoints);
         places[Thumb + side] = Matrix4x4.CreateTranslation(0, -0.282f, -0.026f) * places[Elbow + side];
 
@@ -84,11 +84,11 @@ sealed class Skeleton
 
     public static Quaternion About(Vector axis, float degrees) => Quaternion.CreateFromAxisAngle(axis, degrees * MathF.PI / 180);
 
-    /// <summary>From a place at the bone to the model.</summary>
+    /// <summary>Converts a position relative to a bone to the model.</summary>
     public Vector At(int joint, float x, float y, float z) => Vector.Transform(new(x, y, z), places[joint]);
     public Vector At(int joint) => places[joint].Translation;
     public Vector Way(int joint, float x, float y, float z) => Vector.TransformNormal(new(x, y, z), places[joint]);
     public Quaternion Facing(int joint) => Quaternion.CreateFromRotationMatrix(places[joint]);
-    /// <summary>From the model to the bone.</summary>
+    /// <summary>Converts a position in the model to one relative to a bone.</summary>
     public Vector In(int joint, Vector at) => Vector.Transform(at, BindPoses[joint]);
 }

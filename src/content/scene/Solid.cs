@@ -2,13 +2,13 @@ using System.Numerics;
 
 namespace Content;
 
-/// <summary>A shape: how far a point is from its surface, below 0 inside.</summary>
+/// <summary>A shape as a signed distance function: the distance from a point to the surface, negative inside.</summary>
 delegate float Solid(Vector3 at);
 
-/// <summary>The simple shapes that bodies and things are put together from, and how they join.</summary>
+/// <summary>Basic shapes and operations from which bodies and objects are modelled.</summary>
 static class Solids
 {
-    /// <summary>Two balls and all between them.</summary>
+    /// <summary>Two spheres and everything between them.</summary>
     public static Solid Limb(Vector3 a, float thickA, Vector3 b, float thickB)
     {
         Vector3 way = b - a;
@@ -52,7 +52,7 @@ static class Solids
         };
     }
 
-    /// <summary>Flesh grows together where parts come closer than "soft".</summary>
+    /// <summary>Smooth union: parts that are closer than `soft` blend into each other.</summary>
     public static Solid Join(float soft, params Solid[] parts) => at =>
     {
         float all = parts[0](at);
@@ -66,7 +66,7 @@ static class Solids
         return MathF.Min(a, b) - near * near * soft / 4;
     }
 
-    /// <summary>What is left of the solid behind the plane that faces along "normal"; the edge is rounded a little.</summary>
+    /// <summary>Removes everything in front of a plane and rounds the edge slightly.</summary>
     public static Solid Cut(Solid solid, Vector3 through, Vector3 normal, float soft = 0.004f) => at =>
         -Join(-solid(at), -Vector3.Dot(at - through, normal), soft);
 
@@ -74,7 +74,8 @@ static class Solids
     public static Solid Without(Solid solid, Solid hole, float soft = 0.004f) => at => -Join(-solid(at), hole(at), soft);
     public static Solid Both(Solid left, float soft) => at => Join(left(at), left(at with { X = -at.X }), soft);
 
-    /// <summary>How open to the sky its surface is there: 1, or less in folds and between limbs.</summary>
+    /// <summary>Ambient occlusion at a point of the surface: 1 is fully open to the sky, less in folds and between
+    /// limbs.</summary>
     public static float Open(Solid all, Vector3 at, Vector3 normal)
     {
         float closed = 0, weight = 1;
@@ -87,7 +88,7 @@ static class Solids
         return Math.Clamp(1 - closed * 0.33f, 0.25f, 1);
     }
 
-    /// <summary>The way out of the solid.</summary>
+    /// <summary>The surface normal, which points out of the solid.</summary>
     public static Vector3 Out(Solid solid, Vector3 at, float step = 0.002f)
     {
         Vector3 way = new(

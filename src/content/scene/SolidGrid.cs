@@ -2,18 +2,18 @@ using System.Numerics;
 
 namespace Content;
 
-/// <summary>A solid, looked at in the corners of small cells. Where some of a cell's corners lie inside and others do not, its
-/// surface passes, and gets one point there.</summary>
+/// <summary>Converts a solid to a mesh with the surface nets algorithm: samples the solid at the corners of small cells, and adds
+/// one vertex in each cell that its surface passes through.</summary>
 sealed class SolidGrid
 {
-    /// <summary>Far from the surface one look in the middle of a block tells enough about all of it.</summary>
+    /// <summary>Far from the surface, one sample in the middle of a block is enough for all of its cells.</summary>
     const int block = 6;
 
     readonly Solid solid;
     readonly Vector3 min;
     readonly float cell;
     readonly int nx, ny, nz;
-    /// <summary>Below 0: inside.</summary>
+    /// <summary>The sampled distances, negative inside the solid.</summary>
     readonly float[] values;
 
     public SolidGrid(Solid solid, Vector3 min, Vector3 max, float cell)
@@ -42,7 +42,7 @@ sealed class SolidGrid
             for (int y = y0; y < Math.Min(ny, y0 + block); y++)
                 for (int x = x0; x < Math.Min(nx, x0 + block); x++)
                 {
-                    // Closed at the walls of the box.
+                    // The surface is closed at the walls of the box.
                     bool wall = x == 0 || y == 0 || z == 0 || x == nx - 1 || y == ny - 1 || z == nz - 1;
                     float value = far ? middle : solid(min + new Vector3(x, y, z) * cell);
                     values[At(x, y, z)] = wall ? MathF.Max(value, cell / 2) : value;
@@ -64,7 +64,7 @@ sealed class SolidGrid
         return surface;
     }
 
-    /// <summary>Gives back the number of each cell's point; -1: it has none.</summary>
+    /// <summary>Returns the index of each cell's vertex; -1: none.</summary>
     int[] AddPoints(Surface surface)
     {
         int[] points = new int[values.Length];
@@ -87,7 +87,7 @@ sealed class SolidGrid
         return points;
     }
 
-    /// <summary>Of the places where the surface crosses the edges of a cell.</summary>
+    /// <summary>The average of all points where the surface crosses an edge of the cell.</summary>
     static Vector3 FindMiddle(ReadOnlySpan<float> corners)
     {
         Vector3 sum = default;
@@ -105,7 +105,7 @@ sealed class SolidGrid
         static Vector3 Corner(int i) => new(i & 1, i >> 1 & 1, i >> 2);
     }
 
-    /// <summary>Between the points of the four cells around each edge that crosses the surface.</summary>
+    /// <summary>Adds a quad for each edge that crosses the surface, between the vertices of the four cells around it.</summary>
     void AddFaces(Surface surface, int[] points)
     {
         int Point(int x, int y, int z) => points[At(x, y, z)];

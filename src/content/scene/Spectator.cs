@@ -4,25 +4,25 @@ using Vector = System.Numerics.Vector3;
 
 namespace Content;
 
-/// <summary>Somebody on the stands as a solid body, for the pictures of "FlatPeople". He looks along z, and his hips are the
-/// middle.</summary>
+/// <summary>The model of a person on the stands, from which `FlatPeople` renders its sprites. It faces +z, and its origin is at
+/// the hips.</summary>
 sealed class Spectator
 {
-    /// <summary>What somebody does, in the order of their pictures: the first four sit, the others stand.</summary>
+    /// <summary>Activities, in the order of their sprites. The first four are seated, the others standing.</summary>
     public enum Does { Watch, OpenHands, Clap, Despair, Cheer, Punch }
 
     public const int Sitting = 4;
 
-    /// <summary>Where an elbow and a wrist are, for the left side.</summary>
+    /// <summary>Positions of elbow and wrist on the left side.</summary>
     readonly record struct Arm(Vector Elbow, Vector Wrist);
 
     enum Wears { Shirt, Jacket, Scarf, Cap, Hat }
 
-    /// <summary>The colours that the shader "Crowd" gives out: how much light comes from skin, from cloth and from the club's
+    /// <summary>Colours for the shader `Crowd`: how much light comes from skin, from clothes and from the club's
     /// colour.</summary>
     static readonly Vector skin = new(1, 0, 0), cloth = new(0, 1, 0), club = new(0, 0, 1), trousers = new(0.09f, 0.09f, 0.03f);
 
-    /// <summary>How high above the hips the neck begins, and where it is when a head is made.</summary>
+    /// <summary>Height of the neck above the hips, and its height in the model of a head.</summary>
     const float neck = 0.56f, neckOfHead = 1.505f;
 
     readonly record struct Part(Solid Solid, Func<Vector, Vector> Paint);
@@ -65,7 +65,7 @@ sealed class Spectator
 
     public Spectator(Skeleton rig, int who, Does does)
     {
-        // Each has his own build, and neither sits nor looks quite like the next one.
+        // Build, posture and direction vary from person to person.
         Random random = new(who * 77 + 5);
         float Any(float from, float to) => from + (to - from) * random.NextSingle();
         float stout = Any(0.95f, 1.22f);
@@ -111,7 +111,7 @@ sealed class Spectator
 
         void Add(Solid solid, Func<Vector, Vector> paint) =>
             parts.Add(new(Near(at => solid(InHead(at)), new(0, neck + 0.17f, 0.01f), 0.2f), at => paint(InHead(at))));
-        // Heads are made looking the other way.
+        // Heads are modelled facing the other way.
         Vector InHead(Vector at)
         {
             at = Vector.Transform(at - new Vector(0, neck, 0.01f), Quaternion.Conjugate(nod));
@@ -119,7 +119,7 @@ sealed class Spectator
         }
     }
 
-    /// <summary>With all that he wears it reaches over his hips.</summary>
+    /// <summary>The upper body with its clothes, which reach over the hips.</summary>
     static Solid Trunk(float stout) => Cut(Join(0.06f,
         Egg(new(0, 0.36f, 0), new(0.172f * stout, 0.2f, 0.125f)), Egg(new(0, 0.12f, 0), new(0.165f * stout, 0.2f, 0.13f * stout)),
         Limb(new(-0.065f * stout, -0.02f, 0), 0.125f, new(0.065f * stout, -0.02f, 0), 0.125f),
@@ -145,7 +145,7 @@ sealed class Spectator
             at => club * (MathF.Sin(at.Y * 62) > 0.35f ? 0.45f : 1));
     }
 
-    /// <summary>A coat is open over a shirt in the club's colour; shirts have a collar.</summary>
+    /// <summary>Jackets are open over a shirt in the club's colour; shirts have a collar.</summary>
     static Vector Front(Wears wears, Vector at)
     {
         if (wears == Wears.Jacket && at.Z > 0 && MathF.Abs(at.X) < 0.02f + 0.11f * MathF.Max(0, at.Y)) return club;
@@ -153,7 +153,7 @@ sealed class Spectator
         return !collar ? cloth : wears == Wears.Shirt ? skin : cloth * 0.6f;
     }
 
-    /// <summary>As much of it as one sees from the pitch: eyes, brows, the mouth, a beard.</summary>
+    /// <summary>The parts of a face that are visible from the pitch: eyes, brows, the mouth, a beard.</summary>
     static Vector Face(Vector at, float hairShade, bool bearded)
     {
         if (at.Z > -0.03f) return skin;
@@ -164,17 +164,17 @@ sealed class Spectator
         return bearded && at.Y < 1.625f - 0.3f * MathF.Max(0, 0.03f - x) ? skin * (0.15f + 0.6f * hairShade) : skin;
     }
 
-    /// <summary>Far from a ball around it nobody asks for its shape.</summary>
+    /// <summary>Outside of a bounding sphere, the distance to the sphere is exact enough and much cheaper.</summary>
     static Solid Near(Solid solid, Vector middle, float radius) => at =>
     {
         float away = (at - middle).Length() - radius;
         return away > 0.03f ? away : solid(at);
     };
 
-    /// <summary>From metres above the floor that his feet are on.</summary>
+    /// <summary>Converts a position above the floor to the coordinates of the model.</summary>
     Vector In(Vector at) => Vector.Transform(at - new Vector(0, hips, 0), Quaternion.Conjugate(turn));
 
-    /// <summary>The light that comes to somebody on the pitch from this point before him, and how much of the point he
+    /// <summary>Renders a pixel as seen from the pitch, by ray marching. Returns its light, and how much of the pixel the person
     /// covers.</summary>
     public Vector4 See(float x, float y, float pixel)
     {
@@ -194,7 +194,7 @@ sealed class Spectator
         int part = 0;
         for (int i = 1; i < parts.Count; i++)
             if (parts[i].Solid(own) < parts[part].Solid(own)) part = i;
-        // From the left above, and a little from everywhere.
+        // Light from the upper left, and some from everywhere.
         float light = 0.55f + 0.55f * MathF.Max(0, Vector.Dot(normal, Vector.Normalize(new(-0.5f, 0.75f, 0.65f))));
         light *= 0.45f + 0.55f * Open(Whole, nearest, normal);
         return new(parts[part].Paint(own) * (light * covers), covers);

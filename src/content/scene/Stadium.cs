@@ -3,11 +3,11 @@ using System.Numerics;
 
 namespace Content;
 
-/// <summary>The bowl around the pitch, from scene/stadium.txt: tiers of steps with their spectators, roofs, floodlights.
-/// The camera films from above the near side (z below 0), so nothing there rises into its view.</summary>
+/// <summary>The stadium around the pitch, from scene/stadium.txt: tiers with their spectators, roofs and floodlights. The camera
+/// looks from above the near side (z below 0), so nothing there may rise into its view.</summary>
 sealed class Stadium
 {
-    /// <summary>The first row's front edge: a rectangle with cut corners, turning right when seen from above.</summary>
+    /// <summary>Front edge of the first row: a rectangle with cut corners, clockwise when seen from above.</summary>
     static readonly Vector2[] outline =
     [
         new(-62.5f, 45), new(62.5f, 45), new(68, 39.5f), new(68, -39.5f), new(62.5f, -45), new(-62.5f, -45), new(-68, -39.5f),
@@ -15,15 +15,15 @@ sealed class Stadium
     ];
     static readonly string[] edges = ["far", "corner", "right", "nearcorner", "near", "nearcorner", "left", "corner"];
 
-    /// <summary>One for each side: what the camera does not see is not drawn.</summary>
+    /// <summary>One mesh for each side, so that sides outside of the camera's view are not drawn.</summary>
     readonly Builder[] stands = [.. edges.Select(_ => new Builder())];
-    /// <summary>What is built now.</summary>
+    /// <summary>The mesh that is being built.</summary>
     Builder shell = new();
     readonly Builder cloths = new();
     readonly List<(string[] Line, float High)> banners = [];
-    /// <summary>Blocks of spectators, and the same from afar.</summary>
+    /// <summary>Blocks of spectators, each with a simpler version for when it is far away.</summary>
     readonly List<(Builder Near, Builder Far)> crowd = [];
-    /// <summary>Their picture has room for so many, each of this size.</summary>
+    /// <summary>The banners' texture has room for this many, each of this size in pixels.</summary>
     const int mostBanners = 32, bannerWidth = 1024, bannerHeight = 64;
     readonly Random random = new(1905);
     public int Spectators { get; private set; }
@@ -62,7 +62,7 @@ sealed class Stadium
         Console.WriteLine($"{stadium.Spectators} spectators in {stadium.crowd.Count} blocks");
     }
 
-    /// <summary>What a line of "stadium.txt" says, on each of the sides that it names.</summary>
+    /// <summary>Builds what a line of stadium.txt describes, on each of the sides that it names.</summary>
     void Build(string[] line)
     {
         float N(int i) => float.Parse(line[i], CultureInfo.InvariantCulture);
@@ -89,7 +89,7 @@ sealed class Stadium
         }
     }
 
-    /// <summary>One below the other.</summary>
+    /// <summary>Draws the banners one below the other.</summary>
     void DrawBanners(SkiaSharp.SKCanvas canvas, Letters letters)
     {
         const float margin = 42, tallest = 40;
@@ -100,7 +100,7 @@ sealed class Stadium
             canvas.ClipRect(new SkiaSharp.SKRect(0, i * bannerHeight, bannerWidth, (i + 1) * bannerHeight));
             canvas.Clear(SkiaSharp.SKColor.Parse(line[4]));
             string text = string.Join(' ', line[6..]);
-            // Cloth is wider than its part of the picture.
+            // The cloth is wider than its part of the texture.
             float stretch = bannerWidth / (float)bannerHeight / (float.Parse(line[3], CultureInfo.InvariantCulture) / high);
             canvas.Translate(bannerWidth / 2, i * bannerHeight + bannerHeight / 2);
             canvas.Scale(stretch, 1);
@@ -114,7 +114,7 @@ sealed class Stadium
     {
         Vector4 concrete = Builder.Rgb("7d8288"), dark = Builder.Rgb("5a5e66");
         float length = Vector2.Distance(Corner(edge, outward), Corner(edge + 1, outward));
-        // Of each stand hardly more than the lower half is in a picture.
+        // Each block has only some of the rows, because the camera rarely sees more than the lower half of a stand.
         const int rowsInBlock = 10;
         int blocks = Math.Max(1, (int)MathF.Round(length / 34)), firstBlock = crowd.Count;
         for (int i = 0; i < blocks * ((rows + rowsInBlock - 1) / rowsInBlock); i++) crowd.Add((new(), new()));
@@ -128,7 +128,7 @@ sealed class Stadium
         for (int row = 0; row < rows; row++)
         {
             float near = outward + row * deep, y = height + row * rise;
-            // Under a roof it gets darker toward the back.
+            // It gets darker towards the back, under the roof.
             shell.Open = 0.95f - 0.35f * row / rows;
             shell.Colour = concrete;
             Strip(edge, near, y, near + deep, y);
@@ -144,7 +144,7 @@ sealed class Stadium
     /// <summary>Metres from one flight of stairs to the next, and half the width of one.</summary>
     const float betweenStairs = 18, stairsHalf = 0.75f;
 
-    /// <summary>A row's backs, from stairs to stairs.</summary>
+    /// <summary>The backs of a row of seats, interrupted by the stairs.</summary>
     void Seats(int edge, float outwardA, float yA, float outwardB, float yB)
     {
         Vector2 left = Corner(edge, outwardA), right = Corner(edge + 1, outwardA), along = Vector2.Normalize(right - left),
@@ -159,14 +159,15 @@ sealed class Stadium
         }
     }
 
-    /// <summary>A row on its seats, in blocks along it.</summary>
+    /// <summary>The spectators of a row, distributed to the blocks along it.</summary>
     void People(int edge, float outward, float y, bool first, float light, List<(Builder Near, Builder Far)> blocks)
     {
         const float seat = FlatPeople.Seat;
         Vector2 left = Corner(edge, outward), right = Corner(edge + 1, outward), along = Vector2.Normalize(right - left),
             outside = new(-along.Y, along.X);
         float full = Vector2.Distance(left, right);
-        // From afar so many neighbours are one picture. Turned to the camera they must not reach over the wall before them.
+        // From afar, this many neighbours share a sprite. Sprites turn towards the camera and must not reach over the wall in
+        // front of them.
         int seats = (int)(full / seat), begun = 0, together = first ? 2 : 4;
         float hidden = first ? 0.4f : 0.12f;
         for (int i = 0; i <= seats; i++)
@@ -174,14 +175,14 @@ sealed class Stadium
             float at = (i + 0.5f) * seat, middle = at - full / 2;
             var block = blocks[Math.Clamp((int)(at / full * blocks.Count), 0, blocks.Count - 1)];
             bool stairs = MathF.Abs(middle - MathF.Round(middle / betweenStairs) * betweenStairs) < stairsHalf;
-            // The guests sit together in one corner.
+            // Away fans sit together in one corner.
             bool guests = edge is 2 && middle > -6 || edge is 3;
             if (i > begun && (stairs || i == seats || i - begun == together))
                 Neighbours(block.Far, left + along * ((begun + i) * seat / 2), y, i - begun, guests, light, hidden);
             if (stairs || i - begun == together) begun = stairs ? i + 1 : i;
             bool empty = random.NextSingle() < 0.06f + 0.05f * MathF.Sin(middle * 0.31f + edge) * MathF.Sin(y);
             if (stairs || empty || i == seats) continue;
-            // Nobody waves a flag under the large cloth.
+            // No flags below the tifo.
             bool covered = edge == 0 && MathF.Abs(middle) < 17.5f && y < 9;
             Vector2 place = left + along * (at + 0.12f * (random.NextSingle() - 0.5f))
                 + outside * (0.15f * (random.NextSingle() - 0.5f));
@@ -189,7 +190,7 @@ sealed class Stadium
         }
     }
 
-    /// <summary>What the wall before the first row is put together from, under a band in the club's colour.</summary>
+    /// <summary>The panels of the wall in front of the first row, below a band in the club's colour.</summary>
     void Panels(int edge, float height)
     {
         const float before = -0.02f, wide = 2.6f, joint = 0.035f;
@@ -206,7 +207,7 @@ sealed class Stadium
         }
     }
 
-    /// <summary>Held high and swung: white at the pole, then the club's colour. Its picture is a piece of somebody's
+    /// <summary>A flag that is waved: white at the pole, then in the club's colour. Its texture is a piece of a spectator's
     /// shirt.</summary>
     static void Flag(Builder to, Vector2 at, float y, Vector2 along, float who, float side, float light, int folds)
     {
@@ -219,7 +220,7 @@ sealed class Stadium
 
         void Piece(float from, float end, float colours, float bottom, float bright)
         {
-            // What is further from the pole swings more.
+            // The flag swings more the further it is from the pole.
             static float Swing(float x) => 4 + 2 * MathF.Max(0, x);
             Vector4 tint = new(Vector3.One * 0.9f, light * bright);
             int first = to.Point(Up(at + along * end, bottom), new(who, colours, Swing(end)), FlatPeople.Cloth, tint);
@@ -231,8 +232,8 @@ sealed class Stadium
         }
     }
 
-    /// <summary>Whose side somebody is on, and more if he wears its colours, or if neighbours share a picture: what the shader
-    /// "Crowd" is told.</summary>
+    /// <summary>For the shader `Crowd`: the team that a spectator supports, plus `ours` for the club's colours and `shared` for
+    /// neighbours on one sprite.</summary>
     const float home = 0, guest = 2, ours = 1, shared = 4;
 
     void Person((Builder Near, Builder Far) to, Vector2 at, float y, Vector2 outside, Vector2 along, bool guests, float light,
@@ -250,13 +251,13 @@ sealed class Stadium
             u = random.Next(FlatPeople.Count) * wide;
         Vector4 tint = new(Plain(), light * (0.9f + 0.2f * random.NextSingle()));
         if (colours) side += ours;
-        // Some are seen as in a mirror, so there are twice as many.
+        // Half of the sprites are mirrored, which doubles the variety.
         (float, float) picture = random.Next(2) == 0 ? (u, u + wide) : (u + wide, u);
         Show(to.Near, at, (low, high), 0, (who, side), FlatPeople.Wide / 2, picture, (tint, tint));
     }
 
-    /// <summary>Two triangles that the shader turns to the camera: all corners are in the middle, and uv brings how far aside
-    /// they belong.</summary>
+    /// <summary>A quad that the shader turns to the camera. All of its corners are in the middle; the texture coordinates say how
+    /// far to the side they belong.</summary>
     static void Show(Builder to, Vector2 middle, (float Low, float High) y, float hidden, (float Who, float Side) fan, float half,
         (float Left, float Right) u, (Vector4 Left, Vector4 Right) tint)
     {
@@ -269,7 +270,7 @@ sealed class Stadium
         to.Triangle(first, first + 3, first + 2);
     }
 
-    /// <summary>What somebody wears who has no club's shirt.</summary>
+    /// <summary>The clothes of somebody without a club's shirt.</summary>
     Vector3 Plain()
     {
         Vector3[] plain =
@@ -279,18 +280,19 @@ sealed class Stadium
         return plain[random.Next(plain.Length)] * (0.85f + 0.3f * random.NextSingle());
     }
 
-    /// <summary>As they look from afar. What is before them hides the lower part of their picture, in metres.</summary>
+    /// <summary>A sprite of several neighbours as seen from afar. `hidden`: how much of its lower part is behind something, in
+    /// metres.</summary>
     void Neighbours(Builder to, Vector2 middle, float y, int seats, bool guests, float light, float hidden)
     {
         float low = y + FlatPeople.Floor, side = shared + (guests ? guest : home),
             u = (float)random.Next(FlatPeople.InRow) / FlatPeople.InRow;
         if (guests && random.Next(2) == 0) side += ours;
-        // One colour becomes another along them.
+        // The colour of the clothes changes gradually from left to right.
         Show(to, middle, (low + hidden, low + 1), hidden, (random.NextSingle(), side), seats * FlatPeople.Seat / 2,
             (u, u + (float)seats / FlatPeople.InRow), (new(Plain(), light), new(Plain(), light)));
     }
 
-    /// <summary>A band along an edge from one line to another; its front looks at the pitch or up.</summary>
+    /// <summary>A strip along one side of the stadium. Its front faces the pitch or the sky.</summary>
     void Strip(int edge, float outwardA, float yA, float outwardB, float yB)
     {
         Vector3 a = Up(Corner(edge, outwardA), yA), b = Up(Corner(edge + 1, outwardA), yA),
@@ -298,14 +300,14 @@ sealed class Stadium
         shell.Quad(a, d, c, b);
     }
 
-    /// <summary>Fans hang them over the front of the upper stand and over the wall before the lowest row.</summary>
+    /// <summary>A fans' banner on the front of the upper stand, or on the wall in front of the first row.</summary>
     void Banner(int edge, string[] line, float outward, float top, float high)
     {
         float at = float.Parse(line[2], CultureInfo.InvariantCulture),
             half = float.Parse(line[3], CultureInfo.InvariantCulture) / 2;
         Vector2 from = Corner(edge, outward), to = Corner(edge + 1, outward), along = Vector2.Normalize(to - from),
             middle = (from + to) / 2;
-        // The outline turns right as seen from above, so its start is on the left of who looks from the pitch.
+        // The outline is clockwise when seen from above, so it starts on the left when seen from the pitch.
         Vector2 a = middle + along * (at - half), b = middle + along * (at + half);
         float v = banners.Count / (float)mostBanners;
         banners.Add((line, high));
@@ -324,7 +326,7 @@ sealed class Stadium
         }
     }
 
-    /// <summary>A cloth over the rows in the middle of the far side, at the height of raised hands.</summary>
+    /// <summary>The tifo: a large cloth over the middle of the far side, at the height of raised hands.</summary>
     static void Tifo(string file)
     {
         const int across = 32, up = 12;
@@ -354,7 +356,7 @@ sealed class Stadium
         Strip(edge, outward, low, outward, high);
     }
 
-    /// <summary>Rooms behind the last row. Somebody has gone home already here and there.</summary>
+    /// <summary>Windows of the rooms behind the last row. In a few of them the light is off.</summary>
     void Windows(int edge, float outward, float low, float high, Vector4 light)
     {
         const float wide = 2.4f, frame = 0.14f;
@@ -381,7 +383,7 @@ sealed class Stadium
         Strip(edge, near, low, far, high);
         shell.Colour = Builder.Rgb("e8ebee");
         Strip(edge, near, low - 1.1f, near, low);
-        // Daylight comes through its panels.
+        // The panels of the roof let daylight through.
         shell.Open = 0.9f;
         shell.Colour = Builder.Rgb("9aa1a9");
         Vector3 a = Up(Corner(edge, near), low - 1.1f), b = Up(Corner(edge + 1, near), low - 1.1f),
@@ -417,7 +419,7 @@ sealed class Stadium
                 shell.Open = 1;
                 shell.Colour = Builder.Rgb("9aa0a8");
                 shell.Bar(foot, top, 0.7f, 7);
-                // Before its mast.
+                // The lamps are in front of their mast.
                 Matrix4x4 place = Matrix4x4.CreateTranslation(0, 0, 1.9f) * Matrix4x4.CreateRotationX(0.35f)
                     * Matrix4x4.CreateRotationY(MathF.Atan2(-foot.X, -foot.Z))
                     * Matrix4x4.CreateTranslation(top);

@@ -2,13 +2,14 @@ using System.Numerics;
 
 namespace Content;
 
-/// <summary>Triangles in work, each belonging to a region: the part of the texture that it shows.</summary>
+/// <summary>An editable mesh. Each triangle belongs to a region, the part of the texture that it shows.</summary>
 sealed class Surface
 {
     public readonly List<Vector3> Points = [];
     public readonly List<(int A, int B, int C, int Region)> Triangles = [];
 
-    /// <summary>The triangles of a mesh. Each corner is added once for each region that it belongs to.</summary>
+    /// <summary>Returns the triangles of the final mesh. `add` is called for each vertex, once per region that it belongs
+    /// to.</summary>
     public int[] Join(Action<int, int> add)
     {
         List<int> triangles = [];
@@ -26,10 +27,10 @@ sealed class Surface
         return [.. triangles];
     }
 
-    /// <summary>The surface of a solid within a box, in cells of "cell" metres.</summary>
+    /// <summary>Converts the part of a solid within a box to a mesh, in cells of `cell` metres.</summary>
     public static Surface Of(Solid solid, Vector3 min, Vector3 max, float cell) => new SolidGrid(solid, min, max, cell).Surface();
 
-    /// <summary>Below 0: there is no such corner.</summary>
+    /// <summary>Does nothing if a corner is missing (below 0).</summary>
     public void Quad(int a, int b, int c, int d, bool outward)
     {
         if (a < 0 || b < 0 || c < 0 || d < 0) return;
@@ -46,7 +47,7 @@ sealed class Surface
         }
     }
 
-    /// <summary>Cuts all triangles along the line where "side" is 0, so that each lies on one side of it.</summary>
+    /// <summary>Cuts all triangles along the line where `side` is 0, so that none extends to both sides of it.</summary>
     public Surface Split(Func<Vector3, float> side, float snap = 0.0015f)
     {
         float[] sides = new float[Points.Count];
@@ -86,7 +87,7 @@ sealed class Surface
         return this;
     }
 
-    /// <summary>Gives each triangle its region by the middle of it; below 0: it goes.</summary>
+    /// <summary>Assigns a region to each triangle by its centre. Triangles with a region below 0 are removed.</summary>
     public Surface Sort(Func<Vector3, int> region)
     {
         for (int i = 0; i < Triangles.Count; i++)
@@ -121,7 +122,7 @@ sealed class Surface
         return other;
     }
 
-    /// <summary>What lies in front of all planes: side above 0.</summary>
+    /// <summary>The part of the mesh for which all `sides` are positive.</summary>
     public Surface Within(params Func<Vector3, float>[] sides)
     {
         Surface part = Copy();

@@ -4,14 +4,14 @@ using static Content.Solids;
 
 namespace Content;
 
-/// <summary>Who works beside the pitch: coaches and substitutes, photographers behind the goals, ball boys, stewards who watch
-/// the stands.</summary>
+/// <summary>The people beside the pitch: coaches and substitutes, photographers behind the goals, ball boys, and stewards who
+/// watch the stands.</summary>
 sealed class TouchLine
 {
     static readonly Vector3 coat = new(0.22f, 0.26f, 0.36f), bib = new(0.95f, 0.5f, 0.13f), steward = new(0.8f, 0.84f, 0.15f),
         boys = new(0.2f, 0.42f, 0.75f), jacket = new(0.36f, 0.42f, 0.33f);
 
-    /// <summary>He holds it before his belly.</summary>
+    /// <summary>Position of the ball that a ball boy holds in front of his belly.</summary>
     static readonly Vector3 boysBall = new(0, 1.08f, 0.25f);
 
     readonly List<string> lines = ["staff  Onlookers"];
@@ -43,7 +43,7 @@ sealed class TouchLine
                 .With(Box(new(0, 1.17f, 0.27f), new(0.07f, 0.045f, 0.035f), 0.012f), metal)
                 .With(Ball(new(0, 1.137f, 0.475f), 0.034f), glass, 16, 4)
                 .With(Box(new(0, 0.19f, -0.02f), new(0.16f, 0.19f, 0.13f), 0.01f), grey),
-            // Lower, behind a long lens on a pole, in a cap.
+            // Lower, in a cap, behind a long lens on a monopod.
             ["photographer_low"] = new Bystander(new(0.34f, 8, new(0.27f, 0.43f, 0.38f), new(0.21f, 0.09f, 0.5f),
                     new(0.24f, 0.7f, 0.26f), new(0.08f, 0.93f, 0.36f)), Hair("crop"), sand, grey)
                 .With(Limb(new(0, 1.03f, 0.33f), 0.04f, new(0, 1, 0.74f), 0.062f), lens)
@@ -53,7 +53,7 @@ sealed class TouchLine
                 .With(Join(0.01f, Egg(new(0, 1.13f, 0.125f), new(0.088f, 0.07f, 0.108f)),
                     Egg(new(0, 1.115f, 0.225f), new(0.066f, 0.012f, 0.07f))), black, 60, 8)
                 .With(Box(new(0, 0.13f, -0.02f), new(0.2f, 0.13f, 0.16f), 0.02f), metal),
-            // He looks up: what has happened?
+            // Looks up to see what has happened.
             ["photographer_waits"] = new Bystander(new(0.46f, 3, new(0.2f, 0.5f, 0.4f), new(0.17f, 0.09f, 0.42f),
                     new(0.26f, 0.83f, 0.05f), new(0.09f, 0.79f, 0.3f)), Hair("side"), black)
                 .With(Limb(new(0, 0.8f, 0.38f), 0.035f, new(0, 0.72f, 0.56f), 0.045f), lens)
@@ -68,7 +68,7 @@ sealed class TouchLine
         Head Hair(string style) => new(rig, ["", "1", "1", "1", "1", style, "shaved"]);
     }
 
-    /// <summary>The twelve black ones of a ball.</summary>
+    /// <summary>The twelve black panels of a ball.</summary>
     static Solid Patches(Vector3 ball)
     {
         const float golden = 1.618f, deep = 0.06f, size = 0.056f;
@@ -86,7 +86,7 @@ sealed class TouchLine
         float inward = -90 * side;
         int team = side < 0 ? 1 : 2;
         Add("coach", side * 13, -36.8f, pitch, coat);
-        // His assistant wears what the side wears.
+        // The assistant coach wears the team's colours.
         Add("coach", side * 13 + 2.4f, -38.6f, pitch, coat, team);
         for (int i = 0; i < 9; i++) Add("substitute", side * 13 - 4.2f + i * 0.97f, -42.9f, pitch, coat, team);
         for (int i = 0; i < 10; i++)
@@ -100,7 +100,7 @@ sealed class TouchLine
         for (int i = 0; i < 5; i++) Add("steward", side * (6 + i * 11.5f), 42.6f, pitch, steward);
     }
 
-    /// <summary>Team: whose colours he wears.</summary>
+    /// <summary>`team`: whose colours the person wears.</summary>
     void Add(string who, float x, float z, float looks, Vector3 colour, int team = 0)
     {
         float shade = random.NextSingle(), size = who == "ballboy" ? 0.86f : 0.96f + 0.08f * random.NextSingle();

@@ -2,17 +2,17 @@ using System.Globalization;
 
 namespace Content;
 
-/// <summary>What makes a face somebody's own, in parts of the usual: how far apart and how open his eyes are, how wide his mouth,
-/// how full lips and brows. Slant: how much eyes and brows rise outward, in parts of the way. Chin and Forehead: metres that they
-/// are longer.</summary>
+/// <summary>The features of an individual face. `Apart`, `Open`, `Mouth`, `Lips` and `Brows` are relative to an average face: the
+/// distance between the eyes and how far they are open, the width of the mouth, the fullness of lips and brows. `Slant` is how
+/// steeply eyes and brows rise outward. `Chin` and `Forehead` are additional metres.</summary>
 readonly record struct Traits(float Apart, float Open, float Slant, float Mouth, float Lips, float Brows, float Chin,
     float Forehead)
 {
     const int first = 7;
-    /// <summary>The word after them in a line of scene/heads.txt.</summary>
+    /// <summary>Index of the word after them in a line of scene/heads.txt.</summary>
     public const int End = first + 8;
 
-    /// <summary>Who is only seen from afar has none.</summary>
+    /// <summary>Heads that are only seen from afar have average features.</summary>
     public static Traits Of(string[] line)
     {
         if (line.Length <= first) return new(1, 1, 0, 1, 1, 1, 0, 0);
@@ -20,6 +20,6 @@ readonly record struct Traits(float Apart, float Open, float Slant, float Mouth,
         return new(N(0), N(1), N(2), N(3), N(4), N(5), N(6) / 1000, N(7) / 1000);
     }
 
-    /// <summary>A strong nose reaches further down, in metres.</summary>
+    /// <summary>How much further down a larger nose reaches, in metres.</summary>
     public static float Longer(float nose) => 0.012f * (nose - 1);
 }

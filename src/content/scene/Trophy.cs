@@ -2,14 +2,14 @@ using System.Numerics;
 
 namespace Content;
 
-/// <summary>The cup that a captain holds after a title: turned around its middle, with two handles.</summary>
+/// <summary>The trophy that a captain lifts after winning a title: a solid of revolution with two handles.</summary>
 static class Trophy
 {
     const int around = 56;
     static readonly Vector4 wood = Builder.Rgb("20160f"), dark = Builder.Rgb("6a4010"), gold = Builder.Rgb("f6c44e"),
         bright = Builder.Rgb("fff0bc");
 
-    /// <summary>Half its width at each height, in metres, from the foot to the rim.</summary>
+    /// <summary>The outline from the foot to the rim: radius and height in metres.</summary>
     static readonly (float Half, float High)[] foot = [(0, 0), (0.075f, 0), (0.075f, 0.05f), (0.06f, 0.06f)],
         cup =
         [
@@ -27,7 +27,7 @@ static class Trophy
         made.Write(Path.Combine(folder, "trophy"));
     }
 
-    /// <summary>The same points with round ways between them.</summary>
+    /// <summary>Smooths an outline with a Catmull-Rom spline.</summary>
     static (float Half, float High)[] Curve((float Half, float High)[] points)
     {
         const int steps = 4;
@@ -45,7 +45,7 @@ static class Trophy
         Vector2 P(int i) => points[Math.Clamp(i, 0, points.Length - 1)] is var (half, high) ? new(half, high) : default;
     }
 
-    /// <summary>"round": it has no edges from one height to the next.</summary>
+    /// <summary>Rotates an outline around the vertical axis. `round`: without visible edges between the heights.</summary>
     static void Turn(Builder made, (float Half, float High)[] shape, bool round, Func<Vector3, Vector4> colour)
     {
         Vector2 Outward(int from, int to)
@@ -76,7 +76,7 @@ static class Trophy
         }
     }
 
-    /// <summary>Thickest in its middle.</summary>
+    /// <summary>A curved handle, thickest in the middle.</summary>
     static void Handle(Builder made, (float Half, float High)[] bow, int side)
     {
         const int sides = 12;
@@ -99,7 +99,7 @@ static class Trophy
         }
     }
 
-    /// <summary>What polished gold shows to who stands before it: two lamps, the sky above, and the dark stands.</summary>
+    /// <summary>The reflections of polished gold: two lamps, the sky above, and the dark stands.</summary>
     static Vector4 Shine(Vector3 normal)
     {
         Vector3 seen = Vector3.Reflect(Vector3.UnitZ, normal);
