@@ -124,7 +124,7 @@ sealed class Head
                 Pair(Limb(new(0.071f * wide, 1.715f, -0.012f), 0.022f, new(0.073f * wide, 1.6f, 0.004f), 0.019f)),
                 Pair(Limb(new(0.06f, 1.7f, 0.05f), 0.03f, new(0.056f, 1.6f, 0.045f), 0.026f))),
             "bald" => null,
-            _ => throw new ContentException($"scene/heads.txt: there is no hair style {style}"),
+            _ => throw new ContentException($"scene/heads.txt: the hair style {style} is unknown"),
         };
 
         // Hair is very short at the ears and in the neck. It emerges from the skin at its edge, otherwise it would look like a

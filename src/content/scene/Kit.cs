@@ -22,7 +22,7 @@ sealed class Kit
 
     public SKColor Colour(string column) =>
         SKColor.TryParse(row[column], out SKColor colour)
-            ? colour : throw new ContentException($"kits/kits.txt: {Name} has no colour {row[column]}");
+            ? colour : throw new ContentException($"kits/kits.txt: \"{row[column]}\" of {Name} is not a colour");
 
     /// <summary>Shirts of outfield players have several crease patterns. For goalkeepers and referees, one is enough.</summary>
     public void Write(string folder)
@@ -127,7 +127,7 @@ sealed class Kit
             case "sash":
                 using (SKPaint band = Pen(second, 0.1f)) canvas.DrawLine(-0.28f, 0.9f, 0.28f, 1.52f, band);
                 break;
-            default: throw new ContentException($"kits/kits.txt: {Name} has no pattern {row["pattern"]}");
+            default: throw new ContentException($"kits/kits.txt: {Name} has the unknown pattern {row["pattern"]}");
         }
         Bar(canvas, -0.3f, 0.852f, 0.3f, 0.8f, Picture.Mix(shirt, SKColors.Black, 0.12f));
     }

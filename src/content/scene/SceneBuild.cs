@@ -66,7 +66,7 @@ static class SceneBuild
     internal static Action Read(string place, Action work) => () =>
     {
         try { work(); }
-        catch (IndexOutOfRangeException) { throw new ContentException($"{place}: a word is missing"); }
+        catch (IndexOutOfRangeException) { throw new ContentException($"{place}: a value is missing"); }
         catch (Exception fault) when (fault is FormatException or ArgumentException)
         {
             throw new ContentException($"{place}: {fault.Message}");

@@ -84,7 +84,7 @@ sealed class Stadium
                 case "wall": Wall(edge, N(2), N(3), N(4), Builder.Rgb(line[5], line.Length > 6 ? N(6) : 1)); break;
                 case "windows": Windows(edge, N(2), N(3), N(4), Builder.Rgb(line[5], N(6))); break;
                 case "roof": Roof(edge, N(2), N(3), N(4), N(5)); break;
-                default: throw new ContentException($"scene/stadium.txt: {line[0]} is unknown");
+                default: throw new ContentException($"scene/stadium.txt: the word {line[0]} is unknown");
             }
         }
     }

@@ -93,7 +93,7 @@ sealed partial class SoundMaker(int seed)
         "click" => Click(seconds, pitch),
         "chime" => Chime(seconds, pitch, more),
         "music" => Music(seconds, pitch),
-        _ => throw new ContentException($"sounds/sounds.txt: there is no kind {kind}"),
+        _ => throw new ContentException($"sounds/sounds.txt: the kind {kind} is unknown"),
     };
 
     /// <summary>Adds the echo of the stands, delayed and muffled. Without it, everything would seem to happen in a small
