@@ -9,8 +9,8 @@ using Server.Tests;
 
 namespace Benchmarks;
 
-/// <summary>How many matches one core carries: the server runs here, the players in a process of their own, and so many houses
-/// that do their worst meanwhile in a third one.
+/// <summary>Measures how many matches one CPU core can serve. The server runs in this process, the players in a second one, and
+/// attackers from a number of client networks in a third one.
 ///     dotnet run -c Release --project benchmarks/server [MATCHES] [SECONDS] [ATTACKERS]</summary>
 static class Program
 {
@@ -28,7 +28,7 @@ static class Program
         }
         if (Environment.GetEnvironmentVariable("DOTNET_GCgen0size") == null)
         {
-            // As in ./play server.
+            // The same settings as in ./play server.
             Environment.SetEnvironmentVariable("DOTNET_GCgen0size", "0x4000000");
             Environment.SetEnvironmentVariable("DOTNET_ThreadPool_UnfairSemaphoreSpinLimit", "0");
             using Process same = Start(arguments);
@@ -65,7 +65,7 @@ static class Program
         return 0;
     }
 
-    /// <summary>How many matches a core carries.</summary>
+    /// <summary>Returns how many matches one core can serve.</summary>
     static async Task<double> Measure(GameServer server, double seconds)
     {
         Process own = Process.GetCurrentProcess();
@@ -89,8 +89,8 @@ static class Program
         .. arguments]);
 }
 
-/// <summary>Each house has sixteen lines, and asks for all that takes work: new accounts, clubs, other names for its friends,
-/// nonsense, and datagrams into other people's matches.</summary>
+/// <summary>Each client network has sixteen connections, which request everything that is expensive: new accounts, saved clubs
+/// under changing names, invalid messages, and datagrams into other people's matches.</summary>
 static class Attackers
 {
     public static void Attack(int port, int houses)
@@ -141,7 +141,7 @@ static class Attackers
     }
 }
 
-/// <summary>They only send orders and take what comes.</summary>
+/// <summary>Simulated players, who only send input and receive what the server sends.</summary>
 static class Players
 {
     sealed class Seat(Socket socket, KcpSession kcp)
@@ -187,7 +187,7 @@ static class Players
         List<Guest> guests = [];
         for (int i = 0; i < matches; i++)
         {
-            // Eight in a house.
+            // Eight players per client network.
             IPAddress house = new([127, 2, (byte)(i / 4 / 250), (byte)(1 + i / 4 % 250)]);
             Guest host = new(port) { From = house }, guest = new(port) { From = house };
             host.SignIn();

@@ -4,8 +4,8 @@ using Simulation;
 
 namespace Benchmarks;
 
-/// <summary>How a side comes to its shots: by which last pass, on which side of the pitch, after the ball was won how lately; and
-/// what it tries late in a match while it is behind, level or ahead. Rows are named by `names`, one for each side.</summary>
+/// <summary>Records how a team gets to its shots: the last pass, the part of the pitch, and how long ago it won the ball; and how
+/// much it shoots late in a match when it is behind, level or ahead. `names` has the row of the output for each team.</summary>
 sealed class AttackWatch(MatchSimulation match, string[] names)
 {
     static readonly ConcurrentDictionary<(string Row, string What), double> sums = [];
@@ -54,8 +54,8 @@ sealed class AttackWatch(MatchSimulation match, string[] names)
         }
     }
 
-    /// <summary>How wide and long a side is spread out with the ball, and how far from its goal its last four stand without
-    /// it.</summary>
+    /// <summary>Measures how wide and long a team is spread out with the ball, and how far its last four players are from their
+    /// goal without it.</summary>
     void Measure()
     {
         for (int by = 0; by < 2; by++)

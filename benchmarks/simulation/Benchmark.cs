@@ -9,12 +9,12 @@ static class Benchmark
 {
     const int rounds = 15;
 
-    /// <summary>The best of several rounds: what disturbs a round only ever makes it slower. `work` carries out `times`
-    /// operations and returns something made from all results, so that none can be left out.</summary>
+    /// <summary>Returns the best of several rounds, because disturbances only ever make a round slower. `work` runs `times`
+    /// operations and returns a value that depends on all of their results, so that the compiler cannot leave any out.</summary>
     [MethodImpl(MethodImplOptions.NoInlining)]
     public static Measured Run(Func<int, long> work, int times)
     {
-        // Long enough for the compiler to bring out its best version.
+        // Warm up until the JIT compiler has fully optimised the code.
         long warm = Stopwatch.GetTimestamp();
         while (Stopwatch.GetElapsedTime(warm).TotalMilliseconds < 300)
             sink += work(times);

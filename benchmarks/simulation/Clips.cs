@@ -4,7 +4,8 @@ using Simulation;
 
 namespace Benchmarks;
 
-/// <summary>What it costs to load the game's clips and to choose one of them. Needs build/content.</summary>
+/// <summary>Measures how long it takes to load the game's animation clips and to choose one of them. Needs
+/// build/content.</summary>
 static class Clips
 {
     public static void Measure()

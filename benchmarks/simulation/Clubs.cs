@@ -6,9 +6,10 @@ using Simulation;
 
 namespace Benchmarks;
 
-/// <summary>Football between all clubs, each pair at home and away: goals, draws, corners, cards, and whether the stronger side
-/// wins. `clubs MATCHES SEED [HOME-AWAY...]`, where a club may have a style and a formation: redmoor/2/352; `CLUB+`: the club
-/// with all abilities 5 points higher against itself with 5 less; kind3, kind4: three, five a side.</summary>
+/// <summary>Measures matches between clubs, each pair at home and away: goals, draws, corners, cards, and whether the stronger
+/// team wins. `clubs MATCHES SEED [HOME-AWAY...]`: a club may have a style and a formation, as in redmoor/2/352. `CLUB+` plays
+/// the club with all abilities raised by 5 points against itself with 5 points less. `kind3` and `kind4`: three and five a
+/// side.</summary>
 static class Clubs
 {
     static readonly string[] usual =
@@ -83,7 +84,8 @@ static class Clubs
                 .Select(cause => $"{cause.Key} {cause.Value}")));
     }
 
-    /// <summary>CLUB, CLUB/STYLE or CLUB/STYLE/FORMATION: a style is a row of TeamTactic, a formation has no dashes.</summary>
+    /// <summary>`word` is CLUB, CLUB/STYLE or CLUB/STYLE/FORMATION. A style is the ID of a row in TeamTactic; a formation is
+    /// written without dashes.</summary>
     static TeamData LineUp(GameContent content, string word)
     {
         string[] words = word.Split('/');
@@ -104,7 +106,7 @@ static class Clubs
         return squad.LineUp(content.Tables, Formation.Parse(content.Tables, formation));
     }
 
-    /// <summary>What comes of going for an opponent's ball.</summary>
+    /// <summary>Records what comes of tackles, corners, loose balls and headers.</summary>
     sealed class SlideWatch(MatchSimulation match, MatchReport report)
     {
         public static int Slides, Touched, Won, Pokes, PokesTouched, PokesWon;
@@ -155,7 +157,7 @@ static class Clubs
         readonly int[] corners = new int[2], scored = new int[2];
         readonly ulong[] cornerTaken = new ulong[2];
 
-        /// <summary>What leads to corners, and what comes of them.</summary>
+        /// <summary>Records what leads to corners, and the goals that follow them.</summary>
         void WatchCorners(ulong now)
         {
             for (int side = 0; side < 2; side++)
@@ -168,7 +170,7 @@ static class Clubs
                     CornerCauses.AddOrUpdate(match.GetBall().GetBallTouchType(), 1, (_, count) => count + 1);
                     cornerTaken[side] = now;
                 }
-                // Nobody counts the time until it is taken.
+                // The time only starts when the corner is taken.
                 if (match.IsTaking(SetPieceType.Corner) && cornerTaken[side] > 0) cornerTaken[side] = now;
                 if (statistics.GetGoalCount(side) == scored[side]) continue;
                 scored[side] = statistics.GetGoalCount(side);
@@ -180,7 +182,7 @@ static class Clubs
         public static int Alone;
         ulong touched, counted;
 
-        /// <summary>Somebody has pushed the ball ahead of himself along the ground, and for 1.8 s nobody plays it.</summary>
+        /// <summary>Counts balls that a player has pushed ahead along the ground and that nobody plays for 1.8 s.</summary>
         void WatchRolling(ulong now)
         {
             ulong last = 0;
@@ -200,7 +202,7 @@ static class Clubs
         readonly int[] goals = new int[2];
         readonly ulong[] leapt = new ulong[2];
 
-        /// <summary>A header goes in: has the keeper gone for it?</summary>
+        /// <summary>Counts headed goals, and those for which the goalkeeper did not dive.</summary>
         void WatchKeepers(ulong now)
         {
             for (int side = 0; side < 2; side++)
@@ -236,7 +238,7 @@ static class Clubs
             if (lead < 0) second++;
         }
         double goals = Mean(r => r.Score);
-        // Of the club that is named first, and of the other.
+        // First for the club that is named first, then for the other one.
         string Sides(Func<MatchReport, int[]> of) =>
             $"{all.Sum(one => of(one.Report)[one.Swapped ? 1 : 0])}:{all.Sum(one => of(one.Report)[one.Swapped ? 0 : 1])}";
         Console.WriteLine(string.Create(CultureInfo.InvariantCulture,

@@ -4,7 +4,7 @@ using static Simulation.ButtonFunction;
 
 namespace Benchmarks;
 
-/// <summary>How many of the others' corners end in a person's goal, by what he does meanwhile.</summary>
+/// <summary>Measures how many of the opponents' corners lead to a goal, depending on what the user does.</summary>
 static class Corners
 {
     const ulong flight = 10000;
@@ -28,7 +28,7 @@ static class Corners
 
     static bool Scores(Func<MatchSimulation, IMatchInput> makePlayer, int seed, int level)
     {
-        // The first draws of neighbouring seeds are alike.
+        // Neighbouring seeds start with similar random numbers.
         const int apart = 104729, corner = 3;
         GameContent content = GameContent.Instance;
         var match = new MatchSimulation(content.Options((uint)(seed * apart)) with
@@ -46,7 +46,7 @@ static class Corners
         return match.GetStatistics().GetGoalCount(1 - match.GetUserSide()) > 0;
     }
 
-    /// <summary>Holds one key all the time. Mode 0: the computer plays for him.</summary>
+    /// <summary>Holds one key down all the time. In mode 0, the AI plays for the user.</summary>
     sealed class Holder(int mode, ButtonFunction? key = null) : IMatchInput
     {
         public int Mode => mode;

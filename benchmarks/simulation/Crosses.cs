@@ -6,8 +6,8 @@ using static Simulation.ButtonFunction;
 
 namespace Benchmarks;
 
-/// <summary>A programmed person runs down the wing and crosses, by presses of four lengths; then he asks his man for a
-/// header.</summary>
+/// <summary>A simulated user runs down the wing and crosses with key presses of five different lengths, then asks a teammate for
+/// a header.</summary>
 static class Crosses
 {
     static readonly int[] presses = [90, 250, 430, 650, 800];
@@ -66,7 +66,7 @@ static class Crosses
             MatchPlayer? me = team.GetActiveSlotPlayer();
             if (crossedAt != 0)
             {
-                // The ball is in the air: he asks for a header at the goal.
+                // While the ball is in the air, ask for a header at goal.
                 record.modeSwitch = 1;
                 ulong since = now - crossedAt;
                 if (since is > 400 and < 500 or > 800 and < 900) record.Press(e_ButtonFunction_Shot);

@@ -3,8 +3,8 @@ using static Simulation.ButtonFunction;
 
 namespace Benchmarks;
 
-/// <summary>Plays like a person: what he sees he answers a while later. A beginner looks twice a second, shoots as soon as he is
-/// near and gives the ball away in between; a good player looks five times a second, passes before he is tackled, aims and
+/// <summary>A simulated human, who reacts with a delay. A beginner decides twice per second, shoots as soon as he is near the
+/// goal, and often loses the ball before. A good player decides five times per second, passes before he is tackled, aims and
 /// crosses.</summary>
 sealed class Hands(MatchSimulation match, int seed, bool isGood) : IMatchInput
 {
@@ -54,7 +54,7 @@ sealed class Hands(MatchSimulation match, int seed, bool isGood) : IMatchInput
         ballSince = 0;
         FixVector3 ball = match.GetBall().PredictL(isGood ? 350 : 150).FlattenZ(), way = ball - me.GetPosition();
         bool mine = Team.HasBallToPlay;
-        // A good player cuts the way to his goal.
+        // A good player blocks the path to his own goal.
         if (isGood && !mine && way.Magnitude() > 4 * metre)
             way += (Team.OwnGoal - ball).NormalizedOr(default) * 3;
         return new(Eight(way), way.Magnitude() > 4 * metre, mine ? null : e_ButtonFunction_Pressure, 600,
@@ -113,7 +113,7 @@ sealed class Hands(MatchSimulation match, int seed, bool isGood) : IMatchInput
         }
     }
 
-    /// <summary>A good player runs where there is room, a beginner straight on until somebody stands there.</summary>
+    /// <summary>A good player runs into space, a beginner straight on until somebody is in his way.</summary>
     FixVector3 ChooseWay(MatchPlayer me, FixVector3 toGoal)
     {
         FixVector3 position = me.GetPosition(), best = Eight(toGoal);

@@ -3,8 +3,8 @@ using static Simulation.ButtonFunction;
 
 namespace Benchmarks;
 
-/// <summary>Plays like somebody who has just learnt the keys: runs at the goal, passes when somebody comes, shoots when he is
-/// near, presses without the ball. He decides a few times a second and taps for a tenth of a second.</summary>
+/// <summary>A simulated beginner at the keyboard: runs at the goal, passes when an opponent comes close, shoots when near the
+/// goal, and presses without the ball. Makes a few decisions per second and taps keys for a tenth of a second.</summary>
 sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
 {
     const long metre = 10000;
@@ -13,14 +13,14 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
 
     readonly Random random = new(seed);
     Key key;
-    /// <summary>What the key meant when it went down.</summary>
+    /// <summary>Whether the key meant a kick when it was pressed.</summary>
     bool meantKick;
     ulong keyUntil, nextThought, ballSince, nextTap;
     FixVector3 stick;
     bool sprints, switches;
 
     public int Ready => 1;
-    /// <summary>The tap that went down with this sample, for whoever measures.</summary>
+    /// <summary>The key whose tap began with this sample, for measurements.</summary>
     public ButtonFunction? Tapped { get; private set; }
     public FixVector3 Stick => stick;
 
@@ -64,7 +64,7 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
     {
         (key, meantKick, keyUntil) = (which, true, now + (ulong)ms);
         nextTap = now + 900;
-        // He goes on looking where he plays it until the ball has left.
+        // Keep the direction until the ball has been kicked.
         nextThought = Math.Max(nextThought, now + 300);
         Tapped = Button;
     }
@@ -77,7 +77,7 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
         ballSince = now;
         if (match.GetReferee().GetRestartState().taker?.GetTeam() != Team || now < nextTap) return;
         bool penalty = match.GetSetPieceType() == SetPieceType.Penalty;
-        // Half of all penalties go to either corner: the aim lies well beside the goal.
+        // Half of all penalties go into each corner. The diagonal direction means a corner.
         if (penalty && stick.y == 0)
             stick = new FixVector3(Team.GetAttackDirection() * 7071, random.Next(2) == 0 ? 7071 : -7071, 0);
         Tap(penalty ? Key.Shoot : Key.Pass, now, penalty ? 150 : 120);
@@ -120,7 +120,7 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
         Tap(luck < 6 ? Key.Pass : luck < 8 ? Key.Through : Key.High, now);
     }
 
-    /// <summary>An opponent stands in the way of a pass.</summary>
+    /// <summary>Whether an opponent blocks the path of a pass.</summary>
     bool IsBetween(FixVector3 from, FixVector3 to)
     {
         FixVector3 way = (to - from).NormalizedOr(FixVector3.UnitX);
@@ -149,7 +149,7 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
         switches = toBall.Magnitude() > 12 * metre && !attacks;
     }
 
-    /// <summary>Arrow keys know eight ways.</summary>
+    /// <summary>Rounds to one of the eight directions of the arrow keys.</summary>
     static FixVector3 Eight(FixVector3 way)
     {
         int x = Math.Abs(way.x) > 3827 ? Math.Sign(way.x) : 0, y = Math.Abs(way.y) > 3827 ? Math.Sign(way.y) : 0;

@@ -5,8 +5,8 @@ using static Simulation.ButtonFunction;
 
 namespace Benchmarks;
 
-/// <summary>How a match answers to the keys: a programmed player presses them in whole matches. Times are match time, which is as
-/// long as the clock's.</summary>
+/// <summary>Measures how a match responds to the keys that a simulated user presses in whole matches. All times are match time,
+/// which passes as fast as real time.</summary>
 static class Keys
 {
     const int matches = 96, penalties = 64;
@@ -36,7 +36,7 @@ static class Keys
     static void Each(int count, Action<int> play) =>
         Parallel.For(1, count + 1, new ParallelOptions { MaxDegreeOfParallelism = Environment.ProcessorCount }, play);
 
-    /// <summary>A person's match, once for one side and once for the other.</summary>
+    /// <summary>A match in which the user plays for one team with odd seeds and for the other with even ones.</summary>
     internal static MatchSimulation Begin(GameContent content, int seed, int level) =>
         new(content.Options((uint)seed) with { UserSide = seed % 2, AILevel = level }, content.LineUp("redmoor"),
             content.LineUp("bluehaven"));
@@ -134,37 +134,38 @@ static class Keys
         return values.Length == 0 ? 0 : values[values.Length / 2];
     }
 
-    /// <summary>What became of a tap within 2 s.</summary>
+    /// <summary>The outcome of a tap within 2 s.</summary>
     enum Fate { Kept, Refused, Whistled, Robbed, Intercepted, LostByReceiver, Out }
 
     sealed class Tap
     {
-        /// <summary>A team-mate has had the ball since.</summary>
+        /// <summary>Whether a teammate has had the ball since.</summary>
         public bool Received;
         public bool Stopped;
-        /// <summary>Of his side until then.</summary>
+        /// <summary>Shots of his team before the tap.</summary>
         public int Shots;
 
         public Fate End => Left == 0 ? Lost ? Fate.Robbed : Stopped ? Fate.Whistled : Fate.Refused
             : Lost ? Received ? Fate.LostByReceiver : Fate.Intercepted
             : Stopped ? Fate.Out : Fate.Kept;
-        /// <summary>No kick, or the ball lost. A shot gives it away, and whoever is fouled has not pressed for nothing.</summary>
+        /// <summary>Whether there was no kick, or the ball was lost. Shots always give the ball away, and winning a free kick is
+        /// no failure.</summary>
         public bool InVain => End is Fate.Refused or Fate.Robbed
             || Button != e_ButtonFunction_Shot && End is Fate.Intercepted or Fate.LostByReceiver;
 
         public ButtonFunction Button;
         public MatchPlayer Player = null!;
         public ulong Time;
-        /// <summary>ms until the ball had left his foot; 0: it never did.</summary>
+        /// <summary>Time until the ball was kicked, in ms; 0: never.</summary>
         public long Left;
-        /// <summary>The ball was there already, not on its way to him.</summary>
+        /// <summary>Whether the ball was at his feet already, and not still on its way to him.</summary>
         public bool AtFeet;
         public bool Lost;
-        /// <summary>An opponent has only touched it, or lost it in turn.</summary>
+        /// <summary>Whether the team has won the ball back after losing it.</summary>
         public bool Regained;
     }
 
-    /// <summary>Looks at a match after each tick.</summary>
+    /// <summary>Observes a match after each tick.</summary>
     sealed class Watch(MatchSimulation match, KeyPlayer player)
     {
         public List<Tap> Kicks { get; } = [];
@@ -205,7 +206,8 @@ static class Keys
         readonly long[] speeds = new long[2 * GameDefines.kPlayerNum];
         readonly (ulong Time, FixVector3 Place)[] sprints = new (ulong, FixVector3)[2 * GameDefines.kPlayerNum];
 
-        /// <summary>Everybody who comes to a standstill out of a sprint: from the moment when he begins to brake.</summary>
+        /// <summary>Measures how long and how far players take to stop from a sprint, from the moment they start to
+        /// brake.</summary>
         void WatchStops(ulong now)
         {
             const long sprint = 70000, stand = 3000, braking = 1000;
@@ -251,13 +253,14 @@ static class Keys
                 tap.Received = true;
             if (match.IsClockRunning() && match.GetPossessionTeamIndex() == 1 - Team.GetIndex())
             {
-                // Whoever got it has shot: that is what it was for.
+                // The receiver has shot, so the pass has served its purpose.
                 if (tap.Received && tap.Shots < Shots) tap.Stopped = true;
                 else tap.Lost = true;
             }
         }
 
-        /// <summary>From a stick that points at least 45 degrees elsewhere until he moves 1 m/s more that way.</summary>
+        /// <summary>Measures turns: from the moment when the stick moves by at least 45 degrees until the player is 1 m/s faster
+        /// in the new direction.</summary>
         void WatchTurn(ulong now)
         {
             MatchPlayer? me = Team.GetActiveSlotPlayer();

@@ -3,13 +3,13 @@ using Simulation;
 
 namespace Benchmarks;
 
-/// <summary>How much harder each level of the computer is than the one below: for somebody who has just learnt the keys, for two
-/// other pairs of hands, and for a person who lets the computer play his side at its usual strength.</summary>
+/// <summary>Compares the AI levels: for a beginner at the keyboard, for the beginner and the good player of `Hands`, and for a
+/// user who lets the AI play his team at its usual strength.</summary>
 static class Levels
 {
     static int matches = 48, first = 1;
 
-    /// <summary>Only the beginner and the good player: so many matches each, from this seed on.</summary>
+    /// <summary>Only the beginner and the good player of `Hands`.</summary>
     public static void MeasureHands(int[] levels, int matches, int seed)
     {
         (Levels.matches, first) = (matches, seed);

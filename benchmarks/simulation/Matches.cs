@@ -4,9 +4,9 @@ using Simulation;
 
 namespace Benchmarks;
 
-/// <summary>What whole matches between two computer sides cost. Needs build/content. Shares the clock with whoever else uses the
-/// machine, so processor time is counted where it can be. Matches differ: how fast one is played is the mean of a series, all
-/// other figures are medians.</summary>
+/// <summary>Measures the speed of whole matches between two AI teams. Needs build/content. Counts CPU time where possible,
+/// because other programs may use the machine at the same time. Matches differ: the speed of a single one is the mean of a
+/// series, all other figures are medians.</summary>
 static class Matches
 {
     const int series = 32;
@@ -17,7 +17,7 @@ static class Matches
     public static void Measure()
     {
         GameContent content = GameContent.Instance;
-        // The compiler brings out its best version of the code on the way.
+        // Warm up, so that the JIT compiler optimises the code.
         Play(content, 100);
         Play(content, 101);
 
@@ -64,7 +64,8 @@ static class Matches
     static MatchSimulation NewMatch(GameContent content, uint seed) =>
         new(content.Options(seed), content.LineUp("redmoor"), content.LineUp("bluehaven"));
 
-    /// <summary>Seconds of match, and what a step allocated after the first half minute.</summary>
+    /// <summary>Returns the length of the match in seconds, and the bytes allocated per step after the first half
+    /// minute.</summary>
     static (double Seconds, double Bytes) Play(GameContent content, uint seed)
     {
         MatchSimulation match = NewMatch(content, seed);
@@ -76,7 +77,8 @@ static class Matches
         return (match.GetMatchTimeMs() / 1000.0, allocated / ((match.GetMatchTimeMs() - 30000) / 10.0));
     }
 
-    /// <summary>What a late message from a network costs: back to the step it speaks of, and up to now again.</summary>
+    /// <summary>Measures what a late network message costs: rolling back to its step and simulating up to the present
+    /// again.</summary>
     static double Undo(GameContent content, uint seed)
     {
         MatchSimulation match = NewMatch(content, seed);

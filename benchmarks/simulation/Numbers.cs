@@ -2,7 +2,7 @@ using Double3 = (double X, double Y, double Z);
 
 namespace Benchmarks;
 
-/// <summary>What the numbers of the match cost beside the same work in double.</summary>
+/// <summary>Compares the speed of the fixed-point numbers of the match with that of double.</summary>
 static class Numbers
 {
     const int values = 1024;

@@ -4,10 +4,10 @@ namespace Benchmarks;
 
 static class Program
 {
-    /// <summary>Everything, or only what is named: matches, keys, levels, clips, numbers. With numbers, keys and levels take
-    /// these levels. Only when asked for: `clubs` and `skills`, see there; `crosses`, `slides`, `still` and `turns` with a number
-    /// of matches and the first seed; `corners` with the level, too; `hands MATCHES SEED LEVEL...`, the part of `levels` that
-    /// changes with the level most.</summary>
+    /// <summary>Runs all benchmarks, or only those that are named: matches, keys, levels, clips, numbers. Numbers among the
+    /// arguments are the AI levels for keys and levels. Some run only when they are named: `clubs` and `skills`, see there;
+    /// `crosses`, `slides`, `still` and `turns` with a number of matches and the first seed; `corners` also with a level; `hands
+    /// MATCHES SEED LEVEL...`, the part of `levels` that depends most on the level.</summary>
     static void Main(string[] wanted)
     {
         switch (wanted)

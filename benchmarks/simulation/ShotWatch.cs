@@ -4,7 +4,7 @@ using Simulation;
 
 namespace Benchmarks;
 
-/// <summary>From where shots are taken in one match, and what comes of them.</summary>
+/// <summary>Records where shots are taken from and what comes of them.</summary>
 sealed class ShotWatch(MatchSimulation match)
 {
     sealed class Band
@@ -16,7 +16,7 @@ sealed class ShotWatch(MatchSimulation match)
     static readonly ConcurrentDictionary<string, Band> bands = [];
     readonly int[] shots = new int[2], onTarget = new int[2], goals = new int[2];
     readonly Band?[] last = new Band?[2];
-    /// <summary>The shot that nobody has touched since.</summary>
+    /// <summary>The last shot, as long as nobody has touched the ball since.</summary>
     (Band Band, int Side, ulong Time)? flying;
 
     public void Look()
@@ -42,7 +42,8 @@ sealed class ShotWatch(MatchSimulation match)
         }
     }
 
-    /// <summary>Blocked: the first to touch it, within a second, is an opponent who keeps no goal.</summary>
+    /// <summary>A shot counts as blocked if the first player to touch it within a second is an opponent other than the
+    /// goalkeeper.</summary>
     void WatchFlight()
     {
         const ulong flight = 1000;
@@ -75,7 +76,7 @@ sealed class ShotWatch(MatchSimulation match)
         return band;
     }
 
-    /// <summary>Somebody stands within a metre of the straight way to the middle of the goal.</summary>
+    /// <summary>Whether an opponent is within a metre of the straight line to the middle of the goal.</summary>
     static bool IsGuarded(MatchTeam team, FixVector3 from)
     {
         var way = new FixSegment();

@@ -6,9 +6,9 @@ using Simulation;
 
 namespace Benchmarks;
 
-/// <summary>What the computer's own uses are worth: the match is played twice. The second time it is played on, from just before
-/// each skill that is fired, with it and without, several times each, until 10 s are over or play stops. Of 100 uses. If it is
-/// only one skill, all men of that side have it.</summary>
+/// <summary>Measures the value of the skills that the AI uses. Each match is played twice. The second time, it is continued from
+/// just before each use of a skill, several times with the skill and several times without it, for 10 s or until play stops.
+/// Results are per 100 uses. If a single skill is measured, all players of one team have it.</summary>
 static class SkillUses
 {
     const ulong silence = 4000;
@@ -98,7 +98,7 @@ static class SkillUses
         return uses;
     }
 
-    /// <summary>The match comes back as it was. `fires`: false keeps the skill from it for a while.</summary>
+    /// <summary>Continues the match and then restores it. Unless `fires`, the skill is suppressed for a while.</summary>
     static (string Name, int Goal, bool Keeps) PlayOn(MatchSimulation match, Use use, uint seed, bool fires)
     {
         Trial.Begin(match);
@@ -111,7 +111,7 @@ static class SkillUses
         while (match.GetMatchTimeMs() < begin + Trial.Window)
         {
             if (!Trial.Step(match)) break;
-            // It has fired, or has not: from here on chance differs.
+            // The skill has now been used, or suppressed. From here on, each try gets other random numbers.
             if (!drawn) match.Random.SetState(seed);
             drawn = true;
             if (judged || match.GetMatchTimeMs() - begin < Trial.Judged) continue;
@@ -124,7 +124,7 @@ static class SkillUses
         return (skill.displayName, goal, keeps);
     }
 
-    /// <summary>The game itself never keeps a single skill from somebody.</summary>
+    /// <summary>Disables a skill by reflection, because the game never disables a single one.</summary>
     static void Rest(SkillButtonTrigger skill, ulong until) => typeof(SkillSystem)
         .GetField("cooldownEnd", BindingFlags.NonPublic | BindingFlags.Instance)!.SetValue(skill, until);
 }

@@ -5,9 +5,9 @@ using Simulation;
 
 namespace Benchmarks;
 
-/// <summary>What one press of the key for skills is worth: whenever the ring lights up, the match is played on from there with
-/// the press and without it, several times each, until 10 s are over or play stops. Differences show in some ten matches, where
-/// those of whole matches drown in chance. Of 100 uses.</summary>
+/// <summary>Measures the value of a single press of the skill key. Whenever the ring lights up, the match is continued several
+/// times with the press and without it, for 10 s or until play stops. About ten matches are enough to see differences, which
+/// would disappear in the randomness of whole matches. Results are per 100 uses.</summary>
 static class SkillWorth
 {
     const ulong pause = 4000;
@@ -39,7 +39,7 @@ static class SkillWorth
                 next[lit.skillId] = now + pause;
                 for (int i = 0; i < tries; i++)
                 {
-                    // Nobody presses at the first moment.
+                    // Humans need some time to react.
                     int wait = 100 + 120 * i;
                     pairs.Add(new Pair(lit.displayName, PlayOn(match, seed * 100 + i, wait), PlayOn(match, seed * 100 + i, -1)));
                 }
@@ -65,7 +65,7 @@ static class SkillWorth
         }
     }
 
-    /// <summary>`press`: ms from now on; below 0 never. The match comes back as it was.</summary>
+    /// <summary>Continues the match and then restores it. `press`: ms until the key is pressed; below 0: never.</summary>
     static Course PlayOn(MatchSimulation match, int seed, int press)
     {
         InputController[] controllers = [.. Enumerable.Range(0, 3).Select(match.GetInputController)];

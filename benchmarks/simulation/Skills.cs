@@ -5,10 +5,10 @@ using Simulation;
 
 namespace Benchmarks;
 
-/// <summary>What skills are worth, between all clubs. `skills sides MATCHES SEED`: one side has them, the other none; `skills
-/// person MATCHES SEED`: a programmed person who presses the key for it as soon as it is of use, then one who never does; `key`
-/// and `keyless` are one of these; `worth`, `uses`: see `SkillWorth`, `SkillUses`. A number at the end: only this skill or
-/// technique. Both sides know all moves.</summary>
+/// <summary>Measures the value of skills in matches between all clubs. `skills sides MATCHES SEED`: one team has skills, the
+/// other none. `skills person MATCHES SEED`: a simulated user who presses the skill key as soon as that is useful, then one who
+/// never does; `key` and `keyless` run only one of the two. `worth`, `uses`: see `SkillWorth` and `SkillUses`. A number at the
+/// end selects a single skill or technique. Both teams know all moves.</summary>
 static class Skills
 {
     sealed class Use
@@ -71,8 +71,8 @@ static class Skills
     public static string[] Clubs(GameContent content) => [.. Directory.EnumerateFiles(Path.Combine(content.Folder, "squads"))
         .Select(file => Path.GetFileNameWithoutExtension(file)).Order(StringComparer.Ordinal)];
 
-    /// <summary>Each pair plays twice and changes over in between. Without a person the side that would be his has skills, the
-    /// other one none. `everybody`: if it is only one, all his men have it.</summary>
+    /// <summary>Each pair of clubs plays twice, once with each of them as the user's team. Without a user, that team has skills
+    /// and the other none. `everybody`: if a single skill is measured, all players of that team have it.</summary>
     public static MatchSimulation Begin(GameContent content, string[] clubs, int seed, int only, bool person,
         bool everybody = false)
     {
@@ -91,7 +91,7 @@ static class Skills
         return new MatchSimulation(options, sides[0], sides[1]);
     }
 
-    /// <summary>What the ring at his feet lights up for.</summary>
+    /// <summary>Skills for which the ring at the player's feet lights up.</summary>
     public static IEnumerable<SkillButtonTrigger> Lit(MatchSimulation match, MatchPlayer me) =>
         me.Skills.KeyTriggers.Cast<SkillButtonTrigger>().Prepend(me.Skills.GetSkillComboTrigger()!)
             .Where(skill => skill.IsButtonEnabled() && SkillKey.SuitsMoment(skill, match.GetLocalTeam()));
@@ -103,7 +103,7 @@ static class Skills
             else player.TechSlotInfos[0] = new TechSlotInfo { TechInfo = new TechInfo { ID = id } };
     }
 
-    /// <summary>Takes everything from them but this one.</summary>
+    /// <summary>Removes all skills and techniques but one.</summary>
     static void Leave(TeamData team, int only)
     {
         foreach (PlayerData player in team.playerData)
@@ -114,7 +114,7 @@ static class Skills
         }
     }
 
-    /// <summary>What the words over heads and the strips say, and what comes of it.</summary>
+    /// <summary>Recognises skills by the texts that the match displays, and records what they lead to.</summary>
     sealed class Watch(MatchSimulation match, ConcurrentBag<Use> all) : IMatchView
     {
         readonly List<Use> open = [];
@@ -151,8 +151,7 @@ static class Skills
         }
     }
 
-    /// <summary>Plays like `KeyPlayer` and presses the key for what he is good at when the ring is full and the moment is
-    /// right.</summary>
+    /// <summary>Plays like `KeyPlayer`, and also presses the skill key when the ring is full and the moment is right.</summary>
     sealed class Presser(MatchSimulation match, int seed, bool presses) : IMatchInput
     {
         readonly KeyPlayer hands = new(match, seed);
@@ -170,7 +169,7 @@ static class Skills
             ulong now = match.GetMatchTimeMs();
             if (now >= next && match.IsClockRunning() && match.GetLocalTeam().GetActiveSlotPlayer() is { } me && Wants(me))
                 (until, next) = (now + 120, now + 1500);
-            // Who has a shot of his own takes it in place of the plain one.
+            // Players with a shooting skill use it instead of a normal shot.
             else if (hands.Tapped == ButtonFunction.e_ButtonFunction_Shot
                 && match.GetLocalTeam().GetActiveSlotPlayer() is { } shooter
                 && Lit(match, shooter).Any(skill => skill.GetButtonFunction() == ButtonFunction.e_ButtonFunction_Shot))
@@ -183,7 +182,8 @@ static class Skills
             key.Apply(record, match);
         }
 
-        /// <summary>The ring at his feet has lit up. Not at the first moment, as nobody is so quick.</summary>
+        /// <summary>Whether to press the key now that the ring may have lit up. The random delay imitates human
+        /// reactions.</summary>
         bool Wants(MatchPlayer me) => random.Next(8) == 0 && Lit(match, me).Any();
     }
 }

@@ -6,8 +6,8 @@ using static Simulation.ButtonFunction;
 
 namespace Benchmarks;
 
-/// <summary>What it brings a person to slide, or only to press: he tries both whenever an opponent has the ball near him, and the
-/// match comes back as it was.</summary>
+/// <summary>Compares slide tackles with mere pressing: a simulated user tries both whenever an opponent has the ball near him,
+/// and the match is restored after each try.</summary>
 static class Slides
 {
     const long nearest = 12000, farthest = 26000;
@@ -46,7 +46,7 @@ static class Slides
             + $"won {Share(one => one.Won):f0} %, foul {Share(one => one.Foul):f0} %, card {Share(one => one.Card):f0} %"));
     }
 
-    /// <summary>Of the person's man, while an opponent has it at his feet.</summary>
+    /// <summary>Distance from the user's player to the ball while an opponent has it at his feet; otherwise null.</summary>
     static long? DistanceToTheirBall(MatchSimulation match)
     {
         MatchTeam team = match.GetLocalTeam();

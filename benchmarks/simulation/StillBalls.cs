@@ -4,8 +4,8 @@ using static Simulation.ButtonFunction;
 
 namespace Benchmarks;
 
-/// <summary>How many penalties and free kicks of a person go in: into either corner, and without a corner, by presses of three
-/// lengths.</summary>
+/// <summary>Measures how many of a user's penalties and free kicks are scored, aimed at either corner or at neither, with key
+/// presses of three different lengths.</summary>
 static class StillBalls
 {
     const int penalty = 4, freeKick = 5, level = 95;
@@ -26,7 +26,7 @@ static class StillBalls
 
     static bool Scores(int kind, int aside, int seed)
     {
-        // The first draws of neighbouring seeds are alike.
+        // Neighbouring seeds start with similar random numbers.
         const int apart = 104729;
         GameContent content = GameContent.Instance;
         var match = new MatchSimulation(content.Options((uint)(seed * apart)) with

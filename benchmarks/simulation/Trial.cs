@@ -2,10 +2,10 @@ using Simulation;
 
 namespace Benchmarks;
 
-/// <summary>A match that is played on for a while from one of its moments, and comes back to it as it was.</summary>
+/// <summary>Continues a match for a while from its current state, and then restores that state.</summary>
 static class Trial
 {
-    /// <summary>ms that one lasts, and after how many it is asked who has the ball.</summary>
+    /// <summary>How long a trial lasts, and after what time possession is checked, both in ms.</summary>
     public const ulong Window = 10000, Judged = 4000;
 
     public static void Begin(MatchSimulation match)
@@ -17,7 +17,7 @@ static class Trial
     public static void End(MatchSimulation match)
     {
         match.RestoreSnapshot(true);
-        // The game takes steps back to their middle, this here to the beginning of one: nobody has seen anything of it yet.
+        // The game restores the middle of a step, this is its beginning: what has been remembered of this step has to go, too.
         match.Memory.ForgetAfter(match.GetMatchTimeMs() - 1);
         match.ClearSnapshots();
         match.SetPredicting(false);
@@ -25,7 +25,7 @@ static class Trial
         match.Pace.AdvanceTimeBudget();
     }
 
-    /// <summary>False: play stops here.</summary>
+    /// <summary>Returns false if play has stopped.</summary>
     public static bool Step(MatchSimulation match)
     {
         match.Pace.AdvanceUnwatched();
@@ -35,11 +35,12 @@ static class Trial
         return match.IsPredictionAllowed();
     }
 
-    /// <summary>1: that side has just scored, -1: the other one.</summary>
+    /// <summary>Returns 1 if the team has just scored, -1 if its opponents have, and 0 otherwise.</summary>
     public static int Goal(MatchSimulation match, MatchTeam team) =>
         !match.IsBallInGoal() ? 0 : Math.Sign(match.GetBall().PredictL(0).x) == team.GetAttackDirection() ? 1 : -1;
 
-    /// <summary>Goals in 100 trials that something brings, by what each of them came to with and without it.</summary>
+    /// <summary>Describes the goals gained in 100 trials, with the standard error. `gains` has the difference that something made
+    /// in each trial.</summary>
     public static string Worth(IReadOnlyCollection<int> gains)
     {
         double mean = 100 * gains.Average(), error = Math.Sqrt(gains.Sum(one => Math.Pow(100 * one - mean, 2))) / gains.Count;

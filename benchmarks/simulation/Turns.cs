@@ -5,7 +5,8 @@ using static Simulation.ButtonFunction;
 
 namespace Benchmarks;
 
-/// <summary>How long it takes from full run until he runs back, with and without the ball.</summary>
+/// <summary>Measures how long a player at full speed takes until he runs in the opposite direction, with and without the
+/// ball.</summary>
 static class Turns
 {
     public static void Measure(int matches, int seed)
