@@ -57,7 +57,7 @@ static class Program
                 double attacked = await Measure(server, seconds);
                 worst.Kill();
                 Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-                    $"With {attackers} houses against it a core carries {attacked / alone:0.00} of the matches."));
+                    $"Under attack from {attackers} networks, a core can serve {attacked / alone:0.00} times as many matches."));
             }
             players.Kill();
         }
@@ -77,10 +77,10 @@ static class Program
             busy = (own.TotalProcessorTime - before).TotalMilliseconds;
         double running = (server.PiecesMade - pieces) * 0.03 / passed, each = busy / running / passed;
         Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-            $"{running:0} matches for {passed:0} s: {each:0.00} ms of processor a match and second, so one core carries "
+            $"{running:0} matches for {passed:0} s: {each:0.00} ms of CPU time per match and second, so one core can serve "
             + $"{1000 / each:0}. "
-            + $"{server.PiecesLate - late} of {server.PiecesMade - pieces} pieces came more than 20 ms late. "
-            + $"{own.WorkingSet64 >> 20} MB."));
+            + $"{server.PiecesLate - late} of {server.PiecesMade - pieces} input frames were sent more than 20 ms late. "
+            + $"Memory: {own.WorkingSet64 >> 20} MB."));
         return 1000 / each;
     }
 

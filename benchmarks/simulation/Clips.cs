@@ -24,7 +24,7 @@ static class Clips
             library.LoadClips(files, rig);
             Console.WriteLine(
                 $"{library.GetClips().Count} clips loaded in {Stopwatch.GetElapsedTime(start).TotalMilliseconds:f0} ms"
-                + (round == 0 ? ", the first time in a process" : ""));
+                + (round == 0 ? " (first time in this process)" : ""));
         }
         foreach (ClipProblem problem in library.Problems) Console.WriteLine(problem);
 
@@ -45,7 +45,7 @@ static class Clips
 
         AnimClip clip = library.GetClip(found[0]);
         var matrices = new SFixMatrix[rig.Nodes.Count];
-        Print("place all bones", times =>
+        Print("pose all bones", times =>
         {
             long sum = 0;
             for (int i = 0; i < times; i++)

@@ -72,15 +72,15 @@ static class Clubs
         Print("all", [.. reports]);
         ShotWatch.Print(reports.Count);
         AttackWatch.Print();
-        Console.WriteLine($"slides {SlideWatch.Slides}, "
+        Console.WriteLine($"slide tackles {SlideWatch.Slides}, "
             + $"ball touched {100.0 * SlideWatch.Touched / Math.Max(1, SlideWatch.Slides):f0} %, "
-            + $"own ball 2 s later {100.0 * SlideWatch.Won / Math.Max(1, SlideWatch.Slides):f0} %; tackles on foot "
-            + $"{SlideWatch.Pokes}, touched {100.0 * SlideWatch.PokesTouched / Math.Max(1, SlideWatch.Pokes):f0} %, own ball "
-            + $"{100.0 * SlideWatch.PokesWon / Math.Max(1, SlideWatch.Pokes):f0} %; ball left alone "
-            + $"{SlideWatch.Alone} times in {reports.Count} matches; keepers end at {SlideWatch.Keepers / reports.Count:f0} %, "
-            + $"watched {SlideWatch.Watched} of {SlideWatch.HeadedGoals} headers go in");
-        Console.WriteLine($"goals within 15 s of a corner {SlideWatch.CornerGoals} of {SlideWatch.Corners}; last touch "
-            + "before it: " + string.Join(", ", SlideWatch.CornerCauses.OrderByDescending(cause => cause.Value)
+            + $"won after 2 s {100.0 * SlideWatch.Won / Math.Max(1, SlideWatch.Slides):f0} %; standing tackles "
+            + $"{SlideWatch.Pokes}, touched {100.0 * SlideWatch.PokesTouched / Math.Max(1, SlideWatch.Pokes):f0} %, won "
+            + $"{100.0 * SlideWatch.PokesWon / Math.Max(1, SlideWatch.Pokes):f0} %; loose balls "
+            + $"{SlideWatch.Alone} in {reports.Count} matches; goalkeepers' stamina {SlideWatch.Keepers / reports.Count:f0} %, "
+            + $"no dive for {SlideWatch.Watched} of {SlideWatch.HeadedGoals} headed goals");
+        Console.WriteLine($"{SlideWatch.CornerGoals} goals within 15 s of {SlideWatch.Corners} corners; last touch "
+            + "before a corner: " + string.Join(", ", SlideWatch.CornerCauses.OrderByDescending(cause => cause.Value)
                 .Select(cause => $"{cause.Key} {cause.Value}")));
     }
 

@@ -11,12 +11,12 @@ static class Corners
 
     public static void Measure(int tries, int seed, int level)
     {
-        Print("lets the computer play", _ => new Holder(0));
+        Print("lets the AI play", _ => new Holder(0));
         Print("does nothing", _ => new Holder(1));
         Print("presses", _ => new Holder(1, e_ButtonFunction_Pressure));
         Print("clears", _ => new Holder(1, e_ButtonFunction_Shot));
         Print("a beginner", match => new Hands(match, seed, false));
-        Print("a good one", match => new Hands(match, seed, true));
+        Print("a good player", match => new Hands(match, seed, true));
 
         void Print(string who, Func<MatchSimulation, IMatchInput> makePlayer)
         {

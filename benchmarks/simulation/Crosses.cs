@@ -34,9 +34,9 @@ static class Crosses
             if (some.Length == 0) continue;
             double[] across = [.. some.Select(one => one.Across).Order()], before = [.. some.Select(one => one.Before).Order()];
             Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-                $"{press,4} ms {some.Length,4}: down {before[before.Length / 2],5:f1} m before the line, "
-                + $"{across[across.Length / 2],5:f1} m on the near side ({across[across.Length / 5]:f1} to "
-                + $"{across[across.Length * 4 / 5]:f1}), own first "
+                $"{press,4} ms {some.Length,4}: lands {before[before.Length / 2],5:f1} m from the goal line, "
+                + $"{across[across.Length / 2],5:f1} m towards the near side ({across[across.Length / 5]:f1} to "
+                + $"{across[across.Length * 4 / 5]:f1}), teammate first "
                 + $"{100.0 * some.Count(one => one.OwnFirst) / some.Length:f0} %, shots "
                 + $"{100.0 * some.Count(one => one.Shot) / some.Length:f0} %, goals "
                 + $"{100.0 * some.Count(one => one.Goal) / some.Length:f0} %"));

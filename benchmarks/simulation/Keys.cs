@@ -86,8 +86,8 @@ static class Keys
             double[] times =
                 [.. watches.SelectMany(w => w.Kicks).Where(k => k.Button == button && k.Left > 0).Select(k => k.Left / 1000.0)];
             Tap[] all = [.. watches.SelectMany(w => w.Kicks).Where(k => k.Button == button)];
-            Console.WriteLine($"  {name,-14} {Median(times),5:f2} s from the tap until the ball has left, {all.Length} taps, "
-                + $"{Share(all, k => k.Left == 0):f0} % in nothing, {Share(all, k => k.Lost && k.Left == 0):f0} % robbed before, "
+            Console.WriteLine($"  {name,-14} {Median(times),5:f2} s from the tap to the kick, {all.Length} taps, "
+                + $"{Share(all, k => k.Left == 0):f0} % without a kick, {Share(all, k => k.Lost && k.Left == 0):f0} % tackled before, "
                 + $"{Share(all, k => k.Lost && k.Left > 0):f0} % lost afterwards");
         }
         Tap[] taps = [.. watches.SelectMany(w => w.Kicks).Where(k => k.AtFeet)];
@@ -97,19 +97,19 @@ static class Keys
             Line("", $"{name}: {all.Length}, " + string.Join(", ", all.GroupBy(k => k.End).OrderByDescending(g => g.Count())
                 .Select(g => $"{Share(all, k => k.End == g.Key):f0} % {Words(g.Key)}")));
         }
-        Line("taps in vain",
-            $"{Share(taps, k => k.InVain):f1} % of those with the ball at his feet (no kick, or the ball lost within 2 s), "
+        Line("wasted taps",
+            $"{Share(taps, k => k.InVain):f1} % of those with the ball at the feet (no kick, or the ball lost within 2 s), "
             + $"{Share(taps, k => k.End is Fate.Refused or Fate.Robbed):f1} % without a kick, "
-            + $"{Share(taps, k => k.Regained && k.Button != e_ButtonFunction_Shot):f1} % lost only for a moment");
+            + $"{Share(taps, k => k.Regained && k.Button != e_ButtonFunction_Shot):f1} % won the ball back");
         Line("turn",
-            $"{Middle(w => w.TurnsWith):f2} s from the stick with the ball ({watches.Sum(w => w.TurnsWith.Count)} times), "
+            $"{Middle(w => w.TurnsWith):f2} s after the stick with the ball ({watches.Sum(w => w.TurnsWith.Count)} times), "
             + $"{Middle(w => w.TurnsWithout):f2} s without it ({watches.Sum(w => w.TurnsWithout.Count)})");
         Line("standstill",
             $"{Middle(w => w.Stops.Select(s => s.Seconds)):f2} s and {Middle(w => w.Stops.Select(s => s.Metres)):f1} m "
             + $"from a sprint ({watches.Sum(w => w.Stops.Count)} times)");
-        Line("attack keys",
-            $"{100.0 * watches.Sum(w => w.WrongMs) / Math.Max(1, watches.Sum(w => w.TheirMs)):f1} % of the time in which the "
-            + "opponent has the ball");
+        Line("wrong keys",
+            $"{100.0 * watches.Sum(w => w.WrongMs) / Math.Max(1, watches.Sum(w => w.TheirMs)):f1} % of the opponent's "
+            + "possession with the keys for attacking");
 
         static void Line(string name, string text) => Console.WriteLine($"  {name,-14} {text}");
         double Middle(Func<Watch, IEnumerable<double>> values) => Median([.. watches.SelectMany(values)]);
@@ -118,11 +118,11 @@ static class Keys
     static string Words(Fate end) => end switch
     {
         Fate.Kept => "kept",
-        Fate.Refused => "never kicked",
+        Fate.Refused => "not kicked",
         Fate.Whistled => "stopped by the referee before the kick",
-        Fate.Robbed => "robbed before the kick",
+        Fate.Robbed => "tackled before the kick",
         Fate.Intercepted => "intercepted",
-        Fate.LostByReceiver => "lost by whoever got it",
+        Fate.LostByReceiver => "lost by the receiver",
         _ => "out of play",
     };
 

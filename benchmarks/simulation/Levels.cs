@@ -15,8 +15,8 @@ static class Levels
         (Levels.matches, first) = (matches, seed);
         foreach (int level in levels)
         {
-            Console.WriteLine($"level {level,3}: a beginner {Play(level, (match, seed) => new Hands(match, seed, false))}");
-            Console.WriteLine($"           a good one {Play(level, (match, seed) => new Hands(match, seed, true))}");
+            Console.WriteLine($"level {level,3}: beginner    {Play(level, (match, seed) => new Hands(match, seed, false))}");
+            Console.WriteLine($"           good player {Play(level, (match, seed) => new Hands(match, seed, true))}");
         }
     }
 
@@ -24,10 +24,10 @@ static class Levels
     {
         foreach (int level in levels)
         {
-            Console.WriteLine($"level {level,3}: by keys    {Play(level, (match, seed) => new KeyPlayer(match, seed))}");
-            Console.WriteLine($"           a beginner {Play(level, (match, seed) => new Hands(match, seed, false))}");
-            Console.WriteLine($"           a good one {Play(level, (match, seed) => new Hands(match, seed, true))}");
-            Console.WriteLine($"           by itself  {Play(level, (match, _) => new Spectator(match))}");
+            Console.WriteLine($"level {level,3}: keyboard    {Play(level, (match, seed) => new KeyPlayer(match, seed))}");
+            Console.WriteLine($"           beginner    {Play(level, (match, seed) => new Hands(match, seed, false))}");
+            Console.WriteLine($"           good player {Play(level, (match, seed) => new Hands(match, seed, true))}");
+            Console.WriteLine($"           AI plays    {Play(level, (match, _) => new Spectator(match))}");
         }
     }
 

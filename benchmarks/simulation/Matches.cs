@@ -33,7 +33,7 @@ static class Matches
         collections = GC.CollectionCount(0) - collections;
         Console.WriteLine($"one match              {one,7:f1} times real time on one core");
         Console.WriteLine(
-            $"                       {Median(bytes),7:f0} bytes a step, {collections} collections in {series} matches");
+            $"                       {Median(bytes),7:f0} bytes per step, {collections} garbage collections in {series} matches");
 
         var rates = new double[runs];
         for (int run = 0; run < runs; run++)
@@ -53,11 +53,11 @@ static class Matches
             double cpu = (Environment.CpuUsage.TotalTime - start).TotalSeconds;
             rates[run] = seconds.Sum() / cpu * side / one;
             Console.WriteLine(
-                $"eight at once          {rates[run],7:f1} times the rate of one, {seconds.Sum() / wall / one:f1} by the clock");
+                $"eight in parallel      {rates[run],7:f1} times the speed of one, {seconds.Sum() / wall / one:f1} by the clock");
         }
-        Console.WriteLine($"                       {Median(rates),7:f1} in the middle");
+        Console.WriteLine($"                       {Median(rates),7:f1} median");
         Console.WriteLine(
-            $"undo and repeat {undoneSteps}      "
+            $"roll back {undoneSteps} steps      "
             + $"{Median([.. Enumerable.Range(1, runs).Select(seed => Undo(content, (uint)seed))]),7:f2} ms");
     }
 

@@ -24,7 +24,7 @@ static class Numbers
             realVector[i] = (vector[i].x / 10000.0, vector[i].y / 10000.0, vector[i].z / 10000.0);
         }
 
-        Console.WriteLine($"{"",-22}{"match",10}{"double",10}{"times",8}{"bytes",8}");
+        Console.WriteLine($"{"",-22}{"match",10}{"double",10}{"ratio",8}{"bytes",8}");
         Compare("add", AddFix, AddReal);
         Compare("multiply", MultiplyFix, MultiplyReal);
         Compare("divide", DivideFix, DivideReal);

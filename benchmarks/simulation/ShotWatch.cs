@@ -91,12 +91,12 @@ sealed class ShotWatch(MatchSimulation match)
         double shots = Math.Max(1, bands.Values.Sum(band => band.Shots));
         Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
             $"shots on target {100 * bands.Values.Sum(band => band.OnTarget) / shots:f0} %, blocked "
-            + $"{100 * bands.Values.Sum(band => band.Blocked) / shots:f0} %, somebody in the way "
+            + $"{100 * bands.Values.Sum(band => band.Blocked) / shots:f0} %, with an opponent in the way "
             + $"{100 * bands.Values.Sum(band => band.Guarded) / shots:f0} %"));
         foreach (var (name, band) in bands.OrderBy(one => one.Key, StringComparer.Ordinal))
             Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-                $"shots {name,-9} {(double)band.Shots / matches,5:f2} a match, on target "
-                + $"{100.0 * band.OnTarget / band.Shots,3:f0} %, in {100.0 * band.Goals / band.Shots,3:f0} %, goals "
+                $"shots {name,-9} {(double)band.Shots / matches,5:f2} per match, on target "
+                + $"{100.0 * band.OnTarget / band.Shots,3:f0} %, scored {100.0 * band.Goals / band.Shots,3:f0} %, goals "
                 + $"{(double)band.Goals / matches:f2}, pressed {100.0 * band.Pressed / band.Shots,3:f0} %, guarded "
                 + $"{100.0 * band.Guarded / band.Shots,3:f0} %, blocked {100.0 * band.Blocked / band.Shots,3:f0} %, skill "
                 + $"{band.Skill / band.Shots:f2}"));

@@ -47,7 +47,7 @@ static class SkillUses
         });
         if (pairs.IsEmpty)
         {
-            Console.WriteLine("nobody used any");
+            Console.WriteLine("No skill was used.");
             return;
         }
         foreach (var group in pairs.GroupBy(pair => pair.Skill).OrderBy(group => group.Key))
@@ -59,11 +59,11 @@ static class SkillUses
     {
         double Share(Func<Pair, bool> which) => 100.0 * pairs.Count(which) / pairs.Length;
         Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-            $"{name,-18} {(double)pairs.Length / tries / matches,5:f2} a match  "
+            $"{name,-18} {(double)pairs.Length / tries / matches,5:f2} per match  "
             + $"{Trial.Worth([.. pairs.Select(pair => pair.With - pair.Without)])} (with "
             + $"{Share(one => one.With == 1):f1}:{Share(one => one.With == -1):f1}, without "
-            + $"{Share(one => one.Without == 1):f1}:{Share(one => one.Without == -1):f1}), the ball after 4 s "
-            + $"{Share(one => one.Keeps):f0}, without {Share(one => one.Kept):f0}"));
+            + $"{Share(one => one.Without == 1):f1}:{Share(one => one.Without == -1):f1}), possession after 4 s "
+            + $"{Share(one => one.Keeps):f0} %, without {Share(one => one.Kept):f0} %"));
     }
 
     static IEnumerable<(int Side, int Player, SkillButtonTrigger Skill)> All(MatchSimulation match)

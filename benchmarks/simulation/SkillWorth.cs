@@ -60,8 +60,8 @@ static class SkillWorth
             Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
                 $"  {(with ? "with" : "without"),-8} goals {Share(one => one.Goal == 1):f1} "
                 + $"against {Share(one => one.Goal == -1):f1}, "
-                + $"shots {Share(one => one.Shot):f0}, the ball after 4 s {Share(one => one.Keeps):f0}, "
-                + $"{all.Average(one => one.Gain):f1} m"));
+                + $"shots {Share(one => one.Shot):f0}, possession after 4 s {Share(one => one.Keeps):f0} %, "
+                + $"{all.Average(one => one.Gain):f1} m gained"));
         }
     }
 

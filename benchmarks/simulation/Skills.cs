@@ -23,9 +23,9 @@ static class Skills
     {
         int matches = words.Length > 1 ? Number(words[1]) : 64, seed = words.Length > 2 ? Number(words[2]) : 1;
         int only = words.Length > 3 ? Number(words[3]) : 0;
-        if (words is ["person" or "key", ..]) Play("with the key", matches, seed, only, true, true);
-        if (words is ["person" or "keyless", ..]) Play("without it", matches, seed, only, true, false);
-        if (words is ["sides", ..]) Play("one side has them", matches, seed, only, false, false);
+        if (words is ["person" or "key", ..]) Play("with the skill key", matches, seed, only, true, true);
+        if (words is ["person" or "keyless", ..]) Play("without the skill key", matches, seed, only, true, false);
+        if (words is ["sides", ..]) Play("only one team has skills", matches, seed, only, false, false);
         if (words is ["uses", ..]) SkillUses.Measure(matches, seed, only);
         if (words is ["worth", ..]) SkillWorth.Measure(matches, seed, only);
     }
@@ -60,10 +60,10 @@ static class Skills
             }
         });
         Console.WriteLine($"{name}: won {ends[0]}, drawn {ends[1]}, lost {ends[2]}, {100.0 * ends[0] / (ends[0] + ends[2]):f0} % "
-            + $"of those that are won; goals {goals[0]}:{goals[1]}, shots {shots[0]}:{shots[1]}");
+            + $"of decided matches; goals {goals[0]}:{goals[1]}, shots {shots[0]}:{shots[1]}");
         foreach (var group in uses.GroupBy(use => use.Name).OrderBy(group => group.Key))
-            Console.WriteLine($"  {group.Key,-18} {(double)group.Count() / matches,5:f2} a match, ball his side's after 3 s "
-                + $"{Share(group, use => use.Keeps),3:f0} %, a goal within 8 s {Share(group, use => use.Goal),3:f0} %");
+            Console.WriteLine($"  {group.Key,-18} {(double)group.Count() / matches,5:f2} per match, possession after 3 s "
+                + $"{Share(group, use => use.Keeps),3:f0} %, goal within 8 s {Share(group, use => use.Goal),3:f0} %");
 
         static double Share(IEnumerable<Use> uses, Func<Use, bool> which) => 100.0 * uses.Count(which) / uses.Count();
     }

@@ -42,7 +42,7 @@ static class Slides
     {
         double Share(Func<Attempt, bool> which) => 100.0 * some.Count(which) / some.Length;
         Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-            $"{name}: {some.Length}, gone down {Share(one => one.Slid):f0} %, ball met {Share(one => one.Touched):f0} %, "
+            $"{name}: {some.Length}, slid {Share(one => one.Slid):f0} %, touched the ball {Share(one => one.Touched):f0} %, "
             + $"won {Share(one => one.Won):f0} %, foul {Share(one => one.Foul):f0} %, card {Share(one => one.Card):f0} %"));
     }
 

@@ -22,7 +22,7 @@ static class Turns
         {
             double[] some = [.. times.Where(one => one.Ball == ball).Select(one => one.Time).Order()];
             if (some.Length > 0)
-                Console.WriteLine($"{(ball ? "with" : "without")} the ball: {some.Length}, "
+                Console.WriteLine($"{(ball ? "with" : "without")} the ball: {some.Length} turns, 10%, median and 90%: "
                     + $"{some[some.Length / 10]:f2} {some[some.Length / 2]:f2} {some[some.Length * 9 / 10]:f2} s");
         }
     }
