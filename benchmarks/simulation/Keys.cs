@@ -87,7 +87,8 @@ static class Keys
                 [.. watches.SelectMany(w => w.Kicks).Where(k => k.Button == button && k.Left > 0).Select(k => k.Left / 1000.0)];
             Tap[] all = [.. watches.SelectMany(w => w.Kicks).Where(k => k.Button == button)];
             Console.WriteLine($"  {name,-14} {Median(times),5:f2} s from the tap to the kick, {all.Length} taps, "
-                + $"{Share(all, k => k.Left == 0):f0} % without a kick, {Share(all, k => k.Lost && k.Left == 0):f0} % tackled before, "
+                + $"{Share(all, k => k.Left == 0):f0} % without a kick, "
+                + $"{Share(all, k => k.Lost && k.Left == 0):f0} % tackled before, "
                 + $"{Share(all, k => k.Lost && k.Left > 0):f0} % lost afterwards");
         }
         Tap[] taps = [.. watches.SelectMany(w => w.Kicks).Where(k => k.AtFeet)];
