@@ -5,7 +5,7 @@ uniform float dusk = 0;
 vec4 Paint()
 {
     vec3 c = texture(picture, uv).rgb;
-    // White letters need a dark cloth where the club plays in white.
+    // If the club plays in white, the banners with their white letters become dark.
     if (dot(home_color.rgb, vec3(0.3, 0.59, 0.11)) > 0.75)
         c = mix(c, vec3(0.09, 0.13, 0.26), clamp((c.r - 1.2 * max(c.g, c.b)) * 2.6, 0.0, 1.0));
     c = Home(c) * color.rgb;

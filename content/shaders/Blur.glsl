@@ -1,4 +1,4 @@
-// Out of focus in one direction: how far the samples lie apart, in parts of the picture.
+// Gaussian blur in one direction. The distance between the samples is a fraction of the image's size.
 uniform vec2 _BlurSize = vec2(0);
 #fragment
 vec4 Paint()

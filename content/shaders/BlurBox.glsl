@@ -1,4 +1,4 @@
-// The mean of four points around each one: how far away they lie, in parts of the picture.
+// Averages four points around each pixel. Their distance is a fraction of the image's size.
 uniform vec2 _BlurSize = vec2(0);
 #fragment
 vec4 Paint()

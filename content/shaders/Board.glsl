@@ -1,4 +1,4 @@
-// Advertising boards shine by themselves.
+// Advertising boards, which shine by themselves.
 #fragment
 vec4 Paint()
 {

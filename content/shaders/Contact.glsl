@@ -1,4 +1,4 @@
-// The soft dark spot where something stands on the grass. It stays on the ground and fades when its owner jumps.
+// The soft contact shadow of something that stands on the grass. It stays on the ground and fades when its owner jumps.
 #vertex
 void Place()
 {

@@ -1,21 +1,22 @@
-// Spectators: two triangles each, or for four neighbours who are far away. They watch, clap now and then, stand up and cheer when
-// their side has scored or may soon, and hold their heads when the others have.
+// Spectators. Each is a quad; far away, four neighbours share one. They watch, clap now and then, stand up and cheer when their
+// team has scored or may soon, and hold their heads when the opponents have scored.
 uniform vec4 home_color = vec4(0.75, 0.13, 0.16, 1);
 uniform vec4 away_color = vec4(0.92, 0.92, 0.94, 1);
 uniform float dusk = 0;
-// How excited each side's people are, from 0 to 1.
+// How excited the fans of each team are, from 0 to 1.
 uniform vec2 cheer = vec2(0.12, 0.12);
-// How hard it blows at their flags: usually 1.
+// Strength of the wind in their flags, usually 1.
 uniform float wind = 1;
 #vertex
-// Nearly a sine, from -1 to 1.
+// An approximation of a sine, from -1 to 1.
 float Wave(float at)
 {
     float part = fract(at * 0.1591549) * 2.0 - 1.0;
     return part * (abs(part) - 1.0) * 4.0;
 }
 
-// Where his picture begins and how high it is. One that is seen from near and sits has 1, from afar half of it.
+// Where the sprite begins in the texture, and its height: 1 for a seated person, twice that for a standing one, half of it for
+// the distant version.
 vec2 Look(float who, float joy, float size)
 {
     float brave = fract(who * 17.0), claps = fract(time * 0.07 + who * 23.0) < joy * 1.2 ? 1.0 : 0.0;
@@ -27,7 +28,7 @@ vec2 Look(float who, float joy, float size)
 
 void Place()
 {
-    // The normal brings: who it is (a number from 0 to 1), whose side he is on, how high in the picture this corner is.
+    // The normal holds a random number from 0 to 1, the fan's team, and how high in the sprite this corner is.
     float who = in_normal.x, side = in_normal.y, top = in_normal.z;
     bool guest = fract(side * 0.25) > 0.4;
     float joy = guest ? cheer.y : cheer.x, sway = Wave(time * (0.7 + who) + who * 90.0) * (0.025 + 0.05 * joy) * top;
@@ -36,19 +37,19 @@ void Place()
     {
         float size = side > 3.5 ? 0.5 : 1.0;
         vec2 look = Look(who, joy, size), to = normalize(eye.xz - world.xz) * uv.y;
-        // He is broad from everywhere. Who stands takes a metre more.
+        // A billboard, equally wide from all sides. Sprites of standing people are a metre taller.
         world += vec3(-to.y, look.y > size ? top : 0.0, to.x);
-        // Smaller copies of the picture mix neighbours: no line of the one above may show over a head.
+        // Mipmaps blend neighbouring sprites: no part of the one above may show over a head.
         uv.y = (look.x + look.y * (1.0 - top * 0.97)) / 10.5;
     }
     else
     {
         world.y += Wave(time * 4.0 + who * 60.0 - top * 2.5) * (top - 4.0) * 0.04 * wind;
-        // Beside white a flag is dark.
+        // Flags are dark if the club's colour is white.
         if (dot(guest ? away_color.rgb : home_color.rgb, vec3(0.3, 0.59, 0.11)) > 0.75) tint.rgb = vec3(0.09, 0.13, 0.26);
     }
     world += vec3(sway, jump, sway * 0.6);
-    // From here on all is in the light: his skin, what he wears, and the club's colour, below 0 that of the guests.
+    // From here on, everything is lit: skin, clothes, and the club's colour, which is negative for the away team.
     vec3 light = (sky_color * 0.85 + sun_color * 0.55)
         * (tint.a * mix(1.0, clamp(1.15 - world.y * 0.05, 0.14, 1.0), dusk));
     if (fract(side * 0.5) > 0.25) tint.rgb = (guest ? away_color.rgb : home_color.rgb) * (0.42 + 0.68 * fract(who * 7.0));
@@ -57,15 +58,15 @@ void Place()
     normal = mix(vec3(0.87, 0.66, 0.53), vec3(0.4, 0.26, 0.19), dark * dark) * light;
 }
 #fragment
-// The picture tells how much of each there is.
+// The texture holds how much of each there is.
 vec4 Paint()
 {
-    // The nearest of the picture's sizes, by the exponent of how many points a pixel covers.
+    // The nearest mipmap level, from the exponent of the number of texels that a pixel covers.
     vec2 wide = dFdx(uv) * vec2(1024, 672), high = dFdy(uv) * vec2(1024, 672);
     int covers = floatBitsToInt(max(dot(wide, wide), dot(high, high)) * 2.0 + 1.0);
     float size = float((covers >> 23) - 127 >> 1);
     vec4 is = textureLod(picture, uv, size);
     vec3 c = normal * is.r + tint.rgb * is.g + (tint.a < 0.0 ? away_color.rgb : home_color.rgb) * (abs(tint.a) * is.b);
-    // From afar one sees no seats between them.
+    // Makes the crowd denser from afar, where no seats are visible between people.
     return vec4(c / max(is.a, 0.01), is.a * (1.35 + 0.45 * size));
 }

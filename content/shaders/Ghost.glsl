@@ -1,10 +1,10 @@
-// What the eye keeps of a body that has gone on: pale, soft at its edges.
+// The motion trail of a body: pale, with soft edges.
 each float fade = 0;
 each float size = 1;
 #vertex
 void Place()
 {
-    // Behind the man himself, who would be pale otherwise.
+    // Behind the player himself, who would otherwise look pale.
     world += normal * ((size - 1.0) * 0.1) + normalize(world - eye) * 0.35;
 }
 #fragment

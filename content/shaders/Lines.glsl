@@ -1,8 +1,8 @@
-// Grass that a line runs through. Lines are worked out from distances, so they are sharp from near and from afar.
+// Grass with lines. They are computed from distances, so they are sharp both near and far away.
 uniform vec4 field = vec4(53, 33, 16, 20);
 uniform vec4 goal_area = vec4(5.5, 9.2, 11, 9.15);
 #use Grass
-// How much of a pixel a line covers whose middle is so far away.
+// How much of a pixel a line covers, from the distance to the middle of the line.
 float Band(float from_line, float pixel)
 {
     return max(min(from_line + pixel * 0.5, 0.06) - max(from_line - pixel * 0.5, -0.06), 0.0) / pixel;

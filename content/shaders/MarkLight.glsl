@@ -1,4 +1,4 @@
-// Light that falls on the grass: an oval, or a part of the pitch with an edge and slanted stripes.
+// Light on the grass: an oval, or a part of the pitch with an edge and slanted stripes.
 each vec4 measure = vec4(3, 3, 0, 0.08);
 #fragment
 vec4 Paint()

@@ -1,9 +1,9 @@
-// A thin line on the grass, worked out from distances in metres.
-// The size of the mark, its shape (2 a ring, 3 a line, 4 a wake), how wide the line is.
+// A thin line on the grass, computed from distances in metres.
+// Size of the mark, its shape (2: ring, 3: line, 4: wake), and the width of the line.
 each vec4 measure = vec4(2, 2, 2, 0.05);
-// How many pieces, or how far apart; what of each is left out; how far it has turned or run; how much of it is drawn.
+// Number of pieces, or their distance; the gap in each, as a fraction; rotation or offset; how much of the mark is drawn.
 each vec4 pieces = vec4(0, 0, 0, 1);
-// Metres between arrows; where a gleam is, below 0: there is none.
+// Metres between arrows; position of a gleam, below 0: none.
 each vec2 along = vec2(0, -1);
 #fragment
 float Cover(float from, float rim, float pixel)
@@ -22,7 +22,7 @@ vec4 Paint()
         if (all <= 0.0) return vec4(0);
         float round = atan(p.y, p.x) / 6.2831853 + 0.5;
         all *= step(round, pieces.w);
-        // Pieces end in a soft edge of 3 cm.
+        // The pieces fade over 3 cm at their ends.
         if (pieces.x > 0.0)
         {
             float piece = fract((round + pieces.z) * pieces.x), long_side = 6.2831853 * length(p) / pieces.x;
@@ -36,7 +36,7 @@ vec4 Paint()
         all = Cover(p.y, rim, pixel);
         if (along.x > 0.0)
         {
-            // A flat arrow, a metre long.
+            // A flat arrow, one metre long.
             float at = fract((p.x - pieces.z) / along.x) * along.x;
             all = all * 0.5 + clamp(((1.0 - at) * 0.2 - abs(p.y)) / pixel + 0.5, 0.0, 1.0) * step(at, 1.0);
         }

@@ -1,4 +1,5 @@
-// A name on a back. "letters" has up to 16 of them, four in each number, 6 bits each: their place in the alphabet's picture.
+// The name on a player's back. "letters" holds up to 16 letters, four per number with 6 bits each: their index in the texture of
+// the alphabet.
 each vec4 letters = vec4(0);
 each float length = 0;
 #use Figure

@@ -1,4 +1,4 @@
-// Threads, thin from near. From afar they would vanish, so they count for more there.
+// The threads of a net. From afar they would be too thin to see, so they are made stronger.
 #fragment
 vec4 Paint()
 {

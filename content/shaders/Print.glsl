@@ -1,4 +1,4 @@
-// What is printed on cloth: numbers, crests, the captain's band.
+// Prints on cloth: numbers, crests, the captain's armband.
 #use Figure
 #fragment
 vec4 Paint()

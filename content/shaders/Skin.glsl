@@ -1,4 +1,4 @@
-// More than usual, for who stands under floodlights.
+// Higher than usual under floodlights.
 uniform float _Glossiness = 0;
 #use Figure
 #fragment

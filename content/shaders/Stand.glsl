@@ -1,5 +1,5 @@
-// Concrete, steel, glass and seats: the colour is in the mesh, an alpha below 1 glows. Its pieces are flat, so all but the
-// evening is worked out at their corners.
+// Concrete, steel, glass and seats. The mesh has the colours; where alpha is below 1, it glows. All pieces are flat, so
+// everything except for the evening light is computed per vertex.
 uniform float dusk = 0;
 #vertex
 #use Home
@@ -11,5 +11,5 @@ void Place()
     tint.rgb = is * (1.5 - 1.5 * tint.a);
 }
 #fragment
-// In the evening the lamps look down at the pitch: the higher, the darker.
+// In the evening, the floodlights point down at the pitch: the higher, the darker.
 vec4 Paint() { return vec4(tint.rgb + normal * mix(1.0, clamp(1.15 - world.y * 0.05, 0.14, 1.0), dusk), 1); }

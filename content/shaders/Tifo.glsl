@@ -1,7 +1,7 @@
-// The large cloth that the home end holds up before a match: its colours and crest. Hands carry it, so it is never still.
+// The large cloth that the home fans hold up before a match, with the club's colours and crest. Their hands move it all the time.
 uniform float dusk = 0;
 uniform vec4 home_color = vec4(0.72, 0.12, 0.16, 1);
-// How much of it is up, from 0 to 1: it is pulled down and over the wall before the first row.
+// How much of it is raised, from 0 to 1. It is pulled down over the wall in front of the first row.
 uniform float raised = 1;
 uniform sampler2D crest;
 #vertex
@@ -18,13 +18,13 @@ void Place()
 vec4 Paint()
 {
     if (uv.y > raised) return vec4(0);
-    // In metres from its middle.
+    // Metres from its middle.
     vec2 p = (uv - 0.5) * vec2(32, 14.3);
     float edge = min(16.0 - abs(p.x), 7.15 - abs(p.y));
     vec3 own = home_color.rgb, white = vec3(0.93), c = abs(fract(p.x / 6.4) - 0.5) < 0.25 ? own : white;
     if (dot(own, vec3(0.3, 0.59, 0.11)) > 0.8) c = abs(fract(p.x / 6.4) - 0.5) < 0.25 ? own : vec3(0.12, 0.14, 0.2);
     if (edge < 0.45) c = white;
-    // The crest on a field of its own.
+    // The crest, on a background of its own.
     float from = length(p);
     if (from < 6.2) c = from < 5.9 ? white : own * 0.6;
     vec4 sign = texture(crest, p / 10.4 + 0.5);
