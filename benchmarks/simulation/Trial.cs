@@ -17,7 +17,7 @@ static class Trial
     public static void End(MatchSimulation match)
     {
         match.RestoreSnapshot(true);
-        // The game restores the middle of a step, this is its beginning: what has been remembered of this step has to go, too.
+        // The game restores the middle of a step, but this is its beginning: what was remembered in this step must go, too.
         match.Memory.ForgetAfter(match.GetMatchTimeMs() - 1);
         match.ClearSnapshots();
         match.SetPredicting(false);

@@ -47,15 +47,15 @@ static class Program
         return 2;
     }
 
-    /// <summary>Each step lists, after its work, the source code that determines its output: a change there reruns only the steps
-    /// concerned.</summary>
+    /// <summary>The last arguments of each step are the source code that determines its output, so that a change there reruns
+    /// only the steps concerned.</summary>
     static void Build(string content, string build)
     {
         Run("tables", TableBuild.Sources(content), TableBuild.Run, "content/tables", "simulation/data");
         Run("lessons", LessonBuild.Sources(content, build), LessonBuild.Run, "content/lessons", "simulation/match/controls");
         Run("scripts", ScriptBuild.Sources(content, build), ScriptBuild.Run, "content/scripts");
         Run("people", SceneBuild.PeopleSources(content), SceneBuild.People, "content/scene", "content/motion/Figure.cs", mesh);
-        // Panels show faces.
+        // The menus show faces, which the previous step has made.
         Run("ui", UiBuild.Sources(content), UiBuild.Run, "content/ui");
         Run("clothes", SceneBuild.ClothesSources(content), SceneBuild.Clothes, "content/scene", mesh);
         Run("ground", SceneBuild.GroundSources(content), SceneBuild.Ground, "content/scene", "content/motion/Figure.cs", mesh);

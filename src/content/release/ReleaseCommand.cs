@@ -60,7 +60,7 @@ static class ReleaseCommand
         if (Directory.Exists(fresh)) Directory.Delete(fresh, true);
         foreach (string name in PackageList.Files(content))
         {
-            // Servers only deliver files with plain names.
+            // Servers deliver no files with other characters in their names.
             if (!name.All(letter => char.IsAsciiLetterOrDigit(letter) || letter is '.' or '_' or '-' or '/'))
                 throw new ContentException(
                     $"Players cannot download \"{name}\": use only letters, digits, \".\", \"_\" and \"-\" in its name.");

@@ -19,7 +19,7 @@ static partial class Field
         });
         string[][] adverts = [.. SceneBuild.Words(Path.Combine(content, "scene", "adverts.txt"))];
         Adverts("adverts", 2, 0);
-        // For boards that stop at each quarter of the texture: it has to be in the middle of what they show.
+        // For boards that stop at each quarter of the texture: the advert has to be in the middle of the visible part.
         Adverts("boards", 4, 56);
 
         void Adverts(string name, int rows, float lower) => Picture.Write(Path.Combine(folder, name), 2048, rows * 128, canvas =>

@@ -216,7 +216,7 @@ static partial class Field
     static void Things(string folder)
     {
         Builder all = new();
-        // Both benches, with plastic roofs. They are behind the boards, because they would block the view of the camera above.
+        // Both benches, with plastic roofs. They are behind the boards: closer to the pitch, they would block the camera's view.
         foreach (int side in (int[])[-1, 1])
         {
             float from = side * 13 - 5, to = side * 13 + 5, z = -41.9f;
