@@ -5,7 +5,7 @@ namespace Game.Tests;
 
 public sealed class AudioTests : GameWithoutWindow
 {
-    /// <summary>A match may begin in silence; what was asked for meanwhile is not made up for.</summary>
+    /// <summary>A match can start with the sound off. Sounds that were requested meanwhile are not played later.</summary>
     [Fact]
     public void TheSwitchHoldsFromTheStartAndBothWays()
     {
@@ -32,7 +32,7 @@ public sealed class AudioTests : GameWithoutWindow
         Assert.Single(speakers, one => one.Playing);
     }
 
-    /// <summary>Each of the three for itself, also at the next start.</summary>
+    /// <summary>Each of the three volumes is independent of the others, and is saved.</summary>
     [Fact]
     public void EverybodyChoosesHowLoudTheCrowdIs()
     {
@@ -70,8 +70,8 @@ public sealed class AudioTests : GameWithoutWindow
         }
     }
 
-    /// <summary>Nobody who builds them hears them: a kick thumps between 80 and 250 Hz with a click above 2.5 kHz, a whistle has
-    /// two close tones, and loops join without a crack.</summary>
+    /// <summary>Analyses the generated files, since nobody listens to them when they are built: a kick thumps between 80 and 250
+    /// Hz and clicks above 2.5 kHz, a whistle has two close tones, and loops have no audible seam.</summary>
     [Theory]
     [InlineData("pass", 0.5, 0.1)]
     [InlineData("shot", 0.5, 0.1)]

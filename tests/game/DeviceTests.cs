@@ -4,7 +4,7 @@ using static Simulation.ButtonFunction;
 
 namespace Game.Tests;
 
-/// <summary>What a device says while something is held on it.</summary>
+/// <summary>The input that each device reports while its controls are held.</summary>
 public sealed class DeviceTests : GameWithoutWindow
 {
     readonly List<string> held = [];
@@ -29,7 +29,7 @@ public sealed class DeviceTests : GameWithoutWindow
         return record;
     }
 
-    /// <summary>One key passes with the ball and presses without it, never both.</summary>
+    /// <summary>The same key passes in possession and presses without the ball, never both.</summary>
     [Theory]
     [InlineData("key:S", ControlMode.Attack, e_ButtonFunction_ShortPass)]
     [InlineData("key:S", ControlMode.OwnRestart, e_ButtonFunction_ShortPass)]
@@ -49,7 +49,8 @@ public sealed class DeviceTests : GameWithoutWindow
         Assert.Equal(button is { } only ? 1 << (int)only : 0, record.buttons);
     }
 
-    /// <summary>Where the new key has a use at the same moment the two change places, so that none is left without one.</summary>
+    /// <summary>If the new key already does something in the same situation, the two actions swap keys, so that none is left
+    /// without one.</summary>
     [Fact]
     public void AChosenKeyTakesTheOthersPlaceAndAllComeBack()
     {
@@ -57,7 +58,7 @@ public sealed class DeviceTests : GameWithoutWindow
         KeyboardInputController keyboard = new();
         try
         {
-            // Nobody slides and shoots at once: sliding keeps its key.
+            // Sliding and shooting never happen in the same situation, so sliding keeps its key.
             Assert.True(KeyChoice.Choose("Shoot", "key:A"));
             Assert.Equal((1 << (int)e_ButtonFunction_Shot, 1 << (int)e_ButtonFunction_HighPass),
                 (Sample(keyboard, ControlMode.Attack, ("key:A", 1)).buttons, Pressed("key:D", ControlMode.Attack)));
@@ -73,7 +74,7 @@ public sealed class DeviceTests : GameWithoutWindow
             string[] all =
                 ["Up", "Left", "Down", "Right", "Pass", "Through", "LongPass", "Shoot", "Dribble", "Sprint", "Switch", "Skill"];
             Assert.Equal(all.Length, all.Select(name => KeyChoice.Of("key:", name)).Distinct().Count());
-            // The pad has other parts.
+            // The gamepad has bindings of its own.
             Assert.Equal("pad:B", KeyChoice.Of("pad:", "Shoot"));
             foreach (string refused in (string[])["key:Escape", "key:F11", "key:Enter", "pad:Start", "mouse:Left", "key:No", ""])
                 Assert.False(KeyChoice.Choose("Shoot", refused));

@@ -6,8 +6,8 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>What each effect adds to a picture, in ms of all processor cores together: pictures with it and without it take
-/// turns, so that other programs change little. The figures go to a file.</summary>
+/// <summary>Measures what each effect adds to a frame, in ms of CPU time of all threads together. Frames with and without it
+/// alternate, so that other programs distort the result little. Writes the results to a file.</summary>
 [Trait("Speed", "slow")]
 public sealed class EffectCosts
 {
@@ -58,7 +58,7 @@ public sealed class EffectCosts
         try
         {
             Assert.True(PlayCommand.OpenWindow());
-            // The seed says at which time of the day they play.
+            // The seed determines the time of day.
             foreach (var (mood, seed) in new[] { ("by day", 4u), ("in the evening", 5u) })
             {
                 lines.Add(mood);
@@ -91,7 +91,7 @@ public sealed class EffectCosts
             ScreenCommand.Open(["Card", "Talent"]);
             Pass(1.5);
             Node show = App.Root.All<Node>().Single(one => one.Name == "Effect_UI_Card_P4" && one.ActiveInTree);
-            // He is not filmed in every picture.
+            // This camera does not render in every frame.
             Camera stage = App.Root.All<Camera>().Single(one => one.Only is { } only && only.All<Node>().Contains(show));
             Compare("the greatest welcome", on =>
             {

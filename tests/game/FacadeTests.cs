@@ -51,7 +51,7 @@ public sealed class FacadeTests : IDisposable
         facade.RemoveCommand("outer");
         heard.Clear();
 
-        // One is closed, the other destroyed by somebody else: neither hears any more.
+        // One view is closed, the other destroyed from outside: neither receives messages any more.
         first.Close();
         second.Node.Destroy();
         facade.SendMessageCommand("outer");

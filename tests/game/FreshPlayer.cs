@@ -5,8 +5,8 @@ using Server;
 
 namespace Game.Tests;
 
-/// <summary>The game on a machine that has never seen it, without a window: settings, files and server of its own. Afterwards all
-/// is as it was.</summary>
+/// <summary>Base class for tests of the game on a computer that has never run it, without a window: with settings, files and a
+/// server of its own. Restores everything afterwards.</summary>
 public abstract class FreshPlayer : IDisposable
 {
     protected readonly string folder = Directory.CreateTempSubdirectory("player").FullName;
@@ -15,7 +15,7 @@ public abstract class FreshPlayer : IDisposable
     readonly string shippedData = GameFolders.Data;
 
     protected string Data => Path.Combine(folder, "data");
-    /// <summary>What the server hands out.</summary>
+    /// <summary>Files that the server offers.</summary>
     protected string Www => Path.Combine(folder, "www");
 
     protected FreshPlayer()
@@ -24,7 +24,7 @@ public abstract class FreshPlayer : IDisposable
         Settings.File = Path.Combine(folder, "settings.txt");
         GameFolders.Data = Data;
         Assets.AddFolder(GameFolders.Packaged);
-        // He has not played yet, whatever tests before him have.
+        // Earlier tests may have left a match in progress.
         GameSettings.Instance.SetMatchTag((int)GameFlowState.None);
     }
 
@@ -45,21 +45,23 @@ public abstract class FreshPlayer : IDisposable
         AppConst.LoginServerPort = server!.Port;
     }
 
-    /// <summary>On the same thread: scripts run on no other.</summary>
+    /// <summary>Blocks: scripts only run on this thread.</summary>
     protected void StopServing()
     {
         server?.DisposeAsync().AsTask().Wait();
         server = null;
     }
 
-    /// <summary>Ticks while the world outside takes its own time.</summary>
+    /// <summary>Ticks until something is true that does not depend on the game's clock alone. Fails with the message `otherwise`
+    /// when it takes too long.</summary>
     protected void Until(Func<bool> test, string otherwise, double seconds = 60)
     {
         for (Func<bool> isOver = Patience(seconds); !test(); Tick())
             if (isOver()) Assert.Fail($"{otherwise} {string.Join("; ", errors)}");
     }
 
-    /// <summary>True when so many seconds have gone by, here and in the game: on a busy machine that one is slower.</summary>
+    /// <summary>Returns a function that is true once this many seconds have passed both in reality and in the game, whose clock
+    /// is slower on a busy machine.</summary>
     protected static Func<bool> Patience(double seconds)
     {
         long start = Stopwatch.GetTimestamp();
@@ -67,14 +69,14 @@ public abstract class FreshPlayer : IDisposable
         return () => App.Now > end && Stopwatch.GetElapsedTime(start).TotalSeconds > seconds;
     }
 
-    /// <summary>What has just come up, before he answers it.</summary>
+    /// <summary>Waits until the game accepts an answer to a question that has just appeared: it ignores keys that come too soon
+    /// to be meant for it.</summary>
     protected void Read()
     {
         for (double end = App.Now + 0.6; App.Now < end;) Tick();
     }
 
-    /// <summary>For the game it is a sixtieth of a second: without a rest its questions would come too fast for the
-    /// server.</summary>
+    /// <summary>Advances the game by 1/60 s. The pause keeps its requests within the server's rate limits.</summary>
     protected virtual void Tick()
     {
         App.Tick();

@@ -1,12 +1,12 @@
 using Engine;
 
-// There is one clock and one tree.
+// Tests share one clock and one scene tree, so they cannot run in parallel.
 [assembly: Xunit.v3.Parallelization(Mode = Xunit.Sdk.ParallelMode.None)]
 
 namespace Game.Tests;
 
-/// <summary>The game for tests that look at its panels and tools: it runs without a window, and all that it complains about is
-/// kept.</summary>
+/// <summary>Base class for tests of panels and tools: runs the game without a window, and collects what it logs as a warning or
+/// error.</summary>
 public abstract class GameWithoutWindow : IDisposable
 {
     protected readonly List<string> complaints = [];
@@ -22,7 +22,7 @@ public abstract class GameWithoutWindow : IDisposable
         (App.Width, App.Height) = (1280, 720);
         if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
         App.Start(false);
-        // Whatever a test before has chosen.
+        // Undo what earlier tests have changed.
         Settings.File = null;
         GameSettings.Instance.Init();
         LTLocalization.Init();

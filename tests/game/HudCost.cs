@@ -4,8 +4,8 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>What everything over the pitch costs: the same match with it and without it, in turn, so that a busy
-/// machine troubles both alike.</summary>
+/// <summary>Measures what the HUD costs: runs the same match with and without it in turns, so that other load on the machine
+/// affects both equally.</summary>
 [Trait("Speed", "slow")]
 public sealed class HudCost(ITestOutputHelper output)
 {
@@ -19,7 +19,7 @@ public sealed class HudCost(ITestOutputHelper output)
             Assert.True(PlayCommand.OpenWindow());
             Launch.WatchdogEnabled = false;
             GameSettings.Instance.SetCameraMoveType((int)ECameraMove.TV);
-            // With this seed nothing but football happens: what follows a goal would be counted, too.
+            // There is no goal in the match with this seed: celebrations and replays would distort the result.
             OpenMatch(new() { UserSide = 0, Seed = 5 });
             MatchPanelView panel = MatchPanelView.Instance!;
             Widget main = panel.Node.Need<Widget>("Main");
@@ -49,8 +49,8 @@ public sealed class HudCost(ITestOutputHelper output)
             double Costs(List<double>[] times) => Middle([.. times[1].Zip(times[0], (with, without) => with - without)]);
             output.WriteLine($"a picture takes {Costs(wall):0.00} ms more, {Costs(work):0.00} of work; "
                 + $"{bytes[1] / (blocks / 2 * block)} bytes a tick in place of {bytes[0] / (blocks / 2 * block)}");
-            // Three milliseconds of a picture may be more work than that: some of it is shared among threads. On a full machine,
-            // where the picture waits for others, only the work tells.
+            // 3 ms per frame can mean more CPU time, since several threads share the work. On a busy machine, where frames wait
+            // for other programs, only the CPU time is reliable.
             Assert.True(Costs(wall) < 3 || Costs(work) < 4, $"{Costs(wall):0.00} ms, {Costs(work):0.00} of work");
         }
         finally

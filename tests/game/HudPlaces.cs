@@ -4,7 +4,7 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>Where everything stands in a whole match.</summary>
+/// <summary>Checks the layout of the HUD throughout a whole match.</summary>
 public sealed class HudPlaces : GameWithoutWindow
 {
     static readonly string[] groups =
@@ -35,7 +35,8 @@ public sealed class HudPlaces : GameWithoutWindow
 
     void PlayWhole()
     {
-        // One may still go while the next comes: so many looks, six ticks apart.
+        // One part may still fade out while the next one appears, so only overlaps in this many checks in a row are errors.
+        // Checks are six ticks apart.
         const int looks = 5;
         OpenMatch(new() { UserSide = 0, Seed = 2, IsTutorial = true });
         Node main = MatchPanelView.Instance!.Node.Need<Node>("Main");
@@ -45,7 +46,7 @@ public sealed class HudPlaces : GameWithoutWindow
         HashSet<string> nameless = [];
         for (int i = 0; i < 25000 && !match.IsGameOver(); i++)
         {
-            // Now and then he lets the computer play.
+            // From time to time, the AI takes over.
             bool plays = i / 1000 % 3 < 2;
             if (i % 35 == 0)
                 foreach (string key in keys) Input.Set("key:" + key, plays && hands.Next(5) == 0 ? 1 : 0);
@@ -70,7 +71,7 @@ public sealed class HudPlaces : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// <summary>What can be seen of it, in pixels.</summary>
+    /// <summary>Bounding box of everything visible below the node, in pixels. `null`: nothing is visible.</summary>
     static (Vector2 From, Vector2 To)? Box(Node node, HashSet<string> nameless)
     {
         Vector2 from = new(float.MaxValue), to = new(float.MinValue);

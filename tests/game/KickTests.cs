@@ -4,12 +4,12 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>The kicks that are asked for at the beginning of the first practice match.</summary>
+/// <summary>The kicks that users practise at the beginning of the first practice match.</summary>
 public sealed class KickTests : GameWithoutWindow
 {
     static readonly string[] keys = ["S", "A", "W", "D"];
 
-    /// <summary>One who begins each with the wrong kick, one who does as he is told, and one who never does.</summary>
+    /// <summary>One user starts each exercise with the wrong kick, one gets everything right, and one never does.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(0)]
@@ -38,23 +38,23 @@ public sealed class KickTests : GameWithoutWindow
                 ? "" : asked[shown] <= wrong ? keys[(Array.IndexOf(keys, shown) + 1) % keys.Length] : shown;
             foreach (string key in keys) Input.Set("key:" + key, key == pressed && ticks % 60 > 40 ? 1 : 0);
             App.Tick();
-            // Whoever has to do it again sees the ball at once.
+            // At the start of another attempt, the camera shows the ball immediately.
             if (placed) Assert.Equal(launch.Scene!.Ball.WorldPosition, CameraFollow.Instance!.target.WorldPosition);
             placed = false;
         }
         Assert.True(ticks < most, $"It does not end: {string.Join(", ", asked)}");
         Assert.Equal(5, asked.Count);
         foreach (string key in keys) Assert.InRange(asked[key], 1 + Math.Min(wrong, 1), LessonRules.Tries);
-        // The match goes on as one.
+        // The match continues normally.
         Assert.Equal(3, launch.ProcessNum);
         ulong time = launch.Match!.GetMatchTimeMs();
-        // After a goal time runs slowly.
+        // After a goal, the match runs in slow motion.
         Ticks(180, () => launch.Match.GetMatchTimeMs() > time + 500);
         Assert.True(launch.Match.GetMatchTimeMs() > time + 500);
         Assert.Empty(complaints);
     }
 
-    /// <summary>He was told to keep it while the others played.</summary>
+    /// <summary>Regression: users were told to keep the ball while the opponents had it.</summary>
     [Fact]
     public void WhoLosesTheBallGetsItBack()
     {
@@ -62,7 +62,7 @@ public sealed class KickTests : GameWithoutWindow
         Launch launch = Launch.Instance!;
         Assert.True(AppFacade.Instance.AddManager<GuideManager>("GuideManager").StartTimeLineByName("Kicks"));
         Ticks(60, () => MatchPanelView.Instance!.GetTip() != null);
-        // He runs into them, and not to the ring.
+        // Run into the opponents instead of to the ring.
         Input.Set("key:Right", 1);
         Input.Set("key:Down", 1);
         Pass(LessonRules.Patience - 1, () => LessonRules.HasTakenBall(launch.Match!, 1));

@@ -5,7 +5,7 @@ namespace Game.Tests;
 // Everything that a lesson can ask for or show.
 public sealed partial class LessonTests
 {
-    /// <summary>Draws the strokes that he reads about, too.</summary>
+    /// <summary>Also swipes as the text says.</summary>
     sealed class Willing() : Obedient(1)
     {
         protected override void Act()
@@ -46,7 +46,7 @@ public sealed partial class LessonTests
         Assert.Equal((2, 2), (pupil.Match.GetStatistics().GetGoalCount(0), pupil.Match.GetStatistics().GetGoalCount(1)));
     }
 
-    /// <summary>The match stood, and Enter did nothing.</summary>
+    /// <summary>Regression: the match waited, and Enter did nothing.</summary>
     [Fact]
     public void WhoPressesNothingOfTheMatchGetsPastWhatIsSaid()
     {
@@ -80,7 +80,7 @@ public sealed partial class LessonTests
         Assert.Equal((true, "pass"), (pupil.Lesson.Enable, pupil.Lesson.Scene));
     }
 
-    /// <summary>It came after four seconds.</summary>
+    /// <summary>Regression: it used to take four seconds.</summary>
     [Fact]
     public void AKickOffThatIsSkippedIsTakenAtOnce()
     {
@@ -92,7 +92,8 @@ public sealed partial class LessonTests
         Assert.True(pupil.Match.GetMatchClock() > 500, $"{pupil.Match.GetMatchClock()}");
     }
 
-    /// <summary>Nobody can hold two keys and the stick in the same moment.</summary>
+    /// <summary>The match waits until the user steers, since nobody can press the shortcut for recording and move the stick at
+    /// the same time.</summary>
     [Fact]
     public void HandsAreRecordedFromTheirFirstStepOn()
     {

@@ -4,7 +4,7 @@ using LuaFramework;
 
 namespace Game.Tests;
 
-/// <summary>Script files, those who run them, and what scripts find in the game's frame.</summary>
+/// <summary>How script files are found and run, and the helper functions that scripts can call.</summary>
 public sealed class LuaManagerTests : IDisposable
 {
     readonly string folder = Directory.CreateTempSubdirectory("lua").FullName;
@@ -73,12 +73,12 @@ public sealed class LuaManagerTests : IDisposable
         Assert.Null(Util.CallMethod("Network", "Login"));
     }
 
-    /// <summary>A misspelt name outside functions, a missing bracket or a circle of files shows here and not on the player's
-    /// screen.</summary>
+    /// <summary>Finds misspelt names outside of functions, missing brackets and circular dependencies before users see
+    /// them.</summary>
     [Fact]
     public void EveryScriptOfTheGameLoads()
     {
-        // The first of them tells it about the packages of panels.
+        // The first script registers the packages of panels there.
         AppFacade.Instance.AddManager<AtlasManager>("AtalsManager");
         LuaManager scripts = AppFacade.Instance.AddManager<LuaManager>("LuaManager");
         scripts.InitStart();

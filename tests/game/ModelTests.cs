@@ -6,7 +6,7 @@ namespace Game.Tests;
 
 public sealed class ModelTests
 {
-    /// <summary>Each part of a combined player follows its own bones, wherever they are among those of all.</summary>
+    /// <summary>Each part of a merged mesh follows its own bones, whatever their indices in the combined list.</summary>
     [Fact]
     public void CombinedPartsShareTheirBones()
     {
@@ -19,7 +19,7 @@ public sealed class ModelTests
         Assert.Equal((1, 0, 0, 0), combined.Bones[2]);
         Assert.Equal((0, 1, 1, 1), combined.Bones[5]);
 
-        // All hangs on the last one.
+        // All vertices follow the last bone.
         static Mesh Part(params string[] bones) => new()
         {
             Points = new Vector3[3], Triangles = [0, 1, 2], Weights = new Vector4[3],
@@ -28,7 +28,7 @@ public sealed class ModelTests
         };
     }
 
-    /// <summary>Heads come with updates. One that is made for other models must not end a match.</summary>
+    /// <summary>Updates can bring heads. One that was made for other models must not end a match.</summary>
     [Theory]
     [InlineData("neck", true)]
     [InlineData("necx", false)]
@@ -44,7 +44,7 @@ public sealed class ModelTests
         rig.Node.Destroy();
     }
 
-    /// <summary>Two machines whose files differ would play different matches.</summary>
+    /// <summary>Two computers with different files would play different matches.</summary>
     [Fact]
     public void TheSumOfAllFilesTellsWhichHasChanged()
     {

@@ -6,7 +6,8 @@ namespace Game.Tests;
 /// <summary>Plays a match in its scene without a window.</summary>
 public sealed class MotionTests : GameWithoutWindow
 {
-    /// <summary>Bodies run faster or slower than their clips and are led to the ball: nobody may see it at their feet.</summary>
+    /// <summary>Players run faster or slower than their clips, and are steered to the ball. Their feet must not slide
+    /// visibly.</summary>
     [Fact]
     public void FeetStandOnTheGrassAndDoNotSlide()
     {
@@ -20,7 +21,7 @@ public sealed class MotionTests : GameWithoutWindow
         for (int t = 0; t < ticks; t++)
         {
             App.Tick();
-            // A replay shows dives again while their keepers stand.
+            // A replay shows earlier dives, while the goalkeepers in the match are standing.
             bool replay = Launch.Instance!.Match!.IsPlayback();
             for (int i = 0; i < before.Length; i++)
             {

@@ -3,7 +3,8 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>The panels of a match without a window: everything they name has to be in their layouts and texts.</summary>
+/// <summary>The panels of a match, without a window: everything that they refer to has to exist in their layouts and
+/// texts.</summary>
 public sealed class PanelTests : GameWithoutWindow
 {
     static void Send(MatchSignal signal)

@@ -4,7 +4,7 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>Lays all heads and all clubs beside each other, for whoever changes faces, hair or shirts.</summary>
+/// <summary>Renders all heads and all kits side by side, for developers who change faces, hair or shirts.</summary>
 [Trait("Speed", "slow")]
 public sealed class PeoplePictures : IDisposable
 {
@@ -20,7 +20,7 @@ public sealed class PeoplePictures : IDisposable
 
     public void Dispose() => App.Stop();
 
-    /// <summary>Each from three sides.</summary>
+    /// <summary>Each head from three directions.</summary>
     [Fact]
     public void AllHeads()
     {
@@ -46,8 +46,8 @@ public sealed class PeoplePictures : IDisposable
         Take("heads");
     }
 
-    /// <summary>A man of each as he plays, and another's back: a league in each half, in the order of the table of
-    /// clubs.</summary>
+    /// <summary>Each club's kit from the front and from behind, in the order of the club table, so that each half of the image
+    /// shows one league.</summary>
     [Fact]
     public void AllClubs()
     {
@@ -69,7 +69,8 @@ public sealed class PeoplePictures : IDisposable
         Take("clubs");
     }
 
-    /// <summary>In a place of the picture by himself. `high`: so many metres around the middle are seen.</summary>
+    /// <summary>Adds a camera that shows only this player, in one cell of the image. `middle`: its height above the ground;
+    /// `high`: the metres that fit into the cell.</summary>
     void Film(Node man, int column, int columns, int row, int rows, float middle, float high)
     {
         new Node("lamp", man) { Angles = new Vector3(36, -38, 0) - man.Angles }.Add<Light>(sun =>

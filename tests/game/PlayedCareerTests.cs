@@ -5,7 +5,7 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>Careers in which every match is played with the keys, by somebody who sees and answers as late as a person.</summary>
+/// <summary>Careers in which every match is played through the keyboard, by simulated users with human reaction times.</summary>
 public sealed class PlayedCareerTests(ITestOutputHelper output) : GameWithoutWindow
 {
     const ulong longest = 1800000;
@@ -13,7 +13,7 @@ public sealed class PlayedCareerTests(ITestOutputHelper output) : GameWithoutWin
     static int Number(string name, int usual) =>
         Environment.GetEnvironmentVariable(name) is { } wanted ? int.Parse(wanted, CultureInfo.InvariantCulture) : usual;
 
-    /// <summary>CAREERS=8 SEASONS=10 play more of them; every second one is a good player's.</summary>
+    /// <summary>CAREERS=8 SEASONS=10 plays more of them. Half of the users are good players.</summary>
     [Fact, Trait("Speed", "slow")]
     public void SixSeasonsThatAreReallyPlayedNeverBreakAClub()
     {

@@ -2,10 +2,10 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>A match that somebody played, played again.</summary>
+/// <summary>Replaying matches from recorded input.</summary>
 public sealed class RecordingTests
 {
-    /// <summary>Presses and runs this way and that.</summary>
+    /// <summary>Presses random buttons and runs in random directions.</summary>
     sealed class RestlessHands : IMatchInput
     {
         readonly Random random = new(7);
@@ -37,7 +37,7 @@ public sealed class RecordingTests
         again.RunUntil(end);
         Assert.Equal(played, again.Match.Checksum());
 
-        // Played ahead without a picture, then on.
+        // The same when the first half of the time is simulated at once, without drawing.
         RecordedMatch record = RecordedMatch.Read(file);
         MatchRunner later = new(Launch.MakeMatch(record.Setup with { StartAt = half, Again = record }, record), record);
         later.RunUntil(end);
@@ -45,7 +45,7 @@ public sealed class RecordingTests
         File.Delete(file);
     }
 
-    /// <summary>The computer has played for him from then on, and does so again, whatever the settings say by now.</summary>
+    /// <summary>From then on, the AI played for the user. It does so again, whatever the settings are now.</summary>
     [Fact]
     public void HelpThatWasSwitchedOnInAPauseComesAgainAtTheSameMoment()
     {
@@ -77,8 +77,8 @@ public sealed class RecordingTests
         public void Take(FrameInput side0, FrameInput side1) => taken++;
     }
 
-    /// <summary>They do not say whether the computer was to help, so the settings do; and the game may have crashed while it
-    /// wrote.</summary>
+    /// <summary>Older files do not say whether the AI helps, so the current setting applies. After a crash, the last line can be
+    /// incomplete.</summary>
     [Fact]
     public void OlderFilesAndThoseOfACrashAreStillPlayed()
     {
@@ -97,7 +97,7 @@ public sealed class RecordingTests
         File.Delete(file);
     }
 
-    /// <summary>The record stands beside the match: its thread and its end must not fail with it.</summary>
+    /// <summary>Recording is optional: its errors must not affect the match, not even its end.</summary>
     [Fact]
     public void AFullDiskDoesNotDisturbTheMatch()
     {

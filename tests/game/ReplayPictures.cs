@@ -3,9 +3,9 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>Films one goal in each of the three ways in which it can be shown again, and a chance, a foul and a penalty as they
-/// are shown to whoever asks. REPLAY_SEED chooses another match, REPLAY_HOME and REPLAY_AWAY other clubs, REPLAY_KINDS some of
-/// the six.</summary>
+/// <summary>Saves screenshots of a goal in each of the three styles of replay, and of a chance, a foul and a penalty as users can
+/// replay them. REPLAY_SEED selects another match, REPLAY_HOME and REPLAY_AWAY other clubs, REPLAY_KINDS some of these six
+/// replays.</summary>
 [Trait("Speed", "slow")]
 public sealed class ReplayPictures
 {
@@ -44,7 +44,7 @@ public sealed class ReplayPictures
                 GoalReplay replay = Launch.Instance!.Scene!.Replay!;
                 if (moment != MatchMoment.Replay)
                 {
-                    // After a foul before everybody is put in his place, and the taker may play.
+                    // Foul: before the players are moved to their positions. Penalty: once it has been taken.
                     ulong asked = kind switch { "foul" => time - 1000, "penalty" => time + 8000, _ => time + 1500 };
                     Pass(20, () => replay.IsShowing || Launch.Instance.Match!.GetMatchTimeMs() > asked);
                     if (!replay.IsShowing) Launch.Instance.Queue(match => match.EnterPlayback());
@@ -58,7 +58,7 @@ public sealed class ReplayPictures
         finally { App.Stop(); }
     }
 
-    /// <summary>Nobody looks at what lies between two pictures.</summary>
+    /// <summary>Saves time between the screenshots.</summary>
     static void Hurry() => (Quality.Scale, Quality.Smoothing, Quality.Shadows) = (0.3f, 0, Shadows.None);
 
     static void Film(GoalReplay replay, string kind)

@@ -4,7 +4,8 @@ using LuaFramework;
 
 namespace Game.Tests;
 
-/// <summary>What is sent to players today reaches them. For a day none of it could even be made, and nobody knew.</summary>
+/// <summary>Builds real releases and installs them. Regression: for a day no release could be built, and nobody
+/// noticed.</summary>
 partial class StartTests
 {
     string Release(string version, string? program = null) =>
@@ -17,7 +18,7 @@ partial class StartTests
         Begin();
         ReachLogin();
         App.Stop();
-        // He has had the game for long: each file was a little longer.
+        // Pretend that an older version of every file is installed.
         string list = Path.Combine(Data, PackageList.Name);
         PackageFile[] files = [.. PackageList.Parse(File.ReadAllBytes(list)).Files];
         foreach (PackageFile file in files) File.AppendAllText(Path.Combine(Data, file.Name), "\n");

@@ -5,18 +5,19 @@ using LuaFramework;
 
 namespace Game.Tests;
 
-/// <summary>What a person and the clock do to the game in a test, with a window and without one.</summary>
+/// <summary>Simulates user input and lets time pass, with or without a window.</summary>
 static class Tester
 {
-    /// <summary>Everybody's friends live on this computer, under other names: they are there without a network, too.</summary>
+    /// <summary>In tests, friends' servers run on this computer under other host names, and can be reached without a
+    /// network.</summary>
     [ModuleInitializer]
     internal static void FindFriends() => Util.HasNetwork = () => true;
 
-    /// <summary>Where pictures and sounds stay that somebody wants to look at or listen to.</summary>
+    /// <summary>Path in the build folder, for images and sounds that developers want to inspect.</summary>
     internal static string ForPeople(params string[] names) =>
         Path.GetFullPath(Path.Combine([GameContent.FindFolder(), "..", .. names]));
 
-    /// <summary>Until play runs.</summary>
+    /// <summary>Opens a match, and returns when it runs.</summary>
     internal static void OpenMatch(MatchSetup setup)
     {
         MatchSetup.Next = setup;
@@ -48,11 +49,11 @@ static class Tester
         Ticks(after);
     }
 
-    /// <summary>A key that opens something that takes its time.</summary>
+    /// <summary>Presses a key that opens something, and waits until it is open.</summary>
     internal static void PressAndWait(string key) => Press("key:" + key, held: 1, after: 39);
 
-    /// <summary>Opens the pause, if it does not show, and chooses a row in it. How many stand above that depends on the match: as
-    /// soon as there is something to see again that is offered, too.</summary>
+    /// <summary>Selects a row of the pause menu, which opens if necessary. Its position depends on the match: there is a row for
+    /// replays, for example, once there is something to show.</summary>
     internal static void ChooseInPause(string row)
     {
         if (!MatchPanelView.Instance!.IsMenuOpen) PressAndWait("Escape");
@@ -62,7 +63,7 @@ static class Tester
         PressAndWait("Enter");
     }
 
-    /// <summary>With the mouse or a finger.</summary>
+    /// <summary>Moves the pointer to the middle of a widget, presses and releases.</summary>
     internal static void Click(Widget widget)
     {
         Vector2 at = widget.ToScreen(widget.Size / 2);

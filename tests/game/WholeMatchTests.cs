@@ -2,7 +2,7 @@ using System.Text.Json;
 
 namespace Game.Tests;
 
-/// <summary>Whole matches between the two squads, as `./play simulate` plays them.</summary>
+/// <summary>Whole matches between the two default squads, as `./play simulate` plays them.</summary>
 public sealed class WholeMatchTests
 {
     static List<MatchReport> Play(params string[] arguments)
@@ -22,11 +22,11 @@ public sealed class WholeMatchTests
             .Select(line => JsonSerializer.Deserialize<MatchReport>(line, MatchReport.Json)!)];
     }
 
-    /// <summary>What may not happen in any match.</summary>
+    /// <summary>Limits that every match has to keep.</summary>
     static void CheckLimits(MatchReport match)
     {
         string name = $"Match {match.Seed}";
-        // 22 players for as long as the ball is in play.
+        // Time in play, summed over 22 players.
         double playerSeconds = 22 * match.Steps / 100.0 * match.BallInPlay;
         Assert.True(match is { Errors: 0, StuckRestarts: 0 }, name);
         Assert.True(match.LongestUntouched < 6, $"{name}: nobody touches the ball for {match.LongestUntouched} s");
@@ -36,7 +36,7 @@ public sealed class WholeMatchTests
         Assert.True(match.Passes.Min() > 10 && match.Shots.Sum() > 2, $"{name}: hardly anybody plays");
     }
 
-    /// <summary>Steps that are played ahead and taken back leave no trace: the same match, to the last bit.</summary>
+    /// <summary>Steps that are predicted and then undone leave no trace: the match stays the same, to the last bit.</summary>
     [Fact]
     public void AMatchIsTheSameWithAndWithoutUndoing()
     {
@@ -46,7 +46,8 @@ public sealed class WholeMatchTests
         Assert.Equal(plain.Checksum, undone.Checksum);
     }
 
-    /// <summary>Files may come from elsewhere. Nobody is kept from the ball for good, and nothing is forgotten.</summary>
+    /// <summary>Skill files can come from elsewhere. No skill may keep everybody from the ball for good, or hold state that undo
+    /// misses.</summary>
     [Fact, Trait("Speed", "slow")]
     public void NoSkillStopsAMatch()
     {
@@ -55,7 +56,7 @@ public sealed class WholeMatchTests
                 $"Match {match.Seed}");
     }
 
-    /// <summary>No whole match has enough of them to show it.</summary>
+    /// <summary>Whole matches do not have enough penalties to measure this.</summary>
     [Fact, Trait("Speed", "slow")]
     public void ThreeOfFourPenaltiesAreScored()
     {

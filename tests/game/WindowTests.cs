@@ -5,7 +5,7 @@ using SkiaSharp;
 
 namespace Game.Tests;
 
-/// <summary>Opens the game's window on a virtual screen and lets it play by itself.</summary>
+/// <summary>Opens the game's window on a virtual screen, with a match between two AI teams.</summary>
 public sealed class WindowTests
 {
     const double seconds = 5;
@@ -23,15 +23,15 @@ public sealed class WindowTests
         long played = long.Parse(time.Groups[1].Value, CultureInfo.InvariantCulture);
         long ticks = long.Parse(time.Groups[2].Value, CultureInfo.InvariantCulture);
         Assert.InRange(ticks, seconds * 60 - 5, seconds * 60 + 5);
-        // A second of match takes a second.
+        // Match time passes in real time.
         Assert.InRange(played, ticks * 50 / 3 - 60, ticks * 50 / 3 + 60);
 
         Assert.True(Colours(picture) > 200, "The picture shows next to nothing.");
         File.Delete(picture);
     }
 
-    /// <summary>A screen that nobody uses begins anew, or here ends, whenever its last program leaves. The window library crashes
-    /// on that.</summary>
+    /// <summary>An X server that nobody else uses resets, or exits as in this test, when its last client disconnects. The window
+    /// library crashes on that.</summary>
     [Fact]
     public async Task TheGameMayBeTheFirstOnItsScreen()
     {
@@ -72,7 +72,7 @@ public sealed class WindowTests
 
         static Process StartScreen(out string display)
         {
-            // The screen says which number was free.
+            // The server reports which display number was free.
             ProcessStartInfo start = new("Xvfb") { RedirectStandardOutput = true, RedirectStandardError = true };
             foreach (string argument in (string[])["-terminate", "-displayfd", "1", "-screen", "0", "1280x720x24"])
                 start.ArgumentList.Add(argument);

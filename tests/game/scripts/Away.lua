@@ -1,7 +1,7 @@
--- Somebody whose match against a friend ended while he was away.
+-- A user whose online match ended while they were disconnected.
 local Away = {}
 
--- What he is told, and his wins, draws and defeats against that friend.
+-- Returns the messages that are shown afterwards, and the wins, draws and losses against that friend.
 function Away.Returns()
     local told = {}
     Words.Of = function(key, ...) return table.concat({ key, ... }, " ") end
@@ -14,7 +14,7 @@ function Away.Returns()
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     Friendly.TellMissed()
     Friendly.Booked(given)
-    -- The server did not know that he had heard it.
+    -- The server sends a result again when it does not know that it arrived.
     Friendly.Booked(given)
     return table.concat(told, "; "), table.concat(Club.now.friends["7"], "-")
 end

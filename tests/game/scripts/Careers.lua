@@ -1,4 +1,5 @@
--- Whole careers by the rules alone: nobody plays, the own matches are drawn as persons of three kinds have played them.
+-- Simulates whole careers with the club's rules alone. The club's own matches are not played: their results are drawn at random,
+-- with the odds that users of three skill levels have in real matches.
 local Careers = {}
 
 local function Fail(text, ...)
@@ -10,7 +11,7 @@ local function Whole(number)
     return type(number) == "number" and number == math.floor(number)
 end
 
--- Everything that must hold whatever has happened.
+-- Checks the invariants of a club: squad, line-up, league and table.
 function Careers.Check()
     local now, ids, numbers, keepers = Club.now, {}, {}, 0
     for _, man in ipairs(now.men) do
@@ -57,10 +58,10 @@ function Careers.Check()
     if difference ~= 0 or points < 8 * Season.Round() or points > 12 * Season.Round() then Fail("a table that cannot be") end
 end
 
--- Who plays where few do: the first two rounds of the cup.
+-- Slots of the line-up that play: all of them, or those of the first two rounds of the cup, with three and five a side.
 local everybody, few = { 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11 }, { { 1, 6, 9 }, { 1, 3, 6, 8, 9 } }
 
--- What a match of equal luck gives those who play.
+-- Random goals and cards of everybody who plays, if we score `own` goals.
 local function Happened(kind, draw, own)
     local men, eleven = {}, Club.now.eleven.men
     local places = kind == "cup" and few[Club.now.cup.round] or everybody
@@ -74,7 +75,7 @@ local function Happened(kind, draw, own)
     return men
 end
 
--- What television writes above the two clubs.
+-- Checks the texts that the match shows in its captions: the competition, and the coach of each tactic routine.
 local function Names(kind)
     MatchModule.Kind = kind
     local name = MatchModule.GetMatchName()
@@ -86,9 +87,10 @@ local function Names(kind)
     MatchModule.Kind = nil
 end
 
--- How persons play, from some 600 matches that were really played: goals of both sides together, by how many a person wins at
--- level 80 against equals, what each point of level and of strength changes; then by how many levels a match is harder or easier
--- for him than for most. What answers the other side's choices changes too little to be seen in so many matches.
+-- How users play, fitted to some 600 matches that were actually played. `goals`: of both teams together. `edge`: a user's mean
+-- goal difference at level 80 against an equal team. `perLevel`, `perPoint`: its change per level and per point of strength.
+-- `people`: by how many levels a match is harder or easier for such a user. Counters to the opponent's tactics have too small an
+-- effect to show in that many matches.
 local goals, edge, perLevel, perPoint = 2.7, 0.45, 0.043, 0.1
 local people = { ordinary = 0, beginner = 14, good = -18 }
 
@@ -98,7 +100,7 @@ local function Goals(draw, mean)
     return count
 end
 
--- A match as it might have ended for such a person.
+-- Returns a random result for such a user.
 function Careers.Result(draw, person, level, difference)
     local gain = edge - (level + people[person] - 80) * perLevel + difference * perPoint
     return Goals(draw, (goals + gain) / 2), Goals(draw, (goals - gain) / 2)
@@ -108,14 +110,14 @@ local function Match(kind, draw, person, young)
     Names(kind)
     local settings = LuaHelper.GetMatchSetting()
     local other = kind == "cup" and Matches.CupOpponent() or Season.Fixture().other
-    -- He follows the scout now and then.
+    -- Follows the scout's advice in half of the matches.
     Person.Prepare(other, draw:Part() < 0.5)
     if young then Person.Boys() end
     LineUp.Meet(LineUp.Own(kind == "league"), LineUp.Other(other))
     local strength = Season.Strength(other)
     assert(Matches.Level(settings.AILevel, 99) > Matches.Level(settings.AILevel, 1), "A weaker club plays better.")
     local own, against = Careers.Result(draw, person, Matches.Level(settings.AILevel, strength), LineUp.Strength() - strength)
-    -- Penalties are anybody's.
+    -- A shoot-out is a coin toss.
     local penalties = kind == "cup" and own == against and (draw:Part() < 0.5 and 1 or -1)
     local news = Matches.Count(kind, own, against, Happened(kind, draw, own), false, penalties)
     Person.Train(4)
@@ -129,8 +131,8 @@ local function Found(slot, seed)
     Club.Found { slot = slot, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = seed }
 end
 
--- Whether a season is open before its last two rounds: however the others may play them, in a quarter of the cases at least two
--- wins end it otherwise than two defeats.
+-- Whether the season is still undecided before its last two rounds. Simulates the other clubs' results `ways` times: in at least
+-- `enough` cases, two wins have to lead to another outcome than two defeats.
 local ways, enough = 8, 2
 local outcomes = { 3, 3, 3, 1, 1, 0, 0, 0 }
 
@@ -152,7 +154,7 @@ local function Open(draw)
     return differ >= enough
 end
 
--- What he has read after the last match comes true.
+-- Checks that promotion or relegation follows as announced after the last match.
 local function CheckEnding(ending, league)
     local now = Club.now.season.league
     local came = now < league and "Up" or now > league and "Down" or "Stays"
@@ -160,9 +162,9 @@ local function CheckEnding(ending, league)
     if came ~= ending then Fail("league %d said %s, and it was %s", league, ending, came) end
 end
 
--- So many careers of such a person. Gives back shares: how many went up in one of the first two seasons, the champions of
--- League 1 from season 6 on, and the seasons that were open before the last two matches; then the titles of each and the mean
--- strength at the end. `young`: the boys of the own academy always play.
+-- Plays this many careers of such a user. Returns three shares: careers with a promotion in the first two seasons, titles in
+-- League 1 from season 6 on, and seasons that were undecided before the last two matches; then the mean number of titles and the
+-- mean strength at the end. `young`: academy players always play.
 function Careers.Play(careers, seasons, person, young)
     local risen, late, champions, open, titles, strength = 0, 0, 0, 0, 0, 0
     for career = 1, careers do
@@ -192,14 +194,14 @@ function Careers.Play(careers, seasons, person, young)
             up = up or season <= 2 and Club.now.season.league == 1
         end
         risen, titles, strength = risen + (up and 1 or 0), titles + Club.now.season.titles, strength + LineUp.Strength()
-        -- Whom he has too many of he may let go, not more.
+        -- Only surplus players can be released.
         for _, man in ipairs({ Club.Spare() }) do Club.LetGo(man) end
         Careers.Check()
     end
     return risen / careers, champions / math.max(1, late), open / careers / seasons, titles / careers, strength / careers
 end
 
--- One career, a line for each season: how strong the eleven is against its league, and what there was to do.
+-- Plays one career. Returns a line for each season: the strength of the line-up and its league, and what happened.
 function Careers.Course(career, seasons)
     Careers.career = career
     local draw, lines = Draw.New(career, 77), {}

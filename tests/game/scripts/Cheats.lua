@@ -1,4 +1,4 @@
--- Sides as a changed game could send them.
+-- Line-ups as a modified client could send them.
 local Cheats = {}
 
 local changes = {
@@ -20,10 +20,10 @@ local changes = {
     ["a style beyond all"] = function(side) side.style = 1e9 end,
 }
 
--- Those that would get through.
+-- Returns the manipulated line-ups that the check accepts.
 function Cheats.Accepted()
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
-    -- Nobody would play against those who had the boy of the story in their eleven.
+    -- Line-ups with the young player of the story used to be refused.
     Evening.number = 1
     Evening:Choose("Mika")
     Evening:Captain()
@@ -37,7 +37,7 @@ function Cheats.Accepted()
     return table.concat(accepted, ", ")
 end
 
--- By how much eleven of the best that there can be are ahead of an honest side when friends meet.
+-- Returns by how much a line-up of perfect players is stronger than an honest one in an online match.
 function Cheats.Ahead()
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     local text, ahead = cjson.encode(LineUp.Own()), 0

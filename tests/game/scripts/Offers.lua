@@ -1,11 +1,11 @@
--- Everybody whom the game itself brings into a club, on his way into a friend's match.
+-- Checks that other clients accept every player whom the game itself brings into a club.
 local Offers = {}
 
--- As people type names, and as they paste them: with signs that nobody sees.
+-- Club names as users type or paste them, some with invisible characters.
 local names = { "FC Übermut", "红星", "الهلال", "\226\128\139Vela\226\128\174", "👨‍👩‍👧 United", "18 letters is a lot" }
 local seasons = 25
 
--- Each man of the squad in turn, in the first place that is his.
+-- Puts each player of the squad into the line-up once, as captain. Adds those whom other clients refuse to `refused`.
 local function Try(refused)
     for _, man in ipairs(Club.now.men) do
         man.out = 0
@@ -17,7 +17,7 @@ local function Try(refused)
     end
 end
 
--- Whom a friend's game would refuse, and how many different faces and skills have been tried.
+-- Returns the players whom other clients refuse, and how many different heads and skills were tried.
 function Offers.Refused()
     local refused, heads, gifts, draw = {}, {}, {}, Draw.New(3)
     for slot = Season.Clubs / 2 + 1, Season.Clubs do

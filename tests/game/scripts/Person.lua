@@ -1,17 +1,17 @@
--- Somebody who runs a club with care: he trains, looks at whom the scouts bring, and reads what they say about the next opponent.
+-- Simulates a careful manager, who trains players, considers the scouts' finds and follows their advice about the next opponent.
 local Person = {}
 
--- What the eleven bring into their places, on average.
+-- Mean strength of the line-up in its positions.
 local function Worth()
     local sum, slots = 0, LineUp.Slots()
     for place, man in ipairs(LineUp.Men()) do sum = sum + Man.Strength(man) * Man.Fits(man, slots[place].role) / 100 end
     return sum / #slots
 end
 
--- So much strength an answering formation may cost.
+-- Mean strength that may be given up for a formation that counters the opponent's.
 local price = 1
 
--- Before a match. `answers`: he follows the scout.
+-- Chooses the line-up before a match. `answers`: with the style and formation that counter the opponent's.
 function Person.Prepare(other, answers)
     local eleven, forms = Club.now.eleven, {}
     for _, form in ipairs(LineUp.Forms) do
@@ -33,7 +33,8 @@ function Person.Prepare(other, answers)
     LineUp.Strongest(best)
 end
 
--- The youngest of the eleven first, always where it makes him stronger. A drill that he plays brings `by`.
+-- Uses up all training sessions: the youngest players first, always on the weakest of the abilities that count for their role.
+-- `by`: points per session.
 function Person.Train(by)
     local men = LineUp.Men()
     table.sort(men, function(a, b) return a.age < b.age or a.age == b.age and a.id < b.id end)
@@ -48,7 +49,7 @@ function Person.Train(by)
     end
 end
 
--- Takes a man who is better than somebody of his line, or will be; for him the weakest of them goes when there is no place left.
+-- Signs the scouted player if he is, or will be, better than the weakest player of his line. In a full squad he replaces him.
 function Person.Scouted()
     local man, worst = Club.now.scout, nil
     if not man then return end
@@ -61,7 +62,7 @@ function Person.Scouted()
     Club.TakeScouted()
 end
 
--- Two boys of the own academy play, each for whom one would miss least.
+-- Brings two players of our own academy into the line-up, each for the weakest player whose role he can fill.
 function Person.Boys()
     local playing = 0
     for _, boy in ipairs(LineUp.Bench()) do

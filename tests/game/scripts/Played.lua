@@ -1,4 +1,5 @@
--- Careers whose matches are really played. All clubs go on side by side: while one match is prepared no other runs.
+-- Careers whose matches are actually played. All careers advance together: their next matches are prepared one after another, and
+-- then played in parallel.
 local Played = {}
 
 local clubs = {}
@@ -14,15 +15,15 @@ function Played.Found(count)
     end
 end
 
--- Makes the sides of a club's next match. Gives back the row of "MatchDefine", the level, the kind, and what may explain the
--- result.
+-- Creates the teams of a club's next match. Returns its row of "MatchDefine", the level, the kind, and what may explain the
+-- result: the difference in strength and in the number of counters to the other team's tactics.
 function Played.Next(i)
     local club, settings = clubs[i], LuaHelper.GetMatchSetting()
     Club.now = club.now
     settings:SetMatchDifficulty(club.difficulty)
     local kind = Matches.CupOpen() and "cup" or "league"
     local other = kind == "cup" and Matches.CupOpponent() or Season.Fixture().other
-    -- Every second person reads what the scout says.
+    -- Every second user follows the scout's advice.
     Person.Prepare(other, i % 2 == 0)
     MatchModule.Kind = kind
     Matches.Teams()
@@ -36,7 +37,7 @@ function Played.Teams()
     return data:GetTeamData(0), data:GetTeamData(1)
 end
 
--- What the match has changed. Gives back a line at the end of a season.
+-- Applies the result of a match. Returns a summary at the end of a season, otherwise nil.
 function Played.Ended(i, own, other, men, penalties)
     local club, settings = clubs[i], LuaHelper.GetMatchSetting()
     Club.now = club.now

@@ -1,7 +1,7 @@
--- Somebody who tries a moment again and again.
+-- Scenarios for the tests of single rules. Each of them founds a new club.
 local Tries = {}
 
--- The tasks of the first moment, which begins at 0–0, that count as done after each of these results.
+-- Plays the first cup moment, which starts at 0–0, with each of these results in turn. Returns after each which tasks are done.
 function Tries.After(...)
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     Matches.number = 1
@@ -15,19 +15,20 @@ function Tries.After(...)
     return table.concat(after, " ")
 end
 
--- A league match that was lost: how many have learnt something, the sessions it brings, and whether it counts.
+-- Loses a league match. Returns whether anybody has improved, the number of training sessions, and of rounds played. `left`: the
+-- user quit early.
 function Tries.Lost(left)
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     local men = {}
-    -- The young learn most.
+    -- Young players improve most.
     for _, man in ipairs(Club.now.men) do man.age = 18 end
     for _, id in ipairs(Club.now.eleven.men) do men[id] = {} end
     local news = Matches.Count("league", 0, 3, men, left)
     return #news.learnt > 0, Club.now.sessions, Season.Round()
 end
 
--- The captain is sent off. Who leads the side in the next match and in the one after it: he or somebody else; then whether he
--- plays in his old place.
+-- The captain is sent off. Returns who is captain after that match and after the next one, "he" or "another", and whether he is
+-- back in his old position.
 function Tries.Banned()
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     local captain, place = Club.now.eleven.captain, LineUp.Place(Club.now.eleven.captain)
@@ -41,7 +42,7 @@ function Tries.Banned()
     return table.concat(leads, ", "), LineUp.Place(captain) == place
 end
 
--- Somebody sees a yellow card in each of three matches, and misses the fourth if he has to.
+-- A player gets a yellow card in each of three matches. Returns after each match, and a fourth, whether he is suspended.
 function Tries.Booked()
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     local booked, says = Club.Man(Club.now.eleven.men[5]), {}
@@ -52,8 +53,8 @@ function Tries.Booked()
     return table.concat(says, ", ")
 end
 
--- The first evening is broken off in its match and seen again, and then the other boy is chosen: who plays for the club, and how
--- many have come with him.
+-- The first evening of the story is interrupted and repeated, and now the other young player is chosen. Returns who has joined
+-- the club, and by how many players the squad has grown.
 function Tries.Boys()
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     local before = #Club.now.men
@@ -62,15 +63,16 @@ function Tries.Boys()
     return Club.Man(Club.Boy).name, #Club.now.men - before
 end
 
--- A cup match that ends level, and then by so many penalties: the round that comes then, and whether we are out.
+-- A cup match that ends level and goes to penalties. `lead`: the difference in the shoot-out. Returns the next round, and whether
+-- we are out.
 function Tries.Penalties(lead)
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     Matches.Count("cup", 1, 1, {}, false, lead)
     return Club.now.cup.round, Club.now.cup.out == true
 end
 
--- A scout's men while there is no place for them: how often somebody new is reported in as many wins, and whether each of them
--- would help.
+-- Scouts keep searching for a full squad. Returns how often they report somebody new in this many wins, and whether each of those
+-- players would improve the team.
 function Tries.Full(wins)
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     local draw, names, reported, help = Draw.New(3), {}, 0, true
@@ -85,7 +87,7 @@ function Tries.Full(wins)
     return reported, help
 end
 
--- Men of this age who play in every match and are never trained: how much stronger they become than was promised, on average.
+-- Players of this age play every match and never train. Returns by how much they exceed their predicted strength, on average.
 function Tries.Grown(age)
     local draw, men, matches, above = Draw.New(age), 200, 8, 0
     for _ = 1, men do
@@ -100,7 +102,7 @@ function Tries.Grown(age)
     return above
 end
 
--- A man of 29 whom a scout has found, and who never hears a yes or no: his age after each of so many summers.
+-- A scouted player of 29 never gets an answer. Returns his age after each of this many summers, or "gone".
 function Tries.Waiting(summers)
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     Club.now.scout = Man.New(Draw.New(3), 9, 29, 70, {})
@@ -112,7 +114,7 @@ function Tries.Waiting(summers)
     return table.concat(ages, " ")
 end
 
--- Eleven men of the own town win League 1, and then make way for others: how often that is remembered.
+-- Eleven home-grown players win League 1, and are then replaced. Returns how often the club holds the honour for that.
 function Tries.Homegrown()
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     local season, ourOwn = Club.now.season, 104
@@ -123,8 +125,8 @@ function Tries.Homegrown()
     return Club.Honours(ourOwn)
 end
 
--- A club that keeps every keeper it is offered and lets everybody else go whom it may, with the rest banned: how many keepers have
--- to play in the field, and how many would after the next summer.
+-- A club signs every goalkeeper it can and releases everybody else it may; the rest are suspended. Returns how many goalkeepers
+-- have to play outfield, now and after the next summer.
 function Tries.Keepers()
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     local draw, names = Draw.New(3), {}
@@ -145,7 +147,7 @@ function Tries.Keepers()
     return now, Misplaced()
 end
 
--- What share of his strength a forward keeps who is sent into defence.
+-- Returns the share of his strength that a forward keeps when he plays in defence.
 function Tries.Misplaced()
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     local men = Club.now.eleven.men
@@ -156,7 +158,7 @@ function Tries.Misplaced()
     return Man.Strength(side.men[2]) / before
 end
 
--- By how much a side of the tenth season is stronger than one of the first when friends meet.
+-- Returns by how much a team of the tenth season is stronger than one of the first in an online match.
 function Tries.Friends()
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     local first = Friendly.Own()
@@ -167,7 +169,7 @@ function Tries.Friends()
     return difference
 end
 
--- How many of those who may lead a club wear the armband when they were chosen.
+-- Returns how many of the selectable captains wear the armband once they are chosen.
 function Tries.Leaders()
     local lead, all = 0, 0
     for slot, leaders in pairs(Captains) do
