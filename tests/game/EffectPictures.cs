@@ -5,7 +5,8 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>Dresses players in every effect, one after another, in a window, and takes a picture of each from near by.</summary>
+/// <summary>Shows each effect on a player in turn, and saves a screenshot of it from close up. EFFECT_PICTURES selects some by
+/// name.</summary>
 [Trait("Speed", "slow")]
 public sealed class EffectPictures
 {
@@ -86,7 +87,7 @@ public sealed class EffectPictures
                 Pass(0.4);
                 Take("ball", Launch.Instance.Scene!.Ball.WorldPosition, 24);
             }
-            // Last: nothing else is seen behind it.
+            // Last, since it covers everything else.
             if (Wants("pause"))
             {
                 MatchPanelView.Instance!.Pause();

@@ -6,7 +6,7 @@ namespace Game.Tests;
 
 public sealed class EffectTests : GameWithoutWindow
 {
-    /// <summary>An effect that goes back to its pool twice, or never, shows only after many minutes of play.</summary>
+    /// <summary>Effects that return to their pool twice, or never, only become visible after many minutes of play.</summary>
     [Fact]
     public void WhatAPlayerWearsComesEndsAndIsUsedAgain()
     {
@@ -21,7 +21,7 @@ public sealed class EffectTests : GameWithoutWindow
         Send(EffectAction.Add, "Fx_body_buff2");
         Node shown = Assert.Single(root.Children);
         Mark ring = shown.All<Mark>().Single(mark => mark.Shape == MarkShape.Ring);
-        // The newer ring takes the place of the older one.
+        // The newest ring hides the older one.
         Send(EffectAction.Add, "Fx_Tactics_Blue");
         Assert.True(ring.Hidden);
         Send(EffectAction.Delete, "Fx_Tactics_Blue");
@@ -39,8 +39,8 @@ public sealed class EffectTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// <summary>Several things happen to one man in the same picture. What ended there must not stand through the whole
-    /// replay.</summary>
+    /// <summary>Several effects can change on one player in the same frame. Those that have already ended in it must not stay
+    /// visible for the whole replay.</summary>
     [Fact]
     public void AReplayShowsWhatEachManWoreAtThatMoment()
     {
@@ -69,7 +69,7 @@ public sealed class EffectTests : GameWithoutWindow
         }
     }
 
-    /// <summary>A keeper who catches a power shot does so without a kick.</summary>
+    /// <summary>A goalkeeper who catches a power shot does not kick the ball.</summary>
     [Fact]
     public void WhatHangsOnTheBallGoesWhenSomebodyElseHasIt()
     {
@@ -94,8 +94,8 @@ public sealed class EffectTests : GameWithoutWindow
         Assert.Equal(0, ball.Count);
     }
 
-    /// <summary>Champions are known by two golden arcs. They lie at the feet of one man, not of everybody who ever had the
-    /// ball.</summary>
+    /// <summary>Two golden arcs mark a team of champions. They lie at the feet of the ball carrier only, not of everybody who has
+    /// had the ball.</summary>
     [Fact]
     public void ATitleGoesWithTheManOnTheBall()
     {
@@ -132,14 +132,14 @@ public sealed class EffectTests : GameWithoutWindow
         Ticks(6);
         Assert.True(flame.index > 3);
 
-        // A picture without cells would go round for ever.
+        // Without cells, the animation would loop forever.
         flame.Stop();
         flame.totalCells = 0;
         flame.Play();
         Assert.False(flame.isPlaying);
     }
 
-    /// <summary>The ball is heard whoever touches it and whatever it hits.</summary>
+    /// <summary>Every kind of contact with the ball has its sound, and so has everything that the ball hits.</summary>
     [Theory]
     [InlineData(PlayerActionType.Header, "header")]
     [InlineData(PlayerActionType.Trap, "trap")]
@@ -158,7 +158,7 @@ public sealed class EffectTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// <summary>The colour comes near its goal and never quite there: then the glow would be drawn for ever.</summary>
+    /// <summary>The colour only approaches its target. Without a threshold, the glow would be rendered forever.</summary>
     [Fact]
     public void AGlowEndsAndItsPictureGrowsWithTheWindow()
     {
@@ -184,7 +184,7 @@ public sealed class EffectTests : GameWithoutWindow
         Assert.False(man.Glows || man.Enabled);
     }
 
-    /// <summary>His area lies before him in both halves of the match, and the one on the other wing beside it.</summary>
+    /// <summary>The area lies ahead of the player, whichever way his team attacks, and is mirrored on the other wing.</summary>
     [Fact]
     public void APlayersAreaIsOutlinedOnBothWings()
     {

@@ -4,14 +4,15 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>A footballer's model without a match.</summary>
+/// <summary>The model and poses of a footballer, without a match.</summary>
 public sealed class FigureTests : GameWithoutWindow
 {
     readonly SHumanoidInfo rig;
 
     public FigureTests() => rig = new Node("player").Add<SHumanoidInfo>();
 
-    /// <summary>His neck carries the head; faces look along -z while nothing is turned.</summary>
+    /// <summary>The direction in which he looks. The head belongs to the neck bone, and faces -z while no bone is
+    /// rotated.</summary>
     Vector3 Face => Vector3.Transform(-Vector3.UnitZ, rig.Bones[SHumanoidInfo.Neck].WorldRotation);
 
     [Theory]
@@ -32,7 +33,8 @@ public sealed class FigureTests : GameWithoutWindow
         Assert.True(Vector3.Dot(Face, toBall) > 0.93f, $"He looks to {Face}, the ball is at {toBall}.");
     }
 
-    /// <summary>In a pause nobody poses him anew, and what leads his foot to the ball would do so again and again.</summary>
+    /// <summary>While the match is paused, no new pose is applied. IK that moves the foot towards the ball must not add up from
+    /// tick to tick.</summary>
     [Fact]
     public void ALegStaysWhereItIsWhileTheMatchIsStopped()
     {
@@ -48,7 +50,7 @@ public sealed class FigureTests : GameWithoutWindow
         Assert.Equal(led, ankle.WorldPosition);
     }
 
-    /// <summary>He runs on over the foot that stands, whatever his clip does with it, until the clip lets go of it.</summary>
+    /// <summary>The body moves on over the planted foot, whatever the clip does with it, until the clip lifts it.</summary>
     [Fact]
     public void AFootStaysWhereItCameDown()
     {
@@ -64,7 +66,7 @@ public sealed class FigureTests : GameWithoutWindow
         for (int i = 0; i < 12; i++) heldBack = Run(AnimIkFoot.None);
         Assert.InRange(heldBack, 0, 0.01f);
 
-        // How far the foot is behind where the clip has it.
+        // Returns how far the foot lags behind its position in the clip.
         float Run(AnimIkFoot side)
         {
             (thigh.Rotation, knee.Rotation, ankle.Rotation) = posed;
@@ -78,7 +80,7 @@ public sealed class FigureTests : GameWithoutWindow
         }
     }
 
-    /// <summary>Another clip begins where the last one was, not as high again above it.</summary>
+    /// <summary>The next clip starts at the height that the last one has reached, and does not add its own to it.</summary>
     [Fact]
     public void NobodyJumpsWhenAClipBeginsInTheAir()
     {
@@ -95,8 +97,8 @@ public sealed class FigureTests : GameWithoutWindow
         Assert.InRange(before, height - 0.2f, height + 0.2f);
     }
 
-    /// <summary>Whoever is led to the ball changes his speed from one step to the next;
-    /// he must not be seen to stop dead, nor lag far behind.</summary>
+    /// <summary>A player who is steered to the ball can change his speed from one step to the next. The displayed speed has to
+    /// change smoothly, without lagging far behind.</summary>
     [Fact]
     public void NobodyIsSeenToStopDead()
     {
@@ -121,7 +123,8 @@ public sealed class FigureTests : GameWithoutWindow
         Assert.Equal(place, pose.Presented.X, 0.01f);
     }
 
-    /// <summary>Blended over the wrong shoulder, a run between opposite facings would be a pirouette.</summary>
+    /// <summary>If a clip that runs between opposite directions were interpolated the wrong way round, the player would
+    /// pirouette.</summary>
     [Fact]
     public void NobodySpinsRoundToLookTheOtherWay()
     {
@@ -138,7 +141,7 @@ public sealed class FigureTests : GameWithoutWindow
         Assert.Empty(spins);
     }
 
-    /// <summary>It would show his belly with each step. Cloth slides along the thigh instead.</summary>
+    /// <summary>Otherwise each step would show his belly. The cloth slides along the thigh instead.</summary>
     [Fact]
     public void ARaisedThighDoesNotLiftTheShirt()
     {

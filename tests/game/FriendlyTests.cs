@@ -6,14 +6,14 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>From the menus to a match against somebody at another machine and back: the real scripts, the real server, no
-/// window.</summary>
+/// <summary>Online matches against a friend, from the menus to the result: with the real scripts and the real server, but without
+/// a window.</summary>
 public sealed class FriendlyTests : FreshPlayer
 {
     OnlinePlayer? friend;
     long ticks;
 
-    /// <summary>In real time: the server does not run any faster.</summary>
+    /// <summary>Runs in real time, like the server.</summary>
     protected override void Tick()
     {
         long start = Stopwatch.GetTimestamp();
@@ -28,7 +28,8 @@ public sealed class FriendlyTests : FreshPlayer
 
     Task Serve() => Serve(Path.Combine(GameFolders.Packaged, "web"), matchDefine: 90);
 
-    /// <summary>From the start of the game to the moment in which both are called to a match.</summary>
+    /// <summary>Starts the game, makes friends with another user and invites them. Returns when the server has created the match
+    /// for both.</summary>
     OnlinePlayer Invite()
     {
         App.Start(false);
@@ -37,7 +38,7 @@ public sealed class FriendlyTests : FreshPlayer
         Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel does not come.");
         SignIn();
         NoticePanelView.Instance?.CloseView();
-        // The first screen of the menus comes up by itself.
+        // The first screen of the menus opens by itself.
         long then = ticks;
         Until(() => ticks > then + 60, "");
         Script("Sample.Show", "Usual", "Online");
@@ -50,14 +51,14 @@ public sealed class FriendlyTests : FreshPlayer
         };
         friend.SignIn();
         Until(() => friend.User != 0, "The friend does not get in.");
-        // Each knows the other's code.
+        // The friend enters this user's code, and the user accepts.
         friend.Befriend(Script("Network.Code")![0]!.ToString()!);
         Until(() => Script("Network.IsAsked")![0] is true, "Nobody hears that the friend wants to be one.");
         Script("Network.Send", MessageId.AddFriend, new Dictionary<string, object> { ["user"] = friend.User });
         Until(() => friend.Friends.Count > 0, "They are no friends.");
-        // He plays alone or not at all, and the friend's machine knows it, too.
+        // The AI must not play for this user, and the friend's computer has to know that, too.
         GameSettings.Instance.SetAutoMode(false);
-        // His last match was on another ground.
+        // The last match was an away match.
         GameSettings.Instance.HostSide = 1;
         Script("Network.Invite", new Dictionary<string, object> { ["user"] = friend.User, ["name"] = "Ann" });
         Until(() => friend.Match != null, "The friend is not called to a match.");
@@ -69,14 +70,14 @@ public sealed class FriendlyTests : FreshPlayer
     {
         await Serve();
         using OnlinePlayer friend = Invite();
-        // The friend's line breaks while both load.
+        // The friend disconnects while both computers load the match.
         friend.Leave();
         Until(() => CmWaitView.Instance!.IsAsking, "Nobody says why the match does not begin.");
         Assert.Contains(App.Root.All<Text>(), text => text.Value == LTLocalization.GetText("ConnectTips6"));
         friend.Return();
         Until(() => Launch.Instance is { IsPlaying: true }, "There is no match.");
         Assert.Equal(0, GameSettings.Instance.HostSide);
-        // However long he has waited: his orders take the quick line.
+        // Input is sent by UDP, however long the user has waited.
         Assert.Equal(UdpAuthState.Success,
             AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line.Udp?.AuthState);
         Until(() => !CmWaitView.Instance!.IsAsking, "Over the match somebody still says that he is waited for.", 5);
@@ -84,14 +85,14 @@ public sealed class FriendlyTests : FreshPlayer
         MatchSimulation[] both = [Launch.Instance!.Match!, friend.Match!.Match];
         foreach (MatchSimulation match in both)
             Assert.Equal([false, true], [match.GetInputController(1).AutoMode, match.GetInputController(2).AutoMode]);
-        // In the pause he thinks better of it.
+        // The user turns the AI's help on after all.
         GameSettings.Instance.SetAutoMode(true);
         Until(() => Array.TrueForAll(both, match => match.GetInputController(1).AutoMode), "Only his settings know it.");
 
         AMenuDoesNotStopTheMatch();
         HeComesBackIntoHisMatch();
 
-        // Who gives up loses, and both hear it.
+        // Giving up loses the match, and both users are told.
         int winner = friendGivesUp ? 1 - friend.Side : friend.Side;
         if (friendGivesUp) WatchHimGiveUp();
         else Launch.Instance!.ForceMatchEnd();
@@ -101,7 +102,7 @@ public sealed class FriendlyTests : FreshPlayer
         Assert.Empty(errors);
     }
 
-    /// <summary>It was over in the middle of an attack, and the reason came with the result.</summary>
+    /// <summary>Regression: the match ended in the middle of an attack, and the reason was only shown with the result.</summary>
     void WatchHimGiveUp()
     {
         friend!.Match!.GiveUp();
@@ -109,18 +110,19 @@ public sealed class FriendlyTests : FreshPlayer
         ulong heard = Launch.Instance!.Match!.GetMatchTimeMs();
         Until(() => Launch.Instance.HasEnded, "The match goes on without him.");
         MatchSimulation match = Launch.Instance.Match;
-        // In a time-out there is nothing to watch.
+        // During a time-out, the match ends immediately.
         Assert.InRange(match.GetMatchTimeMs() - heard, match.IsSetting() ? 0ul : 1300, 1700ul);
     }
 
-    /// <summary>"You are back where you were", he was promised, and found himself in the menus without a word.</summary>
+    /// <summary>Regression: the user was promised to return to the match, but ended up in the menus without an
+    /// explanation.</summary>
     [Fact, Trait("Speed", "slow")]
     public async Task WhoseMatchIsLostWithTheServerHearsIt()
     {
         await Serve();
         using OnlinePlayer friend = Invite();
         Until(() => Launch.Instance is { IsPlaying: true }, "There is no match.");
-        // This computer takes over at once, with the same clubs, but it knows nothing of the match.
+        // This computer takes over immediately and has the same clubs, but it does not know the match.
         StopServing();
         try
         {
@@ -136,7 +138,7 @@ public sealed class FriendlyTests : FreshPlayer
         finally { OwnServer.Stop(); }
     }
 
-    /// <summary>The match was there before his club, and he read that files of the game were missing.</summary>
+    /// <summary>Regression: the match loaded before the user's club, and the game reported missing files.</summary>
     [Fact, Trait("Speed", "slow")]
     public async Task WhoStartsTheGameAnewIsBackInHisMatch()
     {
@@ -153,7 +155,8 @@ public sealed class FriendlyTests : FreshPlayer
         Assert.Empty(errors);
     }
 
-    /// <summary>The end came while he loaded his match again, and he waited for the kick-off for ever.</summary>
+    /// <summary>Regression: when the match ended while the user was loading it again, the game waited for the kick-off
+    /// forever.</summary>
     [Fact, Trait("Speed", "slow")]
     public async Task WhoseMatchEndsBeforeHeIsBackInItHearsHow()
     {
@@ -182,7 +185,8 @@ public sealed class FriendlyTests : FreshPlayer
         Assert.Empty(errors);
     }
 
-    /// <summary>Esc asks for a time-out; the next time it opens a menu, which must not say that play stands.</summary>
+    /// <summary>The first press requests a time-out. The second one opens a menu, which must not claim that play has
+    /// stopped.</summary>
     void AMenuDoesNotStopTheMatch()
     {
         Press("Pause");
@@ -197,7 +201,7 @@ public sealed class FriendlyTests : FreshPlayer
         Assert.False(MatchPanelView.Instance.IsMenuOpen);
     }
 
-    /// <summary>The line breaks: back through the login panel into the same match.</summary>
+    /// <summary>Loses the connection, and returns to the same match through the login panel.</summary>
     void HeComesBackIntoHisMatch()
     {
         AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line.Break();
@@ -205,7 +209,7 @@ public sealed class FriendlyTests : FreshPlayer
         Assert.True(Launch.Instance!.IsPaused);
         Assert.False(UIManager.Instance!.IsShown(PanelId.Match), "Radar and names shine through what he reads.");
         Read();
-        // To say no does not leave him before a picture that stands for ever.
+        // Declining must not leave the user in front of a match that has stopped.
         Press("Pause");
         Until(() => LoginPanelView.Instance != null && Launch.Instance == null, "The way back does not begin.");
         SignIn();
@@ -215,7 +219,7 @@ public sealed class FriendlyTests : FreshPlayer
 
     void SignIn()
     {
-        // The second time he is in without a key.
+        // The second time, the user is signed in without pressing a key.
         Until(() => LoginPanelView.Instance is { Node.ActiveInTree: true } || Launch.Instance != null,
             "There is no login panel.");
         Until(() =>

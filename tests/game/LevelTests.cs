@@ -3,14 +3,14 @@ using LuaFramework;
 
 namespace Game.Tests;
 
-/// <summary>From the menus into a match and back, as scripts lead the way.</summary>
+/// <summary>Scene changes from the menus into a match and back, as scripts request them.</summary>
 public sealed class LevelTests : GameWithoutWindow
 {
-    /// <summary>Answers what the scripts of the menus would, and notes what they were told.</summary>
+    /// <summary>Replaces the menu scripts, and records the calls that they receive.</summary>
     sealed class Scripts : Manager, IScripts
     {
         internal readonly List<string> Told = [];
-        /// <summary>The function that has a mistake in it.</summary>
+        /// <summary>Name of the function that throws an error.</summary>
         internal string Broken = "";
         Slider? bar;
 
@@ -98,7 +98,7 @@ public sealed class LevelTests : GameWithoutWindow
         Assert.Contains("Network.MatchGoalNotify 0 9", scripts.Told);
     }
 
-    /// <summary>A folder that is missing must not leave the loading panel standing for ever.</summary>
+    /// <summary>Regression: with a missing folder, the loading panel stayed open forever.</summary>
     [Fact]
     public void WithoutItsFilesThereIsNoMatchButAWayBack()
     {
@@ -110,7 +110,7 @@ public sealed class LevelTests : GameWithoutWindow
         Assert.Contains(complaints, text => text.Contains("The match cannot be played"));
     }
 
-    /// <summary>Behind the loading panel nobody could do anything any more.</summary>
+    /// <summary>Regression: the loading panel stayed open and blocked all input.</summary>
     [Fact]
     public void WithoutItsSidesThereIsNoMatchButAWayBack()
     {
@@ -120,7 +120,7 @@ public sealed class LevelTests : GameWithoutWindow
         Assert.Contains(complaints, text => text.Contains("The match cannot be played"));
     }
 
-    /// <summary>A friend's match may be called off while it loads: that is no fault of the files.</summary>
+    /// <summary>An online match can be cancelled while it loads. That must not be reported as missing files.</summary>
     [Fact]
     public void WhoeverIsCalledBackWhileAMatchLoadsIsNotToldOfAFault()
     {
@@ -174,7 +174,7 @@ public sealed class LevelTests : GameWithoutWindow
         Util.ClearMemory();
         Assert.Equal((nodes, things), (App.Root.All<Node>().Count(), App.Root.All<Component>().Count()));
         Assert.InRange(Threads(), 0, threads + 3);
-        // The last one may still stand in a register.
+        // The last one may still be referenced by a register.
         Assert.InRange(matches.Count(one => one.IsAlive), 0, 1);
 
         static int Threads() => System.Diagnostics.Process.GetCurrentProcess().Threads.Count;

@@ -3,10 +3,10 @@ using LuaFramework;
 
 namespace Game.Tests;
 
-/// <summary>The login panel: which server it chooses, and whom it lets play.</summary>
+/// <summary>The login panel: which server it selects, and when it lets the user play.</summary>
 public sealed class LoginTests : IDisposable
 {
-    /// <summary>What the scripts know of servers, and what they are asked for.</summary>
+    /// <summary>The servers that scripts know, and a log of their connection requests.</summary>
     const string script = """
         local Network = { asked = "" }
         local function Own(id, level) return { serverID = id, userName = "Club " .. id, userLevel = level, userIcon = 1 } end
@@ -27,7 +27,7 @@ public sealed class LoginTests : IDisposable
         return Network
         """;
 
-    /// <summary>Answers in the place of the game's scripts.</summary>
+    /// <summary>Replaces the game's scripts.</summary>
     sealed class Scripts : Component, IScripts
     {
         readonly ScriptEngine engine = new(name => name == "Network" ? (script, "Network.lua") : null);
@@ -106,11 +106,11 @@ public sealed class LoginTests : IDisposable
         Part<Widget>("n56/n59").Click();
         Assert.True(GameSettings.Instance.GetAgreenmentState());
         Assert.False(login.TryCloseWindow());
-        // He goes on to where he wanted to.
+        // Accepting the rules continues with the requested connection.
         Assert.Equal("line ", Util.CallMethod("Network", "Asked")![0]);
     }
 
-    /// <summary>They lie over the window that they are opened from.</summary>
+    /// <summary>The rules open on top of the window that links to them.</summary>
     [Fact]
     public void TheRulesCanBeReadFromTheQuestionAboutThem()
     {

@@ -6,7 +6,7 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>What the menus show things with: men, the map, and values that run.</summary>
+/// <summary>Parts of the menus: player models, the map and animated values.</summary>
 public sealed class MenuTests : GameWithoutWindow
 {
     [Fact]
@@ -33,7 +33,7 @@ public sealed class MenuTests : GameWithoutWindow
         Assert.True(show.oppPlayer.Active);
         Assert.Same(Assets.Load<Texture>("PlayerModel/Shirt/High_n/" + second), show.oppShirtMesh!.Material.Texture);
 
-        // What the last one was greeted with is over.
+        // Only the latest effect is active.
         men.ShowPlayerCardEffect(show, 4);
         men.ShowPlayerCardEffect(show, 1);
         Assert.Equal([1], Enumerable.Range(0, 5).Where(i => show.cardEffects[i] is { Active: true }));
@@ -66,12 +66,12 @@ public sealed class MenuTests : GameWithoutWindow
         Assert.Null(first.image);
         Assert.Same(first, men.GetPlayerModel());
         Assert.NotNull(first.image);
-        // Neither the lens of the last panel nor what he was cheered with there.
+        // Both the field of view and the level-up effect of the last panel are reset.
         Assert.Equal((other.renderCamera!.Fov, false), (first.renderCamera.Fov, first.lvUpEffect!.Active));
         Assert.NotSame(first, men.GetPlayerModel());
     }
 
-    /// <summary>A panel may close while the pointer is on him.</summary>
+    /// <summary>A panel can close while the pointer is on a player.</summary>
     [Fact]
     public void WhoGlowedInOnePanelIsDarkInTheNext()
     {

@@ -3,7 +3,7 @@ using LuaFramework;
 
 namespace Game.Tests;
 
-/// <summary>Panels whose code is a script.</summary>
+/// <summary>Panels that are implemented by a script.</summary>
 public sealed class ScriptPanelTests : GameWithoutWindow
 {
     const string screen = """
@@ -74,7 +74,7 @@ public sealed class ScriptPanelTests : GameWithoutWindow
     [Fact]
     public void AScriptLivesAsLongAsItsPanel()
     {
-        // Asked for twice while its package is loaded, it stands there once.
+        // Requested twice while its package is loading, the panel opens once.
         Util.CallMethod("Test", "Open", panels);
         Open();
         Ticks(5);
@@ -82,7 +82,7 @@ public sealed class ScriptPanelTests : GameWithoutWindow
         Assert.Equal(["Finish"], atlases.Packages.Keys);
         Widget panel = PanelManager.Parent.Need<Widget>("FinishPanel");
         panel.Node.Need<Widget>("list/PlayAgain").Click();
-        // A fault names file and line, and the game goes on.
+        // A script error is logged with its file and line, and the game continues.
         panel.Node.Need<Widget>("list/Quit").Focused = true;
         Ticks(1);
         Input.Set("key:Enter", 1);
@@ -92,7 +92,7 @@ public sealed class ScriptPanelTests : GameWithoutWindow
         Assert.Contains(complaints, text => text.Contains("Finish.lua:8") && text.Contains("no way out"));
         Util.CallMethod("Test", "Close", panels);
         Assert.False(panel.IsAlive);
-        // Nor does what it was made of stay in memory.
+        // Its package is unloaded, too.
         Assert.Empty(atlases.Packages);
         object?[] said = Util.CallMethod("Test", "Log")!;
         Assert.Equal("start click end", said[0]);

@@ -40,11 +40,11 @@ public class SettingsTests
             (second.MatchDifficulty, second.RadarMode, second.TacticLineShowMode, second.QualitySettings));
     });
 
-    /// <summary>One line for each of them is easily forgotten.</summary>
+    /// <summary>The line that restores a setting is easily forgotten.</summary>
     [Fact]
     public void WhateverCanBeChosenIsStillChosenAtTheNextStart() => With([], first =>
     {
-        // The camera's view decides the one, and the other is no number that can be any.
+        // The first one follows the camera view, and the other one only takes certain numbers.
         string[] others = [nameof(GameSettings.CursorModeEx), nameof(GameSettings.FrameRate)];
         var chosen = typeof(GameSettings).GetProperties().Where(one => !others.Contains(one.Name)
             && typeof(GameSettings).GetMethod("Set" + one.Name, [one.PropertyType]) != null).ToList();
@@ -66,13 +66,13 @@ public class SettingsTests
         With(["matchSetInited01=1", "CameraMoveType=99", "JoystickRadiusType=7", "FrameRate=0", "Graphics=2",
             "MatchDifficulty=3"], settings =>
     {
-        // A camera that nobody knows would stand still for the whole match.
+        // With an unknown camera mode, the camera would not move for the whole match.
         Assert.InRange(settings.CameraMoveType, 0, (int)ECameraMove.follow);
         Assert.Equal((2, 60, 2, 3), (settings.JoystickRadiusType, App.Rate, settings.QualitySettings, settings.MatchDifficulty));
         Assert.Equal("", settings.GetLoginUID());
     });
 
-    /// <summary>And the next match begins with what it can do.</summary>
+    /// <summary>The next match starts with the reduced settings.</summary>
     [Fact]
     public void ASlowMachineIsAskedForLessStepByStep() => With([], settings =>
     {
@@ -84,7 +84,8 @@ public class SettingsTests
         Assert.Equal((30, 2, 0, 1), (App.Rate, next.QualitySettings, Quality.Level, next.ShadowMode));
     });
 
-    /// <summary>Its midnight counts, whatever time it is here; looked at again later the same day, nothing is new.</summary>
+    /// <summary>A day begins at midnight in the server's time zone, whatever the local time is. Further checks on the same day
+    /// find nothing new.</summary>
     [Theory]
     [InlineData(0, "23:59:30", 30)]
     [InlineData(0, "00:00:00", 86400)]
@@ -114,7 +115,7 @@ public class SettingsTests
         }
     });
 
-    /// <summary>His clock may be some minutes off.</summary>
+    /// <summary>Local clocks may be a few minutes off.</summary>
     [Theory]
     [InlineData(0, 0, false)]
     [InlineData(0, 5, false)]

@@ -8,8 +8,8 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>For machines and people without loudspeakers: writes every sound's figures, and what a match sounds like, to
-/// files.</summary>
+/// <summary>Writes the properties of each sound, and recordings of a match and the menus, to files: for computers and developers
+/// without loudspeakers.</summary>
 [Trait("Speed", "slow")]
 public sealed class SoundFiles : IDisposable
 {
@@ -39,7 +39,7 @@ public sealed class SoundFiles : IDisposable
             Sound sound = Sound.Read(File.ReadAllBytes(file));
             float[] samples = [.. sound.Samples.Select(one => one / 32768f)];
             Ear ear = new(samples, sound.Channels, sound.Rate);
-            // What ends loudly clicks, unless it begins anew.
+            // A sound that ends loudly clicks, unless it loops.
             bool loops = new[] { "crowd", "main_screen", "evening", "projector" }
                 .Any(name => file.Contains(name, StringComparison.Ordinal));
             Assert.True(ear.End < 0.01 || loops && ear.Seam < 0.5, file);
@@ -91,7 +91,7 @@ public sealed class SoundFiles : IDisposable
         Assert.True(heard.Max(MathF.Abs) < 0.7f);
     }
 
-    /// <summary>SOUND_SECONDS: how long it listens, SOUND_SEED: to which match.</summary>
+    /// <summary>SOUND_SECONDS sets the length of the recording, SOUND_SEED selects the match.</summary>
     [Fact]
     public void AMatchCanBeListenedTo()
     {
@@ -124,7 +124,7 @@ public sealed class SoundFiles : IDisposable
             App.Tick();
             since = crowd.Mood == mood ? since + 1 : 0;
             mood = crowd.Mood;
-            // Going over takes a moment.
+            // The transition between two moods takes a moment.
             if (!moods.TryGetValue(mood, out List<float>? part)) moods[mood] = part = [];
             if (since > App.Rate * 0.7f) part.AddRange(heard[from..]);
             way.Add(Launch.Instance!.Scene!.Ball.WorldPosition);
@@ -134,7 +134,7 @@ public sealed class SoundFiles : IDisposable
         double mixing = Mixer.Measure();
         using (FileStream file = File.Create(Path.Combine(folder, $"match{seed}.wav"))) Sound.From(all, 44100, 2).Write(file);
         Ear ear = new(all, 2);
-        // The picture of a kick is the one in which the ball's way changes most.
+        // A kick is visible in the frame in which the path of the ball changes most.
         int[] late =
             [.. kicks.Where(at => at > 20 && at < way.Count - 20)
             .Select(at => at - Enumerable.Range(at - 15, 30).MaxBy(i => (way[i + 1] - 2 * way[i] + way[i - 1]).Length()))
@@ -162,7 +162,7 @@ public sealed class SoundFiles : IDisposable
         Assert.InRange(late[late.Length / 2], -1, 1);
         Assert.True(all.Count(one => Math.Abs(one) > 0.7f) < all.Length / 500, "Too much at once is too loud.");
         Assert.True(ear.TruePeak < -0.5, $"It peaks at {ear.TruePeak:0.0} dB.");
-        // One goal in a minute is more than most matches have.
+        // In a short recording, a single goal raises the loudness too much.
         if (seconds >= 240) Assert.InRange(ear.LoudnessOfAll(), -22.5, -18.5);
     }
 }
