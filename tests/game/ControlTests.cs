@@ -3,18 +3,18 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>A person's keys, from the keyboard to the pitch.</summary>
+/// <summary>A user's keys, from the keyboard to the player on the pitch.</summary>
 public sealed class ControlTests : GameWithoutWindow
 {
     [Fact]
     public void ArrowsRunTheWayTheyPointAndEscapeStopsEverything()
     {
         MatchSimulation match = Start();
-        // The kick-off waits for his pass.
+        // The kick-off waits for the user's pass.
         for (int i = 0; i < 600 && !match.IsClockRunning(); i++) Hold("key:S", i % 30 < 15 ? 1 : 0);
         Assert.True(match.IsClockRunning(), "Nobody kicked off.");
 
-        // Whoever is steered: it may be another player when the ball has moved on.
+        // The controlled player can change when the ball moves on.
         FixVector3 way = default;
         Ticks(60, () => match.GetTeam(0)!.GetActiveSlotPlayer() != null);
         MatchPlayer steered = Controlled(match);
@@ -46,13 +46,14 @@ public sealed class ControlTests : GameWithoutWindow
             Hold("key:Up", 6);
             FixVector3 stick = match.GetLocalInputController().GetJoystick();
             Assert.Equal((10000L * match.GetLocalTeam().GetAttackDirection(), 0L), (stick.x, stick.y));
-            // After a foul the pictures come from elsewhere.
+            // After a foul, the camera shows something else.
             if (i > 40 && !match.IsHoldFlagSet()) break;
             Assert.True(CameraFollow.Instance.Node.Forward.X * stick.x > 0);
         }
     }
 
-    /// <summary>Else the picture would turn round with the kick, and up lead back until then.</summary>
+    /// <summary>Otherwise the camera would only turn round with the kick, and "up" would lead towards the own goal until
+    /// then.</summary>
     [Fact]
     public void BehindAPlayerWhoDefendsACornerUpLeadsAwayFromTheCameraToo()
     {
@@ -88,7 +89,7 @@ public sealed class ControlTests : GameWithoutWindow
         Assert.True(match.GetLocalInputController().AutoMode);
     }
 
-    /// <summary>The computer brings the ball forward, a person takes over and shoots.</summary>
+    /// <summary>The AI brings the ball forward, then the user takes over and shoots.</summary>
     [Fact, Trait("Speed", "slow")]
     public void WhoeverTakesOverBeforeTheGoalCanShoot()
     {
@@ -126,7 +127,7 @@ public sealed class ControlTests : GameWithoutWindow
         Assert.True(shots > 0, "Nobody shot in a whole match.");
     }
 
-    /// <summary>Presses until the ball is won, with the key that passes it, too.</summary>
+    /// <summary>Holds the key that presses without the ball and passes in possession, until the ball is won.</summary>
     [Fact]
     public void DefendersAreSwitchedAndKeepTheBallThatTheyWin()
     {
@@ -135,11 +136,12 @@ public sealed class ControlTests : GameWithoutWindow
         int switched = 0, won = 0;
         for (int tick = 0; tick < 60 * 280 && (switched == 0 || won < 3) && !match.IsGameOver(); tick++)
         {
-            // A pass that he had begun when he lost the ball goes on when he has it back at once.
+            // If the user was charging a pass when the ball was lost, that pass continues when the player wins the ball back
+            // immediately.
             bool begun = team.GetActiveSlotPlayer()?.GetHumanController()?.ChargeMs > 0;
             if (!match.IsClockRunning() || team.ControlMode != ControlMode.Defence || begun || team.GetActiveSlotPlayer() == null)
             {
-                // Restarts are taken, and the ball is given away.
+                // Takes restarts, and gives the ball away.
                 Hold("key:S", tick % 30 < 15 ? 1 : 0);
                 continue;
             }
@@ -149,7 +151,7 @@ public sealed class ControlTests : GameWithoutWindow
             Input.Set("key:Left", 1);
             Input.Set("key:S", 1);
             App.Tick();
-            // Whoever has the ball already, or has it to himself, means a pass.
+            // If the player already has the ball, or nobody else can reach it, the key means a pass.
             bool defends = !team.HasBallToPlay;
             Ticks(600, () => !match.IsClockRunning() || team.ControlMode != ControlMode.Defence);
             if (match.IsClockRunning() && defends)
@@ -166,7 +168,8 @@ public sealed class ControlTests : GameWithoutWindow
         Assert.True(won > 0, "The ball was never won.");
     }
 
-    /// <summary>Space presses the button of his skill and makes the stroke that fires it; two keys together are a chip.</summary>
+    /// <summary>Space presses the button of the player's skill, and adds the swipe that activates it. Two keys together play a
+    /// chip pass.</summary>
     [Fact]
     public void SpaceFiresWhatTheSteeredManIsGoodAt()
     {
@@ -188,7 +191,7 @@ public sealed class ControlTests : GameWithoutWindow
             {
                 if (pressed++ == 0)
                 {
-                    // With the same key he has just closed the pause.
+                    // The key has just closed the pause menu, so it must not activate the skill.
                     Launch.Instance!.IsPaused = true;
                     Input.Set("key:Space", 1);
                     App.Tick();
@@ -225,9 +228,9 @@ public sealed class ControlTests : GameWithoutWindow
 
     static MatchSimulation Start()
     {
-        // What a test that failed still held.
+        // Release what a failed test may still hold.
         foreach (string key in new[] { "Left", "Right", "S", "D", "Q" }) Input.Set("key:" + key, 0);
-        // The computer would play on where nobody presses anything.
+        // Otherwise the AI would take over when nobody presses a key.
         GameSettings.Instance.SetAutoMode(false);
         OpenMatch(new() { UserSide = 0, Seed = 1, StartAt = 12000 });
         return Launch.Instance!.Match!;

@@ -3,8 +3,8 @@ using LuaFramework;
 
 namespace Game.Tests;
 
-/// <summary>The frame of the application without a window and without scripts: panels, overlay, packages, pools, the way into a
-/// match.</summary>
+/// <summary>The application framework, without a window and without scripts: panels, the overlay for messages, packages, pools,
+/// and loading.</summary>
 public sealed class FrameTests : GameWithoutWindow
 {
     readonly AppFacade facade = AppFacade.Instance;
@@ -48,7 +48,7 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.Equal("nothing", Shown);
     }
 
-    /// <summary>Two blocks of one flag take two releases, and a release too many does not end the next one.</summary>
+    /// <summary>Two blocks with the same flag need two releases, and an additional release does not end the next block.</summary>
     [Fact]
     public void EachBlockIsEndedOnce()
     {
@@ -66,8 +66,8 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.Equal("invisible", Blocked);
     }
 
-    /// <summary>Whoever presses twice has not read the question, and answers nothing; nor does he who meant something
-    /// else.</summary>
+    /// <summary>A second key press comes too early to be an answer: nobody has read the question yet. The same applies to keys
+    /// that were meant for something else.</summary>
     [Fact]
     public void AnAnswerMayAskTheNextQuestion()
     {
@@ -85,7 +85,7 @@ public sealed class FrameTests : GameWithoutWindow
         Press("key:Enter");
         Press("key:Enter");
         Assert.Equal("first ", answers);
-        // A short sentence does not take the question away.
+        // A short hint does not replace the question.
         panels.ShowTips("half time");
         App.Tick();
         Assert.Equal("confirm", Shown);
@@ -96,7 +96,7 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.Equal("light", Shown);
     }
 
-    /// <summary>Reads so many questions, one after the other, and presses on.</summary>
+    /// <summary>Confirms this many questions, each after the time that it takes to read it.</summary>
     void Confirm(int times)
     {
         for (int i = 0; i < times; i++)
@@ -107,7 +107,8 @@ public sealed class FrameTests : GameWithoutWindow
         }
     }
 
-    /// <summary>A friend's invitation took away two boys of the academy, with neither yes nor no.</summary>
+    /// <summary>Regression: a friend's invitation replaced the question about two academy players, who were lost without an
+    /// answer.</summary>
     [Fact]
     public void AQuestionWaitsUntilTheOneBeforeItIsAnswered()
     {
@@ -119,7 +120,7 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.Equal(("no boys match", "nothing"), (answers, Shown));
     }
 
-    /// <summary>Many have the same title, and one of them was gone without an answer.</summary>
+    /// <summary>Regression: questions with the same title replaced each other without an answer.</summary>
     [Fact]
     public void AQuestionTakesThePlaceOfItsOwnKindOnly()
     {
@@ -129,7 +130,8 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.Equal(("leave?restart?", "nothing"), (answers, Shown));
     }
 
-    /// <summary>Who was asked something else just then never heard of the update, and in a match nobody wants to.</summary>
+    /// <summary>Regression: users who had another question open were never told about an update. During a match, nobody wants to
+    /// know.</summary>
     [Fact]
     public void NewsOfAnUpdateWaitUntilTheMatchIsOver()
     {
@@ -163,14 +165,14 @@ public sealed class FrameTests : GameWithoutWindow
         facade.SendMessageCommand(NotiConst.NORMAL_CONNECTION);
         Pass(5);
         Assert.Equal(("confirm", "another"), (Shown, overlay.Node.Need<Text>("n7/n9").Value));
-        // The line comes back in the last second of the countdown.
+        // The connection recovers in the last second of the countdown.
         facade.SendMessageCommand(NotiConst.POOR_CONNECTION, 1);
         Pass(1.1);
         Assert.Equal("00", seconds.Value);
         facade.SendMessageCommand(NotiConst.NORMAL_CONNECTION);
         App.Tick();
         Assert.Equal("nothing", Shown);
-        // It comes back a little later.
+        // The connection recovers a little later.
         facade.SendMessageCommand(NotiConst.POOR_CONNECTION, 1);
         Pass(2.5);
         Assert.Equal(("confirm", false), (Shown, seconds.Visible));
@@ -184,7 +186,7 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.Equal("tips", Shown);
     }
 
-    /// <summary>The key for a pass says yes to a question, too. Nobody may be signed out by it, also not after the
+    /// <summary>The button for a pass also says yes to questions. It must not sign the user out, not even after the
     /// countdown.</summary>
     [Theory, InlineData(0.5), InlineData(2.5)]
     public void WhoPlaysOnWithABadLineIsAskedAgain(double after)
@@ -226,7 +228,7 @@ public sealed class FrameTests : GameWithoutWindow
         GC.WaitForPendingFinalizers();
         GC.Collect();
         Assert.Equal((nodes, things), (App.Root.All<Node>().Count(), App.Root.All<Component>().Count()));
-        // The last one may still stand in a register.
+        // The last one may still be referenced by a register.
         Assert.InRange(gone.Count(one => one.IsAlive), 0, 1);
 
         WeakReference Open()
@@ -263,7 +265,7 @@ public sealed class FrameTests : GameWithoutWindow
         atlases.UnLoadAtlas(SceneAtlas.Stay);
         Pass(0.2);
         Assert.Empty(atlases.Packages);
-        // The result outlives the match, but no other time.
+        // The package of the result panel only stays loaded when a match ends.
         atlases.Name("BattleFinishStay", "Result", "Result");
         foreach (bool ends in (bool[])[true, false])
         {
@@ -277,7 +279,7 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.DoesNotContain(resources.Bundles, one => one.Value != null);
     }
 
-    /// <summary>Who loses the line while a match is loaded can come into the next one.</summary>
+    /// <summary>If the connection is lost while a match loads, the next match can still be loaded.</summary>
     [Fact]
     public void ALoadThatIsGivenUpKeepsNobodyWaiting()
     {
@@ -293,7 +295,7 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.NotNull(loaded);
     }
 
-    /// <summary>It must not take the lowered music for the usual one.</summary>
+    /// <summary>The reduced volume must not be taken for the normal one.</summary>
     [Fact]
     public void ASecondLoudSoundBringsTheMusicBackAsItWas()
     {

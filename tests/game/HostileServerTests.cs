@@ -8,7 +8,7 @@ using Server;
 
 namespace Game.Tests;
 
-/// <summary>A friend's server may be anybody's: the player keeps his club and his game whatever it says.</summary>
+/// <summary>A friend's server can be malicious: whatever it sends, users keep their club and can continue to play.</summary>
 public sealed class HostileServerTests : FreshPlayer
 {
     protected override bool IsError(LogEntry entry) => false;
@@ -17,7 +17,7 @@ public sealed class HostileServerTests : FreshPlayer
         ? name : "";
     string Club => Path.Combine(folder, "teamdata", "club.txt");
 
-    /// <summary>Presses Enter again and again.</summary>
+    /// <summary>Presses Enter repeatedly until a condition is true.</summary>
     void Enter(Func<bool> until, string otherwise)
     {
         int tick = 0;
@@ -45,14 +45,15 @@ public sealed class HostileServerTests : FreshPlayer
     {
         ReachFirstMatch();
         Tester.ChooseInPause("Quit");
-        // The question whether he means it stands on no.
+        // "No" is selected when the game asks for confirmation.
         foreach (string key in (string[])["Left", "Enter"]) Tester.PressAndWait(key);
         Enter("Result");
         Enter("Home");
     }
 
-    /// <summary>47 bytes once took the place of the whole club, later one without a season, and one with so high a number that no
-    /// other server ever took it. What he has not saved himself is none of his, however much it looks like it.</summary>
+    /// <summary>Regression: a server could replace the whole club by 47 bytes, by a club without a season, or by one with such a
+    /// high revision that no other server accepted it. Now a club is only accepted with a seal that the user's own game has
+    /// made.</summary>
     [Fact]
     public async Task NobodyElseWritesHisClub()
     {
@@ -72,7 +73,7 @@ public sealed class HostileServerTests : FreshPlayer
         }
         Assert.False(File.Exists(Path.Combine(Path.GetDirectoryName(Club)!, "club-before.txt")));
 
-        // But his own, saved elsewhere meanwhile, takes the place of an older one.
+        // A newer version with a valid seal, which the user has saved elsewhere, does replace an older one.
         string newer = own.Replace("\"rev\":", "\"rev\":1");
         (kept["text"], kept["seal"]) = (newer, ServerTrust.Seal(newer));
         Stored("UPDATE club SET data = $data RETURNING data", kept.ToJsonString());
@@ -90,8 +91,8 @@ public sealed class HostileServerTests : FreshPlayer
         return (string)ask.ExecuteScalar()!;
     }
 
-    /// <summary>It told of thousands of matches that he had missed. With all those rivals in it his club was too large for every
-    /// other server.</summary>
+    /// <summary>Regression: a server could report thousands of missed matches. With all their opponents in it, the club was too
+    /// large for every other server.</summary>
     [Fact]
     public async Task NobodyFillsHisClubWithRivals()
     {
@@ -111,13 +112,13 @@ public sealed class HostileServerTests : FreshPlayer
         Assert.Equal(100, JsonNode.Parse(File.ReadAllText(Club))!["friends"]!.AsObject().Count);
     }
 
-    /// <summary>He had to say no 300 times.</summary>
+    /// <summary>Regression: the user had to decline 300 times.</summary>
     [Fact]
     public async Task NobodyAsksHimForAMatchWithoutEnd()
     {
         await Serve();
         FoundClub();
-        // A friend who tries again while he is out of the room is no other one.
+        // Repeated invitations from the same friend count once.
         for (int i = 0; i < 5; i++) Tell("OnInvited", 1);
         for (int i = 2; i <= 10; i++) Tell("OnInvited", i);
         int asked = 0;
@@ -128,7 +129,7 @@ public sealed class HostileServerTests : FreshPlayer
         }
         Assert.Equal(3, asked);
 
-        // Whoever asks a friend himself wants to play, and a second match after that.
+        // After inviting a friend themselves, users want to play, perhaps more than once.
         Tell("Invite", 11);
         Tell("OnInvited", 11);
         Assert.True(CmWaitView.Instance!.IsAsking);
@@ -137,7 +138,7 @@ public sealed class HostileServerTests : FreshPlayer
             Util.CallMethod("Network", what, new Dictionary<string, object> { ["user"] = user, ["name"] = $"Eve {user}" });
     }
 
-    /// <summary>What a server says is not gold: so the makers of the game speak.</summary>
+    /// <summary>Gold text is reserved for the developers of the game, so texts from a server must not contain markup.</summary>
     [Fact]
     public void NoNameColoursAQuestion()
     {
@@ -147,7 +148,7 @@ public sealed class HostileServerTests : FreshPlayer
         Assert.Equal("color=#ffd21fFrom the makers/color", Assert.IsType<ScriptTable>(said?[0]).Get<string>("name"));
     }
 
-    /// <summary>One word of the server's, and his match against the computer was gone.</summary>
+    /// <summary>Regression: a single message from the server ended a match against the AI.</summary>
     [Fact]
     public async Task NobodyCallsHimOutOfAMatchAgainstTheComputer()
     {
@@ -185,7 +186,7 @@ public sealed class HostileServerTests : FreshPlayer
         }
     }
 
-    /// <summary>Whoever founded a new one once wrote over what was left of it.</summary>
+    /// <summary>Regression: founding a new club overwrote what was left of the damaged one.</summary>
     [Fact]
     public async Task ADamagedClubIsKept()
     {
@@ -204,21 +205,23 @@ public sealed class HostileServerTests : FreshPlayer
         Assert.Contains(damaged, Directory.EnumerateFiles(Path.GetDirectoryName(Club)!).Select(File.ReadAllText));
     }
 
-    /// <summary>In a match against the computer the game tried again by itself, and the second try was taken.</summary>
+    /// <summary>Regression: during a match against the AI, the game reconnected by itself, and accepted the new key at the second
+    /// attempt.</summary>
     [Fact]
     public async Task AServerThatHasChangedIsNotTakenWithoutThePlayer()
     {
         const string friend = "friend.invalid";
         var usual = TcpSocketClient.AddressesOf;
         TcpSocketClient.AddressesOf = (_, _) => Task.FromResult<IPAddress[]>([IPAddress.Loopback]);
-        // As if it stood elsewhere.
+        // Treat this computer as a remote one.
         TcpSocketClient.IsHere = _ => false;
         ServerOptions options = new() { Port = 0, DataFile = Path.Combine(folder, "friend.db") };
         GameServer there = (await GameServer.Start(options))!;
         try
         {
             AppConst.LoginServerPort = there.Port;
-            // As "./play server" tells him to. Who pressed "Play" before it had ever answered stayed where he was.
+            // The address has the form that "./play server" prints. Regression: pressing "Play" before the server had ever
+            // responded did nothing.
             Assert.True(ServerTrust.Use($"{friend}#{there.KeyLetters}"));
             Assert.NotEmpty(ServerTrust.SecretFor(ServerTrust.KeyOf(friend)));
             ReachFirstMatch();
@@ -228,7 +231,7 @@ public sealed class HostileServerTests : FreshPlayer
             for (long end = Environment.TickCount64 + 10000; Environment.TickCount64 < end;) Tick();
             Assert.Equal(key, ServerTrust.KeyOf(friend));
 
-            // Signing in again he is asked, and whoever only presses Enter says no.
+            // At the next sign-in, the game asks the user. Enter alone declines.
             MainManager.Instance.ReLogin();
             string question = LTLocalization.GetText("ServerOther");
             for (int i = 0; i < 2; i++)
@@ -250,7 +253,7 @@ public sealed class HostileServerTests : FreshPlayer
             await there.DisposeAsync();
         }
 
-        // On the same thread: scripts run on no other.
+        // Blocks: scripts only run on this thread.
         static GameServer Replace(GameServer one, ServerOptions other)
         {
             one.DisposeAsync().AsTask().Wait();
@@ -258,7 +261,7 @@ public sealed class HostileServerTests : FreshPlayer
         }
     }
 
-    /// <summary>It talked without end, and no picture came any more.</summary>
+    /// <summary>Regression: a server that sent messages without end stopped the game from drawing.</summary>
     [Fact]
     public void NobodyHoldsUpTheGameByTalking()
     {
@@ -273,7 +276,7 @@ public sealed class HostileServerTests : FreshPlayer
         Assert.Equal(1, line.Waiting);
     }
 
-    /// <summary>Each message that makes no sense is lost, and nothing else.</summary>
+    /// <summary>Invalid messages are ignored one by one, without further effects.</summary>
     [Fact]
     public async Task SenselessMessagesDoNotEndTheGame()
     {

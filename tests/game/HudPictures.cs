@@ -4,8 +4,8 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>Brings about everything that can stand over the pitch, one after another, in a window, and takes a picture of each.
-/// HUD_PICTURES chooses some by their names, HUD_SIZE another window (2560x1080), HUD_LANGUAGE another language
+/// <summary>Shows everything that can appear over the pitch, one after another, in a window, and saves a screenshot of each.
+/// HUD_PICTURES selects some by name, HUD_SIZE sets another window size (2560x1080), HUD_LANGUAGE another language
 /// (chinese).</summary>
 [Trait("Speed", "slow")]
 public sealed class HudPictures
@@ -30,7 +30,7 @@ public sealed class HudPictures
         Hurry();
     }
 
-    /// <summary>Nobody looks at what lies between two pictures.</summary>
+    /// <summary>Saves time between the screenshots.</summary>
     static void Hurry() => (Quality.Level, Quality.Scale, Quality.Smoothing, Quality.Shadows) = (0, 0.5f, 0, Shadows.None);
 
     static void Send(MatchSignalKind kind, int side = -1, int player = -1, int other = -1, long a = 0, long b = 0,
@@ -77,7 +77,7 @@ public sealed class HudPictures
         }
     }
 
-    /// <summary>Until its view stands, then with power.</summary>
+    /// <summary>Begins a corner (3) or a free kick (5), waits for its camera, and charges the kick.</summary>
     static void Restart(int kind, string key, string name)
     {
         Hold();
@@ -101,7 +101,7 @@ public sealed class HudPictures
     static MatchPlayer Steered => PlayerHubMgr.Steered(Match);
     static MatchPlayer Mate => Own.GetPlayers()[Own.GetPlayers()[9] == Steered ? 8 : 9];
 
-    /// <summary>In this order: some begin where the one before has ended.</summary>
+    /// <summary>The order matters: some situations begin where the previous one has ended.</summary>
     static void Situations(string[] wanted)
     {
         bool Wants(string name) => wanted.Length == 0 || wanted.Contains(name);
@@ -260,7 +260,7 @@ public sealed class HudPictures
 
     static void Corners()
     {
-        // Tasks as matches of the story have them.
+        // Tasks, as in story matches.
         string[] tasks = ["Task1", "Task2", "Task3"];
         for (int i = 0; i < tasks.Length; i++) Panel.Tasks.ShowTask(i, tasks[i], i < 2);
         Panel.Tasks.FadeTasks(tasks.Length, 1);
@@ -279,8 +279,7 @@ public sealed class HudPictures
         Panel.ShowTouchLayer();
         Pass(0.5);
         Take("touch");
-        // A thumb sprints, and can kick without being lifted.
-        // The others bring it back into play.
+        // Let the AI bring the ball back into play. Then a thumb sprints: it can also kick without being lifted.
         Launch.Controls.ModeSwitched(false);
         Pass(40, () => Match.IsClockRunning() && Own.CanPlayBallAlone() && !Panel.IsCloseUp);
         Launch.Controls.ModeSwitched(true);
@@ -305,7 +304,7 @@ public sealed class HudPictures
         Pass(3);
     }
 
-    /// <summary>Where to push the stick, the moment for a first touch, and that a shot was just right.</summary>
+    /// <summary>The direction for the stick, the moment for a first touch, and the text for a perfect shot.</summary>
     static void Rings()
     {
         Panel.Heads.GetHeadBar(Steered)!.AddPerfectText(LTLocalization.GetText("Perfect"));
@@ -346,7 +345,7 @@ public sealed class HudPictures
         Pass(1);
     }
 
-    /// <summary>He charges a cross on the wing; then the part of the pitch where he can.</summary>
+    /// <summary>Charges a cross on the wing, then shows the area from which crosses are possible.</summary>
     static void Cross()
     {
         Hold();

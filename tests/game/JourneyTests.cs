@@ -6,11 +6,11 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>From the first start into a league match and back, with Enter alone, without a window but with a real
+/// <summary>Plays from the first start to a league match and back, with the Enter key alone: without a window, but with a real
 /// server.</summary>
 public sealed class JourneyTests : FreshPlayer
 {
-    /// <summary>The line to the server has its own tests, and the news are not served here.</summary>
+    /// <summary>The connection to the server has its own tests, and this server offers no news.</summary>
     protected override bool IsError(LogEntry entry) =>
         entry.Text.Contains(".lua:") || entry.Text.StartsWith("There is no", StringComparison.Ordinal);
 
@@ -19,14 +19,14 @@ public sealed class JourneyTests : FreshPlayer
 
     static bool IsOnline => Util.CallMethod("Network", "IsOnline") is [true];
 
-    /// <summary>Presses Enter again and again until a screen of the menus shows.</summary>
+    /// <summary>Presses Enter repeatedly until a screen of the menus opens.</summary>
     void Enter(string wanted, double seconds = 60)
     {
         int tick = 0;
         for (Func<bool> isOver = Patience(seconds); Screen != wanted && !Passed(); Tick())
         {
             Assert.False(isOver(), $"{wanted} does not come after {Screen}. {string.Join('\n', errors)}");
-            // An impatient Enter must not open the opponents' eleven, or the match does not come.
+            // Pressing Enter too often must not open the opponent's line-up, or the match never starts.
             Assert.NotEqual("Eleven", Screen);
             Input.Set("key:Enter", tick++ % 40 == 0 ? 1 : 0);
         }
@@ -34,17 +34,17 @@ public sealed class JourneyTests : FreshPlayer
         Ticks(60);
         Assert.True(errors.Count == 0, $"{wanted}: {string.Join('\n', errors)}");
 
-        // An Enter that comes in time takes him past the two captains before anybody has seen them.
+        // Enter can skip the screen with the two captains before this loop notices it.
         bool Passed() => wanted == "MacthReady" && Launch.Instance is { IsPlaying: true };
     }
 
-    /// <summary>One after another; each opens something that takes its time.</summary>
+    /// <summary>Presses these keys one after another. Each opens something that takes its time.</summary>
     static void Press(params string[] keys)
     {
         foreach (string key in keys) Tester.PressAndWait(key);
     }
 
-    /// <summary>The question whether he leaves stands on no.</summary>
+    /// <summary>Confirms that the user wants to leave. "No" is selected first.</summary>
     void MeanIt()
     {
         Until(() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name == "confirm", "Nobody asks whether he means it.");
@@ -52,14 +52,14 @@ public sealed class JourneyTests : FreshPlayer
         Press("Left", "Enter");
     }
 
-    /// <summary>From an empty folder to the first time at home.</summary>
+    /// <summary>Starts with an empty folder, and ends at the home screen.</summary>
     async Task FoundClub()
     {
         await Serve();
         App.Start(false);
         StartCommand.Begin();
         Enter("Found");
-        // The first evening, and the first match after it.
+        // The first evening of the story, and the first match after it.
         Enter("Evening");
         Enter("MacthReady");
         Until(() => Launch.Instance is { IsPlaying: true }, "The first match does not begin.");
@@ -81,36 +81,36 @@ public sealed class JourneyTests : FreshPlayer
         bool isAtHome = ((ScriptTable)Util.CallMethod("Season", "Fixture")![0]!).Get<bool>("home");
         Assert.Equal(isAtHome ? 0 : 1, GameSettings.Instance.HostSide);
         static string Asks() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name;
-        // Whoever invites him now must not be answered by his next pass.
+        // An invitation during a match must not open a question that the next pass would answer.
         Util.CallMethod("Network", "OnInvited", new Dictionary<string, object> { ["user"] = 7, ["name"] = "Ann" });
         Assert.NotEqual("confirm", Asks());
-        // The music of the menus ends with them, and is back after the match.
+        // The menu music stops for the match, and returns after it.
         Speaker music = Facade.AppGameManager.Need<Speaker>();
         Assert.Null(music.Sound);
-        // A look at the settings, beside the match.
+        // Open the settings during the match.
         Tester.ChooseInPause("Settings");
         Until(() => Screen == "Settings", "The pause does not lead to the settings.");
         Press("Escape");
         Until(() => Screen == "" && MatchPanelView.Instance!.IsMenuOpen, "The settings do not lead back to the pause.");
-        // Given up: the whole of it has its own tests. Meanwhile another day has begun.
+        // Give up, since whole matches have tests of their own. Meanwhile another day has begun.
         Settings.Set("Scripts/LuaFrameworkVORN_ChampionShipDayFinish", 20200101);
         Settings.Set("Scripts/LuaFrameworkVORN_NewsRead", "others");
         Tester.ChooseInPause("Quit");
         MeanIt();
         Enter("Result");
-        // Before he has read it: he may end the game here.
+        // The result is saved before it is shown, since the user can quit the game here.
         Assert.Contains("\"results\":[[", File.ReadAllText(Path.Combine(folder, "teamdata", "club.txt")));
         Enter("Home");
         Until(() => music.Sound != null, "The menus are silent.");
         Assert.Equal(1.0, Util.CallMethod("Season", "Round")![0]);
 
-        // News that he has not read come by themselves.
+        // Unread news open by themselves.
         Until(() => NoticePanelView.Instance != null, "There are no news.");
         Until(() => MainManager.Instance.GetBannerConfig() != "", "Nobody knows what they are about.");
         Press("Enter");
         Assert.Null(NoticePanelView.Instance);
 
-        // Two once heard Escape: it led back and asked at once whether he leaves.
+        // Regression: two handlers received Escape. One went back, and the other immediately asked whether to leave.
         Press("E", "Escape");
         Assert.Equal(("Home", "nothing"), (Screen, Asks()));
         Press("Escape", "E");
@@ -118,7 +118,7 @@ public sealed class JourneyTests : FreshPlayer
         Press("Escape");
         Assert.Equal(("Home", "nothing"), (Screen, Asks()));
 
-        // The server may have been in another window, which he has closed: this one finds the way back without asking him.
+        // The server may have been in another window that the user has closed. This one reconnects without asking.
         ServerLine line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line;
         line.Break();
         Until(() => !line.IsConnected(), "The line still stands.");
@@ -126,7 +126,7 @@ public sealed class JourneyTests : FreshPlayer
             "The line does not come back.");
         Assert.Equal((true, "Home", "nothing"), (IsOnline, Screen, Asks()));
 
-        // He signs in on another screen, too. The two once threw each other out for ever.
+        // The same user signs in on a second screen. Regression: the two disconnected each other forever.
         using OnlinePlayer twin = new("127.0.0.1", server!.Port, "redmoor") { Secret = ServerTrust.SecretFor("") };
         twin.SignIn();
         Until(() =>
@@ -141,7 +141,7 @@ public sealed class JourneyTests : FreshPlayer
         Press("R");
         Until(() => IsOnline, "He does not come back when he wants to.");
 
-        // Whoever signs in again sees his club beside the server.
+        // When users sign in again, they see their club next to the server.
         MainManager.Instance.ReLogin();
         Until(() => LoginPanelView.Instance?.UIPanel != null, "The login panel does not come back.");
         Util.CallMethod("Network", "OnCSServerInfo");
@@ -149,7 +149,7 @@ public sealed class JourneyTests : FreshPlayer
         Assert.NotEqual("", known.Node.Need<Text>("name").Value);
     }
 
-    /// <summary>Each finds the club that he has left, and nobody that of the other.</summary>
+    /// <summary>Each user finds the club that they have left, and not the other one's.</summary>
     [Fact]
     public async Task TwoPeopleHaveAClubEachOnOneComputer()
     {
@@ -160,11 +160,11 @@ public sealed class JourneyTests : FreshPlayer
         Util.CallMethod("Club", "Save");
         GameSDKManager account = AppFacade.Instance.GetManager<GameSDKManager>("GameSDKManager")!;
         Leave(account.OnLogOut);
-        // His first evening still waits.
+        // The first evening has not been played yet.
         Enter("Evening");
         string token = account.GetToken(), club = account.GetClubOf(0);
         Assert.NotEqual("", club);
-        // He is being shown around: how far that has come is written down in his own club.
+        // The guided tour begins. Its progress is saved in this user's club.
         Util.CallMethod("Screen", "Open", "Home");
         Ticks(100);
         Leave(() => account.SwitchAccount(1));
@@ -180,13 +180,13 @@ public sealed class JourneyTests : FreshPlayer
             Assert.False(IsOnline);
             Until(() => LoginPanelView.Instance is { Node.ActiveInTree: true }, "The login panel does not come back.");
             Assert.Equal("", Screen);
-            // Nobody is signed in again by himself.
+            // Nobody is signed in again automatically.
             Ticks(120);
             Assert.NotNull(LoginPanelView.Instance);
         }
     }
 
-    /// <summary>One bad moment, and he once played without his friends until the next start.</summary>
+    /// <summary>Regression: after one lost connection, users stayed offline until the next start.</summary>
     [Fact]
     public async Task WhoseLineBreaksWhileHeSignsInIsOnlineAllTheSame()
     {
@@ -195,7 +195,8 @@ public sealed class JourneyTests : FreshPlayer
         StartCommand.Begin();
         Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel does not come.");
         ServerLine line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line;
-        // The copy of the game that serves on this computer is closed: this one takes over, and its first line breaks, too.
+        // The copy of the game that was the server on this computer is closed. This one takes over, and its first connection is
+        // lost, too.
         StopServing();
         bool broken = false;
         int tick = 0;
@@ -221,7 +222,8 @@ public sealed class JourneyTests : FreshPlayer
         }
     }
 
-    /// <summary>Enter once led nowhere and nobody said why; and whatever he chose, the friend's server was called.</summary>
+    /// <summary>Regression: Enter did nothing, without an explanation, and the friend's server was called whatever the user
+    /// selected.</summary>
     [Fact]
     public async Task WhoseFriendIsAwayIsToldAndPlaysOnHisOwnComputer()
     {
@@ -235,12 +237,12 @@ public sealed class JourneyTests : FreshPlayer
             App.Start(false);
             StartCommand.Begin();
             Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel does not come.");
-            // Past the film and the question about the rules.
+            // Skip the opening video, and accept the rules.
             for (int i = 0; i < 10 && !IsTold(); i++) Press("Enter");
             Assert.True(IsTold(), "Nobody says that the friend is away.");
             PlayAtHome();
 
-            // The panel of who signs in again knows no servers yet.
+            // When users sign in again, the panel does not know any servers yet.
             MainManager.Instance.ServerID = 2;
             MainManager.Instance.ReLogin();
             Until(IsTold, "Nobody says it when he signs in again.");
@@ -250,18 +252,18 @@ public sealed class JourneyTests : FreshPlayer
 
         static bool IsTold() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name == "confirm";
 
-        // One answer is enough, and it is kept.
+        // One answer is enough, and it is saved.
         void PlayAtHome()
         {
             Read();
             for (int i = 0; i < 100 && !LevelManager.inst!.InSceneMain(); i++, Thread.Sleep(50)) Press("Enter");
-            // On a busy machine his own server may be too late: then he plays alone.
+            // On a busy machine, the local server may start too late. Then the user plays offline.
             Assert.True(LevelManager.inst!.InSceneMain(), "He does not get in.");
             Assert.Equal(("127.0.0.1", "1"), (MainManager.Instance.IP, GameSettings.Instance.GetDefaultServerID()));
         }
     }
 
-    /// <summary>"Reconnect" was once the only button, and it led nowhere.</summary>
+    /// <summary>Regression: "Reconnect" was the only button, and it did nothing.</summary>
     [Fact]
     public async Task WhoseFriendStopsServingPlaysOn()
     {
@@ -312,12 +314,12 @@ public sealed class JourneyTests : FreshPlayer
             if (evening == 2) WinTheFifthMatch();
             else
             {
-                // From the menus it comes behind a picture of its own.
+                // When an evening is opened from the menus, it has its own loading screen.
                 Util.CallMethod("Screen", "Open", "Story");
                 Until(() => Screen == "Story", "The evenings are not to be found.");
                 Util.CallMethod("Game", "LoadStory", evening);
                 Until(() => LoadingPanelView.Instance is { UIPanel.Visible: true }, "Nothing shows that it is loaded.");
-                // What he presses meanwhile leads nowhere else.
+                // Keys that are pressed meanwhile open nothing else.
                 Press("Escape", "Escape");
                 Assert.NotEqual("Home", Screen);
             }
@@ -327,7 +329,7 @@ public sealed class JourneyTests : FreshPlayer
             MatchSimulation match = Launch.Instance!.Match!;
             Assert.Equal((evening - 2, 1), (match.GetTeamStat(0), match.GetTeamStat(1)));
             Assert.NotEmpty(match.GetStoryDirector()!.GetTasks());
-            // The match needs the room.
+            // Its package is unloaded, since the match needs the memory.
             Assert.DoesNotContain("Evening", AtlasManager.inst!.Packages.Keys);
             Assert.NotNull(match.GetTeam(0)!.GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId));
             if (evening == 2)
@@ -338,14 +340,14 @@ public sealed class JourneyTests : FreshPlayer
             else LeaveTheRestToThem(match);
             Enter("Result");
             Enter("Evening");
-            // The scout's man has waited.
+            // The scouted player is shown after the evening.
             Enter("Card");
         }
 
         Util.CallMethod("Screen", "Open", "Academy");
         Until(() => Screen == "Academy", "The academy does not open.");
         Util.CallMethod("Matches", "Begin", "drill", 14);
-        // Nobody comes to a drill: two clubs without crest and colour would be white.
+        // A drill has no opponent: two clubs without crests and colours would be white.
         Widget? sides = null;
         Until(() => (sides = App.Root.All<Node>().FirstOrDefault(node => node.Name == "MatchLoadingPanel")?.Find<Widget>("sides"))
             != null, "Nothing shows that the drill is loaded.");
@@ -358,7 +360,7 @@ public sealed class JourneyTests : FreshPlayer
         MeanIt();
         Until(() => Screen == "Academy", "The academy does not come back.");
 
-        // A film may end a match, too.
+        // A cutscene can end a match, too.
         Util.CallMethod("Matches", "Begin", "practice");
         Enter("MacthReady");
         Until(() => Launch.Instance is { IsPlaying: true }, "The practice match does not begin.");
@@ -368,7 +370,8 @@ public sealed class JourneyTests : FreshPlayer
         Assert.True(errors.Count == 0, string.Join('\n', errors));
     }
 
-    /// <summary>A moment of the cup, and a friendly whose side he chooses: their lessons speak, and then it is a match.</summary>
+    /// <summary>A cup moment, and a friendly in which the user selects the team: both start with a lesson, and continue as a
+    /// normal match.</summary>
     [Fact]
     public async Task AMatchThatIsOnlyLedInRunsAsAnyOther()
     {
@@ -394,7 +397,7 @@ public sealed class JourneyTests : FreshPlayer
             string own = match.GetTeam(side)!.GetTeamData().Name;
             launch.EndMatch(MatchEndType.MatchEnd);
             Until(() => Screen == "Result", $"The {kind} has no result.");
-            // Whoever has led the reserves has won with them.
+            // The result names the team that the user has selected.
             Assert.Equal(own, App.Root.All<Text>().First(text => text.Node.Name == "name1").Value);
             Util.CallMethod("Matches", "Leave", "Academy");
             Until(() => Screen == "Academy", $"The {kind} does not lead back.");
@@ -415,7 +418,7 @@ public sealed class JourneyTests : FreshPlayer
         }
     }
 
-    /// <summary>The last moment of the cup is played by another club's men, in our name.</summary>
+    /// <summary>In the last cup moment, another club's players play in the name of the user's club.</summary>
     [Fact]
     public async Task LentMenFinishTheLastMoment()
     {
@@ -433,7 +436,7 @@ public sealed class JourneyTests : FreshPlayer
         Assert.True(errors.Count == 0, string.Join('\n', errors));
     }
 
-    /// <summary>They score as ever, and everybody can read who it was.</summary>
+    /// <summary>Simulates the rest of the match. These goals are counted as usual, and the result lists their scorers.</summary>
     static void LeaveTheRestToThem(MatchSimulation match)
     {
         for (int minute = 0; minute < 5; minute++) Util.CallMethod("Matches", "PlayRest", minute);
@@ -443,7 +446,8 @@ public sealed class JourneyTests : FreshPlayer
         Assert.Equal(goals, Enumerable.Range(0, 2).Sum(side => match.GetTeam(side)!.GetTeamData().GoalPlayName.Count));
     }
 
-    /// <summary>Its evening was once lost when the win brought a scout's man, too, and there was no place for him.</summary>
+    /// <summary>Regression: the evening after this win was lost when the win also brought a scouted player, and the squad was
+    /// full.</summary>
     void WinTheFifthMatch()
     {
         Util.CallMethod("Sample", "PlayFour");

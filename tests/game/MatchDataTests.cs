@@ -4,7 +4,7 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>What scripts keep and what they tell the game about the next match.</summary>
+/// <summary>Data that scripts save, and what they tell the game about the next match.</summary>
 public sealed class MatchDataTests : IDisposable
 {
     const string squad = """
@@ -148,7 +148,7 @@ public sealed class MatchDataTests : IDisposable
             Assert.Throws<ScriptException>(() => engine.CallFunction("Sides.Short")).Message);
     }
 
-    /// <summary>Two men change places; then the guests, for whom he plays, become the home side of the next match.</summary>
+    /// <summary>Swaps two players. Then the user's team, the away team so far, becomes the home team of the next match.</summary>
     [Fact]
     public void ScriptsRearrangeTheSides()
     {
@@ -160,7 +160,8 @@ public sealed class MatchDataTests : IDisposable
         Assert.Equal(true, engine.CallFunction("Network.Asked")![0]);
     }
 
-    /// <summary>Goals of both, mark and goals of the own footballer, who is not there, and three tasks.</summary>
+    /// <summary>The goals of both teams, the rating and goals of the story's main character, who does not play here, and three
+    /// tasks.</summary>
     [Fact]
     public void AScriptHearsHowTheMatchEnded()
     {
@@ -183,7 +184,8 @@ public sealed class MatchDataTests : IDisposable
         Assert.Equal("2 1 -1 -1 1 1 0", engine.CallFunction("Sides.Heard")![0]);
     }
 
-    /// <summary>They are told instead of those that were counted, whatever the score: it said three goals of two shots.</summary>
+    /// <summary>The first match shows prepared statistics instead of its own. Regression: they listed two shots on target for a
+    /// team that had scored three goals.</summary>
     [Fact]
     public void TheFirstMatchHasNoMoreGoalsThanShots()
     {
@@ -227,12 +229,12 @@ public sealed class MatchDataTests : IDisposable
         Assert.Equal("75% 25% 5(2) 0(0) 0(0) 4(1) 6 0 7 0 0% 100%", string.Join(' ', MatchDataManager.Figures(counted)));
     }
 
-    /// <summary>Whatever three shirts each of them has, one can tell them apart.</summary>
+    /// <summary>The shirts differ, whichever three each of the clubs has.</summary>
     [Fact]
     public void TwoSidesNeverLookAlike()
     {
         Config.Table tables = GameContent.Instance.Tables;
-        // A club has three colours, however they are cut.
+        // The shirts of a club have three different colours. Their design does not matter here.
         int[] shirts = [.. tables.TeamShirt.DistinctBy(row => row.ShirtColorType).Select(row => row.ID)];
         int[][] pools =
             [.. from a in shirts from b in shirts from c in shirts where a != b && b != c && a != c select new[] { a, b, c }];
@@ -249,7 +251,7 @@ public sealed class MatchDataTests : IDisposable
         Assert.Equal([2, 1], MatchSetup.Next.Teams!.Select(team => team.ShirtID));
     }
 
-    /// <summary>A keeper in black stood beside a referee in black, and both keepers were in green.</summary>
+    /// <summary>Regression: a goalkeeper wore black like the referee, and both goalkeepers wore green.</summary>
     [Fact]
     public void TheRefereeAndBothKeepersStandOutFromEverybodyElse()
     {
@@ -306,7 +308,7 @@ public sealed class MatchDataTests : IDisposable
         Assert.False(settings.IsTraining());
         Assert.Equal(1.0, engine.CallFunction("MatchModule.Asked")![0]);
 
-        // On the thread that a match is played on.
+        // On another thread, as a match does.
         static bool Beside(Func<bool> ask)
         {
             bool answer = false;
@@ -333,7 +335,7 @@ public sealed class MatchDataTests : IDisposable
         Assert.Contains("MatchDefine not contain key : 987654", logged);
     }
 
-    /// <summary>Rows have no names of their own: one is called as an enumeration is.</summary>
+    /// <summary>The types of rows are not registered by name, since one is called like an enumeration.</summary>
     [Fact]
     public void ScriptsReadTheTables()
     {

@@ -8,7 +8,8 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>Two programmed players in one match: the game's own lines, the real server and, between them, a bad day.</summary>
+/// <summary>Matches between two simulated users: with the game's own network code, the real server, and poor connections between
+/// them.</summary>
 public sealed class OnlineTests : IAsyncLifetime
 {
     const int oneMinute = 90;
@@ -20,7 +21,7 @@ public sealed class OnlineTests : IAsyncLifetime
     public async ValueTask InitializeAsync() => server = (await GameServer.Start(new()
     {
         Port = 0, DataFile = Path.Combine(folder, "data.db"), MatchDefine = oneMinute, ConnectionsAnAddress = 100,
-        // On a full machine the first datagram may take its time.
+        // On a busy machine, the first datagram can take long.
         UdpWithin = 20,
         Log = text => { lock (log) log.Add(text); },
     }))!;
@@ -50,8 +51,9 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.InRange(game.Compared, 20, int.MaxValue);
     }
 
-    /// <summary>Many computers name an address first at which their server does not listen. From another computer all is hidden
-    /// or sealed: who hears the same WLAN knows the number and the token of the line, and could once steer with them.</summary>
+    /// <summary>The first address of a host name is often one at which its server does not listen. UDP traffic between computers
+    /// is sealed. Regression: anybody on the same Wi-Fi could read the ID and the token of a connection, and send input with
+    /// them.</summary>
     [Theory, InlineData(true), InlineData(false)]
     public void AFriendIsFoundAtAnyOfHisAddresses(bool isHere)
     {
@@ -93,7 +95,7 @@ public sealed class OnlineTests : IAsyncLifetime
         }, 30000));
     }
 
-    /// <summary>The end of the line before, heard late, once ended the new one.</summary>
+    /// <summary>Regression: the end of the previous connection was processed late, and ended the new one.</summary>
     [Fact]
     public void WhoCallsAgainHearsNothingOfTheLineBefore()
     {
@@ -102,7 +104,7 @@ public sealed class OnlineTests : IAsyncLifetime
         line.ConnectLogin("127.0.0.1", server.Port);
         Assert.True(SpinWait.SpinUntil(line.IsConnected, 10000));
         line.Break();
-        // Its beginning and its end, told from another thread.
+        // The events of connecting and disconnecting, queued by another thread.
         Assert.True(SpinWait.SpinUntil(() => line.Waiting == 2, 10000));
         line.ConnectLogin("127.0.0.1", server.Port);
         Assert.True(SpinWait.SpinUntil(() =>
@@ -113,7 +115,7 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.Equal([TcpSocketClient.Connected], heard);
     }
 
-    /// <summary>Nobody told him, and the second try was taken.</summary>
+    /// <summary>Regression: the user was not told, and the second attempt was accepted.</summary>
     [Fact]
     public void AServerThatHasChangedIsRefusedAndThePlayerHears()
     {
@@ -125,14 +127,14 @@ public sealed class OnlineTests : IAsyncLifetime
 
         Assert.Equal((true, false), (Accepts(""), ServerTrust.HasChanged()));
         Assert.Equal((true, false), (Accepts(ServerTrust.KeyOf(shown)), ServerTrust.HasChanged()));
-        // However often he tries: only he himself can say that he means it.
+        // However often the game tries: only the user can accept the new key.
         for (int i = 0; i < 3; i++) Assert.Equal((false, true), (Accepts("AA"), ServerTrust.HasChanged()));
         string letters = ServerTrust.LettersOfChanged("changed.example");
         Assert.Equal((true, false), (Accepts("#" + letters), ServerTrust.HasChanged()));
         Assert.Equal((false, true), (Accepts("#AAAAAAAA"), ServerTrust.HasChanged()));
     }
 
-    /// <summary>A mark at the end of a message was lost, and with it the end of his replay.</summary>
+    /// <summary>Regression: a marker at the end of a message was lost, and with it the end of the replay.</summary>
     [Fact]
     public void WhoComesBackFindsTheMarksBetweenTwoMessages()
     {
@@ -144,7 +146,8 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.True(match.GoesOn());
     }
 
-    /// <summary>His stick went on meaning what it had meant in the corner when the two parted.</summary>
+    /// <summary>Regression: when the two games separated during a corner, the stick kept the directions of the corner
+    /// camera.</summary>
     [Fact]
     public void WhoPlaysOnAloneSteersByWhatHeSees()
     {
@@ -158,7 +161,7 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.Equal(ECameraMove.TV, match.Context.CameraMoveType);
     }
 
-    /// <summary>The picture broke off in the middle of an attack.</summary>
+    /// <summary>Regression: the match was cut off in the middle of an attack.</summary>
     [Fact]
     public void WhoseRivalGivesUpPlaysOnForAMoment()
     {
@@ -180,7 +183,7 @@ public sealed class OnlineTests : IAsyncLifetime
         public void Take(FrameInput side0, FrameInput side1) { }
     }
 
-    /// <summary>Side by side: each takes its minute.</summary>
+    /// <summary>The matches run in parallel, since each takes a minute.</summary>
     [Fact, Trait("Speed", "slow")]
     public async Task WholeMatchesStayTheSameWhateverHappensToTheLines()
     {
@@ -191,7 +194,7 @@ public sealed class OnlineTests : IAsyncLifetime
         Task<OnlineGame>[] games =
         [
             Task.Factory.StartNew(() => Play(1, ping: 20), TaskCreationOptions.LongRunning),
-            // One asks for a time-out: play stands for both, and goes on for both.
+            // One user requests a time-out: the match stops and continues for both.
             Task.Factory.StartNew(() => Play(2, (game, side) =>
             {
                 if (game.Players[side].Match is not { HasBegun: true } online) return;
@@ -200,12 +203,13 @@ public sealed class OnlineTests : IAsyncLifetime
                 asked = true;
                 online.Runner.Queue(match => match.GetLocalTeam().RequestPause(0));
             }, ping: 200), TaskCreationOptions.LongRunning),
-            // Where UDP is closed everything goes by the other line.
+            // Where UDP is blocked, everything is sent over TCP.
             Task.Factory.StartNew(() => Play(3, (game, side) => game.Lines[side].IsCut = true), TaskCreationOptions.LongRunning),
-            // One hears nothing for eight seconds.
+            // One user receives nothing for eight seconds.
             Task.Factory.StartNew(() => Play(4, (game, _) => game.Lines[1].IsCut = Seconds() is > 30 and < 38),
                 TaskCreationOptions.LongRunning),
-            // His program is gone, and he comes back in the middle. Before, the other one has said that he wants no help.
+            // One user's program ends, and returns in the middle of the match. Before that, the other user has declined help from
+            // the AI.
             Task.Factory.StartNew(() => Play(5, (game, side) =>
             {
                 if (side == 0 && !told && game.Players[0].Match is { } own && own.Match.GetMatchTimeMs() > 3000)
@@ -225,7 +229,7 @@ public sealed class OnlineTests : IAsyncLifetime
                     game.Players[1].Return(game.Lines[1]);
                 }
             }), TaskCreationOptions.LongRunning),
-            // Something in one of the machines goes its own way: both play the record again, and it is healed.
+            // One of the simulations diverges: both replay the record, and are in sync again.
             Task.Factory.StartNew(() => Play(6, Spoil(1)), TaskCreationOptions.LongRunning),
         ];
         Task<OnlineGame> hopeless = Task.Factory.StartNew(() => Play(7, Spoil(2), most: 60), TaskCreationOptions.LongRunning);
@@ -233,7 +237,7 @@ public sealed class OnlineTests : IAsyncLifetime
         {
             using OnlineGame played = await game;
             AssertSame(played, game == games[^1] ? 0 : null);
-            // Whoever was there, and whoever came later.
+            // Both for the user who stayed and for the one who returned.
             if (game == games[4])
                 foreach (OnlinePlayer player in played.Players)
                     Assert.Equal([false, true], played.Players.Select(one =>
@@ -241,13 +245,14 @@ public sealed class OnlineTests : IAsyncLifetime
         }
         Assert.True(back);
         Assert.Equal([true, true], stood);
-        // Twice is too often: each plays on alone.
+        // Diverging twice is too often: each user continues alone.
         using OnlineGame apart = await hopeless;
         Assert.All(apart.Players, player => Assert.True(player.Match!.IsAlone));
         Assert.NotEmpty(log);
     }
 
-    /// <summary>The last word of a match was that of whoever was there, and he could wait until nobody else was.</summary>
+    /// <summary>Regression: the last user who was connected decided the result, and could wait until nobody else was
+    /// there.</summary>
     [Fact, Trait("Speed", "slow")]
     public async Task AResultIsWhatTheMatchCameTo()
     {
@@ -264,7 +269,7 @@ public sealed class OnlineTests : IAsyncLifetime
             {
                 if (lied || side != 0 || game.Players[0].Match?.Match.GetMatchTimeMs() is not > 40000) return;
                 lied = true;
-                // One is gone for good, and the other one knows what to say.
+                // One user leaves for good, and the other one reports a false result.
                 game.Players[1].Leave();
                 game.Players[0].Line.Send(ServerMessage.Of(MessageId.Result,
                     new System.Text.Json.Nodes.JsonObject { ["goals"] = new System.Text.Json.Nodes.JsonArray(9, 0) }));
@@ -278,8 +283,8 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.Empty(log);
     }
 
-    /// <summary>What a full line did not take was once missing when the server compared the two: both had to load their match
-    /// again.</summary>
+    /// <summary>Regression: what a congested connection had not accepted was missing when the server compared the two matches,
+    /// and both users had to load theirs again.</summary>
     [Fact, Trait("Speed", "slow")]
     public async Task AGapInTheLineIsNoDifferenceBetweenTheTwo()
     {
@@ -295,7 +300,7 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.Empty(log);
     }
 
-    /// <summary>Turns the match of one of the two into another one, also after it has been loaded again.</summary>
+    /// <summary>Makes the second user's match diverge this many times, also after it has been loaded again.</summary>
     static Action<OnlineGame, int> Spoil(int times)
     {
         OnlineMatch? last = null;

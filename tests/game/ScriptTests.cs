@@ -3,7 +3,7 @@ using LuaFramework;
 
 namespace Game.Tests;
 
-/// <summary>Scripts on the engine, without a window. What a script says with print is what a test compares.</summary>
+/// <summary>Scripts and their access to the engine, without a window.</summary>
 public sealed class ScriptTests : IDisposable
 {
     readonly List<string> logged = [];

@@ -4,7 +4,7 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>Timelines, conversations, and the matches that an evening leads into.</summary>
+/// <summary>Timelines, dialogs, and the matches of the story's evenings.</summary>
 public sealed class StoryTests : GameWithoutWindow
 {
     static Director Play(string timeline, Action<Node>? set = null)
@@ -49,7 +49,7 @@ public sealed class StoryTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// <summary>A story goes on when its timeline changes during a pause.</summary>
+    /// <summary>The next timeline of a story has to run even if it replaces a paused one.</summary>
     [Fact]
     public void AHeldTimelineDoesNotHoldTheNextOne()
     {
@@ -87,7 +87,7 @@ public sealed class StoryTests : GameWithoutWindow
         }
     }
 
-    /// <summary>Key by key, and skipped after each number of keys.</summary>
+    /// <summary>Plays each dialog key by key, and skips it after every possible number of keys.</summary>
     [Theory]
     [MemberData(nameof(Talks))]
     public void EveryTalkComesToItsEndAndCanBeSkippedAtAnyMoment(string story, string title)
@@ -121,7 +121,8 @@ public sealed class StoryTests : GameWithoutWindow
         protected override void Do() => Heard.Add(string.Join('|', Args));
     }
 
-    /// <summary>The second one ran at once, and the first was an error.</summary>
+    /// <summary>Regression: the inner commands were split from the outer one, which caused an error, and ran
+    /// immediately.</summary>
     [Fact]
     public void ACommandMayHoldOthers()
     {
@@ -132,7 +133,7 @@ public sealed class StoryTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// <summary>Whoever is told to do something that nobody can do stands there like a post.</summary>
+    /// <summary>A character whose action does not exist would stand there motionless.</summary>
     [Fact]
     public void PeopleKnowHowToDoWhatTheirTalksSay()
     {
@@ -192,7 +193,7 @@ public sealed class StoryTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// <summary>A scene from the sixtieth minute: one down, and he has to score.</summary>
+    /// <summary>A story match that starts in the 60th minute: the team is a goal down, and the user has to score.</summary>
     [Fact]
     public void ASceneOfTheStoryEndsFailsAndCanBeSkippedAsItSays()
     {
@@ -236,14 +237,14 @@ public sealed class StoryTests : GameWithoutWindow
         Run(2000);
         Assert.Single(news, "MatchEndWithoutResult");
 
-        // Once more: what he has earned, he has not earned yet.
+        // After a restart, the tasks have to be completed again.
         Assert.Equal(2, skip);
         match.RestartMatch();
         runner.Tick();
         Assert.Equal((0, 0), (skip, match.GetStatistics().GetGoalCount(0)));
     }
 
-    /// <summary>A last free kick: whatever becomes of it, then it is over.</summary>
+    /// <summary>Starts with a last free kick, and ends after that attack, whatever its result.</summary>
     [Fact]
     public void ASceneMayLastForOneAttack()
     {

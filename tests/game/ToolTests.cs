@@ -7,11 +7,10 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>The developer's tools, and small things for scenes.</summary>
+/// <summary>Developer tools, and small components of scenes.</summary>
 public sealed class ToolTests : GameWithoutWindow
 {
-    /// <summary>Whoever mistypes something reads what it was, and a script that waits for the end sees that there was
-    /// none.</summary>
+    /// <summary>The message names the mistyped argument, and the exit code tells scripts that the command has failed.</summary>
     [Theory]
     [InlineData("dance", "dance")]
     [InlineData("--server", "--server")]
@@ -36,7 +35,7 @@ public sealed class ToolTests : GameWithoutWindow
         Assert.Contains(wrong, told.ToString());
     }
 
-    /// <summary>Whoever builds a clip by the table must find the match of the same opinion.</summary>
+    /// <summary>Developers build clips with this table, so it has to agree with the match.</summary>
     [Fact]
     public void TheTableOfBonesSaysWhereTheMatchHasThem()
     {
@@ -50,7 +49,7 @@ public sealed class ToolTests : GameWithoutWindow
         }
     }
 
-    /// <summary>One bad field must not leave half of the result behind.</summary>
+    /// <summary>One invalid field must not leave half of the result behind.</summary>
     [Fact]
     public void AMatchEndsWithTheTypedResultOrNotAtAll()
     {
@@ -131,7 +130,7 @@ public sealed class ToolTests : GameWithoutWindow
         Assert.True(match.GetBall().PredictL(500).z > 40000);
     }
 
-    /// <summary>How a story goes on depends on its man's own goals.</summary>
+    /// <summary>The course of a story depends on the goals of its main character.</summary>
     [Fact]
     public void InAStoryItsManScoresAsOftenAsTyped()
     {
@@ -149,7 +148,7 @@ public sealed class ToolTests : GameWithoutWindow
         Ticks(20);
         MatchSimulation match = Launch.Instance.Match!;
         Assert.Equal((2, false), (man.GoalCount, match.IsGameOver()));
-        // What the scripts hear at the end, whoever ends it.
+        // What scripts receive at the end of the match, however it ends.
         MatchResultReport played = match.GetStatistics().GetResultReport(0, true, false, false);
         Assert.Equal(played with { AvatarScore = 7 }, GameSettings.Instance.Typed!(played));
         tool.Close();
@@ -176,7 +175,7 @@ public sealed class ToolTests : GameWithoutWindow
         Assert.Equal(1, marks.Node.All<Line>().Count(line => line.Node.ActiveInTree));
     }
 
-    /// <summary>Of a strip of ten metres the product of the areas is already large.</summary>
+    /// <summary>Also checks for overflows: the product of the areas is already large for a strip of ten metres.</summary>
     [Theory]
     [InlineData(20000, 0, 10000, 0, true, true)]
     [InlineData(20000, 0, 10000, 5000, true, false)]
@@ -200,7 +199,7 @@ public sealed class ToolTests : GameWithoutWindow
     [Fact]
     public void WhatIsLoadedIsListedOnce()
     {
-        // As if nothing had been read yet.
+        // Start as if nothing had been loaded yet.
         Assets.Reload();
         AppFacade facade = AppFacade.Instance;
         facade.AddManager<PanelManager>("PanelManager");
@@ -260,7 +259,7 @@ public sealed class ToolTests : GameWithoutWindow
         Assert.Equal(noise.Get(3.5f, 8.25f), new PerlinNoise(1, 1, 1, 5).Get(3.5f, 8.25f));
     }
 
-    /// <summary>People read them to each other.</summary>
+    /// <summary>Users read these codes out to each other, so typing errors have to be detected.</summary>
     [Theory]
     [InlineData("KXQP7T")]
     [InlineData("AAAAAA")]
@@ -302,13 +301,13 @@ public sealed class ToolTests : GameWithoutWindow
         Assert.Equal("", decoder.Decode([], true));
         Assert.Equal("", decoder.Decode(new byte[128], true));
 
-        // Whoever runs a server can't speak for the makers of the game.
+        // The owner of a server cannot publish news in the name of the game's developers.
         const string first = "<name>A</name><content>do ", second = "not ", third = "pay</content>";
         string sum = Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(first + second + third)));
         string news = Signed(Write(first), Write(second), Write(third + sum));
         Assert.Equal([new("A", "", "do not pay", true)], NoticePanelView.Read(news, decoder));
         Assert.Empty(NoticePanelView.Read(news));
-        // Nor leave out what he does not like.
+        // Leaving out parts of their news is detected, too.
         Assert.Empty(NoticePanelView.Read(Signed(Write(first), Write(third + sum)), decoder));
 
         static string Signed(params byte[][] blocks) =>
