@@ -7,10 +7,10 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>The match in its scene, without a window.</summary>
+/// <summary>Matches in their scene, without a window.</summary>
 public sealed class BattleTests : GameWithoutWindow
 {
-    /// <summary>Looks at the match for a while, as panels, scripts and cameras do.</summary>
+    /// <summary>Reads the match for a while, like panels, scripts and cameras do.</summary>
     sealed class Onlooker : Component
     {
         public int Moved;
@@ -28,7 +28,7 @@ public sealed class BattleTests : GameWithoutWindow
         }
     }
 
-    /// <summary>Notes what the match is like, or compares it with what it was like.</summary>
+    /// <summary>Records the checksum of the match, or compares it with the one that `Before` has recorded.</summary>
     sealed class Guard : Component
     {
         public int Place;
@@ -47,8 +47,8 @@ public sealed class BattleTests : GameWithoutWindow
         }
     }
 
-    /// <summary>Cameras, panels, sounds and effects look at a match and hand it their wishes: whoever writes into it himself
-    /// makes two machines differ.</summary>
+    /// <summary>Cameras, panels, sounds and effects may only read a match, and send it requests. If they changed it directly, the
+    /// two computers of an online match would diverge.</summary>
     [Fact]
     public void NobodyWritesIntoAMatch()
     {
@@ -60,7 +60,7 @@ public sealed class BattleTests : GameWithoutWindow
         Assert.True(Launch.Instance!.Ticks > 800);
     }
 
-    /// <summary>Also while the ball is in play, and only until the next match.</summary>
+    /// <summary>Even while the ball is in play, and only until the next match.</summary>
     [Fact]
     public void AScriptStopsTheClock()
     {
@@ -98,7 +98,7 @@ public sealed class BattleTests : GameWithoutWindow
         for (int i = 0; i < 5; i++)
         {
             App.Tick();
-            // The next steps have begun by now.
+            // The next steps are running by now.
             Launch.Instance!.Node.Destroy();
             Assert.Null(Launch.Instance);
             ulong left = match.GetMatchTimeMs();
@@ -111,7 +111,7 @@ public sealed class BattleTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// <summary>Whoever plays one match after another must not run out of memory.</summary>
+    /// <summary>Playing one match after another must not fill the memory.</summary>
     [Fact]
     public void AMatchIsForgottenWhenTheNextOneBegins()
     {
@@ -159,8 +159,8 @@ public sealed class BattleTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// <summary>A picture of one man leaves others out. Half the defenders were missing when a goal was shown again, and all men
-    /// when another view was chosen in the pause.</summary>
+    /// <summary>Close-ups hide other players. Regression: half of the defenders were missing in goal replays, and all players
+    /// when the user changed the camera while paused.</summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
@@ -183,8 +183,8 @@ public sealed class BattleTests : GameWithoutWindow
         Assert.Equal((!pause, 0), (launch.Scene!.Replay!.IsShowing, Missing()));
     }
 
-    /// <summary>Somebody asks for the last moments again, without a goal: the shot is in it, and filmed where it was. After a
-    /// corner that a shot had put out again what was before that corner was shown.</summary>
+    /// <summary>The user requests a replay when there was no goal: it has to contain the last shot, filmed from the right end.
+    /// Regression: after a corner, followed by a shot that went out, it showed the time before the corner.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(2)]
@@ -198,7 +198,7 @@ public sealed class BattleTests : GameWithoutWindow
         GoalReplay replay = launch.Scene!.Replay!;
         MatchSignal shot = default;
         launch.Signals.On(MatchSignalKind.ShotSound, null, signal => shot = signal);
-        // A match that has just begun has little to show again.
+        // A match that has just begun has little to replay.
         Ticks(600);
         for (int chances = 0; chances < 6; chances++)
         {
@@ -214,8 +214,8 @@ public sealed class BattleTests : GameWithoutWindow
         }
     }
 
-    /// <summary>Into an online match of which so many pieces of 30 ms have been played. The line leads nowhere. `seen`: both have
-    /// seen each goal again.</summary>
+    /// <summary>Returns to an online match of which this many pieces of 30 ms have been played. The connection leads nowhere.
+    /// `seen`: both users have watched the replay of each goal.</summary>
     static OnlineMatch ComeBack(ServerLine line, int pieces, bool seen = false)
     {
         const int bytes = 12;
@@ -235,7 +235,7 @@ public sealed class BattleTests : GameWithoutWindow
         return online;
     }
 
-    /// <summary>He saw a man who did not move, and the log spoke of a fault.</summary>
+    /// <summary>Regression: the user saw a player who did not move, and an error was logged.</summary>
     [Fact]
     public void WhoComesBackAfterAGoalWaitsUntilTheOtherOneHasSeenIt()
     {
@@ -251,12 +251,12 @@ public sealed class BattleTests : GameWithoutWindow
         online.Receive(MessageId.Inputs, new(new byte[bytes]));
         Ticks(5);
         Assert.False(online.Match.IsPlayback());
-        // But for the line, which leads nowhere here.
+        // Except for the connection, which leads nowhere here.
         Assert.All(complaints, one => Assert.StartsWith("client.connected", one));
     }
 
-    /// <summary>While play ran on he read of half-time and saw a man cheer for a goal of long ago; and his rival heard that he was
-    /// back, away and back.</summary>
+    /// <summary>Regression: while the match caught up, the user saw the half-time caption and the celebration of an old goal, and
+    /// the opponent was told that the user had returned, left and returned.</summary>
     [Fact]
     public void WhoComesBackSeesPlayAndTheScoreAndNothingThatIsLongOver()
     {
@@ -275,7 +275,7 @@ public sealed class BattleTests : GameWithoutWindow
             panel.Node.Need<Text>($"Main/MatchItem/ScoreBoard_Small/Score{side}").Value)));
     }
 
-    /// <summary>The last picture stood still for up to 15 s.</summary>
+    /// <summary>Regression: the last frame of the replay stood still for up to 15 s.</summary>
     [Fact]
     public void WhoHasSeenAGoalSeesItAgainUntilTheOtherOneHas()
     {
@@ -284,7 +284,7 @@ public sealed class BattleTests : GameWithoutWindow
         OnlineMatch online = ComeBack(line, 1);
         Ticks(15000, () =>
         {
-            // One for 30 ms.
+            // One message per 30 ms.
             if (App.Now % 0.03 < App.Delta) online.Receive(MessageId.Inputs, new(new byte[bytes]));
             return online.Match.IsPlayback();
         });
@@ -296,11 +296,12 @@ public sealed class BattleTests : GameWithoutWindow
         Assert.Contains(App.Root.All<Text>(), text => text.Value.StartsWith("Waiting for", StringComparison.Ordinal));
     }
 
-    /// <summary>Men who wait were seen slowly, and the second time a shot that nobody had taken.</summary>
+    /// <summary>Regression: the replay showed waiting players in slow motion, and the second time a shot that had never been
+    /// taken.</summary>
     [Fact]
     public void AFoulIsShownAgainAsOftenAsSomebodyAsks()
     {
-        // Nobody shoots in these seconds: a later shot would be shown in its place.
+        // There is no shot in these seconds: the replay would show a later shot instead of the foul.
         OpenMatch(new() { UserSide = -1, Seed = 2, StartAt = 20000 });
         Launch launch = Launch.Instance!;
         GoalReplay replay = launch.Scene!.Replay!;
@@ -322,7 +323,8 @@ public sealed class BattleTests : GameWithoutWindow
         }
     }
 
-    /// <summary>Whoever read a page of the guide for a while had pushed the pass and the shot out of the ten seconds.</summary>
+    /// <summary>Regression: reading a page of the guide for a while pushed the pass and the shot out of the recorded ten
+    /// seconds.</summary>
     [Fact]
     public void AReplayKeepsNoPicturesOfAMatchThatStands()
     {
@@ -339,7 +341,8 @@ public sealed class BattleTests : GameWithoutWindow
         Assert.InRange(launch.Scene.Replay.GetReplayFrameCount(), pictures + 50, pictures + 61);
     }
 
-    /// <summary>They are put there from one step to the next: the picture has to cut in just that moment.</summary>
+    /// <summary>Players are moved to their positions from one step to the next, so the camera has to cut at that
+    /// moment.</summary>
     [Fact]
     public void NobodyIsSeenToJumpToHisPlaceAtARestart()
     {
@@ -353,7 +356,7 @@ public sealed class BattleTests : GameWithoutWindow
             App.Tick();
             (before, now) = (now, [.. launch.Scene!.Players.Select(player => player.Place)]);
             bool jumped = before.Zip(now, Vector3.Distance).Any(way => way > 3);
-            // What was awarded before the picture began takes nobody by surprise who has not seen it.
+            // Skip restarts that were awarded before the match became visible.
             if (i < 90 || !jumped || launch.Match!.IsPlayback()
                 || launch.Match.GetReferee().GetRestartState().kind == SetPieceType.KickOff)
                 continue;
@@ -371,7 +374,7 @@ public sealed class BattleTests : GameWithoutWindow
         Assert.True(director.IsAway);
     }
 
-    /// <summary>Most stop the match while the ball is out.</summary>
+    /// <summary>Most users pause the match while the ball is out of play.</summary>
     [Fact]
     public void AViewThatIsChosenInThePauseIsSeenAtOnce()
     {
@@ -386,7 +389,7 @@ public sealed class BattleTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// <summary>It begins while the ball is out, often just when somebody else is shown.</summary>
+    /// <summary>A time-out begins while the ball is out of play, often during a close-up of another player.</summary>
     [Fact]
     public void ATimeOutShowsTheCaptainWhoeverWasInThePicture()
     {
@@ -420,7 +423,7 @@ public sealed class BattleTests : GameWithoutWindow
             Assert.Equal(ECameraMove.TV, camera.CameraMoveType);
             App.Tick();
         }
-        // Names over heads would hide the goal from here.
+        // In this view, names above the players would hide the goal.
         camera.ChangeViewType(ECameraMove.Penaltyview, false);
         Assert.False(GameSettings.Instance.CursorModeEx);
         Assert.Empty(complaints);
@@ -432,13 +435,13 @@ public sealed class BattleTests : GameWithoutWindow
         GameSettings.Instance.SetCameraMoveType((int)ECameraMove.TV);
         OpenMatch(new() { UserSide = -1, Seed = 4 });
         CameraFollow camera = CameraFollow.Instance!;
-        // A match begins with a picture of the whole ground.
+        // A match begins with a view of the whole stadium.
         for (int i = 0; i < 45 || camera.Node.Need<MatchDirector>().IsAway; i++) App.Tick();
         Assert.Equal(ECameraMove.TV, camera.CameraMoveType);
         GameSettings.Instance.SetCameraMoveType((int)ECameraMove.classic);
         App.Tick();
         Assert.Equal((18, -60.5f), (camera.Node.Position.Y, camera.Node.Position.Z));
-        // In replays nothing changes its lens, however long somebody looks at a picture.
+        // In replays nothing else changes the field of view, however long a frame is shown.
         camera.SetDynamicState(false);
         camera.FOVOffset = -4;
         Ticks(30);
@@ -446,7 +449,7 @@ public sealed class BattleTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// <summary>Nobody can play what he does not see, least of all the way to the goal that is attacked.</summary>
+    /// <summary>Users have to see the ball, and even more the way to the goal that they attack.</summary>
     [Theory]
     [InlineData(ECameraMove.classic)]
     [InlineData(ECameraMove.TV)]
@@ -463,7 +466,7 @@ public sealed class BattleTests : GameWithoutWindow
         while (seen < 1500)
         {
             App.Tick();
-            // The camera flies in first.
+            // The match begins with a camera flight.
             if (CameraFollow.Instance.CameraMoveType != view || director.IsAway || !launch.Match!.IsHoldFlagSet()) continue;
             seen++;
             Vector3 at = Camera.Main!.ToScreen(launch.Scene!.Ball.WorldPosition);
@@ -471,7 +474,7 @@ public sealed class BattleTests : GameWithoutWindow
             ahead += (App.Width / 2 - at.X) * launch.Match.GetTeam(launch.Match.GetControlSide())?.GetAttackDirection() ?? 0;
         }
         Assert.InRange(lost, 0, seen / 20);
-        // From behind a man the goal is further up, not aside.
+        // In the follow view, the goal is ahead and not at the side.
         if (view != ECameraMove.follow) Assert.InRange(ahead / seen, 15, 300);
     }
 
@@ -509,7 +512,7 @@ public sealed class BattleTests : GameWithoutWindow
         OpenMatch(new() { UserSide = -1, Seed = 4 });
         AudioMgr audio = App.Root.All<AudioMgr>().Single();
         Assert.Equal((false, true), (Cheers(0), Cheers(1)));
-        // Those protest whose man was hurt.
+        // The fans of the fouled player protest.
         Launch.Instance!.Signals.Show(new(MatchSignalKind.Foul, 1));
         App.Tick();
         Assert.Equal((true, false),
@@ -537,7 +540,7 @@ public sealed class BattleTests : GameWithoutWindow
         MatchTeam side = Launch.Instance!.Match!.GetTeam(0)!;
         foreach (MatchPlayer man in (MatchPlayer[])[side.GetPlayerAt(5), side.FindGoalkeeper()!])
         {
-            // Only a keeper turns it away.
+            // Only a goalkeeper ends a shot.
             audio.SeeTouch(0, man.GetPlayerIndex());
             Assert.Equal(!man.IsGoalkeeper(), audio.IsShoot);
         }
@@ -549,7 +552,7 @@ public sealed class BattleTests : GameWithoutWindow
         }
     }
 
-    /// <summary>Who is misspelt there would sound like all others.</summary>
+    /// <summary>A skill with a misspelt name would get the sound of all others.</summary>
     [Fact]
     public void EverySkillWithASoundIsInTheTables()
     {
@@ -563,7 +566,7 @@ public sealed class BattleTests : GameWithoutWindow
         Assert.All(names, name => Assert.Contains($" {name} ", tables));
     }
 
-    /// <summary>The cup begins on a smaller pitch.</summary>
+    /// <summary>The first rounds of the cup have smaller pitches.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(3)]
@@ -580,7 +583,7 @@ public sealed class BattleTests : GameWithoutWindow
         }
     }
 
-    /// <summary>Also when a replay begins anew while it swings.</summary>
+    /// <summary>Also when a replay restarts while the net is swinging.</summary>
     [Fact]
     public void ANetBulgesWhereTheBallHitsItSwingsBackAndHangsAsBefore()
     {
@@ -589,7 +592,7 @@ public sealed class BattleTests : GameWithoutWindow
         Mesh mesh = App.Find("GoalNetL")!.Need<Model>().Mesh!;
         Vector3[] rest = [.. mesh.Points];
         float Farthest() => mesh.Points.Max(point => point.X) - rest.Max(point => point.X);
-        // To 0.4 m behind the back, in a tenth of a second.
+        // Moves the ball to 0.4 m behind the net, within a tenth of a second.
         float time = 1000;
         void Shoot()
         {
@@ -608,7 +611,7 @@ public sealed class BattleTests : GameWithoutWindow
         nets.DeformGoalNets(false, default, time - 2000);
         Assert.Equal(rest, mesh.Points);
 
-        // A ball that hits the bar makes it shake.
+        // A ball that hits the crossbar makes the net shake.
         nets.DeformGoalNets(false, default, time);
         nets.Knock((ulong)time + 10, 1);
         nets.DeformGoalNets(false, new(53, 2.5f, 1), time += 16);

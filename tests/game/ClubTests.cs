@@ -7,10 +7,10 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>The club's rules through whole careers, and every screen with every odd club.</summary>
+/// <summary>The rules of a club, alone and through whole careers, and all screens of the menus with unusual clubs.</summary>
 public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
 {
-    /// <summary>The club's scripts and those of this folder.</summary>
+    /// <summary>Loads the scripts of the club, and those in these folders.</summary>
     static ScriptEngine Scripts(params string[] folders)
     {
         Dictionary<string, string> files =
@@ -23,7 +23,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         };
     }
 
-    /// <summary>The rules without any panel.</summary>
+    /// <summary>The club's rules, without any panels.</summary>
     internal static ScriptEngine Rules() => Scripts(Tests);
 
     static string Tests => Path.Combine(LuaLoader.Sources!, "..", "..", "tests", "game", "scripts");
@@ -38,7 +38,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.InRange((double)scripts.CallFunction("Careers.Play", 4, 10, person)![4]!, 68, 92);
     }
 
-    /// <summary>After five seasons there was once nothing left to want.</summary>
+    /// <summary>Regression: after five seasons there was nothing left to achieve.</summary>
     [Fact, Trait("Speed", "slow")]
     public void ACareerStaysOpenForTenSeasons()
     {
@@ -49,7 +49,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.InRange(ordinary[1], 0.2, 0.3);
         Assert.InRange(ordinary[2], 0.7, 0.95);
 
-        // Promoted, champions, open, titles, strength.
+        // Returns the shares of promotions, titles in League 1 and undecided seasons, then the number of titles and the strength.
         double[] Play(string person, bool young = false)
         {
             double[] end = [.. scripts.CallFunction("Careers.Play", careers, 10, person, young)!.Select(Convert.ToDouble)];
@@ -58,26 +58,26 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         }
     }
 
-    /// <summary>A friend's game may be a changed one: what it sends must neither be better than anybody can be nor stop this
-    /// game.</summary>
+    /// <summary>Opponents may use a modified game. The data that it sends must neither contain impossibly strong players nor stop
+    /// this game.</summary>
     [Fact]
     public void NoMatchIsMadeWithASideThatNobodyCanHave()
     {
         using ScriptEngine scripts = Rules();
         Assert.Equal("", scripts.CallFunction("Cheats.Accepted")![0]);
-        // What a club says of itself, nobody can check: so friends meet as equals.
+        // The strength that a club claims cannot be verified, so online matches balance the teams.
         Assert.InRange(Assert.IsType<double>(scripts.CallFunction("Cheats.Ahead")![0]), -2, 2);
     }
 
-    /// <summary>Whoever had the boy of the story in his eleven, or a sign in his club's name that nobody sees, could once play no
-    /// friend.</summary>
+    /// <summary>Regression: users could not play online with the young player of the story in their line-up, or with an invisible
+    /// character in their club's name.</summary>
     [Fact]
     public void WhomeverTheGameBringsMayPlayAgainstAFriend()
     {
         using ScriptEngine scripts = Rules();
         object?[] tried = scripts.CallFunction("Offers.Refused")!;
         Assert.Equal("", tried[0]);
-        // All that men are made with has been among them.
+        // The players had every head, skill and technique that there is.
         Assert.Equal((8.0, 21.0), (tried[1], tried[2]));
     }
 
@@ -99,7 +99,8 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
             (team.LeftCornerPlayerDatabaseID, team.RightCornerPlayerDatabaseID));
     }
 
-    /// <summary>Where two friends disagree the server looks for itself, without a window and with the same scripts.</summary>
+    /// <summary>If two users report different results, the server replays their match, without a window but with the same
+    /// scripts.</summary>
     [Fact]
     public void AServerPlaysTheMatchOfTwoClubsAgain()
     {
@@ -110,16 +111,16 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         byte[] record = new byte[6 + 12 * pieces];
         BitConverter.TryWriteBytes(record.AsSpan(2), pieces);
         for (int i = 0; i < 2 * pieces; i++) record.AsSpan(10 + 6 * i, 2).Fill(255);
-        // After a goal play goes on with the next of these.
+        // These markers continue the match after a goal.
         for (int i = 0; i < pieces; i += 50) record.AsSpan(6 + 12 * i, 12).Fill(255);
         Server.MatchDispute dispute = new(5, oneMinute, [own, own], [true, true], [record], step);
 
         string installed = GameContent.Instance.Folder;
-        // Under another name they are read anew.
+        // With another path, the files are loaded again.
         using MatchJudge judge = new(filesOf: content => content == "update" ? Path.Combine(installed, ".") : null);
         Server.MatchVerdict verdict = Ask(dispute)!;
         Assert.NotNull(verdict.Goals);
-        // As the second player's machine has it.
+        // Replay it like the second user's computer, too.
         MatchSimulation match = OnlineMatch.Make(5, oneMinute, 1, [true, true],
             [.. scripts.CallFunction("Friendly.Sides", own, own)!.Take(2).Cast<TeamData>()], true);
         OnlineMatch other = new(null, match, true);
@@ -128,20 +129,20 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         for (int i = 0; i < 1000 && match.AnnouncedEnd == MatchEndType.None; i++) other.Runner.Tick();
         Assert.Equal(match.SyncReports.Reports.First(report => report.Step == step).Sums, verdict.Sums);
         Assert.Equal([match.GetStatistics().GetGoalCount(0), match.GetStatistics().GetGoalCount(1)], verdict.Goals);
-        // The two may have an update that only lies here.
+        // Both users may have an update whose files the server has as well.
         Assert.Equal(verdict.Sums, Ask(dispute with { Content = "update" })!.Sums);
         dispute = dispute with { Content = "update" };
-        // Each match that was played again once stayed in memory for as long as the server ran.
+        // Regression: every replayed match stayed in memory until the server was stopped.
         int handles = judge.Handles;
         for (int i = 0; i < 3; i++) Ask(dispute);
         Assert.InRange(judge.Handles, 0, handles);
-        // A side that no game would have taken is no reason to play.
+        // A team that no game would have accepted is not worth a replay.
         Assert.Null(Ask(dispute with { LineUps = [own, own.Replace("\"style\":", "\"style\":99")] }));
-        // A record that stops in the middle leads to no result.
+        // An incomplete record does not lead to a result.
         BitConverter.TryWriteBytes(record.AsSpan(2), 1000);
         Assert.Null(Ask(dispute with { Record = [record[..(6 + 12 * 1000)]] })!.Goals);
 
-        // Who ends the server does not wait until all are played.
+        // Stopping the server does not wait for the remaining replays.
         BitConverter.TryWriteBytes(record.AsSpan(2), pieces);
         Task<Server.MatchVerdict?>[] waiting = [.. Enumerable.Range(0, 60).Select(_ => judge.Judge(dispute))];
         long before = Environment.TickCount64;
@@ -153,7 +154,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Server.MatchVerdict? Ask(Server.MatchDispute about) => judge.Judge(about).Result;
     }
 
-    /// <summary>A lesson may ask for them: they play in the person's place.</summary>
+    /// <summary>Some lessons use them in place of the user's own players.</summary>
     [Fact]
     public void AnyClubCanLendItsMen()
     {
@@ -170,7 +171,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Null(scripts.CallFunction("Game.CreateNPCTeamData", 99, 1)?.FirstOrDefault());
     }
 
-    /// <summary>His friend had won, and he had played no match at all.</summary>
+    /// <summary>Regression: the result counted for the friend, but not for the user who was away.</summary>
     [Fact]
     public void AMatchThatEndedWithoutHimCountsOnce()
     {
@@ -178,7 +179,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal(["MatchMissed Ann 1 3; MatchMissed Ann 3 0", "1-0-1"], scripts.CallFunction("Away.Returns")!);
     }
 
-    /// <summary>A goalless draw once showed as won.</summary>
+    /// <summary>Regression: a goalless draw was shown as a win.</summary>
     [Fact]
     public void AMomentShowsTheTasksThatWereDone()
     {
@@ -186,7 +187,8 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal("--- 1-3 1-3 123", scripts.CallFunction("Tries.After", "0:1", "0:0", "2:1", "1:0")![0]);
     }
 
-    /// <summary>A season of matches that were left at kick-off once made the eleven as strong as one that was played.</summary>
+    /// <summary>Regression: after a season of matches that were quit at kick-off, the line-up was as strong as after one that was
+    /// played.</summary>
     [Fact]
     public void WhoLeavesAMatchEarlyHasLearntNothing()
     {
@@ -195,7 +197,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal([false, 0.0, 1.0], scripts.CallFunction("Tries.Lost", true)!);
     }
 
-    /// <summary>He once stayed on the bench until somebody noticed.</summary>
+    /// <summary>Regression: he stayed on the bench until the user noticed.</summary>
     [Fact]
     public void WhoWasBannedTakesHisPlaceAgain()
     {
@@ -203,7 +205,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal(["another, he", true], scripts.CallFunction("Tries.Banned")!);
     }
 
-    /// <summary>"From now on Juno plays for us", he read, and it was Mika.</summary>
+    /// <summary>Regression: the game announced Juno, but Mika joined the club.</summary>
     [Fact]
     public void WhoIsChosenLastPlaysForTheClub()
     {
@@ -225,7 +227,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal([round, isOut], scripts.CallFunction("Tries.Penalties", lead)!);
     }
 
-    /// <summary>The same man once came again after each win.</summary>
+    /// <summary>Regression: the same player was reported after every win.</summary>
     [Fact]
     public void AFullSquadHearsOnlyOfSomebodyNewWhoWouldHelp()
     {
@@ -236,7 +238,8 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal(true, told[1]);
     }
 
-    /// <summary>He read "Our own men" after the last match, took a scout's man, and never had the honour.</summary>
+    /// <summary>Regression: the title "Our own men" was announced after the last match, but lost when a scouted player joined the
+    /// club.</summary>
     [Fact]
     public void ATitleBelongsToThoseWhoHaveWonIt()
     {
@@ -244,7 +247,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal(1.0, scripts.CallFunction("Tries.Homegrown")![0]);
     }
 
-    /// <summary>"One day 80", a scout said of boys who then became 86.</summary>
+    /// <summary>Regression: scouts predicted a strength of 80 for young players who then reached 86.</summary>
     [Theory, InlineData(17), InlineData(18), InlineData(20), InlineData(23)]
     public void WhoAlwaysPlaysBecomesAsStrongAsWasPromised(int age)
     {
@@ -252,7 +255,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.InRange((double)scripts.CallFunction("Tries.Grown", age)![0]!, -1.5, 1.5);
     }
 
-    /// <summary>Whoever kept a scout's man waiting could have him years later, as young as ever.</summary>
+    /// <summary>Regression: a scouted player who never got an answer could be signed years later without having aged.</summary>
     [Fact]
     public void WhoWaitsForAnAnswerGetsOlder()
     {
@@ -260,7 +263,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal("30 31 32 33 34 gone", scripts.CallFunction("Tries.Waiting", 6)![0]);
     }
 
-    /// <summary>Whoever let all others go, or had them banned, saw one as a forward.</summary>
+    /// <summary>Regression: when everybody else was released or suspended, a goalkeeper played as a forward.</summary>
     [Fact]
     public void NoKeeperPlaysInTheField()
     {
@@ -268,7 +271,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal([0.0, 0.0], scripts.CallFunction("Tries.Keepers")!);
     }
 
-    /// <summary>The line-up's page says "worth 70%", and the match knew nothing of it.</summary>
+    /// <summary>Regression: the line-up screen said "worth 70%", but the match ignored it.</summary>
     [Fact]
     public void WhoPlaysOutOfHisPlaceIsWorthLess()
     {
@@ -276,7 +279,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.InRange((double)scripts.CallFunction("Tries.Misplaced")![0]!, 0.65, 0.85);
     }
 
-    /// <summary>Who had played longer once won against every newcomer.</summary>
+    /// <summary>Regression: users with an older club won against every newcomer.</summary>
     [Fact]
     public void FriendsMeetAsEquals()
     {
@@ -284,7 +287,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.InRange((double)scripts.CallFunction("Tries.Friends")![0]!, -1, 1);
     }
 
-    /// <summary>Each town has three of them, and whoever was chosen leads.</summary>
+    /// <summary>Each town has three captains to choose from.</summary>
     [Fact]
     public void WhoWasChosenLeadsTheClub()
     {
@@ -292,7 +295,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal("24 of 24", scripts.CallFunction("Tries.Leaders")![0]);
     }
 
-    /// <summary>For those who tune the rules: CAREERS=3 prints three of them.</summary>
+    /// <summary>For developers who balance the rules: CAREERS=3 prints three careers.</summary>
     [Fact]
     public void TheCourseOfACareerCanBeRead()
     {
@@ -316,7 +319,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         }
     }
 
-    /// <summary>What the line-up's page promises.</summary>
+    /// <summary>The line-up screen promises this.</summary>
     [Fact, Trait("Speed", "slow")]
     public void MovesThatWereChosenComeOffInMatches()
     {
@@ -328,7 +331,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         for (uint seed = 1; seed <= 6; seed++)
         {
             scripts.CallFunction("Sample.Teams");
-            // A coach stands beside his own side only.
+            // The coach only helps the user's own team.
             MatchSimulation match =
                 new(GameContent.Instance.Options(seed) with { UserSide = 0 }, data.GetTeamData(0), data.GetTeamData(1));
             MatchRunner runner = new(match, new Hands(match, (int)seed, true));
@@ -339,18 +342,18 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
             }
         }
         foreach (string move in (string[])["Move1001", "Move1002", "Move1003"]) Assert.Contains((0, move), view.Seen);
-        // The other side has practised nothing.
+        // The other team has not trained any routines.
         Assert.DoesNotContain(view.Seen, seen => seen.Side == 1);
     }
 
-    /// <summary>With the menus' scripts, but no window and no server.</summary>
+    /// <summary>Opens the menus with their scripts, but without a window and without a server.</summary>
     static LuaManager OpenMenus()
     {
         ScreenCommand.Open([]);
         return AppFacade.Instance.GetManager<LuaManager>("LuaManager")!;
     }
 
-    /// <summary>On this page, once it stands.</summary>
+    /// <summary>Opens this screen, and waits until it is complete.</summary>
     static LuaManager OpenMenus(string screen, string club = "Usual")
     {
         LuaManager scripts = OpenMenus();
@@ -359,11 +362,11 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         return scripts;
     }
 
-    /// <summary>Also one that came with something to show.</summary>
+    /// <summary>Also if the screen was opened with data to show.</summary>
     [Theory, InlineData("Home", "Home", "answer/name"), InlineData("Result Won", "Result", "score/name2")]
     public void WhoWorksOnAScreenSeesItAsItIsNow(string opened, string screen, string text)
     {
-        // A test before may have only played.
+        // An earlier test may have changed this.
         AppConst.IsEditModel = true;
         OpenMenus(opened);
         Text Shown() => PanelManager.Parent.Need<Text>($"{screen}Panel/{text}");
@@ -377,11 +380,11 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.False(before.IsAlive);
         Assert.Equal(reads, Shown().Value);
         Assert.Empty(complaints);
-        // It was once built somewhere else, and F5 did nothing.
+        // Regression: the tool was built somewhere else, and F5 did nothing.
         Assert.True(File.Exists(DebugMgr.FindTool()));
     }
 
-    /// <summary>Shirts and words come in a package of their own. What came with the game counts first.</summary>
+    /// <summary>New shirts and texts come in a package of their own. Files of the same name in the game have priority.</summary>
     [Fact]
     public void AnUpdateBringsShirtsAndSaysOnceWhatIsNew()
     {
@@ -404,7 +407,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
             Assert.Same(Assets.Load<Texture>("PlayerModel/Shirt/Low_n/shirt_blue"),
                 men.GetTeamShirtorLogo("PlayerModel/Shirt/Low_n/shirt_blue", "shirt_blue.tga"));
 
-            // Who has just begun has nothing to compare with.
+            // New users do not read what has changed.
             scripts.CallFunction("Game.TellNew");
             Assert.False(MessageBox.IsOpen);
             AppFacade.Instance.AddManager<VersionManager>("VersionManager");
@@ -437,7 +440,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
             {
                 scripts.CallFunction("Sample.Teams", kind, number, club);
                 Assert.True(complaints.Count == 0, $"{kind}, {club}: {string.Join('\n', complaints)}");
-                // Beginners are helped.
+                // Beginners get tutorials.
                 Assert.Equal(kind == "first" || kind == "league" && club == "Fresh", GameSettings.Instance.TutorialEnable);
                 for (int side = 0; side < 2; side++)
                 {
@@ -449,7 +452,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
             }
     }
 
-    /// <summary>The best forward of all once watched how a winger played three a side.</summary>
+    /// <summary>Regression: with three a side, a winger played instead of the best forward.</summary>
     [Fact]
     public void WhereFewPlayTheBestDo()
     {
@@ -468,7 +471,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         }
     }
 
-    /// <summary>Else it would pay to leave before the third goal falls.</summary>
+    /// <summary>Otherwise it would pay to leave before the opponents score their third goal.</summary>
     [Fact]
     public void WhoGivesUpLosesByThreeGoalsAtLeast()
     {
@@ -497,7 +500,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.True(complaints.Count == 0, string.Join('\n', complaints));
     }
 
-    /// <summary>He once stood among his men, where Enter swaps them.</summary>
+    /// <summary>Regression: it led to the squad, where Enter swaps players.</summary>
     [Fact]
     public void EnterAloneTakesAScoutsManIntoAFullSquadAndLeadsHome()
     {
@@ -509,7 +512,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.True(complaints.Count == 0, string.Join('\n', complaints));
     }
 
-    /// <summary>The result of a match is saved before it shows.</summary>
+    /// <summary>The result of a match is saved before it is shown.</summary>
     [Fact]
     public void AFullDiskDoesNotStopTheGame()
     {
@@ -522,11 +525,11 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
             Settings.File = Path.Combine(folder, "settings.txt");
             scripts.CallFunction("Club.Save");
             string first = File.ReadAllText(club);
-            // Nobody can write a file where a folder stands.
+            // A folder with the name of the file prevents writing.
             Directory.CreateDirectory(club + ".new");
             scripts.CallFunction("Club.Save");
             Assert.Equal(first, File.ReadAllText(club));
-            // There is room again. What lies there is no other window's club, which would be kept beside his own.
+            // There is space again. The saved club is this window's own one, so no backup of it must be kept.
             Directory.Delete(club + ".new");
             scripts.CallFunction("Club.Save");
             Assert.NotEqual(first, File.ReadAllText(club));
@@ -540,7 +543,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         }
     }
 
-    /// <summary>Whoever has the game open twice once lost in one window what he had won in the other.</summary>
+    /// <summary>Regression: with the game open in two windows, one of them lost the progress of the other.</summary>
     [Fact]
     public void WhoComesBackToAWindowFindsWhatHeHasPlayedInAnother()
     {
@@ -557,7 +560,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
             scripts.CallFunction("Network.LookForNewer");
             Ticks(70);
             Assert.Equal("Saltmere", scripts.CallFunction("Club.Town", 12)![0]);
-            // Both have played on: the one that is written over lies beside the other.
+            // Both windows have made progress: the club that is overwritten is kept as a backup.
             scripts.CallFunction("Club.Save");
             File.WriteAllText(club, File.ReadAllText(club).Replace("Saltmere", "Jorvale"));
             scripts.CallFunction("Network.LookForNewer");
@@ -573,7 +576,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         }
     }
 
-    /// <summary>They would be filmed during the match, and their lamps make the grass white.</summary>
+    /// <summary>The cameras of the menus would render during the match, and their lamps make the grass white.</summary>
     [Theory]
     [InlineData("Home")]
     [InlineData("Academy")]
@@ -590,7 +593,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.DoesNotContain(men.Node.All<Camera>(), camera => camera.Node.ActiveInTree);
     }
 
-    /// <summary>He stood behind the others while everybody read who he is.</summary>
+    /// <summary>Regression: he stood behind the others while he was introduced.</summary>
     [Fact]
     public void WhoeverIsIntroducedComesForwardAndGoesBackToHisPlace()
     {
@@ -609,14 +612,14 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Ticks(60);
         Assert.Equal(("ActorPlayer", at, size), (mika.Node.Parent!.Name, mika.At, mika.Size));
         Assert.False(stage.Node.Need<Image>("blur").Visible);
-        // Whoever leaves while somebody is on the card leaves nobody behind.
+        // Closing the screen during an introduction must leave nothing behind.
         stage.ShowActorInfo(4, "Juno", "pos2");
         scripts.CallFunction("Screen.Close");
         Ticks(30);
         Assert.Empty(complaints);
     }
 
-    /// <summary>All that was said after it stood elsewhere.</summary>
+    /// <summary>Regression: all lines after a centred one were in the wrong place.</summary>
     [Fact]
     public void ASentenceInTheMiddleLeavesTheNextOnesInTheirPlace()
     {
@@ -631,21 +634,20 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal(usual, (line.Align, line.Size));
     }
 
-    /// <summary>A friend's match called him away while he read, and it lay on the pitch.</summary>
+    /// <summary>Regression: when an online match began, an open message stayed on top of the pitch.</summary>
     [Fact]
     public void ALetterStaysInTheMenus()
     {
         LuaManager scripts = OpenMenus("Home");
         scripts.CallFunction("Screen.Letter", "While you were away", new[] { "Ann 2:1" });
-        // It lies over the tabs, too.
+        // The message covers the tabs, too.
         Click(List("/tabs").RowAt(2)!);
         Assert.Equal((true, "Home"), (MessageBox.IsOpen, scripts.CallFunction("Screen.Name")![0]));
         scripts.CallFunction("Game.LeaveSceneMain");
         Assert.False(MessageBox.IsOpen);
     }
 
-    /// <summary>Whoever presses a key for another screen must not wait: a sixth of a second at most, with what it is made
-    /// of.</summary>
+    /// <summary>Screens have to open within 9 ticks (0.15 s), including the time to load what they consist of.</summary>
     [Fact]
     public void AScreenStandsAtOnce()
     {
@@ -673,7 +675,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         (int kovarin, int adeyra) = (Place(9), Place(10));
         Drag(Middle("Kovarin"), Middle("Adeyra"));
         Assert.Equal((adeyra, kovarin), (Place(9), Place(10)));
-        // Beside a man is near enough; on the list of formations there is nobody.
+        // Next to a player is close enough. The list of formations is not a target.
         Drag(Middle("Varrow"), Middle("Kovarin") + new Vector2(40, 0));
         Assert.Equal((0, adeyra), (Place(9), Place(14)));
         Drag(Middle("Adeyra"), new(120, 250));
@@ -720,7 +722,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         string Now() => row.Node.Need<Text>(text).Value;
     }
 
-    /// <summary>A slip at the founding once stayed for ever.</summary>
+    /// <summary>Regression: a typing error in the name of a new club could not be corrected.</summary>
     [Fact]
     public void AClubCanHaveAnotherName()
     {
@@ -739,8 +741,8 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.True(complaints.Count == 0, string.Join('\n', complaints));
     }
 
-    /// <summary>Keys were named to who never touched them, and his first click on a row changed nothing that he could
-    /// see.</summary>
+    /// <summary>Regression: hints named keys to users who never touched them, and the first click on a row had no visible
+    /// effect.</summary>
     [Fact]
     public void WhoUsesTheMouseSeesButtonsAndWhatHisClickIsGoodFor()
     {
@@ -750,7 +752,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Vector2 before = List("/hints").RowAt(1)!.At;
         Press("mouse:Left");
         Assert.False(cap.Node.Need<Text>("title").Visible);
-        // Nothing moves away under his hand.
+        // The buttons must not move away from the pointer.
         Assert.Equal(before, List("/hints").RowAt(1)!.At);
         float dark = cap.Color.W;
         Click(List("AcademyPanel/list").RowAt(0)!);
@@ -760,7 +762,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.True(complaints.Count == 0, string.Join('\n', complaints));
     }
 
-    /// <summary>Two men once changed places when somebody clicked on one after the other.</summary>
+    /// <summary>Regression: clicking on one player after another swapped them.</summary>
     [Fact]
     public void WhoClicksOnMenOnlyLooksAtThemUntilHeChoosesToSwap()
     {
@@ -779,7 +781,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     static ListView List(string place) =>
         App.Root.All<ListView>().First(list => list.Node.Path.EndsWith(place, StringComparison.Ordinal));
 
-    /// <summary>One click once began a match before anybody had read what it was about.</summary>
+    /// <summary>Regression: a single click started a match before users could read what it was about.</summary>
     [Fact]
     public void TheFirstClickOnAMomentOnlyLooksAtIt()
     {
@@ -808,7 +810,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal($"+{first.Get<int>("difference")}", table.RowAt(0)!.Node.Need<Text>("goals").Value);
     }
 
-    /// <summary>"2nd in League 2" stood there, and nobody knew that it was enough.</summary>
+    /// <summary>Regression: the screen said "2nd in League 2", but not that this was enough for promotion.</summary>
     [Theory]
     [InlineData("Won", "Honour202")]
     [InlineData("Up", "EndsUp")]
@@ -822,7 +824,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal(LTLocalization.GetText(text), title.Value);
     }
 
-    /// <summary>The marker once walked on behind the other screen, and the map stayed enlarged.</summary>
+    /// <summary>Regression: the marker walked on behind the next screen, and the map stayed enlarged.</summary>
     [Fact]
     public void WhoTurnsBackOnTheRoadToAMatchFindsTheMapAsItWas()
     {
@@ -847,7 +849,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         static MapView Map() => App.Root.All<MapView>().Single(map => map.Node.ActiveInTree);
     }
 
-    /// <summary>The key that went on in the tour once changed the formation, too.</summary>
+    /// <summary>Regression: the key that continued the tour also changed the formation.</summary>
     [Fact]
     public void WhoDoesWhatTheCoachSaysHasTwoMenSwappedAndNothingElse()
     {
@@ -869,7 +871,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         string LineUp() => (string)scripts.CallFunction("Friendly.Own")![0]!;
     }
 
-    /// <summary>The centre forward once stood where no arrow led.</summary>
+    /// <summary>Regression: the centre forward could not be reached with the arrow keys.</summary>
     [Theory]
     [InlineData("Usual", 17)]
     [InlineData("Full", 7)]
@@ -909,13 +911,13 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         foreach (string club in (string[])["Usual", "Fresh", "Full", "Few", "Banned", "Lost", "Won", "Over", "Third"])
         {
             scripts.CallFunction("Sample.Show", club, screen);
-            // Whatever moves has ended by then.
+            // All animations have ended by then.
             Ticks(70);
             Assert.True(complaints.Count == 0, $"{screen}, {club}: {string.Join('\n', complaints)}");
         }
     }
 
-    /// <summary>Two things at most, and nothing in which another was as good.</summary>
+    /// <summary>At most two achievements, and none in which another player was as good.</summary>
     [Fact]
     public void TheBestManIsPraisedForWhatHeDidMost()
     {

@@ -6,7 +6,7 @@ using BindingFlags = System.Reflection.BindingFlags;
 
 namespace Game.Tests;
 
-/// <summary>What stands over the pitch, without a window.</summary>
+/// <summary>The HUD of a match, without a window.</summary>
 public sealed class HudTests : GameWithoutWindow
 {
     static MatchPanelView Panel => MatchPanelView.Instance!;
@@ -14,7 +14,7 @@ public sealed class HudTests : GameWithoutWindow
 
     static bool Shows(string path) => Panel.Node.Find<Widget>(path) is { Visible: true, Alpha: > 0 };
 
-    /// <summary>Until the ball rolls; S kicks off.</summary>
+    /// <summary>Takes the kick-off with S, and waits until the ball is in play.</summary>
     static void PlayOn()
     {
         Input.Set("key:S", 1);
@@ -23,7 +23,7 @@ public sealed class HudTests : GameWithoutWindow
         Ticks(3);
     }
 
-    /// <summary>Two threads that write into the same list must not lose the end of a match.</summary>
+    /// <summary>Two threads that write to the same list must not lose the message that ends a match.</summary>
     [Fact]
     public void NewsFromAnyThreadArrivesAndNonsenseIsTold()
     {
@@ -64,8 +64,8 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Equal(1, Panel.MatchSkipBtnState);
     }
 
-    /// <summary>Whoever comes back to an online match hears of it, too: his camera stayed with the captain until the
-    /// end.</summary>
+    /// <summary>Users who return to an online match also receive the time-outs that they have missed. Regression: their camera
+    /// stayed on the captain until the end.</summary>
     [Fact]
     public void ATimeOutThatIsOverIsNotShown()
     {
@@ -76,7 +76,8 @@ public sealed class HudTests : GameWithoutWindow
         Assert.False(Panel.TimeOuts.IsRunning);
     }
 
-    /// <summary>Who has learnt where their goal is ran at his own after half-time, when they kicked off.</summary>
+    /// <summary>Regression: when the opponents kicked off after half-time, nothing showed that the teams had changed ends, and
+    /// users ran towards their own goal.</summary>
     [Fact]
     public void WhoeverKicksOffEachHalfSaysWhichWayHePlays()
     {
@@ -86,12 +87,13 @@ public sealed class HudTests : GameWithoutWindow
         Image arrow = App.Scene.All<Image>().First(one => one.Node.Name == "a1");
         Assert.False(arrow.Visible);
         Launch.Instance!.Signals.Show(new(MatchSignalKind.Notice, A: 2, Text: "Game2", Text2: "0"));
-        // They kick off a second and a half later.
+        // The opponents kick off 1.5 s later.
         Ticks(60);
         Assert.True(arrow is { Visible: true, Alpha: > 0.5f });
     }
 
-    /// <summary>A band sweeps over a cut. Where it is, the stadium need not be drawn; where it isn't, it must be.</summary>
+    /// <summary>A band sweeps across the screen at a cut. The stadium has to be drawn exactly where the band leaves it
+    /// visible.</summary>
     [Fact]
     public void OnlyWhatTheCutLeavesFreeIsDrawn()
     {
@@ -117,13 +119,13 @@ public sealed class HudTests : GameWithoutWindow
         Panel.ActivateCanvasMask();
         Ticks(25);
         Assert.NotEqual(1, camera.Drawn.Width);
-        // Its menu hides the band.
+        // The pause menu hides the band.
         Panel.Pause();
         Ticks(1);
         Assert.Equal(1, camera.Drawn.Width);
     }
 
-    /// <summary>In the first rounds of the cup the pitch is a short one.</summary>
+    /// <summary>The first rounds of the cup have a shorter pitch.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(3)]
@@ -143,7 +145,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Equal($"{way.Magnitude() / 10000f:0} m", distance.Value);
     }
 
-    /// <summary>The table of matches says what is left out.</summary>
+    /// <summary>The table of match definitions says what is hidden.</summary>
     [Theory]
     [InlineData(1, true)]
     [InlineData(13, false)]
@@ -158,7 +160,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Equal(shown, App.Root.All<Text>().Any(text => text.Visible && text.Value == own));
     }
 
-    /// <summary>Match time beyond the ninetieth minute, twenty times as fast as life.</summary>
+    /// <summary>Match time after the 90th minute, in a match that runs twenty times as fast as a real one.</summary>
     [Theory]
     [InlineData(10, "+1")]
     [InlineData(2990, "+1")]
@@ -176,7 +178,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Contains(App.Root.All<Text>(), text => text.Value == told);
     }
 
-    /// <summary>A friend's match goes on behind the menu, which must not lie over its result.</summary>
+    /// <summary>An online match continues behind the menu, which must not cover its result.</summary>
     [Fact]
     public void TheEndOfAMatchClosesTheMenuForGood()
     {
@@ -190,7 +192,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.False(Panel.IsMenuOpen);
     }
 
-    /// <summary>A third of five minutes.</summary>
+    /// <summary>40 of 90 minutes are left, in a match that takes five minutes in reality.</summary>
     [Fact]
     public void WhoPausesReadsHowLongItStillTakes()
     {
@@ -201,7 +203,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Matches(@"^50:\d\d\D+3\D", left);
     }
 
-    /// <summary>Else the match would go on behind it.</summary>
+    /// <summary>Otherwise the match would continue behind the question.</summary>
     [Fact]
     public void EscapeLeavesAQuestionBeforeItLeavesTheMenu()
     {
@@ -239,7 +241,7 @@ public sealed class HudTests : GameWithoutWindow
         OpenMatch(new() { UserSide = 0, Seed = 2 });
         PlayOn();
         Ticks(400);
-        // Nobody scores meanwhile.
+        // Stop the match, so that nobody scores.
         Launch.Instance!.ProcessNum = 0;
         Text big = Panel.Node.Need<Text>("Main/captions/place/caption/big");
         Panel.Caption(CaptionRank.Move, 3, "", "move", "", Vector4.One);
@@ -253,12 +255,12 @@ public sealed class HudTests : GameWithoutWindow
         Ticks(200);
         Assert.Equal("rest", big.Value);
         Ticks(260);
-        // Somebody may have scored meanwhile.
+        // By now there can be a caption for a goal.
         Assert.False(big.Value == "rest" && Shows("Main/captions/place/caption"));
         Assert.Empty(complaints);
     }
 
-    /// <summary>Whoever scores in a lesson reads his name, although the lesson has no more to say.</summary>
+    /// <summary>A goal in a lesson still gets its caption, even though the lesson hides its own one.</summary>
     [Fact]
     public void HidingOneCaptionLeavesTheOthers()
     {
@@ -277,7 +279,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// <summary>A table is the only list that a script can send.</summary>
+    /// <summary>Scripts can only send lists as tables.</summary>
     [Fact]
     public void AScriptTableIsUnderstood()
     {
@@ -291,7 +293,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// <summary>Also when a replay began meanwhile; a pass does not keep the dashes of a pressing line.</summary>
+    /// <summary>Also if a replay has started meanwhile. A pass does not keep the dashes of a line for pressing.</summary>
     [Fact]
     public void TheRouteIsWhatIsWantedNow()
     {
@@ -322,7 +324,8 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// <summary>What still counts after a move begins the next one, but only when everybody has seen the first.</summary>
+    /// <summary>The end of a tactic routine can be the beginning of the next one, which only appears once the first one has been
+    /// shown.</summary>
     [Fact]
     public void AMoveThatHasComeOffIsSeenBeforeTheNextOneGrows()
     {
@@ -337,7 +340,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Equal(1, lines.Count);
     }
 
-    /// <summary>Scripts and servers bring men with heads that nobody has drawn.</summary>
+    /// <summary>Scripts and servers can bring players whose heads have no portrait.</summary>
     [Fact]
     public void AManWithoutAPictureIsStillSeen()
     {
@@ -370,13 +373,13 @@ public sealed class HudTests : GameWithoutWindow
                 tips.ShowTextTip(item, head);
                 shown.Add(item);
             }
-        // There are two for moves.
+        // Only two texts for tactic routines had been created.
         Assert.Equal(made + 1, tips.Count);
         foreach (HeadBarTextItem item in shown) tips.ReturnTextTip(item);
         Assert.Empty(head.Children);
         HeadBarTextItem again = tips.NewText();
         Assert.Equal((HeadBarTextType.None, "", 0), (again.textType, again.text, again.value));
-        // Lent or not, they go with the match.
+        // Clearing the pools also destroys the texts that are in use.
         Node parked = AppFacade.Instance.GetManager<ObjectPoolManager>("ObjectPoolManager")!.UIRootObject;
         tips.GetTip(head, TipKind.UIMiniText);
         Assert.True(parked.All<Widget>().Count() > made);
@@ -386,7 +389,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// <summary>The mouse is a finger while the layer for fingers is there.</summary>
+    /// <summary>While the touch layer is shown, the mouse counts as a finger.</summary>
     [Fact]
     public void StickAndButtonsAnswerToAFinger()
     {
@@ -407,18 +410,18 @@ public sealed class HudTests : GameWithoutWindow
         Vector2 pass = new(1148, 604), sprint = new(1168, 484);
 
         Move(left, new(300, 400), true);
-        // Exactly on its centre: no direction, and no "not a number".
+        // Exactly in the centre, there is no direction, and no NaN either.
         Move(left, new(300.2f, 400), true);
         Assert.Equal(0, Input.Axis("Horizontal"));
         Move(left, new(420, 400), true);
         Assert.Equal((1f, 0f), (Input.Axis("Horizontal"), Input.Axis("Vertical")));
-        // Far away it still points to the finger, not into the nearest corner.
+        // Far outside, the stick still points to the finger, not into the nearest corner.
         Move(left, new(300, 400), false);
         Move(left, new(300, 400), true);
         Move(left, new(400, 360), true);
         Assert.Equal(0.4f, Input.Axis("Vertical") / Input.Axis("Horizontal"), 0.05f);
         Move(left, new(420, 400), true);
-        // Another finger presses a button, and slides off it without letting go.
+        // Another finger presses a button, and slides off it without being lifted.
         Move(right, pass, true);
         Move(right, new(900, 300), true);
         Assert.True(Input.Held("Pass2") && Input.Axis("Horizontal") == 1);
@@ -432,12 +435,12 @@ public sealed class HudTests : GameWithoutWindow
         Move(right, sprint, false);
         Assert.False(Input.Held("Sprint") || Input.Held("Shot2"));
 
-        // Beside a button there is room for a thumb, too.
+        // A touch next to a button counts, too.
         Move(right, new(1230, 690), true);
         Assert.True(Input.Held("Pass2"));
         Move(right, new(1230, 690), false);
 
-        // The threshold is crossed once, and then it stays beyond it.
+        // The stick crosses the threshold once, and then stays beyond it.
         int crossed = 0, stays = 0, begun = 0, ended = 0;
         (stick.OnDownRight, stick.OnPressRight) = (() => crossed++, () => stays++);
         (stick.onMoveStart, stick.onMoveEnd) = (() => begun++, () => ended++);
@@ -452,7 +455,7 @@ public sealed class HudTests : GameWithoutWindow
         Move(left, new(320, 400), true);
         Assert.True(float.IsFinite(Input.Axis("Horizontal")) && float.IsFinite(stick.stickState));
 
-        // The match is left while both thumbs are on the screen: nobody may go on running in the next one.
+        // The match is left with both thumbs on the screen. They must not steer in the next match.
         stick.SetInputRadius(0.4f);
         Move(left, new(420, 400), true);
         Move(right, pass, true);
@@ -469,7 +472,7 @@ public sealed class HudTests : GameWithoutWindow
         }
     }
 
-    /// <summary>The layer goes whenever he rests his thumb: it must not take a second touch to run again.</summary>
+    /// <summary>The layer disappears whenever the thumb is lifted. Running on must not take a second touch.</summary>
     [Fact]
     public void TheFingerThatBringsTheLayerAlreadySteers()
     {
@@ -492,7 +495,8 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// <summary>What it reads from the keys it must not take for a push of its own, or he would walk on for ever.</summary>
+    /// <summary>The stick must not take its own simulated input from the keys for a touch, or the figure would walk on
+    /// forever.</summary>
     [Fact]
     public void KeysWalkSomebodyWithTheStickAndLetHimStand()
     {
@@ -514,7 +518,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// <summary>A text that is missing would stand there as "[NoDefine]".</summary>
+    /// <summary>A missing text would be shown as "[NoDefine]".</summary>
     [Fact]
     public void EveryKeyAndEverySkillHasWhatItShows()
     {
@@ -542,7 +546,7 @@ public sealed class HudTests : GameWithoutWindow
         Vector3 before = GameSettings.Instance.TagPos;
         GameSettings.Instance.TagPos += new Vector3(0, 1, 0);
         Ticks(1);
-        // A metre takes more than that from wherever a match is seen.
+        // A metre is more than that in every camera view.
         Assert.InRange(mark.At.Y, usual - 100, usual - 10);
         GameSettings.Instance.TagPos = before;
     }
@@ -581,14 +585,14 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// <summary>The match waits for a page, and goes on with the key that closes it.</summary>
+    /// <summary>A page of the guide stops the match, which continues with the key that closes the page.</summary>
     [Fact]
     public void APageHoldsTheMatchUntilItHasBeenRead()
     {
         // One of the first matches in the league.
         OpenMatch(new() { UserSide = 0, Seed = 2, Define = 6 });
         PlayOn();
-        // Not while somebody is seen from near.
+        // Pages do not open during close-ups.
         bool open = false;
         Ticks(900, () => open = Panel.FatiguePage());
         Assert.True(open);
@@ -623,13 +627,13 @@ public sealed class HudTests : GameWithoutWindow
         Panel.ShowSkip();
         Panel.ShowCtrlBtn(5);
         Ticks(90);
-        // A technique is not looked for among the skills, nor the other way round.
+        // Looking for a technique among the skills, or the other way round, would be logged.
         Match.Tables.TableLogger.Logged += complaints.Add;
         Panel.InitGuideChoice(choices.DocumentElement!.ChildNodes);
         Match.Tables.TableLogger.Logged -= complaints.Add;
         Panel.ShowGuideChoice(1, -1);
         Ticks(3);
-        // He still passes.
+        // This key press may still be meant as a pass.
         Press("pad:A");
         Assert.Equal(-1, chosen);
         Ticks(30);
@@ -645,10 +649,10 @@ public sealed class HudTests : GameWithoutWindow
         Panel.ShowGuideCD(2, "");
         Panel.DeactiveGuideUI();
         Ticks(90);
-        // Who leaves a lesson while it counts sees no more of it.
+        // The countdown disappears when its lesson is left.
         Assert.DoesNotContain(App.Root.All<Node>(), node => node.Name == "GuideCD");
         Assert.Empty(complaints);
-        // A line that nobody has written is told and left out.
+        // A line that does not exist is logged and skipped.
         Assert.Equal(0, Panel.ShowGuideDialog(99999, 2));
         App.Tick();
         Assert.Contains("99999", Assert.Single(complaints));
@@ -666,20 +670,20 @@ public sealed class HudTests : GameWithoutWindow
             match.RequestPause();
         });
         Ticks(5);
-        // Nobody had told him who asked.
+        // The caption says which team has requested the time-out.
         Assert.Contains(Match.GetTeam(1)!.GetTeamData().Name, Panel.Node.Need<Text>("Main/captions/place/caption/head").Value,
             StringComparison.OrdinalIgnoreCase);
         ulong stands = Match.GetMatchTimeMs();
         Ticks(90);
         Text clock = Panel.Node.Need<Text>("Main/captions/place/caption/big");
         Assert.Equal((stands, "0:59"), (Match.GetMatchTimeMs(), clock.Value));
-        // Who looks into the menu meanwhile does not end it.
+        // Opening and closing the menu does not end the time-out.
         Panel.Pause();
         Ticks(3);
         Press("Pause");
         Ticks(10);
         Assert.Equal((false, stands), (Panel.IsMenuOpen, Match.GetMatchTimeMs()));
-        // Nor does the key that chooses there.
+        // The key that selects a row there does not end it either.
         Panel.Pause();
         Ticks(3);
         Press("key:Enter");
@@ -693,7 +697,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// <summary>His stick is still where it was when the ball went in.</summary>
+    /// <summary>Users still push the stick when the ball goes in.</summary>
     [Fact]
     public void AReplayRunsAlthoughSomebodyStillRuns()
     {
@@ -711,7 +715,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// <summary>Play goes on from where it was, once he is ready for it.</summary>
+    /// <summary>Afterwards, play continues from the same moment as soon as the user is ready.</summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
@@ -753,7 +757,7 @@ public sealed class HudTests : GameWithoutWindow
         Ticks(30);
         GoalReplay replay = Launch.Instance.Scene!.Replay!;
         Widget Key(string name) => Panel.Node.Need<Widget>("Main/playBack/bar/keys/" + name);
-        // The bar comes when the mouse moves.
+        // The bar appears when the mouse moves.
         Engine.Touch.Move(Input.Pointers[0], new(600, 300), false);
         Ticks(20);
         Click(Key("n4"));
@@ -769,7 +773,7 @@ public sealed class HudTests : GameWithoutWindow
     {
         FGUIEmoji lines = new Node("lines").Add<FGUIEmoji>();
         for (int i = 0; i < 40; i++) lines.AddMsg($"line {i}");
-        // Who reads older lines is not torn away from them.
+        // While older lines are being read, a new one must not scroll the list.
         ListView list = lines.Node.Need<ListView>("Emoji/list");
         float end = list.Scroll.Y;
         list.Scroll = new(0, 5);
@@ -830,7 +834,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// <summary>Two skills in a row: the end of the first must not wipe the reach of the second from the grass.</summary>
+    /// <summary>Two skills in a row: the end of the first one must not hide the range of the second.</summary>
     [Fact]
     public void TheReachOfASkillStaysUntilItIsOver()
     {
@@ -845,7 +849,7 @@ public sealed class HudTests : GameWithoutWindow
         Ring reach = SkillAreaTips.Instance!.Node.Need<Ring>("NewAreaRing");
         Ticks(80, () => reach.Visible);
         Assert.True(reach.Visible);
-        // Nobody plays while a goal is shown again.
+        // The range is hidden during replays.
         launch.Queue(match => match.EnterPlayback());
         Ticks(3);
         Assert.False(reach.Visible);
@@ -869,7 +873,7 @@ public sealed class HudTests : GameWithoutWindow
         }
     }
 
-    /// <summary>Who has failed in a scene plays it again.</summary>
+    /// <summary>Users who fail in a scene repeat it.</summary>
     [Fact]
     public void TheBoardForgetsTheGoalsOfTheLastTry()
     {
@@ -895,11 +899,11 @@ public sealed class HudTests : GameWithoutWindow
         List<MatchPlayer> men = Match.GetTeam(1)!.GetPlayers();
         Vector2 On(MatchPlayer man) => Panel.Node.Need<Image>($"Main/match/Radar/T2/p{men.IndexOf(man)}").At;
         Assert.True(On(men.MaxBy(man => man.GetPosition().x)!).X > On(men.MinBy(man => man.GetPosition().x)!).X);
-        // Down on the screen is nearer to who sits before it.
+        // The bottom of the radar is the side nearest to the camera.
         Assert.True(On(men.MaxBy(man => man.GetPosition().y)!).Y < On(men.MinBy(man => man.GetPosition().y)!).Y);
     }
 
-    /// <summary>Most of the pitch is out of the picture.</summary>
+    /// <summary>The camera does not show most of the pitch.</summary>
     [Fact]
     public void TheMapShowsWhereASkillBegins()
     {

@@ -3,21 +3,21 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>All lessons, with hands that do as they are told, with some that never do, and with damaged files.</summary>
+/// <summary>Plays all lessons: with users who follow the instructions, with users who never do, and with damaged files.</summary>
 public sealed partial class LessonTests
 {
-    /// <summary>Hears what a lesson says and presses what he makes of it.</summary>
+    /// <summary>Simulates a user: receives what a lesson shows, and responds with input.</summary>
     abstract class Pupil(int seed) : IHands, ILessonPanel, IMatchView
     {
         protected readonly Random random = new(seed);
         public MatchSimulation Match = null!;
         public MatchRecorder Lesson = null!;
         public MatchRunner Runner = null!;
-        /// <summary>What is asked now, and for how many seconds it has been.</summary>
+        /// <summary>The current instruction, and for how many seconds it has been shown.</summary>
         protected ButtonFunction? Key;
         protected string Words = "";
         protected FixVector3? Target;
-        /// <summary>A ring or an arrow shows him a place.</summary>
+        /// <summary>Whether a ring or an arrow marks a position.</summary>
         public bool IsPointed => Target != null;
         protected double Since;
         public int Buttons { get; protected set; }
@@ -25,12 +25,12 @@ public sealed partial class LessonTests
         public bool IsSteering => Stick != default;
         public SwipeDirection Swipe { get; protected set; }
         public bool IsClicking { get; protected set; }
-        /// <summary>Reads what somebody says, and goes on.</summary>
+        /// <summary>Closes dialogs.</summary>
         public virtual bool IsConfirming => IsTalkedTo;
         protected bool IsTalkedTo;
         public int Choices, Finished, Missed, Introductions, Introduced = -1;
         public bool Left, Learnt, SeesTips;
-        /// <summary>What the panel has shown him, one after the other.</summary>
+        /// <summary>Everything that the panel has shown, in this order.</summary>
         public readonly List<string> Seen = [];
 
         public int Ready => 1;
@@ -111,7 +111,7 @@ public sealed partial class LessonTests
         public Action? OnClickTrainingReward { get; set; }
     }
 
-    /// <summary>Reads for about half a second, then does it.</summary>
+    /// <summary>Reads for about half a second, then follows the instruction.</summary>
     class Obedient(int seed) : Pupil(seed)
     {
         readonly double holds = seed % 2 == 0 ? 0.1 : 0.6;
@@ -153,7 +153,7 @@ public sealed partial class LessonTests
                     Tap(pass);
                     break;
                 case null:
-                    // Score: towards the goal, then shoot.
+                    // The instruction is to score: run towards the goal, then shoot.
                     Go((ours ? goal : ball) - at);
                     if (ours && FixVector3.Distance(goal, at) < 190000) Tap(ButtonFunction.e_ButtonFunction_Shot);
                     break;
@@ -163,14 +163,15 @@ public sealed partial class LessonTests
         void Go(FixVector3 way) => Stick = way.NormalizedOr(default);
         void Press(ButtonFunction button) => Buttons |= 1 << (int)button;
 
-        /// <summary>Down again and again, for a tenth of a second or, by those who think that more is better, for six.</summary>
+        /// <summary>Presses the button again and again, each time for 0.1 s, or for 0.6 s like users who believe that more is
+        /// better.</summary>
         void Tap(ButtonFunction button)
         {
             if ((Since - reads) % 0.8 < holds) Press(button);
         }
     }
 
-    /// <summary>Runs back to his own goal and presses what nobody asked for.</summary>
+    /// <summary>Runs back to the own goal, and presses random buttons.</summary>
     sealed class Stubborn(int seed) : Pupil(seed)
     {
         protected override void Act()
@@ -180,7 +181,7 @@ public sealed partial class LessonTests
         }
     }
 
-    /// <summary>In his first try the others score, in the next one he runs the ball in.</summary>
+    /// <summary>Concedes a goal in the first attempt, and scores without a shot in the next one.</summary>
     sealed class Runner() : Pupil(1)
     {
         int goals;
@@ -199,13 +200,13 @@ public sealed partial class LessonTests
         protected override void Act() { }
     }
 
-    /// <summary>Knows it all already.</summary>
+    /// <summary>Skips every scene.</summary>
     sealed class Skipper() : Pupil(1)
     {
         protected override void Act() => Lesson.SkipScene();
     }
 
-    /// <summary>Seconds until the lesson is over.</summary>
+    /// <summary>Plays a lesson. Returns the seconds until it was over.</summary>
     static double Play(string name, Pupil pupil, double longest, Func<string, byte[]?>? files = null, bool? trains = null)
     {
         GameContent content = GameContent.Instance;
@@ -239,7 +240,7 @@ public sealed partial class LessonTests
 
     static readonly string[] lessons = ["First", "Drill13", "Drill14", "Drill15", "Drill16"];
 
-    /// <summary>When the match was tuned anew this names the scene that does not work any more: move a man in its
+    /// <summary>After changes to the match, this names the scenes that no longer work. To repair one, move a player in its
     /// `Place`.</summary>
     [Fact]
     public void WhoDoesAsHeIsToldGetsThroughEveryScene()
@@ -254,7 +255,7 @@ public sealed partial class LessonTests
                 $"{one.name} with seed {one.seed}, {time:0} s: {(time < 150 ? "" : "stuck in " + pupil.Lesson.Scene)} "
                 + $"{string.Join("; ", pupil.Lesson.GivenUp)}, {pupil.Missed} goals missing";
             lock (faults)
-                // Whoever only has to shoot scores; where others are in the way he may miss his chance.
+                // A scene that only asks for a shot has to end with a goal. With opponents in the way, the chance may be missed.
                 if (time >= 150 || pupil.Lesson.GivenUp.Count > 0 || one.name == "Drill14" && pupil.Missed > 0
                     || one.name == "First" && (pupil.Match.GetStatistics().GetGoalCount(0) < 2 || !pupil.Learnt))
                     faults.Add(what);
@@ -270,7 +271,7 @@ public sealed partial class LessonTests
         Assert.True(Play(name, pupil, 400) < 400, $"{name} stands still in {pupil.Lesson.Scene}.");
     });
 
-    /// <summary>He had to score again, up to three times, and each goal stayed.</summary>
+    /// <summary>Regression: users had to score again, up to three times, and all these goals counted.</summary>
     [Fact]
     public void AGoalIsWhatAShotIsForAndWhatIsTriedAgainHasNotHappened()
     {
@@ -284,7 +285,7 @@ public sealed partial class LessonTests
     const string oneScene = "<Lesson SkipKickOff='1'><Record ID='run' NextID=''>{0}</Record></Lesson>";
     static byte[] Script(string events) => System.Text.Encoding.UTF8.GetBytes(string.Format(oneScene, events));
 
-    /// <summary>Whatever is wrong, the match goes on as a match.</summary>
+    /// <summary>Whatever is wrong with a lesson, the match continues without it.</summary>
     [Theory]
     [InlineData("no script")]
     [InlineData("half a script")]
@@ -336,7 +337,7 @@ public sealed partial class LessonTests
         Assert.Equal("shoot", pupil.Lesson.Scene);
     }
 
-    /// <summary>He is shown once, while the match stands; then the scene asks.</summary>
+    /// <summary>The introduction is shown once, while the match is stopped. The instruction follows.</summary>
     [Fact]
     public void AManIsIntroducedBeforeTheSceneAsksForHim()
     {
@@ -350,7 +351,7 @@ public sealed partial class LessonTests
         Assert.InRange(pupil.Match.GetMatchTimeMs(), clock + 1000, clock + 2500);
     }
 
-    /// <summary>A scene in which recorded hands run forward for 1.35 s, and press a button at its beginning.</summary>
+    /// <summary>A scene whose recorded input runs forward for 1.35 s, and presses these buttons at the beginning.</summary>
     static Func<string, byte[]?> Recorded(string events, int buttons = 0) => name =>
     {
         if (name == "First") return Script(events);
@@ -397,7 +398,7 @@ public sealed partial class LessonTests
         Assert.True(pupil.Lesson.Enable);
     }
 
-    /// <summary>The ring followed the recording again, and the scene ended with it.</summary>
+    /// <summary>Regression: control went back to the recorded input, and the scene ended with it.</summary>
     [Fact]
     public void WhoHasHisSideBackKeepsItWhenTheMatchHasStoodStill()
     {
@@ -419,7 +420,8 @@ public sealed partial class LessonTests
         Assert.False(pupil.SeesTips || pupil.IsPointed);
     }
 
-    /// <summary>The others ran away with the ball while he read, and all of them stood still at the other end.</summary>
+    /// <summary>Regression: while the user read, the opponents ran away with the ball, and stood still at the other
+    /// end.</summary>
     [Fact]
     public void AfterASlowMomentTheMatchWaitsForHim()
     {
@@ -451,17 +453,17 @@ public sealed partial class LessonTests
         Assert.Equal(5, Play("First", new Stroker(SwipeDirection.Down), 5, Files), 0);
     }
 
-    /// <summary>Runs over the touch line, with the ball.</summary>
+    /// <summary>Runs over the touchline with the ball.</summary>
     sealed class Runaway() : Pupil(1)
     {
         protected override void Act() => Stick = -FixVector3.UnitY;
     }
 
-    /// <summary>Loses the ball, and is put up again.</summary>
+    /// <summary>Loses the ball, and has to repeat the scene.</summary>
     sealed class Loser() : Pupil(1)
     {
         FixVector3 before;
-        /// <summary>How far from his feet it lies then.</summary>
+        /// <summary>Distance between the ball and the player's feet at the beginning of the second attempt.</summary>
         public long? Away;
 
         protected override void Act()
@@ -474,7 +476,8 @@ public sealed partial class LessonTests
         }
     }
 
-    /// <summary>Nearer to the goal, and where few men play once without it.</summary>
+    /// <summary>The next attempt begins nearer to the goal. Regression: with few players on the pitch, it began without the
+    /// ball.</summary>
     [Fact]
     public void WhoHasMissedBeginsAgainWithTheBall()
     {
@@ -493,7 +496,7 @@ public sealed partial class LessonTests
         Assert.InRange(Play("First", new Runaway(), 10, Files), 2, 5);
     }
 
-    /// <summary>Who has just failed opens the pause for that, and once got the same scene again.</summary>
+    /// <summary>Regression: users who failed and then skipped the scene in the pause menu got it again.</summary>
     [Fact]
     public void ASceneThatHasFailedCanBeLeftOutBeforeItComesAgain()
     {
@@ -507,7 +510,7 @@ public sealed partial class LessonTests
         Assert.Equal("pass", pupil.Lesson.Scene);
     }
 
-    /// <summary>Before the players are placed, and after the whistle.</summary>
+    /// <summary>Before the players are moved to their positions, and after the whistle.</summary>
     [Theory]
     [InlineData(11)]
     [InlineData(15)]
@@ -521,12 +524,12 @@ public sealed partial class LessonTests
         ulong clock = match.GetMatchClock();
         pupil.Lesson.SkipLesson();
         pupil.Lesson.Process(0.03f);
-        // Not until a given time: that stands while a goal is shown again.
+        // Counts ticks, since the match time stops during goal replays.
         for (int tick = 0; tick < 1200 && match.GetMatchClock() <= clock + 2000; tick++) pupil.Runner.Tick();
         Assert.True(match.GetMatchClock() > clock + 2000);
     }
 
-    /// <summary>The clock stands then, and the lesson stood with it.</summary>
+    /// <summary>Regression: the clock stops while the ball is out of play, and the lesson stopped with it.</summary>
     [Theory]
     [InlineData("<Event Name='FreeControl' TimeOut='1700'/>")]
     [InlineData("<Event Name='ClickButton' Button='Pass' Time='1700'/>")]
@@ -547,7 +550,7 @@ public sealed partial class LessonTests
         MatchRecorder recorder = new(pupil, pupil, pupil, _ => { });
         MatchRunner runner = new(match, recorder);
         runner.RunUntil(9000);
-        // He runs from the first moment on.
+        // The user steers from the first moment on.
         pupil.Tick(0.01);
         Assert.True(recorder.StartRecord(match));
         ulong from = match.GetMatchTimeMs();
@@ -556,7 +559,7 @@ public sealed partial class LessonTests
         int frames = InputRecord.Read(File.ReadAllBytes(file), 22).Frames.Count;
         Assert.InRange(frames, (int)(match.GetMatchTimeMs() - from) / 30 - 1, (int)(match.GetMatchTimeMs() - from) / 30 + 1);
 
-        // Somebody goes to fetch the ball: the scene begins with the restart.
+        // The ball is out of play, so the scene begins with the restart.
         while (match.IsHoldFlagSet()) runner.Tick();
         Assert.True(recorder.StartRecord(match));
         runner.RunUntil(match.GetReferee().GetRestartState().beginTime + 300);
@@ -566,7 +569,7 @@ public sealed partial class LessonTests
         frames = restart.Frames.Count;
         Assert.InRange(frames, 8, 12);
 
-        // Somebody is missing: what was recorded before stays.
+        // A player is missing, so nothing is recorded, and the previous record stays.
         match.GetTeam(0)!.GetPlayerAt(4).SendOff();
         runner.RunUntil(match.GetMatchTimeMs() + 4000);
         if (match.GetTeam(0)!.GetPlayerAt(4).IsOnPitch()) match.GetTeam(0)!.GetPlayerAt(4).LeaveMatch();
@@ -576,7 +579,7 @@ public sealed partial class LessonTests
         File.Delete(file);
     }
 
-    /// <summary>Holds sprint and taps the pass twice, a tenth of a second apart, once a second.</summary>
+    /// <summary>Sprints, and taps the button for a pass twice within 0.2 s, once per second.</summary>
     sealed class Tapper() : Pupil(1)
     {
         protected override void Act()

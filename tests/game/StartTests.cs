@@ -10,7 +10,8 @@ using Server;
 
 namespace Game.Tests;
 
-/// <summary>From an empty folder to the login panel, without a window, with all that can go wrong on the way.</summary>
+/// <summary>Installation and updates, from an empty folder to the login panel: without a window, but with everything that can go
+/// wrong on the way.</summary>
 public sealed partial class StartTests : FreshPlayer
 {
     const string update = "VORNUpdate/AndroidQD/Update1/", changed = "texts/english.csv";
@@ -40,8 +41,8 @@ public sealed partial class StartTests : FreshPlayer
         Assert.Empty(errors);
     }
 
-    /// <summary>A version whose words differ in one file, signed by whoever holds the key. `longer`: a file that has got one more
-    /// line.</summary>
+    /// <summary>Publishes a version with other texts in one file, signed with this key. `without` is missing in its list,
+    /// `longer` has an additional line.</summary>
     void Publish(string version, ECDsa signer, string words = "key,text\nConfirm,Fine\n", string without = "", string longer = "")
     {
         string to = Path.Combine(Www, update, version);
@@ -63,7 +64,7 @@ public sealed partial class StartTests : FreshPlayer
         Offer(version, list, signer);
     }
 
-    /// <summary>From now on the server names this version, with the list of what belongs to it.</summary>
+    /// <summary>Makes the server offer this version, with the signed list of its files.</summary>
     void Offer(string version, byte[] list, ECDsa signer)
     {
         string to = Path.Combine(Www, update, version);
@@ -75,14 +76,14 @@ public sealed partial class StartTests : FreshPlayer
 
     static string Line(string name, byte[] bytes) => $"{name}|{bytes.Length}|{Convert.ToHexStringLower(MD5.HashData(bytes))}";
 
-    /// <summary>The game has something to say: what, and the button pressed.</summary>
+    /// <summary>Waits for a message from the game, clicks its button and returns its text.</summary>
     string Answer()
     {
         Until(() => LoadTipsView.Instance is { IsShown: true }, "The player is told nothing.");
         Node window = LoadTipsView.Instance!.Node;
         string text = window.Need<Text>("Tips/Win/Text").Value;
         window.Need<Widget>("Tips/Win/BtnGroup/Btn_1").Click();
-        // The log tells in the next tick.
+        // Log entries arrive in the next tick.
         App.Tick();
         return text;
     }
@@ -90,12 +91,12 @@ public sealed partial class StartTests : FreshPlayer
     [Fact]
     public void TheFirstStartCopiesTheGameAndShowsTheLoginPanelThoughNoServerAnswers()
     {
-        // Somebody has the port and says nothing.
+        // Another program has the port and never responds.
         using TcpListener silent = new(IPAddress.Loopback, 0);
         silent.Start();
         AppConst.LoginServerPort = ((IPEndPoint)silent.LocalEndpoint).Port;
         Begin();
-        // A key in the very first picture: nothing is shown to him that he would have to wait for.
+        // Press a key in the very first frame. It skips everything that the user would have to wait for.
         Input.Set("key:Enter", 1);
         for (int i = 0; i < 2; i++) Tick();
         Input.Set("key:Enter", 0);
@@ -120,24 +121,25 @@ public sealed partial class StartTests : FreshPlayer
         Assert.Equal("1.10", File.ReadAllText(noted).Trim());
         Assert.False(Directory.Exists(Path.Combine(Data, "arriving")));
 
-        // The next start has nothing to ask, though the disk had no room for the number.
+        // The next start does not ask again, even if the disk was too full to save the version number.
         App.Stop();
         File.WriteAllText(noted, "1.0\n");
         Begin();
         ReachLogin();
         Assert.Equal("1.10", App.Find("Version")!.Need<Text>().Value);
 
-        // A file is lost, and the update with it.
+        // When a file is missing, the whole update is lost.
         App.Stop();
         File.Delete(Path.Combine(Data, "SceneMain.txt"));
         Begin();
-        // Of the words of 1.10 only one is left.
+        // Version 1.10 only has one text, so the message shows its key.
         Assert.EndsWith("BootUpdate", Answer());
         ReachLogin();
         Assert.Equal("1.10", App.Find("Version")!.Need<Text>().Value);
     }
 
-    /// <summary>One of them deleted what the other had copied, and neither could be started again.</summary>
+    /// <summary>Regression: each of the two programs deleted what the other one had copied, and neither could be started
+    /// again.</summary>
     [Fact]
     public void WhoStartsTheGameTwiceHasItCopiedByOneAfterTheOther()
     {
@@ -152,7 +154,7 @@ public sealed partial class StartTests : FreshPlayer
         ReachLogin();
     }
 
-    /// <summary>Through the server's own certificate. What happens again and again is told once.</summary>
+    /// <summary>Records are sent over HTTPS with the server's own certificate. Repeated errors are only sent once.</summary>
     [Fact]
     public async Task WhoeverHasAskedForRecordsGetsThem()
     {
@@ -183,7 +185,7 @@ public sealed partial class StartTests : FreshPlayer
         }
     }
 
-    /// <summary>He once sat before a full bar without end.</summary>
+    /// <summary>Regression: the game waited forever at a full progress bar.</summary>
     [Theory, InlineData("LuaJIT"), InlineData("cjson")]
     public async Task WhoLacksWhatScriptsRunOnReadsWhatToInstall(string lacks)
     {
@@ -199,7 +201,7 @@ public sealed partial class StartTests : FreshPlayer
             Assert.Contains("lua-cjson", Answer());
         }
         finally { (Lua.Names, Lua.Json) = (names, json); }
-        // He has installed it meanwhile.
+        // The user has installed it meanwhile.
         ReachLogin();
     }
 
@@ -223,7 +225,7 @@ public sealed partial class StartTests : FreshPlayer
             ReachLogin();
             GameManager manager = MainManager.Instance.GameManager!;
             Assert.Equal(("2.0", null, "2.0"), (manager.NewProgram(), manager.NewProgram(), manager.NewProgram(true)));
-            // Somebody on the way has changed a byte.
+            // A byte was changed on the way.
             File.WriteAllBytes(Path.Combine(to, name), [.. whole[..^1], (byte)(whole[^1] + 1)]);
             manager.DownLoadApk();
             Assert.True(MainManager.Instance.PanelManager!.IsCovered);
@@ -240,7 +242,8 @@ public sealed partial class StartTests : FreshPlayer
         finally { GameManager.ShowFolder = before; }
     }
 
-    /// <summary>All that came out of the old files comes again out of the new ones, scripts and panels included.</summary>
+    /// <summary>Everything that was loaded from the old files is loaded again from the new ones, including scripts and
+    /// panels.</summary>
     [Fact]
     public async Task AnUpdateThatComesLaterIsFetchedBySigningInAgain()
     {
@@ -259,11 +262,11 @@ public sealed partial class StartTests : FreshPlayer
         AssertOnlyNewsAreMissing();
     }
 
-    /// <summary>They are not served here.</summary>
+    /// <summary>The server of these tests offers no news.</summary>
     void AssertOnlyNewsAreMissing() =>
         Assert.DoesNotContain(errors, text => !text.StartsWith("读取公告", StringComparison.Ordinal));
 
-    /// <summary>Whatever a server offers, the player has a game.</summary>
+    /// <summary>Whatever a server offers, the game can still be played.</summary>
     [Fact]
     public async Task AnUpdateThatNobodyCanFetchIsGivenUp()
     {
@@ -280,7 +283,7 @@ public sealed partial class StartTests : FreshPlayer
         Assert.Equal("1.0", App.Find("Version")!.Need<Text>().Value);
     }
 
-    /// <summary>One more movement, and no friend has the same match.</summary>
+    /// <summary>A single additional clip would change matches, and nobody else would have the same ones.</summary>
     [Fact]
     public async Task WhatHasComeOfAnUpdateThatWasGivenUpIsNotPlayedWith()
     {
@@ -314,7 +317,7 @@ public sealed partial class StartTests : FreshPlayer
         Assert.Equal("Fine", LTLocalization.GetText("Confirm"));
     }
 
-    /// <summary>Half of the files are new, half are old: no rival has the same.</summary>
+    /// <summary>With some files new and some old, no opponent would have the same content.</summary>
     [Fact]
     public async Task AnUpdateThatWasCutShortIsNotPlayedWith()
     {
@@ -323,7 +326,7 @@ public sealed partial class StartTests : FreshPlayer
         Publish("1.1", key, without: gone);
         Begin();
         Until(() => LoadTipsView.Instance is { IsShown: true }, "Nothing is offered.");
-        // A folder is not deleted like the file that should be there.
+        // A folder in place of the file cannot be deleted like a file, so the update fails.
         File.Delete(Path.Combine(Data, gone));
         Directory.CreateDirectory(Path.Combine(Data, gone));
         Answer();
@@ -340,7 +343,7 @@ public sealed partial class StartTests : FreshPlayer
             Assert.Equal(File.ReadAllText(Path.Combine(GameFolders.Packaged, file)), File.ReadAllText(Path.Combine(Data, file)));
     }
 
-    /// <summary>So does his disk: 3 GB once came for a file of 24 bytes.</summary>
+    /// <summary>Regression: a server could fill the disk, with 3 GB for a file of 24 bytes.</summary>
     [Fact]
     public async Task AFileWithoutEndIsGivenUp()
     {
@@ -359,7 +362,7 @@ public sealed partial class StartTests : FreshPlayer
         Assert.InRange(most, 0, 1 << 20);
     }
 
-    /// <summary>What had come lay there for good.</summary>
+    /// <summary>Regression: the downloaded part was never deleted.</summary>
     [Fact]
     public async Task OfAProgramThatHeDoesNotWaitForNothingStays()
     {
@@ -380,7 +383,7 @@ public sealed partial class StartTests : FreshPlayer
         Assert.DoesNotContain(errors, text => text.Contains(name));
     }
 
-    /// <summary>The player's memory belongs to him, whatever a friend's server sends.</summary>
+    /// <summary>A server must not be able to fill the user's memory.</summary>
     [Fact]
     public async Task ATextWithoutEndIsGivenUp()
     {
@@ -410,8 +413,8 @@ public sealed partial class StartTests : FreshPlayer
         Assert.Equal("1.0", File.ReadAllText(Path.Combine(Data, "Version.txt")).Trim());
     }
 
-    /// <summary>What brings a newer program is signed, too. A server that gave it out for newer files had all others deleted, and
-    /// the game never began again.</summary>
+    /// <summary>Lists of new programs are signed, too. Regression: a server could offer one as an update of files. All other
+    /// files were then deleted, and the game never started again.</summary>
     [Fact]
     public async Task AProgramIsNoUpdateOfFiles()
     {
@@ -430,8 +433,8 @@ public sealed partial class StartTests : FreshPlayer
         Assert.True(File.Exists(Path.Combine(Data, changed)));
     }
 
-    /// <summary>He can close his own server, but nobody else's game: it once waited for him for ever, before anybody could choose
-    /// another one.</summary>
+    /// <summary>With version 0, a server tells the game to wait until it opens. Regression: games waited forever for a friend's
+    /// server, before users could select another one.</summary>
     [Fact]
     public async Task AFriendWhoHasClosedKeepsNobodyWaiting()
     {
@@ -460,7 +463,8 @@ public sealed partial class StartTests : FreshPlayer
         OwnServer.Stop();
     }
 
-    /// <summary>Without some of its files the game opened no window any more, and the next start knew nothing better.</summary>
+    /// <summary>Regression: if files were missing, the game no longer opened a window, and the next start did not repair
+    /// it.</summary>
     [Fact]
     public void ACopyThatHasLostSomethingIsMadeAnew()
     {
@@ -474,8 +478,8 @@ public sealed partial class StartTests : FreshPlayer
         Assert.NotEqual(0, new FileInfo(cut).Length);
     }
 
-    /// <summary>A power cut leaves files of the right length that hold nothing. Whoever could not go on without them never could
-    /// again.</summary>
+    /// <summary>A power cut can leave files of the right length that are empty inside. Regression: if the game needed one of
+    /// them, it could never be started again.</summary>
     [Fact]
     public void WhoCannotGoOnWithADamagedCopyGetsANewOne()
     {
@@ -498,7 +502,7 @@ public sealed partial class StartTests : FreshPlayer
     [Fact]
     public void ACopyThatFailsIsNoCopy()
     {
-        // A file stands where the folder should be.
+        // A file has the name that the folder needs.
         File.WriteAllText(Data + ".new", "");
         GameFolders.Data = Path.Combine(Data + ".new", "data");
         Begin();
