@@ -12,7 +12,7 @@ public sealed class ControlTests : GameWithoutWindow
         MatchSimulation match = Start();
         // The kick-off waits for the user's pass.
         for (int i = 0; i < 600 && !match.IsClockRunning(); i++) Hold("key:S", i % 30 < 15 ? 1 : 0);
-        Assert.True(match.IsClockRunning(), "Nobody kicked off.");
+        Assert.True(match.IsClockRunning(), "There was no kick-off.");
 
         // The controlled player can change when the ball moves on.
         FixVector3 way = default;
@@ -25,7 +25,7 @@ public sealed class ControlTests : GameWithoutWindow
             if (Controlled(match) == steered && i > 120) way += steered.GetPosition() - before;
             steered = Controlled(match);
         }
-        Assert.True(way.x > 30000 && way.x > Math.Abs(way.y) * 2, $"He went {way}.");
+        Assert.True(way.x > 30000 && way.x > Math.Abs(way.y) * 2, $"The player moved by {way}.");
 
         Hold("Pause", 2);
         ulong stopped = match.GetMatchTimeMs();
@@ -33,7 +33,7 @@ public sealed class ControlTests : GameWithoutWindow
         Assert.InRange(match.GetMatchTimeMs(), stopped, stopped + 20);
         Hold("Pause", 2);
         Ticks(30);
-        Assert.True(match.GetMatchTimeMs() > stopped + 300, "The match did not go on.");
+        Assert.True(match.GetMatchTimeMs() > stopped + 300, "The match did not continue.");
     }
 
     [Fact]
@@ -110,11 +110,11 @@ public sealed class ControlTests : GameWithoutWindow
                 App.Tick();
                 continue;
             }
-            Assert.False(match.GetLocalInputController().IsManualControl(), "The computer did not play.");
+            Assert.False(match.GetLocalInputController().IsManualControl(), "The AI did not play.");
             string way = team.GetAttackDirection() > 0 ? "key:Right" : "key:Left";
             Input.Set(way, 1);
             Ticks(6);
-            Assert.True(match.GetLocalInputController().IsManualControl(), "The stick did not take over.");
+            Assert.True(match.GetLocalInputController().IsManualControl(), "The user could not take over.");
             Hold("key:D", 6);
             for (int i = 0; i < 60 && shots == 0; i++)
             {
@@ -124,7 +124,7 @@ public sealed class ControlTests : GameWithoutWindow
             Input.Set(way, 0);
             Hold("AutoPlay", 2);
         }
-        Assert.True(shots > 0, "Nobody shot in a whole match.");
+        Assert.True(shots > 0, "There was no shot in a whole match.");
     }
 
     /// <summary>Holds the key that presses without the ball and passes in possession, until the ball is won.</summary>
@@ -164,7 +164,7 @@ public sealed class ControlTests : GameWithoutWindow
             Input.Set("key:Left", 0);
             App.Tick();
         }
-        Assert.True(switched > 0, "Nobody else could be taken.");
+        Assert.True(switched > 0, "The player could not be switched.");
         Assert.True(won > 0, "The ball was never won.");
     }
 
@@ -222,8 +222,8 @@ public sealed class ControlTests : GameWithoutWindow
             App.Tick();
         }
         Input.Set("key:Right", 0);
-        Assert.True(fired > 0, $"Nothing was fired with {pressed} presses.");
-        Assert.True(chips > 0, "No ball went over the top.");
+        Assert.True(fired > 0, $"No skill was activated with {pressed} presses.");
+        Assert.True(chips > 0, "There was no chip pass.");
     }
 
     static MatchSimulation Start()

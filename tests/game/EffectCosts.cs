@@ -93,7 +93,7 @@ public sealed class EffectCosts
             Node show = App.Root.All<Node>().Single(one => one.Name == "Effect_UI_Card_P4" && one.ActiveInTree);
             // This camera does not render in every frame.
             Camera stage = App.Root.All<Camera>().Single(one => one.Only is { } only && only.All<Node>().Contains(show));
-            Compare("the greatest welcome", on =>
+            Compare("best effect for a new player", on =>
             {
                 stage.Enabled = true;
                 foreach (Model one in show.All<Model>()) one.Enabled = on;
@@ -118,8 +118,8 @@ public sealed class EffectCosts
         Compare("shadows", on => Quality.Shadows = on ? Shadows.Soft : Shadows.None);
         Light sun = App.Scene.All<Light>().First(one => one.Shadows);
         Vector3[] lamps = sun.Lamps;
-        if (lamps.Length > 0) Compare("four lamps in place of the sun", on => sun.Lamps = on ? lamps : []);
-        if (App.Find("floodlights") is { Active: true } lights) Compare("light round the lamps", on => lights.Active = on);
+        if (lamps.Length > 0) Compare("four lamps instead of the sun", on => sun.Lamps = on ? lamps : []);
+        if (App.Find("floodlights") is { Active: true } lights) Compare("glow around the lamps", on => lights.Active = on);
         Compare("all widgets", on => { foreach (Canvas one in App.Root.All<Canvas>()) one.Visible = on; });
         foreach (var (name, men) in new[]
             { ("Fx_body_buff2", 22), ("Fx_body_fast3", 22), ("Fx_title", 2), ("MotionTrailEffect", 10), ("Fx_wings", 10) })

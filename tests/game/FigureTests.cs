@@ -30,7 +30,7 @@ public sealed class FigureTests : GameWithoutWindow
             App.Tick();
         }
         Vector3 toBall = Vector3.Normalize(ball - rig.Bones[SHumanoidInfo.Neck].WorldPosition);
-        Assert.True(Vector3.Dot(Face, toBall) > 0.93f, $"He looks to {Face}, the ball is at {toBall}.");
+        Assert.True(Vector3.Dot(Face, toBall) > 0.93f, $"He faces {Face}, but the ball is at {toBall}.");
     }
 
     /// <summary>While the match is paused, no new pose is applied. IK that moves the foot towards the ball must not add up from

@@ -114,7 +114,7 @@ public sealed class FrameTests : GameWithoutWindow
     {
         string answers = "";
         panels.OpenDoubtful("boys", "", () => answers += "boys ", "Yes", "No", () => answers += "no boys ");
-        panels.OpenWindow("match", "", () => Assert.Fail("He has been asked again since."));
+        panels.OpenWindow("match", "", () => Assert.Fail("A later question has replaced this one."));
         panels.OpenWindow("match", "", () => answers += "match");
         Confirm(2);
         Assert.Equal(("no boys match", "nothing"), (answers, Shown));
@@ -136,7 +136,7 @@ public sealed class FrameTests : GameWithoutWindow
     public void NewsOfAnUpdateWaitUntilTheMatchIsOver()
     {
         panels.OpenWindow("boys", "", null);
-        panels.OpenWindow("about the menus", "", () => Assert.Fail("He has left them."));
+        panels.OpenWindow("about the menus", "", () => Assert.Fail("The menus are closed."));
         facade.SendMessageCommand(NotiConst.Show_Update_Window);
         App.Tick();
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);

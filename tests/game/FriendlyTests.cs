@@ -35,7 +35,7 @@ public sealed class FriendlyTests : FreshPlayer
         App.Start(false);
         GameSettings.Instance.SetAgreenmentState(true);
         StartCommand.Begin();
-        Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel does not come.");
+        Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel did not appear.");
         SignIn();
         NoticePanelView.Instance?.CloseView();
         // The first screen of the menus opens by itself.
@@ -50,18 +50,18 @@ public sealed class FriendlyTests : FreshPlayer
             Teams = (home, away) => [.. Script("Friendly.Sides", home, away)!.Take(2).Cast<TeamData>()],
         };
         friend.SignIn();
-        Until(() => friend.User != 0, "The friend does not get in.");
+        Until(() => friend.User != 0, "The friend could not sign in.");
         // The friend enters this user's code, and the user accepts.
         friend.Befriend(Script("Network.Code")![0]!.ToString()!);
-        Until(() => Script("Network.IsAsked")![0] is true, "Nobody hears that the friend wants to be one.");
+        Until(() => Script("Network.IsAsked")![0] is true, "The friend request did not arrive.");
         Script("Network.Send", MessageId.AddFriend, new Dictionary<string, object> { ["user"] = friend.User });
-        Until(() => friend.Friends.Count > 0, "They are no friends.");
+        Until(() => friend.Friends.Count > 0, "The friend request was not accepted.");
         // The AI must not play for this user, and the friend's computer has to know that, too.
         GameSettings.Instance.SetAutoMode(false);
         // The last match was an away match.
         GameSettings.Instance.HostSide = 1;
         Script("Network.Invite", new Dictionary<string, object> { ["user"] = friend.User, ["name"] = "Ann" });
-        Until(() => friend.Match != null, "The friend is not called to a match.");
+        Until(() => friend.Match != null, "The friend's match did not start.");
         return friend;
     }
 
@@ -72,22 +72,22 @@ public sealed class FriendlyTests : FreshPlayer
         using OnlinePlayer friend = Invite();
         // The friend disconnects while both computers load the match.
         friend.Leave();
-        Until(() => CmWaitView.Instance!.IsAsking, "Nobody says why the match does not begin.");
+        Until(() => CmWaitView.Instance!.IsAsking, "The friend's disconnection was not reported.");
         Assert.Contains(App.Root.All<Text>(), text => text.Value == LTLocalization.GetText("ConnectTips6"));
         friend.Return();
-        Until(() => Launch.Instance is { IsPlaying: true }, "There is no match.");
+        Until(() => Launch.Instance is { IsPlaying: true }, "The match did not start.");
         Assert.Equal(0, GameSettings.Instance.HostSide);
         // Input is sent by UDP, however long the user has waited.
         Assert.Equal(UdpAuthState.Success,
             AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line.Udp?.AuthState);
-        Until(() => !CmWaitView.Instance!.IsAsking, "Over the match somebody still says that he is waited for.", 5);
-        Until(() => Launch.Instance!.Match!.GetMatchClock() > 3000, "Nobody kicks off.");
+        Until(() => !CmWaitView.Instance!.IsAsking, "The message about the friend stayed open.", 5);
+        Until(() => Launch.Instance!.Match!.GetMatchClock() > 3000, "There was no kick-off.");
         MatchSimulation[] both = [Launch.Instance!.Match!, friend.Match!.Match];
         foreach (MatchSimulation match in both)
             Assert.Equal([false, true], [match.GetInputController(1).AutoMode, match.GetInputController(2).AutoMode]);
         // The user turns the AI's help on after all.
         GameSettings.Instance.SetAutoMode(true);
-        Until(() => Array.TrueForAll(both, match => match.GetInputController(1).AutoMode), "Only his settings know it.");
+        Until(() => Array.TrueForAll(both, match => match.GetInputController(1).AutoMode), "A match missed the change.");
 
         AMenuDoesNotStopTheMatch();
         HeComesBackIntoHisMatch();
@@ -96,9 +96,9 @@ public sealed class FriendlyTests : FreshPlayer
         int winner = friendGivesUp ? 1 - friend.Side : friend.Side;
         if (friendGivesUp) WatchHimGiveUp();
         else Launch.Instance!.ForceMatchEnd();
-        Until(() => friend.Result != null, "The friend does not hear how it ended.");
+        Until(() => friend.Result != null, "The friend did not receive the result.");
         Assert.Equal((true, winner), (friend.Result!.Counts, friend.Result.Winner));
-        Until(() => App.Root.All<Node>().Any(node => node.Name.StartsWith("Result")), "There is no result.");
+        Until(() => App.Root.All<Node>().Any(node => node.Name.StartsWith("Result")), "The result was not shown.");
         Assert.Empty(errors);
     }
 
@@ -106,9 +106,9 @@ public sealed class FriendlyTests : FreshPlayer
     void WatchHimGiveUp()
     {
         friend!.Match!.GiveUp();
-        Until(() => App.Root.All<Text>().Any(text => text.Value == LTLocalization.GetText("RGiveUp")), "Nobody says it.");
+        Until(() => App.Root.All<Text>().Any(text => text.Value == LTLocalization.GetText("RGiveUp")), "No message appeared.");
         ulong heard = Launch.Instance!.Match!.GetMatchTimeMs();
-        Until(() => Launch.Instance.HasEnded, "The match goes on without him.");
+        Until(() => Launch.Instance.HasEnded, "The match did not end.");
         MatchSimulation match = Launch.Instance.Match;
         // During a time-out, the match ends immediately.
         Assert.InRange(match.GetMatchTimeMs() - heard, match.IsSetting() ? 0ul : 1300, 1700ul);
@@ -121,18 +121,18 @@ public sealed class FriendlyTests : FreshPlayer
     {
         await Serve();
         using OnlinePlayer friend = Invite();
-        Until(() => Launch.Instance is { IsPlaying: true }, "There is no match.");
+        Until(() => Launch.Instance is { IsPlaying: true }, "The match did not start.");
         // This computer takes over immediately and has the same clubs, but it does not know the match.
         StopServing();
         try
         {
-            Until(() => CmWaitView.Instance!.IsAsking, "Nobody notices that the server is gone.");
+            Until(() => CmWaitView.Instance!.IsAsking, "The loss of the server was not reported.");
             Read();
             Press("key:Enter");
-            Until(() => LoginPanelView.Instance != null && Launch.Instance == null, "The way back does not begin.");
+            Until(() => LoginPanelView.Instance != null && Launch.Instance == null, "The login panel did not return.");
             SignIn();
             string lost = LTLocalization.GetText("OnlineForgotten");
-            Until(() => App.Root.All<Text>().Any(text => text.Value == lost), "Nobody says it.", 5);
+            Until(() => App.Root.All<Text>().Any(text => text.Value == lost), "The loss of the match was not reported.", 5);
             Assert.Empty(errors);
         }
         finally { OwnServer.Stop(); }
@@ -144,14 +144,14 @@ public sealed class FriendlyTests : FreshPlayer
     {
         await Serve();
         using OnlinePlayer friend = Invite();
-        Until(() => Launch.Instance is { IsPlaying: true }, "There is no match.");
+        Until(() => Launch.Instance is { IsPlaying: true }, "The match did not start.");
         App.Stop();
         App.Start(false);
         StartCommand.Begin();
-        Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel does not come.");
+        Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel did not appear.");
         SignIn();
         Until(() => Launch.Instance is { IsPlaying: true, Match: { } match } && match.GetMatchClock() > 3000,
-            "He does not get back into his match.");
+            "The game did not return to the match.");
         Assert.Empty(errors);
     }
 
@@ -162,17 +162,17 @@ public sealed class FriendlyTests : FreshPlayer
     {
         await Serve();
         using OnlinePlayer friend = Invite();
-        Until(() => Launch.Instance is { IsPlaying: true }, "There is no match.");
+        Until(() => Launch.Instance is { IsPlaying: true }, "The match did not start.");
         App.Stop();
         GameSettings.Instance.SetMatchTag((int)GameFlowState.None);
         App.Start(false);
         StartCommand.Begin();
-        Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel does not come.");
+        Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel did not appear.");
         Until(() =>
         {
             if (ticks % 300 == 0) LoginPanelView.Instance?.AutoLogin();
             return GameSettings.Instance.IsGameing();
-        }, "He is not called back.");
+        }, "The game was not called back to the match.");
         friend.Match!.GiveUp();
         Assert.True(SpinWait.SpinUntil(() =>
         {
@@ -180,7 +180,7 @@ public sealed class FriendlyTests : FreshPlayer
             return friend.Result != null;
         }, 10000));
         string away = LTLocalization.GetText("WhileAway");
-        Until(() => App.Root.All<Text>().Any(text => text.Value.Contains(away)), "Nobody says how it ended.");
+        Until(() => App.Root.All<Text>().Any(text => text.Value.Contains(away)), "The result was not shown.");
         Assert.Null(Launch.Instance);
         Assert.Empty(errors);
     }
@@ -205,29 +205,29 @@ public sealed class FriendlyTests : FreshPlayer
     void HeComesBackIntoHisMatch()
     {
         AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line.Break();
-        Until(() => CmWaitView.Instance!.IsAsking, "Nobody notices that the line is gone.");
+        Until(() => CmWaitView.Instance!.IsAsking, "The lost connection was not reported.");
         Assert.True(Launch.Instance!.IsPaused);
-        Assert.False(UIManager.Instance!.IsShown(PanelId.Match), "Radar and names shine through what he reads.");
+        Assert.False(UIManager.Instance!.IsShown(PanelId.Match), "The HUD is visible behind the message.");
         Read();
         // Declining must not leave the user in front of a match that has stopped.
         Press("Pause");
-        Until(() => LoginPanelView.Instance != null && Launch.Instance == null, "The way back does not begin.");
+        Until(() => LoginPanelView.Instance != null && Launch.Instance == null, "The login panel did not return.");
         SignIn();
         Until(() => Launch.Instance is { IsPlaying: true, Match: { } match } && match.GetMatchClock() > 3000,
-            "He does not get back into his match.");
+            "The game did not return to the match.");
     }
 
     void SignIn()
     {
         // The second time, the user is signed in without pressing a key.
         Until(() => LoginPanelView.Instance is { Node.ActiveInTree: true } || Launch.Instance != null,
-            "There is no login panel.");
+            "The login panel did not appear.");
         Until(() =>
         {
             if (LevelManager.inst!.InSceneMain() || Launch.Instance != null) return true;
             if (ticks % 300 == 0) LoginPanelView.Instance?.AutoLogin();
             return false;
-        }, "He does not get in.");
+        }, "The user could not sign in.");
     }
 
 }

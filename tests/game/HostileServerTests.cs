@@ -30,7 +30,7 @@ public sealed class HostileServerTests : FreshPlayer
         Ticks(60);
     }
 
-    void Enter(string wanted) => Enter(() => Screen == wanted, $"{wanted} does not come.");
+    void Enter(string wanted) => Enter(() => Screen == wanted, $"{wanted} did not open.");
 
     void ReachFirstMatch()
     {
@@ -38,7 +38,7 @@ public sealed class HostileServerTests : FreshPlayer
         StartCommand.Begin();
         Enter("Found");
         Enter("Evening");
-        Enter(() => Launch.Instance is { IsPlaying: true }, "The first match does not begin.");
+        Enter(() => Launch.Instance is { IsPlaying: true }, "The first match did not start.");
     }
 
     void FoundClub()
@@ -78,7 +78,7 @@ public sealed class HostileServerTests : FreshPlayer
         (kept["text"], kept["seal"]) = (newer, ServerTrust.Seal(newer));
         Stored("UPDATE club SET data = $data RETURNING data", kept.ToJsonString());
         Util.CallMethod("Club", "Save");
-        Until(() => File.Exists(Path.Combine(Path.GetDirectoryName(Club)!, "club-before.txt")), "It is not taken.");
+        Until(() => File.Exists(Path.Combine(Path.GetDirectoryName(Club)!, "club-before.txt")), "The newer club was not loaded.");
     }
 
     string Stored(string command, string data = "")
@@ -108,7 +108,7 @@ public sealed class HostileServerTests : FreshPlayer
             });
             line.AddEvent(MessageId.Result, new(result[2..]));
         }
-        Until(() => JsonNode.Parse(File.ReadAllText(Club))!["counted"]?.GetValue<double>() == 300, "He does not hear of them.");
+        Until(() => JsonNode.Parse(File.ReadAllText(Club))!["counted"]?.GetValue<double>() == 300, "Results are missing.");
         Assert.Equal(100, JsonNode.Parse(File.ReadAllText(Club))!["friends"]!.AsObject().Count);
     }
 
@@ -237,13 +237,13 @@ public sealed class HostileServerTests : FreshPlayer
             for (int i = 0; i < 2; i++)
             {
                 Enter(() => App.Root.All<Text>().Any(text => text.Value == question && text.Node.ActiveInTree),
-                    "Nobody asks him.");
+                    "The game did not ask.");
                 Assert.Equal(key, ServerTrust.KeyOf(friend));
                 if (i == 0) continue;
                 Read();
                 CmWaitView.Instance!.UIPanel!.Node.Need<Widget>("n7/btn_2").Click();
             }
-            Until(() => ServerTrust.KeyOf(friend) != key, "He has said yes.");
+            Until(() => ServerTrust.KeyOf(friend) != key, "The new key was not saved.");
             Assert.Equal(there.KeyLetters, ServerKey.LettersOf(ServerTrust.KeyOf(friend)));
         }
         finally

@@ -47,11 +47,12 @@ public sealed class HudCost(ITestOutputHelper output)
             }
             double Middle(List<double> all) => all.Order().ElementAt(all.Count / 2);
             double Costs(List<double>[] times) => Middle([.. times[1].Zip(times[0], (with, without) => with - without)]);
-            output.WriteLine($"a picture takes {Costs(wall):0.00} ms more, {Costs(work):0.00} of work; "
-                + $"{bytes[1] / (blocks / 2 * block)} bytes a tick in place of {bytes[0] / (blocks / 2 * block)}");
+            output.WriteLine($"the HUD adds {Costs(wall):0.00} ms per frame, {Costs(work):0.00} ms of CPU time; "
+                + $"{bytes[1] / (blocks / 2 * block)} bytes per tick instead of {bytes[0] / (blocks / 2 * block)}");
             // 3 ms per frame can mean more CPU time, since several threads share the work. On a busy machine, where frames wait
             // for other programs, only the CPU time is reliable.
-            Assert.True(Costs(wall) < 3 || Costs(work) < 4, $"{Costs(wall):0.00} ms, {Costs(work):0.00} of work");
+            Assert.True(Costs(wall) < 3 || Costs(work) < 4,
+                $"{Costs(wall):0.00} ms per frame, {Costs(work):0.00} ms of CPU time");
         }
         finally
         {

@@ -66,7 +66,7 @@ public sealed class HudPlaces : GameWithoutWindow
                 }
         }
         foreach (string key in keys) Input.Set("key:" + key, 0);
-        Assert.True(match.GetPeriodStartTime() > 150000, $"it stood still at {match.GetPeriodStartTime()} ms");
+        Assert.True(match.GetPeriodStartTime() > 150000, $"The match stopped at {match.GetPeriodStartTime()} ms.");
         Assert.Empty(nameless);
         Assert.Empty(complaints);
     }

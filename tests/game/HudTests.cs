@@ -211,7 +211,7 @@ public sealed class HudTests : GameWithoutWindow
         AppFacade.Instance.AddManager<PanelManager>("PanelManager");
         UIManager panels = AppFacade.Instance.AddManager<UIManager>("UIManager");
         Panel.Pause();
-        panels.OpenWindow("Give up?", "", () => Assert.Fail("He has not said yes."));
+        panels.OpenWindow("Give up?", "", () => Assert.Fail("The question was answered with yes."));
         Ticks(40);
         Press("key:Escape");
         Assert.Equal((false, true), (CmWaitView.Instance!.IsAsking, Panel.IsMenuOpen));

@@ -25,7 +25,7 @@ public sealed class JourneyTests : FreshPlayer
         int tick = 0;
         for (Func<bool> isOver = Patience(seconds); Screen != wanted && !Passed(); Tick())
         {
-            Assert.False(isOver(), $"{wanted} does not come after {Screen}. {string.Join('\n', errors)}");
+            Assert.False(isOver(), $"{wanted} did not open after {Screen}. {string.Join('\n', errors)}");
             // Pressing Enter too often must not open the opponent's line-up, or the match never starts.
             Assert.NotEqual("Eleven", Screen);
             Input.Set("key:Enter", tick++ % 40 == 0 ? 1 : 0);
@@ -47,7 +47,7 @@ public sealed class JourneyTests : FreshPlayer
     /// <summary>Confirms that the user wants to leave. "No" is selected first.</summary>
     void MeanIt()
     {
-        Until(() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name == "confirm", "Nobody asks whether he means it.");
+        Until(() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name == "confirm", "The game did not ask for confirmation.");
         Read();
         Press("Left", "Enter");
     }
@@ -62,7 +62,7 @@ public sealed class JourneyTests : FreshPlayer
         // The first evening of the story, and the first match after it.
         Enter("Evening");
         Enter("MacthReady");
-        Until(() => Launch.Instance is { IsPlaying: true }, "The first match does not begin.");
+        Until(() => Launch.Instance is { IsPlaying: true }, "The first match did not start.");
         Tester.ChooseInPause("Quit");
         MeanIt();
         Enter("Result");
@@ -77,7 +77,7 @@ public sealed class JourneyTests : FreshPlayer
             "{<name>Today</name><title></title><content>The grass is cut.</content>}");
         await FoundClub();
         Enter("MacthReady");
-        Until(() => Launch.Instance is { IsPlaying: true }, "The match does not begin.");
+        Until(() => Launch.Instance is { IsPlaying: true }, "The match did not start.");
         bool isAtHome = ((ScriptTable)Util.CallMethod("Season", "Fixture")![0]!).Get<bool>("home");
         Assert.Equal(isAtHome ? 0 : 1, GameSettings.Instance.HostSide);
         static string Asks() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name;
@@ -89,9 +89,9 @@ public sealed class JourneyTests : FreshPlayer
         Assert.Null(music.Sound);
         // Open the settings during the match.
         Tester.ChooseInPause("Settings");
-        Until(() => Screen == "Settings", "The pause does not lead to the settings.");
+        Until(() => Screen == "Settings", "The pause menu did not open the settings.");
         Press("Escape");
-        Until(() => Screen == "" && MatchPanelView.Instance!.IsMenuOpen, "The settings do not lead back to the pause.");
+        Until(() => Screen == "" && MatchPanelView.Instance!.IsMenuOpen, "The settings did not return to the pause menu.");
         // Give up, since whole matches have tests of their own. Meanwhile another day has begun.
         Settings.Set("Scripts/LuaFrameworkVORN_ChampionShipDayFinish", 20200101);
         Settings.Set("Scripts/LuaFrameworkVORN_NewsRead", "others");
@@ -101,12 +101,12 @@ public sealed class JourneyTests : FreshPlayer
         // The result is saved before it is shown, since the user can quit the game here.
         Assert.Contains("\"results\":[[", File.ReadAllText(Path.Combine(folder, "teamdata", "club.txt")));
         Enter("Home");
-        Until(() => music.Sound != null, "The menus are silent.");
+        Until(() => music.Sound != null, "The menu music did not return.");
         Assert.Equal(1.0, Util.CallMethod("Season", "Round")![0]);
 
         // Unread news open by themselves.
-        Until(() => NoticePanelView.Instance != null, "There are no news.");
-        Until(() => MainManager.Instance.GetBannerConfig() != "", "Nobody knows what they are about.");
+        Until(() => NoticePanelView.Instance != null, "The news did not open.");
+        Until(() => MainManager.Instance.GetBannerConfig() != "", "The titles of the news are missing.");
         Press("Enter");
         Assert.Null(NoticePanelView.Instance);
 
@@ -121,9 +121,9 @@ public sealed class JourneyTests : FreshPlayer
         // The server may have been in another window that the user has closed. This one reconnects without asking.
         ServerLine line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line;
         line.Break();
-        Until(() => !line.IsConnected(), "The line still stands.");
+        Until(() => !line.IsConnected(), "The connection was not closed.");
         Until(() => line is { ServerType: ServerType.kGameServer } && line.IsConnected() && IsOnline || Asks() != "nothing",
-            "The line does not come back.");
+            "The game did not reconnect.");
         Assert.Equal((true, "Home", "nothing"), (IsOnline, Screen, Asks()));
 
         // The same user signs in on a second screen. Regression: the two disconnected each other forever.
@@ -133,17 +133,17 @@ public sealed class JourneyTests : FreshPlayer
         {
             twin.Tick(new());
             return twin.User != 0 && !IsOnline && !line.IsConnected();
-        }, "The first screen does not hear of the second.");
+        }, "The first screen was not signed out.");
         Ticks(300);
         Assert.Equal((false, "nothing"), (line.IsConnected(), Asks()));
         Util.CallMethod("Screen", "Open", "Online");
-        Until(() => Screen == "Online", "The friends do not show.");
+        Until(() => Screen == "Online", "The list of friends did not open.");
         Press("R");
-        Until(() => IsOnline, "He does not come back when he wants to.");
+        Until(() => IsOnline, "The user could not reconnect.");
 
         // When users sign in again, they see their club next to the server.
         MainManager.Instance.ReLogin();
-        Until(() => LoginPanelView.Instance?.UIPanel != null, "The login panel does not come back.");
+        Until(() => LoginPanelView.Instance?.UIPanel != null, "The login panel did not return.");
         Util.CallMethod("Network", "OnCSServerInfo");
         Widget known = LoginPanelView.Instance!.UIPanel!.Node.Need<ListView>("n42/n55").RowAt(0)!;
         Assert.NotEqual("", known.Node.Need<Text>("name").Value);
@@ -178,7 +178,7 @@ public sealed class JourneyTests : FreshPlayer
         {
             leave();
             Assert.False(IsOnline);
-            Until(() => LoginPanelView.Instance is { Node.ActiveInTree: true }, "The login panel does not come back.");
+            Until(() => LoginPanelView.Instance is { Node.ActiveInTree: true }, "The login panel did not return.");
             Assert.Equal("", Screen);
             // Nobody is signed in again automatically.
             Ticks(120);
@@ -193,7 +193,7 @@ public sealed class JourneyTests : FreshPlayer
         await Serve();
         App.Start(false);
         StartCommand.Begin();
-        Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel does not come.");
+        Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel did not appear.");
         ServerLine line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line;
         // The copy of the game that was the server on this computer is closed. This one takes over, and its first connection is
         // lost, too.
@@ -211,7 +211,7 @@ public sealed class JourneyTests : FreshPlayer
                 }
                 Input.Set("key:Enter", tick++ % 40 == 0 ? 1 : 0);
                 return Screen == "Found";
-            }, "He does not get in.");
+            }, "The user could not sign in.");
             Assert.True(broken);
             Assert.True(IsOnline);
         }
@@ -236,16 +236,16 @@ public sealed class JourneyTests : FreshPlayer
             AppConst.UseServer("friend.invalid");
             App.Start(false);
             StartCommand.Begin();
-            Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel does not come.");
+            Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel did not appear.");
             // Skip the opening video, and accept the rules.
             for (int i = 0; i < 10 && !IsTold(); i++) Press("Enter");
-            Assert.True(IsTold(), "Nobody says that the friend is away.");
+            Assert.True(IsTold(), "The friend's offline server was not reported.");
             PlayAtHome();
 
             // When users sign in again, the panel does not know any servers yet.
             MainManager.Instance.ServerID = 2;
             MainManager.Instance.ReLogin();
-            Until(IsTold, "Nobody says it when he signs in again.");
+            Until(IsTold, "It was not reported at the next sign-in.");
             PlayAtHome();
         }
         finally { TcpSocketClient.AddressesOf = usual; }
@@ -258,7 +258,7 @@ public sealed class JourneyTests : FreshPlayer
             Read();
             for (int i = 0; i < 100 && !LevelManager.inst!.InSceneMain(); i++, Thread.Sleep(50)) Press("Enter");
             // On a busy machine, the local server may start too late. Then the user plays offline.
-            Assert.True(LevelManager.inst!.InSceneMain(), "He does not get in.");
+            Assert.True(LevelManager.inst!.InSceneMain(), "The user could not sign in.");
             Assert.Equal(("127.0.0.1", "1"), (MainManager.Instance.IP, GameSettings.Instance.GetDefaultServerID()));
         }
     }
@@ -280,10 +280,10 @@ public sealed class JourneyTests : FreshPlayer
             Assert.Equal((true, "friend.invalid"), (Util.CallMethod("Network", "IsOnline")![0], MainManager.Instance.IP));
             isAway = true;
             AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line.Break();
-            Until(() => Asks() == "tips", "Nobody says that the line is gone.");
+            Until(() => Asks() == "tips", "The lost connection was not reported.");
             Read();
             Press("Enter");
-            Until(() => Asks() == "confirm", "He is asked nothing else.");
+            Until(() => Asks() == "confirm", "The game did not offer an alternative.");
             Read();
             Press("Escape");
             Assert.Equal(("nothing", "Found", false), (Asks(), Screen, CmWaitView.Instance!.IsBlock()));
@@ -316,16 +316,16 @@ public sealed class JourneyTests : FreshPlayer
             {
                 // When an evening is opened from the menus, it has its own loading screen.
                 Util.CallMethod("Screen", "Open", "Story");
-                Until(() => Screen == "Story", "The evenings are not to be found.");
+                Until(() => Screen == "Story", "The list of evenings did not open.");
                 Util.CallMethod("Game", "LoadStory", evening);
-                Until(() => LoadingPanelView.Instance is { UIPanel.Visible: true }, "Nothing shows that it is loaded.");
+                Until(() => LoadingPanelView.Instance is { UIPanel.Visible: true }, "The loading screen did not appear.");
                 // Keys that are pressed meanwhile open nothing else.
                 Press("Escape", "Escape");
                 Assert.NotEqual("Home", Screen);
             }
-            Until(() => Screen == "Evening", $"Evening {evening} does not begin.");
+            Until(() => Screen == "Evening", $"Evening {evening} did not start.");
             Enter("MacthReady");
-            Until(() => Launch.Instance is { IsPlaying: true }, "The match of the evening does not begin.");
+            Until(() => Launch.Instance is { IsPlaying: true }, "The match of the evening did not start.");
             MatchSimulation match = Launch.Instance!.Match!;
             Assert.Equal((evening - 2, 1), (match.GetTeamStat(0), match.GetTeamStat(1)));
             Assert.NotEmpty(match.GetStoryDirector()!.GetTasks());
@@ -345,28 +345,28 @@ public sealed class JourneyTests : FreshPlayer
         }
 
         Util.CallMethod("Screen", "Open", "Academy");
-        Until(() => Screen == "Academy", "The academy does not open.");
+        Until(() => Screen == "Academy", "The academy did not open.");
         Util.CallMethod("Matches", "Begin", "drill", 14);
         // A drill has no opponent: two clubs without crests and colours would be white.
         Widget? sides = null;
         Until(() => (sides = App.Root.All<Node>().FirstOrDefault(node => node.Name == "MatchLoadingPanel")?.Find<Widget>("sides"))
-            != null, "Nothing shows that the drill is loaded.");
+            != null, "The loading screen of the drill did not appear.");
         Assert.False(sides!.Visible);
         Enter("MacthReady");
-        Until(() => Launch.Instance is { IsPlaying: true, Lesson.Enable: true }, "The drill does not begin.");
+        Until(() => Launch.Instance is { IsPlaying: true, Lesson.Enable: true }, "The drill did not start.");
         for (int i = 0; i < 20 && Launch.Instance!.Lesson!.Scene == ""; i++) Press("Enter");
         Assert.Equal("14a", Launch.Instance!.Lesson!.Scene);
         Tester.ChooseInPause("Quit");
         MeanIt();
-        Until(() => Screen == "Academy", "The academy does not come back.");
+        Until(() => Screen == "Academy", "The game did not return to the academy.");
 
         // A cutscene can end a match, too.
         Util.CallMethod("Matches", "Begin", "practice");
         Enter("MacthReady");
-        Until(() => Launch.Instance is { IsPlaying: true }, "The practice match does not begin.");
+        Until(() => Launch.Instance is { IsPlaying: true }, "The practice match did not start.");
         Track film = Track.Parse("film\n  end\n    exit ExitControlAsset length=1");
         new Node("film").Add<Director>(one => one.Timeline = film).Play();
-        Until(() => Screen == "Home", "The film does not lead back home.");
+        Until(() => Screen == "Home", "The cutscene did not lead back to the home screen.");
         Assert.True(errors.Count == 0, string.Join('\n', errors));
     }
 
@@ -380,9 +380,9 @@ public sealed class JourneyTests : FreshPlayer
         {
             Util.CallMethod("Matches", "Begin", kind, number);
             Enter("MacthReady");
-            Until(() => Launch.Instance is { IsPlaying: true, Lesson.Enable: true }, $"Nobody leads into the {kind}.");
+            Until(() => Launch.Instance is { IsPlaying: true, Lesson.Enable: true }, $"The {kind} has no lesson.");
             Launch launch = Launch.Instance!;
-            Until(() => launch.Lesson!.RecorderState == MatchRecorderState.Guide, $"Nobody says anything before the {kind}.");
+            Until(() => launch.Lesson!.RecorderState == MatchRecorderState.Guide, $"The lesson of the {kind} did not start.");
             if (side == 1) Press("Down");
             for (int i = 0; i < 30 && launch.Lesson!.Enable; i++)
             {
@@ -393,14 +393,14 @@ public sealed class JourneyTests : FreshPlayer
             MatchSimulation match = launch.Match!;
             Assert.Equal((side, side == 0 ? 1 : 0), (match.GetUserSide(), match.GetTeamStat(1)));
             ulong clock = match.GetMatchClock();
-            Until(() => match.GetMatchClock() > clock + 1000, $"The {kind} stands still.");
+            Until(() => match.GetMatchClock() > clock + 1000, $"The {kind} did not continue.");
             string own = match.GetTeam(side)!.GetTeamData().Name;
             launch.EndMatch(MatchEndType.MatchEnd);
-            Until(() => Screen == "Result", $"The {kind} has no result.");
+            Until(() => Screen == "Result", $"The result of the {kind} was not shown.");
             // The result names the team that the user has selected.
             Assert.Equal(own, App.Root.All<Text>().First(text => text.Node.Name == "name1").Value);
             Util.CallMethod("Matches", "Leave", "Academy");
-            Until(() => Screen == "Academy", $"The {kind} does not lead back.");
+            Until(() => Screen == "Academy", $"The {kind} did not lead back to the academy.");
         }
         Assert.True(errors.Count == 0, string.Join('\n', errors));
     }
@@ -425,14 +425,14 @@ public sealed class JourneyTests : FreshPlayer
         await FoundClub();
         Util.CallMethod("Matches", "Begin", "moment", 12);
         Enter("MacthReady");
-        Until(() => Launch.Instance is { IsPlaying: true, Lesson.Enable: true }, "Nobody leads into the moment.");
+        Until(() => Launch.Instance is { IsPlaying: true, Lesson.Enable: true }, "The moment has no lesson.");
         Launch launch = Launch.Instance!;
         TeamData own = launch.Match!.GetTeam(0)!.GetTeamData(), other = launch.Match.GetTeam(1)!.GetTeamData();
         int lender = Assert.Single(own.playerData.Select(man => man.ClubID).Distinct());
         Assert.DoesNotContain(other.playerData, man => man.ClubID == lender);
         Assert.Contains(lender, new[] { 14, 15 });
         launch.EndMatch(MatchEndType.MatchEnd);
-        Until(() => Screen == "Result", "The moment has no result.");
+        Until(() => Screen == "Result", "The result of the moment was not shown.");
         Assert.True(errors.Count == 0, string.Join('\n', errors));
     }
 
@@ -452,12 +452,12 @@ public sealed class JourneyTests : FreshPlayer
     {
         Util.CallMethod("Sample", "PlayFour");
         Enter("MacthReady");
-        Until(() => Launch.Instance is { IsPlaying: true }, "The fifth match does not begin.");
+        Until(() => Launch.Instance is { IsPlaying: true }, "The fifth match did not start.");
         Launch.Instance!.Queue(match =>
         {
             for (int goal = 0; goal < 3; goal++) match.GetStatistics().AddGoalCount(0);
         });
-        Until(() => Launch.Instance.Match!.GetTeamStat(0) == 3, "Nobody scores.");
+        Until(() => Launch.Instance.Match!.GetTeamStat(0) == 3, "The goals were not counted.");
         AppFacade.Instance.SendMessageCommand(NotiConst.Match_End, (int)MatchEndType.MatchEnd);
         Enter("Result");
         Enter("Evening");

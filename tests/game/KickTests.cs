@@ -42,7 +42,7 @@ public sealed class KickTests : GameWithoutWindow
             if (placed) Assert.Equal(launch.Scene!.Ball.WorldPosition, CameraFollow.Instance!.target.WorldPosition);
             placed = false;
         }
-        Assert.True(ticks < most, $"It does not end: {string.Join(", ", asked)}");
+        Assert.True(ticks < most, $"The lesson did not end: {string.Join(", ", asked)}");
         Assert.Equal(5, asked.Count);
         foreach (string key in keys) Assert.InRange(asked[key], 1 + Math.Min(wrong, 1), LessonRules.Tries);
         // The match continues normally.

@@ -39,7 +39,7 @@ public sealed partial class LessonTests
             + "<Event Name='Dialog' ID='3'/></Record>";
         Willing pupil = new();
         double time = Play("First", pupil, 90, Lesson(lesson));
-        Assert.True(time < 90, $"It hangs in {pupil.Lesson.Scene} after {string.Join(", ", pupil.Seen)}");
+        Assert.True(time < 90, $"The lesson stopped in {pupil.Lesson.Scene} after {string.Join(", ", pupil.Seen)}");
         Assert.Equal(["skip", "says 1", "says 2", "man 8", "tip He waits.", "2 Now.", "Run.", "Faster.", "There.", "Up.", "Down.",
             "To him.", "says 22", "Score."], pupil.Seen);
         Assert.Empty(pupil.Lesson.GivenUp);

@@ -253,7 +253,7 @@ public sealed partial class LessonTests
             double time = Play(one.name, pupil, 150);
             string what =
                 $"{one.name} with seed {one.seed}, {time:0} s: {(time < 150 ? "" : "stuck in " + pupil.Lesson.Scene)} "
-                + $"{string.Join("; ", pupil.Lesson.GivenUp)}, {pupil.Missed} goals missing";
+                + $"{string.Join("; ", pupil.Lesson.GivenUp)}, {pupil.Missed} missed goals";
             lock (faults)
                 // A scene that only asks for a shot has to end with a goal. With opponents in the way, the chance may be missed.
                 if (time >= 150 || pupil.Lesson.GivenUp.Count > 0 || one.name == "Drill14" && pupil.Missed > 0
@@ -268,7 +268,7 @@ public sealed partial class LessonTests
         Parallel.ForEach(new[] { "First", "Drill15" }, new() { MaxDegreeOfParallelism = 2 }, name =>
     {
         Stubborn pupil = new(3);
-        Assert.True(Play(name, pupil, 400) < 400, $"{name} stands still in {pupil.Lesson.Scene}.");
+        Assert.True(Play(name, pupil, 400) < 400, $"{name} stopped in {pupil.Lesson.Scene}.");
     });
 
     /// <summary>Regression: users had to score again, up to three times, and all these goals counted.</summary>

@@ -39,8 +39,8 @@ public sealed class MotionTests : GameWithoutWindow
                 count++;
             }
         }
-        Assert.True(count > 1000, "Nobody stands or runs.");
-        Assert.True(slid / count < 0.8, $"Standing feet slide at {slid / count:0.00} m/s.");
-        Assert.True(lowest > 0.065, $"An ankle came down to {lowest:0.000} m.");
+        Assert.True(count > 1000, "Hardly any foot touched the ground.");
+        Assert.True(slid / count < 0.8, $"Feet on the ground slide at {slid / count:0.00} m/s.");
+        Assert.True(lowest > 0.065, $"An ankle was only {lowest:0.000} m above the ground.");
     }
 }

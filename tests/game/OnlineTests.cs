@@ -43,7 +43,7 @@ public sealed class OnlineTests : IAsyncLifetime
     {
         string story = string.Join("; ",
             game.Players.Select(player => $"{player.Match?.Match.GetMatchTimeMs()} ms, {player.Result}, {player.Error}"));
-        Assert.True(game.IsOver, "Nobody came to the end: " + story);
+        Assert.True(game.IsOver, "The match did not end: " + story);
         Assert.True(game.Players.All(player => player.Result is { Counts: true }), story);
         Assert.Equal(game.Players[0].Match!.Match.GetMatchTimeMs(), game.Players[1].Match!.Match.GetMatchTimeMs());
         Assert.Equal(game.Players[0].Match!.Match.Checksum(), game.Players[1].Match!.Match.Checksum());

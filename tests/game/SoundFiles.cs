@@ -139,7 +139,7 @@ public sealed class SoundFiles : IDisposable
             [.. kicks.Where(at => at > 20 && at < way.Count - 20)
             .Select(at => at - Enumerable.Range(at - 15, 30).MaxBy(i => (way[i + 1] - 2 * way[i] + way[i - 1]).Length()))
             .Order()];
-        told.Insert(0, $"sound after picture, in ticks: {string.Join(' ', late)}\n");
+        told.Insert(0, $"delay of sounds after the image, in ticks: {string.Join(' ', late)}\n");
         told.Insert(0,
             string.Concat(moods.Where(one => one.Value.Count > 88200).Select(one =>
             {
@@ -148,9 +148,9 @@ public sealed class SoundFiles : IDisposable
                     + $"middle {part.Colour():0} Hz, "
                     + $"bands {string.Join(' ', part.Shares().Select(share => $"{share * 100:0}"))}\n";
             }))
-            + $"{steps.Heard} steps, the mixer needs {mixing:0.0} ms a second\n"
-            + $"true peak {ear.TruePeak:0.0} dB, {ear.LoudnessOfAll():0.0} LUFS, pressed together "
-            + $"{all.Count(one => Math.Abs(one) > 0.7f) * 100.0 / all.Length:0.000} %, begins at {began / 2 / 44100.0:0.0} s\n"
+            + $"{steps.Heard} footsteps, mixing takes {mixing:0.0} ms per second\n"
+            + $"true peak {ear.TruePeak:0.0} dB, {ear.LoudnessOfAll():0.0} LUFS, compressed "
+            + $"{all.Count(one => Math.Abs(one) > 0.7f) * 100.0 / all.Length:0.000} %, starts at {began / 2 / 44100.0:0.0} s\n"
             + $"bands {string.Join(' ', Ear.Bands)}: {string.Join(' ', ear.Shares().Select(share => $"{share * 100:0}"))}\n"
             + string.Concat(Enumerable.Range(0, all.Length / 88200).Select(second =>
             {
@@ -160,8 +160,8 @@ public sealed class SoundFiles : IDisposable
             })));
         File.WriteAllText(Path.Combine(folder, $"match{seed}.txt"), told.ToString());
         Assert.InRange(late[late.Length / 2], -1, 1);
-        Assert.True(all.Count(one => Math.Abs(one) > 0.7f) < all.Length / 500, "Too much at once is too loud.");
-        Assert.True(ear.TruePeak < -0.5, $"It peaks at {ear.TruePeak:0.0} dB.");
+        Assert.True(all.Count(one => Math.Abs(one) > 0.7f) < all.Length / 500, "Too many samples are louder than 0.7.");
+        Assert.True(ear.TruePeak < -0.5, $"The true peak is {ear.TruePeak:0.0} dB.");
         // In a short recording, a single goal raises the loudness too much.
         if (seconds >= 240) Assert.InRange(ear.LoudnessOfAll(), -22.5, -18.5);
     }

@@ -36,7 +36,7 @@ public sealed partial class StartTests : FreshPlayer
 
     void ReachLogin()
     {
-        Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel does not come.");
+        Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel did not appear.");
         Assert.True(LoginPanelView.Instance!.Node.ActiveInTree);
         Assert.Empty(errors);
     }
@@ -79,7 +79,7 @@ public sealed partial class StartTests : FreshPlayer
     /// <summary>Waits for a message from the game, clicks its button and returns its text.</summary>
     string Answer()
     {
-        Until(() => LoadTipsView.Instance is { IsShown: true }, "The player is told nothing.");
+        Until(() => LoadTipsView.Instance is { IsShown: true }, "No message appeared.");
         Node window = LoadTipsView.Instance!.Node;
         string text = window.Need<Text>("Tips/Win/Text").Value;
         window.Need<Widget>("Tips/Win/BtnGroup/Btn_1").Click();
@@ -101,7 +101,7 @@ public sealed partial class StartTests : FreshPlayer
         for (int i = 0; i < 2; i++) Tick();
         Input.Set("key:Enter", 0);
         ReachLogin();
-        Until(() => LoginVideo.Instance == null, "A film keeps him waiting.", 10);
+        Until(() => LoginVideo.Instance == null, "The opening video could not be skipped.", 10);
         Assert.Equal(File.ReadAllBytes(Path.Combine(GameFolders.Packaged, changed)),
             File.ReadAllBytes(Path.Combine(Data, changed)));
         Assert.Equal("1.0", App.Find("Version")!.Need<Text>().Value);
@@ -147,7 +147,7 @@ public sealed partial class StartTests : FreshPlayer
         using (File.Open(Data + ".lock", FileMode.Create, FileAccess.Write, FileShare.None))
         {
             Begin();
-            Until(() => LoadResource.Instance is { ExtractResourceFinish: false }, "It does not even begin.");
+            Until(() => LoadResource.Instance is { ExtractResourceFinish: false }, "The installation did not begin.");
             for (int i = 0; i < 30; i++) Tick();
             Assert.False(Directory.Exists(Data + ".new"));
         }
@@ -169,7 +169,7 @@ public sealed partial class StartTests : FreshPlayer
         JsonElement[] records = [];
         string[] told = ["No net", "A corner: no flag"];
         Until(() => (records = Kept()).Count(one => one.TryGetProperty("Message", out JsonElement said)
-            && told.Contains(said.GetString())) >= 2, "No faults are told.");
+            && told.Contains(said.GetString())) >= 2, "The errors were not sent.");
         JsonElement Of(string name, string value) =>
             Assert.Single(records, one => one.TryGetProperty(name, out JsonElement said) && said.GetString() == value);
         Assert.Equal("NoName", Of("event", "gamestart").GetProperty("user_name").GetString());
@@ -252,12 +252,12 @@ public sealed partial class StartTests : FreshPlayer
         ReachLogin();
         Publish("1.1", key);
         LevelManager.inst!.CheckHotFix();
-        Until(() => CmWaitView.Instance!.IsAsking, "He is not told that there is something newer.");
+        Until(() => CmWaitView.Instance!.IsAsking, "The update was not announced.");
         Read();
         CmWaitView.Instance!.Node.Need<Widget>("n7/btn_2").Click();
         Assert.Contains("0.00MB", Answer());
         Until(() => LoginPanelView.Instance is { InitResFinished: true } login && login.Node.Need<Widget>("n12/n13").Visible,
-            "He cannot sign in again.");
+            "The user could not sign in again.");
         Assert.Equal(("1.1", "Fine"), (App.Find("Version")!.Need<Text>().Value, LTLocalization.GetText("Confirm")));
         AssertOnlyNewsAreMissing();
     }
@@ -325,12 +325,12 @@ public sealed partial class StartTests : FreshPlayer
         await Serve();
         Publish("1.1", key, without: gone);
         Begin();
-        Until(() => LoadTipsView.Instance is { IsShown: true }, "Nothing is offered.");
+        Until(() => LoadTipsView.Instance is { IsShown: true }, "The update was not offered.");
         // A folder in place of the file cannot be deleted like a file, so the update fails.
         File.Delete(Path.Combine(Data, gone));
         Directory.CreateDirectory(Path.Combine(Data, gone));
         Answer();
-        Until(() => errors.Count > 0, "Nothing goes wrong.");
+        Until(() => errors.Count > 0, "The update did not fail.");
         App.Stop();
         await server!.DisposeAsync();
         server = null;
@@ -358,7 +358,7 @@ public sealed partial class StartTests : FreshPlayer
             FileInfo arrival = new(Path.Combine(Data, "arriving", changed));
             if (arrival.Exists) most = Math.Max(most, arrival.Length);
             return LoadTipsView.Instance is { IsShown: true };
-        }, "The player is told nothing.");
+        }, "No message appeared.");
         Assert.InRange(most, 0, 1 << 20);
     }
 
@@ -377,9 +377,9 @@ public sealed partial class StartTests : FreshPlayer
         Begin();
         ReachLogin();
         MainManager.Instance.GameManager!.DownLoadApk();
-        Until(() => File.Exists(arrival), "It does not come.");
+        Until(() => File.Exists(arrival), "The download did not start.");
         Assert.True(MainManager.Instance.GameManager.GiveUpProgram());
-        Until(() => !File.Exists(arrival), "A part of it stays.", 10);
+        Until(() => !File.Exists(arrival), "The partial download was not deleted.", 10);
         Assert.DoesNotContain(errors, text => text.Contains(name));
     }
 
@@ -459,7 +459,7 @@ public sealed partial class StartTests : FreshPlayer
         await server!.DisposeAsync();
         server = null;
         OwnServer.TakeOver();
-        Until(() => OwnServer.Runs, "Nobody serves.");
+        Until(() => OwnServer.Runs, "This copy did not take over the server.");
         OwnServer.Stop();
     }
 
@@ -490,7 +490,7 @@ public sealed partial class StartTests : FreshPlayer
         byte[] whole = File.ReadAllBytes(damaged);
         File.WriteAllBytes(damaged, new byte[whole.Length]);
         Begin();
-        Until(() => LoadTipsView.Instance is { IsShown: true }, "He is told nothing.");
+        Until(() => LoadTipsView.Instance is { IsShown: true }, "No message appeared.");
         Assert.Equal(LTLocalization.GetText("BootDamaged"), LoadTipsView.Instance!.Node.Need<Text>("Tips/Win/Text").Value);
         App.Stop();
         errors.Clear();

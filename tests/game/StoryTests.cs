@@ -108,7 +108,7 @@ public sealed class StoryTests : GameWithoutWindow
                 Ticks(3);
                 if (talk.IsAsking) talk.Choose(keys % 2);
             }
-            Assert.True(ended, $"{title} does not end when it is skipped after {skipAt} keys.");
+            Assert.True(ended, $"{title} did not end when it was skipped after {skipAt} keys.");
             if (skipAt < 0) most = keys;
             talk.Node.Destroy();
         }

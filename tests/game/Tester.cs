@@ -59,7 +59,7 @@ static class Tester
         if (!MatchPanelView.Instance!.IsMenuOpen) PressAndWait("Escape");
         Widget wanted = MatchPanelView.Instance.Menu.pausePanel!.Need<Widget>("list/" + row);
         for (int i = 0; i < 10 && !wanted.Focused; i++) PressAndWait("Down");
-        Assert.True(wanted.Focused, $"The pause does not offer {row}.");
+        Assert.True(wanted.Focused, $"The pause menu has no row {row}.");
         PressAndWait("Enter");
     }
 

@@ -30,10 +30,10 @@ public sealed class WholeMatchTests
         double playerSeconds = 22 * match.Steps / 100.0 * match.BallInPlay;
         Assert.True(match is { Errors: 0, StuckRestarts: 0 }, name);
         Assert.True(match.LongestUntouched < 6, $"{name}: nobody touches the ball for {match.LongestUntouched} s");
-        Assert.True(match.Frozen < playerSeconds / 100, $"{name}: players stand like posts for {match.Frozen} s");
-        Assert.True(match.Skating < playerSeconds / 100, $"{name}: players glide for {match.Skating} s");
+        Assert.True(match.Frozen < playerSeconds / 100, $"{name}: players stand motionless for {match.Frozen} s");
+        Assert.True(match.Skating < playerSeconds / 100, $"{name}: players slide over the grass for {match.Skating} s");
         Assert.True(match.BallInPlay > 0.5, $"{name}: in play for {match.BallInPlay:P0}");
-        Assert.True(match.Passes.Min() > 10 && match.Shots.Sum() > 2, $"{name}: hardly anybody plays");
+        Assert.True(match.Passes.Min() > 10 && match.Shots.Sum() > 2, $"{name}: too few passes or shots");
     }
 
     /// <summary>Steps that are predicted and then undone leave no trace: the match stays the same, to the last bit.</summary>

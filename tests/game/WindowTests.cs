@@ -26,7 +26,7 @@ public sealed class WindowTests
         // Match time passes in real time.
         Assert.InRange(played, ticks * 50 / 3 - 60, ticks * 50 / 3 + 60);
 
-        Assert.True(Colours(picture) > 200, "The picture shows next to nothing.");
+        Assert.True(Colours(picture) > 200, "The screenshot is almost empty.");
         File.Delete(picture);
     }
 

@@ -15,30 +15,30 @@ end
 function Careers.Check()
     local now, ids, numbers, keepers = Club.now, {}, {}, 0
     for _, man in ipairs(now.men) do
-        if ids[man.id] or man.id > now.last then Fail("the id %d is given twice", man.id) end
-        if numbers[man.no] then Fail("two men wear %d", man.no) end
+        if ids[man.id] or man.id > now.last then Fail("the id %d is not unique", man.id) end
+        if numbers[man.no] then Fail("two players have the shirt number %d", man.no) end
         ids[man.id], numbers[man.no] = man, true
-        if man.no < 1 or man.no > 99 then Fail("number %d", man.no) end
-        if man.age >= 35 or man.age < 17 then Fail("%s is %d", man.name, man.age) end
+        if man.no < 1 or man.no > 99 then Fail("invalid shirt number %d", man.no) end
+        if man.age >= 35 or man.age < 17 then Fail("%s is %d years old", man.name, man.age) end
         if man.role == 1 then keepers = keepers + 1 end
         for ability = 1, 8 do
             local can = man.a[ability]
-            if not Whole(can) or can < 10 or can > Man.Best then Fail("%s has %s", man.name, tostring(can)) end
+            if not Whole(can) or can < 10 or can > Man.Best then Fail("%s has an ability of %s", man.name, tostring(can)) end
         end
         if man.a[6] < 55 then Fail("%s is too slow to play", man.name) end
     end
-    if #now.men < Club.Fewest or #now.men > Club.Most or keepers < 2 then Fail("%d men, %d keepers", #now.men, keepers) end
+    if #now.men < Club.Fewest or #now.men > Club.Most or keepers < 2 then Fail("%d players, %d keepers", #now.men, keepers) end
     local on = {}
     for place = 1, 11 do
         local man = ids[now.eleven.men[place] or 0]
-        if not man or on[man] then Fail("nobody plays in place %d", place) end
+        if not man or on[man] then Fail("position %d of the line-up is empty or filled twice", place) end
         on[man] = true
-        if (place == 1) ~= (man.role == 1) then Fail("%s, %s, stands in place %d", man.name, Roles[man.role].name, place) end
+        if (place == 1) ~= (man.role == 1) then Fail("%s, %s, plays in position %d", man.name, Roles[man.role].name, place) end
     end
     for _, task in ipairs { "captain", "penalty", "free", "left", "right" } do
         if not on[ids[now.eleven[task]]] then Fail("the %s is not on the pitch", task) end
     end
-    if not ClubLineUp.IsSound(LineUp.Own()) then Fail("no friend would play against this side") end
+    if not ClubLineUp.IsSound(LineUp.Own()) then Fail("other clients would reject the line-up") end
     local clubs = { [now.slot] = true }
     for _, id in ipairs(now.season.order) do
         if clubs[id] or id < 1 or id > Season.Clubs then Fail("club %d is in the league twice", id) end
@@ -50,12 +50,12 @@ function Careers.Check()
     for place, row in ipairs(rows) do
         local above = rows[place - 1] or row
         if above.points < row.points or above.points == row.points and above.difference < row.difference then
-            Fail("the table stands upside down in place %d", place)
+            Fail("position %d of the table is in the wrong order", place)
         end
         points, difference = points + row.points, difference + row.difference
         if row.played ~= Season.Round() then Fail("club %d has played %d matches", row.id, row.played) end
     end
-    if difference ~= 0 or points < 8 * Season.Round() or points > 12 * Season.Round() then Fail("a table that cannot be") end
+    if difference ~= 0 or points < 8 * Season.Round() or points > 12 * Season.Round() then Fail("the table is impossible") end
 end
 
 -- Slots of the line-up that play: all of them, or those of the first two rounds of the cup, with three and five a side.
@@ -115,7 +115,7 @@ local function Match(kind, draw, person, young)
     if young then Person.Boys() end
     LineUp.Meet(LineUp.Own(kind == "league"), LineUp.Other(other))
     local strength = Season.Strength(other)
-    assert(Matches.Level(settings.AILevel, 99) > Matches.Level(settings.AILevel, 1), "A weaker club plays better.")
+    assert(Matches.Level(settings.AILevel, 99) > Matches.Level(settings.AILevel, 1), "A weaker club gets a higher level.")
     local own, against = Careers.Result(draw, person, Matches.Level(settings.AILevel, strength), LineUp.Strength() - strength)
     -- A shoot-out is a coin toss.
     local penalties = kind == "cup" and own == against and (draw:Part() < 0.5 and 1 or -1)
@@ -159,7 +159,7 @@ local function CheckEnding(ending, league)
     local now = Club.now.season.league
     local came = now < league and "Up" or now > league and "Down" or "Stays"
     if ending == "Champion" then ending = league == 2 and "Up" or "Stays" end
-    if came ~= ending then Fail("league %d said %s, and it was %s", league, ending, came) end
+    if came ~= ending then Fail("league %d announced %s, but it was %s", league, ending, came) end
 end
 
 -- Plays this many careers of such a user. Returns three shares: careers with a promotion in the first two seasons, titles in
@@ -180,10 +180,10 @@ function Careers.Play(careers, seasons, person, young)
                 Match("league", draw, person, young)
                 while Matches.CupOpen() do won = won + (Match("cup", draw, person, young).won and 1 or 0) end
                 local rounds = math.min(3, math.floor(Season.Round() / 2))
-                if not Club.now.cup.out and won ~= rounds then Fail("%d rounds of the cup, not %d", won, rounds) end
+                if not Club.now.cup.out and won ~= rounds then Fail("%d rounds of the cup were won, not %d", won, rounds) end
                 Careers.Check()
             end
-            if Club.Honours(201) - cups ~= (won == 3 and 1 or 0) then Fail("a cup for %d wins", won) end
+            if Club.Honours(201) - cups ~= (won == 3 and 1 or 0) then Fail("wrong number of cups after %d wins", won) end
             local ending, league = Season.Ending(), Club.now.season.league
             local champion = league == 1 and ending == "Champion"
             if season > 5 then late, champions = late + 1, champions + (champion and 1 or 0) end
@@ -224,8 +224,8 @@ function Careers.Course(career, seasons)
             new, own = new + (known[man.id] and 0 or 1), own + (man.from == Club.now.slot and 1 or 0)
         end
         local place, row = Season.Place()
-        table.insert(lines, string.format("season %2d  league %d  %d. with %2d points  eleven %.1f > %.1f, league %d  "
-            .. "cup matches %d  %d men came, %d play  %d of our own  squad %d  level %d", season, league, place, row.points,
+        table.insert(lines, string.format("season %2d  league %d  %d. with %2d points  line-up %.1f > %.1f, league %d  "
+            .. "cup matches %d  %d new, %d play  %d home-grown  squad %d  level %d", season, league, place, row.points,
             before, LineUp.Strength(), mean, cups, took, new, own, #Club.now.men, LuaHelper.GetMatchSetting().AILevel))
         local news = Club.NextSeason()
         Club.BringUp(news.ready, news.spare)

@@ -2,22 +2,22 @@
 local Cheats = {}
 
 local changes = {
-    ["a man of steel"] = function(side) side.men[9].a[2] = 96 end,
-    ["half a point"] = function(side) side.men[9].a[2] = 60.5 end,
-    ["not a number"] = function(side) side.men[9].a[2] = 0 / 0 end,
-    ["a word"] = function(side) side.men[9].h = "tall" end,
-    ["nothing"] = function(side) side.men[9].skin = nil end,
-    ["ten men"] = function(side) table.remove(side.men) end,
-    ["the same man twice"] = function(side) side.men[9] = side.men[10] end,
-    ["two keepers"] = function(side) side.slots[9].role = 1 end,
-    ["a place behind the goal"] = function(side) side.slots[9].x = 40 end,
+    ["an ability above the maximum"] = function(side) side.men[9].a[2] = 96 end,
+    ["a fractional ability"] = function(side) side.men[9].a[2] = 60.5 end,
+    ["an ability that is NaN"] = function(side) side.men[9].a[2] = 0 / 0 end,
+    ["text as a height"] = function(side) side.men[9].h = "tall" end,
+    ["a missing value"] = function(side) side.men[9].skin = nil end,
+    ["ten players"] = function(side) table.remove(side.men) end,
+    ["the same player twice"] = function(side) side.men[9] = side.men[10] end,
+    ["two goalkeepers"] = function(side) side.slots[9].role = 1 end,
+    ["a position behind the goal"] = function(side) side.slots[9].x = 40 end,
     ["an unknown skill"] = function(side) side.men[9].skill = 77 end,
     ["four techniques"] = function(side) side.men[9].tech = { 2001, 2002, 2004, 2005 } end,
-    ["one technique twice"] = function(side) side.men[9].tech = { 2001, 2001 } end,
-    ["what everybody has"] = function(side) side.men[9].tech = { 998 } end,
-    ["a name in two lines"] = function(side) side.men[9].name = "Ann\nwins" end,
-    ["no such shirt"] = function(side) side.shirts[1] = 98 end,
-    ["a style beyond all"] = function(side) side.style = 1e9 end,
+    ["the same technique twice"] = function(side) side.men[9].tech = { 2001, 2001 } end,
+    ["a technique that everybody has"] = function(side) side.men[9].tech = { 998 } end,
+    ["a name with a line break"] = function(side) side.men[9].name = "Ann\nwins" end,
+    ["an unknown shirt"] = function(side) side.shirts[1] = 98 end,
+    ["an unknown style"] = function(side) side.style = 1e9 end,
 }
 
 -- Returns the manipulated line-ups that the check accepts.
@@ -28,7 +28,7 @@ function Cheats.Accepted()
     Evening:Choose("Mika")
     Evening:Captain()
     local text, accepted = cjson.encode(LineUp.Own()), {}
-    if not ClubLineUp.IsSound(cjson.decode(text)) then return "not even an honest side" end
+    if not ClubLineUp.IsSound(cjson.decode(text)) then return "an honest line-up is rejected" end
     for name, change in pairs(changes) do
         local side = cjson.decode(text)
         change(side)
@@ -46,10 +46,10 @@ function Cheats.Ahead()
         for i = 1, #man.a do man.a[i] = 95 end
         man.done = { 9, 9, 9, 9, 9, 9, 9, 9 }
     end
-    if not ClubLineUp.IsSound(best) then return "no side at all" end
+    if not ClubLineUp.IsSound(best) then return "the line-up is rejected" end
     local _, _, home, away = Friendly.Sides(cjson.encode(best), text)
     for i = 1, 11 do ahead = ahead + (Man.Strength(home.men[i]) - Man.Strength(away.men[i])) / 11 end
-    return home.men[1].done and "what they have learnt" or ahead
+    return home.men[1].done and "trained abilities are kept" or ahead
 end
 
 return Cheats

@@ -12,7 +12,7 @@ local function Try(refused)
         if not LineUp.Place(man.id) then LineUp.Swap(man.id, Club.now.eleven.men[man.role == 1 and 1 or 2]) end
         Club.now.eleven.captain = man.id
         local text = Friendly.Own()
-        if not LineUp.Place(man.id) then table.insert(refused, man.name .. " does not play")
+        if not LineUp.Place(man.id) then table.insert(refused, man.name .. " is not in the line-up")
         elseif not Friendly.AreSound({ text, text }) then table.insert(refused, cjson.encode(man)) end
     end
 end
