@@ -78,7 +78,7 @@ public sealed class HostileServerTests : FreshPlayer
         (kept["text"], kept["seal"]) = (newer, ServerTrust.Seal(newer));
         Stored("UPDATE club SET data = $data RETURNING data", kept.ToJsonString());
         Util.CallMethod("Club", "Save");
-        Until(() => File.Exists(Path.Combine(Path.GetDirectoryName(Club)!, "club-before.txt")), "The newer club was not loaded.");
+        Until(() => File.Exists(Path.Combine(Path.GetDirectoryName(Club)!, "club-before.txt")), "The club was not loaded.");
     }
 
     string Stored(string command, string data = "")
@@ -129,7 +129,7 @@ public sealed class HostileServerTests : FreshPlayer
         }
         Assert.Equal(3, asked);
 
-        // After inviting a friend themselves, users want to play, perhaps more than once.
+        // Users who invite a friend want to play, so that friend's invitations are shown again.
         Tell("Invite", 11);
         Tell("OnInvited", 11);
         Assert.True(CmWaitView.Instance!.IsAsking);
