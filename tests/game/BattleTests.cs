@@ -60,7 +60,7 @@ public sealed class BattleTests : GameWithoutWindow
         Assert.True(Launch.Instance!.Ticks > 800);
     }
 
-    /// <summary>Even while the ball is in play, and only until the next match.</summary>
+    /// <summary>Works even while the ball is in play, and ends with the match.</summary>
     [Fact]
     public void AScriptStopsTheClock()
     {
@@ -183,7 +183,7 @@ public sealed class BattleTests : GameWithoutWindow
         Assert.Equal((!pause, 0), (launch.Scene!.Replay!.IsShowing, Missing()));
     }
 
-    /// <summary>The user requests a replay when there was no goal: it has to contain the last shot, filmed from the right end.
+    /// <summary>The user requests a replay when there was no goal: it has to contain the last shot, filmed at the correct goal.
     /// Regression: after a corner, followed by a shot that went out, it showed the time before the corner.</summary>
     [Theory]
     [InlineData(1)]
@@ -214,8 +214,8 @@ public sealed class BattleTests : GameWithoutWindow
         }
     }
 
-    /// <summary>Returns to an online match of which this many pieces of 30 ms have been played. The connection leads nowhere.
-    /// `seen`: both users have watched the replay of each goal.</summary>
+    /// <summary>Returns to an online match of which this many pieces of 30 ms have been played. `line` is not connected to a
+    /// server. `seen`: both users have watched the replay of each goal.</summary>
     static OnlineMatch ComeBack(ServerLine line, int pieces, bool seen = false)
     {
         const int bytes = 12;
@@ -251,7 +251,7 @@ public sealed class BattleTests : GameWithoutWindow
         online.Receive(MessageId.Inputs, new(new byte[bytes]));
         Ticks(5);
         Assert.False(online.Match.IsPlayback());
-        // Except for the connection, which leads nowhere here.
+        // Only the missing connection is logged.
         Assert.All(complaints, one => Assert.StartsWith("client.connected", one));
     }
 
@@ -540,7 +540,7 @@ public sealed class BattleTests : GameWithoutWindow
         MatchTeam side = Launch.Instance!.Match!.GetTeam(0)!;
         foreach (MatchPlayer man in (MatchPlayer[])[side.GetPlayerAt(5), side.FindGoalkeeper()!])
         {
-            // Only a goalkeeper ends a shot.
+            // Only a goalkeeper's touch ends a shot.
             audio.SeeTouch(0, man.GetPlayerIndex());
             Assert.Equal(!man.IsGoalkeeper(), audio.IsShoot);
         }

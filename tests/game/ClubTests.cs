@@ -7,7 +7,7 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>The rules of a club, alone and through whole careers, and all screens of the menus with unusual clubs.</summary>
+/// <summary>The club's rules, one by one and in whole careers, and all screens of the menus with unusual clubs.</summary>
 public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
 {
     /// <summary>Loads the scripts of the club, and those in these folders.</summary>
@@ -77,7 +77,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         using ScriptEngine scripts = Rules();
         object?[] tried = scripts.CallFunction("Offers.Refused")!;
         Assert.Equal("", tried[0]);
-        // The players had every head, skill and technique that there is.
+        // Every head, skill and technique has been tried.
         Assert.Equal((8.0, 21.0), (tried[1], tried[2]));
     }
 
@@ -120,7 +120,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         using MatchJudge judge = new(filesOf: content => content == "update" ? Path.Combine(installed, ".") : null);
         Server.MatchVerdict verdict = Ask(dispute)!;
         Assert.NotNull(verdict.Goals);
-        // Replay it like the second user's computer, too.
+        // For comparison, replay the match like the second user's computer.
         MatchSimulation match = OnlineMatch.Make(5, oneMinute, 1, [true, true],
             [.. scripts.CallFunction("Friendly.Sides", own, own)!.Take(2).Cast<TeamData>()], true);
         OnlineMatch other = new(null, match, true);
@@ -154,7 +154,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Server.MatchVerdict? Ask(Server.MatchDispute about) => judge.Judge(about).Result;
     }
 
-    /// <summary>Some lessons use them in place of the user's own players.</summary>
+    /// <summary>Some lessons replace the user's players with those of another club.</summary>
     [Fact]
     public void AnyClubCanLendItsMen()
     {
@@ -197,7 +197,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal([false, 0.0, 1.0], scripts.CallFunction("Tries.Lost", true)!);
     }
 
-    /// <summary>Regression: he stayed on the bench until the user noticed.</summary>
+    /// <summary>Regression: the player stayed on the bench until the user noticed.</summary>
     [Fact]
     public void WhoWasBannedTakesHisPlaceAgain()
     {
@@ -319,7 +319,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         }
     }
 
-    /// <summary>The line-up screen promises this.</summary>
+    /// <summary>The line-up screen promises that chosen routines work in matches.</summary>
     [Fact, Trait("Speed", "slow")]
     public void MovesThatWereChosenComeOffInMatches()
     {
@@ -362,7 +362,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         return scripts;
     }
 
-    /// <summary>Also if the screen was opened with data to show.</summary>
+    /// <summary>Also works for screens that were opened with data.</summary>
     [Theory, InlineData("Home", "Home", "answer/name"), InlineData("Result Won", "Result", "score/name2")]
     public void WhoWorksOnAScreenSeesItAsItIsNow(string opened, string screen, string text)
     {
@@ -500,7 +500,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.True(complaints.Count == 0, string.Join('\n', complaints));
     }
 
-    /// <summary>Regression: it led to the squad, where Enter swaps players.</summary>
+    /// <summary>Regression: Enter led to the squad, where it swaps players.</summary>
     [Fact]
     public void EnterAloneTakesAScoutsManIntoAFullSquadAndLeadsHome()
     {
@@ -593,7 +593,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.DoesNotContain(men.Node.All<Camera>(), camera => camera.Node.ActiveInTree);
     }
 
-    /// <summary>Regression: he stood behind the others while he was introduced.</summary>
+    /// <summary>Regression: the character stood behind the others while he was introduced.</summary>
     [Fact]
     public void WhoeverIsIntroducedComesForwardAndGoesBackToHisPlace()
     {
@@ -917,7 +917,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         }
     }
 
-    /// <summary>At most two achievements, and none in which another player was as good.</summary>
+    /// <summary>The praise names at most two achievements, and none in which another player was as good.</summary>
     [Fact]
     public void TheBestManIsPraisedForWhatHeDidMost()
     {

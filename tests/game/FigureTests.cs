@@ -11,7 +11,7 @@ public sealed class FigureTests : GameWithoutWindow
 
     public FigureTests() => rig = new Node("player").Add<SHumanoidInfo>();
 
-    /// <summary>The direction in which he looks. The head belongs to the neck bone, and faces -z while no bone is
+    /// <summary>The direction in which the footballer looks. The head belongs to the neck bone, and faces -z while no bone is
     /// rotated.</summary>
     Vector3 Face => Vector3.Transform(-Vector3.UnitZ, rig.Bones[SHumanoidInfo.Neck].WorldRotation);
 

@@ -52,8 +52,8 @@ public abstract class FreshPlayer : IDisposable
         server = null;
     }
 
-    /// <summary>Ticks until something is true that does not depend on the game's clock alone. Fails with the message `otherwise`
-    /// when it takes too long.</summary>
+    /// <summary>Ticks until a condition is true that also depends on the world outside of the game, such as a server. Fails with
+    /// `otherwise` when it takes too long.</summary>
     protected void Until(Func<bool> test, string otherwise, double seconds = 60)
     {
         for (Func<bool> isOver = Patience(seconds); !test(); Tick())

@@ -279,7 +279,8 @@ public sealed class HudPictures
         Panel.ShowTouchLayer();
         Pass(0.5);
         Take("touch");
-        // Let the AI bring the ball back into play. Then a thumb sprints: it can also kick without being lifted.
+        // Let the AI bring the ball back into play. Then show the controls for a thumb that sprints, and can kick without being
+        // lifted.
         Launch.Controls.ModeSwitched(false);
         Pass(40, () => Match.IsClockRunning() && Own.CanPlayBallAlone() && !Panel.IsCloseUp);
         Launch.Controls.ModeSwitched(true);

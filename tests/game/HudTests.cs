@@ -293,7 +293,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// <summary>Also if a replay has started meanwhile. A pass does not keep the dashes of a line for pressing.</summary>
+    /// <summary>Also after a replay has hidden the route. A pass does not keep the dashes of a pressing line.</summary>
     [Fact]
     public void TheRouteIsWhatIsWantedNow()
     {
@@ -373,7 +373,7 @@ public sealed class HudTests : GameWithoutWindow
                 tips.ShowTextTip(item, head);
                 shown.Add(item);
             }
-        // Only two texts for tactic routines had been created.
+        // The pool started with two texts for tactic routines, so one was added.
         Assert.Equal(made + 1, tips.Count);
         foreach (HeadBarTextItem item in shown) tips.ReturnTextTip(item);
         Assert.Empty(head.Children);
@@ -546,7 +546,7 @@ public sealed class HudTests : GameWithoutWindow
         Vector3 before = GameSettings.Instance.TagPos;
         GameSettings.Instance.TagPos += new Vector3(0, 1, 0);
         Ticks(1);
-        // A metre is more than that in every camera view.
+        // In every camera view, one metre is at least 10 pixels high.
         Assert.InRange(mark.At.Y, usual - 100, usual - 10);
         GameSettings.Instance.TagPos = before;
     }
@@ -873,7 +873,7 @@ public sealed class HudTests : GameWithoutWindow
         }
     }
 
-    /// <summary>Users who fail in a scene repeat it.</summary>
+    /// <summary>Users repeat a scene in which they have failed.</summary>
     [Fact]
     public void TheBoardForgetsTheGoalsOfTheLastTry()
     {
@@ -903,7 +903,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.True(On(men.MaxBy(man => man.GetPosition().y)!).Y < On(men.MinBy(man => man.GetPosition().y)!).Y);
     }
 
-    /// <summary>The camera does not show most of the pitch.</summary>
+    /// <summary>Most of the pitch is outside of the camera view.</summary>
     [Fact]
     public void TheMapShowsWhereASkillBegins()
     {

@@ -160,8 +160,8 @@ public sealed class MatchDataTests : IDisposable
         Assert.Equal(true, engine.CallFunction("Network.Asked")![0]);
     }
 
-    /// <summary>The goals of both teams, the rating and goals of the story's main character, who does not play here, and three
-    /// tasks.</summary>
+    /// <summary>The result consists of the goals of both teams, the rating and goals of the story's main character, who does not
+    /// play here, and three tasks.</summary>
     [Fact]
     public void AScriptHearsHowTheMatchEnded()
     {
@@ -335,7 +335,8 @@ public sealed class MatchDataTests : IDisposable
         Assert.Contains("MatchDefine not contain key : 987654", logged);
     }
 
-    /// <summary>The types of rows are not registered by name, since one is called like an enumeration.</summary>
+    /// <summary>Scripts get rows from their tables. The types of rows have no names in scripts, since one is called like an
+    /// enumeration.</summary>
     [Fact]
     public void ScriptsReadTheTables()
     {

@@ -121,7 +121,7 @@ public sealed class StoryTests : GameWithoutWindow
         protected override void Do() => Heard.Add(string.Join('|', Args));
     }
 
-    /// <summary>Regression: the inner commands were split from the outer one, which caused an error, and ran
+    /// <summary>Regression: the outer command was split at the semicolon, which was an error, and the second inner command ran
     /// immediately.</summary>
     [Fact]
     public void ACommandMayHoldOthers()

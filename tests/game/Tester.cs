@@ -52,8 +52,8 @@ static class Tester
     /// <summary>Presses a key that opens something, and waits until it is open.</summary>
     internal static void PressAndWait(string key) => Press("key:" + key, held: 1, after: 39);
 
-    /// <summary>Selects a row of the pause menu, which opens if necessary. Its position depends on the match: there is a row for
-    /// replays, for example, once there is something to show.</summary>
+    /// <summary>Selects a row of the pause menu, and opens the menu if necessary. The position of the row depends on the match:
+    /// there is one for replays, for example, once there is something to show.</summary>
     internal static void ChooseInPause(string row)
     {
         if (!MatchPanelView.Instance!.IsMenuOpen) PressAndWait("Escape");

@@ -100,7 +100,7 @@ local function Goals(draw, mean)
     return count
 end
 
--- Returns a random result for such a user.
+-- Returns a random result for a user of this type (a key of `people`).
 function Careers.Result(draw, person, level, difference)
     local gain = edge - (level + people[person] - 80) * perLevel + difference * perPoint
     return Goals(draw, (goals + gain) / 2), Goals(draw, (goals - gain) / 2)
@@ -162,7 +162,7 @@ local function CheckEnding(ending, league)
     if came ~= ending then Fail("league %d announced %s, but it was %s", league, ending, came) end
 end
 
--- Plays this many careers of such a user. Returns three shares: careers with a promotion in the first two seasons, titles in
+-- Plays this many careers of one type of user. Returns three shares: careers with a promotion in the first two seasons, titles in
 -- League 1 from season 6 on, and seasons that were undecided before the last two matches; then the mean number of titles and the
 -- mean strength at the end. `young`: academy players always play.
 function Careers.Play(careers, seasons, person, young)

@@ -49,7 +49,8 @@ function Person.Train(by)
     end
 end
 
--- Signs the scouted player if he is, or will be, better than the weakest player of his line. In a full squad he replaces him.
+-- Signs the scouted player if he is, or will be, better than the weakest player of his line, who is released if the squad is
+-- full.
 function Person.Scouted()
     local man, worst = Club.now.scout, nil
     if not man then return end
