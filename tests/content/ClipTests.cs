@@ -26,7 +26,8 @@ public class ClipTests
         }
     }
 
-    /// <summary>Who is given broader shoulders or longer legs must not be shot through.</summary>
+    /// <summary>Otherwise the ball could pass through footballers whose model was given broader shoulders or longer
+    /// legs.</summary>
     [Fact]
     public void TheBallMeetsHimWhereHeIsSeen()
     {
@@ -42,8 +43,8 @@ public class ClipTests
         static long Largest(FixVector3 v) => Math.Max(Math.Abs(v.x), Math.Max(Math.Abs(v.y), Math.Abs(v.z)));
     }
 
-    /// <summary>The library has what every gait, facing and action asks for; feet that stand stay; limbs are where the ball
-    /// is.</summary>
+    /// <summary>There are clips for every gait, facing and action, planted feet do not slide, and the limb that plays the ball is
+    /// close to it.</summary>
     [Fact]
     public void TheClipsLackNothing()
     {
@@ -72,7 +73,7 @@ public class ClipTests
         finally { File.Delete(file); }
     }
 
-    /// <summary>Whoever edits the content reads only what he can mend.</summary>
+    /// <summary>Content authors should only see errors that they can fix.</summary>
     [Fact]
     public void AFaultOfTheToolIsNotTakenForOneInTheSources()
     {
@@ -80,15 +81,15 @@ public class ClipTests
         Assert.Throws<AggregateException>(() => Faults.RunAll([() => throw new InvalidOperationException()]));
     }
 
-    /// <summary>A thousand balls in a real match: resting, rolling, dropping, shot; all but one at most are met, by the limb that
-    /// is near.</summary>
+    /// <summary>Plays a thousand balls in a real match: resting, rolling, dropping and shot. Players may miss at most one of
+    /// them, and must play the others with a limb that is close to the ball.</summary>
     [Fact, Trait("Speed", "slow")]
     public void EveryBallIsMet()
     {
         ClipCheck check = ClipBuild.Check(content, ClipBuild.Make(content), out _);
         ClipTrials.Outcome outcome = ClipTrials.Run(build, check.Library,
             Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt"))));
-        // At a full sprint one of the highest may slip past by chance.
+        // At a full sprint, a player may occasionally miss one of the highest balls.
         Assert.True(outcome.Missed.Count() <= 1, string.Join("\n", outcome.Missed));
         double[] distances = outcome.Distances;
         Assert.InRange(distances[distances.Length / 2], 0, 0.2);
@@ -96,7 +97,7 @@ public class ClipTests
         Assert.Empty(outcome.Late);
     }
 
-    /// <summary>Nobody may wait for his player to finish a touch.</summary>
+    /// <summary>Users must not have to wait until their player has finished a touch.</summary>
     [Fact]
     public void DribblersFollowTheStick()
     {

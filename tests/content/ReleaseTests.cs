@@ -32,10 +32,10 @@ public sealed class ReleaseTests : IDisposable
         Assert.True(key.VerifyData(list, File.ReadAllBytes(Path.Combine(to, "files.txt.sig")), HashAlgorithmName.SHA256,
             DSASignatureFormat.Rfc3279DerSequence));
 
-        // Who has the program before hears of the next one, and can have it whole.
+        // Users of the previous program version learn of the next one, and can download it as a single package.
         string program = Path.Combine(folder, "program");
         Directory.CreateDirectory(program);
-        // Whoever names the wrong folder first can still make this version.
+        // After an attempt with the wrong folder, this version can still be released.
         Assert.Throws<ContentException>(() => ReleaseCommand.Release(content, www, "2.0", File.ReadAllText(own), program));
         File.WriteAllText(Path.Combine(program, "Game.dll"), "game");
         ReleaseCommand.Release(content, www, "2.0", File.ReadAllText(own), program);
@@ -47,7 +47,7 @@ public sealed class ReleaseTests : IDisposable
                 "build/content/texts/english.csv", "build/game/Game.dll"],
                 package.Entries.Select(entry => entry.FullName).Order(StringComparer.Ordinal));
 
-        // Players who have it would never fetch another one of that number.
+        // Players who have this version would never download another one with the same number.
         Assert.Throws<ContentException>(() => ReleaseCommand.Release(content, www, "1.13", File.ReadAllText(own)));
         Assert.Throws<ContentException>(() => ReleaseCommand.Release(content, www, "../2.0", File.ReadAllText(own)));
 

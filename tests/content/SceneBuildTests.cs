@@ -16,7 +16,8 @@ public sealed class SceneBuildTests : IDisposable
         return Mesh.Read(stream);
     }
 
-    /// <summary>The game hangs the bones with arms and legs straight down, the mesh is modelled in another pose.</summary>
+    /// <summary>With all bones unrotated, the game's arms and legs point straight down. The mesh is modelled in a different
+    /// pose.</summary>
     [Fact]
     public void AFootballerStandsOnTheGrassWhenNoBoneTurns()
     {
@@ -52,7 +53,7 @@ public sealed class SceneBuildTests : IDisposable
             }
         }
 
-        // Cloth hangs from the thighs, fingers from the forearms: the mesh tells where.
+        // Hems are attached to the thighs and fingers to the forearms. The bind poses of the mesh tell where.
         Vector3 PlaceOf(int bone, Mesh mesh)
         {
             string name = mesh.BoneNames[bone];
@@ -63,7 +64,7 @@ public sealed class SceneBuildTests : IDisposable
         }
     }
 
-    /// <summary>Much of it runs on several threads.</summary>
+    /// <summary>Much of the mesh is generated on several threads.</summary>
     [Fact]
     public void TheSameHeadHasTheSameBytes()
     {

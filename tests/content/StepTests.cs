@@ -5,8 +5,8 @@ public sealed class StepTests : IDisposable
     readonly string folder = Directory.CreateTempSubdirectory("step").FullName;
     public void Dispose() => Directory.Delete(folder, true);
 
-    /// <summary>A panel that was moved once stayed where it had been, too: nobody who had built the game before could play who
-    /// had not.</summary>
+    /// <summary>Regression: a panel that had been moved also remained at its old path. Players who had built the game before then
+    /// had different files from those who had not, and could not play against them.</summary>
     [Fact]
     public void AStepWorksAgainWhenAFileIsChangedOrMovedAndNotOtherwise()
     {

@@ -24,7 +24,7 @@ public sealed class TableBuildTests : IDisposable
     string[] Faults() =>
         Assert.Throws<ContentException>(() => TableBuild.Run(Content, Build)).Message.Split(Environment.NewLine);
 
-    /// <summary>Devices that play each other compare the file's checksum.</summary>
+    /// <summary>Machines that play each other online compare the checksums of this file.</summary>
     [Fact]
     public void TheSameSourcesGiveTheSameBytes()
     {
@@ -67,7 +67,7 @@ public sealed class TableBuildTests : IDisposable
         Assert.Contains(Path.GetFileNameWithoutExtension(file), found);
     }
 
-    /// <summary>A list took the new numbers behind the old ones.</summary>
+    /// <summary>Regression: a list kept the earlier numbers and appended the new ones.</summary>
     [Fact]
     public void WhatATableSaysLaterCounts()
     {

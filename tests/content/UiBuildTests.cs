@@ -14,8 +14,7 @@ public sealed class UiBuildTests : IDisposable
         File.WriteAllText(Content(name), text);
     }
 
-    /// <summary>Two players with different files cannot play each other, and only one of them may have built the game
-    /// anew.</summary>
+    /// <summary>Players with different files cannot play each other, and not everybody makes a clean build.</summary>
     [Fact]
     public void WhatIsDeletedFromTheContentLeavesTheGameToo()
     {
@@ -28,7 +27,7 @@ public sealed class UiBuildTests : IDisposable
         Write("ui/New/Main.txt", "main Widget size=10,10\n");
         Write("web/notice/old.txt", "Old");
         Write("web/notice/new.txt", "New");
-        // Pictures of another step.
+        // Images of another build step, which must stay.
         Directory.CreateDirectory(Path.Combine(build, "ui", "Old"));
         File.WriteAllText(Path.Combine(build, "ui", "Old", "crest.png"), "");
         Make();

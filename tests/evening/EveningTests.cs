@@ -6,8 +6,8 @@ using Game;
 
 namespace Evening.Tests;
 
-/// <summary>Two programmed people, each from an empty folder to a match against the other: one has only keys, one only a
-/// mouse.</summary>
+/// <summary>Two scripted users start with empty folders and get as far as a match against each other. One of them only has a
+/// keyboard, the other only a mouse.</summary>
 public sealed class EveningTests : IDisposable
 {
     static readonly string[] hands = ["keys", "mouse"];
@@ -29,7 +29,7 @@ public sealed class EveningTests : IDisposable
         }
     }
 
-    /// <summary>On the next day he goes on from what the club has become.</summary>
+    /// <summary>The second start continues with the club as the first one left it.</summary>
     [Theory, InlineData("keys"), InlineData("mouse"), Trait("Speed", "slow")]
     public void ADrillAndTheMatchOfAnEveningCountInTheClub(string hand)
     {
@@ -40,7 +40,7 @@ public sealed class EveningTests : IDisposable
     [Fact, Trait("Speed", "slow")]
     public void AWholeSeasonLeadsIntoTheNextOne() => Play("keys", FreePort(), ["--season"]);
 
-    /// <summary>The second start finds him where he left.</summary>
+    /// <summary>The second start continues where the user quit.</summary>
     [Fact, Trait("Speed", "slow")]
     public void WhoPressesEverythingAndLeavesInTheMiddleComesThroughAllTheSame()
     {
@@ -71,7 +71,7 @@ public sealed class EveningTests : IDisposable
         lock (running)
         {
             running.Remove(game);
-            // Nobody has to wait for a friend who does not come any more.
+            // Stops the others: they may be waiting for an opponent who will not come any more.
             if (game.ExitCode != 0) running.ForEach(other => other.Kill());
         }
         Assert.True(game.ExitCode == 0, $"With {hand}:\n{told}\n{errors.Result}");
