@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Engine.Tests;
 
-/// <summary>What the engine writes it reads again.</summary>
+/// <summary>Files that the engine writes and reads back.</summary>
 public sealed class FileTests : IDisposable
 {
     readonly string file = Path.Combine(Path.GetTempPath(), $"file-{Guid.NewGuid():N}.txt");
@@ -27,7 +27,7 @@ public sealed class FileTests : IDisposable
             (Settings.Get("rate", 60), Settings.Get("text", ""), Settings.Get("ease", Ease.Linear)));
         Assert.Equal(7, Settings.Get("text", 7));
 
-        // Another program may hold the file for a moment: what cannot be read must not be written over.
+        // Another program may have locked the file for a moment. A file that cannot be read must not be overwritten.
         string kept = File.ReadAllText(file);
         using (File.Open(file, FileMode.Open, FileAccess.ReadWrite, FileShare.None)) Settings.File = file;
         Settings.Set("rate", 60);
@@ -35,7 +35,7 @@ public sealed class FileTests : IDisposable
         Assert.Equal(kept, File.ReadAllText(file));
     }
 
-    /// <summary>What was chosen in one of them was gone as soon as the other one kept something.</summary>
+    /// <summary>Regression: settings changed in one window were lost as soon as the other one saved.</summary>
     [Fact]
     public void TwoWindowsOfOnePlayerKeepWhatIsChosenInEither()
     {
@@ -43,13 +43,13 @@ public sealed class FileTests : IDisposable
         Settings.File = file;
         File.WriteAllText(file, "camera=2\nmusic=5\nname=Ann\n");
         Settings.Set("music", 3);
-        // The other one is writing at this moment.
+        // The other window is writing the file at the moment.
         using (FileStream turn = WholeFile.TakeTurn(file)!) Task.Delay(200).ContinueWith(_ => turn.Dispose());
         Settings.Save();
         Assert.Equal("camera=2\nmusic=3\nname=Ann\n", File.ReadAllText(file));
     }
 
-    /// <summary>Nobody sees the terminal of a game that was started with a click.</summary>
+    /// <summary>A game that was started from the desktop has no visible terminal.</summary>
     [Fact]
     public void WhatTheGameHasCrashedOnStandsInItsLog()
     {
@@ -69,7 +69,7 @@ public sealed class FileTests : IDisposable
         Assert.EndsWith("the first fault", File.ReadLines(file).First());
     }
 
-    /// <summary>They wrote over each other's lines.</summary>
+    /// <summary>Regression: they overwrote each other's lines.</summary>
     [Fact]
     public void TwoWindowsWriteOneLog()
     {
@@ -87,7 +87,7 @@ public sealed class FileTests : IDisposable
         Assert.Empty(File.ReadAllLines(file));
     }
 
-    /// <summary>Whoever changes something and is thrown out a little later has not lost it.</summary>
+    /// <summary>Changes must not be lost if the game crashes a little later.</summary>
     [Fact]
     public void SettingsAreKeptAMomentAfterTheyWereChanged()
     {
@@ -95,7 +95,7 @@ public sealed class FileTests : IDisposable
         Settings.File = file;
         Settings.Set("rate", 30);
         for (int i = 0; i < 2 * App.Rate; i++) App.Tick();
-        // Reads what is in the file.
+        // Reads the file again.
         Settings.File = file;
         Assert.Equal(30, Settings.Get("rate", 60));
     }

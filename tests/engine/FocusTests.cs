@@ -47,14 +47,15 @@ public class FocusTests
             Press("key:" + key);
             way.Add(At);
         }
-        // Two of the rows wait below the edge of the list.
+        // Two of the rows are below the visible part of the list.
         Assert.Equal(["play", "lineup", "play", "row 0", "row 1", "row 2", "row 3", "row 4", "name", "row 4"], way);
         Assert.Equal(4, screen.Find<ListView>("table")!.Selected);
         stage.Tick(30);
         Assert.Equal(80, screen.Find<ListView>("table")!.Scroll.Y);
     }
 
-    /// <summary>In the pause a row that was hidden lay where the first one is: down led nowhere from the last.</summary>
+    /// <summary>Regression: in the pause menu, a hidden row had the same position as the first one, so that the down key did
+    /// nothing on the last row.</summary>
     [Fact]
     public void BehindTheLastRowComesTheFirstThatShows()
     {
@@ -74,7 +75,7 @@ public class FocusTests
         Assert.Equal("last", At);
     }
 
-    /// <summary>Who still ran at the last whistle once chose something on the result.</summary>
+    /// <summary>Regression: users who were still running at the final whistle moved the focus on the result panel.</summary>
     [Fact]
     public void AKeyFromTheMatchMovesNothingInTheMenus()
     {
@@ -90,7 +91,7 @@ public class FocusTests
         Assert.Equal("lineup", At);
     }
 
-    /// <summary>Whoever ended the opening film with Enter or Escape once closed the news with it, before they showed.</summary>
+    /// <summary>Regression: skipping the opening film with Enter or Escape also closed the news before they appeared.</summary>
     [Fact]
     public void AKeyThatWasDownBeforeAnybodyAskedIsNoPress()
     {
@@ -104,7 +105,7 @@ public class FocusTests
         stage.Tick();
         Assert.True(Input.Pressed("key:Pause"));
         Input.Set("key:Pause", 0);
-        // Asked for the first time in the tick in which it goes down.
+        // Queried for the first time in the tick in which it is pressed.
         Input.Set("key:Insert", 1);
         stage.Tick();
         Assert.True(Input.Pressed("key:Insert"));
@@ -128,7 +129,7 @@ public class FocusTests
         Assert.Equal("play 3 3", clicked);
     }
 
-    /// <summary>A question over a panel takes the keys, and gives them back.</summary>
+    /// <summary>A dialog on top of a panel takes the focus, and returns it when it closes.</summary>
     [Fact]
     public void WhatCoversAPanelHasTheKeysUntilItGoes()
     {
@@ -164,7 +165,7 @@ public class FocusTests
         int chosen = 0;
         table.Chosen = _ => chosen++;
         Pointer mouse = Input.Pointers[0];
-        // On its way elsewhere it takes nothing along.
+        // Widgets that the pointer only passes do not get the focus.
         string before = At;
         Engine.Touch.Move(mouse, new(100, 250), false);
         Engine.Touch.Move(mouse, new(100, 290), false);
@@ -186,7 +187,8 @@ public class FocusTests
         Assert.Equal(80, table.Scroll.Y);
     }
 
-    /// <summary>Who wanted to train a man let the one go whom the mouse had passed on its way.</summary>
+    /// <summary>Regression: a user who wanted to train one footballer sold another, whose row the mouse had crossed on its way to
+    /// the button.</summary>
     [Fact]
     public void ARowThatWasClickedStaysUntilTheNextClickOrKey()
     {
@@ -255,10 +257,11 @@ public class FocusTests
         Press("key:Left");
         Write("A ");
         Assert.Equal("A Ben", name.Value);
-        // Who clicks into what is proposed wants to write; who clicks once more wants to mend it.
+        // The first click into a selected proposal leaves it selected, so that typing replaces it. A second click places the
+        // caret for editing it.
         name.Marked = true;
         name.PutCaret(new(340, 420));
-        // Whoever came here with the blank still holds it.
+        // The space bar that activated the field may still be held.
         Write("  ");
         Assert.Equal("A Ben", name.Value);
         Write("Cid");
@@ -279,7 +282,7 @@ public class FocusTests
         }
     }
 
-    /// <summary>A fox takes two places: half of one cannot be drawn.</summary>
+    /// <summary>An emoji takes two UTF-16 code units, and half of one cannot be drawn.</summary>
     [Fact]
     public void WhatIsTypedStaysWholeLetters()
     {
@@ -305,7 +308,7 @@ public class FocusTests
         }
     }
 
-    /// <summary>Whoever clicked on the name of his club to change it was once taken on to the next question.</summary>
+    /// <summary>Regression: clicking on the club's name to edit it led on to the next question.</summary>
     [Fact]
     public void AClickIntoATextPutsTheCaretThereAndOnlyEnterSaysThatItIsWritten()
     {

@@ -122,7 +122,7 @@ public class LayoutTests
         Assert.Equal(("Plain", 5f), (model.Material.Shader, model.Material.Get("stripes").X));
     }
 
-    /// <summary>An Arabic club's letters once stood apart, and began at the left.</summary>
+    /// <summary>Regression: the letters of an Arabic club's name were not joined, and ran from left to right.</summary>
     [Theory]
     [InlineData("FC Redmoor 7", "FC Redmoor 7")]
     [InlineData("\u0633\u0644\u0627\u0645", "\ufee1\ufefc\ufeb3")]

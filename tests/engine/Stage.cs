@@ -2,7 +2,7 @@
 
 namespace Engine.Tests;
 
-/// <summary>An empty scene without a window, ticked by hand.</summary>
+/// <summary>Runs the engine without a window, with an empty scene. Tests call its ticks themselves.</summary>
 sealed class Stage : IDisposable
 {
     internal readonly List<string> Logged = [];
@@ -22,7 +22,7 @@ sealed class Stage : IDisposable
         while (times-- > 0) App.Tick();
     }
 
-    /// <summary>Ticks until something holds, and how many it took.</summary>
+    /// <summary>Ticks until the condition holds, and returns the number of ticks.</summary>
     internal int Until(Func<bool> test, int most = 1000)
     {
         int ticks = 0;

@@ -117,7 +117,7 @@ public class TimeTests
         static IEnumerator<Wait> Long() { yield return 100; }
     }
 
-    /// <summary>What it holds would never be let go.</summary>
+    /// <summary>Otherwise they would never release what they hold.</summary>
     [Fact]
     public void ARoutineCleansUpWhateverEndsIt()
     {
@@ -152,7 +152,7 @@ public class TimeTests
         }
     }
 
-    /// <summary>A computer that is switched off while the game runs ends it from outside.</summary>
+    /// <summary>For example, when the computer is shut down while the game is running.</summary>
     [Fact]
     public void WhoeverEndsTheProgramFromOutsideEndsItAsThePlayerWould()
     {
@@ -163,7 +163,7 @@ public class TimeTests
         {
             Settings.File = file;
             Settings.Set("volume", 3);
-            // Every shell can do it; small systems have no program of that name.
+            // `kill` is built into every shell, but minimal systems do not have it as a program.
             App.Post(() => System.Diagnostics.Process.Start("sh", ["-c", $"kill -TERM {Environment.ProcessId}"]));
             App.Run();
             Assert.Contains("volume=3", File.ReadAllText(file));

@@ -36,7 +36,7 @@ public class TouchTests
         Assert.Equal("back front ", clicked);
     }
 
-    /// <summary>Else whoever stands in the middle of the screen is lit while the player uses keys.</summary>
+    /// <summary>Otherwise a figure in the middle of the screen would stay highlighted while the user only uses keys.</summary>
     [Fact]
     public void AMouseThatRestsPointsAtNobodyUntilItIsUsedAgain()
     {
@@ -69,7 +69,8 @@ public class TouchTests
         Assert.Contains(stage.Logged, text => text.Contains("play, clicked") && text.Contains("no team"));
     }
 
-    /// <summary>Scripts hold widgets, and widgets functions of scripts: a circle that nobody can free.</summary>
+    /// <summary>Scripts reference widgets, and widgets reference script functions: a cycle that neither garbage collector can
+    /// free.</summary>
     [Fact]
     public void WhatIsOverLetsGoOfThoseItWouldHaveCalled()
     {
@@ -132,7 +133,7 @@ public class TouchTests
         Touch(new(900, 400), false);
         Touch(new(120, 110), false);
         Assert.Equal(10, slider.Value);
-        // Left and right are the same for who has only keys.
+        // For keyboard users, the left and right keys do the same.
         slider.Turn(-1);
         Assert.Equal(9.5f, slider.Value);
     }
@@ -173,7 +174,7 @@ public class TouchTests
         text.Size = default;
         text.Value = "[color=#f00]one[/color] <color=red,#00f>two</color> three four";
         Assert.Equal(wide, text.Extent.X, 1);
-        // Four signs would fit, but then the second line would begin with the end of the sentence.
+        // Four characters would fit, but then the second line would begin with the full stop.
         text.Value = "一二三四。";
         text.Size = new(85, high * 4);
         Assert.InRange(text.Extent.X, 50, 70);

@@ -143,7 +143,7 @@ public class TreeTests
     internal static void Near(Vector3 wanted, Vector3 got) =>
         Assert.True(Vector3.Distance(wanted, got) < 0.01f, $"{got} instead of {wanted}");
 
-    /// <summary>Whoever gets it next must not see what it was.</summary>
+    /// <summary>The next user of an image must not see traces of the previous one.</summary>
     [Fact]
     public void APictureFromThePoolIsAsNew()
     {
@@ -175,7 +175,7 @@ public class TreeTests
         Assert.True(again.Running);
         Assert.Equal(asNew, properties.Select(one => one.GetValue(again)));
         Assert.Equal((Vector3.One, 0, "again"), (again.Node.Scale, again.Node.Layer, again.Node.Name));
-        // Something else hangs on it: it would come along.
+        // An image with child nodes does not return to the pool, since they would come along.
         new Node("below", other.Node);
         GImagePool.Enqueue(other);
         Assert.False(other.IsAlive);

@@ -3,14 +3,14 @@ using System.Runtime.InteropServices;
 
 namespace Engine.Tests;
 
-/// <summary>They need a screen; ./test brings a virtual one.</summary>
+/// <summary>These tests need a display; `./test` provides a virtual one.</summary>
 public class WindowTests
 {
     public WindowTests() => Assert.SkipWhen(
         OperatingSystem.IsLinux() && string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY")), "There is no screen.");
 
-    /// <summary>Ground with a shadow, two figures of one skinned mesh in two shirts, words. The second time in a new
-    /// window.</summary>
+    /// <summary>Renders ground with a shadow, two figures that share a skinned mesh but wear different shirts, and text. The
+    /// second run uses a new window.</summary>
     [Theory]
     [InlineData(1, 0)]
     [InlineData(1.5, 4)]
@@ -55,7 +55,7 @@ public class WindowTests
                 Model model = player.Add<Model>(m =>
                     (m.Mesh, m.Bones, m.Casts, m.Material.Shader) = (figure, [chest], true, "TestShirt"));
                 model.Material.Set("shirt", shirt);
-                // Laid flat, each place of its shadow is covered from both sides.
+                // In the planar shadow, the flattened mesh covers each point from both sides, and must darken it only once.
                 model.Material.TwoSided = true;
             }
             Layout.Parse("hud Canvas\n  score Text at=40,20 size=400,60 value=\"RED 2:1 红队\" fontsize=40 bold=true color=#ff0")
@@ -80,7 +80,7 @@ public class WindowTests
                     if (pixels[(y * picture.Width + x) * 4] > 200 && pixels[(y * picture.Width + x) * 4 + 2] < 60) letters++;
             Assert.InRange(letters, 1000, 12000);
 
-            // What stands at the edge of a part that is drawn alone looks as in the whole.
+            // A part of the view that is rendered alone looks the same as in the full image, also at its edges.
             camera.Drawn = new(0.6f, 0.3f, 0.4f, 0.5f);
             App.SavePicture(file);
             stage.Tick(2);
@@ -106,7 +106,8 @@ public class WindowTests
         }
     }
 
-    /// <summary>Out of focus behind a man, and with him behind a panel.</summary>
+    /// <summary>Such a background is the blurred scene behind a footballer, or the scene and the footballer behind a
+    /// panel.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -139,7 +140,7 @@ public class WindowTests
             (x.Layers, x.Target, x.Beyond, x.Background) = (layers, target, beyond, new(0, 0, 1, 1)));
     }
 
-    /// <summary>A box of two metres that one bone carries.</summary>
+    /// <summary>A box two metres high that is attached to a single bone.</summary>
     static Mesh Figure()
     {
         Vector3[] points =
@@ -154,7 +155,7 @@ public class WindowTests
         };
     }
 
-    /// <summary>The window library once held up everything until the window was back, even the end of the program.</summary>
+    /// <summary>Regression: while minimised, the window library blocked everything, and the game could not quit.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -188,7 +189,7 @@ public class WindowTests
         Assert.Equal((rests, 0), (ticks == 0, pictures));
     }
 
-    /// <summary>At whatever moment of a tick.</summary>
+    /// <summary>Works at any point within a tick.</summary>
     [Theory]
     [InlineData(300)]
     [InlineData(305)]
@@ -235,7 +236,7 @@ public class WindowTests
 
     [DllImport("libX11.so.6")] static extern int XSendEvent(nint screen, nint window, bool further, nint mask, nint[] what);
 
-    /// <summary>Says so to the window, as the program does that manages windows: a virtual screen has none.</summary>
+    /// <summary>Sets the window's state as a window manager would; virtual displays have none.</summary>
     static void Minimise(string title, bool away) => Find(title, (screen, window) =>
     {
         nint state = XInternAtom(screen, "WM_STATE", false);
