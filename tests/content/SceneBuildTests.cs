@@ -16,8 +16,8 @@ public sealed class SceneBuildTests : IDisposable
         return Mesh.Read(stream);
     }
 
-    /// <summary>With all bones unrotated, the game's arms and legs point straight down. The mesh is modelled in a different
-    /// pose.</summary>
+    /// <summary>The game's skeleton has its arms and legs straight down while no bone is rotated. The mesh is modelled in a
+    /// different pose.</summary>
     [Fact]
     public void AFootballerStandsOnTheGrassWhenNoBoneTurns()
     {

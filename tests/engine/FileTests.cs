@@ -69,7 +69,7 @@ public sealed class FileTests : IDisposable
         Assert.EndsWith("the first fault", File.ReadLines(file).First());
     }
 
-    /// <summary>Regression: they overwrote each other's lines.</summary>
+    /// <summary>Regression: the two windows overwrote each other's lines.</summary>
     [Fact]
     public void TwoWindowsWriteOneLog()
     {

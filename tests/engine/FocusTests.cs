@@ -187,8 +187,8 @@ public class FocusTests
         Assert.Equal(80, table.Scroll.Y);
     }
 
-    /// <summary>Regression: a user who wanted to train one footballer sold another, whose row the mouse had crossed on its way to
-    /// the button.</summary>
+    /// <summary>Regression: a user who wanted to train one footballer released another, whose row the mouse had crossed on its
+    /// way to the button.</summary>
     [Fact]
     public void ARowThatWasClickedStaysUntilTheNextClickOrKey()
     {

@@ -117,7 +117,7 @@ public class TimeTests
         static IEnumerator<Wait> Long() { yield return 100; }
     }
 
-    /// <summary>Otherwise they would never release what they hold.</summary>
+    /// <summary>Otherwise a routine would never release what it holds.</summary>
     [Fact]
     public void ARoutineCleansUpWhateverEndsIt()
     {

@@ -189,7 +189,7 @@ public class WindowTests
         Assert.Equal((rests, 0), (ticks == 0, pictures));
     }
 
-    /// <summary>Works at any point within a tick.</summary>
+    /// <summary>The request may arrive at any point within a tick.</summary>
     [Theory]
     [InlineData(300)]
     [InlineData(305)]
