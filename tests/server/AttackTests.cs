@@ -10,7 +10,8 @@ using Microsoft.Data.Sqlite;
 
 namespace Server.Tests;
 
-/// <summary>What somebody who knows the messages could gain over others. Each of these once succeeded.</summary>
+/// <summary>Attacks by modified clients, which know the protocol. The comments describe how each of them once
+/// succeeded.</summary>
 public sealed class AttackTests : IAsyncLifetime
 {
     const int matchLasts = 5;
@@ -62,7 +63,7 @@ public sealed class AttackTests : IAsyncLifetime
         return order;
     }
 
-    /// <summary>For so many seconds those who are named play.</summary>
+    /// <summary>Sends input from these players for a number of seconds.</summary>
     static void Play(double seconds, params Guest[] players)
     {
         for (int step = 0; step < seconds * 20; step++)
@@ -72,7 +73,8 @@ public sealed class AttackTests : IAsyncLifetime
         }
     }
 
-    /// <summary>He said 9-0 after a few seconds and waited until the other's line was silent for a moment.</summary>
+    /// <summary>The attacker reported a 9-0 after a few seconds, and waited until the opponent's connection was silent for a
+    /// moment.</summary>
     [Fact]
     public void NobodyAloneSaysHowAMatchHasEnded()
     {
@@ -84,7 +86,7 @@ public sealed class AttackTests : IAsyncLifetime
         eve.SignIn();
         eve.Wait(MessageId.Match);
         Load(eve, ben);
-        // Also later it is his word against that of somebody who still plays.
+        // Later, too, the report does not count while the opponent is still playing.
         Play(matchLasts, eve, ben);
         eve.Send(MessageId.Result, new() { ["goals"] = new JsonArray(9, 0) });
         Play(4, ben);
@@ -92,14 +94,15 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.False(ben.HasHeard(MessageId.Result));
     }
 
-    /// <summary>"My time-out has begun": a minute without a match for the other one, as often as he liked.</summary>
+    /// <summary>The attacker reported the start of a time-out again and again. Each of them stopped the opponent's match for a
+    /// minute.</summary>
     [Fact]
     public void NobodyStopsPlayByHisWordAlone()
     {
         using Guest eve = Guest.New(server), ben = Guest.New(server);
         KickOff(eve, ben);
         Play(1, eve, ben);
-        // The other one's line is silent for a moment.
+        // The opponent's connection is silent for a moment.
         for (int i = 0; i < 15; i++)
         {
             eve.Send(MessageId.Event, new() { ["code"] = 1 });
@@ -112,8 +115,8 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.InRange(ben.Forget(MessageId.Inputs), 20, int.MaxValue);
     }
 
-    /// <summary>Whoever was behind never said that he had seen the goal again. The other one's game stood until the match was
-    /// called off.</summary>
+    /// <summary>A losing client never reported that its goal replay or time-out was over. The opponent's match stood still until
+    /// it was called off.</summary>
     [Theory, InlineData(8), InlineData(1)]
     public async Task NobodyKeepsTheOtherWaiting(int halt)
     {
@@ -127,8 +130,8 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.True(ben.HasHeard(MessageId.GoOn));
     }
 
-    /// <summary>It came at a time that both had behind them, so at another step on each machine, and the two no longer played the
-    /// same match.</summary>
+    /// <summary>A false step number made the server schedule the event for a time that both clients had already passed. It took
+    /// effect at a different step on each machine, and the two matches diverged.</summary>
     [Theory, InlineData(MessageId.TimeOut), InlineData(MessageId.Help)]
     public void NobodyMovesWhatBothDoIntoThePast(int id)
     {
@@ -140,7 +143,7 @@ public sealed class AttackTests : IAsyncLifetime
         ben.Send(id, new() { ["auto"] = false });
         Assert.InRange(ben.Wait(id).Int("time", 0, int.MaxValue), 1000, 5000);
         eve.Wait(id);
-        // Whoever comes back, and the judge, only have the record: his side, and what he has asked for.
+        // Reconnecting clients and the judge only have the record: it must contain the player's side and his request.
         eve.SignIn();
         eve.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "a" });
         byte[] said = eve.WaitFor(MessageId.Record)[6..].Chunk(MatchRecord.PieceSize)
@@ -148,8 +151,8 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.Equal((1, id == MessageId.Help ? 1 : 0), (said[4], said[5]));
     }
 
-    /// <summary>Each time the server played the match again to see. So it had no time for others, and their rivals were
-    /// believed.</summary>
+    /// <summary>The server replayed the match for each false report. That left no time for other disputes, in which it then
+    /// believed false results.</summary>
     [Fact]
     public async Task WhoSaysTwiceThatAMatchHasEndedLosesIt()
     {
@@ -161,15 +164,16 @@ public sealed class AttackTests : IAsyncLifetime
         {
             Assert.False(ben.HasHeard(MessageId.Result));
             eve.Send(MessageId.Result, new() { ["goals"] = new JsonArray(9, 0) });
-            // The other one's line is silent for a moment.
+            // The opponent's connection is silent for a moment.
             Play(4, eve);
             ben.Check();
         }
         Assert.Equal(1, ben.Wait(MessageId.Result).Int("winner", -1, 1));
     }
 
-    /// <summary>He said 9-0 so shortly before the end that the other one's true result came while the match was played again. It
-    /// was thrown away with his, and no match counted that he was losing.</summary>
+    /// <summary>The attacker reported a 9-0 shortly before the end, so that the opponent's true result arrived while the match
+    /// was being replayed. It was discarded together with the false one, and no match counted that the attacker was
+    /// losing.</summary>
     [Fact]
     public async Task WhatIsSaidWhileTheJudgeLooksCounts()
     {
@@ -188,7 +192,7 @@ public sealed class AttackTests : IAsyncLifetime
         KickOff(eve, ben);
         Play(1.5, eve, ben);
         eve.Send(MessageId.Result, new() { ["goals"] = new JsonArray(9, 0) });
-        // The other one's line is silent for a moment.
+        // The opponent's connection is silent for a moment.
         Play(4.5, eve);
         ben.Send(MessageId.Result, new() { ["goals"] = new JsonArray(0, 1) });
         ben.Check();
@@ -202,8 +206,8 @@ public sealed class AttackTests : IAsyncLifetime
         static (bool, int) Outcome(JsonElement result) => (result.Yes("counts"), result.Int("winner", -1, 1));
     }
 
-    /// <summary>Three hundred matches were to be played again, and for ten minutes nobody whose turn had not come could begin
-    /// another one.</summary>
+    /// <summary>With three hundred disputed matches in the queue, their players could not start another match for ten
+    /// minutes.</summary>
     [Fact]
     public async Task NobodyWaitsForTheJudgeBeforeHisNextMatch()
     {
@@ -217,7 +221,7 @@ public sealed class AttackTests : IAsyncLifetime
         ben.Check();
         KickOff(ann, ben);
         Play(1.5, ann, ben);
-        // These two agree, and need nobody to look.
+        // These two agree, so this match needs no judge.
         foreach (Guest one in new[] { ann, ben }) one.Send(MessageId.Result, new() { ["goals"] = new JsonArray(2, 2) });
         Assert.Equal(-1, ben.Wait(MessageId.Result).Int("winner", -1, 1));
         ben.WaitFor(MessageId.MatchOver);
@@ -228,7 +232,7 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.Equal(1, eve.Wait(MessageId.Result).Int("winner", -1, 1));
     }
 
-    /// <summary>The server was killed while the judge thought, and nobody ever heard how the match had ended.</summary>
+    /// <summary>Regression: if the server was killed during a judgement, the players never learned the result.</summary>
     [Fact]
     public async Task WhatWaitsForTheJudgeOutlivesTheServer()
     {
@@ -240,7 +244,7 @@ public sealed class AttackTests : IAsyncLifetime
         eve.Send(MessageId.Result, new() { ["goals"] = new JsonArray(9, 0) });
         ben.Send(MessageId.Result, new() { ["goals"] = new JsonArray(0, 1) });
         ben.Check();
-        // What a killed server leaves behind: files that nobody has closed.
+        // A killed server leaves files behind that were not closed.
         string file = Path.Combine(folder, "killed.db");
         Assert.True(SpinWait.SpinUntil(() => Ask(Options.DataFile, "SELECT count(*) FROM open") == "1", 10000));
         foreach (string part in (string[])["", "-wal"]) File.Copy(Options.DataFile + part, file + part);
@@ -266,12 +270,12 @@ public sealed class AttackTests : IAsyncLifetime
             Assert.Equal((true, 1), (result.Yes("counts"), result.Int("winner", -1, 1)));
         }
         Assert.Equal(["ann", "ben"], asked!.LineUps);
-        // What was played: the number of pieces stands in front of them.
+        // The record begins with its number of input batches.
         Assert.InRange(BinaryPrimitives.ReadInt32LittleEndian(asked.Record[0].AsSpan(2)), 30, 1000);
     }
 
-    /// <summary>His friend had left. He was told at once and again at his next sign-in; with another match in between it counted
-    /// twice.</summary>
+    /// <summary>Regression: after the opponent had left, the player got the result at once and again at the next sign-in. With
+    /// another match in between, it counted twice.</summary>
     [Fact]
     public async Task WhoHasHeardTheResultIsNotToldAgain()
     {
@@ -280,11 +284,11 @@ public sealed class AttackTests : IAsyncLifetime
         KickOff(ann, ben);
         Play(1.5, ann, ben);
         ben.Dispose();
-        // Then she is in the menus, and orders nothing.
+        // Now she is in the menus and sends no input.
         ann.Send(MessageId.Result, new() { ["goals"] = new JsonArray(1, 0) });
         Assert.Equal(0, ann.Wait(MessageId.Result).Int("winner", -1, 1));
         ann.WaitFor(MessageId.MatchOver);
-        // Time to write it down.
+        // Gives the server time to store that she has received the result.
         for (int i = 0; i < 10; i++)
         {
             ann.Check();
@@ -297,7 +301,7 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.Equal(0, ben.Wait(MessageId.Result).Int("winner", -1, 1));
     }
 
-    /// <summary>One fault of the judge, and the match hung for ever.</summary>
+    /// <summary>Regression: after an exception in the judge, the match never ended.</summary>
     [Fact]
     public async Task WhereNobodyCanTellNothingCounts()
     {
@@ -306,13 +310,13 @@ public sealed class AttackTests : IAsyncLifetime
         KickOff(eve, ben);
         Play(1.5, eve, ben);
         eve.Send(MessageId.Result, new() { ["goals"] = new JsonArray(9, 0) });
-        // The other one's line is silent for a moment. He plays on alone.
+        // The opponent's connection is silent for a moment. He then continues alone.
         Play(4, eve);
         ben.WaitFor(MessageId.Verify);
         Assert.False(eve.Wait(MessageId.Result).Yes("counts"));
     }
 
-    /// <summary>Whoever let all his matches be played again kept everybody else's result waiting.</summary>
+    /// <summary>A player who caused a dispute in every match delayed everybody else's results.</summary>
     [Fact]
     public void WhoQuarrelsAllTheTimeWaitsBehindTheOthers()
     {
@@ -339,7 +343,8 @@ public sealed class AttackTests : IAsyncLifetime
         Add(100, friend, eve);
         next.Release(41);
         Assert.True(heard.Wait(10000));
-        // Too many at once are not looked at, the first one was already, and then comes he who has never been here before.
+        // The first dispute was already with the judge. Then comes the player without earlier disputes, and then the others.
+        // Those beyond the limit are dropped.
         List<int> judged = order.FindAll(one => one >= 0);
         Assert.Equal([0, 100, 1, 2], judged[..4]);
         Assert.InRange(judged.Count, 10, 20);
@@ -351,7 +356,7 @@ public sealed class AttackTests : IAsyncLifetime
         }));
     }
 
-    /// <summary>Whoever was losing told wrong sums twice, and the match did not count.</summary>
+    /// <summary>A losing player reported wrong checksums twice, so that the match did not count.</summary>
     [Fact]
     public void WhoComesApartWithEverybodyLoses()
     {
@@ -367,7 +372,7 @@ public sealed class AttackTests : IAsyncLifetime
                     foreach (Guest one in new[] { eve, rival }) one.Wait(MessageId.Match);
                     Load(eve, rival);
                 }
-                // Play has begun anew when a piece comes.
+                // An input batch shows that play has restarted.
                 foreach (Guest one in new[] { eve, rival }) one.Forget(MessageId.Inputs);
                 Play(0.5, eve, rival);
                 rival.WaitFor(MessageId.Inputs);
@@ -387,13 +392,13 @@ public sealed class AttackTests : IAsyncLifetime
 
     // Strangers
 
-    /// <summary>While a stranger's question stood, her friend heard that she had no time.</summary>
+    /// <summary>While a stranger's invitation was open, a player's friends were told that she was busy.</summary>
     [Fact]
     public void OnlyFriendsAskForAMatch()
     {
         using Guest ann = Guest.New(server), ben = Guest.New(server), eve = Guest.New(server);
         ann.Befriend(ben);
-        // To want to be somebody's friend is not enough.
+        // A friend request is not enough.
         eve.Send(MessageId.AddFriend, new() { ["code"] = ann.Code });
         eve.Send(MessageId.Invite, new() { ["user"] = ann.User, ["lineup"] = "eve" });
         Assert.False(eve.Wait(MessageId.Answer).Yes("yes"));
@@ -401,7 +406,7 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.Equal(ben.User, ann.Wait(MessageId.Invite).Int("user", 1, int.MaxValue));
     }
 
-    /// <summary>They stood in the other one's question as they were, line breaks and all.</summary>
+    /// <summary>Invitations showed names unfiltered, including line breaks.</summary>
     [Fact]
     public void NamesAreWhatTheyLookLike()
     {
@@ -415,7 +420,7 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.DoesNotContain(news, text => text.Any(char.IsControl));
     }
 
-    // One against all
+    // Denial of service
 
     [Fact, Trait("Speed", "slow")]
     public async Task WhoSignsInWithoutEndKeepsNobodyOut()
@@ -424,17 +429,17 @@ public sealed class AttackTests : IAsyncLifetime
         Parallel.For(0, 150, new() { MaxDegreeOfParallelism = 8 }, _ =>
         {
             using Guest many = new(server.Port);
-            // Some are cut off, some are told that nobody new may come.
+            // Some connections are closed, others are told that there are no new accounts at the moment.
             try { many.SignIn(); }
             catch (Exception fault) when (fault is IOException or InvalidDataException or SocketException) { }
         });
         using Guest other = new(server.Port) { From = IPAddress.Parse("127.0.0.9") };
         other.SignIn();
-        // Nor does he fill what the owner reads.
+        // The operator's log must not fill up either.
         Assert.InRange(news.Count, 1, 100);
     }
 
-    /// <summary>He had sixteen lines from each of 125 houses, and nobody else got in.</summary>
+    /// <summary>With sixteen connections from each of 125 networks, an attacker could keep everybody else out.</summary>
     [Fact]
     public async Task WhoCameInGreatNumbersMakesRoomForAFriend()
     {
@@ -448,12 +453,12 @@ public sealed class AttackTests : IAsyncLifetime
         {
             Guest one = new(server.Port) { From = IPAddress.Parse($"127.0.1.{house / 3}") };
             crowd.Add(one);
-            // Who comes last is new here, and the house is full.
+            // The last ones are refused, because they are new and the server is full.
             try { one.SignIn(); }
             catch (Exception fault) when (fault is IOException or InvalidDataException or SocketException) { }
         }
         Assert.Equal(players, server.Present.Count);
-        // Others only stand at the door.
+        // Others connect, but never sign in.
         for (int house = 1; house <= 2 * lines; house++)
         {
             Guest one = new(server.Port) { From = IPAddress.Parse($"127.0.2.{house}") };
@@ -465,7 +470,7 @@ public sealed class AttackTests : IAsyncLifetime
         foreach (Guest one in crowd) one.Dispose();
     }
 
-    /// <summary>A line that his game tells the owner, twenty times a second: five gigabytes a day.</summary>
+    /// <summary>A message that the server logs, twenty times a second: five gigabytes a day.</summary>
     [Fact]
     public void NobodyFillsWhatTheOwnerReads()
     {
@@ -479,7 +484,8 @@ public sealed class AttackTests : IAsyncLifetime
         lock (news) Assert.InRange(news.Count, lines, 130);
     }
 
-    /// <summary>He asked for much, read nothing and then sent nonsense: he was here for ever.</summary>
+    /// <summary>The client requested a lot, read nothing and then sent an invalid message. Its connection was never
+    /// closed.</summary>
     [Fact]
     public async Task WhoReadsNothingIsNotWaitedFor()
     {
@@ -495,7 +501,7 @@ public sealed class AttackTests : IAsyncLifetime
 
     sealed record Ends(PipeReader Input, PipeWriter Output) : IDuplexPipe;
 
-    /// <summary>A new account, 30 KB of club, the next one: the disk was full in an hour.</summary>
+    /// <summary>With one new account after another, each with a club of 30 KB, the disk was full within an hour.</summary>
     [Fact]
     public async Task NobodyMakesAccountsWithoutEnd()
     {
@@ -508,7 +514,8 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.Contains(news, text => text.StartsWith("Refused: 127.0.0.1"));
     }
 
-    /// <summary>Whoever had hundreds of addresses used up all new accounts of the hour, and no new friend got in.</summary>
+    /// <summary>An attacker with hundreds of addresses could use up all new accounts of the hour, so that no new friend could
+    /// join.</summary>
     [Fact]
     public async Task WhoSignsUpInGreatNumbersLeavesRoomForANewFriend()
     {
@@ -526,7 +533,7 @@ public sealed class AttackTests : IAsyncLifetime
         friend.SignIn();
     }
 
-    /// <summary>He fetched tickets and did not come: as long as he went on nobody else was given one.</summary>
+    /// <summary>The attacker requested tickets, but never used them. As long as this went on, nobody else got one.</summary>
     [Fact]
     public async Task WhoTakesAllTicketsTakesThemFromHimself()
     {
@@ -563,13 +570,13 @@ public sealed class AttackTests : IAsyncLifetime
             foreach (Guest one in greedy)
                 try { one.Send(MessageId.LoadClub, []); }
                 catch (Exception fault) when (fault is IOException or InvalidOperationException) { }
-        // What is on its way, and what other tests need, is free again after a moment.
+        // The memory for data in transit, and that of other tests, is freed a moment later.
         bool isLittle = SpinWait.SpinUntil(() => (GC.GetTotalMemory(true) - before) / lines < 1 << 20, 10000);
         foreach (Guest one in greedy) one.Dispose();
         Assert.True(isLittle);
     }
 
-    /// <summary>While his requests waited for their turn, two megabytes of them lay in each of his lines.</summary>
+    /// <summary>While requests waited for the rate limit, each connection buffered two megabytes of them.</summary>
     [Fact]
     public async Task WhoSaysMuchAtOnceCostsLittle()
     {
@@ -579,7 +586,7 @@ public sealed class AttackTests : IAsyncLifetime
         byte[] load = ServerMessage.Of(MessageId.SaveClub, new JsonObject { ["x"] = new string('x', 30000) });
         greedy[0].Send(load);
         long before = GC.GetTotalMemory(true);
-        // What the server does not take stays with him.
+        // Whatever the server does not read stays with the client.
         Task[] talking = [.. greedy.Select(one => Task.Run(() =>
         {
             for (int i = 0; i < messages; i++) one.Send(load);
@@ -590,7 +597,8 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.InRange(each, long.MinValue, 1 << 19);
     }
 
-    /// <summary>A hundred who changed their names all the time were heard by each other, and everybody else waited.</summary>
+    /// <summary>A hundred friends kept changing their names. The updates to each other kept the server so busy that everybody
+    /// else had to wait.</summary>
     [Fact]
     public async Task WhoWantsMuchWaitsAndNobodyHearsOfItAllTheTime()
     {
@@ -619,9 +627,10 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.InRange(Environment.TickCount64 - start, 1500, 10000);
     }
 
-    // What stays
+    // Stored data
 
-    /// <summary>With a clock that was months ahead for an hour, all who had no friends yet were gone.</summary>
+    /// <summary>Regression: after the clock had been months ahead for an hour, all players without friends were
+    /// deleted.</summary>
     [Fact]
     public void WhoNeverCameBackIsForgottenWhateverTheClockSays()
     {
@@ -644,7 +653,7 @@ public sealed class AttackTests : IAsyncLifetime
         Account Visit(int who, long now) => store.SignIn([(byte)who], () => true, now)!;
     }
 
-    /// <summary>Two accounts of one man made such matches without end.</summary>
+    /// <summary>Two accounts of one person could produce such matches without limit.</summary>
     [Fact]
     public void MatchesThatCameApartAreNotKeptForEver()
     {
@@ -655,8 +664,8 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.Equal("200 200", Ask(file, "SELECT sum(kind = 'differs') || ' ' || sum(kind = 'played') FROM match"));
     }
 
-    /// <summary>One of his accounts said nothing, the other one gave up after a second: six results a second that nobody ever
-    /// heard.</summary>
+    /// <summary>One account of the attacker stayed silent, while the other one gave up each match after a second. That made six
+    /// results a second that were never delivered.</summary>
     [Fact]
     public void ResultsThatNobodyHearsAreNotKeptForEver()
     {
@@ -675,7 +684,7 @@ public sealed class AttackTests : IAsyncLifetime
         return $"{ask.ExecuteScalar()}";
     }
 
-    /// <summary>With a clock that was years ahead on that day, her no lasted for as long.</summary>
+    /// <summary>Regression: if the clock was years ahead on the day of a refusal, the refusal lasted for years.</summary>
     [Fact]
     public void ANoLastsForADayWhateverTheClockSaid()
     {
@@ -691,8 +700,8 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.Equal("0", Ask(file, "SELECT count(*) FROM refused"));
     }
 
-    /// <summary>The file was gone, or empty after the computer had lost its power: a new one was begun, and soon copied over what
-    /// was left of the old one.</summary>
+    /// <summary>Regression: if the file was missing, or empty after a power failure, the server created a new one, which soon
+    /// replaced the backup, too.</summary>
     [Theory, InlineData(true), InlineData(false)]
     public void ALostDatabaseIsNoFirstStart(bool isEmpty)
     {
@@ -707,8 +716,8 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.Equal("Redmoor", next.SignIn([1], () => false)?.Name);
     }
 
-    /// <summary>It ended with a stack trace, or served and refused everybody; and with the file all friends lost the server's
-    /// key.</summary>
+    /// <summary>Regression: the server crashed, or ran and refused everybody. As the file also contains the server's key, friends
+    /// no longer recognised the server.</summary>
     [Theory, InlineData(0), InlineData(8192)]
     public async Task ADamagedDatabaseGivesWayToItsCopy(int from)
     {
@@ -729,7 +738,7 @@ public sealed class AttackTests : IAsyncLifetime
         ann.Send(MessageId.LoadClub, []);
         Assert.Equal("Redmoor", ann.Wait(MessageId.LoadClub).GetProperty("club").Text("name", 40));
 
-        // Without a copy there is one sentence, and the file stays as it is.
+        // Without a backup, the server reports the problem in one sentence and leaves the file alone.
         await server.DisposeAsync();
         File.Delete(Store.CopyOf(file));
         Damage(file);
@@ -738,7 +747,7 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.Contains(file, fault.Message);
         Assert.Equal(left, await File.ReadAllBytesAsync(file));
 
-        // A game's own server need not wait for anybody to move it.
+        // The server that a game runs for itself moves the file out of the way.
         int anew = 0;
         server = (await GameServer.Start(Options with { Port = port, BeginsAnew = () => anew++ }))!;
         Assert.Equal(1, anew);
@@ -753,7 +762,7 @@ public sealed class AttackTests : IAsyncLifetime
         }
     }
 
-    // Whoever runs it
+    // The operator
 
     [Fact]
     public void TheOwnerSeesWhoIsHereAndThrowsHimOut()
@@ -778,7 +787,8 @@ public sealed class AttackTests : IAsyncLifetime
         }
     }
 
-    /// <summary>He wrote somebody else's address on a word of his, and the match went there: 500 times as much.</summary>
+    /// <summary>With the victim's address on a single datagram, the attacker could send the match there: 500 times as much
+    /// data.</summary>
     [Fact]
     public async Task NobodyHasHisMatchSentToSomebodyElse()
     {
@@ -796,7 +806,7 @@ public sealed class AttackTests : IAsyncLifetime
             Play(2, eve, ben);
             Assert.InRange(Read(victim, _ => { }), 1, 100);
 
-            // Who reads what comes to his new address goes on playing there.
+            // A client that proves to receive data at its new address continues to play there.
             next.Connect((IPEndPoint)victim.Client.RemoteEndPoint!);
             KcpSession kcp = new(BinaryPrimitives.ReadUInt32LittleEndian(head),
                 (bytes, length) => next.Send([.. head, .. bytes.AsSpan(0, length)]));
@@ -827,8 +837,8 @@ public sealed class AttackTests : IAsyncLifetime
         }
     }
 
-    /// <summary>He only pings until he has caught up, and got no piece before. Whose computer took 20 seconds for it was called
-    /// to load the match again, and again.</summary>
+    /// <summary>Regression: a client that catches up only sends pings, and got no input until it was done. If that took 20
+    /// seconds, it was told to load the match again, and again.</summary>
     [Fact]
     public async Task WhoComesBackIsSentTheMatchWhileHeCatchesUp()
     {
@@ -865,8 +875,8 @@ public sealed class AttackTests : IAsyncLifetime
         }
     }
 
-    /// <summary>Friends behind a provider that gives no address of the old kind could not be hosts; and whoever called another
-    /// address than the first one got his answers from that one, and did not take them.</summary>
+    /// <summary>Regression: friends whose provider offers only IPv6 could not host matches. And clients that connected to any but
+    /// the server's first address got responses from that first one, and ignored them.</summary>
     [Fact]
     public async Task AllAddressesLeadToOneServer()
     {
@@ -890,7 +900,7 @@ public sealed class AttackTests : IAsyncLifetime
         }
     }
 
-    /// <summary>Two accounts with each other's codes for names: "out CODE" meant both, so neither.</summary>
+    /// <summary>If two accounts had each other's codes as names, "out CODE" matched both and banned neither.</summary>
     [Fact]
     public void WhoIsNamedLikeAnothersCodeIsThrownOutAllTheSame()
     {
@@ -903,7 +913,8 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.Equal(eve.Code, server.ThrowOut(eve.Code)?.Code);
     }
 
-    /// <summary>After each no the same question came again, seventeen times a second; later from two who took turns.</summary>
+    /// <summary>After each refusal the same invitation came again, seventeen times a second; later from two attackers in
+    /// turn.</summary>
     [Fact]
     public void WhoHasSaidNoIsLeftAlone()
     {
@@ -928,7 +939,8 @@ public sealed class AttackTests : IAsyncLifetime
         void Ask(Guest one) => one.Send(MessageId.Invite, new() { ["user"] = ann.User, ["lineup"] = "eve" });
     }
 
-    /// <summary>Strangers who knew her code took all places of those who ask, and after her no at once again.</summary>
+    /// <summary>Strangers who knew a player's code could fill up her friend requests, and again as soon as she had declined
+    /// them.</summary>
     [Fact]
     public void WhoMayNotBecomeAFriendAsksOnceADay()
     {
@@ -942,7 +954,7 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.True(Ask(eve, ann).Yes("ok"));
     }
 
-    /// <summary>Each no made room for another stranger, who was new here every time.</summary>
+    /// <summary>Each refused request made room for another stranger with a new account.</summary>
     [Fact]
     public async Task WhoCameToFillTheRoomMakesItForWhoWasHere()
     {
@@ -969,7 +981,8 @@ public sealed class AttackTests : IAsyncLifetime
         return one.Wait(MessageId.AddFriend);
     }
 
-    /// <summary>A provider gives one house up to 65,536 nets: each of them had its own sixteen lines.</summary>
+    /// <summary>A provider gives one customer up to 65,536 IPv6 networks, each of which was allowed sixteen
+    /// connections.</summary>
     [Theory, InlineData("2001:db8:1:1::1", "2001:db8:1:ff02::9", true), InlineData("2001:db8:1::1", "2001:db8:2::1", false),
         InlineData("::ffff:10.1.2.3", "10.1.2.3", true), InlineData("::ffff:10.1.2.3", "::ffff:10.1.2.4", false)]
     public void AHouseIsAHouseWithAllItsNets(string one, string other, bool same) =>

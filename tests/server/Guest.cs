@@ -8,7 +8,7 @@ using System.Text.Json.Nodes;
 
 namespace Server.Tests;
 
-/// <summary>A player's line, bare: whatever is wanted goes over it, also what no game would send.</summary>
+/// <summary>A minimal client that can send anything, including messages that no game would send.</summary>
 sealed class Guest : IDisposable
 {
     readonly int port;
@@ -17,17 +17,17 @@ sealed class Guest : IDisposable
     TcpClient client = null!;
     FrameReader frames = new();
     MessageCipher? cipher;
-    /// <summary>The number of the last message that he has read.</summary>
+    /// <summary>Number of the last message that was received.</summary>
     byte[] seen = [0, 0];
 
     public int User { get; private set; }
     public string Code { get; private set; } = "";
-    /// <summary>Why his last sign-in has failed.</summary>
+    /// <summary>Why the last sign-in has failed. Empty: it has not.</summary>
     public string Refused { get; private set; } = "";
 
-    /// <summary>Another computer, as the server sees it.</summary>
+    /// <summary>The client's own address. To the server, a different one is another computer.</summary>
     public IPAddress From { get; init; } = IPAddress.Loopback;
-    /// <summary>By which of its addresses he calls the server. Null: the usual one.</summary>
+    /// <summary>The address at which to connect to the server. `null`: the loopback address.</summary>
     public IPAddress? Called { get; init; }
     IPAddress To => Called ?? (From.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Loopback : IPAddress.Loopback);
 
@@ -40,7 +40,7 @@ sealed class Guest : IDisposable
         return guest;
     }
 
-    /// <summary>The same player on another screen.</summary>
+    /// <summary>Signs in to the same account a second time, as from another computer.</summary>
     public Guest Twin()
     {
         Guest twin = new(port) { secret = secret };
@@ -72,7 +72,7 @@ sealed class Guest : IDisposable
         User = Wait(MessageId.Entered).Int("user", 1, int.MaxValue);
     }
 
-    /// <summary>Both know each other's code.</summary>
+    /// <summary>Makes two players friends: each enters the other's code.</summary>
     public void Befriend(Guest other)
     {
         Send(MessageId.AddFriend, new() { ["code"] = other.Code });
@@ -91,10 +91,11 @@ sealed class Guest : IDisposable
 
     public void SendBytes(byte[] bytes) => client.GetStream().Write(bytes);
 
-    /// <summary>Encrypted as it is, without the number that stands behind every message.</summary>
+    /// <summary>Sends an encrypted message without the number that has to follow every message.</summary>
     public void SendBare(byte[] bytes) => SendBytes(FrameReader.Frame(cipher!.DesEncode(bytes)));
 
-    /// <summary>Also one that came before. Throws when the line ends first.</summary>
+    /// <summary>Waits for a message of this type, or returns one that has arrived earlier. Throws if the connection ends
+    /// first.</summary>
     public JsonElement Wait(int id) => ServerMessage.Json(WaitFor(id));
 
     public byte[] WaitFor(int id)
@@ -121,13 +122,14 @@ sealed class Guest : IDisposable
         }
     }
 
-    /// <summary>Up to the last message that he has waited for.</summary>
+    /// <summary>Whether a message of this type arrived before the last one that was waited for.</summary>
     public bool HasHeard(int id) => unread.Exists(message => ServerMessage.IdOf(message) == id);
 
-    /// <summary>How many of these have come up to the last message that he has waited for; they are gone then.</summary>
+    /// <summary>Discards all messages of this type that arrived before the last one that was waited for, and returns their
+    /// number.</summary>
     public int Forget(int id) => unread.RemoveAll(message => ServerMessage.IdOf(message) == id);
 
-    /// <summary>The server still answers him.</summary>
+    /// <summary>Checks that the server still responds. Everything that it has sent before has then arrived, too.</summary>
     public void Check()
     {
         byte[] ping = [200, 0, 1, 2, 3, 4];
@@ -137,7 +139,7 @@ sealed class Guest : IDisposable
 
     public bool IsCutOff()
     {
-        // The last thing he sent has met a closed line already.
+        // The last message that was sent already found the connection closed.
         if (!client.Connected) return true;
         try
         {
@@ -150,7 +152,8 @@ sealed class Guest : IDisposable
         }
     }
 
-    /// <summary>His way for the orders of a match, as the server has named it.</summary>
+    /// <summary>Opens a socket for the input of a match, to the UDP port that the server has announced. `Head` has to precede
+    /// every datagram.</summary>
     public (UdpClient Socket, byte[] Head) Way()
     {
         byte[] endpoint = WaitFor(MessageId.UdpEndpoint);
@@ -159,7 +162,7 @@ sealed class Guest : IDisposable
         return (socket, endpoint[6..14]);
     }
 
-    /// <summary>He may connect again.</summary>
+    /// <summary>The client can connect again afterwards.</summary>
     public void Dispose()
     {
         client?.Dispose();

@@ -4,7 +4,8 @@ using System.Text.Json.Nodes;
 
 namespace Server.Tests;
 
-/// <summary>Whoever sends what he likes loses his own line. The process, its memory and everybody else notice nothing.</summary>
+/// <summary>Invalid messages only close the sender's own connection. The server, its memory and all other players are not
+/// affected.</summary>
 public sealed class HostileTests : IAsyncLifetime
 {
     const int mostLines = 40;
@@ -26,7 +27,7 @@ public sealed class HostileTests : IAsyncLifetime
         Assert.Empty(log);
     }
 
-    /// <summary>Each is a good message with some bytes changed, cut off or added.</summary>
+    /// <summary>Returns a valid message with some bytes changed, cut off or added.</summary>
     static byte[] Damage(byte[] good, Random random)
     {
         byte[] bytes = new byte[Math.Max(1, good.Length + (random.Next(4) == 0 ? random.Next(-good.Length, 20) : 0))];
@@ -71,7 +72,7 @@ public sealed class HostileTests : IAsyncLifetime
             ServerMessage.Json([1, 0, 40, 0, .. Encoding.ASCII.GetBytes(new string('[', 20) + new string(']', 20))]));
     }
 
-    /// <summary>From outside, from a player without a match, and from one within a match whose rival plays on.</summary>
+    /// <summary>Datagrams from a player in a match, whose opponent plays on, and finally from somebody without a token.</summary>
     [Fact, Trait("Speed", "slow")]
     public void AMillionDamagedDatagramsReachNobody()
     {
@@ -93,11 +94,12 @@ public sealed class HostileTests : IAsyncLifetime
             for (int i = 0; i < 1000000; i++)
             {
                 byte[] damaged = Damage(push, random);
-                // Most of them keep the proof, or nothing behind it would be tried.
+                // Most of them keep the token, or the code behind its check would not be tested.
                 if (i % 4 != 0 && damaged.Length >= 12) push.AsSpan(0, 12).CopyTo(damaged);
                 socket.Client.Send(damaged);
             }
-            // The last of the flood may still fill the line: like a game, he asks until he is heard.
+            // The last of the flood may still fill the buffers. Like a game, the client repeats its request until there is a
+            // response.
             byte[] answer = [];
             other.Client.ReceiveTimeout = 500;
             for (int asked = 0; asked < 20 && answer.Length == 0; asked++)
@@ -111,7 +113,7 @@ public sealed class HostileTests : IAsyncLifetime
             ann.Check();
             ben.Check();
 
-            // A stranger who does not know the token hears nothing, whatever he asks.
+            // Without the token there is no response to any request.
             using UdpClient stranger = new();
             stranger.Connect((System.Net.IPEndPoint)other.Client.RemoteEndPoint!);
             stranger.Client.ReceiveTimeout = 200;
@@ -136,7 +138,7 @@ public sealed class HostileTests : IAsyncLifetime
             guest => guest.SendBare([]),
             guest => guest.SendBare([200]),
             guest => guest.Send(ServerMessage.Of(401, new JsonObject { ["user"] = "me" })),
-            // Half a letter, in a text, in a name, and as it is sent.
+            // Half a character: in a value, in a name, and in the raw bytes.
             guest => guest.Send(ServerMessage.Of(MessageId.AddFriend, """{"code":"\ud800"}""")),
             guest => guest.Send(ServerMessage.Of(MessageId.Invite, """{"\ud800":1}""")),
             guest => guest.Send([236, 3, 12, 0, .. "{\"code\":\""u8, 200, (byte)'"', (byte)'}']),
@@ -144,7 +146,7 @@ public sealed class HostileTests : IAsyncLifetime
                 guest.Send(ServerMessage.Of(401, new JsonObject { ["user"] = friend.User, ["lineup"] = new string('x', 8001) })),
             guest => guest.Send(ServerMessage.Of(1002,
                 new JsonObject { ["rev"] = 1, ["club"] = new JsonObject { ["name"] = new string('x', 31000) } })),
-            // He talks without end.
+            // Exceeds the limit of messages per second.
             guest => { for (int i = 0; i < 200; i++) guest.Send([200, 0, 0, 0, 0, 0]); },
         ];
         foreach (Action<Guest> attack in attacks)
@@ -157,7 +159,7 @@ public sealed class HostileTests : IAsyncLifetime
         }
     }
 
-    /// <summary>Nobody signs in with what he has not got, or keeps a line that says nothing.</summary>
+    /// <summary>Clients cannot sign in without a valid ticket or secret, and silent connections are closed.</summary>
     [Fact]
     public void StrangersGetNoFurtherThanTheDoor()
     {
@@ -178,7 +180,8 @@ public sealed class HostileTests : IAsyncLifetime
         }
     }
 
-    /// <summary>He could no longer be told who is there, and would lose his line whenever one of them came.</summary>
+    /// <summary>Otherwise the friend list would no longer fit into a message, and the player would be disconnected whenever a
+    /// friend comes online.</summary>
     [Fact]
     public async Task NobodyIsGivenMoreFriendsThanAMessageHolds()
     {
@@ -192,7 +195,7 @@ public sealed class HostileTests : IAsyncLifetime
         while (friends < 200 && IsTaken()) friends++;
         Assert.Equal(100, friends);
         popular.Check();
-        // Whoever only asks takes the place of nobody whom she wants.
+        // Strangers with open friend requests do not take the place of friends.
         popular.Send(MessageId.RemoveFriend, new() { ["user"] = popular.User + 1 });
         for (int i = 0; i < 30; i++) Asks().Dispose();
         using Guest known = Guest.New(patient);
@@ -202,7 +205,7 @@ public sealed class HostileTests : IAsyncLifetime
         Guest Asks()
         {
             Guest fan = Guest.New(patient);
-            // No name takes more room in a message.
+            // No other name takes up more bytes in a message.
             string name = string.Concat(Enumerable.Repeat("🥅", 20));
             fan.Send(MessageId.SaveClub, new() { ["rev"] = 1, ["club"] = new JsonObject { ["name"] = name } });
             fan.Send(MessageId.AddFriend, new() { ["code"] = popular.Code });

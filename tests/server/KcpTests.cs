@@ -2,7 +2,7 @@ namespace Server.Tests;
 
 public class KcpTests
 {
-    /// <summary>Two ends and a line between them on a clock of its own: each datagram takes its time or is lost.</summary>
+    /// <summary>Two sessions and a simulated connection between them, with latency, packet loss and a clock of its own.</summary>
     sealed class Pair
     {
         readonly PriorityQueue<(bool ToB, byte[] Datagram), (uint, int)> under = new();
@@ -12,7 +12,7 @@ public class KcpTests
         uint now = uint.MaxValue - 2000;
 
         public readonly KcpSession A, B;
-        /// <summary>Nothing comes through while it is true.</summary>
+        /// <summary>Whether all datagrams are lost.</summary>
         public bool IsCut;
 
         public Pair(int delay, int loss)
@@ -63,7 +63,7 @@ public class KcpTests
         }
     }
 
-    /// <summary>Also past the end of the clock, and messages of many datagrams among small ones.</summary>
+    /// <summary>Includes an overflow of the clock, and large messages of many datagrams among small ones.</summary>
     [Fact]
     public void EverythingArrivesOnceAndInOrderWhateverIsLost()
     {
@@ -88,7 +88,8 @@ public class KcpTests
         Assert.Equal(0, pair.A.Waiting);
     }
 
-    /// <summary>With repeats a lost datagram costs the time to the next one, not a round trip.</summary>
+    /// <summary>With redundant segments, the loss of a datagram delays its data until the next datagram, not by a round
+    /// trip.</summary>
     [Fact]
     public void ALostPieceTravelsAgainWithTheNextOne()
     {
@@ -106,7 +107,7 @@ public class KcpTests
         Assert.Equal([[0], [1], [2]], Pair.TakeAll(pair.B));
     }
 
-    /// <summary>What is late still tells what it carries, at once and only once.</summary>
+    /// <summary>A segment that arrives before an earlier one is reported at once, and only once.</summary>
     [Fact]
     public void SegmentsTellWhatTheyCarryBeforeTheirTurn()
     {
@@ -127,14 +128,15 @@ public class KcpTests
         Assert.Equal([[1], [2]], Pair.TakeAll(pair.B));
     }
 
-    /// <summary>A server that ran for 25 days sent nothing again that was lost.</summary>
+    /// <summary>Regression: after 25 days, a server no longer resent lost datagrams.</summary>
     [Theory]
     [InlineData(25)]
     [InlineData(50)]
     public void TheClockGoesOnHoweverLongAServerRuns(int days) => Assert.Equal(7u,
         KcpSession.InMs(TimeSpan.FromDays(days) + TimeSpan.FromMilliseconds(7)) - KcpSession.InMs(TimeSpan.FromDays(days)));
 
-    /// <summary>Time-outs grow while the line is gone; it must not stay silent for as long again.</summary>
+    /// <summary>During an interruption the retransmission timeouts grow. Once it is over, the data must not wait for
+    /// them.</summary>
     [Fact]
     public void AfterAGapEverythingGoesOutAtOnce()
     {
@@ -153,7 +155,7 @@ public class KcpTests
         Assert.Equal(100, Pair.TakeAll(pair.B).Count);
     }
 
-    /// <summary>While a match loads nobody is answered: what is owed meanwhile must not pile up without end.</summary>
+    /// <summary>Nothing is sent while a match loads: the pending acknowledgements must not pile up without limit.</summary>
     [Fact]
     public void WhoeverRepeatsHimselfIsNotAnsweredEachTime()
     {

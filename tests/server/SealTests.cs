@@ -1,6 +1,6 @@
 namespace Server.Tests;
 
-/// <summary>Whoever hears what a match sends can copy it, but not say anything himself.</summary>
+/// <summary>Authentication of datagrams: an eavesdropper can replay the datagrams of a match, but not forge any.</summary>
 public sealed class SealTests
 {
     static byte[] Key => [.. Enumerable.Range(0, DatagramSeal.KeySize).Select(i => (byte)i)];
@@ -18,7 +18,7 @@ public sealed class SealTests
         return (isHis, isNewest, datagram.ToArray());
     }
 
-    /// <summary>As its inventors have published it.</summary>
+    /// <summary>Test vector published by the authors of SipHash.</summary>
     [Fact]
     public void TheHashIsSipHash() => Assert.Equal(0xa129ca6149be45e5,
         DatagramSeal.SipHash(0x0706050403020100, 0x0f0e0d0c0b0a0908, [.. Enumerable.Range(0, 15).Select(i => (byte)i)]));
@@ -31,7 +31,7 @@ public sealed class SealTests
         var (isHis, isNewest, content) = Open(server, second);
         Assert.Equal((true, true), (isHis, isNewest));
         Assert.Equal([4], content);
-        // One that was overtaken is heard, as is a copy; neither says where he is now.
+        // Late and replayed datagrams are accepted, but do not show the peer's current address.
         foreach (byte[] late in new[] { first, second })
             Assert.Equal((true, false), (Open(server, late).IsHis, Open(server, late).IsNewest));
         for (int i = 0; i < first.Length; i++)

@@ -38,11 +38,11 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.Equal(user, ann.User);
         Assert.Equal("Redmoor", Load(ann).GetProperty("club").Text("name", 40));
 
-        // An older copy from another machine does not overwrite it, it gets the newer one.
+        // An older version from another machine does not overwrite it; that machine gets the newer one.
         Save(ann, 5, "Redmoor Rovers");
         Assert.Equal("Redmoor Rovers", Save(ann, 4, "Old").GetProperty("club").Text("name", 40));
 
-        // What goes up comes down again, in whatever language: 27,000 bytes of names.
+        // Text in any language comes back unchanged, here 27,000 bytes of names.
         string names = string.Concat(Enumerable.Repeat("红荒原漫游者队🦊 \"'<", 900));
         ann.Send(ServerMessage.Of(MessageId.SaveClub, $$$"""{"rev":6,"club":{"men":"{{{names.Replace("\"", "\\\"")}}}"}}"""));
         ann.Wait(MessageId.SaveClub);
@@ -61,7 +61,7 @@ public sealed class ServerTests : IAsyncLifetime
         }
     }
 
-    /// <summary>The host may fetch an update while his server runs; from then on his friends need it, too.</summary>
+    /// <summary>The host may install an update while the server is running. From then on, friends need it, too.</summary>
     [Fact]
     public async Task OtherFilesAreRefusedAtTheSignIn()
     {
@@ -89,7 +89,7 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.False(ann.Wait(MessageId.AddFriend).Yes("ok"));
         ann.Send(MessageId.AddFriend, new() { ["code"] = ben.Code.ToLowerInvariant() });
         Assert.True(ann.Wait(MessageId.AddFriend).Yes("ok"));
-        // He is asked, and says yes.
+        // He gets the friend request and accepts it.
         Assert.Equal(0, ann.Wait(MessageId.Friends).GetProperty("friends").GetArrayLength());
         Assert.Equal(ann.User, ben.Wait(MessageId.Friends).GetProperty("asks")[0].Int("user", 1, int.MaxValue));
         ben.Send(MessageId.AddFriend, new() { ["user"] = ann.User });
@@ -98,7 +98,7 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.Equal(ann.User, Friend(ben).Int("user", 1, int.MaxValue));
         ben.Dispose();
         Assert.False(Friend(ann).Yes("here"));
-        // She has had enough of him.
+        // She ends the friendship.
         ann.Send(MessageId.RemoveFriend, new() { ["user"] = ben.User });
         Assert.Equal(0, ann.Wait(MessageId.Friends).GetProperty("friends").GetArrayLength());
 
@@ -116,11 +116,11 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.Equal(one.GetProperty("seed").GetInt64(), other.GetProperty("seed").GetInt64());
         Assert.Equal("[\"ann\",\"ben\"]", one.GetProperty("lineups").GetRawText());
 
-        // Who plays cannot be asked.
+        // Players in a match cannot be invited.
         eve.Send(MessageId.Invite, new() { ["user"] = ben.User, ["lineup"] = "eve" });
         Assert.False(eve.Wait(MessageId.Answer).Yes("yes"));
 
-        // What they have loaded is not the same: there is no kick-off.
+        // The two have loaded different files, so there is no kick-off.
         ann.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "a" });
         ben.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "b" });
         Assert.Equal("version", ann.Wait(MessageId.Result).Text("why", 40));
@@ -128,7 +128,8 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.Equal(eve.User, ben.Wait(MessageId.Invite).Int("user", 1, int.MaxValue));
     }
 
-    /// <summary>He had asked, begun a match against the computer and was torn out of it when his friend said yes.</summary>
+    /// <summary>Regression: a player invited a friend, started a match against the computer, and was taken out of it when the
+    /// friend accepted.</summary>
     [Fact]
     public void WhoHasBegunSomethingElseMayDecline()
     {
@@ -139,7 +140,8 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.Equal("busy", ben.Wait(MessageId.Result).Text("why", 40));
     }
 
-    /// <summary>The second question would still stand over the match when the first one has been answered.</summary>
+    /// <summary>Otherwise the second invitation would still be on the screen during the match to which the first one
+    /// led.</summary>
     [Fact]
     public void WhoIsInvitedTwiceIsAskedOnce()
     {
@@ -171,7 +173,7 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.Equal(0, ann.Wait(MessageId.Rival).Int("state", 0, 1));
     }
 
-    /// <summary>He had closed his game, and his friend waited for a minute.</summary>
+    /// <summary>Regression: after a player had closed the game, the opponent had to wait for a minute.</summary>
     [Theory, InlineData(false), InlineData(true)]
     public async Task WhoLeavesBeforeTheKickOffIsNotWaitedFor(bool hasLoaded)
     {
@@ -189,7 +191,7 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.Equal("left", ann.Wait(MessageId.Result).Text("why", 40));
     }
 
-    /// <summary>His friend waited for an answer that nobody could give any more.</summary>
+    /// <summary>Regression: the friend went on waiting for a response, although there could no longer be one.</summary>
     [Fact]
     public void WhoLeavesWhileHeIsAskedHasNoTime()
     {
@@ -201,7 +203,7 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.False(ann.Wait(MessageId.Answer).Yes("yes"));
     }
 
-    /// <summary>The match counts, and he would never know how it ended.</summary>
+    /// <summary>The match counts, so the absent player has to learn how it ended.</summary>
     [Fact]
     public void WhoIsAwayAtTheEndHearsTheResultOnceAtHisNextSignIn()
     {
@@ -214,7 +216,7 @@ public sealed class ServerTests : IAsyncLifetime
         ann.Send(MessageId.Event, new() { ["code"] = 7 });
         JsonElement given = ann.Wait(MessageId.Result);
         Assert.Equal((2, false), (given.Int("kind", 0, 9), given.TryGetProperty("rival", out _)));
-        // The line that tells him may break, too.
+        // The connection may break before the result arrives.
         ben.SignIn();
         ben.SignIn();
         JsonElement missed = ben.Wait(MessageId.Result);
@@ -227,7 +229,8 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.False(ben.HasHeard(MessageId.Result));
     }
 
-    /// <summary>Each once threw the other out again and again, and both went on with the same club.</summary>
+    /// <summary>Regression: the two clients disconnected each other again and again, and both continued with the same
+    /// club.</summary>
     [Fact]
     public void WhoSignsInOnAnotherScreenIsToldOnTheFirst()
     {
@@ -237,7 +240,7 @@ public sealed class ServerTests : IAsyncLifetime
         twin.Check();
     }
 
-    /// <summary>They play all the same: each has his club on his own computer, too.</summary>
+    /// <summary>Everybody can still play, since the clubs are also stored on the players' own computers.</summary>
     [Fact]
     public void AFullDiskKeepsNobodyOut()
     {
@@ -262,14 +265,14 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.Equal(1, ben.Wait(MessageId.Result).Int("winner", -1, 1));
         ann.Check();
         ben.Check();
-        // Only whoever is new cannot be written down, and hears why.
+        // Only new accounts cannot be stored, and the client is told why.
         using Guest eve = new(server.Port);
         eve.Connect();
         eve.Send(MessageId.SignIn, new() { ["secret"] = new string('a', 64), ["version"] = "1", ["content"] = "" });
         Assert.Equal("disk", eve.Wait(MessageId.Ticket).Text("error", 40));
     }
 
-    /// <summary>A computer that loses its power says no goodbye: without an end to patience its player would be here for
+    /// <summary>A computer that loses power does not close its connection. Without a timeout, its player would stay online for
     /// ever.</summary>
     [Fact]
     public async Task WhoFallsSilentIsNotHereAnyMore()
@@ -290,7 +293,7 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.True(ben.IsCutOff());
     }
 
-    /// <summary>Nobody finds a port that is taken when in truth his disk is full or his folder is none.</summary>
+    /// <summary>A full disk or an invalid folder must not be reported as a port that is already in use.</summary>
     [Fact]
     public async Task WhatKeepsAServerFromStartingIsToldAndLeavesNothingBehind()
     {
@@ -309,8 +312,8 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.Equal(port, server.Port);
     }
 
-    /// <summary>The clock that gives all matches their pieces once stood while a slow disk kept whoever heard of an
-    /// end.</summary>
+    /// <summary>Regression: the thread that sends the input batches of all matches was blocked while a slow disk delayed the
+    /// handler for the end of one of them.</summary>
     [Fact]
     public void NoMatchWaitsForTheEndOfAnother()
     {
@@ -333,7 +336,7 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.True(both);
     }
 
-    /// <summary>His new line may stand before the end of the old one has been told to the match.</summary>
+    /// <summary>The new connection may be established before the match learns that the old one has ended.</summary>
     [Fact]
     public void WhoIsBackAlreadyKeepsHisWay()
     {
@@ -354,7 +357,8 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.Equal(0u, match.Sides[0].Conversation);
     }
 
-    /// <summary>After a time-out of a minute the computer played for both for most of another one.</summary>
+    /// <summary>Regression: after a time-out of a minute, the computer played for both players for most of the next
+    /// one.</summary>
     [Fact]
     public void WhoGivesOrdersWhilePlayStandsIsHeardWhenItGoesOn()
     {
@@ -364,7 +368,7 @@ public sealed class ServerTests : IAsyncLifetime
         side.TakeOrders();
         side.Order(1, pass, -1, minute);
         Assert.Equal((pass, minute), (side.TakeOrders().Word, side.HeardAt));
-        // More than a game can want to say is not heard.
+        // Input beyond the rate that a game needs is ignored.
         for (int step = 2; step < 1000; step++) side.Order(step, 0, -1, minute);
         Assert.InRange(side.Step, 2, 100);
     }
@@ -402,7 +406,7 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.Null(await GameServer.Start(Options with { Port = server.Port }));
     }
 
-    /// <summary>Nobody's game tells anything to a server whose owner has not asked for it.</summary>
+    /// <summary>Games send no telemetry to a server whose operator has not enabled it.</summary>
     [Fact]
     public async Task RecordsAreKeptWhereTheOwnerWantsThem()
     {

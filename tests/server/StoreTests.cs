@@ -1,6 +1,6 @@
 namespace Server.Tests;
 
-/// <summary>The memory of the whole process is measured here: nothing else runs beside it.</summary>
+/// <summary>Measures the memory of the whole process, so no other tests may run at the same time.</summary>
 [CollectionDefinition(nameof(StoreTests), DisableParallelization = true)]
 [Collection(nameof(StoreTests))]
 public sealed class StoreTests : IDisposable
@@ -9,8 +9,8 @@ public sealed class StoreTests : IDisposable
 
     public void Dispose() => Directory.Delete(folder, true);
 
-    /// <summary>Whoever else uses this machine could otherwise pass himself off as this server, also with a file from
-    /// before.</summary>
+    /// <summary>Otherwise, other users of this machine could impersonate the server. The permissions of an existing file are
+    /// corrected, too.</summary>
     [Fact]
     public void NobodyElseMayReadTheServersKey()
     {
@@ -24,7 +24,7 @@ public sealed class StoreTests : IDisposable
             Assert.Equal(UnixFileMode.UserRead | UnixFileMode.UserWrite, File.GetUnixFileMode(written));
     }
 
-    /// <summary>A server runs for months, and is asked for clubs and friends all the time.</summary>
+    /// <summary>A server runs for months, with queries for clubs and friends all the time.</summary>
     [Fact]
     public void AskingTheStoreLeavesNothingBehind()
     {
