@@ -1,7 +1,6 @@
 namespace Simulation.Tests;
 
-/// <summary>What the game ships, as `dotnet build Football.slnx` has made it. All tests share it: nothing of it
-/// changes.</summary>
+/// <summary>The game's content as `dotnet build Football.slnx` has built it. All tests share it, so none may change it.</summary>
 static class TestContent
 {
     static readonly Lazy<Config.Table> tables = new(() =>
@@ -27,7 +26,7 @@ static class TestContent
     public static AnimationLibrary Animations => animations.Value;
     public static IReadOnlyDictionary<string, string> SkillFiles => skillFiles.Value;
 
-    /// <summary>The game's tables and what a test adds to them.</summary>
+    /// <summary>Returns a copy of the game's tables with changes for a test.</summary>
     public static Config.Table TablesWith(Action<Config.Table> change)
     {
         Config.Table tables = new();
@@ -38,18 +37,18 @@ static class TestContent
         return tables;
     }
 
-    /// <summary>A match with the usual rules.</summary>
+    /// <summary>Returns the options of a match with the default rules.</summary>
     public static MatchOptions Options(uint seed = 1) =>
         new() { Tables = Tables, Animations = Animations, Rig = Rig, SkillFiles = SkillFiles, Seed = seed };
 
-    /// <summary>A fresh line-up each time: a match changes it.</summary>
+    /// <summary>Returns a new line-up each time, because a match changes it.</summary>
     public static TeamData LineUp(string squad = "redmoor", string formation = "4-4-2", int raisedBy = 0) =>
         Squad.Parse(Text("squads", squad)).Raised(raisedBy)
             .LineUp(Tables, Formation.Parse(Tables, Text("formations", formation)));
 
     static string Text(string folder, string name) => File.ReadAllText(Path.Combine(Folder(), folder, name + ".txt"));
 
-    /// <summary>By name without its ending, in an order that is the same everywhere.</summary>
+    /// <summary>Returns the contents of all files by name, without extension. Their order is the same on every machine.</summary>
     static Dictionary<string, string> Texts(string folder) =>
         Directory.EnumerateFiles(Path.Combine(Folder(), folder)).Order(StringComparer.Ordinal)
             .ToDictionary(file => Path.GetFileNameWithoutExtension(file), File.ReadAllText);

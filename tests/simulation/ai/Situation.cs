@@ -1,7 +1,7 @@
 namespace Simulation.Tests;
 
-/// <summary>A moment of a match, set up by hand. Side 0 attacks towards +x. Whoever is not placed waits in a row along the far
-/// touch line. Metres.</summary>
+/// <summary>A match situation that is arranged by a test. Coordinates are in metres; team 0 attacks towards +x. Players who have
+/// not been placed wait in a row along the far touchline.</summary>
 sealed class Situation
 {
     public readonly MatchSimulation Match;
@@ -22,7 +22,7 @@ sealed class Situation
     public MatchTeam Team(int side) => Match.GetTeam(side)!;
     public MatchPlayer Player(int side, int place) => Team(side).GetPlayerAt(place);
 
-    /// <summary>Facing the goal he attacks.</summary>
+    /// <summary>Puts a player there, facing the goal that he attacks.</summary>
     public MatchPlayer Place(int side, int place, double x, double y)
     {
         var player = Player(side, place);
@@ -34,7 +34,7 @@ sealed class Situation
     void Put(MatchPlayer player) =>
         player.PlaceAndFace(places[player], places[player].WithX(player.GetTeam().GetAttackDirection() * 10000000));
 
-    /// <summary>Lets everybody take in where the others are, without letting anybody go there.</summary>
+    /// <summary>Runs until all players have perceived the positions of the others, while keeping everybody in place.</summary>
     public void Settle()
     {
         for (int i = 0; i < 30; i++)
@@ -50,7 +50,7 @@ sealed class Situation
         Match.GetBall().Process();
     }
 
-    /// <summary>What somebody without delay sees now.</summary>
+    /// <summary>Returns the current situation as perceived by a player without reaction delay.</summary>
     public MatchThreadedEvaluator Look()
     {
         var evaluator = new MatchThreadedEvaluator(Match);

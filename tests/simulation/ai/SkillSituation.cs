@@ -2,7 +2,7 @@ using Config;
 
 namespace Simulation.Tests;
 
-/// <summary>A moment in which one player has a technique that the test writes: number 7000, a cool-down of 10 s, active for 1
+/// <summary>A match situation in which one player has a technique that the test defines: ID 7000, cooldown 10 s, active for 1
 /// s.</summary>
 sealed class SkillSituation
 {
@@ -30,7 +30,7 @@ sealed class SkillSituation
     public MatchSimulation Match => Moment.Match;
     public PlayerSkillHub Hub => Owner.Skills.SkillHub!;
 
-    /// <summary>The game's own, with what the test adds.</summary>
+    /// <summary>Returns the game's tables with the technique, and with further changes by the test.</summary>
     public static Table Tables(Action<Table>? change) => TestContent.TablesWith(tables =>
     {
         for (int id = Technique; id <= Technique + 1; id++)
@@ -49,7 +49,7 @@ sealed class SkillSituation
         Moment.Step(steps);
     }
 
-    /// <summary>What events have said since the last time.</summary>
+    /// <summary>Returns the texts that events have shown since the last call.</summary>
     public List<string> Said() =>
         [.. Match.TakeSignals().Where(signal => signal is { Kind: MatchSignalKind.HeadBarText, A: (int)HeadBarTextType.Perfect })
         .Select(signal => signal.Text)];

@@ -6,7 +6,7 @@ public class AiPlayerControllerTests
 {
     readonly InputController input = new();
 
-    /// <summary>He has the ball at his feet, and a person's buttons reach him.</summary>
+    /// <summary>Gives the player the ball, and his controller the user's buttons if `withInput` is set.</summary>
     AiPlayerController OnBall(Situation situation, MatchPlayer player, bool withInput = true)
     {
         var at = player.GetPosition();
@@ -53,7 +53,7 @@ public class AiPlayerControllerTests
         Assert.False(controller.GetHidden<bool>("sprintHeld"));
     }
 
-    /// <summary>The computer plays for him, but he is still asked.</summary>
+    /// <summary>The AI controls the player, but still listens to the user.</summary>
     [Theory]
     [InlineData(e_ButtonFunction_HighPass)]
     [InlineData(e_ButtonFunction_ChipPass)]
@@ -76,7 +76,7 @@ public class AiPlayerControllerTests
         }
     }
 
-    /// <summary>The first kick has not been played yet.</summary>
+    /// <summary>The first kick has not been played yet, so the second one replaces it.</summary>
     [Fact]
     public void WhoThinksBetterOfItGetsTheLastKickHePressedFor()
     {
@@ -117,7 +117,7 @@ public class AiPlayerControllerTests
         Press(e_ButtonFunction_Pressure);
         controller.ProcessInput();
         Assert.True(controller.GetHidden<bool>("pressureHeld"));
-        // A restart, after which another one is steered.
+        // A restart, after which the user controls another player.
         controller.Reset();
         controller.InputController = null;
         controller.ProcessInput();
@@ -131,7 +131,7 @@ public class AiPlayerControllerTests
         var controller = OnBall(situation, situation.Place(0, 9, 0, 0));
         controller.ProcessInput();
         controller.TakeSnapshot();
-        // The player lights up when he has understood.
+        // The skill hub has the effect that confirms a command.
         situation.Player(0, 9).Skills.SkillHub!.TakeSnapshot();
         var before = StateImage.Of(controller);
 
@@ -268,14 +268,14 @@ public class AiPlayerControllerTests
         Assert.Equal(80000, controller.ChooseRunSpeed(200000));
     }
 
-    /// <summary>Their places shift in every step: they must not follow at once.</summary>
+    /// <summary>Their target positions shift in every step, and players must not follow each change at once.</summary>
     [Fact]
     public void PlayersWithoutTheBallDoNotStopAndGoAllTheTime()
     {
         const long stands = 7000, runs = 20000;
         const ulong pause = 700, minute = 60000;
         const int men = 22;
-        // Single minutes differ a lot.
+        // Single minutes vary a lot, so this adds up several.
         uint[] seeds = [5, 6, 7, 8];
         Assert.InRange(seeds.AsParallel().Sum(StopsInAMinute), 0, 7 * men * seeds.Length);
 

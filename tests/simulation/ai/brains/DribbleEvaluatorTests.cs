@@ -4,12 +4,12 @@ public class DribbleEvaluatorTests
 {
     static FixVector3 Point(double x, double y) => Situation.Point(x, y);
 
-    /// <summary>From a second implementation of the same rules. Two machines that disagree here play two different
-    /// matches.</summary>
+    /// <summary>The expected values come from a second implementation. If two machines got different ones, their online match
+    /// would desync.</summary>
     [Theory]
     [InlineData(0, 0, 1000, 0, 0, 80000, true, -1, 3, 3)]               // already there
-    [InlineData(0, 0, 10000, 0, 0, 80000, true, -1, 4, 350)]            // arrives while he still speeds up
-    [InlineData(60000, 0, 50000, 0, 0, 80000, true, -1, 405, 712)]      // running at it
+    [InlineData(0, 0, 10000, 0, 0, 80000, true, -1, 4, 350)] // arrives while still accelerating
+    [InlineData(60000, 0, 50000, 0, 0, 80000, true, -1, 405, 712)] // running towards it
     [InlineData(-60000, 0, 50000, 0, 0, 80000, true, -1, 1635, 1376)]   // running away from it
     [InlineData(0, 50000, 30000, 0, 0, 80000, true, -1, 697, 831)]
     [InlineData(60000, 0, 30000, 0, 0, 80000, true, 300, 237, 820)]     // too late for the limit
@@ -21,7 +21,7 @@ public class DribbleEvaluatorTests
         Assert.Equal(new ReachTimes(contact, arrival),
             DribbleEvaluator.EstimateInterceptTime(default, new(vx, vy, 0), new(x, y, z), topSpeed, wide, limit));
 
-    /// <summary>Whoever is passed over unasked must not be one who would have got there.</summary>
+    /// <summary>Players whose target is beyond `FarthestIn` are skipped, so none of them may be able to reach it.</summary>
     [Fact]
     public void NobodyReachesWhatLiesBeyondHisFarthest()
     {
@@ -62,11 +62,11 @@ public class DribbleEvaluatorTests
             Assert.True(isLate, $"{runner.velocity} at {runner.topSpeed}: {target} in {time}: {times}");
             close++;
         }
-        // It says so of most of them, or asking would not pay.
+        // The quick check has to find most of them, or it would not be worth its time.
         Assert.InRange(close, late / 2, late);
     }
 
-    /// <summary>Also who has just been put elsewhere, and is still seen on his way.</summary>
+    /// <summary>Includes players who have just been moved elsewhere, and are still perceived on their way.</summary>
     [Fact]
     public void WhoIsSurelyBeyondIsSeenBeyond()
     {
@@ -129,10 +129,10 @@ public class DribbleEvaluatorTests
     }
 
     [Theory]
-    [InlineData(-50, -30, -25, 0, -30)]     // the last man behind the keeper's back does not count twice
-    [InlineData(-50, 10, 12, 0, 0)]         // never beyond the halfway line
-    [InlineData(-50, -30, -25, -40, -40)]   // the ball is deeper
-    [InlineData(-50, -30, -25, -60, -53)]   // but not off the pitch
+    [InlineData(-50, -30, -25, 0, -30)] // the goalkeeper counts as one of the two
+    [InlineData(-50, 10, 12, 0, 0)] // never beyond the halfway line
+    [InlineData(-50, -30, -25, -40, -40)] // the ball is nearer to the goal line
+    [InlineData(-50, -30, -25, -60, -53)] // but not behind the goal line
     public void TheOffsideLineIsTheSecondLastDefenderOrTheBall(double keeper, double last, double other, double ball, double line)
     {
         var situation = new Situation();
@@ -220,7 +220,8 @@ public class DribbleEvaluatorTests
         Assert.InRange(motion.kickDirection.y, 800, 1800);
     }
 
-    /// <summary>Who points at a marked man means the free one close by, but never one far aside of where he points.</summary>
+    /// <summary>A user who aims at a marked teammate gets the free one close by, but never one far from the direction of the
+    /// aim.</summary>
     [Theory]
     [InlineData(12, 8, true)]
     [InlineData(1, 12, false)]
@@ -244,7 +245,7 @@ public class DribbleEvaluatorTests
         var situation = new Situation();
         var passer = situation.Place(0, 6, 0, 0);
         situation.Ball(5, 0);
-        // He will stand right on the ball.
+        // He will stand exactly on the ball, so that no direction leads to him.
         var receiver = situation.Place(0, 9, 5, 0);
         receiver.SetBodyPosition(situation.Match.GetBall().PredictL(0).FlattenZ() - receiver.GetFacing() * SFix.kDotThree);
         var direction = Pass(passer, PlayerActionType.ShortPass, FixVector3.UnitY, 1, 1, receiver).kickDirection;
@@ -284,8 +285,8 @@ public class DribbleEvaluatorTests
                 opponents, -3);
         }
         Assert.Equal(SFix.kOne, Lane(10, 20));
-        Assert.Equal(SFix.kZero, Lane(8, 1.3));     // stands in it
-        Assert.Equal(SFix.kZero, Lane(21, 2));      // is at the receiver
+        Assert.Equal(SFix.kZero, Lane(8, 1.3)); // stands in the lane
+        Assert.Equal(SFix.kZero, Lane(21, 2)); // stands next to the receiver
         Assert.InRange((float)Lane(12, 3.5), 0.01f, 0.99f);
     }
 

@@ -7,7 +7,8 @@ public class GameplayTuningTests
     [InlineData(8)]
     [InlineData(1)]
     [InlineData(0)]
-    // Four bits carry a sector to the other side: more of them would move its player elsewhere.
+    // Online, a sector is sent in four bits. With more than 16 of them, the opponent's machine would move the player in a
+    // different direction.
     [InlineData(20)]
     public void EverySectorComesBackAsItself(int sectors)
     {
@@ -44,7 +45,7 @@ public class GameplayTuningTests
 
     static Config.Table Tables(params int[] missing)
     {
-        // By id: what one deed counts, and the bounds of all of them together.
+        // By ID: the value of a single action, and the limits of their sum.
         (float Win, float Draw, float Lose, float Min, float Max)[] rows =
         [
             (0, 0, 0, 3, 10), (6.5f, 6, 5.5f, 0, 0), (1, 0, 0, 0, 3), (-1, 0, 0, -1.5f, 0), (0.5f, 0, 0, 0, 1),
@@ -79,18 +80,18 @@ public class GameplayTuningTests
         Assert.Equal(6.5f, Rate(0, PlayerRoleDefine.Mid));
         Assert.Equal(5.5f, Rate(1, PlayerRoleDefine.Mid));
         Assert.Equal(6, Rate(2, PlayerRoleDefine.Mid));
-        // No result without a role; the lower bound holds.
+        // Without a role the result does not count, and the minimum applies.
         Assert.Equal(3, Rate(0, PlayerRoleDefine.None));
-        // A clean sheet counts for backs, faultless saves for the keeper, even if he let one in.
+        // Defenders get a bonus for a clean sheet. Goalkeepers get one if no save has failed, even if they have conceded.
         Assert.Equal(7, Rate(0, PlayerRoleDefine.Back));
         Assert.Equal(6.5f, Rate(0, PlayerRoleDefine.Back, player => player.LoseGoalCount = 1));
         Assert.Equal(7.25f, Rate(0, PlayerRoleDefine.GK, player => player.LoseGoalCount = 1));
-        // Ten passes, four arrived: two more lost than played.
+        // Four of ten passes were completed: two more failed than succeeded.
         Assert.Equal(6.25f, Rate(0, PlayerRoleDefine.Mid, player => (player.Passs, player.PassSuccess) = (10, 4)));
         Assert.Equal(5, Rate(0, PlayerRoleDefine.Mid, player => player.OwnGoalCount = 2));
         Assert.Equal(9.5f, Rate(0, PlayerRoleDefine.Front, player => player.GoalCount = 5));
         Assert.Equal(7, Rate(0, PlayerRoleDefine.Front, player => player.GoalCount = 1, seconds: 600));
-        // A row that the table lacks counts for nothing; the match still ends.
+        // A row that is missing from the table counts as 0, and the match can still end.
         Assert.Equal(6.5f, Rate(0, PlayerRoleDefine.Front, player => player.GoalCount = 5, missing: 3));
     }
 
@@ -102,7 +103,7 @@ public class GameplayTuningTests
         Assert.Equal(new(530000, 200000, 0), geometry.GetGoalLineProfile(1).GetPoint(1));
         Assert.Equal(new(300000, 200000, 0), new GoalGeometry(600000, 400000, 50000, 20000).GetEndLine(1).GetPoint(1));
 
-        // Flying in, passing the post, and over the bar; neither triangle may leave a gap.
+        // Into the goal, past the post, and over the bar. There must be no gap between the two triangles.
         bool Enters(int side, long y, long z)
         {
             var path = new FixSegment(new(side * 520000, y, z), new(side * 540000, y, z));

@@ -2,7 +2,7 @@ namespace Simulation.Tests;
 
 public class PlayerControllerTests
 {
-    /// <summary>Lets a test see and set what only controllers know.</summary>
+    /// <summary>Gives tests access to protected members.</summary>
     sealed class Probe : PlayerController
     {
         public Probe(MatchSimulation match, MatchPlayer player) : base(match) => SetOwner(player);
@@ -39,7 +39,7 @@ public class PlayerControllerTests
         Assert.Equal(SFix.kZero, probe.GetTakeOverFade());
     }
 
-    /// <summary>A ball that lies still is no hard shot.</summary>
+    /// <summary>A ball at rest must not count as a hard shot.</summary>
     [Fact]
     public void ATiredKeeperPicksUpADeadBall()
     {
@@ -71,8 +71,8 @@ public class PlayerControllerTests
         Assert.Empty(before.DifferencesTo(StateImage.Of(probe), "controller"));
     }
 
-    /// <summary>Whoever has the ball in his hands runs where he wants, with the speed he wants, but never faster than a
-    /// sprint.</summary>
+    /// <summary>A player who holds the ball in his hands runs in the requested direction and at the requested speed, but not
+    /// faster than a sprint.</summary>
     [Theory]
     [InlineData(50000, 327680)]
     [InlineData(90000, 524288)]
@@ -94,8 +94,8 @@ public class PlayerControllerTests
         Assert.InRange(FixVector3.Distance(command.desiredLookAt, player.GetPosition()), 99000, 101000);
     }
 
-    /// <summary>Worked out by hand, with every division rounded towards zero: a slip of one unit would sway no match that anybody
-    /// watches, but two machines would part.</summary>
+    /// <summary>The expected value was calculated by hand, with every division rounded towards zero. A difference of one unit
+    /// would be invisible, but an online match would desync.</summary>
     [Fact]
     public void AMarkerRunsGoalSideOfHisOpponent()
     {
@@ -118,7 +118,7 @@ public class PlayerControllerTests
         Assert.Equal(new FixVector3(-330000, 0, 0), target);
     }
 
-    /// <summary>Tired players of the computer mark less closely; a person's do not, whichever side he has.</summary>
+    /// <summary>Tired AI players mark less closely, but the user's players do not, whichever team he has.</summary>
     [Fact]
     public void ThePersonsSideMarksWithoutAHandicap()
     {
@@ -136,7 +136,8 @@ public class PlayerControllerTests
         Assert.True(Pull(1) > Pull(0) * 3 / 2, $"{Pull(1)} {Pull(0)}");
     }
 
-    /// <summary>A keeper who does what his brain says ends on the line that halves the angle of his goal.</summary>
+    /// <summary>A goalkeeper who does what `GoalkeeperBrain` decides ends up on the line that bisects the angle between ball and
+    /// posts.</summary>
     [Theory]
     [InlineData(-350000, 0)]
     [InlineData(-400000, 150000)]
@@ -147,7 +148,7 @@ public class PlayerControllerTests
         MatchPlayer keeper = match.GetTeam(0)!.FindGoalkeeper()!;
         MatchPlayer striker = match.GetTeam(1)!.GetPlayerAt(10);
         var spot = new FixVector3(x, y, 0);
-        // In his hands nobody takes it from him.
+        // While he holds the ball in his hands, nobody takes it from him.
         striker.PlaceAndFace(spot, new FixVector3(-530000, 0, 0));
         striker.ArrangeBodyForRestart();
         match.Step(3);
@@ -173,7 +174,7 @@ public class PlayerControllerTests
         Assert.InRange(FixVector3.Distance(keeper.GetPosition(), new FixVector3(-530000, 0, 0)), 15000, 200000);
     }
 
-    /// <summary>A cross is the keeper's where he can catch it; further out it belongs to heads.</summary>
+    /// <summary>Goalkeepers come for crosses that they can catch. Further out, other players head the ball.</summary>
     [Theory]
     [InlineData(35000, true)]
     [InlineData(110000, false)]
@@ -182,7 +183,7 @@ public class PlayerControllerTests
         MatchSimulation match = Playing();
         MatchPlayer keeper = match.GetTeam(0)!.FindGoalkeeper()!;
         keeper.PlaceAndFace(new(-520000, 0, 0), default);
-        // Straight down: 1 s later it is at his hands.
+        // The ball drops straight down, and is within reach of his hands after 1 s.
         match.GetBall().ResetSituation(new FixVector3(depth - 530000, 20000, 70000).ToSVector3());
         match.GetBall().SetMomentum(default);
         match.Step(1);

@@ -2,7 +2,7 @@ using static Simulation.ButtonFunction;
 
 namespace Simulation.Tests;
 
-/// <summary>A person with one footballer, the ball at his feet, and nothing else moving.</summary>
+/// <summary>The user controls a player with the ball at his feet. Nobody else moves.</summary>
 public class HumanPlayerControllerTests
 {
     readonly MatchSimulation match = new(TestContent.Options() with { UserSide = 0 },
@@ -12,7 +12,7 @@ public class HumanPlayerControllerTests
 
     public HumanPlayerControllerTests()
     {
-        // Long enough for the person to have taken the player over.
+        // Long enough for the user to have taken control of the player.
         match.SetHoldFlag();
         Step(35);
         player = match.GetTeam(0)!.GetActiveSlotPlayer()!;
@@ -22,7 +22,7 @@ public class HumanPlayerControllerTests
 
     void Step(int steps) => match.Step(steps);
 
-    /// <summary>He stands there with the ball at his feet, as if nothing had been before.</summary>
+    /// <summary>Puts the player there with the ball at his feet, and clears his commands.</summary>
     void PutAt(long x, long y)
     {
         for (int i = 0; i < 3; i++)
@@ -78,7 +78,7 @@ public class HumanPlayerControllerTests
         Assert.Equal(kicks, Kicks());
     }
 
-    /// <summary>It went to the nearest man, up to 7 m beside it.</summary>
+    /// <summary>Regression: the arc ended at the nearest teammate, up to 7 m away from the ring.</summary>
     [Fact]
     public void TheArcOfACrossEndsInTheRingThatHeHasAimedWith()
     {
@@ -92,7 +92,7 @@ public class HumanPlayerControllerTests
         Assert.Equal((ring.x, ring.y), (arc.B, arc.C));
     }
 
-    /// <summary>The stick still points to where he has just played the ball back.</summary>
+    /// <summary>After a back pass, the user's stick still points towards his own goal.</summary>
     [Theory]
     [InlineData(-46, true)]
     [InlineData(-20, false)]
@@ -104,7 +104,7 @@ public class HumanPlayerControllerTests
         Assert.Equal(turnsBack, touch.desiredDirection.x > 0);
     }
 
-    /// <summary>Of the two keys of a chip one comes down first.</summary>
+    /// <summary>A chip needs two keys, and one of them always comes first.</summary>
     [Theory]
     [InlineData(e_ButtonFunction_LongPass)]
     [InlineData(e_ButtonFunction_HighPass)]
@@ -118,7 +118,7 @@ public class HumanPlayerControllerTests
         Assert.Equal([PlayerActionType.ChipPass], Kicks());
     }
 
-    /// <summary>The ball may be too far ahead for the first one.</summary>
+    /// <summary>The first kick may still be pending, because the ball is too far ahead.</summary>
     [Fact]
     public void AnotherKickTakesTheLastOrderBack()
     {
@@ -146,7 +146,8 @@ public class HumanPlayerControllerTests
         Assert.Equal([PlayerActionType.Shot], Kicks());
     }
 
-    /// <summary>No clip leads from a stand to a sprint, and none charges from everywhere.</summary>
+    /// <summary>There is no clip from standing to sprinting, and no charge clip for every situation. The player has to run
+    /// anyway.</summary>
     [Theory]
     [InlineData(powerDribble, false)]
     [InlineData(powerDribble, true)]
@@ -169,10 +170,10 @@ public class HumanPlayerControllerTests
             input.Press(e_ButtonFunction_Sprint);
             if (move == charge && player.Skills.GetTimedMoveCommand() != 0) input.Press(e_ButtonFunction_Sliding);
             match.GetInputController(0).SetInput(input);
-            // Nobody is in his way.
+            // Keeps opponents out of his way.
             foreach (MatchPlayer other in match.GetTeam(1)!.GetPlayers())
                 other.SetBodyPosition(new FixVector3(400000, (other.GetPlayerIndex() - 16) * 50000, 0));
-            // The ball stays ahead of him, or another one would be steered.
+            // Keeps the ball ahead of him, or the user would get another player.
             match.GetBall().ResetSituation((player.GetPosition() + new FixVector3(80000, 0, 0)).ToSVector3());
             Step(steps);
         }
@@ -180,7 +181,8 @@ public class HumanPlayerControllerTests
 
     const int charge = 3, powerDribble = 10;
 
-    /// <summary>Whatever a skill lets him do just then. A granted shot goes off at once, all others when he lets go.</summary>
+    /// <summary>Whichever move a skill enables at the time. A shot that the skill itself grants is taken at once, others when the
+    /// button is released.</summary>
     [Fact]
     public void TheShotKeyShootsWhileAnyMoveLasts()
     {
@@ -212,7 +214,7 @@ public class HumanPlayerControllerTests
         Assert.Equal((0, ShotAimMode.None), (player.Skills.TimedEffectValue, player.Skills.TimedEffectTarget));
     }
 
-    /// <summary>It would end by the clock of live play, which waits for his kick.</summary>
+    /// <summary>The move ends by the clock of live play, which only runs again after the kick.</summary>
     [Fact]
     public void ASpecialMoveHoldsUpNoRestart()
     {
@@ -235,12 +237,13 @@ public class HumanPlayerControllerTests
         Step(1);
         int before = match.GetTeam(0)!.GetPlayers().Count(one => one.IsLockActive());
         match.GetInputController(0).SetInput(new FrameInput { buttons = 1 << (int)e_ButtonFunction_Switch });
-        // The steps that share an input.
+        // Three steps share an input.
         for (int i = 0; i < 3; i++) controller.ProcessInput();
         Assert.Equal(before + 1, match.GetTeam(0)!.GetPlayers().Count(one => one.IsLockActive()));
     }
 
-    /// <summary>The bar at his feet must not stay full, nor his opponents keep off a ball that has gone.</summary>
+    /// <summary>Otherwise the power bar at his feet would stay full, and opponents would keep away from a ball that has
+    /// gone.</summary>
     [Theory]
     [InlineData(e_ButtonFunction_Shot)]
     [InlineData(e_ButtonFunction_ShortPass)]
@@ -286,7 +289,7 @@ public class HumanPlayerControllerTests
         Assert.Equal(SFix.kDot01, Ask()[0].kickMotion.power);
     }
 
-    /// <summary>Play resumes in the step of the kick, before the foot meets the ball.</summary>
+    /// <summary>Play resumes in the step in which the kick begins, before the foot meets the ball.</summary>
     [Fact]
     public void ACornerGoesWhereItIsAimedNotToATeamMate()
     {
@@ -303,7 +306,7 @@ public class HumanPlayerControllerTests
         Assert.InRange(target.y, 130000, 150000);
     }
 
-    /// <summary>A tap is weak, and arrow keys know eight directions.</summary>
+    /// <summary>A short press gives little power, and arrow keys only have eight directions.</summary>
     [Fact]
     public void ALobIsForTheManWhoIsMeantNotForThePointAimedAt()
     {
@@ -319,7 +322,8 @@ public class HumanPlayerControllerTests
         Assert.InRange(FixVector3.Distance(target, receiver.GetPosition()), 0, metre);
     }
 
-    /// <summary>He still pressed the man who had it, and only a short pass was heard.</summary>
+    /// <summary>Regression: the player was still pressing the opponent who had lost the ball, and only reacted to the short
+    /// pass.</summary>
     [Theory]
     [InlineData(e_ButtonFunction_ShortPass, PlayerActionType.ShortPass)]
     [InlineData(e_ButtonFunction_LongPass, PlayerActionType.ThroughPass)]
@@ -331,7 +335,7 @@ public class HumanPlayerControllerTests
         match.SetHidden("ballOwner", match.GetTeam(1)!.GetPlayerAt(9));
         Hold(e_ButtonFunction_Pressure, 200);
         match.SetHidden("ballOwner", player);
-        // Nor does it matter that he has been taken over only now.
+        // It must not matter that the user has only just taken control of him.
         player.SetOverrideController(controller);
         Assert.True(player.ControlSwitchUntil > match.GetMatchTimeMs());
         Hold(button, 100);
@@ -339,7 +343,7 @@ public class HumanPlayerControllerTests
         Assert.Equal([kick], Kicks());
     }
 
-    /// <summary>Who wins the ball and passes at once still ends his tackle.</summary>
+    /// <summary>A player who wins the ball and passes at once still finishes his tackle.</summary>
     [Fact]
     public void APassAskedForDuringATackleIsPlayedAfterIt()
     {
@@ -358,7 +362,7 @@ public class HumanPlayerControllerTests
     [InlineData(e_ButtonFunction_Dribble, 3500)]
     public void ButtonsChooseTheGait(ButtonFunction? button, int millimetresPerSecond)
     {
-        // Only as long as he holds it.
+        // Holding the switch button stops the player, but only until it is released.
         Hold(e_ButtonFunction_Switch, 400);
         Assert.Equal(default, controller.GetMoveSpeed());
         Hold(button, 10);
@@ -371,7 +375,7 @@ public class HumanPlayerControllerTests
         PutAt(590000, 0);
         Hold(null, 10);
         Assert.Equal(default, controller.GetMoveSpeed());
-        // Back he may.
+        // He may run back.
         PutAt(-590000, 0);
         Hold(null, 10);
         Assert.Equal(new SFix(5, 1), controller.GetMoveSpeed());

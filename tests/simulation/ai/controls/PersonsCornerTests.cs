@@ -2,8 +2,8 @@ using static Simulation.ButtonFunction;
 
 namespace Simulation.Tests;
 
-/// <summary>A person takes a corner: he aims at a spot and holds a key until the ring on the grass lies on it. Or the others take
-/// one.</summary>
+/// <summary>The user takes a corner: he aims at a spot and holds a button until the ring on the grass has reached it. Or he
+/// defends one.</summary>
 public sealed class PersonsCornerTests
 {
     readonly MatchSimulation match = Corner(0);
@@ -64,8 +64,8 @@ public sealed class PersonsCornerTests
         public void Take(FrameInput side0, FrameInput side1) => side0.modeSwitch = 1;
     }
 
-    /// <summary>Who does nothing let in every second corner and a beginner every fourth: nobody knows in time which of his men a
-    /// cross will come to.</summary>
+    /// <summary>Regression: beginners conceded a goal from every fourth corner, and users who did nothing from every second one.
+    /// Nobody can tell in time which of his players a cross will reach.</summary>
     [Fact]
     public void HisMenHeadTheOthersCornersAwayByThemselves()
     {

@@ -1,11 +1,11 @@
 namespace Simulation.Tests;
 
-/// <summary>A person passes to a man ahead of him.</summary>
+/// <summary>The user passes to a teammate ahead of him.</summary>
 public sealed class PersonsPassTests
 {
     const long metre = 10000;
 
-    /// <summary>Taps the pass after so many ms; the stick always points towards +x.</summary>
+    /// <summary>Taps the pass button at a given match time in ms. The stick always points towards +x.</summary>
     sealed class Passer(MatchSimulation match, ulong time) : IMatchInput
     {
         public int Ready => 1;

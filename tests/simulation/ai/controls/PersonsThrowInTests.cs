@@ -2,7 +2,7 @@ using static Simulation.ButtonFunction;
 
 namespace Simulation.Tests;
 
-/// <summary>A person takes a throw-in: the ball leaves his hands as soon as he has chosen.</summary>
+/// <summary>The user takes a throw-in: the ball leaves the player's hands as soon as he has pressed a button.</summary>
 public sealed class PersonsThrowInTests
 {
     [Theory]

@@ -14,7 +14,7 @@ public class BuffManagerTests
             BuffPropTime = [ms, 0, 0], MatchTime = matchTime, BuffPropTurn = [.. turns ?? [0]],
         };
 
-    /// <summary>With these buffs, from 500 on.</summary>
+    /// <summary>Creates a situation with these buffs in its tables. Their IDs begin at 500.</summary>
     static SkillSituation Moment(params PlayerBuffDefine[] buffs) => new("", tables => tables.PlayerBuff.AddRange(buffs));
 
     static void Give(SkillSituation s, int id, SFix value = default)
@@ -36,7 +36,7 @@ public class BuffManagerTests
         Give(s, 500);
         Assert.Equal(SFix.FromInt(3), Added(s));
 
-        // One that does not stack is not made longer either.
+        // A buff that does not stack is not extended either.
         Give(s, 501);
         s.Step(90);
         s.Hub.AddBuff(500, s.Owner, 0, "", default);
@@ -50,7 +50,8 @@ public class BuffManagerTests
         Assert.False(s.Hub.Buffs.HasBuff(500));
     }
 
-    /// <summary>Members of a group that is full, given one after the other, and a new one.</summary>
+    /// <summary>`members`: priorities of the buffs that fill the group, in the order in which they were added. `leaves`: which of
+    /// them makes room for a new one of this `priority`; 0: none.</summary>
     [Theory]
     [InlineData(1, new[] { 5 }, 5, 0)]
     [InlineData(1, new[] { 5 }, 6, 1)]
@@ -79,7 +80,7 @@ public class BuffManagerTests
     [Fact]
     public void ABuffCanEndWithItsPeriodOrAfterSomeTurns()
     {
-        // The second has no list of turns at all.
+        // The second one has an empty list of turns.
         var s = Moment(Buff(500, matchTime: 45), Buff(501, ms: 0, turns: []), Buff(502, ms: 0, turns: [2, 1]),
             Buff(503, ms: 0, turns: [3, 1]));
         for (int id = 500; id <= 503; id++) Give(s, id);
@@ -89,7 +90,7 @@ public class BuffManagerTests
         Assert.Equal([false, true, false, true], Enumerable.Range(500, 4).Select(s.Hub.Buffs.HasBuff));
     }
 
-    /// <summary>Seconds of a shown match of 90 minutes.</summary>
+    /// <summary>`matchTime` is in seconds of the displayed match time, which has 90 minutes.</summary>
     [Fact]
     public void ABuffCanLastAPartOfTheShownMatch()
     {

@@ -21,7 +21,8 @@ public class GameDefinesTests
     {
         Assert.Equal(150000UL, Defines(o => o with { MatchBG = new() { EndTime = 60 } }).kForceEndTime);
         Assert.Equal(0UL, Defines(o => o with { MatchBG = new() }).kForceEndTime);
-        // 21 football seconds a second: the exact time lies between two steps, where nothing that counts them would notice.
+        // One second is 21 s of displayed time here. The exact time lies between two steps, so that code which compares it with
+        // the match time would miss it.
         Assert.Equal(0UL, Defines(o => o with { MatchTimeNormal = 250 }).GetMatchTimeByShowTime(10) % 10);
     }
 
@@ -42,7 +43,7 @@ public class GameDefinesTests
             && usual.HasRule(MatchRuleFlags.Hurt) && !usual.WithMatchDefine(2).HasRule(MatchRuleFlags.Hurt));
         Assert.Equal((600000, 50000, 80000), (small.PitchWidth, small.GoalWidth, small.PenaltyPoint));
         Assert.Equal([1, 6, 9], small.MatchPlayer1);
-        // A row that nobody has written leaves everything as it was.
+        // A row that does not exist changes nothing.
         Assert.Equal((3, 600000L), (small.WithMatchDefine(98).MatchDefineID, small.WithMatchDefine(98).PitchWidth));
     }
 

@@ -9,7 +9,7 @@ public class MatchTriggerEventHubTests
     void Second() => called.Add("second");
     void Poll() => called.Add("poll");
 
-    /// <summary>Skills drop their handlers while they are being called.</summary>
+    /// <summary>Skills remove their handlers while these are being called.</summary>
     [Fact]
     public void WhoIsCalledMayDropAndAddHandlers()
     {

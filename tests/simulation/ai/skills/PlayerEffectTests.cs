@@ -6,7 +6,7 @@ public class PlayerEffectTests
 {
     readonly SkillSituation s = new("");
 
-    /// <summary>What the view has heard since the last time.</summary>
+    /// <summary>Returns the effects that were sent to the view since the last call.</summary>
     List<(string, EffectAction)> Shown() =>
         [.. s.Match.TakeSignals().Where(signal => signal.Kind == MatchSignalKind.PlayerEffect)
         .Select(signal => (signal.Text, (EffectAction)signal.A))];
@@ -35,7 +35,7 @@ public class PlayerEffectTests
         Assert.Equal([("a", Delete)], Shown());
     }
 
-    /// <summary>In the first half second of a match as well.</summary>
+    /// <summary>Also in the first half second of a match.</summary>
     [Fact]
     public void AShortEffectEnds()
     {
@@ -88,7 +88,7 @@ public class PlayerEffectTests
         Assert.Equal([("a", Delete), ("a", Add)], Shown());
     }
 
-    /// <summary>Nobody draws anything here.</summary>
+    /// <summary>Chains also have to work if nothing is drawn.</summary>
     [Theory]
     [InlineData(7, true)]
     [InlineData(9, false)]
@@ -117,7 +117,7 @@ public class PlayerEffectTests
         s.Hub.ShowPlayerEffect("chain", 5000, s.Moment.Place(0, 5, 10, 0));
         for (int ms = 0; ms < 810; ms += 10)
         {
-            // The own side must not get the ball.
+            // The player's own team must not win the ball.
             s.Owner.GetTeam().SetControlRatio(SFix.kHalf);
             s.Step();
         }

@@ -7,7 +7,7 @@ namespace Simulation.Tests;
 
 public class SkillSystemTests
 {
-    /// <summary>All opponents lose stamina.</summary>
+    /// <summary>An action that costs all opponents stamina.</summary>
     static readonly string Tire = Do(ChanegeRage, "2|3|3", "1|22|-2000");
 
     [Fact]
@@ -43,7 +43,7 @@ public class SkillSystemTests
         match.Step();
         Assert.False(owner.Skills.GetSkillComboTrigger()!.IsActive());
 
-        // This one takes a swipe up as well.
+        // This skill also needs an upward swipe.
         input.SetSwipeDirection(SwipeDirection.Up);
         match.RestoreSnapshot(true);
         input.SetSwipeDirection(SwipeDirection.Up);
@@ -129,7 +129,7 @@ public class SkillSystemTests
         Touch();
         Assert.Equal(["always", "active", "always"], s.Said());
 
-        // A restart ends what belongs to the phase, though its time runs on.
+        // A restart disables the events of the phase, although its time goes on.
         s.Skill.ResetSituation();
         Assert.True(s.Skill.IsActive());
         Touch();
@@ -143,7 +143,7 @@ public class SkillSystemTests
         Assert.Equal(["always"], s.Said());
     }
 
-    /// <summary>The phase begins for match events only once that is done.</summary>
+    /// <summary>For match events, the phase only begins when the activation is complete.</summary>
     [Fact]
     public void AnActivationCanLeadToAnEventOfItsOwnPhase()
     {
@@ -200,7 +200,7 @@ public class SkillSystemTests
         Assert.Empty(s.Said());
     }
 
-    /// <summary>That he fires it is an action of his as well, for which it may wait.</summary>
+    /// <summary>Firing a skill is also an action of the player, and the skill may be waiting for one.</summary>
     [Fact]
     public void ASkillDoesNotAnswerItself()
     {
@@ -232,12 +232,12 @@ public class SkillSystemTests
         s.Match.Events.Raise(CenterKickOff);
         s.Match.Events.Raise(GoalEvent);
         s.Said();
-        // The next event finds everything in order.
+        // Later events still work.
         s.Match.Events.Raise(GoalEvent);
         Assert.NotEmpty(s.Said());
     }
 
-    /// <summary>Each chain is short, but there are more of them than a step has time for.</summary>
+    /// <summary>Each chain is short, but together they take longer than a step may last.</summary>
     [Fact]
     public void ManyEventsDoNotMakeAStepLast()
     {
@@ -249,7 +249,7 @@ public class SkillSystemTests
         Assert.Equal(["goal"], s.Said());
     }
 
-    /// <summary>With a skill that is no kick he would pass the ball away as well.</summary>
+    /// <summary>Otherwise a player would also pass the ball away when he uses a skill that is not a kick.</summary>
     [Theory]
     [InlineData("", false)]
     [InlineData("12", true)]
@@ -308,7 +308,7 @@ public class SkillSystemTests
         Assert.Equal(default, s.Owner.GetTeam().KeeperPressure.CapacityEffectValue);
     }
 
-    /// <summary>The kind of text decides: green ones help nobody who is exhausted.</summary>
+    /// <summary>The kind of text decides: effects with green texts do not help exhausted players.</summary>
     [Theory]
     [InlineData(HeadBarTextType.Green, false)]
     [InlineData(HeadBarTextType.Yellow, true)]
@@ -332,7 +332,8 @@ public class SkillSystemTests
         Assert.Equal([default, new SFix(30, 100), default], routine.Modifiers);
     }
 
-    /// <summary>He has the ball in the half that he attacks, an opponent stands 6 m in front of him, nobody behind.</summary>
+    /// <summary>The player has the ball in the opponents' half, with an opponent 6 m in front of him and nobody behind
+    /// him.</summary>
     [Theory]
     [InlineData(IsBallOwner, "1", "2")]
     [InlineData(SkillConditionType.PitchArea, "1", "2")]
@@ -374,7 +375,7 @@ public class SkillSystemTests
         Assert.Equal(["holds"], s.Said());
     }
 
-    /// <summary>In every event that names nobody.</summary>
+    /// <summary>The event that triggers them concerns no particular player.</summary>
     [Theory]
     [InlineData(ChanegeRageAtk, "2|3|3", "1|22|-2000")]
     [InlineData(TripOpp, "3", "")]
@@ -397,7 +398,7 @@ public class SkillSystemTests
         Assert.Equal(["next"], s.Said());
     }
 
-    /// <summary>Before anybody has completed a routine.</summary>
+    /// <summary>As long as no routine has been completed, there is no finisher.</summary>
     [Fact]
     public void ConditionsOfASideWithoutAFinisherDoNotHold()
     {
@@ -420,7 +421,8 @@ public class SkillSystemTests
         Assert.False(s.Skill.IsActive());
     }
 
-    /// <summary>All at once, with every player: nothing of it is forgotten when steps are taken back.</summary>
+    /// <summary>Every player uses many features of the skill system at once. Rollbacks have to restore all of their
+    /// state.</summary>
     [Fact]
     public void AMatchFullOfSkillsCanBeTakenBack()
     {
@@ -451,7 +453,7 @@ public class SkillSystemTests
         Assert.True(undo.Faults.Count == 0, string.Join("\n", undo.Faults));
     }
 
-    /// <summary>Of all that a file can ask for, the game's own leave out only what has no meaning.</summary>
+    /// <summary>The game's skill files only leave out conditions and actions that have no function.</summary>
     [Fact]
     public void EverythingThatSkillsCanDoIsDoneByOne()
     {
@@ -481,7 +483,7 @@ public class SkillSystemTests
         Assert.Equal(default, s.Owner.Skills.GetSkillHubPoint());
     }
 
-    /// <summary>He has fired it for that: the ball leaves his foot with it.</summary>
+    /// <summary>The player has fired the skill for this kick, so the kick has to use it.</summary>
     [Theory]
     [InlineData(4, PlayerActionType.Shot)]
     [InlineData(16, PlayerActionType.Shot)]
@@ -501,7 +503,7 @@ public class SkillSystemTests
         Assert.True(carried);
     }
 
-    /// <summary>The computer never shoots for the sake of a skill: the shot that has just begun becomes the better one.</summary>
+    /// <summary>The AI never shoots just to use a skill. Instead, the skill improves a shot that has already begun.</summary>
     [Fact]
     public void ASkillStillAnswersAShotThatHasBegun()
     {
@@ -515,7 +517,7 @@ public class SkillSystemTests
         Assert.Equal(SpecialMoveCommand.PowerShot, s.Owner.GetPlayback().command.specialMoves);
     }
 
-    /// <summary>From near as from afar: with nobody in goal it ends in the net.</summary>
+    /// <summary>With nobody in goal, the ball ends in the net, from near and from far.</summary>
     [Theory]
     [InlineData(40)]
     [InlineData(32)]
@@ -537,7 +539,7 @@ public class SkillSystemTests
         Assert.True(goals >= tries - 2, $"{goals} of {tries}");
     }
 
-    /// <summary>Nobody presses keys for them: what they do sets their skills off.</summary>
+    /// <summary>The AI presses no buttons: its skills are triggered by what the players do.</summary>
     [Fact]
     public void MenOfTheComputerUseTheirSkills()
     {

@@ -11,14 +11,15 @@ public class SkillUtilTests
     [InlineData(0, 0, false)]
     public void AnAreaEndsAtItsEdges(double x, double y, bool inside)
     {
-        // Turned by a third of a right angle, so that no edge lies along an axis.
+        // Rotated by 30 degrees, so that no edge is parallel to an axis.
         SFix turn = SFix.kPi / 6, halfWidth = 8000;
         var end = Situation.Point(10, 0).RotateXY(turn);
         Assert.Equal(inside, SkillUtil.IsInRectArea(Situation.Point(x, y).RotateXY(turn), default, end, halfWidth));
         Assert.False(SkillUtil.IsInRectArea(default, end, end, halfWidth));
     }
 
-    /// <summary>Players by place; the owner is number 5 at the centre spot and runs to +x.</summary>
+    /// <summary>Players by their index in the team. The skill's owner is number 5, on the centre spot, and runs towards
+    /// +x.</summary>
     [Theory]
     [InlineData(2, 2, new[] { 10 }, new[] { 5, 6 })]
     [InlineData(2, 8, new int[0], new[] { 5, 6 })]
@@ -46,7 +47,7 @@ public class SkillUtilTests
         Assert.Equal(expected, targets.Select(target => target.GetPlayerIndex() % 11).Order());
     }
 
-    /// <summary>A chain from a man to himself is seen by nobody.</summary>
+    /// <summary>Otherwise a skill would draw an invisible chain from the player to himself.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(2)]
@@ -78,13 +79,13 @@ public class SkillUtilTests
             player.GetPlayerData().SetStat(22, new SFix(percent, 100), true);
             return SkillUtil.GetKeepTime(player, [3000, 22, 50]);
         }
-        // Half the angle whose tangent is 10 / 30, on top of one.
+        // The factor is 1 + atan(10 / 30) / 2.
         Assert.Equal((3000, 3482), (Time(70), Time(81)));
         Assert.True(Time(60) < 3000);
         Assert.Equal(3000, SkillUtil.GetKeepTime(player, [3000, 22, 0]));
     }
 
-    /// <summary>After a stoppage the two clocks of a match are far apart.</summary>
+    /// <summary>After a stoppage, the two clocks of a match differ a lot.</summary>
     [Fact]
     public void AHitThatBreaksAPlayerSlowsTheMatchForAMoment()
     {

@@ -34,7 +34,7 @@ public class FormationZoneTableTests
         Assert.Equal(3, Solve([1, 2, 3, 4, 5, 6], 2, 3).columns.Length);
     }
 
-    /// <summary>Ties between distances in a row of ten are where a search that forgets a column goes astray.</summary>
+    /// <summary>Many equal distances, as in a row of ten players, are where a search fails that misses a column.</summary>
     [Fact]
     public void NoOtherWayToShareOutIsCheaper()
     {

@@ -15,7 +15,7 @@ public class TeamPositioningTests
     static IEnumerable<MatchPlayer> Outfield(MatchSimulation match, int side) =>
         match.GetTeam(side)!.GetPlayers().Where(player => !player.IsGoalkeeper());
 
-    /// <summary>Side 0 defends -x.</summary>
+    /// <summary>Team 0 defends the goal at -x.</summary>
     [Theory]
     [InlineData(SetPieceType.KickOff, 0, 0)]
     [InlineData(SetPieceType.GoalKick, -487600, 0)]
@@ -34,7 +34,7 @@ public class TeamPositioningTests
 
         var taker = match.GetTeam(0)!.GetPositioning().GetSetPieceTaker()!;
         Assert.True(FixVector3.Distance(taker.GetPosition(), ball) < 50000, $"The taker is at {taker.GetPosition()}");
-        // Past the flag, not through it.
+        // He must be able to run past the corner flag, not through it.
         if (kind == SetPieceType.Corner) Assert.True(Math.Abs(taker.GetPosition().x) < match.Defines.pitchHalfWL - 4000);
         Assert.Null(match.GetTeam(1)!.GetPositioning().GetSetPieceTaker());
         Assert.Equal(kind, match.GetTeam(1)!.GetPositioning().GetSetPieceKind());
@@ -55,12 +55,12 @@ public class TeamPositioningTests
             }
             if (kind == SetPieceType.KickOff && player != taker) Assert.True(place.x * player.GetTeam().GetDefendedSide() > 0);
         }
-        // Nobody stands on another's feet.
+        // No two players have the same position.
         var places = match.GetTeam(0)!.GetPlayers().Select(player => player.GetPosition()).ToList();
         Assert.Equal(places.Count, places.Distinct().Count());
     }
 
-    /// <summary>Also where the ball lies near the touch line and the way to the goal leads across the pitch.</summary>
+    /// <summary>Even if the ball is near the touchline, and the direction to the goal is diagonal.</summary>
     [Theory]
     [InlineData(430000, 250000)]
     [InlineData(480000, -180000)]
@@ -92,7 +92,7 @@ public class TeamPositioningTests
             pair => Assert.InRange(pair.Second.GetPosition().y - pair.First.GetPosition().y, 5500, 6600));
     }
 
-    /// <summary>A line 30 m into the own half, and one just inside it.</summary>
+    /// <summary>Defensive lines 30 m inside the team's own half, and just inside it.</summary>
     [Theory]
     [InlineData(1, 300000, 270000, 270000)]
     [InlineData(1, 300000, 280001, 280000)]
@@ -112,7 +112,7 @@ public class TeamPositioningTests
         Assert.Equal(new FixVector3(expected, 7, 9), target);
     }
 
-    /// <summary>Side 0 has the ball and plays on from a kick-off.</summary>
+    /// <summary>Starts a match in which team 0 has the ball after a kick-off.</summary>
     static MatchSimulation Play(int userSide = -1, Action<TeamData>? line = null)
     {
         var home = TestContent.LineUp("redmoor");
@@ -125,7 +125,7 @@ public class TeamPositioningTests
         return match;
     }
 
-    /// <summary>Nobody leaves the goal alone while the ball is in the air; whoever meets it ends that.</summary>
+    /// <summary>The defenders guard their goal while the ball is in the air. The first touch ends that.</summary>
     [Fact]
     public void EverybodyKeepsHisPlaceUntilACornerIsMet()
     {
@@ -145,7 +145,7 @@ public class TeamPositioningTests
             Assert.True(attack.TryGetCornerPlace(player, out FixVector3 his));
             Assert.Equal(there, his);
         }
-        // Somebody waits for a ball that is cleared.
+        // Two players wait for a clearance.
         Assert.Equal(2, match.GetTeam(0)!.GetPlayers().Count(player => player.GetPosition().x is > 0 and < 100000));
         defender.GetTeam().TakeBall(defender, null, BallTouchKind.IntentionalNonkicked);
         match.Step(1);
@@ -179,7 +179,7 @@ public class TeamPositioningTests
     {
         var match = Play();
         var team = match.GetTeam(0)!;
-        // A striker alone before goal, a defender close behind him and one who would have to come from ahead.
+        // A striker alone in front of the goal, with one defender close behind him and another one farther from the goal.
         var striker = match.GetTeam(1)!.GetPlayerAt(10);
         striker.SetBodyPosition(new(-420000, 0, 0));
         var behind = team.GetPlayerAt(2);
@@ -194,7 +194,7 @@ public class TeamPositioningTests
         Assert.Equal(3, marked.Count);
     }
 
-    /// <summary>"0.5" is what everybody plays.</summary>
+    /// <summary>"0.5" is the default.</summary>
     [Fact]
     public void ALineUpsTacticsMakeTheSideWiderOrNarrower()
     {
@@ -206,14 +206,15 @@ public class TeamPositioningTests
                 home.GetTactics().TacticParams.SetText(nameof(TeamTacticParam.DefenseWidthFactor), setting);
             });
             var team = match.GetTeam(0)!;
-            // The wings may stand on their line already.
+            // Wingers may already be at the touchline, so this compares the whole team.
             var places = team.GetPlayers().Select(player => team.GetPositioning().GetTargetPosition(player, false).y).ToList();
             return places.Sum(y => Math.Abs(y - (long)places.Average()));
         })];
         Assert.True(widths[0] + 50000 < widths[1] && widths[1] + 50000 < widths[2], string.Join(" ", widths));
     }
 
-    /// <summary>By its style, and near the end by the score: metres between its line and its goal.</summary>
+    /// <summary>The defensive line depends on the tactics and, near the end, on the score. Distances to the team's own goal, in
+    /// metres.</summary>
     [Fact]
     public void ABoldSideDefendsHigherUp()
     {
@@ -253,12 +254,12 @@ public class TeamPositioningTests
         var (runner, role) = Assert.Single(announced);
         Assert.Equal((int)SpecialRoleType.ForwardRun, role);
         Assert.Equal(match.GetMatchTimeMs() + 5000, runner!.GetLockUntil());
-        // The next one is somebody else.
+        // The next run is made by somebody else.
         team.GetPositioning().SetSpecialRolePlayer(null);
         Assert.NotSame(runner, announced[1].Item1);
     }
 
-    /// <summary>Not the man on the ball, who plays on the wing, nor the keeper right ahead of him.</summary>
+    /// <summary>Neither the ball carrier, who plays on the wing, nor the goalkeeper, who is just ahead of him.</summary>
     [Fact]
     public void SomebodyElseIsSentForward()
     {

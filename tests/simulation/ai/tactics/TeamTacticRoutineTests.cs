@@ -2,7 +2,8 @@ using Config;
 
 namespace Simulation.Tests;
 
-/// <summary>Home attacks towards +x and has learnt group 1: a shot in the attacking third, after at least two steps.</summary>
+/// <summary>The home team attacks towards +x and knows routine group 1: a shot in the attacking third, after at least two other
+/// actions.</summary>
 public class TeamTacticRoutineTests : IMatchView
 {
     const int attackingThird = 4;
@@ -10,7 +11,7 @@ public class TeamTacticRoutineTests : IMatchView
     readonly List<MatchSignal> signals = [];
     void IMatchView.Show(in MatchSignal signal) => signals.Add(signal);
 
-    /// <summary>The game's own tables and a few routines.</summary>
+    /// <summary>Returns the game's tables with a few more routines.</summary>
     static Table Tables(Action<Table>? change = null) => TestContent.TablesWith(table =>
     {
         AddRoutine(table, 1101, 1, (int)SkillPlayKind.Shot);
@@ -39,7 +40,7 @@ public class TeamTacticRoutineTests : IMatchView
         var home = TestContent.LineUp("redmoor");
         home.perks[0] = (short)perk;
         line?.Invoke(home);
-        // Nor does anybody have a technique that changes what the others give.
+        // Without skill files, nobody has a technique that changes the contributions of others.
         var given = TestContent.Options() with
         {
             Tables = tables ?? Tables(),
@@ -56,7 +57,7 @@ public class TeamTacticRoutineTests : IMatchView
         return match;
     }
 
-    /// <summary>He gets the ball, which books what the one before him did, and does something himself.</summary>
+    /// <summary>Gives the player the ball, which records what the previous player did, and lets him perform an action.</summary>
     static void Play(MatchSimulation match, int place, int energy, SkillPlayKind kind = SkillPlayKind.Pass)
     {
         var team = match.GetTeam(0)!;
@@ -68,7 +69,7 @@ public class TeamTacticRoutineTests : IMatchView
         team.TacticRoutines.ApplyComboBehaviour(player, 0, skill, energy);
     }
 
-    /// <summary>The manager works on every third call.</summary>
+    /// <summary>The manager only runs on every third call.</summary>
     static void Work(MatchSimulation match)
     {
         for (int i = 0; i < 3; i++) match.GetTeam(0)!.TacticRoutines.Step();
@@ -97,7 +98,7 @@ public class TeamTacticRoutineTests : IMatchView
         Assert.Equal([15, 30, 45, 0], routine.energies.Select(energy => (int)energy));
         Assert.Equal(match.GetTeam(0)!.GetPlayerAt(9).GetPlayerData().LastName, routine.names[3]);
 
-        // Each of them glows for a moment.
+        // All players involved glow for a moment.
         for (int i = 0; i < 6; i++)
         {
             match.Pace.AdvanceUnwatched();
@@ -107,7 +108,7 @@ public class TeamTacticRoutineTests : IMatchView
         Assert.Equal(4,
             signals.Count(signal => signal is { Kind: MatchSignalKind.PlayerEffect, Text: "Fx", A: (int)EffectAction.Add }));
 
-        // It begins with nothing again.
+        // The next attack starts from zero.
         Play(match, 6, 10, SkillPlayKind.Shot);
         Work(match);
         Assert.Null(Activated(match));
@@ -125,7 +126,7 @@ public class TeamTacticRoutineTests : IMatchView
         Assert.Null(Activated(match));
     }
 
-    /// <summary>A keeper holds the ball step after step.</summary>
+    /// <summary>A goalkeeper who holds the ball takes it anew in every step.</summary>
     [Fact]
     public void TheViewHearsOfAnAttackOnceThereIsOne()
     {
@@ -178,7 +179,7 @@ public class TeamTacticRoutineTests : IMatchView
         }
     }
 
-    /// <summary>Both team buffs list the group, and it is still a fifth.</summary>
+    /// <summary>Both team buffs list the group, but the coach's factor of a fifth applies only once.</summary>
     [Fact]
     public void WhatACoachHasTrainedCountsOnce()
     {
