@@ -1,7 +1,7 @@
 namespace Simulation.Tests;
 
-/// <summary>How a body finds the clip that meets the ball, and what the ball does then. Seen from the body: forward is -y, left
-/// +x.</summary>
+/// <summary>How a body finds the clip that plays the ball, and where the ball goes then. In the coordinates of the body, forward
+/// is -y and left is +x.</summary>
 public class ContactTests
 {
     static FixVector3 Metres(double x, double y, double z = 0) => new((long)(x * 10000), (long)(y * 10000), (long)(z * 10000));
@@ -17,20 +17,20 @@ public class ContactTests
             contact, ideal, 0, reach, 0);
     }
 
-    /// <summary>`x` and `y` lead from the foot to the ball. Reach in thousandths.</summary>
+    /// <summary>`x`, `y`: the way from the foot to the ball, in metres. `reach`: in thousandths.</summary>
     [Theory]
     [InlineData("trap_idle_000", 0, 0, 382, 0.55, 0, true)]
     [InlineData("trap_idle_000", 0, 0, 382, 0, -0.55, true)]
     [InlineData("trap_idle_000", 0, 0, 382, -0.65, 0, false)]
     [InlineData("trap_idle_000", 0, 0, 382, 0, 0.65, false)]
-    // Who runs can wait for the ball but not outrun it.
+    // A running player can wait for the ball, but cannot catch up with it.
     [InlineData("ballcontrol_walk_000", 5, 4, 382, 0, -0.25, true)]
     [InlineData("ballcontrol_walk_000", 5, 4, 382, 0, -0.35, false)]
     [InlineData("ballcontrol_walk_000", 5, 4, 382, 0, 0.8, true)]
     [InlineData("ballcontrol_walk_000", 5, 4, 382, 0, 0.9, false)]
     [InlineData("ballcontrol_walk_045", 5, 4, 382, 0, -0.65, true)]
     [InlineData("ballcontrol_walk_045", 5, 4, 382, 0, -0.75, false)]
-    // While he wants to kick, he hardly stops for a touch.
+    // With a pending kick the reach is small, so that he rarely takes another touch before it.
     [InlineData("ballcontrol_walk_000", 5, 4, 115, 0, 0, false)]
     [InlineData("ballcontrol_walk_000", 5, 4, 115, 0, 0.3, true)]
     public void AFootReachesTheBallsAroundAndBehindIt(string clip, int speed, int ballSpeed, int reach, double x, double y,
@@ -55,7 +55,7 @@ public class ContactTests
         Assert.InRange((double)(float)judged, outcome - 0.001, outcome + 0.001);
     }
 
-    /// <summary>Runs along the pitch, and wants one thing more if asked.</summary>
+    /// <summary>Runs along the pitch, and can be told to perform one other action.</summary>
     sealed class Orders(MatchSimulation match, int speed) : PlayerControllerBase(match)
     {
         public PlayerActionType Wish = PlayerActionType.Movement;
@@ -88,7 +88,7 @@ public class ContactTests
         }
     }
 
-    /// <summary>An average player on the way to the goal, and a ball that comes or goes.</summary>
+    /// <summary>An average player who runs towards the goal, and a ball that comes towards him or rolls away.</summary>
     sealed class Duel
     {
         readonly Situation situation = new(0);
@@ -124,7 +124,8 @@ public class ContactTests
             }
         }
 
-        /// <summary>The ball is at `ball` when the next step ends, and he wants it.</summary>
+        /// <summary>Puts the ball where it will be at `ball` when the next step ends, and tells the player what to do with
+        /// it.</summary>
         public void Serve(PlayerActionType wish, FixVector3 ball, FixVector3 velocity, FixVector3? aim = null)
         {
             orders.Aim = aim ?? FixVector3.UnitX;
@@ -183,13 +184,14 @@ public class ContactTests
             Assert.InRange(Math.Atan2(way.z, way.FlattenZ().Magnitude()) * 180 / Math.PI, road.Degrees - 1.5, road.Degrees + 1.5);
         Assert.Equal(road.Wish == PlayerActionType.Deflect, duel.Match.GetHolder() == duel.Player);
 
-        // The own crowd hears an attack of the visitors end.
+        // The save also reports that the attack of the away team has failed, for the sounds of the crowd.
         int[] sighs = road.Wish == PlayerActionType.Deflect ? [1] : [];
         Assert.Equal(sighs, duel.Match.TakeSignals().Where(signal => signal.Kind == MatchSignalKind.AttackFailedSound)
             .Select(signal => signal.Side));
     }
 
-    /// <summary>With his back to the goal he turns round: the ball flew out behind his heel.</summary>
+    /// <summary>Regression: a player with his back to the goal did not turn round, and the ball flew out behind his
+    /// heel.</summary>
     [Theory]
     [InlineData(0, 70)]
     [InlineData(0, 110)]
@@ -220,7 +222,7 @@ public class ContactTests
         Assert.Equal(dive, duel.Player.GetPlayback().anim.GetName().Replace("_mirror", ""));
     }
 
-    /// <summary>There it is still in play: nobody waits beside it until another one comes.</summary>
+    /// <summary>On the line the ball is still in play, and players must not just wait beside it.</summary>
     [Theory]
     [InlineData(0, 53.1, 20)]
     [InlineData(1, 53.1, 20)]
@@ -235,7 +237,7 @@ public class ContactTests
         Assert.True(moment.Match.IsClockRunning());
     }
 
-    /// <summary>A touch costs no pace, nor does the next clip: neither must read as a stop or as a sprint.</summary>
+    /// <summary>Neither a touch nor the change to the next clip may look like a stop or a sprint.</summary>
     [Fact]
     public void ADribblerKeepsHisPaceThroughEveryTouch()
     {

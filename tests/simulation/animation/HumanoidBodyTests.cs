@@ -2,7 +2,7 @@ using System.Runtime.CompilerServices;
 
 namespace Simulation.Tests;
 
-/// <summary>One body alone on the grass: no match is played, so what goes wrong here is the body's fault.</summary>
+/// <summary>A single body without a match, so that any fault found here is in the body itself.</summary>
 public class HumanoidBodyTests
 {
     const long metre = 10000;
@@ -18,7 +18,7 @@ public class HumanoidBodyTests
         properties: "<triptype>2</triptype><bumpdirection>0,-1,0</bumpdirection>")),
     ]);
 
-    /// <summary>Runs from point to point and stops at the last.</summary>
+    /// <summary>Runs from point to point, and stops at the last one.</summary>
     internal sealed class Runner(MatchSimulation match, SFix speed, params FixVector3[] route) : PlayerControllerBase(match)
     {
         public int Next;
@@ -48,7 +48,7 @@ public class HumanoidBodyTests
             defaultController = controller;
             controller.SetOwner(this);
             active = true;
-            // Who touched the ball a moment ago is slower to get going.
+            // Players accelerate more slowly right after a touch, so the last one was a second ago.
             ballTakenTime = unchecked(0ul - 1000);
             body.SetPositionAndDirection(default, FixVector3.NegUnitY);
         }
@@ -56,7 +56,7 @@ public class HumanoidBodyTests
         public override SFix GetStat(PlayerProperty stat, SFix fatigueOffset = default, bool raw = false) => new(75, 100);
     }
 
-    /// <summary>Options and chance are all that a lone body asks its match for.</summary>
+    /// <summary>Creates a match with nothing but its options and random numbers, which is all that a single body needs.</summary>
     static MatchSimulation EmptyPitch()
     {
         var match = (MatchSimulation)RuntimeHelpers.GetUninitializedObject(typeof(MatchSimulation));
@@ -79,7 +79,7 @@ public class HumanoidBodyTests
         List<int> kept = [.. all];
         body.KeepBestDirectionAnimsEx(kept, new(), SFix.kZero, true, 0, asked);
 
-        // The first stays whatever it does, the others in their order.
+        // The first clip always stays, and the others keep their order.
         Assert.Equal(all.Where(clip => clip == all[0] || ClassOf(clip) == asked), kept);
         Assert.InRange(kept.Count, 2, all.Count - 1);
     }
@@ -97,12 +97,12 @@ public class HumanoidBodyTests
             {
                 figure.Step(0, 0);
                 var position = figure.GetPosition();
-                // No jumps where one clip follows another, and nobody runs at more than the 5 m/s that were asked for.
+                // There are no jumps between clips, and he never runs faster than the requested 5 m/s.
                 Assert.InRange((position - was).Magnitude(), 0, 520);
                 was = position;
                 if (runner.Next == 1 && turnedAt == 0) turnedAt = step;
             }
-            // 20.6 m and 25.5 m at 5 m/s, a second for getting going and one for the turn.
+            // 20.6 m and 25.5 m at 5 m/s, a second to accelerate and another one to turn.
             Assert.InRange(turnedAt, 380, 480);
             Assert.Equal(2, runner.Next);
             Assert.InRange((figure.GetPosition() - back).Magnitude(), 0, metre);
@@ -134,7 +134,7 @@ public class HumanoidBodyTests
         var runner = new Runner(EmptyPitch(), GameDefines.kSprintVelocity, there, back);
         var figure = new Figure(runner);
         var body = figure.GetBody();
-        // Standing, starting, sprinting, turning and a stumble; each time seven steps are taken back.
+        // He stands, starts, sprints, turns and stumbles. Each time, seven steps are rolled back.
         for (int step = 0; step < 700; step += 7)
         {
             if (step == 280) figure.RequestTrip(body.GetStateVectorB(), 1);
@@ -168,12 +168,12 @@ public class HumanoidBodyTests
         var body = figure.GetBody();
         for (int i = 0; i < 200; i++) figure.Step(0, 0);
 
-        // No clip falls the hard way: the next milder fall is taken.
+        // There is no clip for the hardest fall, so the next milder one is taken.
         body.RequestTrip(body.GetStateVectorB(), 3);
         figure.Step(0, 0);
         Assert.Equal((PlayerActionType.Trip, 2), (body.GetPlaybackActionKind(), body.GetPlayback().anim.Info.tripType));
 
-        // Who lies is not tripped again, and in the end he gets up and runs on.
+        // A player on the ground is not tripped again. In the end he gets up and runs on.
         body.RequestTrip(body.GetStateVectorB(), 2);
         figure.Step(0, 0);
         Assert.Equal(1, body.GetCurrentFrame());
@@ -208,7 +208,7 @@ public class HumanoidBodyTests
         var figure = new Figure(new Runner(EmptyPitch(), SFix.kOne, default(FixVector3)));
         figure.ApplyTargetPoint(new(3000, 0, 0));
         Assert.Equal(new(3000, 0, 0), figure.GetPosition());
-        // Remembered up to 0.1 m, whatever the push was.
+        // The body remembers at most 0.1 m, however strong the push was.
         Assert.InRange(figure.GetBody().GetImpulseMagnitude(), 990, 1000);
         for (int i = 0; i < 70; i++) figure.Step(0, 0);
         Assert.Equal(0, figure.GetBody().GetImpulseMagnitude());
@@ -244,7 +244,7 @@ public class HumanoidBodyTests
             Assert.Equal([PlayerActionType.Shot, PlayerActionType.BallControl, PlayerActionType.Movement],
                 list.commands.Select(command => command.actionType));
         }
-        // A clip keeps its request while the list is filled anew.
+        // A clip keeps a copy of its command, which has to survive when the list is filled again.
         var kept = new PlayerCommand();
         list.commands[0].kickMotion.power = SFix.kHalf;
         kept.CopyFrom(list.commands[0]);

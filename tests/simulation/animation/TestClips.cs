@@ -3,7 +3,7 @@ using System.Text;
 
 namespace Simulation.Tests;
 
-/// <summary>A skeleton and small clips for it, drawn with straight lines.</summary>
+/// <summary>A simple skeleton, and small clips for it that move at a constant rate.</summary>
 static class TestClips
 {
     public static readonly Rig Rig = Rig.Parse("""
@@ -21,8 +21,9 @@ static class TestClips
         node,right_ankle,right_knee,0,0,-4000
         """);
 
-    /// <summary>A clip whose root starts along -y and ends at `turn` degrees to the left, with the body turned by `facing`
-    /// degrees throughout, or to the end of the turn without it. Speeds in metres per second.</summary>
+    /// <summary>Returns the text of a clip whose root starts out along -y and has turned `turn` degrees to the left at its end.
+    /// The body is turned by `facing` degrees throughout or, if that is `null`, turns with the root. Speeds are in metres per
+    /// second.</summary>
     public static string Text(string type, double start = 0, double end = 0, double turn = 0, double? facing = null,
         int frames = 25, string extension = "", string properties = "")
     {
@@ -64,7 +65,7 @@ static class TestClips
     public static readonly (string Name,
         string Text) Idle = ("000_idlelevel1", Text("movement", properties: "<idlelevel>1</idlelevel>"));
 
-    /// <summary>The templates of the game's own set, without its poses.</summary>
+    /// <summary>The same templates as in the game's own clips, but without their poses.</summary>
     public static IEnumerable<(string Name, string Text)> Templates()
     {
         (double Speed, int[] Facings)[] sets = [(0, [0]), (3.5, [0, 45, 90, 135, 225, 270, 315]), (5, [0, 45, 90, 270, 315]),

@@ -40,7 +40,8 @@ public class LineUpTests
     public void GreenStatisticsAreReadScaledDown(PlayerGreenStat stat, int stored, long raw) =>
         Assert.Equal(Raw(raw), Player((int)stat, green: stored).GetGreenStat((int)stat));
 
-    /// <summary>Values and shares, white and green: each has its own scale, and a wrong one is off by a hundred.</summary>
+    /// <summary>Absolute and percentage bonuses to white and green stats all have their own scale. With a wrong one, values are
+    /// off by a factor of 100.</summary>
     [Theory]
     [InlineData(6, 1500, 15 << 16, 0)]
     [InlineData(106, 1500, 786400, 0)]
@@ -55,7 +56,7 @@ public class LineUpTests
         Assert.Equal((Raw(white), Raw(green)), (player.GetFormationAddWhiteStat(stat), player.GetFormationAddGreenStat(stat)));
     }
 
-    /// <summary>5 % for the own club, 2 % in its league.</summary>
+    /// <summary>5 % for the supported club, 2 % for others in its league.</summary>
     [Theory]
     [InlineData(1, 5)]
     [InlineData(2, 2)]
@@ -143,7 +144,7 @@ public class LineUpTests
         return team;
     }
 
-    /// <summary>What a match writes down and a snapshot forgets is counted twice when steps run again.</summary>
+    /// <summary>Anything that the snapshots miss would count twice when the steps are repeated.</summary>
     [Fact]
     public void AnUndoneStepLeavesNoTrace()
     {
@@ -178,7 +179,7 @@ public class LineUpTests
         Assert.Empty(before.DifferencesTo(StateImage.Of(team), "team"));
     }
 
-    /// <summary>The first attempt must not count in the second; what the line-up brought must stay.</summary>
+    /// <summary>The first attempt must not affect the second one, but everything from the line-up must stay.</summary>
     [Fact]
     public void ARestartBeginsAnew()
     {
@@ -249,7 +250,8 @@ public class LineUpTests
         Assert.Equal((5, "shirt_green"), (team.ShirtID, team.Shirt));
     }
 
-    /// <summary>In a match twice as long each goal counts half; of two equal players the stronger is the best.</summary>
+    /// <summary>In a match twice as long, each goal counts half. Of two players with equal ratings, the stronger one is
+    /// chosen.</summary>
     [Fact]
     public void TheBestPlayerIsChosen()
     {
@@ -264,7 +266,7 @@ public class LineUpTests
         Assert.True(team.GetPlayerData(10).MVP);
     }
 
-    /// <summary>Three a side: a defender who only watched has let nothing through, and yet he is not the man of the
+    /// <summary>With three players a side, a defender who did not play has conceded no goals either, but cannot be the man of the
     /// match.</summary>
     [Fact]
     public void WhoOnlyWatchesIsNotTheBest()
@@ -276,7 +278,8 @@ public class LineUpTests
         Assert.Equal((8, 0f), (team.MvpIndex, team.GetPlayerData(2).Socre));
     }
 
-    /// <summary>Three do as much as eleven: most had the best mark that there is. The match is twice as long, too.</summary>
+    /// <summary>Regression: three players do as much as eleven otherwise, and most of them got the best possible rating. This
+    /// match is also twice as long.</summary>
     [Fact]
     public void WhereFewPlayEachDeedCountsLess()
     {

@@ -4,8 +4,8 @@ using System.Reflection;
 
 namespace Simulation.Tests;
 
-/// <summary>Records go into snapshots and back by copying, and return to their pools by a reset: a field that one of them
-/// forgets shows up much later, as a match that goes another way after an undone step.</summary>
+/// <summary>Records are copied into snapshots and back, and return to their pools through `Reset`. If one of these misses a
+/// field, the effect shows much later: after a rollback, the match takes a different course.</summary>
 public class RecordTests
 {
     [Theory]
@@ -51,7 +51,7 @@ public class RecordTests
         return record;
     }
 
-    /// <summary>Gives every field a value that it has neither when new nor in another round.</summary>
+    /// <summary>Sets every field to a value that is neither the default nor that of another round.</summary>
     static void Fill(object record, int round)
     {
         const BindingFlags own = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;

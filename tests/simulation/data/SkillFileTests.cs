@@ -5,7 +5,7 @@ namespace Simulation.Tests;
 
 public class SkillFileTests
 {
-    /// <summary>One faulty event, and the match drops the whole file without a word.</summary>
+    /// <summary>Because of a single faulty event, the match silently ignores a whole file.</summary>
     [Fact]
     public void TheMatchReadsEverySkillFile()
     {

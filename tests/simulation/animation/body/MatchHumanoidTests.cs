@@ -1,6 +1,6 @@
 namespace Simulation.Tests;
 
-/// <summary>A footballer's body between two sides that stand where the line-ups put them.</summary>
+/// <summary>A footballer's body in a match whose players stand where the line-ups put them.</summary>
 public class MatchHumanoidTests
 {
     static MatchSimulation Match(AnimationLibrary? clips = null)
@@ -13,7 +13,7 @@ public class MatchHumanoidTests
         return match;
     }
 
-    /// <summary>Does what he is told at the end of every clip.</summary>
+    /// <summary>Gives an empty command at the end of every clip.</summary>
     sealed class Stand(MatchSimulation match) : PlayerControllerBase(match)
     {
         public override void Step(PlayerCommandList commands) => commands.AcquireCommand().isFree = false;
@@ -50,7 +50,7 @@ public class MatchHumanoidTests
         Assert.Equal(Run(), Run());
     }
 
-    /// <summary>Changes his mind every fifth of a second, and looks where he does not run.</summary>
+    /// <summary>Takes a new random direction and speed whenever `Think` is called, and looks elsewhere.</summary>
     sealed class Waverer(MatchSimulation match) : PlayerControllerBase(match)
     {
         readonly Random mind = new(1);
@@ -97,7 +97,7 @@ public class MatchHumanoidTests
         }
     }
 
-    /// <summary>In a burst of speed.</summary>
+    /// <summary>Sprints with the ball (power dribble).</summary>
     sealed class Burst(MatchSimulation match) : PlayerControllerBase(match)
     {
         public FixVector3 Way { get; set; } = FixVector3.UnitX;
@@ -113,7 +113,8 @@ public class MatchHumanoidTests
         }
     }
 
-    /// <summary>Who was in one could once not turn back: he ran on until it was over, past the goal and off the pitch.</summary>
+    /// <summary>Regression: he could not turn back until the power dribble was over, and ran past the goal and off the
+    /// pitch.</summary>
     [Fact]
     public void WhoIsInABurstOfSpeedTurnsBack()
     {
@@ -139,7 +140,7 @@ public class MatchHumanoidTests
             var body = TakeOver(match, player, place, default);
             for (int i = 0; i < 3; i++) body.Process(0, 0);
             times.Add(player.GetPlayback().time);
-            // Nobody hops when he begins in the middle of the clip.
+            // Starting in the middle of the clip must not move the player.
             Assert.InRange((player.GetPosition() - place).Magnitude(), 0, 100);
         }
         Assert.InRange(times.Count, 6, 11);
@@ -161,7 +162,7 @@ public class MatchHumanoidTests
         var match = Match();
         var keeper = match.GetTeam(0)!.GetPlayerAt(0);
         long side = match.GetTeam(0)!.GetAttackDirection();
-        // Half a metre outside at the front, a metre and a half at the side.
+        // Half a metre outside the area at the front, and a metre and a half at the side.
         var outside = new FixVector3(-side * (530000 - 165000), 215000, 0);
         var body = TakeOver(match, keeper, outside, default);
         body.StartHoldingIdle();
@@ -183,7 +184,8 @@ public class MatchHumanoidTests
         Assert.Equal(keeper, match.GetHolder());
     }
 
-    /// <summary>Chest-high kicks went straight to an opponent, or off a defender's back into the own goal.</summary>
+    /// <summary>Regression: kicks at chest height went straight to an opponent, or off a defender's back into the own
+    /// goal.</summary>
     [Fact]
     public void AKeepersKickFromHisHandsFliesOverThoseWhoStandBeforeHim()
     {
@@ -214,7 +216,7 @@ public class MatchHumanoidTests
     [InlineData(PlayerActionType.ShortPass, 29, 29, 0)]
     [InlineData(PlayerActionType.ShortPass, 35, 30, 1.25)]
     [InlineData(PlayerActionType.HighPass, 41, 41, 0)]
-    // Ten metres a second too many and more give no further lift.
+    // The lift grows no further once the kick is 10 m/s too fast.
     [InlineData(PlayerActionType.Shot, 60, 30, 2.5)]
     public void WhatIsTooFastForAFootBecomesLift(PlayerActionType action, int wanted, int forward, double lift)
     {
@@ -252,7 +254,8 @@ public class MatchHumanoidTests
         Assert.Null(body.GetHitBoxBounds("tail"));
     }
 
-    /// <summary>A wrong bit makes a soft pass as loud as a shot.</summary>
+    /// <summary>The approximation works on the bits of the numbers. A wrong one would make a soft pass as loud as a
+    /// shot.</summary>
     [Theory]
     [InlineData(0f, 0.7f, 0f)]
     [InlineData(0.05f, 0.5f, 0.2236f)]

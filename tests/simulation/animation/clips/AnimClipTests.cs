@@ -26,7 +26,7 @@ public class AnimClipTests
         Assert.Equal(25, clip.GetFrameCount());
         Assert.Equal(["player", "body", "left_knee", "right_knee"], clip.GetTracks().Select(track => track.name));
         Assert.Equal(new FixVector3(0, -11999, 5000), Root(clip, 24));
-        // Rotations come in at unit length, and nothing at all is no turn.
+        // Rotations are normalised, and an empty one becomes the identity.
         Assert.Equal(new FixQuaternion(7070, 0, 0, 7070), clip.FindTrack("left_knee")!.RotationAt(0), CloseTo(2));
         Assert.Equal(FixQuaternion.identity, clip.FindTrack("right_knee")!.RotationAt(0));
 
@@ -49,7 +49,7 @@ public class AnimClipTests
 
     static Func<FixVector3, FixVector3, bool> CloseTo2(int most) => (a, b) => FixVector3.Distance(a, b) <= most;
 
-    /// <summary>Unnoticed, each of these would trip up a match much later.</summary>
+    /// <summary>If these errors went unnoticed, they would disturb a match much later.</summary>
     [Theory]
     [InlineData("0,-0.05,0,24", "x,-0.05,0,24", "\"x\" is not a number")]
     [InlineData("player,0,0,0,0", "player,a,0,0,0", "wrong key frame number: a")]
@@ -75,10 +75,10 @@ public class AnimClipTests
             TestClips.Text("trap", facing: 30, extension: ball, properties: "<balldirection>0,-1,0</balldirection>"));
         AnimClip running = TestClips.Parse("b", TestClips.Text("trap", start: 5, end: 5, facing: 30, extension: ball));
 
-        // The arc tangent of the match is good to a quarter of a degree.
+        // The match's arc tangent is accurate to a quarter of a degree.
         Assert.InRange(standing.GetStartFacingRaw(), -50, 50);
         Assert.InRange(running.GetStartFacingRaw(), 5186, 5286);
-        // A turn back by 30 degrees takes what lay straight ahead to the right.
+        // Turning the clip back by 30 degrees moves what was straight ahead to the right.
         standing.BallPoints.TryGetFirstEntry(out FixVector3 turned, out _);
         Assert.Equal(new FixVector3(-5000, -8660, 1599), turned, CloseTo2(60));
         Assert.Equal(new FixVector3(-5000, -8660, 0), standing.Info.ballDirection, CloseTo2(60));
@@ -119,7 +119,7 @@ public class AnimClipTests
     public void OnlyTextsThatBeginWithASideSwap(string text, string swapped) =>
         Assert.Equal(swapped, AnimClip.SwapLeftRightPrefix(text));
 
-    /// <summary>Keys at 2, 5 and 9 in a clip of 12 frames.</summary>
+    /// <summary>Creates a clip of 12 frames with keys of the root at 2, 5 and 9.</summary>
     static AnimClip Sampled()
     {
         var clip = new AnimClip("sampled");
@@ -137,11 +137,11 @@ public class AnimClipTests
     [InlineData(-3, 10000)]
     [InlineData(0, 10000)]
     [InlineData(2, 10000)]
-    // The weights of a third, 6667 and 3334, add up to more than one.
+    // The weights of this third, 6667 and 3334, add up to more than 1.
     [InlineData(3, 13335)]
     [InlineData(5, 20000)]
     [InlineData(9, 40000)]
-    // Inside the clip the last key holds, past its end the movement goes on.
+    // Within the clip the last key holds. Past its end the movement continues.
     [InlineData(11, 40000)]
     [InlineData(12, 55000)]
     public void TheRootIsFoundBetweenItsKeys(int frame, long x)
@@ -155,7 +155,7 @@ public class AnimClipTests
         FixQuaternion rotation = default;
         FixVector3 timed = default;
         Assert.True(clip.SampleTrackAtTime("player", frame * 10, ref rotation, ref timed));
-        // Measured in time, the movement already goes on from the last frame.
+        // Sampled by time, the movement already continues at the last frame.
         Assert.Equal(frame == 11 ? 50000 : x, timed.x, 3.0);
     }
 
@@ -208,7 +208,8 @@ public class AnimClipTests
         Assert.Equal(new FixVector3(0, -lengthIn100Ms * 10, 0), clip.GetEndVelocity());
     }
 
-    /// <summary>Backwards is both sides at once: the body decides, or a player would spin the long way round.</summary>
+    /// <summary>A turn to run backwards can go to either side. The direction of the body decides, or players would turn the long
+    /// way round.</summary>
     [Theory]
     [InlineData(3.0, 31101)]
     [InlineData(-3.0, -31101)]

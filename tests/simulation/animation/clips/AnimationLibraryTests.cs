@@ -24,14 +24,14 @@ public class AnimationLibraryTests
         Assert.Equal(["000_idlelevel1", "b", "b_mirror", "a", "a_mirror", "x_000_idlelevel1_x"],
             library.GetClips().Select(clip => clip.GetName()));
 
-        // What templates make comes first, each behind its mirror image.
+        // Clips generated from templates come first, each after its mirror image.
         Assert.Equal(2 * 857 + 1, withTemplates.Value.GetClips().Count);
         Assert.Equal("autogen [v0 b0.0000] => [v0 b0.0000 a44.9972]", withTemplates.Value.GetClip(3).GetName());
         Assert.Equal(withTemplates.Value.GetClip(3).GetName() + "_mirror", withTemplates.Value.GetClip(2).GetName());
         Assert.Equal("000_idlelevel1", withTemplates.Value.GetClips()[^1].GetName());
     }
 
-    /// <summary>Many threads read the files; two devices must still agree on every number and every bit.</summary>
+    /// <summary>The files are read on many threads. All machines must still get the same numbers, down to the last bit.</summary>
     [Fact]
     public void LoadingTwiceGivesTheSameClips()
     {
@@ -42,7 +42,7 @@ public class AnimationLibraryTests
         Assert.Equal(withTemplates.Value.GetClips().SelectMany(State), again.GetClips().SelectMany(State));
     }
 
-    /// <summary>One bad file must not cost the game all the others.</summary>
+    /// <summary>One faulty file must not keep the others from loading.</summary>
     [Fact]
     public void FaultyFilesAreLeftOutAndNamed()
     {
@@ -56,7 +56,7 @@ public class AnimationLibraryTests
         Assert.Equal("unknown variable:colour", library.Problems[1].Text);
     }
 
-    /// <summary>The first who played one of them ended the match.</summary>
+    /// <summary>Regression: the match ended as soon as a player used one of them.</summary>
     [Fact]
     public void ClipsThatAMatchWouldStopAtAreLeftOut()
     {
@@ -103,7 +103,7 @@ public class AnimationLibraryTests
         Assert.Equal(0, (float)turn.GetEndFacingOffset(), 0.03);
     }
 
-    /// <summary>Without a clip for a wish a player stops dead.</summary>
+    /// <summary>Players without a suitable clip would stop dead.</summary>
     [Fact]
     public void EveryGaitFacingAndDirectionFindsAMovement()
     {
@@ -129,7 +129,7 @@ public class AnimationLibraryTests
     [Fact]
     public void TheContactIsTheFirstBallPointAndTheNearestBone()
     {
-        // Half way through, the left foot hangs behind the body and the right one before it.
+        // Halfway through the clip, the left foot is behind the body and the right one in front of it.
         string ball = "14,0.2,0,0.2,12,0.1,0.3,0.16";
         AnimationLibrary library = TestClips.Load(
             ("kick", TestClips.Text("trap", extension: ball)),
@@ -140,7 +140,7 @@ public class AnimationLibraryTests
         Assert.Equal((12, "left_ankle"), (kick.Info.contactFrame, kick.Info.contactNode));
         Assert.Equal((12, "right_ankle"), (mirror.Info.contactFrame, mirror.Info.contactNode));
         Assert.Equal((-1, ""), (library.GetClip(5).Info.contactFrame, library.GetClip(5).Info.contactNode));
-        // Before a save the ball comes along with the hand that stops it, here of a body that slowly leans.
+        // Before a save, the ball points follow the hand that stops the ball, here while the body slowly leans.
         Assert.Equal("left_elbow", save.Info.contactNode);
         Assert.Equal(4, save.BallPoints.GetCount());
         save.BallPoints.TryGetPosition(14, out FixVector3 before);
@@ -205,14 +205,14 @@ public class AnimationLibraryTests
         Assert.Equal(["plain", "first", "second", "trip"], Left(query => { }));
         Assert.Equal(["plain", "late", "first", "second", "trip"], Left(query => query.allowLastDitch = true));
         Assert.Equal(["lies"], Left(query => query.incomingSpecialState = "lay_front"));
-        // Which part of the body holds the ball matters to saves alone.
+        // Which part of the body holds the ball only matters for saves.
         Assert.Equal(["holds"], Left(query => query.incomingRetainState = "left_elbow"));
         Assert.Equal(["holds"],
             Left(query => (query.incomingRetainState, query.touchOutcome) = ("right_elbow", BallTouchOutcome.HoldBall)));
         Assert.Empty(Left(query => query.touchOutcome = BallTouchOutcome.HoldBall));
         Assert.Equal(["plain", "first", "trip"], Left(query => query.specialVar1 = 2));
         Assert.Equal(["plain", "second", "trip"], Left(query => (query.specialVar1, query.specialVar2) = (3, 5)));
-        // The second number says nothing without the first.
+        // The second number is ignored without the first one.
         Assert.Equal(["plain", "first", "second", "trip"], Left(query => query.specialVar2 = 3));
         Assert.Equal(["plain", "first", "second"], Left(query => query.useTripType = true));
         Assert.Equal(["plain", "first", "second", "trip", "skilled"], Left(query => query.skill = 1003));
@@ -252,7 +252,7 @@ public class AnimationLibraryTests
     [InlineData(Gait.Dribble, false, false, false, false, "00 04 05 07 40 44 45 47 50 54 55 57 70 74 75 77")]
     [InlineData(Gait.Dribble, false, true, true, false, "40 44 45 47 50 54 55 57")]
     [InlineData(Gait.Dribble, true, false, false, true, "40 44 45 47")]
-    // The clip must start between the wanted speed and its own end; the two slower gaits count as one.
+    // The clip must start between the requested speed and its own end speed. The two slower gaits count as one.
     [InlineData(Gait.Sprint, false, false, false, true, "40 44 45 50 54 55 70 74 75 77")]
     [InlineData(Gait.Walk, false, false, false, true, "40 44 45 47 50 54 55 57 77")]
     public void StartAndEndSpeedsFollowTheGait(Gait gait, bool exact, bool strictIdle, bool noSprint, bool bracket,
@@ -275,7 +275,7 @@ public class AnimationLibraryTests
         Assert.Equal(7, found[0]);
         Assert.Equal(withTemplates.Value.GetClips().Count, found.Count - 1);
 
-        // A collection in the middle counts the rest of the thread's buffer as used: the best round tells.
+        // After a garbage collection, the rest of the thread's allocation buffer counts as used, so the best round decides.
         long least = long.MaxValue;
         for (int round = 0; round < 20; round++)
         {

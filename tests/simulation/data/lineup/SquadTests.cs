@@ -20,7 +20,7 @@ public class SquadTests
         }
     }
 
-    /// <summary>Some statistics are factors: a player without them never tires or always shoots at the keeper.</summary>
+    /// <summary>Some stats are factors: players without them never tire, or always shoot at the goalkeeper.</summary>
     [Fact]
     public void NobodyLacksAStatisticThatTheMatchDividesOrMultipliesBy()
     {

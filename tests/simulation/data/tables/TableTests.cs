@@ -8,7 +8,7 @@ public class TableTests
 {
     const int headerLength = 82;
 
-    /// <summary>A row of every table with a value in every column.</summary>
+    /// <summary>Returns two rows of every table, with a value in every column.</summary>
     static Config.Table Full()
     {
         var table = new Config.Table();
@@ -35,7 +35,8 @@ public class TableTests
         return file.ToArray();
     }
 
-    /// <summary>The body with its checksum put right: only the reader's own care is left to find what is wrong with it.</summary>
+    /// <summary>Returns a file with this body and a correct checksum, so that the reader itself has to detect errors in
+    /// it.</summary>
     static byte[] WithBody(byte[] body)
     {
         byte[] header = Write(new Config.Table())[..(headerLength - 32)];
@@ -67,8 +68,8 @@ public class TableTests
         Assert.Equal(37, Config.TableSchema.Tables.Count);
     }
 
-    /// <summary>Scripts and servers have files of this layout: it must not follow when somebody moves a field or a
-    /// table.</summary>
+    /// <summary>Scripts and servers have files in this format. Its tags must not change when a field or a table moves in the
+    /// code.</summary>
     [Theory]
     [InlineData("AIConfig", 0x000A0000, "CrossHeight", 0x0001000B)]
     [InlineData("MatchDefine", 0x000A000A, "PenaltyAreaHeight", 0x0001000D)]
@@ -98,7 +99,7 @@ public class TableTests
         Assert.Contains(message, Assert.Throws<InvalidDataException>(() => Read(file)).Message);
     }
 
-    /// <summary>Newer files have columns and tables that an older game doesn't know: what stands behind them must still be
+    /// <summary>Newer files may contain columns and tables that an older game does not know. Everything after them must still be
     /// read.</summary>
     [Fact]
     public void UnknownColumnsAndTablesAreSkipped()
@@ -156,8 +157,8 @@ public class TableTests
             "GetTeamTacticValueByValueName failed, ValueName: "], log);
     }
 
-    /// <summary>A look-up that searches the wrong table compiles when both have rows of one class, and misses only in
-    /// play.</summary>
+    /// <summary>If two tables have the same row class, a look-up that searches the wrong one compiles, and only fails during a
+    /// match.</summary>
     [Fact]
     public void EveryTableHasItsLookUp()
     {
