@@ -9,8 +9,8 @@ public class ContainerTests
         public int Step;
     }
 
-    /// <summary>Against a plain list: pushes, drops at both ends and growth in the middle of the ring must keep order and
-    /// objects.</summary>
+    /// <summary>Compares the ring with a plain list. Order and objects must survive additions, removals at both ends, and growth
+    /// while the ring has wrapped around.</summary>
     [Fact]
     public void SnapshotsStayInOrderWhileTheRingGrows()
     {

@@ -30,7 +30,7 @@ public class GeometryTests
         Assert.Equal(SFix.kZero, new FixSegment(V(1, 1), V(1, 1)).ProjectionParameter(V(5, 5)));
     }
 
-    /// <summary>The mouth of the goal at +x: 7.32 m wide, 2.44 m high, its plane a little behind the line.</summary>
+    /// <summary>The goal mouth at +x: 7.32 m wide, 2.44 m high, with its plane slightly behind the line.</summary>
     [Theory]
     [InlineData(520000, 540000, 0, 1000, true)]
     [InlineData(520000, 540000, 36000, 24000, true)]
@@ -40,7 +40,7 @@ public class GeometryTests
     [InlineData(520000, 540000, 36700, 1000, false)]
     [InlineData(520000, 540000, -36700, 1000, false)]
     [InlineData(520000, 530500, 0, 1000, false)]
-    // Exactly on the line at the end of a step: it is through once, not never and not twice.
+    // A ball that is exactly on the plane at the end of a step crosses it once, not never and not twice.
     [InlineData(520000, 531198, 0, 1000, true)]
     [InlineData(531198, 540000, 0, 1000, false)]
     [InlineData(531198, 531198, 0, 1000, false)]

@@ -60,7 +60,7 @@ public class RotationTests
         Assert.True(bone * still == bone && still * bone == bone);
         Assert.Throws<IndexOutOfRangeException>(() => SFixMatrix3.identity[9]);
 
-        // A row vector turns the other way.
+        // Row vectors are rotated the other way.
         Assert.InRange((SVector3.SV010 * left.ToRotationMatrix() - SVector3.SV100).GetLength().rawValue, 0, 400);
     }
 

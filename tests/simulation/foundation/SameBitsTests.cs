@@ -1,7 +1,7 @@
 namespace Simulation.Tests;
 
-/// <summary>Two machines that play each other must get the same bits from every operation. The expected digests come from
-/// a second implementation, written apart from this one with plain integers of any size.</summary>
+/// <summary>Machines that play each other online must get the same bits from every operation. The expected digests come from an
+/// independent implementation with integers of unlimited size.</summary>
 public class SameBitsTests
 {
     public static TheoryData<string, ulong, Action<Digest>> Operations => new()
@@ -61,7 +61,7 @@ public class SameBitsTests
         Assert.True(expected == digest.Value, $"{operation}: 0x{digest.Value:X16} instead of 0x{expected:X16}");
     }
 
-    /// <summary>Draws the same arguments every time, of all sizes, and sums up the results.</summary>
+    /// <summary>Generates the same arguments every time, of all magnitudes, and computes a hash of the results.</summary>
     public sealed class Digest
     {
         readonly SimRandom random = new();

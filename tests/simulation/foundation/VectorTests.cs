@@ -32,7 +32,7 @@ public class VectorTests
     public void GivesTheSetResult(string what, FixVector3 expected, FixVector3 result) =>
         Assert.Equal((what, expected), (what, result));
 
-    /// <summary>The wrong sign sends shots to the other post.</summary>
+    /// <summary>With the wrong sign, shots would go towards the other post.</summary>
     [Fact]
     public void AnglesCountToTheLeft()
     {

@@ -67,8 +67,8 @@ public class SFixTests
         Assert.Throws<ArgumentOutOfRangeException>(() => SFix.Acos(Raw(-65537)));
     }
 
-    /// <summary>The quick root must give what the ten steps give, most of all next to whole squares and at the ends of its
-    /// range.</summary>
+    /// <summary>The fast square root must return exactly what ten steps of Newton's method return, especially next to perfect
+    /// squares and at the ends of its range.</summary>
     [Fact]
     public void TheQuickRootEqualsTheSteps()
     {
@@ -81,7 +81,7 @@ public class SFixTests
                 Check((root * root >> 16) + beside);
         for (long raw = (1 << 28) - 50_000; raw < (1 << 28) + 100; raw++)
             Check(raw);
-        // Roots right below a whole one, between which the steps swing.
+        // Roots just below an integer, where Newton's method alternates between two values.
         for (long near = 32768; near < 1 << 22; near += 32768)
             for (long side = -1; side <= 1; side += 2)
                 Check(((near + side) * (near + side) - 1) >> 16);

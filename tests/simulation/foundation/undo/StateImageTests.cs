@@ -1,6 +1,7 @@
 namespace Simulation.Tests;
 
-/// <summary>The message that names a forgotten field is what everybody works with: it must point at the right place.</summary>
+/// <summary>Developers rely on these messages to find fields that the snapshots miss, so they have to name the right
+/// ones.</summary>
 public class StateImageTests
 {
     sealed class Man
@@ -63,7 +64,7 @@ public class StateImageTests
         Assert.Equal("match.dribbler: match.men[1] -> match.men[0]", Changes(g => g.dribbler = g.men[0]));
         Assert.Equal("match.dribbler: Man -> none", Changes(g => g.dribbler = null));
         Assert.Equal("match.men[0].marks: none -> Man", Changes(g => g.men[0].marks = g.men[1]));
-        // An equal copy in the place of the old object is no difference.
+        // An equal copy in place of the old object is no difference.
         Assert.Equal("", Changes(g => g.men[0].legs = new()));
     }
 

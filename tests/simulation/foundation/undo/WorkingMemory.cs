@@ -3,13 +3,14 @@ using System.Reflection;
 
 namespace Simulation.Tests;
 
-/// <summary>Fills what is marked [Scratch] with nonsense: no snapshot keeps it and no comparison sees it, so a step must not read
-/// what an earlier one has left there.</summary>
+/// <summary>Fills [Scratch] fields with random values. Neither snapshots nor checksums include them, so no step may read what an
+/// earlier one has left there.</summary>
 static class WorkingMemory
 {
     const BindingFlags own = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
 
-    /// <summary>The places and numbers of everything that hangs on `root`; how many there were.</summary>
+    /// <summary>Changes the numbers and vectors in all objects that can be reached from `root`. Returns how many there
+    /// were.</summary>
     public static int Spoil(object root, Random random)
     {
         var met = new HashSet<object>(ReferenceEqualityComparer.Instance) { root };
