@@ -1,6 +1,6 @@
 namespace Simulation.Tests;
 
-/// <summary>Skills keep a ball for the side that plays it.</summary>
+/// <summary>Skills can reserve the ball for the team that plays it.</summary>
 public class BallTouchRightsTests
 {
     readonly MatchSimulation match = TestMatch.InPlay();
@@ -12,7 +12,7 @@ public class BallTouchRightsTests
 
     bool MayTouch(MatchPlayer player) => Ball.CanTouchBall(player.GetTeamIndex(), player, true);
 
-    /// <summary>Friends and goalkeepers need one level less than opponents, and than the man who set it.</summary>
+    /// <summary>Teammates and goalkeepers need one level less than opponents, or than the player who set it.</summary>
     [Fact]
     public void ATouchLevelHasToBeReached()
     {
@@ -32,7 +32,7 @@ public class BallTouchRightsTests
         Assert.True(MayTouch(Opponent));
     }
 
-    /// <summary>It costs him stamina; whoever has none left is pushed aside.</summary>
+    /// <summary>This costs him stamina. A player who has none left is pushed aside.</summary>
     [Theory]
     [InlineData(1, true)]
     [InlineData(10000, false)]
@@ -48,7 +48,7 @@ public class BallTouchRightsTests
         Assert.Equal(withstands, MayTouch(match.GetTeam(1)!.GetPlayerAt(6)!));
     }
 
-    /// <summary>What keeps opponents off ends by the clock of live play, which waits for his kick.</summary>
+    /// <summary>Whatever keeps opponents away ends by the clock of live play, which only runs again after the restart.</summary>
     [Fact]
     public void NothingKeepsTheTakerOfARestartFromTheBall()
     {

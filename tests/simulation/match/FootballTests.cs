@@ -2,10 +2,10 @@ using System.Globalization;
 
 namespace Simulation.Tests;
 
-/// <summary>What a fan expects of any match.</summary>
+/// <summary>What every football fan expects of a match.</summary>
 public class FootballTests
 {
-    /// <summary>Does the same all the time.</summary>
+    /// <summary>Always gives the same command.</summary>
     sealed class Orders(MatchSimulation match, PlayerActionType action, FixVector3 way) : PlayerControllerBase(match)
     {
         public override void Step(PlayerCommandList commands)
@@ -41,7 +41,7 @@ public class FootballTests
         Assert.Equal(0, moment.Match.GetStatistics().GetFoul(0));
     }
 
-    /// <summary>Once he went down where he was, and the ball was out of reach.</summary>
+    /// <summary>Regression: the player went down where he was, and could not reach the ball.</summary>
     [Theory]
     [InlineData(3)]
     [InlineData(4.5)]
@@ -59,7 +59,8 @@ public class FootballTests
         Assert.Equal(PlayerActionType.Sliding, tackler.GetCurrentActionType());
     }
 
-    /// <summary>Three in ten never went down: he waited for a ball that was carried away from him.</summary>
+    /// <summary>Regression: three in ten tackles never started, because the player waited for a ball that was moving away from
+    /// him.</summary>
     [Theory]
     [InlineData(3.5)]
     [InlineData(5)]
@@ -76,7 +77,8 @@ public class FootballTests
         Assert.InRange(steps, 0, 70);
     }
 
-    /// <summary>An opponent has the ball and runs this way; a person steers the man behind him.</summary>
+    /// <summary>An opponent runs with the ball, and the user controls the player behind him. `way`: -1 or 1, along the x
+    /// axis.</summary>
     static (Situation Moment, MatchPlayer Tackler) Chase(double distance, double way, double ball)
     {
         var moment = new Situation(0);
@@ -88,7 +90,7 @@ public class FootballTests
         return (moment, tackler);
     }
 
-    /// <summary>The key is down for the first steps, the stick all the time.</summary>
+    /// <summary>Holds the button during the first steps, and the stick all the time.</summary>
     static void PressSlide(Situation moment, int step)
     {
         if (step % 3 != 0) return;
@@ -99,7 +101,8 @@ public class FootballTests
         keys.Sample(default);
     }
 
-    /// <summary>His leg gets to what his body does not; where a goal is as good as scored it comes too late.</summary>
+    /// <summary>His leg reaches balls that pass his body. From close range, where a goal is almost certain, it comes too
+    /// late.</summary>
     [Theory]
     [InlineData(20, true)]
     [InlineData(10, false)]
@@ -117,7 +120,8 @@ public class FootballTests
         Assert.Equal(isBlocked, defender.GetBallTakenTime() > start);
     }
 
-    /// <summary>At his feet, and out of his area, he was passed each time.</summary>
+    /// <summary>Regression: goalkeepers who came right up to the ball carrier, or out of their area, were always
+    /// passed.</summary>
     [Fact]
     public void AKeeperWhoIsCalledOutStopsBeforeTheManWithTheBall()
     {
@@ -139,7 +143,7 @@ public class FootballTests
         Assert.InRange(keeper.GetPosition().x, -440000, 0);
     }
 
-    /// <summary>As far as he may hold it, while he looks for somebody who is free.</summary>
+    /// <summary>Beyond the edge he may not hold the ball. On the way he looks for a free teammate.</summary>
     [Fact]
     public void AKeeperWalksToTheEdgeOfHisAreaWithTheBallAndNotBeyond()
     {
@@ -159,7 +163,7 @@ public class FootballTests
         Assert.InRange(farthest, -390000, -moment.Match.Defines.pitchHalfWL + moment.Match.Defines.boxWidthL);
     }
 
-    /// <summary>His person has time to look whom to throw it to, but nobody waits for him for ever.</summary>
+    /// <summary>The user has time to choose a receiver, but not without limit.</summary>
     [Fact]
     public void AKeeperWhoIsToldNothingPassesAfterThreeSeconds()
     {
@@ -178,7 +182,7 @@ public class FootballTests
         Assert.InRange(steps, 300, 450);
     }
 
-    /// <summary>He stands far out, and the ball comes down behind him.</summary>
+    /// <summary>He is far from his goal, and the ball comes down behind him.</summary>
     [Fact]
     public void AKeeperGoesBackForALob()
     {
@@ -192,7 +196,7 @@ public class FootballTests
         Assert.InRange(keeper.GetPosition().x, -530000, -435000);
     }
 
-    /// <summary>All abilities ten points higher, at home as often as away.</summary>
+    /// <summary>One team has all abilities ten points higher, and plays at home as often as away.</summary>
     [Fact, Trait("Speed", "slow")]
     public void TheStrongerSideWinsMoreOften()
     {

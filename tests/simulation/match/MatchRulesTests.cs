@@ -1,6 +1,6 @@
 namespace Simulation.Tests;
 
-/// <summary>What the rows of a match allow, and what follows from it on the pitch.</summary>
+/// <summary>Rules that the options of a match enable or disable, and their effects on the pitch.</summary>
 public sealed class MatchRulesTests
 {
     const MatchRuleFlags tiring = MatchRuleFlags.Stamina | MatchRuleFlags.Tired;
@@ -73,7 +73,7 @@ public sealed class MatchRulesTests
         Assert.True(FixVector3.Distance(keeper.GetPosition(), post) > 2800);
     }
 
-    /// <summary>Against the back from either side, and against the side net.</summary>
+    /// <summary>Against the back of the net from both sides, and against its side.</summary>
     [Theory]
     [InlineData(58, 0, 45, 0)]
     [InlineData(53.5, 0, 60, 0)]
@@ -96,21 +96,21 @@ public sealed class MatchRulesTests
             && place.x > pitch.pitchHalfWL && place.x < pitch.pitchHalfWL + pitch.goalDepthL;
     }
 
-    /// <summary>A skill sends him through the others: once they stayed inside him.</summary>
+    /// <summary>A skill lets him run through the others. Regression: they stayed inside his body.</summary>
     [Fact]
     public void WhoeverCannotBeStoppedHasRoomForHisBody()
     {
         Situation moment = new();
         MatchPlayer strong = moment.Place(0, 9, 0, 0), other = moment.Place(1, 4, 0.25, 0.1);
         other.SetOverrideController(new HumanoidBodyTests.Runner(moment.Match, 0, other.GetPosition()));
-        // His side has the ball for certain.
+        // Makes sure that his team has the ball.
         moment.Match.SetBallHolder(strong);
         strong.Touch.SetTouchLevel(1, 3000);
         moment.Step(15);
         Assert.InRange(FixVector3.Distance(strong.GetPosition(), other.GetPosition()), 5000, 6500);
     }
 
-    /// <summary>The linesmen are gone from the picture then: he alone stands for the law.</summary>
+    /// <summary>The assistant referees are not visible then, so at least the referee has to be.</summary>
     [Theory]
     [InlineData(3)]
     [InlineData(4)]
@@ -124,7 +124,7 @@ public sealed class MatchRulesTests
         Assert.InRange(distance, 60000, 260000);
     }
 
-    /// <summary>What somebody has recorded goes on as it did, and from where it did.</summary>
+    /// <summary>Recorded situations continue with the same restart, and from the same spot.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(2)]
@@ -162,7 +162,8 @@ public sealed class MatchRulesTests
         Assert.Equal(1, again.GetPossessionTeamIndex());
     }
 
-    /// <summary>As the menus begin a cup match: the more `Difficult`, the better the others. Level again, it ends.</summary>
+    /// <summary>Starts a cup match as the menus do. The higher `Difficult`, the stronger the opponents. If extra time ends level,
+    /// too, the match is over.</summary>
     [Theory]
     [InlineData(1, 1, 5)]
     [InlineData(2, 1, 3)]
@@ -201,14 +202,14 @@ public sealed class MatchRulesTests
         }
     }
 
-    /// <summary>Whether his person steers or lets the computer play.</summary>
+    /// <summary>Works whether the user controls the team or leaves play to the AI.</summary>
     [Fact]
     public void AKeeperComesOutWhileSomebodyCallsHim()
     {
         double away = Distance(false), called = Distance(true);
         Assert.True(called > away + 2, $"{called:0.0} m in place of {away:0.0} m");
 
-        // In the mean of a minute, while the ball is in his half.
+        // Average distance to his goal over a minute, while the ball is in his half.
         static double Distance(bool calls)
         {
             MatchSimulation match = TestMatch.New(options => options with { UserSide = 0, Seed = 3 });
@@ -225,7 +226,7 @@ public sealed class MatchRulesTests
         }
     }
 
-    /// <summary>The same eleven come back from their last match as from a rest.</summary>
+    /// <summary>After a match, the same players start the next one fully recovered.</summary>
     [Fact]
     public void ALineUpThatHasPlayedBeginsAnew()
     {

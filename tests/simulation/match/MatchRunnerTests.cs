@@ -56,8 +56,8 @@ public class MatchRunnerTests
         Assert.Equal(900, match.GetInputController(0).GetHoldTime(ButtonFunction.e_ButtonFunction_Sprint));
     }
 
-    /// <summary>Orders of both sides that come in bursts, as over a bad line. Without a line everything is there in
-    /// time.</summary>
+    /// <summary>Random input for both teams. With `late`, it arrives in bursts, as over a poor connection; otherwise it is always
+    /// available in time.</summary>
     sealed class Line(int pieces, bool late, bool silent = false, int seed = 1) : IMatchInput
     {
         readonly Random orders = new(seed);
@@ -71,9 +71,9 @@ public class MatchRunnerTests
         {
             get
             {
-                // A slow motion takes several at once.
+                // A slow motion takes several inputs at once.
                 if (!late) return 5;
-                // Nothing for up to 5 pieces, then all of it.
+                // Nothing for up to 5 inputs, and then all of them at once.
                 if (delays.Next(4) == 0) arrived = Math.Min(pieces, taken + delays.Next(1, 6));
                 else Waits++;
                 return Math.Max(0, arrived - taken);
@@ -95,7 +95,7 @@ public class MatchRunnerTests
         }
     }
 
-    /// <summary>Whatever is pressed: kicks, tackles, skills, changes between steering and coaching.</summary>
+    /// <summary>Includes kicks, tackles, skills, and changes between manual control and coaching.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(2)]
@@ -110,8 +110,8 @@ public class MatchRunnerTests
         Same.Matches(UndoCheck.FindDifference(Runner(false), Runner(true), 20000));
     }
 
-    /// <summary>A ball turns off whoever stands in its way, unless somebody is about to kick it: asked before the step has its
-    /// orders.</summary>
+    /// <summary>The ball bounces off players in its way, unless one of them is about to kick it. This is checked in the first
+    /// half of a step, before its input is applied.</summary>
     [Fact]
     public void TheFirstHalfOfAStepKnowsTheSameOrdersOnBothMachines()
     {
@@ -124,7 +124,7 @@ public class MatchRunnerTests
             {
                 var team = match.GetTeam((int)(match.GetMatchTimeMs() / 40 % 2))!;
                 team.TakeBall(team.GetPlayerAt(6), null, BallTouchKind.IntentionalKicked);
-                // And it is theirs, until the others have it.
+                // They keep possession until the other team wins the ball.
                 team.SetControlRatio(SFix.kOneAndHalf);
                 team.GetOpponent().SetControlRatio(SFix.kHalf);
             });
@@ -140,7 +140,7 @@ public class MatchRunnerTests
         Assert.True(asked > 50, $"{asked}");
     }
 
-    /// <summary>In slow motion each step takes more of what comes in. Both must have seen it begin at the same one.</summary>
+    /// <summary>In slow motion, each step uses up more input, so it has to begin at the same step on both machines.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(2)]
@@ -152,7 +152,7 @@ public class MatchRunnerTests
             var match = TestMatch.New(o => o with { IsOnline = true, IsOnlineSync = true, Seed = (uint)seed });
             match.Events.AtkDefState.Add(() =>
             {
-                // Who steers decides how hard it is struck, and when.
+                // The input decides how hard the ball is struck, and when.
                 if (!match.IsClockRunning() || match.GetBall().GetMovement().GetLength() < 13) return;
                 if (match.Pace.GetSlowMotionEndTime() != 0) return;
                 begun++;
@@ -164,7 +164,7 @@ public class MatchRunnerTests
         Assert.True(begun > 10);
     }
 
-    /// <summary>No sound twice, and none of a step that never was.</summary>
+    /// <summary>No sound may be played twice, or for a step that was rolled back.</summary>
     [Fact]
     public void GuessedStepsSendNothingThatDidNotHappen()
     {
@@ -178,7 +178,7 @@ public class MatchRunnerTests
         Assert.Equal(Signals(false), Signals(true));
     }
 
-    /// <summary>The picture is taken between the two halves of a tick.</summary>
+    /// <summary>Frames show the state between the two halves of a tick.</summary>
     [Fact]
     public void AWrongGuessIsMendedBeforeAnybodySeesIt()
     {
@@ -195,7 +195,8 @@ public class MatchRunnerTests
         Assert.InRange(match.GetMatchTimeMs(), 2000UL, 9000UL);
     }
 
-    /// <summary>A guessed step that is confirmed is not played again: what it may not decide must not be lost with it.</summary>
+    /// <summary>Predicted steps must not award an offside. If the prediction was right, the step is not repeated, but the offside
+    /// must not get lost.</summary>
     [Fact]
     public void AnOffsideInAGuessedStepIsWhistledOnBothMachines()
     {
@@ -219,8 +220,8 @@ public class MatchRunnerTests
         Assert.InRange(late.Match.GetStatistics().GetOffSide(0), 5, 100);
     }
 
-    /// <summary>Nobody to mark, to press or to pass to; and nobody at all once the last one has been sent off. Restarts that were
-    /// theirs go to the others, or the match would never end.</summary>
+    /// <summary>There is nobody to mark, to press or to pass to, and nobody at all once the last player has been sent off. The
+    /// other team then takes all restarts, or the match would never end.</summary>
     [Theory]
     [InlineData(new[] { 1 }, new[] { 1 })]
     [InlineData(new[] { 4 }, new[] { 10 })]
@@ -240,7 +241,7 @@ public class MatchRunnerTests
         Assert.True(match.IsGameOver(), $"{match.GetReferee().GetRestartState().kind} since {match.GetMatchClock()} ms of play");
     }
 
-    /// <summary>While the first kick-off is waited for, in play, and with a restart to take.</summary>
+    /// <summary>Before the first kick-off, in play, and during a restart.</summary>
     [Theory]
     [InlineData(1000)]
     [InlineData(30000)]
@@ -291,7 +292,7 @@ public class MatchRunnerTests
         }
     }
 
-    /// <summary>There is no second one then.</summary>
+    /// <summary>There is no second half then.</summary>
     [Fact]
     public void AStoryMayEndInItsFirstHalf()
     {
@@ -316,7 +317,7 @@ public class MatchRunnerTests
         Assert.Equal(120u * 60, match.GetTeam(0)!.GetPlayerAt(5).GetPlayerData().Minutes);
     }
 
-    /// <summary>From a goal down in the last minutes, as often as it takes.</summary>
+    /// <summary>Starts a goal down in the last minutes, and can be repeated until the user succeeds.</summary>
     [Fact]
     public void AStoryCanBePlayedAgain()
     {
@@ -339,15 +340,15 @@ public class MatchRunnerTests
             Assert.Equal(1, match.GetTeam(0)!.GetPlayerAt(0).GetPlayerData().LoseGoalCount);
             new MatchRunner(match).RunUntil(200000);
             Assert.True(match.IsGameOver(), $"{match.GetPeriod()} after {match.GetMatchTimeMs()} ms");
-            // With extra time when he has made up for the goal.
+            // Includes extra time if the user has equalised.
             Assert.InRange(match.GetMatchClock(), 60000UL, 130000UL);
             PlayerData someone = match.GetTeam(0)!.GetPlayerAt(5).GetPlayerData();
             Assert.InRange(someone.Minutes, 800u, 2800u);
-            // The line-up is free again, and rested.
+            // The line-up can be used again, with full stamina.
             Assert.Null(someone.Match);
             someone.CalculateFatigue();
             Assert.Equal(someone.FatigueFactorInvMax, someone.FatigueFactorInv);
-            // Also while somebody is about to take a free kick.
+            // Restarting also works while a free kick is about to be taken.
             match.BeginSetPiece(SetPieceType.FreeKick);
             match.RestartMatch();
         }

@@ -40,8 +40,8 @@ public class MatchSimulationTests
         Assert.True(match.Pace.AdvanceTimeBudget());
     }
 
-    /// <summary>Tactic routines and hits by the ball begin one in the first half of a step. Otherwise the ball would fly on
-    /// twice.</summary>
+    /// <summary>Tactic routines and hits by the ball start a slow motion in the first half of a step. If the second half was left
+    /// out, the ball would move twice.</summary>
     [Fact]
     public void AStepThatHasBegunIsPlayedToItsEnd()
     {
@@ -69,7 +69,7 @@ public class MatchSimulationTests
         Assert.Equal(12, TestMatch.New(o => o with { Tables = tables }).Defines.FatigueDamageMinSpeed);
     }
 
-    /// <summary>What no match can do without is named.</summary>
+    /// <summary>Errors name the row that the match cannot do without.</summary>
     [Fact]
     public void AMissingRowIsNamed()
     {
@@ -82,7 +82,7 @@ public class MatchSimulationTests
         Assert.Contains("PlayerRole needs a row 5", Fault(tables => tables.PlayerRole.RemoveAll(row => row.ID == 5)));
     }
 
-    /// <summary>The ball is shot from 4 m at the empty goal at +x, which side 1 defends.</summary>
+    /// <summary>Shoots from 4 m at the empty goal at +x, which team 1 defends.</summary>
     static MatchSimulation ShootAtGoal(Action<MatchSimulation> before, Func<MatchOptions, MatchOptions>? options = null)
     {
         var match = TestMatch.InPlay(options);
@@ -114,7 +114,7 @@ public class MatchSimulationTests
         Assert.Equal((0, 9, 0L), (goal.Side, goal.Player, goal.C));
     }
 
-    /// <summary>It was on its way past the post when it hit an opponent, or a team-mate who has scored then.</summary>
+    /// <summary>The shot would have missed, but hit an opponent, or a teammate who then counts as the scorer.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -133,7 +133,7 @@ public class MatchSimulationTests
         Assert.Equal(1, Player(match, 0, 9).GetPlayerData().ShotsForGoal);
     }
 
-    /// <summary>The keeper shoots him in the back.</summary>
+    /// <summary>The goalkeeper's clearance hits the attacker in the back.</summary>
     [Fact]
     public void WhoeverAClearanceBouncesOffHasScored()
     {
@@ -158,7 +158,7 @@ public class MatchSimulationTests
     [Fact]
     public void AGoalOfNobodyStillCounts()
     {
-        // The server's notice has no scorer to read.
+        // The notification for the server must work without a scorer, too.
         var match = ShootAtGoal(m => { }, o => o with { IsOnline = true });
         Assert.Equal(1, match.GetTeamStat(0));
         var call = match.TakeSignals().Last(signal => signal.Text2 == "MatchGoalNotify");

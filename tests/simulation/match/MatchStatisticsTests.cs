@@ -46,7 +46,7 @@ public class MatchStatisticsTests
         Assert.InRange(statistics.MVPSideID, 0, 1);
     }
 
-    /// <summary>A final that was won in extra time never said so.</summary>
+    /// <summary>Regression: a final that was won in extra time was not shown as such.</summary>
     [Theory]
     [InlineData(MatchPeriod.SecondHalf, MatchPeriod.FirstExtraTime)]
     [InlineData(MatchPeriod.Penalties, MatchPeriod.Penalties)]

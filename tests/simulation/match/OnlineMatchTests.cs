@@ -1,10 +1,10 @@
 namespace Simulation.Tests;
 
-/// <summary>Two machines play one match. Each has its own person in front of it, and nothing of that may reach the
+/// <summary>Two machines play the same match, but each has a different local user. That difference must not affect the
 /// match.</summary>
 public class OnlineMatchTests
 {
-    /// <summary>The server between the two: every 30 ms the newest orders of both sides, the same for both.</summary>
+    /// <summary>Stands in for the server: every 30 ms, both machines get the latest input of both teams.</summary>
     sealed class Exchange
     {
         readonly List<(FrameInput, FrameInput)> pieces = [];
@@ -14,7 +14,7 @@ public class OnlineMatchTests
         public Exchange(Func<MatchOptions, MatchOptions>? change = null, int rate = 30) =>
             Runners = Enumerable.Range(0, 2).Select(side =>
         {
-            // They may draw different numbers of pictures.
+            // The two may have different frame rates.
             MatchSimulation match =
                 TestMatch.New(o => (change?.Invoke(o)
                     ?? o) with
@@ -22,8 +22,8 @@ public class OnlineMatchTests
             return new MatchRunner(match, new End(this));
         }).ToArray();
 
-        /// <summary>`held` is what the person of a side holds. `changed`: the side whose game sends just that, and nothing that
-        /// the match wants of him.</summary>
+        /// <summary>`held`: sets what a team's user holds. `changed`: the team whose modified game sends only that, without the
+        /// input that the match adds when a user delays play.</summary>
         public void Add(Action<int, FrameInput> held, int changed = -1)
         {
             for (int side = 0; side < 2; side++)
@@ -74,7 +74,7 @@ public class OnlineMatchTests
     public void BothMachinesAgreeWhoeverSitsInFrontOfThem(int rate)
     {
         Exchange exchange = new(rate: rate);
-        // Nobody scores with these: in the slow motion after that two rates may be a step apart.
+        // With this seed nobody scores: in the slow motion after a goal, two tick rates may be a step apart.
         Random orders = new(12);
         int compared = 0;
         for (int piece = 0; piece < 1500; piece++)
@@ -82,7 +82,7 @@ public class OnlineMatchTests
             exchange.Add((_, held) => Random(orders, held));
             foreach (MatchRunner runner in exchange.Runners) runner.Tick();
             if (rate == 60) exchange.Runners[1].Tick();
-            // Between two pieces the quicker one guesses, or is a step ahead.
+            // Between two batches, the machine with the higher tick rate predicts, or is a step ahead.
             if (!exchange.Runners.All(runner => runner.IsCertain && runner.WantsInput)
                 || exchange.Runners[0].Match.GetMatchTimeMs() != exchange.Runners[1].Match.GetMatchTimeMs()) continue;
             Same.Matches(Difference(exchange));
@@ -90,7 +90,7 @@ public class OnlineMatchTests
         }
         Assert.InRange(compared, 100, 1500);
         Assert.True(exchange.Runners[0].Match.GetMatchClock() > 10000);
-        // What the server compares.
+        // The reports that the server compares.
         var (one, other) = (exchange.Runners[0].Match, exchange.Runners[1].Match);
         Assert.Equal(450, one.SyncReports.BallTrackQueue.Count);
         Assert.Equal(one.SyncReports.BallTrackQueue.Take(449), other.SyncReports.BallTrackQueue.Take(449));
@@ -100,7 +100,7 @@ public class OnlineMatchTests
             other.SyncReports.Reports.Take(44).Select(report => string.Join(' ', report.Sums)));
     }
 
-    /// <summary>One looks up after every step, the other plays nine between two pictures.</summary>
+    /// <summary>One machine draws a frame after every step, the other one after nine.</summary>
     [Fact]
     public void TheEndComesAtTheSameStepForBoth()
     {
@@ -130,14 +130,14 @@ public class OnlineMatchTests
         Same.Matches(Difference(exchange));
     }
 
-    /// <summary>Whoever was behind did not kick off, until the match was called off; whoever was ahead left the ball in his
-    /// keeper's hands.</summary>
+    /// <summary>A losing user could refuse to kick off until the match was called off, and a leading one could leave the ball in
+    /// his goalkeeper's hands.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(6)]
     public void NobodyKeepsTheBallForEverByAChangedGame(int seed)
     {
-        // His keeper catches the ball in these, and then runs about with it.
+        // With these seeds, his goalkeeper catches the ball and then runs around with it.
         Exchange exchange = new(o => o with { Seed = (uint)seed });
         int waits = 0, longest = 0;
         for (int piece = 0; piece < 5000; piece++)
@@ -156,13 +156,13 @@ public class OnlineMatchTests
         Same.Matches(Difference(exchange));
     }
 
-    /// <summary>It once took a tenth longer. Orders come every 30 ms, whatever the rate of pictures.</summary>
+    /// <summary>Regression: online matches took a tenth longer. Inputs come every 30 ms, whatever the frame rate.</summary>
     [Theory]
     [InlineData(30)]
     [InlineData(60)]
     public void AFriendsMatchTakesAsLongAsOneAgainstTheComputer(int rate)
     {
-        // As the game has it: with fewer pictures each tick plays more steps.
+        // As in the game: at a lower frame rate, each tick runs more steps.
         Exchange exchange = new(rate: 60);
         MatchRunner alone = new(TestMatch.New(o => o with { TickRate = 60 }));
         alone.StepsPerTick = exchange.Runners[1].StepsPerTick = 180 / rate;
@@ -190,7 +190,7 @@ public class OnlineMatchTests
         Assert.InRange(exchange.Runners[1].Match.GetMatchTimeMs(), 26900UL, 27090UL);
     }
 
-    /// <summary>One machine guesses its way there, the other gets everything in time.</summary>
+    /// <summary>One machine predicts some of the steps before, the other one always has its input in time.</summary>
     [Fact]
     public void AnOperationWithATimeHappensAtTheSameStepOnBoth()
     {
@@ -205,7 +205,7 @@ public class OnlineMatchTests
         {
             exchange.Add((_, held) => held.joystickY = piece / 7 % 2 * 10000);
             exchange.Runners[0].Tick();
-            // Every fifth tick two at once.
+            // Skips every fifth tick, and then has two batches at once.
             if (piece % 5 != 0) exchange.Runners[1].Tick();
         }
         Assert.Equal([25020, 25020], times);

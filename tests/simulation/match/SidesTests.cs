@@ -2,7 +2,7 @@ using static Simulation.ButtonFunction;
 
 namespace Simulation.Tests;
 
-/// <summary>Two sides on the pitch, the ball in play on the centre spot.</summary>
+/// <summary>Two teams on the pitch, with the ball in play on the centre spot.</summary>
 public class SidesTests
 {
     static MatchSimulation Match(int userSide = -1, Func<MatchOptions, MatchOptions>? change = null)
@@ -50,7 +50,7 @@ public class SidesTests
         Assert.All(match.GetTeam(0)!.GetPlayers(), player =>
         {
             Assert.Equal(1003, player.Skills.GetSkillComboTrigger()!.skillId);
-            // Also who knew it before has it once.
+            // Even if the player already knew it, he has it only once.
             Assert.Single(player.Skills.KeyTriggers, technique => technique.skillId == 2001);
         });
     }
@@ -66,7 +66,7 @@ public class SidesTests
         Assert.Equal(let, players.Any(player => player.Skills.KeyTriggers.Any(technique => technique.skillId > 1000)));
     }
 
-    /// <summary>It came to rest at somebody else's feet.</summary>
+    /// <summary>Regression: the ball came to rest at the feet of a teammate who left it to the intended receiver.</summary>
     [Theory]
     [InlineData(40, 1)]
     [InlineData(8, 2)]
@@ -129,7 +129,7 @@ public class SidesTests
         Signals(match);
         match.Step(1);
         Assert.False(player.IsOnPitch());
-        // The injury would have stopped play for a substitution.
+        // Otherwise the injury would also have stopped play for a substitution.
         Assert.DoesNotContain(Signals(match), signal => signal.Text.StartsWith("MatchPause", StringComparison.Ordinal));
     }
 
@@ -148,7 +148,7 @@ public class SidesTests
 
     [Theory]
     [InlineData(4, 75, 75, 75, 199)]
-    // A fresh keeper is 1.4 times as good as his numbers.
+    // A goalkeeper with full stamina is 1.4 times as good as his stats.
     [InlineData(0, 77, 0, 50, 135)]
     public void PlayersSeeTheWorldLate(int place, int markingOrSaving, int agility, int reaction, int delay)
     {
@@ -192,7 +192,7 @@ public class SidesTests
         Assert.Equal("", string.Join("\n", before.DifferencesTo(StateImage.Of(team), "team")));
     }
 
-    /// <summary>The shot that a move was played for is a touch, too.</summary>
+    /// <summary>The shot that completes the routine is also a touch, and must not end it.</summary>
     [Fact]
     public void AFinishedMoveCountsUntilSomebodyElseHasTheBall()
     {
@@ -207,7 +207,8 @@ public class SidesTests
         Assert.Equal(fresh, team.KeeperPressure.GetStaminaChange());
     }
 
-    /// <summary>The smallest number goes first; what has ended, waits or stands at 100 does not count.</summary>
+    /// <summary>The lowest number comes first. Techniques that are not available, begin later or have the number 100 do not
+    /// count.</summary>
     [Fact]
     public void OfTheTechniquesInForceTheFirstCounts()
     {
@@ -242,7 +243,7 @@ public class SidesTests
         Assert.Equal(FixVector3.FromSVector3(place) * 25, player.GetPosition());
     }
 
-    /// <summary>Who fails in a scene of a story plays it again, and still for his own town.</summary>
+    /// <summary>A user who fails in a story match repeats it, and must not lose the bonus.</summary>
     [Fact]
     public void HisOwnTownHelpsHimInEveryAttempt()
     {
@@ -296,7 +297,7 @@ public class SidesTests
 
         Give(striker, -42.5);
         Assert.Same(defender, scene.Team(0).GetActiveSlotPlayer());
-        // It comes off him: the others may still score.
+        // The ball bounces off him, so the opponents may still score.
         scene.Team(0).TakeBall(keeper, null, BallTouchKind.Accidental);
         scene.Step(2);
         Assert.False(keeper.HeldBySlot);
@@ -319,7 +320,7 @@ public class SidesTests
         Assert.Equal(isHis, scene.Team(0).FindGoalkeeper()!.HeldBySlot);
     }
 
-    /// <summary>Who attacked until just now can't pass at the others' corner.</summary>
+    /// <summary>A user who was attacking until just now cannot pass at the opponents' corner.</summary>
     [Theory]
     [InlineData(0, ControlMode.Defence, ControlMode.OwnRestart)]
     [InlineData(1, ControlMode.OwnRestart, ControlMode.Defence)]
@@ -357,7 +358,7 @@ public class SidesTests
         Assert.False(remote.IsManualControl());
     }
 
-    /// <summary>The key for it did nothing.</summary>
+    /// <summary>Regression: the button for it had no effect.</summary>
     [Fact]
     public void WhoWantsNoHelpMayStillLeavePlayToTheComputer()
     {
@@ -382,7 +383,7 @@ public class SidesTests
         var (helped, alone) = (match.GetInputController(1), match.GetInputController(2));
         Idle();
         Assert.Equal((false, true), (helped.IsManualControl(), alone.IsManualControl()));
-        // The server says it for a line that is gone, and again when it is back.
+        // The server sends this when the user is disconnected, and 1 when he is back.
         alone.SetInput(new FrameInput { modeSwitch = 0 });
         Idle();
         Assert.False(alone.IsManualControl());
@@ -400,7 +401,7 @@ public class SidesTests
         }
     }
 
-    /// <summary>He was left out, and somebody twice as far away was offered.</summary>
+    /// <summary>Regression: he was left out, and a player twice as far away was offered.</summary>
     [Fact]
     public void ChangingTheManOffersWhoeverStandsBeforeTheOpponentOnTheBall()
     {
@@ -437,7 +438,7 @@ public class SidesTests
         }
     }
 
-    /// <summary>Nobody feels him, so players ran right through him.</summary>
+    /// <summary>Regression: players ran right through him, since he does not collide with them.</summary>
     [Fact]
     public void TheRefereeStepsOutOfTheWay()
     {

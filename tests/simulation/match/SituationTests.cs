@@ -1,11 +1,12 @@
 namespace Simulation.Tests;
 
-/// <summary>A lesson or a recording puts everybody somewhere and lets them play on.</summary>
+/// <summary>Lessons and recordings put everybody into position and let them play on from there.</summary>
 public sealed class SituationTests
 {
     static readonly FixVector3 spot = new(-100000, 20000, 0);
 
-    /// <summary>Everybody behind the line of the ball but four opponents far ahead.</summary>
+    /// <summary>Returns positions with team 0 behind the ball, team 1 far ahead of it, and the ball carrier at the
+    /// ball.</summary>
     static FixVector3[] Places(FixVector3 holder, int slot, int side)
     {
         FixVector3[] places = new FixVector3[22];
@@ -25,7 +26,7 @@ public sealed class SituationTests
         return match;
     }
 
-    /// <summary>He does not fight for the ball that lies at his feet.</summary>
+    /// <summary>He must not challenge for the ball that is at his own feet.</summary>
     [Theory]
     [InlineData(0, 7)]
     [InlineData(1, 8)]
@@ -54,7 +55,7 @@ public sealed class SituationTests
         Assert.False(match.GetTeam(0)!.GetActiveSlotPlayer()!.IsGoalkeeper());
     }
 
-    /// <summary>A lesson is repeated late in a match, and has to be as it was tried.</summary>
+    /// <summary>Lessons may be repeated late in a match, and have to run as they did when they were designed.</summary>
     [Fact]
     public void WhatWasPlayedBeforeChangesNothing()
     {

@@ -42,7 +42,7 @@ public class SkillEventFileTests
     [InlineData("<Event ID='1' Name='' Comment=''><Condition ID='1' Name='' Comment='' Color='0,0'/></Event>")]
     public void OneFaultDropsTheWholeFile(string events) => Assert.Null(Parse(events));
 
-    /// <summary>Such an event would never happen: the ring at somebody's feet stayed dark.</summary>
+    /// <summary>Regression: such an event never fired, and the ring at a player's feet stayed dark.</summary>
     [Fact]
     public void NoShippedEventAsksWhereNobodyStands()
     {

@@ -2,7 +2,7 @@ using System.Reflection;
 
 namespace Simulation.Tests;
 
-/// <summary>Matches with the real squads, and what they said.</summary>
+/// <summary>Creates matches with the game's squads, and collects their signals.</summary>
 static class TestMatch
 {
     public static MatchSimulation New(Func<MatchOptions, MatchOptions>? change = null)
@@ -12,7 +12,7 @@ static class TestMatch
             TestContent.LineUp("bluehaven"));
     }
 
-    /// <summary>The ball rolls; no restart is under way.</summary>
+    /// <summary>Returns a match in open play.</summary>
     public static MatchSimulation InPlay(Func<MatchOptions, MatchOptions>? change = null)
     {
         var match = New(change);
@@ -47,11 +47,11 @@ sealed class SignalLog : IMatchView
 
 static class Same
 {
-    /// <summary>The whole message, not its first fifty letters.</summary>
+    /// <summary>Expects no difference. Unlike `Assert.Null`, this shows the whole text if there is one.</summary>
     public static void Matches(string? difference) => Assert.True(difference == null, difference);
 }
 
-/// <summary>Fields that nobody sets from outside, for moments that would take long to play up to.</summary>
+/// <summary>Access to private fields, for situations that would take long to reach by playing.</summary>
 static class Hidden
 {
     public static void SetHidden(this object target, string field, object? value) => Find(target, field).SetValue(target, value);

@@ -1,6 +1,6 @@
 namespace Simulation.Tests;
 
-/// <summary>A match that can be taken back step by step plays the same as one that never was.</summary>
+/// <summary>Matches with rollbacks take the same course as those without.</summary>
 public class UndoTests
 {
     static MatchRunner Runner(uint seed = 5, UndoCheck? undo = null)
@@ -20,7 +20,7 @@ public class UndoTests
         Assert.True(undo.TimesTakenBack > 100, $"Only {undo.TimesTakenBack} steps were taken back.");
     }
 
-    /// <summary>The same as above for as long as anybody plays.</summary>
+    /// <summary>The same as above, for a whole match.</summary>
     [Fact, Trait("Speed", "slow")]
     public void AWholeMatchCanBeTakenBack()
     {
@@ -29,7 +29,7 @@ public class UndoTests
         Assert.True(undo.Faults.Count == 0, string.Join("\n", undo.Faults));
     }
 
-    /// <summary>Somebody presses and holds keys as they come.</summary>
+    /// <summary>A user who presses and holds random buttons.</summary>
     sealed class RestlessHands : IMatchInput
     {
         readonly Random orders = new(3);
@@ -52,7 +52,8 @@ public class UndoTests
         }
     }
 
-    /// <summary>A line on the grass that a guessed step has shown or hidden would stay wrong.</summary>
+    /// <summary>For example, a line on the grass that was shown or hidden in a predicted step would otherwise stay
+    /// wrong.</summary>
     [Fact]
     public void WhatATakenBackStepHasToldIsToldAgain()
     {
@@ -109,7 +110,7 @@ public class UndoTests
         Assert.True(match.IsPredictionAllowed());
     }
 
-    /// <summary>The ball that he had is lost a moment later: that counts once.</summary>
+    /// <summary>A moment later, his team loses the ball that he had. That must count only once.</summary>
     [Fact]
     public void WhoeverWasSentOffIsTakenBackToo()
     {
@@ -150,7 +151,7 @@ public class UndoTests
     [Fact]
     public void OneSeedGivesOneMatch() => Same.Matches(UndoCheck.FindDifference(Runner(), Runner(), 30000));
 
-    /// <summary>What one match changes another must not read.</summary>
+    /// <summary>Matches must not share anything that they change.</summary>
     [Fact]
     public void EightMatchesSideBySideGoAsTheyDoOneAfterAnother()
     {

@@ -6,7 +6,7 @@ public class BallBodyContactTests
 
     static AnimClip Clip(string name) => TestContent.Animations.GetClips().First(clip => clip.GetName() == name);
 
-    /// <summary>Half a stride apart, both feet of a runner have changed places; standing, they stand under the hips.</summary>
+    /// <summary>Standing, the ankles are below the hips. Running, they stay within the distance and height of a stride.</summary>
     [Fact]
     public void AnklesAreWhereTheClipPutsThem()
     {
@@ -41,7 +41,7 @@ public class BallBodyContactTests
             Assert.InRange(FixVector3.Distance(place, BallBodyContact.PositionOf(all[i])), 0, 20000);
             Assert.Equal((place.x, place.y), (root.x, root.y));
         }
-        // Taller players have their heads higher.
+        // The heads of taller players are higher.
         int neck = rig.Nodes.ToList().FindIndex(node => node.name == "neck");
         Assert.InRange(BallBodyContact.PositionOf(all[neck]).z, 14000, 16000);
     }
@@ -61,7 +61,7 @@ public class BallBodyContactTests
         Assert.Equal(new SFix(75, 10), BallBodyContact.RemapSprintSpeed(9, 8, 7));
     }
 
-    /// <summary>An average player who runs at the goal he attacks, from `distance` before the centre of its line.</summary>
+    /// <summary>An average player who runs towards the opponents' goal, at `distance` from the centre of its line.</summary>
     sealed class Scene
     {
         public readonly MatchSimulation Match;
@@ -119,7 +119,7 @@ public class BallBodyContactTests
         Assert.True(shot.x * scene.Match.GetTeam(side)!.GetAttackDirection() > 29);
     }
 
-    /// <summary>With a wrong sign, the misses of one side would fly back towards the goal.</summary>
+    /// <summary>With the wrong sign, the inaccurate shots of one team would go towards the goal.</summary>
     [Theory]
     [InlineData(0, 1)]
     [InlineData(0, -1)]
@@ -149,13 +149,13 @@ public class BallBodyContactTests
         SFix spinX = default, spinY = default;
         SVector3 touch = BallBodyContact.ComputeDribbleTouch(scene.Match.GetBall(), scene.Player, new(1, 0, 0), quarter, quarter,
             new(5, 0, 0), scene.Playback, scene.Playback.frame, scene.State, ref spinX, ref spinY, default);
-        // Faster than he runs, or the ball stays under his feet.
+        // Faster than he runs, or the ball would stay under his feet.
         Assert.Equal(6.3, (float)touch.x, 0.5);
         Assert.Equal(0, (float)touch.y, 0.1);
         Assert.True(spinY > 0);
     }
 
-    /// <summary>A perfect touch has no error, and the errors of others stay within their bounds.</summary>
+    /// <summary>Touches with perfect ball control have no errors. Those of other players stay within their limits.</summary>
     [Theory]
     [InlineData(100, true)]
     [InlineData(40, false)]

@@ -3,7 +3,7 @@ namespace Simulation.Tests;
 /// <summary>The ball alone on an empty pitch.</summary>
 public class BallTests
 {
-    /// <summary>Nobody plays: there is a pitch, and perhaps the ball lies in the goal.</summary>
+    /// <summary>A match without players. With `ballInGoal`, the ball counts as being in the goal.</summary>
     sealed class EmptyPitch(bool ballInGoal = false) : IBallMatch
     {
         static readonly GameDefines pitch = new(TestContent.Options());
@@ -21,7 +21,8 @@ public class BallTests
         public bool OnBallWeakens(MatchPlayer source, SFix power, MatchPlayer player) => false;
     }
 
-    /// <summary>Coordinates in ten-thousandths; z is the height of the ball's middle.</summary>
+    /// <summary>Returns a ball at this position with this velocity, in ten-thousandths of a metre. `z` is the height of its
+    /// centre.</summary>
     static Ball Kicked(long x, long y, long z, FixVector3 velocity, bool ballInGoal = false)
     {
         var ball = new Ball(new EmptyPitch(ballInGoal));
@@ -55,7 +56,7 @@ public class BallTests
         Assert.Superset(new HashSet<long> { 1606, 1604, 1592 }, heights);
     }
 
-    /// <summary>Penalties and free kicks went into one corner more easily than into the other.</summary>
+    /// <summary>Regression: penalties and free kicks went into one corner of the goal more easily than into the other.</summary>
     [Theory, InlineData(-15), InlineData(15)]
     public void AnAimedBallArrivesWhereItSetOffToHoweverItBends(int spin)
     {
@@ -70,7 +71,7 @@ public class BallTests
         long Crossing() => Enumerable.Range(1, 299).Select(step => ball.PredictL(step * 10)).First(at => at.x >= 525000).y;
     }
 
-    /// <summary>The ground under its path is not measured in every step.</summary>
+    /// <summary>The bounds of the ball's path are only updated every ten steps.</summary>
     [Fact]
     public void NobodyReachesTheBallWhereItsPathIsOutOfReach()
     {
@@ -109,8 +110,8 @@ public class BallTests
         }
     }
 
-    /// <summary>Every machine must compute the same flight. The sum was taken from this very code; a change of it is a change of
-    /// play.</summary>
+    /// <summary>All machines must compute the same flight. The checksum was taken from this very code: if it changes, so does the
+    /// way the game plays.</summary>
     [Fact]
     public void TheFlightOfACurvedShotNeverChanges()
     {
@@ -156,7 +157,7 @@ public class BallTests
         Assert.Empty(ball.groundPoints);
     }
 
-    // Wood, boards and nets. The goal line lies at 530000, the posts at 37070, the bar at 25000.
+    // Woodwork, advertising boards and nets. The goal line is at 530000, the posts are at 37070, and the bar is at 25000.
 
     [Fact]
     public void ThePostThrowsTheBallBackWithFourFifthsOfItsSpeed()
@@ -196,7 +197,7 @@ public class BallTests
         Assert.InRange(ball.GetMovementL().x, 3300, 4000);
     }
 
-    /// <summary>In m/s. At 1 m, or along the grass.</summary>
+    /// <summary>`speed` is in m/s. The ball flies at a height of 1 m, or rolls along the grass.</summary>
     [Theory]
     [InlineData(8, 10000)]
     [InlineData(25, 10000)]
@@ -216,13 +217,14 @@ public class BallTests
         }
         Assert.True(touched);
         Assert.InRange(farthest, back - 1599, back + 7500);
-        // It has dropped down the net and lies before it, or rolls out.
+        // The ball has dropped and lies in front of the net, or rolls out of the goal.
         Assert.InRange(ball.CurrentPos().x, 490000, back);
         Assert.InRange(ball.CurrentPos().z, 0, 5000);
         Assert.InRange(ball.GetMovementL().x, -20000, 100);
     }
 
-    /// <summary>On the roof, at the side and from behind. A ball that flew through it came out on the other side.</summary>
+    /// <summary>From above, from the side and from behind. Regression: the ball flew through the net and came out on the other
+    /// side.</summary>
     [Theory]
     [InlineData(535000, 10000, 32000, 40000, 0, -50000)]
     [InlineData(533000, 45000, 10000, 30000, -250000, 0)]
@@ -242,7 +244,7 @@ public class BallTests
         Assert.True(touched);
     }
 
-    /// <summary>The match counts it a moment later.</summary>
+    /// <summary>The match only counts the goal a moment later.</summary>
     [Fact]
     public void AHardShotBesideThePostIsNotPushedOutThroughTheSideOfTheNet()
     {
@@ -271,7 +273,7 @@ public class BallTests
         Assert.Empty(before.DifferencesTo(StateImage.Of(ball), "ball"));
     }
 
-    /// <summary>Nobody has to mean it, and it need not be an opponent's ball.</summary>
+    /// <summary>Players block the ball without meaning to, even if a teammate has played it.</summary>
     [Fact]
     public void AHardBallDoesNotFlyThroughAMan()
     {

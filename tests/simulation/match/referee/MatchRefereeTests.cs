@@ -1,6 +1,6 @@
 namespace Simulation.Tests;
 
-/// <summary>Restarts of a real match, with hands that put the ball where the test wants it.</summary>
+/// <summary>Restarts in a real match, in which the tests put the ball and the players where they need them.</summary>
 public class MatchRefereeTests
 {
     sealed class Game : IMatchView
@@ -21,10 +21,11 @@ public class MatchRefereeTests
 
         public void Show(in MatchSignal signal) => signals.Add(signal);
 
-        /// <summary>Sides that hardly ever get the ball have no advantage of a foul.</summary>
+        /// <summary>Control ratio that team 0 gets in every step. Teams that hardly get the ball are given no advantage after a
+        /// foul.</summary>
         public SFix? ControlOfFirstSide { get; set; }
 
-        /// <summary>A step is saved after its first half.</summary>
+        /// <summary>`betweenHalves`: called between the halves of the step, where snapshots are taken.</summary>
         public void Step(Action? betweenHalves = null)
         {
             if (ControlOfFirstSide is { } ratio) match.GetTeam(0)!.SetControlRatio(ratio);
@@ -41,7 +42,7 @@ public class MatchRefereeTests
             Assert.True(reached());
         }
 
-        /// <summary>Plays on from the opening kick-off. The last touch belongs to this side.</summary>
+        /// <summary>Starts play with the kick-off, and gives this team the last touch.</summary>
         public Game Play(int touchedBy = 0)
         {
             StepUntil(match.IsHoldFlagSet, 400);
@@ -54,7 +55,7 @@ public class MatchRefereeTests
 
         public void PutBall(long x, long y) => match.GetBall().ResetSituation(new FixVector3(x, y, 0).ToSVector3());
 
-        /// <summary>A slide from behind into a man who runs away with the ball.</summary>
+        /// <summary>Makes a sliding tackle from behind into a player who runs away with the ball.</summary>
         public void Foul(MatchPlayer offender, MatchPlayer victim, long x = 0, long y = 10000)
         {
             victim.SetBodyPosition(new FixVector3(x, y, 0));
@@ -67,7 +68,7 @@ public class MatchRefereeTests
         public int Count(MatchSignalKind kind) => signals.Count(signal => signal.Kind == kind);
     }
 
-    // Side 0 defends the goal at negative x in the first half.
+    // In the first half, team 0 defends the goal at negative x.
     [Theory]
     [InlineData(SetPieceType.ThrowIn, 0, 100000, 331000, 1, 100000, 330000)]
     [InlineData(SetPieceType.ThrowIn, 1, 529000, -331000, 0, 524000, -330000)]
@@ -88,7 +89,7 @@ public class MatchRefereeTests
         ExpectRestart(game, 1000, 1000);
     }
 
-    /// <summary>From the award to the taker's touch, with which play runs again.</summary>
+    /// <summary>Follows a restart from its award to the taker's touch, with which play resumes.</summary>
     static void ExpectRestart(Game game, ulong toStart, ulong toBegin)
     {
         RestartState restart = game.Restart;
@@ -111,7 +112,7 @@ public class MatchRefereeTests
         Assert.True(game.match.IsClockRunning());
     }
 
-    /// <summary>Even for a player who had run off the pitch.</summary>
+    /// <summary>Even if the fouled player had run off the pitch.</summary>
     [Theory]
     [InlineData(0, 10000, SetPieceType.FreeKick)]
     [InlineData(-450000, 10000, SetPieceType.FreeKick)]
@@ -132,8 +133,8 @@ public class MatchRefereeTests
         ExpectRestart(game, 1000, 1000);
     }
 
-    /// <summary>Bodies that meet while somebody goes for the ball: the foul is his, not that of the man who has it, unless he got
-    /// it.</summary>
+    /// <summary>If two players collide while one of them challenges for the ball, it is his foul, not that of the ball carrier.
+    /// It is none if he got the ball.</summary>
     [Theory]
     [InlineData(PlayerActionType.Interfere, false, true)]
     [InlineData(PlayerActionType.Movement, false, true)]
@@ -147,7 +148,7 @@ public class MatchRefereeTests
         dribbler.GetPlayback().actionType = PlayerActionType.BallControl;
         opponent.GetPlayback().actionType = challenge;
         if (getsBall) opponent.TakeBallTouch(null, BallTouchKind.Accidental);
-        // They touch for several steps.
+        // They are in contact for several steps.
         for (int i = 0; i < 3; i++)
         {
             if (challenge == PlayerActionType.Interfere) game.Referee.JudgeContactFoul(opponent, dribbler, 2);
@@ -188,8 +189,9 @@ public class MatchRefereeTests
         Assert.Equal(severity, game.Referee.GetFoulSeverity());
     }
 
-    /// <summary>He runs at the goal and is brought down from behind: red when nobody but the keeper was left. Places of the
-    /// defender who might still come are seen from him; from the wing whoever guards the goal is far aside.</summary>
+    /// <summary>An attacker on his way to the goal is brought down from behind: a red card if only the goalkeeper was left.
+    /// `ahead` and `beside`: the position of another defender, relative to the attacker. Seen from the wing, a defender in front
+    /// of the goal is far to the side, but still counts.</summary>
     [Theory]
     [InlineData(false, 150000, 0, 2)]
     [InlineData(false, -50000, 0, 3)]
@@ -216,8 +218,8 @@ public class MatchRefereeTests
         Assert.Equal(severity, game.Referee.GetFoulSeverity());
     }
 
-    /// <summary>From behind, far from the ball. Whoever is not faster than the other brings him down; at full pace he hurts
-    /// him.</summary>
+    /// <summary>A tackle from behind, far from the ball. At full speed it hurts the opponent, otherwise it only brings him
+    /// down.</summary>
     [Theory]
     [InlineData(1, 3)]
     [InlineData(-1, 2)]
@@ -238,12 +240,12 @@ public class MatchRefereeTests
         Assert.Equal(severity, game.Referee.GetFoulSeverity());
     }
 
-    /// <summary>The fouled side keeps the ball for three seconds: no free kick, but the card comes with the next
-    /// whistle.</summary>
+    /// <summary>The fouled team keeps the ball for three seconds. There is no free kick, but the card is shown at the next
+    /// stoppage.</summary>
     [Fact]
     public void AdvantageForgivesTheFoulButNotTheCard()
     {
-        // So few that nobody else fouls in the meantime.
+        // With so few players, nobody else commits a foul in the meantime.
         var game = new Game(options => options with
         {
             MatchRule = options.MatchRule | MatchRuleFlags.FoulCard,
@@ -267,14 +269,14 @@ public class MatchRefereeTests
         Assert.Equal(SetPieceType.ThrowIn, game.Restart.kind);
         Assert.Equal(1, offender.GetPlayerData().YellowCards + offender.GetPlayerData().RedCards);
         Assert.Equal(1, game.match.GetStatistics().GetFoul(1));
-        // The referee holds it up, as after a free kick.
+        // The referee holds up the card, as after a free kick.
         game.StepUntil(() => game.match.GetOfficialsCrew().Referee.GetBody().GetPlaybackActionKind() == PlayerActionType.Special,
             200);
         Assert.Same(offender, game.Referee.GetFoulOffender());
         game.StepUntil(game.match.IsClockRunning, 2000);
     }
 
-    /// <summary>Once they took turns in each step, and both were sent off.</summary>
+    /// <summary>Regression: the referee blamed them in turn in every step, and both were sent off.</summary>
     [Fact]
     public void TwoWhoGoInTogetherSeeOneCardEach()
     {
@@ -294,7 +296,8 @@ public class MatchRefereeTests
         Assert.All(offenders, each => Assert.Equal((1, 0), (each.GetPlayerData().YellowCards, each.GetPlayerData().RedCards)));
     }
 
-    /// <summary>Who asks for it while they cheer has seen the goal: it was shown once more, and then without it.</summary>
+    /// <summary>Regression: after a user had requested the replay during the celebration, it was shown again, without the
+    /// goal.</summary>
     [Theory]
     [InlineData(0, AudioPhase.HomeGoal, false)]
     [InlineData(1, AudioPhase.AwayGoal, true)]
@@ -311,18 +314,18 @@ public class MatchRefereeTests
         Assert.Equal(game.Restart.awardTime + 3000, game.Restart.startTime);
         Assert.Equal(game.Restart.startTime + 3200, game.Restart.beginTime);
 
-        // The crowd cheers once, not again when the ball is back in the middle.
+        // The crowd cheers once, and not again when the ball is back on the centre spot.
         if (asks) game.match.EnterPlayback();
         game.StepUntil(game.match.IsPlayback);
         game.match.CloseReplay();
         game.StepUntil(() => game.Now > game.Restart.beginTime);
         Assert.Equal(1, game.Count(MatchSignalKind.ReplayBegins));
         Assert.Single(game.signals, signal => signal.Kind == MatchSignalKind.CrowdPhase && signal.A == (long)cheer);
-        // The keeper who has let it in gets some of his strength back.
+        // The goalkeeper who has conceded the goal recovers some stamina.
         Assert.Equal(1 - scorer, Assert.Single(game.signals, signal => signal.Text == "StrategyEvent").Side);
     }
 
-    /// <summary>He stood offside, but when he touched the ball it had gone in by itself.</summary>
+    /// <summary>The forward was offside, but when he touched the ball it was already in the goal.</summary>
     [Fact]
     public void AGoalIsNotTakenBackForWhatHappensBehindTheLine()
     {
@@ -341,7 +344,7 @@ public class MatchRefereeTests
         Assert.Equal((SetPieceType.KickOff, true), (game.Restart.kind, game.Restart.active));
     }
 
-    /// <summary>The second half of a first match is a match like any other.</summary>
+    /// <summary>A user's first match contains lessons, but its second half is a match like any other.</summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
@@ -355,7 +358,8 @@ public class MatchRefereeTests
         Assert.Equal(!lesson, game.signals.Exists(signal => signal.Text == "ShowMatchMask"));
     }
 
-    /// <summary>While a penalty is about to be given the user has no say. If it comes to nothing, he plays on.</summary>
+    /// <summary>The user has no control while the referee is about to award a penalty. If he does not, the user plays
+    /// on.</summary>
     [Fact]
     public void OnlyAPendingPenaltyTakesTheControls()
     {
@@ -377,13 +381,13 @@ public class MatchRefereeTests
         game.Play(1);
         game.PutBall(0, 0);
         game.signals.Clear();
-        // An attack is played to its end, and so are the corners that it brings.
+        // An attack is played to its end, and so are corners that result from it.
         game.StepUntil(() => game.match.GetPeriod() == MatchPeriod.SecondHalf, 8000);
         Assert.Single(game.signals, signal => signal is { Kind: MatchSignalKind.Whistle, A: 3 });
         Assert.Equal((SetPieceType.KickOff, 1, true), (game.Restart.kind, game.Restart.takerSide, game.Restart.periodStart));
     }
 
-    /// <summary>Nobody waits until they have carried it out of their own third.</summary>
+    /// <summary>The half ends at once, not only when the defenders have left their own third.</summary>
     [Fact]
     public void AnAttackIsOverWhenTheDefendersHaveTheBall()
     {
@@ -398,8 +402,8 @@ public class MatchRefereeTests
         Assert.True(game.match.GetBall().CurrentPos().x < -250000);
     }
 
-    /// <summary>Time is up when the foul happens in midfield: the half ends once the free kick has found somebody,
-    /// not on the taker's foot.</summary>
+    /// <summary>Time is up when the foul happens in midfield. The half ends when the free kick has reached another player, not as
+    /// soon as it is taken.</summary>
     [Fact]
     public void TheLastFreeKickOfAHalfIsTaken()
     {
@@ -415,7 +419,7 @@ public class MatchRefereeTests
         Assert.NotSame(taker, game.match.GetPossessionTeamLeadPlayer());
     }
 
-    /// <summary>What a step that was only guessed decides must not be heard, booked or remembered.</summary>
+    /// <summary>Decisions in a predicted step must not cause sounds, count in the statistics or leave any other trace.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -469,7 +473,7 @@ public class MatchRefereeTests
         game.StepUntil(() => !game.match.IsPlayStopped(), 1200);
     }
 
-    /// <summary>Who takes it shoots at the other side's goal.</summary>
+    /// <summary>The team that takes it shoots at the opponents' goal.</summary>
     [Theory]
     [InlineData(0, 10, 420000)]
     [InlineData(1, 10, -420000)]
@@ -482,7 +486,7 @@ public class MatchRefereeTests
         Assert.Equal((SetPieceType.Penalty, side, x), (game.Restart.kind, game.Restart.takerSide, game.Restart.position.x));
     }
 
-    /// <summary>A scene may have been written for a larger pitch: behind the line nobody could play the ball.</summary>
+    /// <summary>The scene may have been designed for a larger pitch, and nobody could play a ball behind the line.</summary>
     [Fact]
     public void AStorysFreeKickLiesOnThePitch()
     {
@@ -491,7 +495,7 @@ public class MatchRefereeTests
         Assert.Equal(-525000, game.Restart.position.x);
     }
 
-    /// <summary>Only what follows a half hangs on an even score.</summary>
+    /// <summary>Extra time only requires a level score if it follows the second half.</summary>
     [Fact]
     public void ASceneFromExtraTimeIsPlayedWhateverTheScore()
     {
@@ -501,7 +505,7 @@ public class MatchRefereeTests
         Assert.Equal(MatchEndType.None, game.match.AnnouncedEnd);
     }
 
-    /// <summary>He has nobody to throw to.</summary>
+    /// <summary>There is nobody to throw the ball to.</summary>
     [Fact]
     public void TheLastManOfASideThrowsTheBallIn()
     {
@@ -520,7 +524,7 @@ public class MatchRefereeTests
         Assert.False(game.match.IsSetting());
         game.PutBall(0, 340000);
         game.StepUntil(game.match.IsSetting, 200);
-        // The other side gave up just before: nobody waits for the clock, which stands.
+        // The opponent has given up just before. The match must end although its clock stands still.
         game.match.GetStatistics().SetMatchEndTime(game.match.GetMatchTimeMs() + 1000, (int)MatchEndType.MatchOppoForceEnd);
         game.match.CheckMatchEnd();
         Assert.Equal(MatchEndType.MatchOppoForceEnd, game.match.AnnouncedEnd);
@@ -565,7 +569,7 @@ public class MatchRefereeTests
         Assert.Equal(offsides, game.match.GetStatistics().GetOffSide(0));
     }
 
-    /// <summary>A forward behind all defenders may take a throw-in, but no pass.</summary>
+    /// <summary>A forward behind all defenders may receive a throw-in, but not a pass.</summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
@@ -587,7 +591,7 @@ public class MatchRefereeTests
         Assert.Equal(thrown ? 0 : 1, game.match.GetStatistics().GetOffSide(0));
         if (thrown) return;
 
-        // The linesman who goes along with the other side's defence holds up his flag until the free kick may be taken.
+        // The linesman who follows the opponents' defence holds up his flag until the free kick may be taken.
         MatchOfficial linesman = game.match.GetOfficialsCrew().Linesmen[0];
         bool Flags() => linesman.GetBody().GetPlaybackActionKind() == PlayerActionType.Special;
         game.StepUntil(() => game.Now > game.Restart.startTime);
@@ -597,12 +601,12 @@ public class MatchRefereeTests
         game.StepUntil(() => !Flags(), 200);
     }
 
-    /// <summary>As long as the ball is on its way to them nobody runs off.</summary>
+    /// <summary>Nobody leaves the wall while the ball is on its way.</summary>
     [Fact]
     public void TheWallLeapsAtAShot()
     {
         StoryMatchConfig story = new() { StartMinute = 10, StartSide = 0, StartRestartType = 5, FreeKickSpot = [30, 4] };
-        // Not everybody shoots from there.
+        // Not every taker shoots from there, so this looks for a seed with which one does.
         Game Begin(uint seed)
         {
             var begun = new Game(options => options with { MatchBG = story, Seed = seed });

@@ -2,7 +2,7 @@ namespace Simulation.Tests;
 
 public class ShootOutTests
 {
-    /// <summary>Side 0 begins; `+` is in. Nobody shoots once it is clear who has won, and nobody wins before.</summary>
+    /// <summary>Team 0 begins, and `+` is a goal. Nobody shoots once it is clear who has won, and nobody wins before.</summary>
     [Theory]
     [InlineData("+-+-+-", 0)]
     [InlineData("-+-+-+", 1)]
@@ -42,7 +42,7 @@ public class ShootOutTests
         Assert.Equal(skills.OrderDescending(), skills);
     }
 
-    /// <summary>In the last minute of extra time nobody has scored.</summary>
+    /// <summary>Starts a match without goals in the last minute of extra time.</summary>
     static MatchRunner Begin(int define, uint seed, int userSide = -1, UndoCheck? undo = null, ButtonFunction? button = null)
     {
         MatchSimulation match = TestMatch.New(options => options.WithMatchDefine(define) with
@@ -55,7 +55,7 @@ public class ShootOutTests
         return new MatchRunner(match, button is { } pressed ? new Taker(match, pressed) : null) { Undo = undo };
     }
 
-    /// <summary>Aims beside the keeper and presses the same button for each of his penalties.</summary>
+    /// <summary>Aims past the goalkeeper and presses the same button for each of the user's penalties.</summary>
     sealed class Taker(MatchSimulation match, ButtonFunction button) : IMatchInput
     {
         const ulong wait = 1500, held = 300;
@@ -94,8 +94,8 @@ public class ShootOutTests
         Assert.InRange(scored, taken / 3, taken);
     }
 
-    /// <summary>With eleven, five and three on each side, and with a person who touches nothing. Nobody's goals or shots are more
-    /// for it.</summary>
+    /// <summary>With eleven, five and three players a side, and with a user who presses nothing. Penalties do not count as goals
+    /// or shots.</summary>
     [Theory]
     [InlineData(1, -1)]
     [InlineData(4, -1)]
