@@ -8,8 +8,8 @@ public class DribbleEvaluatorTests
     /// would desync.</summary>
     [Theory]
     [InlineData(0, 0, 1000, 0, 0, 80000, true, -1, 3, 3)]               // already there
-    [InlineData(0, 0, 10000, 0, 0, 80000, true, -1, 4, 350)] // arrives while still accelerating
-    [InlineData(60000, 0, 50000, 0, 0, 80000, true, -1, 405, 712)] // running towards it
+    [InlineData(0, 0, 10000, 0, 0, 80000, true, -1, 4, 350)]            // arrives while still accelerating
+    [InlineData(60000, 0, 50000, 0, 0, 80000, true, -1, 405, 712)]      // running towards it
     [InlineData(-60000, 0, 50000, 0, 0, 80000, true, -1, 1635, 1376)]   // running away from it
     [InlineData(0, 50000, 30000, 0, 0, 80000, true, -1, 697, 831)]
     [InlineData(60000, 0, 30000, 0, 0, 80000, true, 300, 237, 820)]     // too late for the limit
@@ -129,10 +129,10 @@ public class DribbleEvaluatorTests
     }
 
     [Theory]
-    [InlineData(-50, -30, -25, 0, -30)] // the goalkeeper counts as one of the two
-    [InlineData(-50, 10, 12, 0, 0)] // never beyond the halfway line
-    [InlineData(-50, -30, -25, -40, -40)] // the ball is nearer to the goal line
-    [InlineData(-50, -30, -25, -60, -53)] // but not behind the goal line
+    [InlineData(-50, -30, -25, 0, -30)]     // the goalkeeper counts as one of the two
+    [InlineData(-50, 10, 12, 0, 0)]         // never beyond the halfway line
+    [InlineData(-50, -30, -25, -40, -40)]   // the ball is nearer to the goal line
+    [InlineData(-50, -30, -25, -60, -53)]   // but not behind the goal line
     public void TheOffsideLineIsTheSecondLastDefenderOrTheBall(double keeper, double last, double other, double ball, double line)
     {
         var situation = new Situation();
@@ -285,8 +285,8 @@ public class DribbleEvaluatorTests
                 opponents, -3);
         }
         Assert.Equal(SFix.kOne, Lane(10, 20));
-        Assert.Equal(SFix.kZero, Lane(8, 1.3)); // stands in the lane
-        Assert.Equal(SFix.kZero, Lane(21, 2)); // stands next to the receiver
+        Assert.Equal(SFix.kZero, Lane(8, 1.3));     // stands in the lane
+        Assert.Equal(SFix.kZero, Lane(21, 2));      // stands next to the receiver
         Assert.InRange((float)Lane(12, 3.5), 0.01f, 0.99f);
     }
 
