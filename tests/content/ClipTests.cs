@@ -107,7 +107,7 @@ public class ClipTests
         {
             if (turn.Speed > 5) continue;
             string what = $"turning {turn.Degrees} at {turn.Speed}";
-            Assert.True(turn.Times.Length == turn.All.Length, $"{what}: he lost the ball or ran on");
+            Assert.True(turn.Times.Length == turn.All.Length, $"{what}: the player lost the ball or ran straight on");
             Assert.True(turn.Times.Average() < (turn.Speed < 5 ? 0.68 : 0.57), $"{what}: {turn.Times.Average():0.00} s");
         }
     }

@@ -41,7 +41,7 @@ public class LayoutTests
         Assert.Equal(("two words", Align.Center | Align.Top), (late.Value, late.Align));
         Assert.Equal(new Vector4(1, 0, 0, 1), bar.Find<Image>("n2/grip")!.Color);
         Bar component = bar.Find<Bar>()!;
-        Assert.True(component.Whole, "the tree did not stand yet when the component was created");
+        Assert.True(component.Whole, "the tree was not complete when the component was created");
         Assert.Equal([new(1, 2, 3), new(4, 5, 6)], component.Way);
         bar.Find<Image>("n4")!.Click();
         Assert.Equal(1, component.Pressed);

@@ -7,7 +7,7 @@ namespace Engine.Tests;
 public class WindowTests
 {
     public WindowTests() => Assert.SkipWhen(
-        OperatingSystem.IsLinux() && string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY")), "There is no screen.");
+        OperatingSystem.IsLinux() && string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY")), "There is no display.");
 
     /// <summary>Renders ground with a shadow, two figures that share a skinned mesh but wear different shirts, and text. The
     /// second run uses a new window.</summary>
@@ -185,7 +185,7 @@ public class WindowTests
         App.Run();
         ended.Set();
         App.RestsMinimised = false;
-        Assert.True(await outside, "It ends only when the window is back.");
+        Assert.True(await outside, "The game only quits once the window has been restored.");
         Assert.Equal((rests, 0), (ticks == 0, pictures));
     }
 
@@ -212,7 +212,7 @@ public class WindowTests
         });
         App.Run();
         ended.Set();
-        Assert.True(await outside, "Nobody heard it.");
+        Assert.True(await outside, "The request to close the window was ignored.");
 
         static void Close(nint screen, nint window)
         {

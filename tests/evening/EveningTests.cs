@@ -25,7 +25,7 @@ public sealed class EveningTests : IDisposable
         for (int i = 0; i < hands.Length; i++)
         {
             string club = first[i].Split('\n').Single(line => line.Contains("  Club "))[9..];
-            Assert.True(second[i].Contains(club), $"With {hands[i]}, the next evening begins with another club.\n{second[i]}");
+            Assert.True(second[i].Contains(club), $"With {hands[i]}, the second start has a different club.\n{second[i]}");
         }
     }
 

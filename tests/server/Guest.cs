@@ -78,7 +78,7 @@ sealed class Guest : IDisposable
         Send(MessageId.AddFriend, new() { ["code"] = other.Code });
         Wait(MessageId.AddFriend);
         other.Send(MessageId.AddFriend, new() { ["code"] = Code });
-        if (!other.Wait(MessageId.AddFriend).Yes("ok")) throw new InvalidDataException("They are no friends.");
+        if (!other.Wait(MessageId.AddFriend).Yes("ok")) throw new InvalidDataException("The friend request was not accepted.");
     }
 
     public void Send(int id, JsonObject json) => Send(ServerMessage.Of(id, json));
@@ -117,7 +117,7 @@ sealed class Guest : IDisposable
             if (unread.Exists(message => ServerMessage.IdOf(message) == id)) continue;
             byte[] bytes = new byte[8192];
             int count = client.GetStream().Read(bytes);
-            if (count == 0) throw new EndOfStreamException($"The server closed the line before {id}.");
+            if (count == 0) throw new EndOfStreamException($"The server closed the connection before message {id}.");
             frames.Append(bytes.AsSpan(0, count));
         }
     }
@@ -134,7 +134,7 @@ sealed class Guest : IDisposable
     {
         byte[] ping = [200, 0, 1, 2, 3, 4];
         Send(ping);
-        if (!WaitFor(MessageId.Ping).AsSpan(0, 6).SequenceEqual(ping)) throw new InvalidDataException("That is another ping.");
+        if (!WaitFor(MessageId.Ping).AsSpan(0, 6).SequenceEqual(ping)) throw new InvalidDataException("Wrong ping response.");
     }
 
     public bool IsCutOff()

@@ -7,14 +7,14 @@ public class RotationTests
     public static TheoryData<string, FixQuaternion, FixQuaternion> Results => new()
     {
         { "half a turn", new(0, 0, 9999, 0), QuarterLeft * QuarterLeft },
-        { "nothing has no turn", FixQuaternion.identity, default(FixQuaternion).Normalized() },
-        { "one long", new(5000, 5000, 5000, 5000), new FixQuaternion(1, 1, 1, 1).Normalized() },
-        { "3 and 4", new(6000, 0, 0, 8000), new FixQuaternion(3, 0, 0, 4).Normalized() },
-        { "back", new(0, 0, -7071, 7071), QuarterLeft.Inverse() },
-        { "back from nothing", FixQuaternion.identity, default(FixQuaternion).Inverse() },
-        { "half way", new(0, 0, 3826, 9238), FixQuaternion.identity.LerpNormalized(5000, QuarterLeft) },
-        { "no way", FixQuaternion.identity, FixQuaternion.identity.Slerp(SFix.kHalf, FixQuaternion.identity) },
-        { "over zero", default, QuarterLeft / 0 },
+        { "normalised zero is the identity", FixQuaternion.identity, default(FixQuaternion).Normalized() },
+        { "normalised", new(5000, 5000, 5000, 5000), new FixQuaternion(1, 1, 1, 1).Normalized() },
+        { "normalised 3 and 4", new(6000, 0, 0, 8000), new FixQuaternion(3, 0, 0, 4).Normalized() },
+        { "inverse", new(0, 0, -7071, 7071), QuarterLeft.Inverse() },
+        { "inverse of zero", FixQuaternion.identity, default(FixQuaternion).Inverse() },
+        { "half-way between rotations", new(0, 0, 3826, 9238), FixQuaternion.identity.LerpNormalized(5000, QuarterLeft) },
+        { "between equal rotations", FixQuaternion.identity, FixQuaternion.identity.Slerp(SFix.kHalf, FixQuaternion.identity) },
+        { "divided by zero", default, QuarterLeft / 0 },
         { "halves round toward zero", new(-1, 1, 0, 0), new FixQuaternion(-3, 3, 0, 0) * SFix.kHalf },
     };
 

@@ -24,12 +24,12 @@ public class SameBitsTests
         { "AsinRaw", 0x118D39A12307F1A3, d => d.Add(SFixMath.AsinRaw(d.Next(-10000, 10000))) },
         { "AcosRaw", 0x2D2D81E5CE4C2827, d => d.Add(SFixMath.AcosRaw(d.Next(-10000, 10000))) },
         { "WrapLong", 0xC46363BD5E42E19C, d => d.Add(SFixMath.WrapLong(-31416, 31416, d.Wide())) },
-        { "vector of length one", 0x753BF3CCEC3737B8, d => d.Add(d.OnPitch().Normalized()) },
+        { "normalised vector", 0x753BF3CCEC3737B8, d => d.Add(d.OnPitch().Normalized()) },
         { "RotateXY", 0x0AB8188A5754A09D, d => d.Add(d.OnPitch().RotateXY(d.WideFix())) },
         { "AngleTo", 0x06111467F693B12C, d => d.Add(d.OnPitch().AngleTo(d.OnPitch())) },
-        { "vector by number", 0xCE71262C65370DB9, d => d.Add(d.OnPitch() / d.WideFix()) },
-        { "turn after turn", 0x531363173CB6D319, d => d.Add(d.Turn() * d.Turn()) },
-        { "turned vector", 0x7D1E34538B637336, d => d.Add(d.Turn() * d.OnPitch()) },
+        { "vector divided by number", 0xCE71262C65370DB9, d => d.Add(d.OnPitch() / d.WideFix()) },
+        { "product of rotations", 0x531363173CB6D319, d => d.Add(d.Turn() * d.Turn()) },
+        { "rotated vector", 0x7D1E34538B637336, d => d.Add(d.Turn() * d.OnPitch()) },
         {
             "FromEulerAngles", 0x8D737C971C7F7D6C,
             d => d.Add(FixQuaternion.FromEulerAngles(d.WideFix(30), d.WideFix(30), d.WideFix(30)))
@@ -40,7 +40,7 @@ public class SameBitsTests
         },
         { "Slerp", 0xBF337F4AF72C61E0, d => d.Add(d.Turn().Slerp(d.Fix(0, 65536), d.Turn())) },
         { "ScaleAngle", 0x8EFBE5233D3A3B25, d => d.Add(d.Turn().ScaleAngle(d.Fix(0, 65536))) },
-        { "SFix turn after turn", 0x0FAA6AE35C17122C, d => d.Add(d.FixTurn() * d.FixTurn()) },
+        { "product of SFix rotations", 0x0FAA6AE35C17122C, d => d.Add(d.FixTurn() * d.FixTurn()) },
         {
             "ToRotationMatrix", 0xE62430815A8DAFF8,
             d => { SFixMatrix3 m = d.FixTurn().ToRotationMatrix(); for (int k = 0; k < 9; k++) d.Add(m[k]); }

@@ -207,7 +207,7 @@ public sealed class MatchRulesTests
     public void AKeeperComesOutWhileSomebodyCallsHim()
     {
         double away = Distance(false), called = Distance(true);
-        Assert.True(called > away + 2, $"{called:0.0} m in place of {away:0.0} m");
+        Assert.True(called > away + 2, $"{called:0.0} m when called, {away:0.0} m otherwise");
 
         // Average distance to his goal over a minute, while the ball is in his half.
         static double Distance(bool calls)

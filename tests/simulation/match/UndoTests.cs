@@ -17,7 +17,7 @@ public class UndoTests
         var runner = Runner(undo: undo);
         runner.RunUntil(30000);
         Assert.True(undo.Faults.Count == 0, string.Join("\n", undo.Faults));
-        Assert.True(undo.TimesTakenBack > 100, $"Only {undo.TimesTakenBack} steps were taken back.");
+        Assert.True(undo.TimesTakenBack > 100, $"Only {undo.TimesTakenBack} rollbacks were checked.");
     }
 
     /// <summary>The same as above, for a whole match.</summary>

@@ -165,7 +165,7 @@ public class BallTests
         Ball ball = Kicked(526000, 37070, 1599, new FixVector3(100000, 0, 0));
         for (int i = 0; i < 4; i++) ball.Process();
         Assert.InRange(ball.GetMovementL().x, -80000, -75000);
-        Assert.True(ball.PredictL(1000).x < 500000, "the path ahead knows of the post");
+        Assert.True(ball.PredictL(1000).x < 500000, "the predicted path ignores the post");
     }
 
     [Fact]
