@@ -106,8 +106,7 @@ public class WindowTests
         }
     }
 
-    /// <summary>Such a background is the blurred scene behind a footballer, or the scene and the footballer behind a
-    /// panel.</summary>
+    /// <summary>Such images are the blurred background of a footballer, or everything behind a panel.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]

@@ -221,7 +221,7 @@ public sealed class AttackTests : IAsyncLifetime
         ben.Check();
         KickOff(ann, ben);
         Play(1.5, ann, ben);
-        // These two agree, so this match needs no judge.
+        // Ann and Ben agree, so this match needs no judge.
         foreach (Guest one in new[] { ann, ben }) one.Send(MessageId.Result, new() { ["goals"] = new JsonArray(2, 2) });
         Assert.Equal(-1, ben.Wait(MessageId.Result).Int("winner", -1, 1));
         ben.WaitFor(MessageId.MatchOver);
@@ -284,7 +284,7 @@ public sealed class AttackTests : IAsyncLifetime
         KickOff(ann, ben);
         Play(1.5, ann, ben);
         ben.Dispose();
-        // Now she is in the menus and sends no input.
+        // Now Ann is in the menus and sends no input.
         ann.Send(MessageId.Result, new() { ["goals"] = new JsonArray(1, 0) });
         Assert.Equal(0, ann.Wait(MessageId.Result).Int("winner", -1, 1));
         ann.WaitFor(MessageId.MatchOver);
@@ -586,7 +586,7 @@ public sealed class AttackTests : IAsyncLifetime
         byte[] load = ServerMessage.Of(MessageId.SaveClub, new JsonObject { ["x"] = new string('x', 30000) });
         greedy[0].Send(load);
         long before = GC.GetTotalMemory(true);
-        // Whatever the server does not read stays with the client.
+        // Data that the server does not read stays with the client.
         Task[] talking = [.. greedy.Select(one => Task.Run(() =>
         {
             for (int i = 0; i < messages; i++) one.Send(load);
@@ -949,7 +949,7 @@ public sealed class AttackTests : IAsyncLifetime
         ann.Send(MessageId.RemoveFriend, new() { ["user"] = eve.User });
         ann.Check();
         Assert.True(Ask(eve, ann).Yes("refused"));
-        // She may change her mind.
+        // Ann may change her mind.
         Assert.True(Ask(ann, eve).Yes("ok"));
         Assert.True(Ask(eve, ann).Yes("ok"));
     }

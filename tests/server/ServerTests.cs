@@ -89,7 +89,7 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.False(ann.Wait(MessageId.AddFriend).Yes("ok"));
         ann.Send(MessageId.AddFriend, new() { ["code"] = ben.Code.ToLowerInvariant() });
         Assert.True(ann.Wait(MessageId.AddFriend).Yes("ok"));
-        // He gets the friend request and accepts it.
+        // Ben gets the friend request and accepts it.
         Assert.Equal(0, ann.Wait(MessageId.Friends).GetProperty("friends").GetArrayLength());
         Assert.Equal(ann.User, ben.Wait(MessageId.Friends).GetProperty("asks")[0].Int("user", 1, int.MaxValue));
         ben.Send(MessageId.AddFriend, new() { ["user"] = ann.User });
@@ -98,7 +98,7 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.Equal(ann.User, Friend(ben).Int("user", 1, int.MaxValue));
         ben.Dispose();
         Assert.False(Friend(ann).Yes("here"));
-        // She ends the friendship.
+        // Ann ends the friendship.
         ann.Send(MessageId.RemoveFriend, new() { ["user"] = ben.User });
         Assert.Equal(0, ann.Wait(MessageId.Friends).GetProperty("friends").GetArrayLength());
 

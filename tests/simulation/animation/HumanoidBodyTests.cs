@@ -134,7 +134,7 @@ public class HumanoidBodyTests
         var runner = new Runner(EmptyPitch(), GameDefines.kSprintVelocity, there, back);
         var figure = new Figure(runner);
         var body = figure.GetBody();
-        // He stands, starts, sprints, turns and stumbles. Each time, seven steps are rolled back.
+        // The player stands, starts, sprints, turns and stumbles. Each time, seven steps are rolled back.
         for (int step = 0; step < 700; step += 7)
         {
             if (step == 280) figure.RequestTrip(body.GetStateVectorB(), 1);

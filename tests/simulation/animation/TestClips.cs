@@ -3,7 +3,7 @@ using System.Text;
 
 namespace Simulation.Tests;
 
-/// <summary>A simple skeleton, and small clips for it that move at a constant rate.</summary>
+/// <summary>A simple skeleton, and small clips for it with linear movements.</summary>
 static class TestClips
 {
     public static readonly Rig Rig = Rig.Parse("""

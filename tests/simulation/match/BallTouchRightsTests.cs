@@ -32,7 +32,7 @@ public class BallTouchRightsTests
         Assert.True(MayTouch(Opponent));
     }
 
-    /// <summary>This costs him stamina. A player who has none left is pushed aside.</summary>
+    /// <summary>Stopping the ball costs the opponent stamina. One who has none left is pushed aside.</summary>
     [Theory]
     [InlineData(1, true)]
     [InlineData(10000, false)]
@@ -48,7 +48,7 @@ public class BallTouchRightsTests
         Assert.Equal(withstands, MayTouch(match.GetTeam(1)!.GetPlayerAt(6)!));
     }
 
-    /// <summary>Whatever keeps opponents away ends by the clock of live play, which only runs again after the restart.</summary>
+    /// <summary>Reservations end by the clock of live play, which only runs again after the restart.</summary>
     [Fact]
     public void NothingKeepsTheTakerOfARestartFromTheBall()
     {

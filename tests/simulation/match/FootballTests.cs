@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Simulation.Tests;
 
-/// <summary>What every football fan expects of a match.</summary>
+/// <summary>Behaviour that every football fan expects.</summary>
 public class FootballTests
 {
     /// <summary>Always gives the same command.</summary>
@@ -101,7 +101,7 @@ public class FootballTests
         keys.Sample(default);
     }
 
-    /// <summary>His leg reaches balls that pass his body. From close range, where a goal is almost certain, it comes too
+    /// <summary>A defender's leg reaches balls that pass his body. From close range, where a goal is almost certain, it comes too
     /// late.</summary>
     [Theory]
     [InlineData(20, true)]
@@ -182,7 +182,7 @@ public class FootballTests
         Assert.InRange(steps, 300, 450);
     }
 
-    /// <summary>He is far from his goal, and the ball comes down behind him.</summary>
+    /// <summary>The goalkeeper is far from his goal, and the ball comes down behind him.</summary>
     [Fact]
     public void AKeeperGoesBackForALob()
     {

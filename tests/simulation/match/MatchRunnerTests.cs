@@ -124,7 +124,7 @@ public class MatchRunnerTests
             {
                 var team = match.GetTeam((int)(match.GetMatchTimeMs() / 40 % 2))!;
                 team.TakeBall(team.GetPlayerAt(6), null, BallTouchKind.IntentionalKicked);
-                // They keep possession until the other team wins the ball.
+                // The team keeps possession until the other one wins the ball.
                 team.SetControlRatio(SFix.kOneAndHalf);
                 team.GetOpponent().SetControlRatio(SFix.kHalf);
             });

@@ -50,7 +50,7 @@ public class SidesTests
         Assert.All(match.GetTeam(0)!.GetPlayers(), player =>
         {
             Assert.Equal(1003, player.Skills.GetSkillComboTrigger()!.skillId);
-            // Even if the player already knew it, he has it only once.
+            // Players who already knew the technique have it only once.
             Assert.Single(player.Skills.KeyTriggers, technique => technique.skillId == 2001);
         });
     }
@@ -401,7 +401,7 @@ public class SidesTests
         }
     }
 
-    /// <summary>Regression: he was left out, and a player twice as far away was offered.</summary>
+    /// <summary>Regression: the nearest teammate was left out, and one twice as far away was offered.</summary>
     [Fact]
     public void ChangingTheManOffersWhoeverStandsBeforeTheOpponentOnTheBall()
     {

@@ -26,7 +26,7 @@ public sealed class SituationTests
         return match;
     }
 
-    /// <summary>He must not challenge for the ball that is at his own feet.</summary>
+    /// <summary>The player must not challenge for the ball at his own feet.</summary>
     [Theory]
     [InlineData(0, 7)]
     [InlineData(1, 8)]

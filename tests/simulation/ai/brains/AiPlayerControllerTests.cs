@@ -268,7 +268,7 @@ public class AiPlayerControllerTests
         Assert.Equal(80000, controller.ChooseRunSpeed(200000));
     }
 
-    /// <summary>Their target positions shift in every step, and players must not follow each change at once.</summary>
+    /// <summary>The target positions shift in every step, and players must not follow each change at once.</summary>
     [Fact]
     public void PlayersWithoutTheBallDoNotStopAndGoAllTheTime()
     {

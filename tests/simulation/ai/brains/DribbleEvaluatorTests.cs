@@ -245,7 +245,7 @@ public class DribbleEvaluatorTests
         var situation = new Situation();
         var passer = situation.Place(0, 6, 0, 0);
         situation.Ball(5, 0);
-        // He will stand exactly on the ball, so that no direction leads to him.
+        // The receiver will stand exactly on the ball, so that no direction leads to him.
         var receiver = situation.Place(0, 9, 5, 0);
         receiver.SetBodyPosition(situation.Match.GetBall().PredictL(0).FlattenZ() - receiver.GetFacing() * SFix.kDotThree);
         var direction = Pass(passer, PlayerActionType.ShortPass, FixVector3.UnitY, 1, 1, receiver).kickDirection;

@@ -335,7 +335,7 @@ public class HumanPlayerControllerTests
         match.SetHidden("ballOwner", match.GetTeam(1)!.GetPlayerAt(9));
         Hold(e_ButtonFunction_Pressure, 200);
         match.SetHidden("ballOwner", player);
-        // It must not matter that the user has only just taken control of him.
+        // The kick also counts if the user has only just taken control of the player.
         player.SetOverrideController(controller);
         Assert.True(player.ControlSwitchUntil > match.GetMatchTimeMs());
         Hold(button, 100);
@@ -375,7 +375,7 @@ public class HumanPlayerControllerTests
         PutAt(590000, 0);
         Hold(null, 10);
         Assert.Equal(default, controller.GetMoveSpeed());
-        // He may run back.
+        // Running back is possible.
         PutAt(-590000, 0);
         Hold(null, 10);
         Assert.Equal(new SFix(5, 1), controller.GetMoveSpeed());

@@ -35,7 +35,7 @@ public class PlayerEffectTests
         Assert.Equal([("a", Delete)], Shown());
     }
 
-    /// <summary>Also in the first half second of a match.</summary>
+    /// <summary>This has to work in the first half second of a match, too.</summary>
     [Fact]
     public void AShortEffectEnds()
     {

@@ -34,7 +34,7 @@ public class TeamPositioningTests
 
         var taker = match.GetTeam(0)!.GetPositioning().GetSetPieceTaker()!;
         Assert.True(FixVector3.Distance(taker.GetPosition(), ball) < 50000, $"The taker is at {taker.GetPosition()}");
-        // He must be able to run past the corner flag, not through it.
+        // The taker has to run past the corner flag, not through it.
         if (kind == SetPieceType.Corner) Assert.True(Math.Abs(taker.GetPosition().x) < match.Defines.pitchHalfWL - 4000);
         Assert.Null(match.GetTeam(1)!.GetPositioning().GetSetPieceTaker());
         Assert.Equal(kind, match.GetTeam(1)!.GetPositioning().GetSetPieceKind());
@@ -60,7 +60,7 @@ public class TeamPositioningTests
         Assert.Equal(places.Count, places.Distinct().Count());
     }
 
-    /// <summary>Even if the ball is near the touchline, and the direction to the goal is diagonal.</summary>
+    /// <summary>This has to work even if the ball is near the touchline, and the direction to the goal is diagonal.</summary>
     [Theory]
     [InlineData(430000, 250000)]
     [InlineData(480000, -180000)]

@@ -113,7 +113,7 @@ public class MatchHumanoidTests
         }
     }
 
-    /// <summary>Regression: he could not turn back until the power dribble was over, and ran past the goal and off the
+    /// <summary>Regression: the player could not turn back until the power dribble was over, and ran past the goal and off the
     /// pitch.</summary>
     [Fact]
     public void WhoIsInABurstOfSpeedTurnsBack()

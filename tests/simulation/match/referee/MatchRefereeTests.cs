@@ -112,7 +112,7 @@ public class MatchRefereeTests
         Assert.True(game.match.IsClockRunning());
     }
 
-    /// <summary>Even if the fouled player had run off the pitch.</summary>
+    /// <summary>The fouled player may even have run off the pitch.</summary>
     [Theory]
     [InlineData(0, 10000, SetPieceType.FreeKick)]
     [InlineData(-450000, 10000, SetPieceType.FreeKick)]
@@ -133,8 +133,8 @@ public class MatchRefereeTests
         ExpectRestart(game, 1000, 1000);
     }
 
-    /// <summary>If two players collide while one of them challenges for the ball, it is his foul, not that of the ball carrier.
-    /// It is none if he got the ball.</summary>
+    /// <summary>If two players collide while one of them challenges for the ball, he fouls the ball carrier, not the other way
+    /// round. If he got the ball, there is no foul.</summary>
     [Theory]
     [InlineData(PlayerActionType.Interfere, false, true)]
     [InlineData(PlayerActionType.Movement, false, true)]
@@ -148,7 +148,7 @@ public class MatchRefereeTests
         dribbler.GetPlayback().actionType = PlayerActionType.BallControl;
         opponent.GetPlayback().actionType = challenge;
         if (getsBall) opponent.TakeBallTouch(null, BallTouchKind.Accidental);
-        // They are in contact for several steps.
+        // The two are in contact for several steps.
         for (int i = 0; i < 3; i++)
         {
             if (challenge == PlayerActionType.Interfere) game.Referee.JudgeContactFoul(opponent, dribbler, 2);
