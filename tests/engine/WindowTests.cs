@@ -106,7 +106,7 @@ public class WindowTests
         }
     }
 
-    /// <summary>Such images are the blurred background of a footballer, or everything behind a panel.</summary>
+    /// <summary>For example, the blurred background of a footballer, and everything behind a panel.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
