@@ -31,9 +31,9 @@ static class Program
             // The same settings as in ./play server.
             Environment.SetEnvironmentVariable("DOTNET_GCgen0size", "0x4000000");
             Environment.SetEnvironmentVariable("DOTNET_ThreadPool_UnfairSemaphoreSpinLimit", "0");
-            using Process same = Start(arguments);
-            await same.WaitForExitAsync();
-            return same.ExitCode;
+            using Process restarted = Start(arguments);
+            await restarted.WaitForExitAsync();
+            return restarted.ExitCode;
         }
         int attackers = arguments.Length > 2 ? int.Parse(arguments[2]) : 0;
         int matches = arguments.Length > 0 ? int.Parse(arguments[0]) : 200;
@@ -47,15 +47,15 @@ static class Program
         {
             using Process players =
                 Start("players", $"{server.Port}", $"{matches}", (2 * seconds + 25).ToString(CultureInfo.InvariantCulture));
-            while (server.PiecesMade < matches * 33 && !players.HasExited) await Task.Delay(50);
+            while (server.BatchesSent < matches * 33 && !players.HasExited) await Task.Delay(50);
             await Task.Delay(2000);
             double alone = await Measure(server, seconds);
             if (attackers > 0)
             {
-                using Process worst = Start("attackers", $"{server.Port}", $"{attackers}");
+                using Process attackerProcess = Start("attackers", $"{server.Port}", $"{attackers}");
                 await Task.Delay(20000);
                 double attacked = await Measure(server, seconds);
-                worst.Kill();
+                attackerProcess.Kill();
                 Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
                     $"Under attack from {attackers} networks, a core can serve {attacked / alone:0.00} times as many matches."));
             }
@@ -70,16 +70,16 @@ static class Program
     {
         Process own = Process.GetCurrentProcess();
         TimeSpan before = own.TotalProcessorTime;
-        long pieces = server.PiecesMade, late = server.PiecesLate, start = Stopwatch.GetTimestamp();
+        long pieces = server.BatchesSent, late = server.LateBatches, start = Stopwatch.GetTimestamp();
         await Task.Delay(TimeSpan.FromSeconds(seconds));
         own.Refresh();
         double passed = Stopwatch.GetElapsedTime(start).TotalSeconds,
             busy = (own.TotalProcessorTime - before).TotalMilliseconds;
-        double running = (server.PiecesMade - pieces) * 0.03 / passed, each = busy / running / passed;
+        double running = (server.BatchesSent - pieces) * 0.03 / passed, each = busy / running / passed;
         Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
             $"{running:0} matches for {passed:0} s: {each:0.00} ms of CPU time per match and second, so one core can serve "
             + $"{1000 / each:0}. "
-            + $"{server.PiecesLate - late} of {server.PiecesMade - pieces} input frames were sent more than 20 ms late. "
+            + $"{server.LateBatches - late} of {server.BatchesSent - pieces} input frames were sent more than 20 ms late. "
             + $"Memory: {own.WorkingSet64 >> 20} MB."));
         return 1000 / each;
     }
@@ -93,9 +93,9 @@ static class Program
 /// under changing names, invalid messages, and datagrams into other people's matches.</summary>
 static class Attackers
 {
-    public static void Attack(int port, int houses)
+    public static void Attack(int port, int networks)
     {
-        Thread[] all = [.. Enumerable.Range(0, houses * 16).Select(i => new Thread(() => Harass(port, i)))];
+        Thread[] all = [.. Enumerable.Range(0, networks * 16).Select(i => new Thread(() => Harass(port, i)))];
         foreach (Thread one in all) one.Start();
         foreach (Thread one in all) one.Join();
     }
@@ -103,7 +103,7 @@ static class Attackers
     static void Harass(int port, int number)
     {
         Random random = new(number);
-        IPAddress house = new([127, 3, 0, (byte)(1 + number / 16)]);
+        IPAddress network = new([127, 3, 0, (byte)(1 + number / 16)]);
         byte[] nonsense = new byte[1200];
         while (true)
         {
@@ -121,7 +121,7 @@ static class Attackers
                     }
                     continue;
                 }
-                using Guest one = new(port) { From = house };
+                using TestClient one = new(port) { OwnAddress = network };
                 one.SignIn();
                 for (int rev = 1; ; rev++)
                 {
@@ -130,7 +130,7 @@ static class Attackers
                         ["rev"] = rev, ["club"] = new JsonObject { ["name"] = $"{number}-{rev}", ["x"] = new string('x', 29000) },
                     });
                     one.Send(MessageId.LoadClub, []);
-                    one.Check();
+                    one.Ping();
                     if (random.Next(100) == 0) one.SendBytes(nonsense);
                 }
             }
@@ -144,9 +144,9 @@ static class Attackers
 /// <summary>Simulated players, who only send input and receive what the server sends.</summary>
 static class Players
 {
-    sealed class Seat(Socket socket, KcpSession kcp)
+    sealed class Connection(Socket socket, KcpSession kcp)
     {
-        readonly byte[] order = new byte[12], datagram = new byte[2048];
+        readonly byte[] input = new byte[12], datagram = new byte[2048];
         int step;
 
         public void Tick()
@@ -157,17 +157,17 @@ static class Players
                 if (length >= 16) kcp.Input(datagram, 0, length, true, false);
             }
             while (kcp.PeekSize() > 0) kcp.Recv(datagram);
-            BinaryPrimitives.WriteInt16LittleEndian(order, MessageId.Input);
-            BinaryPrimitives.WriteInt32LittleEndian(order.AsSpan(2), step += 3);
-            BinaryPrimitives.WriteInt32LittleEndian(order.AsSpan(6), step / 60 % 16 << 24 | 1 << 23);
-            BinaryPrimitives.WriteInt16LittleEndian(order.AsSpan(10), -1);
-            kcp.Send(order);
+            BinaryPrimitives.WriteInt16LittleEndian(input, MessageId.Input);
+            BinaryPrimitives.WriteInt32LittleEndian(input.AsSpan(2), step += 3);
+            BinaryPrimitives.WriteInt32LittleEndian(input.AsSpan(6), step / 60 % 16 << 24 | 1 << 23);
+            BinaryPrimitives.WriteInt16LittleEndian(input.AsSpan(10), -1);
+            kcp.Send(input);
             kcp.Flush(false);
         }
 
-        public static Seat Take(Guest guest)
+        public static Connection Open(TestClient guest)
         {
-            var (client, head) = guest.Way();
+            var (client, head) = guest.OpenUdp();
             Socket socket = client.Client;
             socket.ReceiveTimeout = 5000;
             byte[] datagram = new byte[2048];
@@ -183,22 +183,22 @@ static class Players
 
     public static void Play(int port, int matches, double seconds)
     {
-        List<Seat>[] parts = [.. Enumerable.Range(0, 4).Select(_ => new List<Seat>())];
-        List<Guest> guests = [];
+        List<Connection>[] parts = [.. Enumerable.Range(0, 4).Select(_ => new List<Connection>())];
+        List<TestClient> guests = [];
         for (int i = 0; i < matches; i++)
         {
             // Eight players per client network.
-            IPAddress house = new([127, 2, (byte)(i / 4 / 250), (byte)(1 + i / 4 % 250)]);
-            Guest host = new(port) { From = house }, guest = new(port) { From = house };
+            IPAddress network = new([127, 2, (byte)(i / 4 / 250), (byte)(1 + i / 4 % 250)]);
+            TestClient host = new(port) { OwnAddress = network }, guest = new(port) { OwnAddress = network };
             host.SignIn();
             guest.SignIn();
             host.Befriend(guest);
             host.Send(MessageId.Invite, new() { ["user"] = guest.User, ["lineup"] = "a", ["auto"] = true });
             guest.Wait(MessageId.Invite);
             guest.Send(MessageId.Answer, new() { ["user"] = host.User, ["yes"] = true, ["lineup"] = "b", ["auto"] = true });
-            foreach (Guest one in new[] { host, guest })
+            foreach (TestClient one in new[] { host, guest })
             {
-                parts[i % parts.Length].Add(Seat.Take(one));
+                parts[i % parts.Length].Add(Connection.Open(one));
                 one.Send(MessageId.Loading, new JsonObject { ["mark"] = 100, ["sum"] = "0" });
                 guests.Add(one);
             }
@@ -208,7 +208,7 @@ static class Players
         {
             for (double due = 0; due < (seconds + 60) * 1000; due += 1000.0 / 30)
             {
-                foreach (Seat seat in part) seat.Tick();
+                foreach (Connection seat in part) seat.Tick();
                 double rest = due - Stopwatch.GetElapsedTime(start).TotalMilliseconds;
                 if (rest > 0) Thread.Sleep((int)rest);
             }

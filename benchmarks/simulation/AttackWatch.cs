@@ -10,14 +10,14 @@ sealed class AttackWatch(MatchSimulation match, string[] names)
 {
     static readonly ConcurrentDictionary<(string Row, string What), double> sums = [];
     readonly int[] shots = new int[2], goals = new int[2];
-    readonly string[] pass = ["alone", "alone"], lane = ["", ""], shotAfter = ["alone", "alone"], shotFrom = ["", ""];
+    readonly string[] pass = ["alone", "alone"], zone = ["", ""], shotAfter = ["alone", "alone"], shotFrom = ["", ""];
     PlayerActionType before;
     int side = -1;
-    ulong won, last;
+    ulong wonAt, last;
     bool isWonDeep;
 
-    void Add(int by, string what, double much = 1) =>
-        sums.AddOrUpdate((names[by], what), much, (_, sum) => sum + much);
+    void Add(int team, string key, double amount = 1) =>
+        sums.AddOrUpdate((names[team], key), amount, (_, sum) => sum + amount);
 
     public void Look()
     {
@@ -30,7 +30,7 @@ sealed class AttackWatch(MatchSimulation match, string[] names)
             if (now / 1000 != last / 1000) Measure();
             const int late = 75;
             if (match.Defines.GetShowTimemin(match.GetPeriodStartTime()) >= late)
-                for (int by = 0; by < 2; by++) Add(by, "time " + Stand(by), seconds);
+                for (int by = 0; by < 2; by++) Add(by, "time " + ScoreState(by), seconds);
         }
         last = now;
         MatchStatistics statistics = match.GetStatistics();
@@ -40,11 +40,11 @@ sealed class AttackWatch(MatchSimulation match, string[] names)
             {
                 shots[by] = statistics.GetShots(by);
                 Add(by, "shots");
-                (shotAfter[by], shotFrom[by]) = (pass[by], lane[by]);
+                (shotAfter[by], shotFrom[by]) = (pass[by], zone[by]);
                 Add(by, "after " + pass[by]);
-                if (lane[by] != "") Add(by, lane[by]);
-                if (by == side && !isWonDeep && now < won + 12000) Add(by, "counter");
-                if (match.Defines.GetShowTimemin(match.GetPeriodStartTime()) >= 75) Add(by, "shots " + Stand(by));
+                if (zone[by] != "") Add(by, zone[by]);
+                if (by == side && !isWonDeep && now < wonAt + 12000) Add(by, "counter");
+                if (match.Defines.GetShowTimemin(match.GetPeriodStartTime()) >= 75) Add(by, "shots " + ScoreState(by));
             }
             if (statistics.GetGoalCount(by) == goals[by]) continue;
             goals[by] = statistics.GetGoalCount(by);
@@ -74,7 +74,7 @@ sealed class AttackWatch(MatchSimulation match, string[] names)
         }
     }
 
-    string Stand(int by) => match.GetStatistics().GetGoalCount(by).CompareTo(match.GetStatistics().GetGoalCount(1 - by)) switch
+    string ScoreState(int by) => match.GetStatistics().GetGoalCount(by).CompareTo(match.GetStatistics().GetGoalCount(1 - by)) switch
     {
         < 0 => "behind",
         0 => "level",
@@ -88,8 +88,8 @@ sealed class AttackWatch(MatchSimulation match, string[] names)
         long depth = at.x * match.GetTeam(by)!.GetAttackDirection();
         if (by != side)
         {
-            (side, won, isWonDeep) = (by, now, depth > 0);
-            (pass[by], lane[by]) = ("alone", "");
+            (side, wonAt, isWonDeep) = (by, now, depth > 0);
+            (pass[by], zone[by]) = ("alone", "");
             Add(by, "won");
             if (depth > 0) Add(by, "won high");
         }
@@ -100,8 +100,8 @@ sealed class AttackWatch(MatchSimulation match, string[] names)
         if (touch is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass
             or PlayerActionType.CrossPass) pass[by] = touch.ToString();
         const long lastThird = 175000, wing = 150000;
-        if (depth < lastThird) lane[by] = "";
-        else if (lane[by] == "") lane[by] = Math.Abs(at.y) > wing ? "wing" : "centre";
+        if (depth < lastThird) zone[by] = "";
+        else if (zone[by] == "") zone[by] = Math.Abs(at.y) > wing ? "wing" : "centre";
     }
 
     public void Finish()

@@ -3,7 +3,7 @@ using System.Runtime.CompilerServices;
 
 namespace Benchmarks;
 
-readonly record struct Measured(double Nanoseconds, long Bytes);
+readonly record struct Measurement(double Nanoseconds, long Bytes);
 
 static class Benchmark
 {
@@ -12,7 +12,7 @@ static class Benchmark
     /// <summary>Returns the best of several rounds, because disturbances only ever make a round slower. `work` runs `times`
     /// operations and returns a value that depends on all of their results, so that the compiler cannot leave any out.</summary>
     [MethodImpl(MethodImplOptions.NoInlining)]
-    public static Measured Run(Func<int, long> work, int times)
+    public static Measurement Run(Func<int, long> work, int times)
     {
         // Warm up until the JIT compiler has fully optimised the code.
         long warm = Stopwatch.GetTimestamp();

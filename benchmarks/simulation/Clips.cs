@@ -72,7 +72,7 @@ static class Clips
 
     static void Print(string name, Func<int, long> work)
     {
-        Measured measured = Benchmark.Run(work, 1000);
+        Measurement measured = Benchmark.Run(work, 1000);
         Console.WriteLine($"{name,-22}{measured.Nanoseconds / 1000,7:f1} µs{measured.Bytes,8} bytes");
     }
 }

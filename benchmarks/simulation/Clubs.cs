@@ -12,7 +12,7 @@ namespace Benchmarks;
 /// side.</summary>
 static class Clubs
 {
-    static readonly string[] usual =
+    static readonly string[] defaultPairs =
     [
         "redmoor-bluehaven", "dunmarsh-ironquay", "redmoor-ironquay", "ironquay-bluehaven", "cindermoor-zellmoor",
         "eastermarsh-saltmere", "jorvale-oakenness", "kestermouth-wexhollow", "nettlewick-yewhollow", "pellhaven-undermere",
@@ -31,7 +31,7 @@ static class Clubs
             else if (word.Contains('-') || word.EndsWith('+')) pairs.Add(word);
         int matches = numbers.Count > 0 ? numbers[0] : 24;
         uint seed = numbers.Count > 1 ? (uint)numbers[1] : 1;
-        if (pairs.Count == 0) pairs.AddRange(usual);
+        if (pairs.Count == 0) pairs.AddRange(defaultPairs);
 
         var reports = new ConcurrentBag<(int Pair, bool Swapped, MatchReport Report)>();
         Parallel.For(0, pairs.Count * matches, new ParallelOptions { MaxDegreeOfParallelism = 8 }, i =>
@@ -39,7 +39,7 @@ static class Clubs
             int pair = i % pairs.Count, number = i / pairs.Count;
             bool swapped = number % 2 == 1;
             TeamData[] clubs = pairs[pair].EndsWith('+')
-                ? [Changed(content, pairs[pair][..^1], 5), Changed(content, pairs[pair][..^1], -5)]
+                ? [WithAbilitiesChanged(content, pairs[pair][..^1], 5), WithAbilitiesChanged(content, pairs[pair][..^1], -5)]
                 : [.. pairs[pair].Split('-').Select(club => LineUp(content, club))];
             string[] names = pairs[pair].Contains('/') ? pairs[pair].Split('-') : ["all", "all"];
             if (swapped)
@@ -52,13 +52,13 @@ static class Clubs
             var runner = new MatchRunner(match);
             var report = new MatchReport { Seed = own };
             var observer = new MatchObserver(match, report);
-            var slides = new SlideWatch(match, report);
+            var slides = new DuelWatch(match, report);
             var shots = new ShotWatch(match);
             var attacks = new AttackWatch(match, names);
             while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
             {
                 runner.Tick();
-                observer.Look();
+                observer.Update();
                 slides.Look();
                 shots.Look();
                 attacks.Look();
@@ -72,15 +72,15 @@ static class Clubs
         Print("all", [.. reports]);
         ShotWatch.Print(reports.Count);
         AttackWatch.Print();
-        Console.WriteLine($"slide tackles {SlideWatch.Slides}, "
-            + $"ball touched {100.0 * SlideWatch.Touched / Math.Max(1, SlideWatch.Slides):f0} %, "
-            + $"won after 2 s {100.0 * SlideWatch.Won / Math.Max(1, SlideWatch.Slides):f0} %; standing tackles "
-            + $"{SlideWatch.Pokes}, touched {100.0 * SlideWatch.PokesTouched / Math.Max(1, SlideWatch.Pokes):f0} %, won "
-            + $"{100.0 * SlideWatch.PokesWon / Math.Max(1, SlideWatch.Pokes):f0} %; loose balls "
-            + $"{SlideWatch.Alone} in {reports.Count} matches; goalkeepers' stamina {SlideWatch.Keepers / reports.Count:f0} %, "
-            + $"no dive for {SlideWatch.Watched} of {SlideWatch.HeadedGoals} headed goals");
-        Console.WriteLine($"{SlideWatch.CornerGoals} goals within 15 s of {SlideWatch.Corners} corners; last touch "
-            + "before a corner: " + string.Join(", ", SlideWatch.CornerCauses.OrderByDescending(cause => cause.Value)
+        Console.WriteLine($"slide tackles {DuelWatch.Slides}, "
+            + $"ball touched {100.0 * DuelWatch.Touched / Math.Max(1, DuelWatch.Slides):f0} %, "
+            + $"won after 2 s {100.0 * DuelWatch.Won / Math.Max(1, DuelWatch.Slides):f0} %; standing tackles "
+            + $"{DuelWatch.Pokes}, touched {100.0 * DuelWatch.PokesTouched / Math.Max(1, DuelWatch.Pokes):f0} %, won "
+            + $"{100.0 * DuelWatch.PokesWon / Math.Max(1, DuelWatch.Pokes):f0} %; loose balls "
+            + $"{DuelWatch.LooseBalls} in {reports.Count} matches; goalkeepers' stamina {DuelWatch.Keepers / reports.Count:f0} %, "
+            + $"no dive for {DuelWatch.HeadersWithoutDive} of {DuelWatch.HeadedGoals} headed goals");
+        Console.WriteLine($"{DuelWatch.CornerGoals} goals within 15 s of {DuelWatch.Corners} corners; last touch "
+            + "before a corner: " + string.Join(", ", DuelWatch.CornerCauses.OrderByDescending(cause => cause.Value)
                 .Select(cause => $"{cause.Key} {cause.Value}")));
     }
 
@@ -92,22 +92,22 @@ static class Clubs
         if (words.Length == 1) return content.LineUp(word);
         Squad squad = Squad.Parse(File.ReadAllText(GameContent.FindSquad(words[0], content.Folder)!));
         string formation = words.Length > 2 ? string.Join('-', words[2].ToCharArray()) : squad.Formation;
-        TeamData team = squad.LineUp(content.Tables, Formation.Parse(content.Tables,
+        TeamData team = squad.CreateLineUp(content.Tables, Formation.Parse(content.Tables,
             File.ReadAllText(Path.Combine(content.Folder, "formations", formation + ".txt"))));
         if (content.Tables.GetTeamTacticByID(int.Parse(words[1], CultureInfo.InvariantCulture)) is { } style)
             ClubLineUp.SetStyle(team, style);
         return team;
     }
 
-    static TeamData Changed(GameContent content, string club, int points)
+    static TeamData WithAbilitiesChanged(GameContent content, string club, int points)
     {
-        Squad squad = Squad.Parse(File.ReadAllText(GameContent.FindSquad(club, content.Folder)!)).Raised(points);
+        Squad squad = Squad.Parse(File.ReadAllText(GameContent.FindSquad(club, content.Folder)!)).WithRaisedAbilities(points);
         string formation = File.ReadAllText(Path.Combine(content.Folder, "formations", squad.Formation + ".txt"));
-        return squad.LineUp(content.Tables, Formation.Parse(content.Tables, formation));
+        return squad.CreateLineUp(content.Tables, Formation.Parse(content.Tables, formation));
     }
 
     /// <summary>Records what comes of tackles, corners, loose balls and headers.</summary>
-    sealed class SlideWatch(MatchSimulation match, MatchReport report)
+    sealed class DuelWatch(MatchSimulation match, MatchReport report)
     {
         public static int Slides, Touched, Won, Pokes, PokesTouched, PokesWon;
         readonly PlayerActionType[] before = new PlayerActionType[22];
@@ -179,7 +179,7 @@ static class Clubs
             }
         }
 
-        public static int Alone;
+        public static int LooseBalls;
         ulong touched, counted;
 
         /// <summary>Counts balls that a player has pushed ahead along the ground and that nobody plays for 1.8 s.</summary>
@@ -193,14 +193,14 @@ static class Clubs
                 || match.GetBall().GetBallTouchType() is not (PlayerActionType.BallControl or PlayerActionType.Trap)
                 || match.GetBall().PredictL(0).z > 6000) (touched, counted) = (last, now);
             if (counted == ulong.MaxValue || now < counted + 1800) return;
-            Interlocked.Increment(ref Alone);
+            Interlocked.Increment(ref LooseBalls);
             counted = ulong.MaxValue;
         }
 
         public static double Keepers;
-        public static int HeadedGoals, Watched;
+        public static int HeadedGoals, HeadersWithoutDive;
         readonly int[] goals = new int[2];
-        readonly ulong[] leapt = new ulong[2];
+        readonly ulong[] lastDive = new ulong[2];
 
         /// <summary>Counts headed goals, and those for which the goalkeeper did not dive.</summary>
         void WatchKeepers(ulong now)
@@ -208,18 +208,18 @@ static class Clubs
             for (int side = 0; side < 2; side++)
             {
                 MatchPlayer? keeper = match.GetTeam(side)!.FindGoalkeeper();
-                if (keeper?.GetCurrentActionType() == PlayerActionType.Deflect) leapt[side] = now;
+                if (keeper?.GetCurrentActionType() == PlayerActionType.Deflect) lastDive[side] = now;
                 if (report.HeadedGoals[1 - side] == goals[side]) continue;
                 goals[side] = report.HeadedGoals[1 - side];
                 Interlocked.Increment(ref HeadedGoals);
-                if (now > leapt[side] + 600) Interlocked.Increment(ref Watched);
+                if (now > lastDive[side] + 600) Interlocked.Increment(ref HeadersWithoutDive);
             }
         }
 
         public void Finish()
         {
-            lock (usual) Keepers += (100.0 * (float)match.GetTeam(0)!.FindGoalkeeper()!.Stamina.Share
-                + 100.0 * (float)match.GetTeam(1)!.FindGoalkeeper()!.Stamina.Share) / 2;
+            lock (defaultPairs) Keepers += (100.0 * (float)match.GetTeam(0)!.FindGoalkeeper()!.Stamina.Fraction
+                + 100.0 * (float)match.GetTeam(1)!.FindGoalkeeper()!.Stamina.Fraction) / 2;
         }
     }
 
@@ -239,12 +239,12 @@ static class Clubs
         }
         double goals = Mean(r => r.Score);
         // First for the club that is named first, then for the other one.
-        string Sides(Func<MatchReport, int[]> of) =>
+        string BothClubs(Func<MatchReport, int[]> of) =>
             $"{all.Sum(one => of(one.Report)[one.Swapped ? 1 : 0])}:{all.Sum(one => of(one.Report)[one.Swapped ? 0 : 1])}";
         Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
             $"{name,-24} {count,4} goals {goals:f2} goalless "
             + $"{100 * all.Count(one => one.Report.Score.Sum() == 0) / count,3:f0}% won {first,3} {second,3} "
-            + $"({Sides(r => r.Score)}, shots {Sides(r => r.Shots)}) home {home,3} {away,3} shots "
+            + $"({BothClubs(r => r.Score)}, shots {BothClubs(r => r.Shots)}) home {home,3} {away,3} shots "
             + $"{Mean(r => r.Shots),5:f1} on {Mean(r => r.ShotsOnTarget),4:f1} saves {Mean(r => r.Saves):f1} corners "
             + $"{Mean(r => r.Corners):f2} head {Mean(r => r.HeadedGoals):f2} far {Mean(r => r.LongGoals):f2} pen "
             + $"{Mean(r => r.Penalties):f2} yel {Mean(r => r.YellowCards):f2} red {Mean(r => r.RedCards):f2} foul "

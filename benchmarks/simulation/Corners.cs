@@ -15,8 +15,8 @@ static class Corners
         Print("does nothing", _ => new Holder(1));
         Print("presses", _ => new Holder(1, e_ButtonFunction_Pressure));
         Print("clears", _ => new Holder(1, e_ButtonFunction_Shot));
-        Print("a beginner", match => new Hands(match, seed, false));
-        Print("a good player", match => new Hands(match, seed, true));
+        Print("a beginner", match => new HumanLikePlayer(match, seed, false));
+        Print("a good player", match => new HumanLikePlayer(match, seed, true));
 
         void Print(string who, Func<MatchSimulation, IMatchInput> makePlayer)
         {
@@ -29,9 +29,9 @@ static class Corners
     static bool Scores(Func<MatchSimulation, IMatchInput> makePlayer, int seed, int level)
     {
         // Neighbouring seeds start with similar random numbers.
-        const int apart = 104729, corner = 3;
+        const int seedDistance = 104729, corner = 3;
         GameContent content = GameContent.Instance;
-        var match = new MatchSimulation(content.Options((uint)(seed * apart)) with
+        var match = new MatchSimulation(content.Options((uint)(seed * seedDistance)) with
         {
             UserSide = seed % 2,
             IsRolePlay = true,

@@ -12,7 +12,7 @@ static class Crosses
 {
     static readonly int[] presses = [90, 250, 430, 650, 800];
 
-    sealed record Cross(int Press, double Before, double Across, double Wanted, bool OwnFirst, bool Shot, bool Goal);
+    sealed record Cross(int Press, double ToGoalLine, double Across, double Wanted, bool OwnFirst, bool Shot, bool Goal);
 
     public static void Measure(int matches, int seed)
     {
@@ -32,7 +32,7 @@ static class Crosses
         {
             Cross[] some = [.. crosses.Where(one => one.Press == press)];
             if (some.Length == 0) continue;
-            double[] across = [.. some.Select(one => one.Across).Order()], before = [.. some.Select(one => one.Before).Order()];
+            double[] across = [.. some.Select(one => one.Across).Order()], before = [.. some.Select(one => one.ToGoalLine).Order()];
             Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
                 $"{press,4} ms {some.Length,4}: lands {before[before.Length / 2],5:f1} m from the goal line, "
                 + $"{across[across.Length / 2],5:f1} m towards the near side ({across[across.Length / 5]:f1} to "
@@ -46,14 +46,14 @@ static class Crosses
     sealed class Winger(MatchSimulation match, int seed, ConcurrentBag<Cross> crosses) : IMatchInput
     {
         const long metre = 10000;
-        readonly KeyPlayer usual = new(match, seed);
+        readonly KeyPlayer keyPlayer = new(match, seed);
         readonly Random random = new(seed);
-        int press;
+        int pressLength;
         ulong pressedAt, crossedAt, next;
-        long from;
+        long wingSign;
         int shots, goals;
         MatchPlayer? crosser;
-        FixVector3? down;
+        FixVector3? landing;
         int first = -1;
 
         public int Ready => 1;
@@ -75,29 +75,29 @@ static class Crosses
             }
             if (me == null || match.IsPlayStopped() || match.GetPossessionPlayer() != me || !team.HasBallToPlay)
             {
-                press = 0;
-                usual.Take(side0, side1);
+                pressLength = 0;
+                keyPlayer.Take(side0, side1);
                 return;
             }
             record.modeSwitch = 1;
             FixVector3 position = me.GetPosition();
             long ahead = team.GetAttackDirection();
             int wing = position.y < 0 ? -1 : 1;
-            if (press == 0 && now > next && position.x * ahead > 33 * metre && Math.Abs(position.y) > 17 * metre)
+            if (pressLength == 0 && now > next && position.x * ahead > 33 * metre && Math.Abs(position.y) > 17 * metre)
             {
-                press = presses[random.Next(presses.Length)];
+                pressLength = presses[random.Next(presses.Length)];
                 pressedAt = now;
             }
-            if (press != 0)
+            if (pressLength != 0)
             {
                 (record.joystickX, record.joystickY) = (0, -wing * 10000);
-                if (now < pressedAt + (ulong)press) record.Press(e_ButtonFunction_HighPass);
-                else if (now > pressedAt + (ulong)press + 1500) press = 0;
+                if (now < pressedAt + (ulong)pressLength) record.Press(e_ButtonFunction_HighPass);
+                else if (now > pressedAt + (ulong)pressLength + 1500) pressLength = 0;
                 return;
             }
             if (position.x * ahead < 0)
             {
-                usual.Take(side0, side1);
+                keyPlayer.Take(side0, side1);
                 return;
             }
             FixVector3 way = (new FixVector3(ahead * 42 * metre, wing * 25 * metre, 0) - position).NormalizedOr(FixVector3.UnitX);
@@ -113,25 +113,25 @@ static class Crosses
             FixVector3 at = ball.PredictL(0);
             if (crossedAt == 0)
             {
-                if (press == 0 || ball.GetBallTouchType() is not (PlayerActionType.CrossPass or PlayerActionType.HighPass)
+                if (pressLength == 0 || ball.GetBallTouchType() is not (PlayerActionType.CrossPass or PlayerActionType.HighPass)
                     || match.GetPossessionTeamLeadPlayer() is not { } by || by.GetTeam() != team
                     || by.GetBallTakenTime() < pressedAt)
                     return;
-                (crossedAt, crosser, from, down, first) = (now, by, Math.Sign(by.GetPosition().y), null, -1);
+                (crossedAt, crosser, wingSign, landing, first) = (now, by, Math.Sign(by.GetPosition().y), null, -1);
                 var before = match.GetStatistics();
                 (shots, goals) = (before.GetShots(team.GetIndex()), before.GetGoalCount(team.GetIndex()));
                 return;
             }
             MatchPlayer? last = match.GetPossessionTeamLeadPlayer();
             if (first < 0 && last != null && last != crosser) first = last.GetTeamIndex();
-            if (down == null && now > crossedAt + 300 && (at.z < 19000 && ball.GetMovementL().z < 0 || first >= 0)) down = at;
+            if (landing == null && now > crossedAt + 300 && (at.z < 19000 && ball.GetMovementL().z < 0 || first >= 0)) landing = at;
             if (now < crossedAt + 3500) return;
-            FixVector3 point = down ?? at;
-            crosses.Add(new(press, 53 - point.x * team.GetAttackDirection() / 10000.0, point.y * from / 10000.0, 0,
+            FixVector3 point = landing ?? at;
+            crosses.Add(new(pressLength, 53 - point.x * team.GetAttackDirection() / 10000.0, point.y * wingSign / 10000.0, 0,
                 first == team.GetIndex(), match.GetStatistics().GetShots(team.GetIndex()) > shots,
                 match.GetStatistics().GetGoalCount(team.GetIndex()) > goals));
             crossedAt = 0;
-            press = 0;
+            pressLength = 0;
             next = now + 1000;
         }
     }

@@ -14,10 +14,10 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
     readonly Random random = new(seed);
     Key key;
     /// <summary>Whether the key meant a kick when it was pressed.</summary>
-    bool meantKick;
+    bool isKick;
     ulong keyUntil, nextThought, ballSince, nextTap;
     FixVector3 stick;
-    bool sprints, switches;
+    bool isSprinting, switchesPlayer;
 
     public int Ready => 1;
     /// <summary>The key whose tap began with this sample, for measurements.</summary>
@@ -40,15 +40,15 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
             if (attacks && match.GetPossessionPlayer() == me) Attack(me, now);
             else Defend(me, now, attacks);
         }
-        if (key != Key.None && meantKick)
+        if (key != Key.None && isKick)
         {
             if (attacks) record.Press(Button);
             else key = Key.None;
         }
         if (!attacks && key == Key.None) record.Press(e_ButtonFunction_Pressure);
-        if (sprints) record.Press(e_ButtonFunction_Sprint);
-        if (switches && !attacks) record.Press(e_ButtonFunction_Switch);
-        switches = false;
+        if (isSprinting) record.Press(e_ButtonFunction_Sprint);
+        if (switchesPlayer && !attacks) record.Press(e_ButtonFunction_Switch);
+        switchesPlayer = false;
         (record.joystickX, record.joystickY) = ((int)stick.x, (int)stick.y);
     }
 
@@ -62,7 +62,7 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
 
     void Tap(Key which, ulong now, int ms = 90)
     {
-        (key, meantKick, keyUntil) = (which, true, now + (ulong)ms);
+        (key, isKick, keyUntil) = (which, true, now + (ulong)ms);
         nextTap = now + 900;
         // Keep the direction until the ball has been kicked.
         nextThought = Math.Max(nextThought, now + 300);
@@ -73,7 +73,7 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
 
     void TakeRestart(ulong now)
     {
-        sprints = false;
+        isSprinting = false;
         ballSince = now;
         if (match.GetReferee().GetRestartState().taker?.GetTeam() != Team || now < nextTap) return;
         bool penalty = match.GetSetPieceType() == SetPieceType.Penalty;
@@ -97,27 +97,27 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
             if (match.GetTeam(1 - Team.GetIndex())!.GetPlayers().Where(one => one.IsOnPitch())
                 .Any(one => IsAhead(one.GetPosition() - position, way)))
                 way = way.RotateXYRaw(random.Next(2) == 0 ? 10000 : -10000);
-            stick = Eight(way);
-            sprints = near > 6 * metre;
+            stick = ToArrowKeys(way);
+            isSprinting = near > 6 * metre;
         }
         if (now < nextTap) return;
         if (toGoal.Magnitude() < 20 * metre)
         {
-            stick = Eight(toGoal.NormalizedOr(FixVector3.UnitX));
+            stick = ToArrowKeys(toGoal.NormalizedOr(FixVector3.UnitX));
             Tap(Key.Shoot, now);
             return;
         }
         if (near > 4 * metre && now - ballSince < 2500 || now - ballSince < 400) return;
-        MatchPlayer? mate = Team.GetPlayers()
+        MatchPlayer? teammate = Team.GetPlayers()
             .Where(one => one != me && one.IsOnPitch() && !one.IsGoalkeeper()
                 && FixVector3.Distance(one.GetPosition(), position) is > 6 * metre and < 30 * metre
                 && !IsBetween(position, one.GetPosition()))
             .MaxBy(one => one.GetDistanceToNearestOpponent()
                 + Team.GetAttackDirection() * (one.GetPosition().x - position.x) / 3);
-        if (mate == null) return;
-        stick = Eight((mate.GetPosition() - position).NormalizedOr(FixVector3.UnitX));
-        int luck = random.Next(10);
-        Tap(luck < 6 ? Key.Pass : luck < 8 ? Key.Through : Key.High, now);
+        if (teammate == null) return;
+        stick = ToArrowKeys((teammate.GetPosition() - position).NormalizedOr(FixVector3.UnitX));
+        int roll = random.Next(10);
+        Tap(roll < 6 ? Key.Pass : roll < 8 ? Key.Through : Key.High, now);
     }
 
     /// <summary>Whether an opponent blocks the path of a pass.</summary>
@@ -144,13 +144,13 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
         if (me == null || now < nextThought) return;
         nextThought = now + (ulong)random.Next(200, 400);
         FixVector3 toBall = match.GetBall().PredictL(200).FlattenZ() - me.GetPosition();
-        stick = Eight(toBall.NormalizedOr(FixVector3.UnitX));
-        sprints = toBall.Magnitude() > 5 * metre;
-        switches = toBall.Magnitude() > 12 * metre && !attacks;
+        stick = ToArrowKeys(toBall.NormalizedOr(FixVector3.UnitX));
+        isSprinting = toBall.Magnitude() > 5 * metre;
+        switchesPlayer = toBall.Magnitude() > 12 * metre && !attacks;
     }
 
     /// <summary>Rounds to one of the eight directions of the arrow keys.</summary>
-    static FixVector3 Eight(FixVector3 way)
+    static FixVector3 ToArrowKeys(FixVector3 way)
     {
         int x = Math.Abs(way.x) > 3827 ? Math.Sign(way.x) : 0, y = Math.Abs(way.y) > 3827 ? Math.Sign(way.y) : 0;
         return new FixVector3(x * 10000, y * 10000, 0).NormalizedOr(FixVector3.UnitX);

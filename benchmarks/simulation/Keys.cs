@@ -99,8 +99,8 @@ static class Keys
                 .Select(g => $"{Share(all, k => k.End == g.Key):f0} % {Words(g.Key)}")));
         }
         Line("wasted taps",
-            $"{Share(taps, k => k.InVain):f1} % of those with the ball at the feet (no kick, or the ball lost within 2 s), "
-            + $"{Share(taps, k => k.End is Fate.Refused or Fate.Robbed):f1} % without a kick, "
+            $"{Share(taps, k => k.IsWasted):f1} % of those with the ball at the feet (no kick, or the ball lost within 2 s), "
+            + $"{Share(taps, k => k.End is Outcome.Refused or Outcome.Robbed):f1} % without a kick, "
             + $"{Share(taps, k => k.Regained && k.Button != e_ButtonFunction_Shot):f1} % won the ball back");
         Line("turn",
             $"{Middle(w => w.TurnsWith):f2} s after the stick with the ball ({watches.Sum(w => w.TurnsWith.Count)} times), "
@@ -109,21 +109,21 @@ static class Keys
             $"{Middle(w => w.Stops.Select(s => s.Seconds)):f2} s and {Middle(w => w.Stops.Select(s => s.Metres)):f1} m "
             + $"from a sprint ({watches.Sum(w => w.Stops.Count)} times)");
         Line("wrong keys",
-            $"{100.0 * watches.Sum(w => w.WrongMs) / Math.Max(1, watches.Sum(w => w.TheirMs)):f1} % of the opponent's "
+            $"{100.0 * watches.Sum(w => w.WrongKeysMs) / Math.Max(1, watches.Sum(w => w.OpponentBallMs)):f1} % of the opponent's "
             + "possession with the keys for attacking");
 
         static void Line(string name, string text) => Console.WriteLine($"  {name,-14} {text}");
         double Middle(Func<Watch, IEnumerable<double>> values) => Median([.. watches.SelectMany(values)]);
     }
 
-    static string Words(Fate end) => end switch
+    static string Words(Outcome end) => end switch
     {
-        Fate.Kept => "kept",
-        Fate.Refused => "not kicked",
-        Fate.Whistled => "stopped by the referee before the kick",
-        Fate.Robbed => "tackled before the kick",
-        Fate.Intercepted => "intercepted",
-        Fate.LostByReceiver => "lost by the receiver",
+        Outcome.Kept => "kept",
+        Outcome.Refused => "not kicked",
+        Outcome.Whistled => "stopped by the referee before the kick",
+        Outcome.Robbed => "tackled before the kick",
+        Outcome.Intercepted => "intercepted",
+        Outcome.LostByReceiver => "lost by the receiver",
         _ => "out of play",
     };
 
@@ -136,7 +136,7 @@ static class Keys
     }
 
     /// <summary>The outcome of a tap within 2 s.</summary>
-    enum Fate { Kept, Refused, Whistled, Robbed, Intercepted, LostByReceiver, Out }
+    enum Outcome { Kept, Refused, Whistled, Robbed, Intercepted, LostByReceiver, Out }
 
     sealed class Tap
     {
@@ -146,13 +146,13 @@ static class Keys
         /// <summary>Shots of his team before the tap.</summary>
         public int Shots;
 
-        public Fate End => Left == 0 ? Lost ? Fate.Robbed : Stopped ? Fate.Whistled : Fate.Refused
-            : Lost ? Received ? Fate.LostByReceiver : Fate.Intercepted
-            : Stopped ? Fate.Out : Fate.Kept;
+        public Outcome End => Left == 0 ? Lost ? Outcome.Robbed : Stopped ? Outcome.Whistled : Outcome.Refused
+            : Lost ? Received ? Outcome.LostByReceiver : Outcome.Intercepted
+            : Stopped ? Outcome.Out : Outcome.Kept;
         /// <summary>Whether there was no kick, or the ball was lost. Shots always give the ball away, and winning a free kick is
         /// no failure.</summary>
-        public bool InVain => End is Fate.Refused or Fate.Robbed
-            || Button != e_ButtonFunction_Shot && End is Fate.Intercepted or Fate.LostByReceiver;
+        public bool IsWasted => End is Outcome.Refused or Outcome.Robbed
+            || Button != e_ButtonFunction_Shot && End is Outcome.Intercepted or Outcome.LostByReceiver;
 
         public ButtonFunction Button;
         public MatchPlayer Player = null!;
@@ -172,8 +172,8 @@ static class Keys
         public List<Tap> Kicks { get; } = [];
         public List<double> TurnsWith { get; } = [];
         public List<double> TurnsWithout { get; } = [];
-        public long WrongMs { get; private set; }
-        public long TheirMs { get; private set; }
+        public long WrongKeysMs { get; private set; }
+        public long OpponentBallMs { get; private set; }
 
         MatchTeam Team => match.GetLocalTeam();
         public int Goals => match.GetStatistics().GetGoalCount(Team.GetIndex());
@@ -233,8 +233,8 @@ static class Keys
             if (!match.IsClockRunning() || match.GetPossessionPlayer() is not { } owner || owner.GetTeam() == Team
                 || !owner.Reach.CanPlayBall)
                 return;
-            TheirMs += passed;
-            if (Team.HasBallToPlay) WrongMs += passed;
+            OpponentBallMs += passed;
+            if (Team.HasBallToPlay) WrongKeysMs += passed;
         }
 
         void Follow(Tap tap, ulong now)

@@ -3,20 +3,20 @@ using Simulation;
 
 namespace Benchmarks;
 
-/// <summary>Compares the AI levels: for a beginner at the keyboard, for the beginner and the good player of `Hands`, and for a
+/// <summary>Compares the AI levels: for a beginner at the keyboard, for the beginner and the good player of `HumanLikePlayer`, and for a
 /// user who lets the AI play his team at its usual strength.</summary>
 static class Levels
 {
     static int matches = 48, first = 1;
 
-    /// <summary>Only the beginner and the good player of `Hands`.</summary>
+    /// <summary>Only the beginner and the good player of `HumanLikePlayer`.</summary>
     public static void MeasureHands(int[] levels, int matches, int seed)
     {
         (Levels.matches, first) = (matches, seed);
         foreach (int level in levels)
         {
-            Console.WriteLine($"level {level,3}: beginner    {Play(level, (match, seed) => new Hands(match, seed, false))}");
-            Console.WriteLine($"           good player {Play(level, (match, seed) => new Hands(match, seed, true))}");
+            Console.WriteLine($"level {level,3}: beginner    {Play(level, (match, seed) => new HumanLikePlayer(match, seed, false))}");
+            Console.WriteLine($"           good player {Play(level, (match, seed) => new HumanLikePlayer(match, seed, true))}");
         }
     }
 
@@ -25,8 +25,8 @@ static class Levels
         foreach (int level in levels)
         {
             Console.WriteLine($"level {level,3}: keyboard    {Play(level, (match, seed) => new KeyPlayer(match, seed))}");
-            Console.WriteLine($"           beginner    {Play(level, (match, seed) => new Hands(match, seed, false))}");
-            Console.WriteLine($"           good player {Play(level, (match, seed) => new Hands(match, seed, true))}");
+            Console.WriteLine($"           beginner    {Play(level, (match, seed) => new HumanLikePlayer(match, seed, false))}");
+            Console.WriteLine($"           good player {Play(level, (match, seed) => new HumanLikePlayer(match, seed, true))}");
             Console.WriteLine($"           AI plays    {Play(level, (match, _) => new Spectator(match))}");
         }
     }

@@ -11,8 +11,8 @@ static class Matches
 {
     const int series = 32;
     const int runs = 3;
-    const int side = 8;
-    const int undoneSteps = 9;
+    const int parallelMatches = 8;
+    const int rollbackSteps = 9;
 
     public static void Measure()
     {
@@ -21,28 +21,28 @@ static class Matches
         Play(content, 100);
         Play(content, 101);
 
-        double one = 0;
+        double singleRate = 0;
         var bytes = new double[series];
         int collections = GC.CollectionCount(0);
         for (int match = 0; match < series; match++)
         {
             TimeSpan start = Environment.CpuUsage.TotalTime;
             (double seconds, bytes[match]) = Play(content, (uint)match + 1);
-            one += seconds / (Environment.CpuUsage.TotalTime - start).TotalSeconds / series;
+            singleRate += seconds / (Environment.CpuUsage.TotalTime - start).TotalSeconds / series;
         }
         collections = GC.CollectionCount(0) - collections;
-        Console.WriteLine($"one match              {one,7:f1} times real time on one core");
+        Console.WriteLine($"one match              {singleRate,7:f1} times real time on one core");
         Console.WriteLine(
             $"                       {Median(bytes),7:f0} bytes per step, {collections} garbage collections in {series} matches");
 
         var rates = new double[runs];
         for (int run = 0; run < runs; run++)
         {
-            var seconds = new double[side];
+            var seconds = new double[parallelMatches];
             TimeSpan start = Environment.CpuUsage.TotalTime;
             long clock = Stopwatch.GetTimestamp();
-            var threads = new Thread[side];
-            for (int i = 0; i < side; i++)
+            var threads = new Thread[parallelMatches];
+            for (int i = 0; i < parallelMatches; i++)
             {
                 int match = i;
                 threads[i] = new Thread(() => seconds[match] = Play(content, (uint)match + 1).Seconds);
@@ -51,14 +51,14 @@ static class Matches
             foreach (Thread thread in threads) thread.Join();
             double wall = Stopwatch.GetElapsedTime(clock).TotalSeconds;
             double cpu = (Environment.CpuUsage.TotalTime - start).TotalSeconds;
-            rates[run] = seconds.Sum() / cpu * side / one;
+            rates[run] = seconds.Sum() / cpu * parallelMatches / singleRate;
             Console.WriteLine(
-                $"eight in parallel      {rates[run],7:f1} times the speed of one, {seconds.Sum() / wall / one:f1} by the clock");
+                $"eight in parallel      {rates[run],7:f1} times the speed of one, {seconds.Sum() / wall / singleRate:f1} by the clock");
         }
         Console.WriteLine($"                       {Median(rates),7:f1} median");
         Console.WriteLine(
-            $"roll back {undoneSteps} steps      "
-            + $"{Median([.. Enumerable.Range(1, runs).Select(seed => Undo(content, (uint)seed))]),7:f2} ms");
+            $"roll back {rollbackSteps} steps      "
+            + $"{Median([.. Enumerable.Range(1, runs).Select(seed => RollBack(content, (uint)seed))]),7:f2} ms");
     }
 
     static MatchSimulation NewMatch(GameContent content, uint seed) =>
@@ -79,7 +79,7 @@ static class Matches
 
     /// <summary>Measures what a late network message costs: rolling back to its step and simulating up to the present
     /// again.</summary>
-    static double Undo(GameContent content, uint seed)
+    static double RollBack(GameContent content, uint seed)
     {
         MatchSimulation match = NewMatch(content, seed);
         var runner = new MatchRunner(match) { StepsPerTick = 1 };
@@ -89,7 +89,7 @@ static class Matches
             runner.Tick();
             if (match.GetMatchTimeMs() % 300 != 0 || !match.IsPredictionAllowed() || match.IsPlayback()) continue;
             match.SetPredicting(true);
-            if (Ahead(match, undoneSteps))
+            if (Advance(match, rollbackSteps))
             {
                 long start = Stopwatch.GetTimestamp();
                 match.RestoreSnapshot(true);
@@ -97,7 +97,7 @@ static class Matches
                 match.Pace.AdvanceTimeBudget();
                 match.TakeSnapshot();
                 match.Step();
-                Ahead(match, undoneSteps - 1);
+                Advance(match, rollbackSteps - 1);
                 times.Add(Stopwatch.GetElapsedTime(start).TotalMilliseconds);
             }
             match.ClearSnapshots();
@@ -107,7 +107,7 @@ static class Matches
         return Median([.. times]);
     }
 
-    static bool Ahead(MatchSimulation match, int steps)
+    static bool Advance(MatchSimulation match, int steps)
     {
         for (int i = 0; i < steps; i++)
         {

@@ -8,8 +8,8 @@ static class Numbers
     const int values = 1024;
     const int repeats = 4_000_000;
 
-    static readonly SFix[] fix = new SFix[values];
-    static readonly double[] real = new double[values];
+    static readonly SFix[] fixedValues = new SFix[values];
+    static readonly double[] doubleValues = new double[values];
     static readonly FixVector3[] vector = new FixVector3[values];
     static readonly Double3[] realVector = new Double3[values];
 
@@ -18,8 +18,8 @@ static class Numbers
         var random = new Simulation.SimRandom();
         for (int i = 0; i < values; i++)
         {
-            fix[i] = random.Random(SFix.kHalf, 100);
-            real[i] = (float)fix[i];
+            fixedValues[i] = random.Random(SFix.kHalf, 100);
+            doubleValues[i] = (float)fixedValues[i];
             vector[i] = new(random.Next(-500000, 500000), random.Next(-300000, 300000), random.Next(0, 50000));
             realVector[i] = (vector[i].x / 10000.0, vector[i].y / 10000.0, vector[i].z / 10000.0);
         }
@@ -36,8 +36,8 @@ static class Numbers
 
     static void Compare(string name, Func<int, long> match, Func<int, long> inDouble)
     {
-        Measured ours = Benchmark.Run(match, repeats);
-        Measured theirs = Benchmark.Run(inDouble, repeats);
+        Measurement ours = Benchmark.Run(match, repeats);
+        Measurement theirs = Benchmark.Run(inDouble, repeats);
         double ratio = ours.Nanoseconds / theirs.Nanoseconds;
         Console.WriteLine($"{name,-22}{ours.Nanoseconds,7:f2} ns{theirs.Nanoseconds,7:f2} ns{ratio,8:f1}{ours.Bytes,8}");
     }
@@ -46,7 +46,7 @@ static class Numbers
     {
         SFix sum = default;
         for (int i = 0; i < times; i++)
-            sum += fix[i & (values - 1)];
+            sum += fixedValues[i & (values - 1)];
         return sum.rawValue;
     }
 
@@ -54,7 +54,7 @@ static class Numbers
     {
         double sum = 0;
         for (int i = 0; i < times; i++)
-            sum += real[i & (values - 1)];
+            sum += doubleValues[i & (values - 1)];
         return (long)sum;
     }
 
@@ -62,7 +62,7 @@ static class Numbers
     {
         SFix sum = default;
         for (int i = 0; i < times; i++)
-            sum += fix[i & (values - 1)] * fix[(i + 1) & (values - 1)];
+            sum += fixedValues[i & (values - 1)] * fixedValues[(i + 1) & (values - 1)];
         return sum.rawValue;
     }
 
@@ -70,7 +70,7 @@ static class Numbers
     {
         double sum = 0;
         for (int i = 0; i < times; i++)
-            sum += real[i & (values - 1)] * real[(i + 1) & (values - 1)];
+            sum += doubleValues[i & (values - 1)] * doubleValues[(i + 1) & (values - 1)];
         return (long)sum;
     }
 
@@ -78,7 +78,7 @@ static class Numbers
     {
         SFix sum = default;
         for (int i = 0; i < times; i++)
-            sum += fix[i & (values - 1)] / fix[(i + 1) & (values - 1)];
+            sum += fixedValues[i & (values - 1)] / fixedValues[(i + 1) & (values - 1)];
         return sum.rawValue;
     }
 
@@ -86,7 +86,7 @@ static class Numbers
     {
         double sum = 0;
         for (int i = 0; i < times; i++)
-            sum += real[i & (values - 1)] / real[(i + 1) & (values - 1)];
+            sum += doubleValues[i & (values - 1)] / doubleValues[(i + 1) & (values - 1)];
         return (long)sum;
     }
 
@@ -94,7 +94,7 @@ static class Numbers
     {
         SFix sum = default;
         for (int i = 0; i < times; i++)
-            sum += SFix.Sqrt(fix[i & (values - 1)]);
+            sum += SFix.Sqrt(fixedValues[i & (values - 1)]);
         return sum.rawValue;
     }
 
@@ -102,7 +102,7 @@ static class Numbers
     {
         double sum = 0;
         for (int i = 0; i < times; i++)
-            sum += Math.Sqrt(real[i & (values - 1)]);
+            sum += Math.Sqrt(doubleValues[i & (values - 1)]);
         return (long)sum;
     }
 
@@ -110,7 +110,7 @@ static class Numbers
     {
         SFix sum = default;
         for (int i = 0; i < times; i++)
-            sum += SFix.Sin(fix[i & (values - 1)]);
+            sum += SFix.Sin(fixedValues[i & (values - 1)]);
         return sum.rawValue;
     }
 
@@ -118,7 +118,7 @@ static class Numbers
     {
         double sum = 0;
         for (int i = 0; i < times; i++)
-            sum += Math.Sin(real[i & (values - 1)]);
+            sum += Math.Sin(doubleValues[i & (values - 1)]);
         return (long)sum;
     }
 

@@ -8,9 +8,9 @@ static class Program
     /// arguments are the AI levels for keys and levels. Some run only when they are named: `clubs` and `skills`, see there;
     /// `crosses`, `slides`, `still` and `turns` with a number of matches and the first seed; `corners` also with a level; `hands
     /// MATCHES SEED LEVEL...`, the part of `levels` that depends most on the level.</summary>
-    static void Main(string[] wanted)
+    static void Main(string[] arguments)
     {
-        switch (wanted)
+        switch (arguments)
         {
             case ["skills", .. string[] words]: Skills.Measure(words); return;
             case ["clubs", .. string[] words]: Clubs.Measure(words); return;
@@ -22,16 +22,16 @@ static class Program
                 Corners.Measure(int.Parse(matches), int.Parse(seed), int.Parse(level));
                 return;
             case ["slides", string matches, string seed]: Slides.Measure(int.Parse(matches), int.Parse(seed)); return;
-            case ["still", string tries, string seed]: StillBalls.Measure(int.Parse(tries), int.Parse(seed)); return;
+            case ["still", string tries, string seed]: DeadBalls.Measure(int.Parse(tries), int.Parse(seed)); return;
             case ["turns", string matches, string seed]: Turns.Measure(int.Parse(matches), int.Parse(seed)); return;
         }
         if (Wanted("matches")) Matches.Measure();
-        int[] levels = [.. wanted.Select(word => int.TryParse(word, out int level) ? level : 0).Where(level => level > 0)];
+        int[] levels = [.. arguments.Select(word => int.TryParse(word, out int level) ? level : 0).Where(level => level > 0)];
         if (Wanted("keys")) Keys.Measure(levels);
         if (Wanted("levels")) Levels.Measure(levels.Length > 0 ? levels : GameSettings.Levels);
         if (Wanted("clips")) Clips.Measure();
         if (Wanted("numbers")) Numbers.Measure();
 
-        bool Wanted(string name) => wanted.Length == 0 || wanted.Contains(name);
+        bool Wanted(string name) => arguments.Length == 0 || arguments.Contains(name);
     }
 }

@@ -28,7 +28,7 @@ sealed class ShotWatch(MatchSimulation match)
             if (statistics.GetShots(side) != shots[side])
             {
                 shots[side] = statistics.GetShots(side);
-                last[side] = Note(match.GetTeam(side)!);
+                last[side] = Record(match.GetTeam(side)!);
             }
             if (statistics.GetShotForGoal(side) != onTarget[side])
             {
@@ -55,7 +55,7 @@ sealed class ShotWatch(MatchSimulation match)
         flying = null;
     }
 
-    Band Note(MatchTeam team)
+    Band Record(MatchTeam team)
     {
         MatchPlayer shooter = team.GetPlayers().MaxBy(player => player.GetBallTakenTime())!;
         double metres = FixVector3.Distance(team.AttackedGoal, shooter.GetPosition()) / 10000.0;

@@ -11,22 +11,22 @@ namespace Benchmarks;
 /// Results are per 100 uses. If a single skill is measured, all players of one team have it.</summary>
 static class SkillUses
 {
-    const ulong silence = 4000;
+    const ulong suppression = 4000;
     const int tries = 4;
 
     readonly record struct Use(long Step, int Side, int Player, int Skill);
 
-    sealed record Pair(string Skill, int With, int Without, bool Keeps, bool Kept);
+    sealed record Pair(string Skill, int With, int Without, bool KeepsBall, bool KeepsBallWithout);
 
-    public static void Measure(int matches, int first, int only)
+    public static void Measure(int matches, int first, int onlySkill)
     {
         GameContent content = GameContent.Instance;
         string[] clubs = Skills.Clubs(content);
         var pairs = new ConcurrentBag<Pair>();
         Parallel.For(first, first + matches, new ParallelOptions { MaxDegreeOfParallelism = Environment.ProcessorCount }, seed =>
         {
-            Queue<Use> uses = Watch(Skills.Begin(content, clubs, seed, only, false, everybody: true));
-            MatchSimulation match = Skills.Begin(content, clubs, seed, only, false, everybody: true);
+            Queue<Use> uses = FindUses(Skills.Begin(content, clubs, seed, onlySkill, false, everybody: true));
+            MatchSimulation match = Skills.Begin(content, clubs, seed, onlySkill, false, everybody: true);
             var runner = new MatchRunner(match) { StepsPerTick = 1 };
             while (uses.Count > 0 && !match.IsGameOver())
             {
@@ -60,10 +60,10 @@ static class SkillUses
         double Share(Func<Pair, bool> which) => 100.0 * pairs.Count(which) / pairs.Length;
         Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
             $"{name,-18} {(double)pairs.Length / tries / matches,5:f2} per match  "
-            + $"{Trial.Worth([.. pairs.Select(pair => pair.With - pair.Without)])} (with "
+            + $"{Trial.DescribeGain([.. pairs.Select(pair => pair.With - pair.Without)])} (with "
             + $"{Share(one => one.With == 1):f1}:{Share(one => one.With == -1):f1}, without "
             + $"{Share(one => one.Without == 1):f1}:{Share(one => one.Without == -1):f1}), possession after 4 s "
-            + $"{Share(one => one.Keeps):f0} %, without {Share(one => one.Kept):f0} %"));
+            + $"{Share(one => one.KeepsBall):f0} %, without {Share(one => one.KeepsBallWithout):f0} %"));
     }
 
     static IEnumerable<(int Side, int Player, SkillButtonTrigger Skill)> All(MatchSimulation match)
@@ -78,7 +78,7 @@ static class SkillUses
             }
     }
 
-    static Queue<Use> Watch(MatchSimulation match)
+    static Queue<Use> FindUses(MatchSimulation match)
     {
         var uses = new Queue<Use>();
         var runner = new MatchRunner(match) { StepsPerTick = 1 };
@@ -98,23 +98,23 @@ static class SkillUses
         return uses;
     }
 
-    /// <summary>Continues the match and then restores it. Unless `fires`, the skill is suppressed for a while.</summary>
-    static (string Name, int Goal, bool Keeps) PlayOn(MatchSimulation match, Use use, uint seed, bool fires)
+    /// <summary>Continues the match and then restores it. Unless `usesSkill`, the skill is suppressed for a while.</summary>
+    static (string Name, int Goal, bool Keeps) PlayOn(MatchSimulation match, Use use, uint seed, bool usesSkill)
     {
         Trial.Begin(match);
         ulong begin = match.GetMatchTimeMs();
         bool keeps = false, judged = false;
         SkillButtonTrigger skill = All(match)
             .First(one => (one.Side, one.Player, one.Skill.skillId) == (use.Side, use.Player, use.Skill)).Skill;
-        if (!fires) Rest(skill, match.GetMatchClock() + silence);
-        bool drawn = false;
-        while (match.GetMatchTimeMs() < begin + Trial.Window)
+        if (!usesSkill) Suppress(skill, match.GetMatchClock() + suppression);
+        bool isSeeded = false;
+        while (match.GetMatchTimeMs() < begin + Trial.Duration)
         {
             if (!Trial.Step(match)) break;
             // The skill has now been used, or suppressed. From here on, each try gets other random numbers.
-            if (!drawn) match.Random.SetState(seed);
-            drawn = true;
-            if (judged || match.GetMatchTimeMs() - begin < Trial.Judged) continue;
+            if (!isSeeded) match.Random.SetState(seed);
+            isSeeded = true;
+            if (judged || match.GetMatchTimeMs() - begin < Trial.PossessionCheck) continue;
             (judged, keeps) = (true, match.GetPossessionTeamIndex() == use.Side);
         }
         int goal = Trial.Goal(match, match.GetTeam(use.Side)!);
@@ -125,6 +125,6 @@ static class SkillUses
     }
 
     /// <summary>Disables a skill by reflection, because the game never disables a single one.</summary>
-    static void Rest(SkillButtonTrigger skill, ulong until) => typeof(SkillSystem)
+    static void Suppress(SkillButtonTrigger skill, ulong until) => typeof(SkillSystem)
         .GetField("cooldownEnd", BindingFlags.NonPublic | BindingFlags.Instance)!.SetValue(skill, until);
 }

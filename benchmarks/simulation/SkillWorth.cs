@@ -13,35 +13,35 @@ static class SkillWorth
     const ulong pause = 4000;
     const int tries = 3;
 
-    readonly record struct Course(int Goal, bool Shot, bool Keeps, double Gain);
+    readonly record struct Outcome(int Goal, bool Shot, bool KeepsBall, double Gain);
 
-    sealed record Pair(string Skill, Course With, Course Without);
+    sealed record Pair(string Skill, Outcome With, Outcome Without);
 
-    public static void Measure(int matches, int first, int only)
+    public static void Measure(int matches, int first, int onlySkill)
     {
         GameContent content = GameContent.Instance;
         string[] clubs = Skills.Clubs(content);
         var pairs = new ConcurrentBag<Pair>();
         Parallel.For(first, first + matches, new ParallelOptions { MaxDegreeOfParallelism = Environment.ProcessorCount }, seed =>
         {
-            MatchSimulation match = Skills.Begin(content, clubs, seed, only, true, everybody: true);
+            MatchSimulation match = Skills.Begin(content, clubs, seed, onlySkill, true, everybody: true);
             var runner = new MatchRunner(match, new KeyPlayer(match, seed));
             var next = new Dictionary<int, ulong>();
             while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
             {
                 runner.Tick();
-                if (!runner.WantsInput || !match.IsClockRunning() || !match.IsPredictionAllowed()) continue;
+                if (!runner.NeedsInput || !match.IsClockRunning() || !match.IsPredictionAllowed()) continue;
                 if (match.GetLocalTeam().GetActiveSlotPlayer() is not { } me) continue;
                 ulong now = match.GetMatchTimeMs();
-                SkillButtonTrigger? lit =
-                    Skills.Lit(match, me).FirstOrDefault(skill => now >= next.GetValueOrDefault(skill.skillId));
-                if (lit == null) continue;
-                next[lit.skillId] = now + pause;
+                SkillButtonTrigger? usable =
+                    Skills.UsableSkills(match, me).FirstOrDefault(skill => now >= next.GetValueOrDefault(skill.skillId));
+                if (usable == null) continue;
+                next[usable.skillId] = now + pause;
                 for (int i = 0; i < tries; i++)
                 {
                     // Humans need some time to react.
                     int wait = 100 + 120 * i;
-                    pairs.Add(new Pair(lit.displayName, PlayOn(match, seed * 100 + i, wait), PlayOn(match, seed * 100 + i, -1)));
+                    pairs.Add(new Pair(usable.displayName, PlayOn(match, seed * 100 + i, wait), PlayOn(match, seed * 100 + i, -1)));
                 }
             }
         });
@@ -51,22 +51,22 @@ static class SkillWorth
 
     static void Print(string name, Pair[] pairs)
     {
-        string worth = Trial.Worth([.. pairs.Select(pair => pair.With.Goal - pair.Without.Goal)]);
+        string worth = Trial.DescribeGain([.. pairs.Select(pair => pair.With.Goal - pair.Without.Goal)]);
         Console.WriteLine($"{name,-18} {pairs.Length,5}  {worth}");
         foreach (bool with in (bool[])[true, false])
         {
-            Course[] all = [.. pairs.Select(pair => with ? pair.With : pair.Without)];
-            double Share(Func<Course, bool> which) => 100.0 * all.Count(which) / all.Length;
+            Outcome[] all = [.. pairs.Select(pair => with ? pair.With : pair.Without)];
+            double Share(Func<Outcome, bool> which) => 100.0 * all.Count(which) / all.Length;
             Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
                 $"  {(with ? "with" : "without"),-8} goals {Share(one => one.Goal == 1):f1} "
                 + $"against {Share(one => one.Goal == -1):f1}, "
-                + $"shots {Share(one => one.Shot):f0}, possession after 4 s {Share(one => one.Keeps):f0} %, "
+                + $"shots {Share(one => one.Shot):f0}, possession after 4 s {Share(one => one.KeepsBall):f0} %, "
                 + $"{all.Average(one => one.Gain):f1} m gained"));
         }
     }
 
     /// <summary>Continues the match and then restores it. `press`: ms until the key is pressed; below 0: never.</summary>
-    static Course PlayOn(MatchSimulation match, int seed, int press)
+    static Outcome PlayOn(MatchSimulation match, int seed, int press)
     {
         InputController[] controllers = [.. Enumerable.Range(0, 3).Select(match.GetInputController)];
         Trial.Begin(match);
@@ -78,16 +78,16 @@ static class SkillWorth
         int shots = match.GetStatistics().GetShots(side);
         long from = match.GetBall().PredictL(0).x, to = from;
         bool keeps = false, judged = false;
-        var hands = new KeyPlayer(match, seed);
+        var keyPlayer = new KeyPlayer(match, seed);
         var key = new SkillKey();
         FrameInput[] records = [new(), new()];
-        while (match.GetMatchTimeMs() < begin + Trial.Window)
+        while (match.GetMatchTimeMs() < begin + Trial.Duration)
         {
             ulong since = match.GetMatchTimeMs() - begin;
             if (steps++ % 3 == 0)
             {
                 foreach (FrameInput record in records) record.Reset();
-                hands.Take(records[0], records[1]);
+                keyPlayer.Take(records[0], records[1]);
                 FrameInput own = records[side];
                 if (press >= 0 && since >= (ulong)press && since < (ulong)press + 120)
                 {
@@ -99,11 +99,11 @@ static class SkillWorth
                 controllers[0].Sample(default);
             }
             if (!Trial.Step(match)) break;
-            if (judged || since < Trial.Judged) continue;
+            if (judged || since < Trial.PossessionCheck) continue;
             (judged, keeps, to) = (true, match.GetPossessionTeamIndex() == side, match.GetBall().PredictL(0).x);
         }
         if (!judged) (keeps, to) = (match.GetPossessionTeamIndex() == side, match.GetBall().PredictL(0).x);
-        var course = new Course(Trial.Goal(match, team), match.GetStatistics().GetShots(side) > shots, keeps,
+        var course = new Outcome(Trial.Goal(match, team), match.GetStatistics().GetShots(side) > shots, keeps,
             (to - from) * team.GetAttackDirection() / 10000.0);
 
         Trial.End(match);

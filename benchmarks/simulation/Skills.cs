@@ -16,18 +16,18 @@ static class Skills
         public string Name = "";
         public int Side;
         public ulong Time;
-        public bool Goal, Keeps, Judged;
+        public bool Goal, KeepsBall, IsChecked;
     }
 
     public static void Measure(string[] words)
     {
         int matches = words.Length > 1 ? Number(words[1]) : 64, seed = words.Length > 2 ? Number(words[2]) : 1;
-        int only = words.Length > 3 ? Number(words[3]) : 0;
-        if (words is ["person" or "key", ..]) Play("with the skill key", matches, seed, only, true, true);
-        if (words is ["person" or "keyless", ..]) Play("without the skill key", matches, seed, only, true, false);
-        if (words is ["sides", ..]) Play("only one team has skills", matches, seed, only, false, false);
-        if (words is ["uses", ..]) SkillUses.Measure(matches, seed, only);
-        if (words is ["worth", ..]) SkillWorth.Measure(matches, seed, only);
+        int onlySkill = words.Length > 3 ? Number(words[3]) : 0;
+        if (words is ["person" or "key", ..]) Play("with the skill key", matches, seed, onlySkill, true, true);
+        if (words is ["person" or "keyless", ..]) Play("without the skill key", matches, seed, onlySkill, true, false);
+        if (words is ["sides", ..]) Play("only one team has skills", matches, seed, onlySkill, false, false);
+        if (words is ["uses", ..]) SkillUses.Measure(matches, seed, onlySkill);
+        if (words is ["worth", ..]) SkillWorth.Measure(matches, seed, onlySkill);
     }
 
     static int Number(string word) => int.Parse(word, CultureInfo.InvariantCulture);
@@ -42,7 +42,7 @@ static class Skills
         {
             int own = seed % 2;
             MatchSimulation match = Begin(content, clubs, seed, only, person);
-            var runner = new MatchRunner(match, person ? new Presser(match, seed, presses) : null);
+            var runner = new MatchRunner(match, person ? new SkillKeyPlayer(match, seed, presses) : null);
             var watch = new Watch(match, uses);
             while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
             {
@@ -51,11 +51,11 @@ static class Skills
                 watch.Look();
             }
             MatchStatistics statistics = match.GetStatistics();
-            int scored = statistics.GetGoalCount(own), let = statistics.GetGoalCount(1 - own);
-            Interlocked.Increment(ref ends[scored > let ? 0 : scored == let ? 1 : 2]);
+            int scored = statistics.GetGoalCount(own), conceded = statistics.GetGoalCount(1 - own);
+            Interlocked.Increment(ref ends[scored > conceded ? 0 : scored == conceded ? 1 : 2]);
             for (int i = 0; i < 2; i++)
             {
-                Interlocked.Add(ref goals[i], i == 0 ? scored : let);
+                Interlocked.Add(ref goals[i], i == 0 ? scored : conceded);
                 Interlocked.Add(ref shots[i], statistics.GetShots(i == 0 ? own : 1 - own));
             }
         });
@@ -63,7 +63,7 @@ static class Skills
             + $"of decided matches; goals {goals[0]}:{goals[1]}, shots {shots[0]}:{shots[1]}");
         foreach (var group in uses.GroupBy(use => use.Name).OrderBy(group => group.Key))
             Console.WriteLine($"  {group.Key,-18} {(double)group.Count() / matches,5:f2} per match, possession after 3 s "
-                + $"{Share(group, use => use.Keeps),3:f0} %, goal within 8 s {Share(group, use => use.Goal),3:f0} %");
+                + $"{Share(group, use => use.KeepsBall),3:f0} %, goal within 8 s {Share(group, use => use.Goal),3:f0} %");
 
         static double Share(IEnumerable<Use> uses, Func<Use, bool> which) => 100.0 * uses.Count(which) / uses.Count();
     }
@@ -82,8 +82,8 @@ static class Skills
         for (int side = 0; side < 2; side++)
         {
             (sides[side].perks[0], sides[side].perks[1], sides[side].perks[2]) = (1001, 1002, 1003);
-            if (!person && side != own) Leave(sides[side], -1);
-            else if (only > 0) Leave(sides[side], only);
+            if (!person && side != own) KeepOnly(sides[side], -1);
+            else if (only > 0) KeepOnly(sides[side], only);
             if (everybody && only > 0 && side == own) Give(sides[side], only);
         }
         MatchOptions options = content.Options((uint)seed);
@@ -92,7 +92,7 @@ static class Skills
     }
 
     /// <summary>Skills for which the ring at the player's feet lights up.</summary>
-    public static IEnumerable<SkillButtonTrigger> Lit(MatchSimulation match, MatchPlayer me) =>
+    public static IEnumerable<SkillButtonTrigger> UsableSkills(MatchSimulation match, MatchPlayer me) =>
         me.Skills.KeyTriggers.Cast<SkillButtonTrigger>().Prepend(me.Skills.GetSkillComboTrigger()!)
             .Where(skill => skill.IsButtonEnabled() && SkillKey.SuitsMoment(skill, match.GetLocalTeam()));
 
@@ -104,7 +104,7 @@ static class Skills
     }
 
     /// <summary>Removes all skills and techniques but one.</summary>
-    static void Leave(TeamData team, int only)
+    static void KeepOnly(TeamData team, int only)
     {
         foreach (PlayerData player in team.playerData)
         {
@@ -145,16 +145,16 @@ static class Skills
         {
             ulong now = match.GetMatchTimeMs();
             foreach (Use use in open)
-                if (!use.Judged && now >= use.Time + 3000)
-                    (use.Judged, use.Keeps) = (true, match.GetPossessionTeamIndex() == use.Side);
+                if (!use.IsChecked && now >= use.Time + 3000)
+                    (use.IsChecked, use.KeepsBall) = (true, match.GetPossessionTeamIndex() == use.Side);
             open.RemoveAll(use => now > use.Time + 8000);
         }
     }
 
     /// <summary>Plays like `KeyPlayer`, and also presses the skill key when the ring is full and the moment is right.</summary>
-    sealed class Presser(MatchSimulation match, int seed, bool presses) : IMatchInput
+    sealed class SkillKeyPlayer(MatchSimulation match, int seed, bool presses) : IMatchInput
     {
-        readonly KeyPlayer hands = new(match, seed);
+        readonly KeyPlayer keyPlayer = new(match, seed);
         readonly SkillKey key = new();
         readonly Random random = new(seed);
         ulong until, next = 6000;
@@ -163,16 +163,16 @@ static class Skills
 
         public void Take(FrameInput side0, FrameInput side1)
         {
-            hands.Take(side0, side1);
+            keyPlayer.Take(side0, side1);
             if (!presses) return;
             FrameInput record = match.GetUserSide() == 1 ? side1 : side0;
             ulong now = match.GetMatchTimeMs();
-            if (now >= next && match.IsClockRunning() && match.GetLocalTeam().GetActiveSlotPlayer() is { } me && Wants(me))
+            if (now >= next && match.IsClockRunning() && match.GetLocalTeam().GetActiveSlotPlayer() is { } me && WantsToPress(me))
                 (until, next) = (now + 120, now + 1500);
             // Players with a shooting skill use it instead of a normal shot.
-            else if (hands.Tapped == ButtonFunction.e_ButtonFunction_Shot
+            else if (keyPlayer.Tapped == ButtonFunction.e_ButtonFunction_Shot
                 && match.GetLocalTeam().GetActiveSlotPlayer() is { } shooter
-                && Lit(match, shooter).Any(skill => skill.GetButtonFunction() == ButtonFunction.e_ButtonFunction_Shot))
+                && UsableSkills(match, shooter).Any(skill => skill.GetButtonFunction() == ButtonFunction.e_ButtonFunction_Shot))
                 (until, next) = (now + 120, now + 1500);
             if (now < until)
             {
@@ -184,6 +184,6 @@ static class Skills
 
         /// <summary>Whether to press the key now that the ring may have lit up. The random delay imitates human
         /// reactions.</summary>
-        bool Wants(MatchPlayer me) => random.Next(8) == 0 && Lit(match, me).Any();
+        bool WantsToPress(MatchPlayer me) => random.Next(8) == 0 && UsableSkills(match, me).Any();
     }
 }

@@ -11,7 +11,7 @@ namespace Benchmarks;
 static class Slides
 {
     const long nearest = 12000, farthest = 26000;
-    const ulong pause = 2500, judged = 2000;
+    const ulong pause = 2500, duration = 2000;
 
     sealed record Attempt(ButtonFunction Key, long Distance, bool Slid, bool Touched, bool Won, bool Foul, bool Card);
 
@@ -26,7 +26,7 @@ static class Slides
             while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
             {
                 runner.Tick();
-                if (match.GetMatchTimeMs() < next || !runner.WantsInput || DistanceToTheirBall(match) is not { } distance
+                if (match.GetMatchTimeMs() < next || !runner.NeedsInput || DistanceToTheirBall(match) is not { } distance
                     || distance is < nearest or > farthest)
                     continue;
                 next = match.GetMatchTimeMs() + pause;
@@ -62,20 +62,20 @@ static class Slides
         MatchTeam team = match.GetLocalTeam();
         MatchPlayer me = team.GetActiveSlotPlayer()!;
         MatchReferee referee = match.GetReferee();
-        var hands = new FrameInput();
+        var input = new FrameInput();
         ulong begin = match.GetMatchTimeMs();
         bool slid = false, touched = false, foul = false, card = false;
         Trial.Begin(match);
-        for (int step = 0; match.GetMatchTimeMs() < begin + judged; step++)
+        for (int step = 0; match.GetMatchTimeMs() < begin + duration; step++)
         {
             if (step % 3 == 0)
             {
-                hands.Reset();
-                hands.modeSwitch = 1;
+                input.Reset();
+                input.modeSwitch = 1;
                 FixVector3 way = (match.GetBall().PredictL(100).FlattenZ() - me.GetPosition()).NormalizedOr(FixVector3.UnitX);
-                (hands.joystickX, hands.joystickY) = ((int)way.x, (int)way.y);
-                if (key == e_ButtonFunction_Pressure || match.GetMatchTimeMs() < begin + press) hands.Press(key);
-                match.GetInputController(0).SetInput(hands);
+                (input.joystickX, input.joystickY) = ((int)way.x, (int)way.y);
+                if (key == e_ButtonFunction_Pressure || match.GetMatchTimeMs() < begin + press) input.Press(key);
+                match.GetInputController(0).SetInput(input);
                 match.GetInputController(0).Sample(default);
             }
             if (!Trial.Step(match)) break;

@@ -6,7 +6,7 @@ namespace Benchmarks;
 static class Trial
 {
     /// <summary>How long a trial lasts, and after what time possession is checked, both in ms.</summary>
-    public const ulong Window = 10000, Judged = 4000;
+    public const ulong Duration = 10000, PossessionCheck = 4000;
 
     public static void Begin(MatchSimulation match)
     {
@@ -28,7 +28,7 @@ static class Trial
     /// <summary>Returns false if play has stopped.</summary>
     public static bool Step(MatchSimulation match)
     {
-        match.Pace.AdvanceUnwatched();
+        match.Pace.SkipToNextStep();
         match.ApplyFrameInput();
         if (!match.IsPredictionAllowed()) return false;
         match.Step();
@@ -41,7 +41,7 @@ static class Trial
 
     /// <summary>Describes the goals gained in 100 trials, with the standard error. `gains` has the difference that something made
     /// in each trial.</summary>
-    public static string Worth(IReadOnlyCollection<int> gains)
+    public static string DescribeGain(IReadOnlyCollection<int> gains)
     {
         double mean = 100 * gains.Average(), error = Math.Sqrt(gains.Sum(one => Math.Pow(100 * one - mean, 2))) / gains.Count;
         return FormattableString.Invariant($"{mean,5:f1} +- {error:f1} goals in 100");

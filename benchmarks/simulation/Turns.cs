@@ -30,10 +30,10 @@ static class Turns
     sealed class Runner(MatchSimulation match, int seed, ConcurrentBag<(bool, double)> times) : IMatchInput
     {
         readonly KeyPlayer usual = new(match, seed);
-        ulong since, next = 8000;
-        FixVector3 back;
+        ulong turnStart, next = 8000;
+        FixVector3 oppositeDirection;
         bool ball;
-        MatchPlayer? who;
+        MatchPlayer? turningPlayer;
 
         public int Ready => 1;
 
@@ -42,23 +42,23 @@ static class Turns
             FrameInput record = match.GetUserSide() == 1 ? side1 : side0;
             ulong now = match.GetMatchTimeMs();
             MatchPlayer? me = match.GetLocalTeam().GetActiveSlotPlayer();
-            if (since == 0)
+            if (turnStart == 0)
             {
                 usual.Take(side0, side1);
                 if (me == null || now < next || match.IsPlayStopped() || me.GetVelocity().Magnitude() < 62000) return;
                 bool has = match.GetPossessionPlayer() == me && me.Reach.CanPlayBall;
                 bool far = FixVector3.Distance(match.GetBall().PredictL(0), me.GetPosition()) > 90000;
                 if (!has && !far || has && me.GetDistanceToNearestOpponent() < 40000) return;
-                (since, back, ball, who) = (now, -me.GetFacing(), has, me);
+                (turnStart, oppositeDirection, ball, turningPlayer) = (now, -me.GetFacing(), has, me);
             }
             record.modeSwitch = 1;
             record.buttons = 0;
-            (record.joystickX, record.joystickY) = ((int)back.x, (int)back.y);
+            (record.joystickX, record.joystickY) = ((int)oppositeDirection.x, (int)oppositeDirection.y);
             record.Press(e_ButtonFunction_Sprint);
-            bool done = me == who && FixVector3.Dot(me!.GetVelocity(), back) > 25000;
-            if (done) times.Add((ball, (now - since) / 1000.0));
-            if (!done && me == who && now < since + 2500 && !match.IsPlayStopped()) return;
-            since = 0;
+            bool done = me == turningPlayer && FixVector3.Dot(me!.GetVelocity(), oppositeDirection) > 25000;
+            if (done) times.Add((ball, (now - turnStart) / 1000.0));
+            if (!done && me == turningPlayer && now < turnStart + 2500 && !match.IsPlayStopped()) return;
+            turnStart = 0;
             next = now + 3000;
         }
     }

@@ -54,30 +54,30 @@ static class Program
         Run("tables", TableBuild.Sources(content), TableBuild.Run, "content/tables", "simulation/data");
         Run("lessons", LessonBuild.Sources(content, build), LessonBuild.Run, "content/lessons", "simulation/match/controls");
         Run("scripts", ScriptBuild.Sources(content, build), ScriptBuild.Run, "content/scripts");
-        Run("people", SceneBuild.PeopleSources(content), SceneBuild.People, "content/scene", "content/motion/Figure.cs", mesh);
+        Run("people", SceneBuild.PeopleSources(content), SceneBuild.People, "content/scene", "content/motion/BodyRig.cs", meshFormat);
         // The menus show faces, which the previous step has made.
         Run("ui", UiBuild.Sources(content), UiBuild.Run, "content/ui");
-        Run("clothes", SceneBuild.ClothesSources(content), SceneBuild.Clothes, "content/scene", mesh);
-        Run("ground", SceneBuild.GroundSources(content), SceneBuild.Ground, "content/scene", "content/motion/Figure.cs", mesh);
+        Run("clothes", SceneBuild.ClothesSources(content), SceneBuild.Clothes, "content/scene", meshFormat);
+        Run("ground", SceneBuild.GroundSources(content), SceneBuild.Ground, "content/scene", "content/motion/BodyRig.cs", meshFormat);
         Run("layouts", SceneBuild.LayoutSources(content), SceneBuild.Layouts, "content/scene/SceneBuild.cs");
-        Run("sounds", SoundMaker.Sources(content), SoundMaker.Run, "content/sound");
+        Run("sounds", SoundSynthesizer.Sources(content), SoundSynthesizer.Run, "content/sound");
         Run("clips", ClipBuild.Sources(content), ClipBuild.Run, "content/motion", "simulation/animation/clips");
         Run("web", WebBuild.Sources(content), WebBuild.Run, "content/release/WebBuild.cs");
-        Run("new", NewBuild.Sources(content), NewBuild.Run, "content/release/NewBuild.cs");
-        PackageList.Write(build, ReleaseCommand.OwnVersion);
+        Run("new", ExtrasBuild.Sources(content), ExtrasBuild.Run, "content/release/ExtrasBuild.cs");
+        PackageManifest.Write(build, ReleaseCommand.OwnVersion);
 
-        void Run(string name, IEnumerable<string> sources, Action<string, string> work, params string[] tool) =>
-            Step.Run(build, name, sources.Concat(tool.SelectMany(Code)), () => work(content, build));
+        void Run(string name, IEnumerable<string> sources, Action<string, string> work, params string[] code) =>
+            Step.Run(build, name, sources.Concat(code.SelectMany(SourceFiles)), () => work(content, build));
 
-        IEnumerable<string> Code(string place)
+        IEnumerable<string> SourceFiles(string relativePath)
         {
-            string path = Path.Combine(content, "..", "src", place);
+            string path = Path.Combine(content, "..", "src", relativePath);
             return File.Exists(path) ? [path] : Directory.EnumerateFiles(path, "*.cs", SearchOption.AllDirectories);
         }
     }
 
     /// <summary>Source of the mesh file format.</summary>
-    const string mesh = "engine/drawing/Mesh.cs";
+    const string meshFormat = "engine/drawing/Mesh.cs";
 
     /// <summary>The root folder of the repository, wherever the tool was started.</summary>
     internal static string Root()

@@ -8,50 +8,50 @@ public static class Input
     readonly record struct Source(string Name, float Sign);
 
     static readonly Dictionary<string, Source[]> controls = [];
-    static readonly Dictionary<string, float> published = [], coming = [];
-    static Dictionary<string, float> now = [], before = [];
-    static readonly List<string> asked = [];
+    static readonly Dictionary<string, float> setValues = [], pendingValues = [];
+    static Dictionary<string, float> current = [], previous = [];
+    static readonly List<string> queried = [];
     /// <summary>Names that `Set` pressed in this tick.</summary>
-    static readonly HashSet<string> risen = [];
+    static readonly HashSet<string> justSet = [];
 
     public static IReadOnlyList<Pointer> Pointers => Touch.Pointers;
     /// <summary>Raised with the direction of a swipe, y up.</summary>
     public static event Action<Vector2>? Swiped;
     /// <summary>Whether the last press came from a gamepad rather than the keyboard or mouse.</summary>
-    public static bool UsesPad => Devices.HasPad && Devices.PadWasLast;
+    public static bool UsesPad => Devices.HasPad && Devices.WasPadUsedLast;
     /// <summary>Whether the last press was a mouse button: then no key hints are needed.</summary>
     public static bool UsesMouse { get; private set; }
 
     /// <summary>Returns a value from -1 to 1; up and right are positive.</summary>
     public static float Axis(string name)
     {
-        if (now.TryGetValue(name, out float value)) return value;
-        asked.Add(name);
+        if (current.TryGetValue(name, out float value)) return value;
+        queried.Add(name);
         value = Value(name);
         // On the first query of a control, a key that has been held for longer does not count as just pressed.
-        if (!before.ContainsKey(name) && !risen.Contains(name) && !Devices.WentDown(name)) before[name] = value;
-        return now[name] = value;
+        if (!previous.ContainsKey(name) && !justSet.Contains(name) && !Devices.WasPressed(name)) previous[name] = value;
+        return current[name] = value;
     }
 
     public static bool Held(string name) => MathF.Abs(Axis(name)) > 0.5f;
     /// <summary>Whether the control was pressed since the last tick.</summary>
-    public static bool Pressed(string name) => Held(name) && MathF.Abs(before.GetValueOrDefault(name)) <= 0.5f;
+    public static bool Pressed(string name) => Held(name) && MathF.Abs(previous.GetValueOrDefault(name)) <= 0.5f;
 
     /// <summary>Whether any key or button is down.</summary>
-    public static bool AnyHeld => Devices.AnyPressed() != null || published.Values.Any(value => value != 0);
+    public static bool AnyHeld => Devices.FindHeld() != null || setValues.Values.Any(value => value != 0);
 
     /// <summary>Sets a control's value, which holds until it is set again.</summary>
-    public static void Set(string name, float value) => coming[name] = value;
+    public static void Set(string name, float value) => pendingValues[name] = value;
 
     /// <summary>Simulates typing; \b deletes a letter.</summary>
-    public static void Type(string text) => letters += text;
-    static string letters = "";
-    static bool typed;
+    public static void Type(string text) => pendingText += text;
+    static string pendingText = "";
+    static bool hasSimulatedText;
 
     /// <summary>Simulates the mouse at a position, with its button held or not. From then on the real mouse is ignored.</summary>
     public static void Point(Vector2 screen, bool held)
     {
-        Touch.IsLed = true;
+        Touch.IsSimulated = true;
         Touch.Move(Touch.Pointers[0], screen, held);
     }
 
@@ -62,7 +62,7 @@ public static class Input
     public static IEnumerable<string> Names => controls.Keys;
 
     /// <summary>Whether there is such a key, mouse button or part of a gamepad.</summary>
-    public static bool Knows(string source) => Devices.Knows(source);
+    public static bool IsKnownSource(string source) => Devices.IsKnown(source);
 
     /// <summary>The source pressed since the last tick, such as "key:S", for key settings. `null`: none.</summary>
     public static string? Newest { get; private set; }
@@ -73,17 +73,17 @@ public static class Input
         foreach (string word in sources.Split([' ', '\t'], StringSplitOptions.RemoveEmptyEntries))
         {
             string plain = word.TrimStart('-', '+');
-            if (Devices.Knows(plain)) list.Add(new(plain, word[0] == '-' ? -1 : 1));
+            if (Devices.IsKnown(plain)) list.Add(new(plain, word[0] == '-' ? -1 : 1));
             else Log.Warn($"The control {name} uses \"{plain}\", which is not a key, mouse button or part of a gamepad.");
         }
         controls[name] = [.. list];
-        if (!asked.Contains(name)) asked.Add(name);
+        if (!queried.Contains(name)) queried.Add(name);
     }
 
     internal static void Begin()
     {
         UsesMouse = false;
-        foreach (string line in (Assets.Find("controls") ? Assets.Load<string>("controls") ?? "" : "").Split('\n'))
+        foreach (string line in (Assets.Exists("controls") ? Assets.Load<string>("controls") ?? "" : "").Split('\n'))
         {
             string text = line.Trim();
             int end = text.IndexOfAny([' ', '\t']);
@@ -92,36 +92,36 @@ public static class Input
     }
 
     /// <summary>Drops the values that were set during the last run.</summary>
-    internal static void LetGo()
+    internal static void ClearSetValues()
     {
-        coming.Clear();
-        published.Clear();
+        pendingValues.Clear();
+        setValues.Clear();
     }
 
     internal static void Tick()
     {
         Devices.Tick();
-        if (typed || letters != "") (Devices.Typed, letters, typed) = (letters, "", letters != "");
+        if (hasSimulatedText || pendingText != "") (Devices.TypedText, pendingText, hasSimulatedText) = (pendingText, "", pendingText != "");
         Newest = Devices.Newest;
-        risen.Clear();
-        foreach (var (name, value) in coming)
+        justSet.Clear();
+        foreach (var (name, value) in pendingValues)
         {
-            bool rises = value > 0.5f && published.GetValueOrDefault(name) <= 0.5f;
-            if (rises && risen.Add(name) && Devices.Knows(name)) Newest ??= name;
-            published[name] = value;
+            bool isPress = value > 0.5f && setValues.GetValueOrDefault(name) <= 0.5f;
+            if (isPress && justSet.Add(name) && Devices.IsKnown(name)) Newest ??= name;
+            setValues[name] = value;
         }
-        coming.Clear();
+        pendingValues.Clear();
         if (Newest != null) UsesMouse = Newest.StartsWith("mouse:", StringComparison.Ordinal);
-        (before, now) = (now, before);
-        now.Clear();
-        foreach (string name in asked) now[name] = Value(name);
+        (previous, current) = (current, previous);
+        current.Clear();
+        foreach (string name in queried) current[name] = Value(name);
         Touch.Tick();
         Focus.Tick();
     }
 
     static float Value(string name)
     {
-        float set = published.GetValueOrDefault(name);
+        float set = setValues.GetValueOrDefault(name);
         if (!controls.TryGetValue(name, out Source[]? sources)) return set != 0 ? set : Devices.Value(name);
         float low = 0, high = 0;
         foreach (Source one in sources)

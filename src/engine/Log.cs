@@ -7,19 +7,19 @@ public enum LogKind { Info, Warning, Error, Exception }
 /// <summary>`Trace`: the stack trace of an exception.</summary>
 public readonly record struct LogEntry(LogKind Kind, string Text, DateTime At, string Trace = "")
 {
-    public bool IsFault => Kind is LogKind.Error or LogKind.Exception;
+    public bool IsError => Kind is LogKind.Error or LogKind.Exception;
 }
 
 /// <summary>Logs from any thread. `Written` is raised on the main thread, in the next tick.</summary>
 public static class Log
 {
     static readonly ConcurrentQueue<LogEntry> waiting = new();
-    static readonly ConcurrentDictionary<string, bool> missing = new();
+    static readonly ConcurrentDictionary<string, bool> warnedOnce = new();
 
-    static int errors;
+    static int errorCount;
 
     /// <summary>Number of errors logged since the program started.</summary>
-    public static int Errors => errors;
+    public static int ErrorCount => errorCount;
 
     public static event Action<LogEntry>? Written;
 
@@ -31,13 +31,13 @@ public static class Log
         Write(LogKind.Exception, $"{text}: {fault.Message}", $"{fault}" is var trace && trace != fault.Message ? trace : "");
 
     /// <summary>Logs a warning, but the same text only once.</summary>
-    internal static void Missing(string text)
+    internal static void WarnOnce(string text)
     {
-        if (missing.TryAdd(text, true)) Warn(text);
+        if (warnedOnce.TryAdd(text, true)) Warn(text);
     }
 
     /// <summary>Logs an error, and prints it to the terminal even if the log goes to a file.</summary>
-    public static void Tell(string text)
+    public static void ShowError(string text)
     {
         if (file != null) Console.Error.WriteLine(text);
         Error(text);
@@ -59,10 +59,10 @@ public static class Log
     }
     static volatile LogFile? file;
 
-    static Log() => AppDomain.CurrentDomain.UnhandledException += Crash;
+    static Log() => AppDomain.CurrentDomain.UnhandledException += OnUnhandledException;
 
     /// <summary>.NET prints the exception to the terminal, but a game that was started by a click has none.</summary>
-    internal static void Crash(object? sender, UnhandledExceptionEventArgs end)
+    internal static void OnUnhandledException(object? sender, UnhandledExceptionEventArgs end)
     {
         if (file != null) Print(LogKind.Exception, "The game has crashed:", $"{end.ExceptionObject}");
     }
@@ -80,7 +80,7 @@ public static class Log
     static void Write(LogKind kind, string text, string trace = "")
     {
         LogEntry entry = new(kind, text, DateTime.Now, trace);
-        if (entry.IsFault) Interlocked.Increment(ref errors);
+        if (entry.IsError) Interlocked.Increment(ref errorCount);
         Print(kind, text, trace);
         if (Written != null) waiting.Enqueue(entry);
     }

@@ -7,40 +7,40 @@ namespace Engine;
 sealed class LogFile : IDisposable
 {
     /// <summary>Size limit in bytes: code that fails in every tick writes a gigabyte per hour.</summary>
-    internal const long Most = 16 << 20;
+    internal const long MaxLength = 16 << 20;
 
-    readonly string path, mark = "";
+    readonly string path, linePrefix = "";
     readonly FileStream stream;
 
     public LogFile(string path)
     {
         this.path = path;
         Directory.CreateDirectory(Path.GetDirectoryName(path)!);
-        using FileStream? turn = WholeFile.TakeTurn(path);
+        using FileStream? fileLock = AtomicFile.Lock(path);
         // Opening it exclusively fails while another window has it open.
         try { new FileStream(path, FileMode.Create, FileAccess.Write, FileShare.None).Dispose(); }
-        catch (IOException) when (File.Exists(path)) { mark = $"[{Environment.ProcessId}] "; }
+        catch (IOException) when (File.Exists(path)) { linePrefix = $"[{Environment.ProcessId}] "; }
         stream = new(path, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.ReadWrite | FileShare.Delete, 0);
     }
 
     public void Write(string text)
     {
-        byte[] line = Encoding.UTF8.GetBytes($"{DateTime.Now:HH:mm:ss} {mark}{text}{Environment.NewLine}");
+        byte[] line = Encoding.UTF8.GetBytes($"{DateTime.Now:HH:mm:ss} {linePrefix}{text}{Environment.NewLine}");
         lock (stream)
         {
-            using FileStream? turn = Turn();
+            using FileStream? fileLock = TryLock();
             long length = stream.Seek(0, SeekOrigin.End);
-            if (length >= Most) return;
+            if (length >= MaxLength) return;
             stream.Write(line);
-            if (length + line.Length >= Most) stream.Write("The log is full. It continues after the next start."u8);
+            if (length + line.Length >= MaxLength) stream.Write("The log is full. It continues after the next start."u8);
         }
     }
 
     /// <summary>Returns `null` if another window holds the lock for too long: the game must not freeze because of it.</summary>
-    FileStream? Turn()
+    FileStream? TryLock()
     {
-        const int patience = 50;
-        try { return WholeFile.TakeTurn(path, patience); }
+        const int timeout = 50;
+        try { return AtomicFile.Lock(path, timeout); }
         catch (IOException) { return null; }
     }
 

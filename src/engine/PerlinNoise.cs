@@ -12,7 +12,7 @@ public sealed class PerlinNoise(int octaves, float frequency, float amplitude, i
     readonly float[] g1 = new float[2 * kB + 2];
     readonly Vector2[] g2 = new Vector2[2 * kB + 2];
     readonly Vector3[] g3 = new Vector3[2 * kB + 2];
-    bool start = true;
+    bool needsInit = true;
 
     public float Get(float x, float y) => FractalNoise2D(new(x, y));
 
@@ -27,7 +27,7 @@ public sealed class PerlinNoise(int octaves, float frequency, float amplitude, i
     /// <summary>Noise of one octave. Zero where both coordinates are integers; repeats every 1024 units.</summary>
     public float Noise2(Vector2 at)
     {
-        if (start) Init();
+        if (needsInit) Init();
         var (bx0, bx1, rx0) = Cell(at.X);
         var (by0, by1, ry0) = Cell(at.Y);
         float rx1 = rx0 - 1, ry1 = ry0 - 1, sx = Curve(rx0), sy = Curve(ry0);
@@ -49,7 +49,7 @@ public sealed class PerlinNoise(int octaves, float frequency, float amplitude, i
 
     void Init()
     {
-        start = false;
+        needsInit = false;
         Random random = new(seed);
         for (int i = 0; i < kB; i++)
         {
@@ -68,6 +68,6 @@ public sealed class PerlinNoise(int octaves, float frequency, float amplitude, i
         float Draw() => (random.Next() % (2 * kB) - kB) / (float)kB;
     }
 
-    static Vector2 Normalize2(Vector2 way) => way == default ? Vector2.UnitX : Vector2.Normalize(way);
-    static Vector3 Normalize3(Vector3 way) => way == default ? Vector3.UnitX : Vector3.Normalize(way);
+    static Vector2 Normalize2(Vector2 vector) => vector == default ? Vector2.UnitX : Vector2.Normalize(vector);
+    static Vector3 Normalize3(Vector3 vector) => vector == default ? Vector3.UnitX : Vector3.Normalize(vector);
 }

@@ -6,7 +6,7 @@ public sealed class SampleWindow(uint capacity)
     readonly Queue<float> samples = new();
 
     public float Mean => samples.Count == 0 ? 0 : samples.Average();
-    public float Most => samples.Count == 0 ? 0 : samples.Max();
+    public float Max => samples.Count == 0 ? 0 : samples.Max();
 
     public void Add(float sample)
     {

@@ -9,15 +9,15 @@ public static class Settings
 {
     /// <summary>Seconds between the last change and saving, so that stepping through the options of a setting does not write the
     /// file each time.</summary>
-    const double settles = 1;
+    const double saveDelay = 1;
 
     static readonly SortedDictionary<string, string> values = new(StringComparer.Ordinal);
     /// <summary>Keys changed in this window and not saved yet. Locked, because another thread may be saving.</summary>
-    static readonly HashSet<string> chosen = [];
+    static readonly HashSet<string> unsavedKeys = [];
     static string? file;
-    static bool isUnread;
-    static double keepAt = double.MaxValue;
-    static Task keeping = Task.CompletedTask;
+    static bool isUnreadable;
+    static double saveAt = double.MaxValue;
+    static Task saving = Task.CompletedTask;
 
     /// <summary>Path of the settings file. Setting it loads the file. `null`: nothing is saved.</summary>
     public static string? File
@@ -25,23 +25,23 @@ public static class Settings
         get => file;
         set
         {
-            keeping.Wait();
+            saving.Wait();
             file = value;
             values.Clear();
-            chosen.Clear();
-            isUnread = false;
+            unsavedKeys.Clear();
+            isUnreadable = false;
             if (file == null) return;
             try { ReadInto(values, file, []); }
             catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
             {
-                isUnread = true;
+                isUnreadable = true;
                 Log.Warn($"The settings cannot be read, so changes will not be saved: {fault.Message}");
             }
         }
     }
 
     /// <summary>Whether the file exists but could not be read: another program has locked it, or access is denied.</summary>
-    public static bool IsUnread => isUnread;
+    public static bool IsUnreadable => isUnreadable;
 
     public static bool Has(string key) => values.ContainsKey(key);
 
@@ -63,35 +63,35 @@ public static class Settings
         string text = Convert.ToString(value, CultureInfo.InvariantCulture) ?? "";
         if (values.TryGetValue(key, out string? old) && old == text) return;
         values[key] = text;
-        lock (chosen) chosen.Add(key);
-        keepAt = App.Now + settles;
+        lock (unsavedKeys) unsavedKeys.Add(key);
+        saveAt = App.Now + saveDelay;
     }
 
     /// <summary>Saves in the background, so that no frame waits for a slow disk.</summary>
     internal static void Tick()
     {
-        if (App.Now < keepAt || !keeping.IsCompleted) return;
-        keepAt = double.MaxValue;
-        if (Changes() is { } keep) keeping = Task.Run(keep);
+        if (App.Now < saveAt || !saving.IsCompleted) return;
+        saveAt = double.MaxValue;
+        if (TakeChanges() is { } save) saving = Task.Run(save);
     }
 
     /// <summary>Saves at once, for use before anything that might crash.</summary>
     public static void Save()
     {
-        keeping.Wait();
-        Changes()?.Invoke();
+        saving.Wait();
+        TakeChanges()?.Invoke();
     }
 
     /// <summary>Returns what writes the changes, or `null` if there are none.</summary>
-    static Action? Changes()
+    static Action? TakeChanges()
     {
-        lock (chosen)
+        lock (unsavedKeys)
         {
-            if (file is not { } to || chosen.Count == 0 || isUnread) return null;
+            if (file is not { } path || unsavedKeys.Count == 0 || isUnreadable) return null;
             SortedDictionary<string, string> all = new(values, StringComparer.Ordinal);
-            HashSet<string> own = [.. chosen];
-            chosen.Clear();
-            return () => Write(to, all, own);
+            HashSet<string> changedKeys = [.. unsavedKeys];
+            unsavedKeys.Clear();
+            return () => Write(path, all, changedKeys);
         }
     }
 
@@ -105,22 +105,22 @@ public static class Settings
     }
 
     /// <summary>Merges the changes into the file, so that settings saved by a second window of the game are kept.</summary>
-    static void Write(string to, SortedDictionary<string, string> all, HashSet<string> own)
+    static void Write(string path, SortedDictionary<string, string> all, HashSet<string> changedKeys)
     {
         try
         {
-            using FileStream? turn = WholeFile.TakeTurn(to);
-            ReadInto(all, to, own);
+            using FileStream? fileLock = AtomicFile.Lock(path);
+            ReadInto(all, path, changedKeys);
             StringBuilder text = new();
             foreach (var (key, value) in all)
                 text.Append(key).Append('=')
                     .Append(value.Replace("\\", "\\\\").Replace("\n", "\\n").Replace("\r", "\\r")).Append('\n');
-            WholeFile.Write(to, text.ToString(), true);
+            AtomicFile.Write(path, text.ToString(), true);
         }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
         {
             // Tries again with the next save.
-            lock (chosen) chosen.UnionWith(own);
+            lock (unsavedKeys) unsavedKeys.UnionWith(changedKeys);
             Log.Warn($"The settings could not be saved: {fault.Message}");
         }
     }

@@ -7,10 +7,10 @@ namespace Engine;
 /// <summary>The native window: opens it, measures it, polls its input and presents frames.</summary>
 static unsafe class Window
 {
-    static bool focused = true;
+    static bool wasFocused = true;
 
     /// <summary>Whether the user has closed the window. Raylib reports it only until the next poll.</summary>
-    internal static bool Closing { get; private set; }
+    internal static bool CloseRequested { get; private set; }
     internal static bool IsMinimised => App.HasWindow && Raylib.IsWindowMinimized();
 
     [DllImport("libc")] static extern int mallopt(int what, int value);
@@ -19,15 +19,15 @@ static unsafe class Window
 
     // An X server whose last client disconnects resets and refuses connections meanwhile, which would crash Raylib. So the
     // connection that probed the server stays open.
-    static nint screen;
+    static nint display;
 
     internal static bool Open(string title, int width, int height)
     {
         if (OperatingSystem.IsLinux())
         {
-            if (Missing() is { } missing)
+            if (FindMissingRequirement() is { } problem)
             {
-                Log.Tell(missing);
+                Log.ShowError(problem);
                 return false;
             }
             // Otherwise memory is returned to the system after every draw call, which makes drawing many times slower.
@@ -40,32 +40,32 @@ static unsafe class Window
         Raylib.InitWindow(width, height, title);
         if (!Raylib.IsWindowReady())
         {
-            Log.Tell("The window could not be opened: the graphics driver does not support OpenGL 3.3.");
+            Log.ShowError("The window could not be opened: the graphics driver does not support OpenGL 3.3.");
             return false;
         }
         Raylib.SetExitKey(KeyboardKey.Null);
         Gl.Load();
         Measure();
         Renderer.Begin();
-        if (screen != 0) ShortClicks.Watch(screen);
+        if (display != 0) ShortClickDetector.Start(display);
         return true;
     }
 
-    static string? Missing()
+    static string? FindMissingRequirement()
     {
         if (string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY")))
             return "No display found: DISPLAY is not set. On a machine without a screen, use xvfb-run.";
         if (!NativeLibrary.TryLoad("libGL.so.1", out _)) return "OpenGL is missing: install libgl1 and libgl1-mesa-dri.";
         try
         {
-            for (int tries = 0; screen == 0 && tries < 40; tries++)
+            for (int tries = 0; display == 0 && tries < 40; tries++)
             {
                 if (tries > 0) Thread.Sleep(50);
-                screen = XOpenDisplay(0);
+                display = XOpenDisplay(0);
             }
             string name = Environment.GetEnvironmentVariable("DISPLAY")!;
-            return screen == 0 ? $"The display {name} (DISPLAY) does not respond."
-                : glXQueryExtension(screen, out _, out _) == 0 ? $"The display {name} (DISPLAY) does not support OpenGL." : null;
+            return display == 0 ? $"The display {name} (DISPLAY) does not respond."
+                : glXQueryExtension(display, out _, out _) == 0 ? $"The display {name} (DISPLAY) does not support OpenGL." : null;
         }
         catch (DllNotFoundException) { return "X11 is missing: install libx11-6."; }
     }
@@ -79,27 +79,27 @@ static unsafe class Window
     static void Measure()
     {
         (Width, Height) = (Math.Max(1, Raylib.GetRenderWidth()), Math.Max(1, Raylib.GetRenderHeight()));
-        (Left, Bottom) = ((int)(Width * App.Edge), (int)(Height * App.Edge));
+        (Left, Bottom) = ((int)(Width * App.Overscan), (int)(Height * App.Overscan));
         (App.Width, App.Height) = (Width - 2 * Left, Height - 2 * Bottom);
     }
 
     /// <summary>Converts the position of the mouse or a finger to pixels of the viewport.</summary>
-    internal static Vector2 ToPicture(Vector2 point) =>
+    internal static Vector2 ToViewport(Vector2 point) =>
         point * (Width / (float)Math.Max(1, Raylib.GetScreenWidth())) - new Vector2(Left, Bottom);
 
     /// <summary>Polls the window. Returns true if it has just lost the focus, false if it has regained it, otherwise
     /// `null`.</summary>
-    internal static bool? Watch()
+    internal static bool? Update()
     {
         Poll();
         Measure();
-        bool now = Raylib.IsWindowFocused() || !everFocused;
-        if (now == focused) return null;
-        focused = now;
+        bool isFocused = Raylib.IsWindowFocused() || !everFocused;
+        if (isFocused == wasFocused) return null;
+        wasFocused = isFocused;
         // A full-screen window on top of everything would hide the program that the user has switched to.
-        if (now && App.FillsScreen) Raylib.SetWindowState(ConfigFlags.TopmostWindow);
+        if (isFocused && App.IsFullScreen) Raylib.SetWindowState(ConfigFlags.TopmostWindow);
         else Raylib.ClearWindowState(ConfigFlags.TopmostWindow);
-        return !now;
+        return !isFocused;
     }
 
     // On a virtual display such as Xvfb the window never gets the focus.
@@ -108,27 +108,27 @@ static unsafe class Window
     static void Poll()
     {
         // If the button was already down at the last poll, Raylib has reported this click: it must not count twice.
-        bool clicked = !Raylib.IsMouseButtonDown(MouseButton.Left) & ShortClicks.Any();
+        bool clicked = !Raylib.IsMouseButtonDown(MouseButton.Left) & ShortClickDetector.WasPressed();
         Raylib.PollInputEvents();
-        Closing |= Raylib.WindowShouldClose();
+        CloseRequested |= Raylib.WindowShouldClose();
         everFocused |= Raylib.IsWindowFocused();
         // A click beside the window, or on another window in front of it, is not meant for the game.
         Devices.Read(clicked && Raylib.IsCursorOnScreen() && (Raylib.IsWindowFocused() || !everFocused));
     }
 
     /// <summary>Keeps polling the input while it waits, so that short key presses are not missed.</summary>
-    internal static void WaitUntil(Stopwatch clock, double due)
+    internal static void WaitUntil(Stopwatch clock, double time)
     {
         while (true)
         {
-            double left = due - clock.Elapsed.TotalSeconds;
-            if (left <= 0) return;
-            if (left > 0.006)
+            double remaining = time - clock.Elapsed.TotalSeconds;
+            if (remaining <= 0) return;
+            if (remaining > 0.006)
             {
                 Thread.Sleep(4);
                 if (App.HasWindow) Poll();
             }
-            else if (left > 0.0015) Thread.Sleep(1);
+            else if (remaining > 0.0015) Thread.Sleep(1);
             else Thread.SpinWait(50);
         }
     }
@@ -140,15 +140,15 @@ static unsafe class Window
     {
         get
         {
-            int screen = Raylib.GetCurrentMonitor(), width = Raylib.GetMonitorWidth(screen);
+            int monitor = Raylib.GetCurrentMonitor(), width = Raylib.GetMonitorWidth(monitor);
             // Not every monitor reports its size.
-            return width == 0 || width >= Raylib.GetScreenWidth() && Raylib.GetMonitorHeight(screen) >= Raylib.GetScreenHeight();
+            return width == 0 || width >= Raylib.GetScreenWidth() && Raylib.GetMonitorHeight(monitor) >= Raylib.GetScreenHeight();
         }
     }
 
     /// <summary>Toggles borderless full screen. The monitor keeps its resolution, so that other programs appear at once and
     /// nothing is drawn more coarsely.</summary>
-    internal static void SwitchFrame()
+    internal static void ToggleFullScreen()
     {
         Raylib.ToggleBorderlessWindowed();
         Measure();
@@ -158,10 +158,10 @@ static unsafe class Window
     {
         Renderer.End();
         Raylib.CloseWindow();
-        Closing = false;
+        CloseRequested = false;
     }
 
-    internal static bool Cursor
+    internal static bool IsCursorVisible
     {
         set
         {
@@ -171,14 +171,14 @@ static unsafe class Window
         }
     }
 
-    static bool isHand;
+    static bool hasHandCursor;
 
     /// <summary>Shows a hand as the mouse cursor, for things that can be clicked.</summary>
-    internal static bool IsHand
+    internal static bool HasHandCursor
     {
         set
         {
-            if (value != isHand) Raylib.SetMouseCursor((isHand = value) ? MouseCursor.PointingHand : MouseCursor.Default);
+            if (value != hasHandCursor) Raylib.SetMouseCursor((hasHandCursor = value) ? MouseCursor.PointingHand : MouseCursor.Default);
         }
     }
 }
@@ -187,12 +187,12 @@ static unsafe class Window
 /// it has been released since.</summary>
 static unsafe class Devices
 {
-    static readonly HashSet<int> down = [], touched = [], fresh = [];
+    static readonly HashSet<int> held = [], pending = [], justPressed = [];
     /// <summary>Keys and buttons pressed since the last tick, including those that were held before.</summary>
     static readonly HashSet<int> pressed = [];
     static readonly Dictionary<string, int> codes = Codes();
-    static float wheel, wheelSoFar;
-    static string typedSoFar = "";
+    static float wheel, pendingWheel;
+    static string pendingText = "";
 
     // Button codes: keys as in Raylib, then mouse buttons, then gamepad buttons.
     const int firstMouse = 1000, firstPad = 2000;
@@ -200,8 +200,8 @@ static unsafe class Devices
     internal static Vector2 Pointer;
     /// <summary>Text typed since the last tick, in the user's keyboard layout; \b and \x7f delete a letter, \x1 selects
     /// all.</summary>
-    internal static string Typed = "";
-    internal static bool PadWasLast { get; private set; }
+    internal static string TypedText = "";
+    internal static bool WasPadUsedLast { get; private set; }
     internal static bool HasPad => App.HasWindow && Raylib.IsGamepadAvailable(0);
 
     static Dictionary<string, int> Codes()
@@ -224,9 +224,9 @@ static unsafe class Devices
         return all;
     }
 
-    internal static bool Knows(string name) => codes.ContainsKey(name) || Stick(name) != null;
+    internal static bool IsKnown(string name) => codes.ContainsKey(name) || FindAxis(name) != null;
 
-    static GamepadAxis? Stick(string name) => name.ToLowerInvariant() switch
+    static GamepadAxis? FindAxis(string name) => name.ToLowerInvariant() switch
     {
         "pad:leftx" => GamepadAxis.LeftX,
         "pad:lefty" => GamepadAxis.LeftY,
@@ -235,17 +235,17 @@ static unsafe class Devices
         _ => null,
     };
 
-    internal static void Read(bool clicked)
+    internal static void Read(bool hadShortClick)
     {
-        if (clicked) pressed.Add(firstMouse);
+        if (hadShortClick) pressed.Add(firstMouse);
         ReadKeys();
         for (int i = 0; i < 7; i++)
-            if (Raylib.IsMouseButtonDown((MouseButton)i)) touched.Add(firstMouse + i);
+            if (Raylib.IsMouseButtonDown((MouseButton)i)) pending.Add(firstMouse + i);
         if (Raylib.IsGamepadAvailable(0))
             for (int i = 1; i <= (int)GamepadButton.RightThumb; i++)
-                if (Raylib.IsGamepadButtonDown(0, (GamepadButton)i)) touched.Add(firstPad + i);
-        wheelSoFar += Raylib.GetMouseWheelMove();
-        Pointer = Window.ToPicture(Raylib.GetMousePosition());
+                if (Raylib.IsGamepadButtonDown(0, (GamepadButton)i)) pending.Add(firstPad + i);
+        pendingWheel += Raylib.GetMouseWheelMove();
+        Pointer = Window.ToViewport(Raylib.GetMousePosition());
     }
 
     /// <summary>Reads every key pressed since the last poll, however briefly, in the order of the presses.</summary>
@@ -254,11 +254,11 @@ static unsafe class Devices
         for (int key; (key = Raylib.GetKeyPressed()) != 0;)
         {
             pressed.Add(key);
-            if (IsLetter(key)) ReadLetter();
+            if (IsPrintable(key)) ReadLetter();
             Remove((KeyboardKey)key);
             if (!IsHeld(KeyboardKey.LeftControl) && !IsHeld(KeyboardKey.RightControl)) continue;
-            if (key == (int)KeyboardKey.V) typedSoFar += Raylib.GetClipboardText_();
-            if (key == (int)KeyboardKey.A) typedSoFar += '\x1';
+            if (key == (int)KeyboardKey.V) pendingText += Raylib.GetClipboardText_();
+            if (key == (int)KeyboardKey.A) pendingText += '\x1';
         }
         // Characters repeated by held keys, or typed with several keys at once.
         while (ReadLetter()) { }
@@ -268,16 +268,16 @@ static unsafe class Devices
         static bool ReadLetter()
         {
             int letter = Raylib.GetCharPressed();
-            if (letter != 0) typedSoFar += char.ConvertFromUtf32(letter);
+            if (letter != 0) pendingText += char.ConvertFromUtf32(letter);
             return letter != 0;
         }
 
         static void Remove(KeyboardKey key) =>
-            typedSoFar += key switch { KeyboardKey.Backspace => "\b", KeyboardKey.Delete => "\x7f", _ => "" };
+            pendingText += key switch { KeyboardKey.Backspace => "\b", KeyboardKey.Delete => "\x7f", _ => "" };
     }
 
     /// <summary>Also true for a key pressed since the last tick that has been released already, as on a slow machine.</summary>
-    static bool IsHeld(KeyboardKey key) => Raylib.IsKeyDown(key) || touched.Contains((int)key) || pressed.Contains((int)key);
+    static bool IsHeld(KeyboardKey key) => Raylib.IsKeyDown(key) || pending.Contains((int)key) || pressed.Contains((int)key);
 
     /// <summary>Touch points, on screens that report more than one.</summary>
     internal static IReadOnlyList<(int Id, Vector2 At)> Fingers()
@@ -286,7 +286,7 @@ static unsafe class Devices
         // A single touch point may be the mouse.
         if (count < 2 && fingers.Count == 0) return fingers;
         fingers.Clear();
-        for (int i = 0; i < count; i++) fingers.Add((Raylib.GetTouchPointId(i), Window.ToPicture(Raylib.GetTouchPosition(i))));
+        for (int i = 0; i < count; i++) fingers.Add((Raylib.GetTouchPointId(i), Window.ToViewport(Raylib.GetTouchPosition(i))));
         return fingers;
     }
 
@@ -294,43 +294,43 @@ static unsafe class Devices
 
     /// <summary>The key or button pressed in this tick, such as "key:S"; `null`: none.</summary>
     internal static string? Newest { get; private set; }
-    internal static bool WentDown(string name) => codes.TryGetValue(name, out int code) && fresh.Contains(code);
+    internal static bool WasPressed(string name) => codes.TryGetValue(name, out int code) && justPressed.Contains(code);
 
     internal static void Tick()
     {
         Newest = null;
-        fresh.Clear();
+        justPressed.Clear();
         if (!App.HasWindow) return;
-        touched.UnionWith(pressed);
+        pending.UnionWith(pressed);
         // Released and pressed again since the last tick: counts as up in this tick, so that the new press is noticed, and as
         // down in the next.
-        pressed.IntersectWith(down);
-        touched.ExceptWith(pressed);
+        pressed.IntersectWith(held);
+        pending.ExceptWith(pressed);
         // Alt+Enter toggles full screen and must not activate a widget.
         bool alt = IsHeld(KeyboardKey.LeftAlt) || IsHeld(KeyboardKey.RightAlt);
-        if (alt && touched.Remove((int)KeyboardKey.Enter) || touched.Contains((int)KeyboardKey.F11))
-            App.FillsScreen = !App.FillsScreen;
+        if (alt && pending.Remove((int)KeyboardKey.Enter) || pending.Contains((int)KeyboardKey.F11))
+            App.IsFullScreen = !App.IsFullScreen;
         // Keys still held were handled in an earlier tick; keys already released count as down in this tick only.
-        down.RemoveWhere(code => !Down(code) || pressed.Contains(code));
-        foreach (int code in touched)
-            if (!down.Contains(code) && fresh.Add(code)) Newest ??= codes.FirstOrDefault(one => one.Value == code).Key;
-        down.UnionWith(touched);
-        if (touched.Count > 0) PadWasLast = touched.Any(code => code >= firstPad);
-        touched.Clear();
-        touched.UnionWith(pressed);
+        held.RemoveWhere(code => !IsDown(code) || pressed.Contains(code));
+        foreach (int code in pending)
+            if (!held.Contains(code) && justPressed.Add(code)) Newest ??= codes.FirstOrDefault(one => one.Value == code).Key;
+        held.UnionWith(pending);
+        if (pending.Count > 0) WasPadUsedLast = pending.Any(code => code >= firstPad);
+        pending.Clear();
+        pending.UnionWith(pressed);
         pressed.Clear();
-        (wheel, wheelSoFar) = (wheelSoFar, 0);
-        (Typed, typedSoFar) = (typedSoFar, "");
+        (wheel, pendingWheel) = (pendingWheel, 0);
+        (TypedText, pendingText) = (pendingText, "");
     }
 
-    static bool Down(int code) => code >= firstPad ? Raylib.IsGamepadButtonDown(0, (GamepadButton)(code - firstPad))
+    static bool IsDown(int code) => code >= firstPad ? Raylib.IsGamepadButtonDown(0, (GamepadButton)(code - firstPad))
         : code >= firstMouse ? Raylib.IsMouseButtonDown((MouseButton)(code - firstMouse)) : Raylib.IsKeyDown((KeyboardKey)code);
 
     internal static float Value(string name)
     {
-        if (codes.TryGetValue(name, out int code)) return down.Contains(code) && !(Focus.IsTyping && IsLetter(code)) ? 1 : 0;
+        if (codes.TryGetValue(name, out int code)) return held.Contains(code) && !(Focus.IsTyping && IsPrintable(code)) ? 1 : 0;
         if (name.Equals("mouse:wheel", StringComparison.OrdinalIgnoreCase)) return wheel;
-        if (Stick(name) is not { } axis || !HasPad) return 0;
+        if (FindAxis(name) is not { } axis || !HasPad) return 0;
         float value = Raylib.GetGamepadAxisMovement(0, axis);
         // Dead zone, as sticks rest slightly off centre. Raylib's y axis points down, ours up.
         value = MathF.Abs(value) < 0.15f ? 0 : (value - MathF.CopySign(0.15f, value)) / 0.85f;
@@ -338,12 +338,12 @@ static unsafe class Devices
     }
 
     /// <summary>Codes from space to the last printable key.</summary>
-    static bool IsLetter(int code) => code is >= 32 and <= 96;
+    static bool IsPrintable(int code) => code is >= 32 and <= 96;
 
-    internal static string? AnyPressed()
+    internal static string? FindHeld()
     {
         foreach (var (name, code) in codes)
-            if (down.Contains(code)) return name;
+            if (held.Contains(code)) return name;
         return null;
     }
 }

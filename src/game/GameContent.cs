@@ -8,21 +8,21 @@ namespace Game;
 /// <summary>The content files shared by all matches, loaded once.</summary>
 sealed class GameContent
 {
-    static Lazy<GameContent> instance = In(FindFolder());
+    static Lazy<GameContent> instance = LoadLazily(FindFolder());
 
     public static GameContent Instance => instance.Value;
 
-    static Lazy<GameContent> In(string folder) => new(() => new GameContent(folder));
+    static Lazy<GameContent> LoadLazily(string folder) => new(() => new GameContent(folder));
 
     /// <summary>Switches to another content folder. Running matches keep what they were created with.</summary>
-    internal static void Use(string folder)
+    internal static void UseFolder(string folder)
     {
-        instance = In(folder);
+        instance = LoadLazily(folder);
         ConfigMgr.Instance.UnLoadConfigXML();
     }
 
     /// <summary>Rereads the files, for the next match.</summary>
-    public static void Reload() => Use(Instance.Folder);
+    public static void Reload() => UseFolder(Instance.Folder);
 
     public string Folder { get; }
     public Config.Table Tables { get; }
@@ -30,7 +30,7 @@ sealed class GameContent
     public AnimationLibrary Animations { get; } = new();
     /// <summary>Names of the skill files.</summary>
     public IReadOnlyList<string> Skills { get; }
-    readonly ulong sum;
+    readonly ulong checksum;
 
     GameContent(string folder)
     {
@@ -40,7 +40,7 @@ sealed class GameContent
             Tables = Config.Table.Read(file);
         string rig = File.ReadAllText(Path.Combine(folder, "PlayerModel", "NodeInfo", "Outfield_Low_Info.txt"));
         Rig = Rig.Parse(rig);
-        KeyValuePair<string, string>[] clips = [.. Texts("Animations")];
+        KeyValuePair<string, string>[] clips = [.. ReadTexts("Animations")];
         Animations.LoadClips(clips.Select(clip => (clip.Key, clip.Value)), Rig);
         // Matches play out differently without these clips.
         foreach (ClipProblem problem in Animations.Problems)
@@ -48,13 +48,13 @@ sealed class GameContent
         if (!Animations.GetClips().Exists(static clip => clip.GetActionType() == AnimActionType.movement
             && clip.GetStartSpeedRaw() == 0 && clip.GetEndSpeedRaw() > 0 && clip.Info.incomingRetainState == ""))
             MatchDebugLog.LogError("No clip starts a run from standing: clip templates are missing.");
-        KeyValuePair<string, string>[] skills = [.. Texts("configxml")];
+        KeyValuePair<string, string>[] skills = [.. ReadTexts("configxml")];
         Skills = [.. skills.Select(skill => skill.Key)];
-        sum = SumOf([new("tables", Tables.Checksum), new("rig", rig), .. clips, .. skills]);
+        checksum = GetChecksum([new("tables", Tables.Checksum), new("rig", rig), .. clips, .. skills]);
     }
 
     /// <summary>Checksum of names and texts, regardless of line endings.</summary>
-    internal static ulong SumOf(IEnumerable<KeyValuePair<string, string>> files)
+    internal static ulong GetChecksum(IEnumerable<KeyValuePair<string, string>> files)
     {
         using IncrementalHash hash = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);
         foreach (var (name, text) in files) hash.AppendData(Encoding.UTF8.GetBytes($"{name}\0{text.Replace("\r", "")}\0"));
@@ -66,7 +66,7 @@ sealed class GameContent
         string path = FindSquad(squadFile, Folder) ?? throw new FileNotFoundException($"There is no squad \"{squadFile}\".");
         Squad squad = Squad.Parse(File.ReadAllText(path));
         string formation = File.ReadAllText(Path.Combine(Folder, "formations", squad.Formation + ".txt"));
-        return squad.LineUp(Tables, Formation.Parse(Tables, formation));
+        return squad.CreateLineUp(Tables, Formation.Parse(Tables, formation));
     }
 
     /// <summary>Looks for a squad file of this path, then for one of the game's squads. `null`: not found.</summary>
@@ -79,13 +79,13 @@ sealed class GameContent
     /// <summary>Options for a match between two computer teams, by row 1 of the table `MatchDefine`.</summary>
     public MatchOptions Options(uint seed) => new MatchOptions
     {
-        Tables = Tables, Animations = Animations, Rig = Rig, ContentSum = sum, Seed = seed, UserSide = -1, TickRate = 30,
+        Tables = Tables, Animations = Animations, Rig = Rig, ContentChecksum = checksum, Seed = seed, UserSide = -1, TickRate = 30,
         SkillFiles = Skills.ToDictionary(name => name, name => ConfigMgr.Instance.LoadConfigXML(name) ?? ""),
     }.WithMatchDefine(1);
 
     /// <summary>Texts by file name without extension, in the same order on every machine: the order of the clips affects
     /// matches.</summary>
-    internal IEnumerable<KeyValuePair<string, string>> Texts(string folder) =>
+    internal IEnumerable<KeyValuePair<string, string>> ReadTexts(string folder) =>
         Directory.EnumerateFiles(Path.Combine(Folder, folder)).Order(StringComparer.Ordinal)
             .Select(file => KeyValuePair.Create(Path.GetFileNameWithoutExtension(file), File.ReadAllText(file)));
 

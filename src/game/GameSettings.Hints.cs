@@ -6,9 +6,9 @@ public enum HintKind { NextMan, Skill }
 // Counters of hints and tutorials: how often each is still to be shown.
 public sealed partial class GameSettings
 {
-    static int First(HintKind hint) => hint == HintKind.NextMan ? 5 : 3;
+    static int GetInitialCount(HintKind hint) => hint == HintKind.NextMan ? 5 : 3;
 
-    public int GetHints(HintKind hint) => Settings.Get(prefix + "Hint" + hint, First(hint));
+    public int GetHints(HintKind hint) => Settings.Get(prefix + "Hint" + hint, GetInitialCount(hint));
     public void UseHint(HintKind hint) => Set("Hint" + hint, Math.Max(0, GetHints(hint) - 1));
 
     /// <summary>Counters of the six tutorial pages and nine tips. Those never stored are 0: already seen.</summary>

@@ -92,14 +92,14 @@ partial class GameSettings
     }
 
     /// <summary>Shortens matches to about a minute, for automated play.</summary>
-    internal static bool OneMinute { get; set; }
-    internal static int RowOf(int define) => OneMinute && define is 1 or 6 ? 91 : define;
+    internal static bool UsesOneMinuteMatches { get; set; }
+    internal static int GetRow(int define) => UsesOneMinuteMatches && define is 1 or 6 ? 91 : define;
 
     /// <summary>Selects a row of the table `MatchDefine`, or none with 0. Returns false and changes nothing if the row does not
     /// exist.</summary>
     public bool SetMatchDefine(int id)
     {
-        id = RowOf(id);
+        id = GetRow(id);
         if (id != 0 && MainManager.Instance.Alive() is { tutorialDebug: true, recorderDefine: > 0 and var lesson }) id = lesson;
         if (id != 0 && GameContent.Instance.Tables.GetMatchDefineByID(id) == null)
         {
@@ -120,7 +120,7 @@ partial class GameSettings
     }
 
     /// <summary>Adds the menus' choices for the next match to the given options. Call `AskMatchTypes` first.</summary>
-    internal MatchOptions Complete(MatchOptions match)
+    internal MatchOptions AddMenuChoices(MatchOptions match)
     {
         // Scripts may have added rules to those of the row.
         if (match.MatchDefineID == MatchDefineID)
@@ -221,7 +221,7 @@ partial class GameSettings
     }
 
     /// <summary>Changes the result that is reported, when a developer has entered another one.</summary>
-    internal Func<MatchResultReport, MatchResultReport>? Typed { get; set; }
+    internal Func<MatchResultReport, MatchResultReport>? OverrideResult { get; set; }
 
     internal void CallBack(params object[] values)
     {
@@ -231,13 +231,13 @@ partial class GameSettings
 
     /// <summary>Passes the result to the script: goals of both teams, rating and goals of the user's own footballer (-1: did not
     /// play), and three tasks (1: completed).</summary>
-    internal void TellResult(MatchSimulation match)
+    internal void ReportResult(MatchSimulation match)
     {
         if (Callback == null) return;
         IReadOnlyList<StoryTaskEntry> tasks = match.GetStoryDirector()?.GetTasks() ?? [];
         bool Done(int task) => task < tasks.Count && tasks[task].completed;
         MatchResultReport end = match.GetStatistics().GetResultReport(match.GetLocalTeam().GetIndex(), Done(0), Done(1), Done(2));
-        if (Typed is { } typed) end = typed(end);
+        if (OverrideResult is { } typed) end = typed(end);
         CallBack(end.Goals0, end.Goals1, end.AvatarScore, end.AvatarGoals, end.Task1 ? 1 : 0, end.Task2 ? 1 : 0,
             end.Task3 ? 1 : 0);
     }
@@ -253,10 +253,10 @@ partial class GameSettings
     /// do so at the same step.</summary>
     public bool IsTimeEclipse
     {
-        get => Launch.Instance.Alive()?.Match is not { ClockStands: true };
+        get => Launch.Instance.Alive()?.Match is not { IsClockPaused: true };
         set
         {
-            if (Launch.Instance.Alive() is { Online: null } launch) launch.Queue(match => match.ClockStands = !value);
+            if (Launch.Instance.Alive() is { Online: null } launch) launch.Queue(match => match.IsClockPaused = !value);
         }
     }
 

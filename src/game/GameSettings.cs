@@ -76,8 +76,8 @@ public sealed partial class GameSettings
         MatchTag = GameFlowState.Normal;
         CursorModeEx = true;
         // Full screen can also be toggled with F11 and Alt+Enter.
-        App.ScreenFilled -= KeepScreen;
-        App.ScreenFilled += KeepScreen;
+        App.FullScreenChanged -= SaveFullScreen;
+        App.FullScreenChanged += SaveFullScreen;
         KeyChoice.Restore();
         SetScreenEdge(Get("ScreenEdge"));
         if (!Has("matchSetInited01")) InitGameSetting();
@@ -121,7 +121,7 @@ public sealed partial class GameSettings
         SetFrameRate(Settings.Get(AppConst.Holdbox_FrameRate, 0) == AppConst.GameFrameRate ? AppConst.GameFrameRate : 60);
         MusicMode = Get("SoundEffect") != 0;
         ApplyVolumes();
-        App.FillsScreen = Get("FillsScreen") == 1;
+        App.IsFullScreen = Get("FillsScreen") == 1;
         DamageNumShowMode = Get(damageNumKey) == 1;
         TacticLineShowMode = Get(tacticLineKey) == 1;
         LargeWriting = Get("LargeWriting") == 1;
@@ -143,7 +143,7 @@ public sealed partial class GameSettings
         if (Launch.Instance.Alive() is { Match: { } match }) MainManager.Instance.Alive()?.SetAutoMode(match.GetUserSide(), on);
     }
 
-    public void RememberTouch()
+    public void SetHasTouched()
     {
         if (!HasTouched) Set("HasTouched", HasTouched = AppConst.IsScreenTouchBottom = true);
     }
@@ -161,7 +161,7 @@ public sealed partial class GameSettings
     {
         ScreenEdge = Math.Clamp(percent, 0, 10);
         if (Get("ScreenEdge") != ScreenEdge) Set("ScreenEdge", ScreenEdge);
-        App.Edge = ScreenEdge / 100f;
+        App.Overscan = ScreenEdge / 100f;
     }
 
     public void SetSmoothEdges(bool on)
@@ -197,7 +197,7 @@ public sealed partial class GameSettings
         ApplyVolumes();
     }
 
-    const int loudest = 10;
+    const int maxVolume = 10;
     /// <summary>Volume settings and the mixer groups they control. Interface sounds share the volume of the match.</summary>
     static readonly Dictionary<string, string[]> volumes = new()
     {
@@ -205,28 +205,28 @@ public sealed partial class GameSettings
     };
 
     /// <summary>Volume of "Music", "Crowd" or "Match", from 0 to 10.</summary>
-    public int GetVolume(string of) => Has(of + "Volume") ? Math.Clamp(Get(of + "Volume"), 0, loudest) : loudest;
+    public int GetVolume(string channel) => Has(channel + "Volume") ? Math.Clamp(Get(channel + "Volume"), 0, maxVolume) : maxVolume;
 
-    public void SetVolume(string of, int level)
+    public void SetVolume(string channel, int level)
     {
-        if (!volumes.ContainsKey(of)) throw new ArgumentException($"There is no volume setting \"{of}\".");
-        Set(of + "Volume", Math.Clamp(level, 0, loudest));
+        if (!volumes.ContainsKey(channel)) throw new ArgumentException($"There is no volume setting \"{channel}\".");
+        Set(channel + "Volume", Math.Clamp(level, 0, maxVolume));
         ApplyVolumes();
     }
 
     /// <summary>Gain for a volume setting, on a curve: half the slider sounds half as loud.</summary>
-    internal float Gain(string of) => MathF.Pow(GetVolume(of) / (float)loudest, 1.7f);
+    internal float GetGain(string channel) => MathF.Pow(GetVolume(channel) / (float)maxVolume, 1.7f);
 
     void ApplyVolumes()
     {
-        foreach (var (of, groups) in volumes)
-            foreach (string group in groups) Mixer.SetVolume(group, group == "" && !MusicMode ? 0 : Gain(of));
+        foreach (var (channel, groups) in volumes)
+            foreach (string group in groups) Mixer.SetVolume(group, group == "" && !MusicMode ? 0 : GetGain(channel));
         MainManager.Instance.Alive()?.SetAudio(BgMusicMode);
     }
 
-    static void KeepScreen(bool fills) => Set("FillsScreen", fills);
-    public bool FillsScreen => App.FillsScreen;
-    public void SetFillsScreen(bool on) => App.FillsScreen = on;
+    static void SaveFullScreen(bool isFullScreen) => Set("FillsScreen", isFullScreen);
+    public bool FillsScreen => App.IsFullScreen;
+    public void SetFillsScreen(bool on) => App.IsFullScreen = on;
 
     public void SetQualitySettings(int index)
     {
@@ -246,7 +246,7 @@ public sealed partial class GameSettings
 
     /// <summary>Reduces the load on a machine that cannot keep up: first the frame rate, then the graphics quality. Both are
     /// saved, and the user can change them back. Returns whether graphics were simplified.</summary>
-    internal bool AskForLess()
+    internal bool ReduceQuality()
     {
         if (App.Rate == 60)
         {
@@ -262,18 +262,18 @@ public sealed partial class GameSettings
 
     /// <summary>Switches to the best graphics on a machine with time to spare, which must have a GPU. Happens only once, so that
     /// the user can change it back.</summary>
-    internal void AskForMore()
+    internal void RaiseQuality()
     {
-        if (Has(triedMore)) return;
-        Set(triedMore, 1);
+        if (Has(qualityRaisedKey)) return;
+        Set(qualityRaisedKey, 1);
         if (QualitySettings != normalGraphics) return;
         SetQualitySettings(normalGraphics - 1);
         SetSmoothEdges(true);
     }
 
-    const string triedMore = "TriedMore";
+    const string qualityRaisedKey = "TriedMore";
 
-    public void SetAntiAliasing(int mode) => Quality.Smoothing = 2 * (mode switch
+    public void SetAntiAliasing(int mode) => Quality.Multisampling = 2 * (mode switch
     {
         1 => QualitySettings <= 1 ? 1 : 0,
         2 => Math.Max(0, 2 - QualitySettings),
@@ -285,7 +285,7 @@ public sealed partial class GameSettings
         Quality.Shadows = level switch { 0 => Shadows.None, 1 => Shadows.Hard, _ => Shadows.Soft };
 
     /// <summary>0: detailed, 1: simpler shadows for distant players.</summary>
-    public void SetShadowProjection(int projection) => Quality.FineShadows = projection == 0;
+    public void SetShadowProjection(int projection) => Quality.DetailedShadows = projection == 0;
 
     /// <summary>How often each of the six tutorial pages and nine tips is still to be shown.</summary>
     public void SetTutorialCounts(short[] counts)

@@ -19,15 +19,15 @@ public sealed class GameServer : IAsyncDisposable
 {
     readonly ServerOptions options;
     readonly Store store;
-    readonly MatchLink link;
+    readonly MatchRelay relay;
     readonly Lobby lobby;
     readonly WebApplication web;
-    readonly Allowance requests;
-    readonly Journal journal;
+    readonly RateLimiter requests;
+    readonly OperatorLog log;
     /// <summary>Created on first use, as that takes a moment.</summary>
     readonly Lazy<X509Certificate2> certificate;
     /// <summary>Shared by all connections, as creating it searches the disk for the certificate's chain.</summary>
-    readonly Lazy<SslServerAuthenticationOptions> hiding;
+    readonly Lazy<SslServerAuthenticationOptions> tlsOptions;
 
     /// <summary>Returns `null` if the port is taken, most likely by a server in another copy of the game.</summary>
     public static async Task<GameServer?> Start(ServerOptions options)
@@ -36,7 +36,7 @@ public sealed class GameServer : IAsyncDisposable
         for (int attempt = 0; ; attempt++)
         {
             // A free port must be free for both TCP and UDP.
-            if (options.Port == 0) port = FreePort(options.Address);
+            if (options.Port == 0) port = FindFreePort(options.Address);
             GameServer? server = null;
             try
             {
@@ -57,7 +57,7 @@ public sealed class GameServer : IAsyncDisposable
     static bool IsPortTaken(Exception fault) => fault is SocketException { SocketErrorCode: SocketError.AddressAlreadyInUse }
         or IOException { InnerException: AddressInUseException };
 
-    static int FreePort(IPAddress address)
+    static int FindFreePort(IPAddress address)
     {
         using Socket socket = new(address.AddressFamily, SocketType.Stream, ProtocolType.Tcp);
         socket.Bind(new IPEndPoint(address, 0));
@@ -67,81 +67,81 @@ public sealed class GameServer : IAsyncDisposable
     GameServer(ServerOptions options, int port)
     {
         this.options = options;
-        requests = new(options.RequestsAtOnce, (double)options.RequestsAtOnce / options.RequestsAMinute);
-        journal = new(options);
+        requests = new(options.RequestBurst, (double)options.RequestBurst / options.RequestsPerMinute);
+        log = new(options);
         Port = port;
         // The port comes first: the process that owns it also owns the database.
-        link = new MatchLink(options, port) { Journal = journal };
-        try { store = Store.Open(options.DataFile, options.Log, options.BeginsAnew); }
+        relay = new MatchRelay(options, port) { Log = log };
+        try { store = Store.Open(options.DataFile, options.Log, options.OnDatabaseReset); }
         catch
         {
-            link.Dispose();
+            relay.Dispose();
             throw;
         }
-        link.Store = store;
+        relay.Store = store;
         certificate = new(() => ServerCertificate.Load(store));
-        hiding = new(() => new()
+        tlsOptions = new(() => new()
         {
             ServerCertificateContext = SslStreamCertificateContext.Create(certificate.Value, null, true),
         });
-        lobby = new Lobby(options, store, link, journal);
-        link.Ended = lobby.Over;
-        foreach (OpenMatch match in store.TakeOpen()) link.Reopen(match);
-        web = Web(port);
+        lobby = new Lobby(options, store, relay, log);
+        relay.Ended = lobby.OnMatchOver;
+        foreach (DisputedMatch match in store.TakeDisputed()) relay.Restore(match);
+        web = CreateWebServer(port);
     }
 
     public int Port { get; }
-    public int Matches => link.Count;
+    public int Matches => relay.Count;
 
     /// <summary>For benchmarks.</summary>
-    internal long PiecesMade => link.PiecesMade;
-    internal long PiecesLate => link.PiecesLate;
+    internal long BatchesSent => relay.BatchesSent;
+    internal long LateBatches => relay.LateBatches;
 
     // For the server's operator
 
     /// <summary>Short form of the server's key, which users type when they connect for the first time.</summary>
-    public string KeyLetters => ServerKey.LettersOf(ServerKey.Of(certificate.Value));
+    public string KeyCode => ServerFingerprint.GetCode(ServerFingerprint.Of(certificate.Value));
 
     /// <summary>The players who are connected now.</summary>
-    public IReadOnlyList<Visitor> Present => lobby.Present();
+    public IReadOnlyList<ConnectedPlayer> ConnectedPlayers => lobby.GetConnectedPlayers();
 
-    /// <summary>Disconnects a player, by code or name, and bans the account until `LetIn`. Returns `null` if no connected player
+    /// <summary>Disconnects a player, by code or name, and bans the account until `Unban`. Returns `null` if no connected player
     /// has this name, or if several do.</summary>
-    public Visitor? ThrowOut(string who) => lobby.ThrowOut(who);
+    public ConnectedPlayer? Ban(string codeOrName) => lobby.Ban(codeOrName);
 
     /// <summary>Returns false if no player with this code is banned.</summary>
-    public bool LetIn(string code) => store.LetIn(code);
+    public bool Unban(string code) => store.Unban(code);
 
     /// <summary>Refuses new matches, and waits until the running ones are over. Disputed matches get some time for the judge;
     /// after that they do not count.</summary>
-    public async Task Finish()
+    public async Task FinishMatches()
     {
-        lobby.TakesNoMatches = true;
-        while (link.Played > 0) await Task.Delay(200);
-        await Judged(120000);
-        await Task.Run(link.Quarrels.Close);
+        lobby.RefusesMatches = true;
+        while (relay.PlayingCount > 0) await Task.Delay(200);
+        await WaitForJudge(120000);
+        await Task.Run(relay.Disputes.Close);
         // For those that are being judged right now.
-        await Judged(10000);
+        await WaitForJudge(10000);
 
-        async Task Judged(int most)
+        async Task WaitForJudge(int timeout)
         {
-            for (long end = Environment.TickCount64 + most; link.Count > 0 && Environment.TickCount64 < end;) await Task.Delay(200);
+            for (long end = Environment.TickCount64 + timeout; relay.Count > 0 && Environment.TickCount64 < end;) await Task.Delay(200);
         }
     }
 
     public async ValueTask DisposeAsync()
     {
-        using CancellationTokenSource atOnce = new(500);
-        try { await web.StopAsync(atOnce.Token); }
+        using CancellationTokenSource timeout = new(500);
+        try { await web.StopAsync(timeout.Token); }
         catch (OperationCanceledException) { }
         await web.DisposeAsync();
-        link.Quarrels.Forget();
-        link.Dispose();
+        relay.Disputes.DropAll();
+        relay.Dispose();
         store.Dispose();
         if (certificate.IsValueCreated) certificate.Value.Dispose();
     }
 
-    WebApplication Web(int port)
+    WebApplication CreateWebServer(int port)
     {
         WebApplicationBuilder builder = WebApplication.CreateEmptyBuilder(new());
         builder.WebHost.UseKestrelCore().UseKestrelHttpsConfiguration().ConfigureKestrel(kestrel =>
@@ -153,7 +153,7 @@ public sealed class GameServer : IAsyncDisposable
             kestrel.Listen(options.Address, port, Listen);
         });
         builder.Services.AddSingleton<IHostLifetime, Lifetime>();
-        builder.Services.AddSingleton<IConnectionListenerFactory>(new Door(options, journal));
+        builder.Services.AddSingleton<IConnectionListenerFactory>(new ConnectionLimiter(options, log));
         WebApplication app = builder.Build();
         app.Run(new WebFiles(options).Answer);
         return app;
@@ -172,30 +172,30 @@ public sealed class GameServer : IAsyncDisposable
     void Listen(ListenOptions listen)
     {
         const int tls = 22;
-        ConnectionDelegate? inside = null;
+        ConnectionDelegate? handleDecrypted = null;
         listen.Protocols = HttpProtocols.Http1;
         listen.Use(next => async context =>
         {
             try
             {
-                int first = await FirstByte(context);
+                int first = await PeekFirstByte(context);
                 if (first == tls) await next(context);
-                else if (first == 'G') await inside!(context);
+                else if (first == 'G') await handleDecrypted!(context);
                 // Unencrypted connections from games are only accepted from this computer.
-                else if (first >= 0 && House.Of(context).IsHere) await inside!(context);
+                else if (first >= 0 && ClientNetwork.Of(context).IsLocal) await handleDecrypted!(context);
             }
-            finally { context.Features.Get<Door.Line>()?.Leave(); }
+            finally { context.Features.Get<ConnectionLimiter.Slot>()?.OnDisconnected(); }
         });
         listen.UseHttps(new TlsHandshakeCallbackOptions
         {
-            OnConnection = _ => new(hiding.Value), HandshakeTimeout = TimeSpan.FromSeconds(options.FirstMessageWithin),
+            OnConnection = _ => new(tlsOptions.Value), HandshakeTimeout = TimeSpan.FromSeconds(options.FirstMessageTimeout),
         });
-        listen.Use(next => inside = async context =>
+        listen.Use(next => handleDecrypted = async context =>
         {
-            int first = await FirstByte(context);
+            int first = await PeekFirstByte(context);
             if (first == 'G')
             {
-                if (context.Features.Get<Door.Line>() is { } line) line.Fetches = true;
+                if (context.Features.Get<ConnectionLimiter.Slot>() is { } line) line.IsDownload = true;
                 await next(context);
             }
             else if (first >= 0) await Serve(context);
@@ -204,18 +204,18 @@ public sealed class GameServer : IAsyncDisposable
 
     async Task Serve(ConnectionContext context)
     {
-        Connection connection = new(context, options, journal, requests);
+        Connection connection = new(context, options, log, requests);
         try { await connection.Run(lobby.Receive); }
-        finally { lobby.Leave(connection); }
+        finally { lobby.OnDisconnected(connection); }
     }
 
     /// <summary>Returns -1 if nothing arrived.</summary>
-    async Task<int> FirstByte(ConnectionContext context)
+    async Task<int> PeekFirstByte(ConnectionContext context)
     {
-        using CancellationTokenSource patience = new(TimeSpan.FromSeconds(options.FirstMessageWithin));
+        using CancellationTokenSource timeout = new(TimeSpan.FromSeconds(options.FirstMessageTimeout));
         try
         {
-            ReadResult read = await context.Transport.Input.ReadAsync(patience.Token);
+            ReadResult read = await context.Transport.Input.ReadAsync(timeout.Token);
             int first = read.Buffer.IsEmpty ? -1 : read.Buffer.FirstSpan[0];
             context.Transport.Input.AdvanceTo(read.Buffer.Start);
             return first;

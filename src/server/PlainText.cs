@@ -7,13 +7,13 @@ namespace Server;
 public static class PlainText
 {
     /// <summary>Returns the text on one line, without characters that could reorder or hide the text around it.</summary>
-    public static string Of(string text, int most)
+    public static string Clean(string text, int maxLength)
     {
         StringBuilder plain = new();
         foreach (Rune letter in text.EnumerateRunes())
         {
-            if (plain.Length + letter.Utf16SequenceLength > most) break;
-            if (IsShown(letter)) plain.Append(letter);
+            if (plain.Length + letter.Utf16SequenceLength > maxLength) break;
+            if (IsAllowed(letter)) plain.Append(letter);
         }
         return plain.ToString().Trim();
     }
@@ -21,12 +21,12 @@ public static class PlainText
     public static bool IsPlain(string text)
     {
         foreach (Rune letter in text.EnumerateRunes())
-            if (!IsShown(letter)) return false;
+            if (!IsAllowed(letter)) return false;
         return true;
     }
 
     /// <summary>Joiners are needed for some scripts and many emoji.</summary>
-    static bool IsShown(Rune letter) => letter.Value is 0x200C or 0x200D || Rune.GetUnicodeCategory(letter) is not
+    static bool IsAllowed(Rune letter) => letter.Value is 0x200C or 0x200D || Rune.GetUnicodeCategory(letter) is not
         (UnicodeCategory.Control or UnicodeCategory.Format or UnicodeCategory.LineSeparator or UnicodeCategory.ParagraphSeparator
         or UnicodeCategory.PrivateUse);
 }

@@ -8,7 +8,7 @@ namespace Server;
 static class ServerCertificate
 {
     public static X509Certificate2 Load(Store store) =>
-        X509CertificateLoader.LoadPkcs12(store.Own("certificate", Make), null, X509KeyStorageFlags.DefaultKeySet);
+        X509CertificateLoader.LoadPkcs12(store.GetOrCreate("certificate", Make), null, X509KeyStorageFlags.DefaultKeySet);
 
     static byte[] Make()
     {

@@ -9,7 +9,7 @@ public class ClipTests
     static readonly string content = Path.Combine(root, "content"), build = Path.Combine(root, "build", "content");
 
     [Fact]
-    public void TwoBuildsGiveTheSameBytesWhateverTheLanguage()
+    public void BuildsAreIdenticalInAllLocales()
     {
         string[] first = [.. ClipBuild.Make(content).Select(c => c.Text())];
         CultureInfo before = CultureInfo.CurrentCulture;
@@ -29,15 +29,15 @@ public class ClipTests
     /// <summary>Otherwise the ball could pass through footballers whose model was given broader shoulders or longer
     /// legs.</summary>
     [Fact]
-    public void TheBallMeetsHimWhereHeIsSeen()
+    public void HitboxesMatchTheVisibleBody()
     {
-        const long apart = 600;
-        IReadOnlyList<HumanoidHitBox> wanted = Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt"))).GetColliders(),
-            seen = HitBoxes.Measure(content, build).Colliders;
-        Assert.All(wanted.Zip(seen), pair =>
+        const long maxDifference = 600;
+        IReadOnlyList<HumanoidHitBox> expected = Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt"))).GetColliders(),
+            measured = HitBoxes.Measure(content, build).Colliders;
+        Assert.All(expected.Zip(measured), pair =>
         {
             FixVector3 centre = pair.First.center - pair.Second.center, size = pair.First.size - pair.Second.size;
-            Assert.True(Math.Max(Largest(centre), Largest(size) / 2) <= apart, $"{pair.First.name}: {pair.Second}");
+            Assert.True(Math.Max(Largest(centre), Largest(size) / 2) <= maxDifference, $"{pair.First.name}: {pair.Second}");
         });
 
         static long Largest(FixVector3 v) => Math.Max(Math.Abs(v.x), Math.Max(Math.Abs(v.y), Math.Abs(v.z)));
@@ -46,7 +46,7 @@ public class ClipTests
     /// <summary>There are clips for every gait, facing and action, planted feet do not slide, and the limb that plays the ball is
     /// close to it.</summary>
     [Fact]
-    public void TheClipsLackNothing()
+    public void ClipsPassAllChecks()
     {
         ClipCheck check = ClipBuild.Check(content, ClipBuild.Make(content), out Faults faults);
         Assert.Empty(faults.All);
@@ -57,25 +57,25 @@ public class ClipTests
     }
 
     [Fact]
-    public void AWrongKeyPoseIsNamedWithItsLine()
+    public void FaultyKeyPosesAreReportedWithTheirLine()
     {
         string file = Path.GetTempFileName();
         try
         {
             File.WriteAllText(file, "pose STAND 0,0,-2 4\nclip shot_new\n5 1,-2,x\n");
             var fault = Assert.Throws<FormatException>(() =>
-                new ScorePlayer(new(File.ReadLines(Path.Combine(content, "rig.txt"))), Score.Read([file])["shot_new"],
+                new KeyPosePlayer(new(File.ReadLines(Path.Combine(content, "rig.txt"))), KeyPoses.Read([file])["shot_new"],
                     new(50, _ => 0, _ => 0), -1, (root, _) => root));
             Assert.Contains("shot_new, frame 5", fault.Message);
             File.WriteAllText(file, "clip shot_new sped=0:5\n");
-            Assert.Contains("line 1", Assert.Throws<FormatException>(() => Score.Read([file])).Message);
+            Assert.Contains("line 1", Assert.Throws<FormatException>(() => KeyPoses.Read([file])).Message);
         }
         finally { File.Delete(file); }
     }
 
     /// <summary>Content authors should only see errors that they can fix.</summary>
     [Fact]
-    public void AFaultOfTheToolIsNotTakenForOneInTheSources()
+    public void BugsInTheBuildAreNotReportedAsContentErrors()
     {
         Assert.Throws<ContentException>(() => Faults.RunAll([() => throw new ContentException("line 5")]));
         Assert.Throws<AggregateException>(() => Faults.RunAll([() => throw new InvalidOperationException()]));
@@ -84,7 +84,7 @@ public class ClipTests
     /// <summary>Plays a thousand balls in a real match: resting, rolling, dropping and shot. Players may miss at most one of
     /// them, and must play the others with a limb that is close to the ball.</summary>
     [Fact, Trait("Speed", "slow")]
-    public void EveryBallIsMet()
+    public void PlayersReachEveryKindOfBall()
     {
         ClipCheck check = ClipBuild.Check(content, ClipBuild.Make(content), out _);
         ClipTrials.Outcome outcome = ClipTrials.Run(build, check.Library,
@@ -94,21 +94,21 @@ public class ClipTests
         double[] distances = outcome.Distances;
         Assert.InRange(distances[distances.Length / 2], 0, 0.2);
         Assert.InRange(distances[^1], 0, 0.5);
-        Assert.Empty(outcome.Late);
+        Assert.Empty(outcome.TooLate);
     }
 
     /// <summary>Users must not have to wait until their player has finished a touch.</summary>
     [Fact]
-    public void DribblersFollowTheStick()
+    public void DribblersTurnPromptly()
     {
         ClipCheck check = ClipBuild.Check(content, ClipBuild.Make(content), out _);
         foreach (ClipTrials.Turns turn in ClipTrials.MeasureTurns(build, check.Library,
             Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt")))))
         {
             if (turn.Speed > 5) continue;
-            string what = $"turning {turn.Degrees} at {turn.Speed}";
-            Assert.True(turn.Times.Length == turn.All.Length, $"{what}: the player lost the ball or ran straight on");
-            Assert.True(turn.Times.Average() < (turn.Speed < 5 ? 0.68 : 0.57), $"{what}: {turn.Times.Average():0.00} s");
+            string description = $"turning {turn.Degrees} at {turn.Speed}";
+            Assert.True(turn.Times.Length == turn.All.Length, $"{description}: the player lost the ball or ran straight on");
+            Assert.True(turn.Times.Average() < (turn.Speed < 5 ? 0.68 : 0.57), $"{description}: {turn.Times.Average():0.00} s");
         }
     }
 }

@@ -19,12 +19,12 @@ public sealed class SceneBuildTests : IDisposable
     /// <summary>The game's skeleton has its arms and legs straight down while no bone is rotated. The mesh is modelled in a
     /// different pose.</summary>
     [Fact]
-    public void AFootballerStandsOnTheGrassWhenNoBoneTurns()
+    public void FootballersStandOnTheGrassWithUnrotatedBones()
     {
         Skeleton rig = new(Path.Combine(content, "rig.txt"));
-        new Footballer(rig, Wear.Shirt).Write(folder, "Outfield");
-        Dictionary<string, Vector3> at = new() { ["player"] = default };
-        foreach (var (name, parent, offset) in rig.Nodes.Where(node => node.Parent != "")) at[name] = at[parent] + offset;
+        new Footballer(rig, Outfit.Shirt).Write(folder, "Outfield");
+        Dictionary<string, Vector3> joints = new() { ["player"] = default };
+        foreach (var (name, parent, offset) in rig.Nodes.Where(node => node.Parent != "")) joints[name] = joints[parent] + offset;
 
         foreach (string size in (string[])["", "_far"])
         {
@@ -48,25 +48,25 @@ public sealed class SceneBuildTests : IDisposable
                 Vector3 point = default;
                 int k = 0;
                 foreach (int bone in (int[])[a, b, c, d])
-                    point += (Vector3.Transform(mesh.Points[i], mesh.BindPoses[bone]) + PlaceOf(bone, mesh)) * weights[k++];
+                    point += (Vector3.Transform(mesh.Points[i], mesh.BindPoses[bone]) + GetPosition(bone, mesh)) * weights[k++];
                 yield return point;
             }
         }
 
         // Hems are attached to the thighs and fingers to the forearms. The bind poses of the mesh tell where.
-        Vector3 PlaceOf(int bone, Mesh mesh)
+        Vector3 GetPosition(int bone, Mesh mesh)
         {
             string name = mesh.BoneNames[bone];
-            if (at.TryGetValue(name, out Vector3 known)) return known;
+            if (joints.TryGetValue(name, out Vector3 known)) return known;
             string carrier = name[..name.IndexOf('_')] + (name.Contains("hem") ? "_thigh" : "_elbow");
-            Matrix4x4.Invert(mesh.BindPoses[bone], out Matrix4x4 place);
-            return at[name] = at[carrier] + (place * mesh.BindPoses[Array.IndexOf(mesh.BoneNames, carrier)]).Translation;
+            Matrix4x4.Invert(mesh.BindPoses[bone], out Matrix4x4 toMesh);
+            return joints[name] = joints[carrier] + (toMesh * mesh.BindPoses[Array.IndexOf(mesh.BoneNames, carrier)]).Translation;
         }
     }
 
     /// <summary>Much of the mesh is generated on several threads.</summary>
     [Fact]
-    public void TheSameHeadHasTheSameBytes()
+    public void HeadsAreBuiltDeterministically()
     {
         Skeleton rig = new(Path.Combine(content, "rig.txt"));
         string[] line = "a 1.02 1.1 1 1.15 curls beard".Split(' ');
@@ -77,7 +77,7 @@ public sealed class SceneBuildTests : IDisposable
     }
 
     [Fact]
-    public void AShirtWithoutAKitIsNamed()
+    public void ShirtsWithoutAKitAreReported()
     {
         string table = Path.Combine(folder, "TeamShirt.txt");
         File.WriteAllText(table, "every SelectType=yes\nID ShirtType KeeperType\n1 shirt_blue keeper_red\n");

@@ -16,7 +16,7 @@ public sealed class ScriptBuildTests : IDisposable
     }
 
     [Fact]
-    public void PlayersGetAllScriptsInPackagesThatChangeOnlyWithThem()
+    public void PackagesContainAllScriptsAndChangeOnlyWithThem()
     {
         Write("content/scripts/Main.lua", "return 'first'");
         Write("content/scripts/screens/Home.lua", "return 'home'");

@@ -8,19 +8,19 @@ public sealed class StepTests : IDisposable
     /// <summary>Regression: a panel that had been moved also remained at its old path. Players who had built the game before then
     /// had different files from those who had not, and could not play against them.</summary>
     [Fact]
-    public void AStepWorksAgainWhenAFileIsChangedOrMovedAndNotOtherwise()
+    public void StepsRunAgainOnlyWhenASourceIsChangedOrMoved()
     {
         string old = Path.Combine(folder, "old", "Main.txt"), moved = Path.Combine(folder, "moved", "Main.txt");
         foreach (string file in (string[])[old, moved]) Directory.CreateDirectory(Path.GetDirectoryName(file)!);
-        int times = 0;
+        int runCount = 0;
         File.WriteAllText(old, "panel");
         Assert.Equal((true, false), (Build(old), Build(old)));
         File.Move(old, moved);
         Assert.Equal((true, false), (Build(moved), Build(moved)));
         File.WriteAllText(moved, "other panel");
         Assert.True(Build(moved));
-        Assert.Equal(3, times);
+        Assert.Equal(3, runCount);
 
-        bool Build(string source) => Step.Run(Path.Combine(folder, "build"), "ui", [source], () => times++);
+        bool Build(string source) => Step.Run(Path.Combine(folder, "build"), "ui", [source], () => runCount++);
     }
 }

@@ -26,7 +26,7 @@ public sealed class TableBuildTests : IDisposable
 
     /// <summary>Machines that play each other online compare the checksums of this file.</summary>
     [Fact]
-    public void TheSameSourcesGiveTheSameBytes()
+    public void TablesAreBuiltDeterministically()
     {
         TableBuild.Run(Content, Build);
         byte[] first = File.ReadAllBytes(Path.Combine(Build, Config.Table.FileName));
@@ -59,17 +59,17 @@ public sealed class TableBuildTests : IDisposable
     [InlineData("squads/redmoor.txt", "1004", "1OO4", "Fentos: Skill is \"1OO4\", not a whole number")]
     [InlineData("squads/redmoor.txt", "100100", "100200", "already has a player 100201")]
     [InlineData("squads/redmoor.txt", "Club      1", "Club      2", "already belongs to club 2")]
-    public void AFaultIsReportedByName(string file, string text, string instead, string fault)
+    public void ErrorsNameTheFileAndTheProblem(string file, string text, string replacement, string fault)
     {
-        string path = Path.Combine(Content, file), before = File.ReadAllText(path);
-        File.WriteAllText(path, before.Replace(text, instead));
+        string path = Path.Combine(Content, file), original = File.ReadAllText(path);
+        File.WriteAllText(path, original.Replace(text, replacement));
         string found = Assert.Single(Faults(), line => line.Contains(fault));
         Assert.Contains(Path.GetFileNameWithoutExtension(file), found);
     }
 
     /// <summary>Regression: a list kept the earlier numbers and appended the new ones.</summary>
     [Fact]
-    public void WhatATableSaysLaterCounts()
+    public void LaterValuesReplaceEarlierOnes()
     {
         const string text = "every TargetVal=1,2 BuffPropTime=9\nevery TargetVal=3\nID BuffPropTime\n7 5,6";
         var texts = new Dictionary<string, string> { ["PlayerBuff.txt"] = text };
@@ -78,7 +78,7 @@ public sealed class TableBuildTests : IDisposable
     }
 
     [Fact]
-    public void AMissingSkillFileIsReportedByName()
+    public void MissingSkillFilesAreReportedByName()
     {
         File.Delete(Path.Combine(Content, "skills", "TechEvent_998.xml"));
         Assert.Equal(["skills/TechEvent_998.xml is missing"], Faults());

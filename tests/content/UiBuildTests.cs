@@ -16,7 +16,7 @@ public sealed class UiBuildTests : IDisposable
 
     /// <summary>Players with different files cannot play each other, and not everybody makes a clean build.</summary>
     [Fact]
-    public void WhatIsDeletedFromTheContentLeavesTheGameToo()
+    public void FilesDeletedFromTheContentAreRemovedFromTheBuild()
     {
         string build = Path.Combine(folder, "build"), icon = "Old/sign 4x4 4x4\n  fill #ffffff M0,0 L4,0 L4,4 Z\n";
         Write("controls.txt", "Pass key:S\n");
@@ -30,18 +30,18 @@ public sealed class UiBuildTests : IDisposable
         // Images of another build step, which must stay.
         Directory.CreateDirectory(Path.Combine(build, "ui", "Old"));
         File.WriteAllText(Path.Combine(build, "ui", "Old", "crest.png"), "");
-        Make();
-        Assert.Contains("ui/Old/sign.png", PackageList.Files(build));
+        BuildAll();
+        Assert.Contains("ui/Old/sign.png", PackageManifest.Files(build));
 
         File.Delete(Content("texts/old.csv"));
         File.Delete(Content("web/notice/old.txt"));
         File.Delete(Content("ui/Old/Main.txt"));
         Write("ui/icons.txt", icon.Replace("Old", "New"));
-        Make();
+        BuildAll();
         Assert.Equal(["controls.txt", "texts/english.csv", "ui/New/Main.txt", "ui/New/sign.png", "ui/Old/crest.png",
-            "web/notice/new.txt"], PackageList.Files(build));
+            "web/notice/new.txt"], PackageManifest.Files(build));
 
-        void Make()
+        void BuildAll()
         {
             UiBuild.Run(Path.Combine(folder, "content"), build);
             WebBuild.Run(Path.Combine(folder, "content"), build);

@@ -15,7 +15,7 @@ public sealed class FileTests : IDisposable
     }
 
     [Fact]
-    public void SettingsComeBackFromTheirFile()
+    public void SettingsAreRestoredFromTheirFile()
     {
         Settings.File = file;
         Settings.Set("rate", 30);
@@ -28,50 +28,50 @@ public sealed class FileTests : IDisposable
         Assert.Equal(7, Settings.Get("text", 7));
 
         // Another program may have locked the file for a moment. A file that cannot be read must not be overwritten.
-        string kept = File.ReadAllText(file);
+        string savedText = File.ReadAllText(file);
         using (File.Open(file, FileMode.Open, FileAccess.ReadWrite, FileShare.None)) Settings.File = file;
         Settings.Set("rate", 60);
         Settings.Save();
-        Assert.Equal(kept, File.ReadAllText(file));
+        Assert.Equal(savedText, File.ReadAllText(file));
     }
 
     /// <summary>Regression: settings changed in one window were lost as soon as the other one saved.</summary>
     [Fact]
-    public void TwoWindowsOfOnePlayerKeepWhatIsChosenInEither()
+    public void TwoWindowsKeepEachOthersSettings()
     {
         File.WriteAllText(file, "camera=1\nmusic=5\n");
         Settings.File = file;
         File.WriteAllText(file, "camera=2\nmusic=5\nname=Ann\n");
         Settings.Set("music", 3);
         // The other window is writing the file at the moment.
-        using (FileStream turn = WholeFile.TakeTurn(file)!) Task.Delay(200).ContinueWith(_ => turn.Dispose());
+        using (FileStream fileLock = AtomicFile.Lock(file)!) Task.Delay(200).ContinueWith(_ => fileLock.Dispose());
         Settings.Save();
         Assert.Equal("camera=2\nmusic=3\nname=Ann\n", File.ReadAllText(file));
     }
 
     /// <summary>A game that was started from the desktop has no visible terminal.</summary>
     [Fact]
-    public void WhatTheGameHasCrashedOnStandsInItsLog()
+    public void CrashesAreLogged()
     {
         Log.File = file;
-        Log.Crash(null, new(new InvalidOperationException("a post moves"), true));
+        Log.OnUnhandledException(null, new(new InvalidOperationException("a post moves"), true));
         Log.File = null;
         Assert.Contains("InvalidOperationException: a post moves", File.ReadAllText(file));
     }
 
     [Fact]
-    public void AFaultInEveryTickDoesNotFillTheDisk()
+    public void AnErrorInEveryTickDoesNotFillTheDisk()
     {
         using LogFile log = new(file);
         log.Write("the first fault");
         for (int i = 0; i < 40; i++) log.Write(new string('x', 1 << 20));
-        Assert.InRange(new FileInfo(file).Length, LogFile.Most, LogFile.Most + (2 << 20));
+        Assert.InRange(new FileInfo(file).Length, LogFile.MaxLength, LogFile.MaxLength + (2 << 20));
         Assert.EndsWith("the first fault", File.ReadLines(file).First());
     }
 
     /// <summary>Regression: the two windows overwrote each other's lines.</summary>
     [Fact]
-    public void TwoWindowsWriteOneLog()
+    public void TwoWindowsCanShareALog()
     {
         using (LogFile first = new(file))
         {
@@ -89,7 +89,7 @@ public sealed class FileTests : IDisposable
 
     /// <summary>Changes must not be lost if the game crashes a little later.</summary>
     [Fact]
-    public void SettingsAreKeptAMomentAfterTheyWereChanged()
+    public void SettingsAreSavedShortlyAfterAChange()
     {
         using Stage stage = new();
         Settings.File = file;
@@ -101,7 +101,7 @@ public sealed class FileTests : IDisposable
     }
 
     [Fact]
-    public void MeshesAndSoundsComeBackFromTheirFiles()
+    public void MeshesAndSoundsAreRestoredFromTheirFiles()
     {
         Mesh mesh = new()
         {
@@ -113,15 +113,15 @@ public sealed class FileTests : IDisposable
         MemoryStream stream = new();
         mesh.Write(stream);
         stream.Position = 0;
-        Mesh back = Mesh.Read(stream);
-        Assert.Equal(mesh.Points, back.Points);
-        Assert.Equal(mesh.Bones, back.Bones);
-        Assert.Equal(mesh.BindPoses, back.BindPoses);
-        Assert.Equal(mesh.BoneNames, back.BoneNames);
+        Mesh restored = Mesh.Read(stream);
+        Assert.Equal(mesh.Points, restored.Points);
+        Assert.Equal(mesh.Bones, restored.Bones);
+        Assert.Equal(mesh.BindPoses, restored.BindPoses);
+        Assert.Equal(mesh.BoneNames, restored.BoneNames);
 
         MemoryStream wave = new();
         Sound.From([0, 0.5f, -0.5f, 1], 8000).Write(wave);
-        Sound heard = Sound.Read(wave.ToArray());
-        Assert.Equal((4, 8000, short.MaxValue), (heard.Frames, heard.Rate, heard.Samples[3]));
+        Sound restoredSound = Sound.Read(wave.ToArray());
+        Assert.Equal((4, 8000, short.MaxValue), (restoredSound.FrameCount, restoredSound.Rate, restoredSound.Samples[3]));
     }
 }

@@ -34,21 +34,21 @@ public class FocusTests
         App.Tick();
     }
 
-    static string At => Focus.Now is { } now ? now.Node.Name == "row" ? $"row {now.Node.Index}" : now.Node.Name : "";
+    static string FocusedName => Focus.Now is { } now ? now.Node.Name == "row" ? $"row {now.Node.Index}" : now.Node.Name : "";
 
     [Fact]
-    public void ArrowsReachEverythingThatCanBeClickedAndNothingElse()
+    public void ArrowKeysReachAllClickableWidgetsAndNoOthers()
     {
         using Stage stage = new();
         Node screen = Open();
-        List<string> way = [At];
+        List<string> visited = [FocusedName];
         foreach (string key in new[] { "Right", "Left", "Down", "Down", "Down", "Down", "Down", "Down", "Up" })
         {
             Press("key:" + key);
-            way.Add(At);
+            visited.Add(FocusedName);
         }
         // Two of the rows are below the visible part of the list.
-        Assert.Equal(["play", "lineup", "play", "row 0", "row 1", "row 2", "row 3", "row 4", "name", "row 4"], way);
+        Assert.Equal(["play", "lineup", "play", "row 0", "row 1", "row 2", "row 3", "row 4", "name", "row 4"], visited);
         Assert.Equal(4, screen.Find<ListView>("table")!.Selected);
         stage.Tick(30);
         Assert.Equal(80, screen.Find<ListView>("table")!.Scroll.Y);
@@ -57,7 +57,7 @@ public class FocusTests
     /// <summary>Regression: in the pause menu, a hidden row had the same position as the first one, so that the down key did
     /// nothing on the last row.</summary>
     [Fact]
-    public void BehindTheLastRowComesTheFirstThatShows()
+    public void DownOnTheLastRowWrapsToTheFirstVisibleOne()
     {
         using Stage stage = new();
         Node menu = Layout.Parse("""
@@ -70,30 +70,30 @@ public class FocusTests
         menu.Find<Widget>("last")!.Focused = true;
         stage.Tick(2);
         Press("key:Down");
-        Assert.Equal("first", At);
+        Assert.Equal("first", FocusedName);
         Press("key:Up");
-        Assert.Equal("last", At);
+        Assert.Equal("last", FocusedName);
     }
 
     /// <summary>Regression: users who were still running at the final whistle moved the focus on the result panel.</summary>
     [Fact]
-    public void AKeyFromTheMatchMovesNothingInTheMenus()
+    public void KeysHeldSinceTheMatchDoNotMoveTheFocus()
     {
         using Stage stage = new();
         Input.Set("key:Right", 1);
         stage.Tick(30);
         Open();
         stage.Tick(60);
-        Assert.Equal("play", At);
+        Assert.Equal("play", FocusedName);
         Input.Set("key:Right", 0);
         App.Tick();
         Press("key:Right");
-        Assert.Equal("lineup", At);
+        Assert.Equal("lineup", FocusedName);
     }
 
     /// <summary>Regression: skipping the opening film with Enter or Escape also closed the news before they appeared.</summary>
     [Fact]
-    public void AKeyThatWasDownBeforeAnybodyAskedIsNoPress()
+    public void KeysHeldBeforeTheirFirstQueryDoNotCountAsPressed()
     {
         using Stage stage = new();
         Input.Set("key:Pause", 1);
@@ -114,7 +114,7 @@ public class FocusTests
     }
 
     [Fact]
-    public void EnterClicksAndAHeldKeyGoesOn()
+    public void EnterClicksAndHeldKeysRepeat()
     {
         using Stage stage = new();
         Node screen = Open();
@@ -124,40 +124,40 @@ public class FocusTests
         table.Chosen = row => clicked += row.Node.Index + " " + table.Selected;
         Press("key:Enter", 5);
         Press("key:Down", 20);
-        Assert.Equal("row 3", At);
+        Assert.Equal("row 3", FocusedName);
         Press("pad:A");
         Assert.Equal("play 3 3", clicked);
     }
 
     /// <summary>A dialog on top of a panel takes the focus, and returns it when it closes.</summary>
     [Fact]
-    public void WhatCoversAPanelHasTheKeysUntilItGoes()
+    public void DialogsHaveTheFocusUntilTheyClose()
     {
         using Stage stage = new();
         Node screen = Open();
         Press("key:Right");
-        Node question = Layout.Parse("""
+        Node dialog = Layout.Parse("""
             question Canvas sorting=9
               mask   Image size=1280,720
               yes    Widget at=500,400 size=90,40
               no     Widget at=600,400 size=90,40
             """).Make();
-        foreach (string name in new[] { "yes", "no" }) question.Find<Widget>(name)!.Clicked = () => { };
-        question.Find<Widget>("no")!.Focused = true;
+        foreach (string name in new[] { "yes", "no" }) dialog.Find<Widget>(name)!.Clicked = () => { };
+        dialog.Find<Widget>("no")!.Focused = true;
         stage.Tick();
-        Assert.Equal("no", At);
+        Assert.Equal("no", FocusedName);
         foreach (string key in new[] { "Up", "Left", "Down" }) Press("key:" + key);
-        Assert.Equal("yes", At);
-        question.Destroy();
+        Assert.Equal("yes", FocusedName);
+        dialog.Destroy();
         stage.Tick();
-        Assert.Equal("lineup", At);
+        Assert.Equal("lineup", FocusedName);
         screen.Find<Widget>("lineup")!.Visible = false;
         stage.Tick();
-        Assert.Equal("play", At);
+        Assert.Equal("play", FocusedName);
     }
 
     [Fact]
-    public void TheMouseBringsTheFocusAlongAndDragsListsWithoutClicking()
+    public void TheMouseMovesTheFocusAndDragsListsWithoutClicking()
     {
         using Stage stage = new();
         Node screen = Open();
@@ -166,12 +166,12 @@ public class FocusTests
         table.Chosen = _ => chosen++;
         Pointer mouse = Input.Pointers[0];
         // Widgets that the pointer only passes do not get the focus.
-        string before = At;
+        string before = FocusedName;
         Engine.Touch.Move(mouse, new(100, 250), false);
         Engine.Touch.Move(mouse, new(100, 290), false);
-        Assert.Equal(before, At);
+        Assert.Equal(before, FocusedName);
         for (int i = 0; i < 2; i++) Engine.Touch.Move(mouse, new(100, 290), false);
-        Assert.Equal("row 2", At);
+        Assert.Equal("row 2", FocusedName);
         Engine.Touch.Move(mouse, new(100, 290), true);
         Engine.Touch.Move(mouse, new(100, 270), true);
         Engine.Touch.Move(mouse, new(100, 250), true);
@@ -190,7 +190,7 @@ public class FocusTests
     /// <summary>Regression: a user who wanted to train one footballer released another, whose row the mouse had crossed on its
     /// way to the button.</summary>
     [Fact]
-    public void ARowThatWasClickedStaysUntilTheNextClickOrKey()
+    public void ClickedRowsKeepTheFocusUntilTheNextClickOrKey()
     {
         using Stage stage = new();
         ListView table = Open().Find<ListView>("table")!;
@@ -198,13 +198,13 @@ public class FocusTests
         Go(0, true);
         Go(0, false);
         Go(1, false);
-        Assert.Equal("row 0", At);
+        Assert.Equal("row 0", FocusedName);
         Go(1, true);
-        Assert.Equal("row 1", At);
+        Assert.Equal("row 1", FocusedName);
         Go(1, false);
         Press("key:Up");
         Go(2, false);
-        Assert.Equal("row 2", At);
+        Assert.Equal("row 2", FocusedName);
         Input.Point(default, false);
 
         void Go(int row, bool held)
@@ -218,7 +218,7 @@ public class FocusTests
     }
 
     [Fact]
-    public void RowsAreMadeFilledAndTakenAwayAtOnce()
+    public void ListsUpdateTheirRowsAtOnce()
     {
         using Stage stage = new();
         ListView table = Open().Find<ListView>("table")!;
@@ -236,7 +236,7 @@ public class FocusTests
     }
 
     [Fact]
-    public void LettersAreWrittenWhereTheCaretStands()
+    public void TextIsTypedAtTheCaret()
     {
         using Stage stage = new();
         Text name = Open().Find<Text>("name")!;
@@ -260,14 +260,14 @@ public class FocusTests
         // The first click into a selected proposal leaves it selected, so that typing replaces it. A second click places the
         // caret for editing it.
         name.Marked = true;
-        name.PutCaret(new(340, 420));
+        name.MoveCaret(new(340, 420));
         // The space bar that activated the field may still be held.
         Write("  ");
         Assert.Equal("A Ben", name.Value);
         Write("Cid");
         Assert.Equal("Cid", name.Value);
         name.Marked = true;
-        for (int i = 0; i < 2; i++) name.PutCaret(new(340, 420));
+        for (int i = 0; i < 2; i++) name.MoveCaret(new(340, 420));
         Write("!");
         Assert.Equal("Cid!", name.Value);
         Press("key:Up");
@@ -276,18 +276,18 @@ public class FocusTests
 
         void Write(string letters)
         {
-            Devices.Typed = letters;
+            Devices.TypedText = letters;
             App.Tick();
-            Devices.Typed = "";
+            Devices.TypedText = "";
         }
     }
 
     /// <summary>An emoji takes two UTF-16 code units, and half of one cannot be drawn.</summary>
     [Fact]
-    public void WhatIsTypedStaysWholeLetters()
+    public void TypingNeverSplitsACharacter()
     {
         using Stage stage = new();
-        Text name = Open().Need<Text>("name");
+        Text name = Open().Require<Text>("name");
         name.Focused = true;
         stage.Tick(2);
         Write("abcd");
@@ -310,12 +310,12 @@ public class FocusTests
 
     /// <summary>Regression: clicking on the club's name to edit it led on to the next question.</summary>
     [Fact]
-    public void AClickIntoATextPutsTheCaretThereAndOnlyEnterSaysThatItIsWritten()
+    public void ClicksPlaceTheCaretAndOnlyEnterConfirmsTheText()
     {
         using Stage stage = new();
-        Text name = Open().Need<Text>("name");
-        bool isWritten = false;
-        (name.Value, name.Clicked) = ("abc", () => isWritten = true);
+        Text name = Open().Require<Text>("name");
+        bool isConfirmed = false;
+        (name.Value, name.Clicked) = ("abc", () => isConfirmed = true);
         float end = name.Extent.X;
         foreach (var (at, letter) in new[] { (1, "x"), (end * 2, "y") })
         {
@@ -327,9 +327,9 @@ public class FocusTests
             Input.Type(letter);
             stage.Tick(3);
         }
-        Assert.Equal(("xabcy", false), (name.Value, isWritten));
+        Assert.Equal(("xabcy", false), (name.Value, isConfirmed));
         Press("key:Enter");
-        Assert.True(isWritten);
+        Assert.True(isConfirmed);
         Input.Point(default, false);
     }
 }

@@ -9,8 +9,8 @@ public class LayoutTests
         public Node? Target { get; set; }
         public Vector3[] Way { get; set; } = [];
         internal int Pressed;
-        internal bool Whole;
-        protected override void OnCreate() => Whole = Target != null && Node.Find("n4/late") != null;
+        internal bool HadWholeTree;
+        protected override void OnCreate() => HadWholeTree = Target != null && Node.Find("n4/late") != null;
         void OnPause() => Pressed++;
     }
 
@@ -29,7 +29,7 @@ public class LayoutTests
         """;
 
     [Fact]
-    public void ALayoutMakesTheTreeThatItShows()
+    public void LayoutsCreateTheTreeTheyDescribe()
     {
         using Stage stage = new();
         Node canvas = new Node("canvas").Add<Canvas>().Node;
@@ -41,25 +41,25 @@ public class LayoutTests
         Assert.Equal(("two words", Align.Center | Align.Top), (late.Value, late.Align));
         Assert.Equal(new Vector4(1, 0, 0, 1), bar.Find<Image>("n2/grip")!.Color);
         Bar component = bar.Find<Bar>()!;
-        Assert.True(component.Whole, "the tree was not complete when the component was created");
+        Assert.True(component.HadWholeTree, "the tree was not complete when the component was created");
         Assert.Equal([new(1, 2, 3), new(4, 5, 6)], component.Way);
         bar.Find<Image>("n4")!.Click();
         Assert.Equal(1, component.Pressed);
     }
 
     [Fact]
-    public void OthersCanReadValuesAsLayoutsWriteThem()
+    public void ValuesInLayoutSyntaxCanBeParsed()
     {
         using Stage stage = new();
-        Assert.True(Layout.TryRead(typeof(Vector2), "0,620", out object? place) && place is Vector2 { Y: 620 });
-        Assert.True(Layout.TryRead(typeof(Ease), "outback", out object? ease) && ease is Ease.OutBack);
+        Assert.True(Layout.TryParseValue(typeof(Vector2), "0,620", out object? place) && place is Vector2 { Y: 620 });
+        Assert.True(Layout.TryParseValue(typeof(Ease), "outback", out object? ease) && ease is Ease.OutBack);
         foreach (var (type, text) in new[]
             { (typeof(Ease), "OutBak"), (typeof(float), "1,2,x"), (typeof(Node), "n2"), (typeof(Action), "Bar.OnPause") })
-            Assert.False(Layout.TryRead(type, text, out _), $"\"{text}\" was read");
+            Assert.False(Layout.TryParseValue(type, text, out _), $"\"{text}\" was read");
     }
 
     [Fact]
-    public void WithoutAPlaceAWidgetBeginsInTheCornerOfItsParent()
+    public void WidgetsWithoutAPositionStartInTheCornerOfTheirParent()
     {
         using Stage stage = new();
         Node badge = Layout.Parse("badge Image size=60,40 pivot=0.5,0.5\n  text Text size=60,40")
@@ -70,7 +70,7 @@ public class LayoutTests
     }
 
     [Fact]
-    public void APageHoldsWhileItShows()
+    public void PagesApplyTheirValuesWhileSelected()
     {
         using Stage stage = new();
         Image image = Layout.Parse(panel).Make().Find<Image>("n4")!;
@@ -83,7 +83,7 @@ public class LayoutTests
     }
 
     [Fact]
-    public void AMotionShowsItsBeginningAtOnceAndItsEndAtTheEnd()
+    public void MotionsApplyTheirStartValuesAtOnceAndTheirEndValuesLast()
     {
         using Stage stage = new();
         Node bar = Layout.Parse(panel).Make(new Node("canvas").Add<Canvas>().Node);
@@ -105,17 +105,17 @@ public class LayoutTests
     [InlineData("c Widget at=x", "\"x\"")]
     [InlineData("d Widget clicked=Bar.Nothing", "Bar.Nothing")]
     [InlineData("e Widget\n  :pages light on off\n  :when light=onn alpha=0", "\"onn\"")]
-    public void WhatIsWrongIsToldByNameAndBreaksNothing(string text, string named)
+    public void ErrorsAreLoggedByNameAndBreakNothing(string text, string name)
     {
         using Stage stage = new();
-        Node made = Layout.Parse(text, "layout of " + named).Make();
+        Node made = Layout.Parse(text, "layout of " + name).Make();
         stage.Tick();
         Assert.True(made.IsAlive);
-        Assert.Contains(stage.Logged, line => line.Contains(named));
+        Assert.Contains(stage.Logged, line => line.Contains(name));
     }
 
     [Fact]
-    public void MaterialsTakeWhatTheirShaderAsksFor()
+    public void MaterialsAcceptTheParametersOfTheirShader()
     {
         using Stage stage = new();
         Model model = Layout.Parse("grass Model material=Plain material.color=red material.stripes=5").Make().Find<Model>()!;
@@ -128,6 +128,6 @@ public class LayoutTests
     [InlineData("\u0633\u0644\u0627\u0645", "\ufee1\ufefc\ufeb3")]
     [InlineData("FC \u0628\u0627\u0628 19 \u0628\u064e\u0628 7", "FC \ufe90\ufe91 19 \ufe8f\ufe8e\ufe91 7")]
     [InlineData("\u05d0\u05d1", "\u05d1\u05d0")]
-    public void WordsFromTheRightAreDrawnInTheirOrder(string typed, string drawn) =>
+    public void RightToLeftTextIsReorderedForDrawing(string typed, string drawn) =>
         Assert.Equal(drawn, RightToLeft.Order(typed));
 }

@@ -6,12 +6,12 @@ namespace Engine.Tests;
 sealed class Stage : IDisposable
 {
     internal readonly List<string> Logged = [];
-    readonly Action<LogEntry> listen;
+    readonly Action<LogEntry> addToLog;
 
     internal Stage(int rate = 30)
     {
-        listen = entry => Logged.Add(entry.Text);
-        Log.Written += listen;
+        addToLog = entry => Logged.Add(entry.Text);
+        Log.Written += addToLog;
         App.Rate = rate;
         (App.Width, App.Height) = (1280, 720);
         App.Start(false);
@@ -23,10 +23,10 @@ sealed class Stage : IDisposable
     }
 
     /// <summary>Ticks until the condition holds, and returns the number of ticks.</summary>
-    internal int Until(Func<bool> test, int most = 1000)
+    internal int TickUntil(Func<bool> condition, int maxTicks = 1000)
     {
         int ticks = 0;
-        while (!test() && ticks < most)
+        while (!condition() && ticks < maxTicks)
         {
             App.Tick();
             ticks++;
@@ -37,7 +37,7 @@ sealed class Stage : IDisposable
     public void Dispose()
     {
         App.Stop();
-        Log.Written -= listen;
+        Log.Written -= addToLog;
         (App.Width, App.Height) = (1280, 720);
     }
 }

@@ -2,15 +2,15 @@ namespace Engine.Tests;
 
 public class TimeTests
 {
-    sealed class Waits : Component;
+    sealed class TestComponent : Component;
 
     [Theory]
     [InlineData(30)]
     [InlineData(60)]
-    public void ASecondIsAsManyTicksAsTheClockHas(int rate)
+    public void TimersLastAsLongAtEveryTickRate(int rate)
     {
         using Stage stage = new(rate);
-        Waits one = new Node("n").Add<Waits>();
+        TestComponent one = new Node("n").Add<TestComponent>();
         bool timer = false, tween = false;
         float last = 0;
         one.After(1, () => timer = true);
@@ -26,10 +26,10 @@ public class TimeTests
     }
 
     [Fact]
-    public void TheSameCallRestartsItsTimer()
+    public void SchedulingTheSameCallAgainRestartsItsTimer()
     {
         using Stage stage = new();
-        Waits one = new Node("n").Add<Waits>();
+        TestComponent one = new Node("n").Add<TestComponent>();
         int calls = 0;
         Action call = () => calls++;
         one.After(0.5f, call);
@@ -47,57 +47,57 @@ public class TimeTests
     [Theory]
     [InlineData(0.1f, 600)]
     [InlineData(0.07f, 857)]
-    public void EveryKeepsItsBeatForALongTime(float seconds, int times)
+    public void RepeatingTimersDoNotDrift(float seconds, int times)
     {
         using Stage stage = new();
         int calls = 0;
-        new Node("n").Add<Waits>().Every(seconds, () => calls++);
+        new Node("n").Add<TestComponent>().Every(seconds, () => calls++);
         stage.Tick(30 * 60);
         Assert.Equal(times, calls);
     }
 
     [Fact]
-    public void ARoutineRunsItsFirstPartAtOnceAndTheNextInTheNextTick()
+    public void RoutinesStartAtOnceAndContinueInTheNextTick()
     {
         using Stage stage = new();
-        Waits one = new Node("n").Add<Waits>();
+        TestComponent one = new Node("n").Add<TestComponent>();
         List<long> parts = [];
         one.After(0.1f, () => one.Run(Steps()));
-        stage.Until(() => parts.Count > 0);
+        stage.TickUntil(() => parts.Count > 0);
         Assert.Single(parts);
         stage.Tick();
         Assert.Equal([parts[0], parts[0] + 1], parts);
 
         IEnumerator<Wait> Steps()
         {
-            parts.Add(App.Ticked);
-            yield return Engine.Wait.Frame;
-            parts.Add(App.Ticked);
+            parts.Add(App.TickCount);
+            yield return Engine.Wait.NextTick;
+            parts.Add(App.TickCount);
         }
     }
 
     [Fact]
-    public void RoutinesWaitForEachOtherAndForTests()
+    public void RoutinesCanWaitForRoutinesAndConditions()
     {
         using Stage stage = new();
-        Waits one = new Node("n").Add<Waits>();
-        bool door = false;
+        TestComponent one = new Node("n").Add<TestComponent>();
+        bool isOpen = false;
         Routine outer = one.Run(Outer());
         stage.Tick(20);
         Assert.False(outer.Done);
-        door = true;
+        isOpen = true;
         stage.Tick(2);
         Assert.True(outer.Done);
 
         IEnumerator<Wait> Outer() { yield return one.Run(Inner()); }
-        IEnumerator<Wait> Inner() { yield return Wait.Until(() => door); }
+        IEnumerator<Wait> Inner() { yield return Wait.Until(() => isOpen); }
     }
 
     [Fact]
-    public void AnInactiveNodeEndsRoutinesAndHoldsTimersAndTweens()
+    public void DeactivatingANodeEndsRoutinesAndPausesTimersAndTweens()
     {
         using Stage stage = new();
-        Waits one = new Node("n").Add<Waits>();
+        TestComponent one = new Node("n").Add<TestComponent>();
         int calls = 0;
         float at = 0;
         one.After(0.2f, () => calls++);
@@ -119,10 +119,10 @@ public class TimeTests
 
     /// <summary>Otherwise a routine would never release what it holds.</summary>
     [Fact]
-    public void ARoutineCleansUpWhateverEndsIt()
+    public void RoutinesRunTheirFinallyBlocksHoweverTheyEnd()
     {
         using Stage stage = new();
-        Waits one = new Node("n").Add<Waits>();
+        TestComponent one = new Node("n").Add<TestComponent>();
         int held = 0;
         one.Run(Hold(Wait.Until(() => throw new InvalidOperationException("Nobody knows."))));
         one.Run(Hold(100)).Stop();
@@ -137,7 +137,7 @@ public class TimeTests
             held++;
             try
             {
-                yield return Wait.Frame;
+                yield return Wait.NextTick;
                 one.StopAll();
                 yield return 100;
             }
@@ -154,7 +154,7 @@ public class TimeTests
 
     /// <summary>For example, when the computer is shut down while the game is running.</summary>
     [Fact]
-    public void WhoeverEndsTheProgramFromOutsideEndsItAsThePlayerWould()
+    public void TerminationSignalsQuitTheGameNormally()
     {
         if (OperatingSystem.IsWindows()) return;
         string file = Path.Combine(Path.GetTempPath(), $"settings-{Guid.NewGuid():N}.txt");
@@ -176,13 +176,13 @@ public class TimeTests
     }
 
     [Fact]
-    public void ATweenEndsWithItsOwnerAndCanGoToAndFro()
+    public void TweensEndWithTheirOwnerAndCanRunBackAndForth()
     {
         using Stage stage = new();
         Node node = new("n"), other = new("m");
         float gone = 0, swing = -1, peak = 0;
         Tween.Run(node, 1, t => gone = t);
-        Tween tween = Tween.Run(other, 0.5f, t => peak = MathF.Max(peak, swing = t), Ease.Linear).Loop(2, back: true);
+        Tween tween = Tween.Run(other, 0.5f, t => peak = MathF.Max(peak, swing = t), Ease.Linear).Loop(2, alternates: true);
         stage.Tick(5);
         float before = gone;
         node.Destroy();
@@ -194,7 +194,7 @@ public class TimeTests
     }
 
     [Fact]
-    public void SoundsDoNotPileUp()
+    public void TooManySoundsEndTheOldestButNotLoops()
     {
         using Stage stage = new();
         Sound sound = Sound.From(new float[44100]);
@@ -208,13 +208,13 @@ public class TimeTests
     }
 
     [Fact]
-    public void SoundsLastAsLongWithoutASoundCard()
+    public void SoundsLastAsLongWithoutASoundDevice()
     {
         using Stage stage = new();
         Speaker speaker = new Node("n").Add<Speaker>(x => x.Sound = Sound.From(new float[44100 / 2]));
         speaker.Play();
         Assert.True(speaker.Playing);
-        Assert.Equal(15, stage.Until(() => !speaker.Playing));
+        Assert.Equal(15, stage.TickUntil(() => !speaker.Playing));
         speaker.Loop = true;
         speaker.Play();
         stage.Tick(100);
@@ -222,7 +222,7 @@ public class TimeTests
     }
 
     [Fact]
-    public void WhatIsOnTheLeftIsHeardThere()
+    public void PannedSoundsPlayOnTheirSide()
     {
         using Stage stage = new();
         float left = 0, right = 0;
@@ -240,16 +240,16 @@ public class TimeTests
     }
 
     [Fact]
-    public void NoSoundWaitsForACardThatHasGone()
+    public void SoundsEndEvenIfTheSoundDeviceIsLost()
     {
         using Stage stage = new();
         Speaker speaker = new Node("n").Add<Speaker>(x => x.Sound = Sound.From(new float[44100 / 2]));
         try
         {
-            Mixer.HasCard = true;
+            Mixer.HasDevice = true;
             speaker.Play();
-            Assert.Equal(15, stage.Until(() => !speaker.Playing));
+            Assert.Equal(15, stage.TickUntil(() => !speaker.Playing));
         }
-        finally { Mixer.HasCard = false; }
+        finally { Mixer.HasDevice = false; }
     }
 }

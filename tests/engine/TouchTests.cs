@@ -14,7 +14,7 @@ public class TouchTests
     }
 
     [Fact]
-    public void TheFrontOneUnderThePointerIsClicked()
+    public void ClicksGoToTheFrontmostWidget()
     {
         using Stage stage = new();
         Node screen = Screen("""
@@ -38,27 +38,27 @@ public class TouchTests
 
     /// <summary>Otherwise a figure in the middle of the screen would stay highlighted while the user only uses keys.</summary>
     [Fact]
-    public void AMouseThatRestsPointsAtNobodyUntilItIsUsedAgain()
+    public void AnIdleMouseHoversOverNothingUntilItIsUsedAgain()
     {
         using Stage stage = new();
         Widget man = Screen("  man Image at=0,0 size=100,100").Find<Widget>("man")!;
-        int clicks = 0, inside = 0;
+        int clicks = 0, hovers = 0;
         man.Clicked = () => clicks++;
-        man.Node.Touched = pointer => inside += pointer.Step switch { PointerStep.Enter => 1, PointerStep.Leave => -1, _ => 0 };
+        man.Node.Touched = pointer => hovers += pointer.Step switch { PointerStep.Enter => 1, PointerStep.Leave => -1, _ => 0 };
         Touch(new(50, 50), false);
-        Assert.Equal(1, inside);
+        Assert.Equal(1, hovers);
         for (int i = 0; i < 4 * App.Rate; i++) Touch(new(50, 50), false);
-        Assert.Equal(0, inside);
+        Assert.Equal(0, hovers);
         Touch(new(50, 50), true);
         for (int i = 0; i < 4 * App.Rate; i++) Touch(new(50, 50), true);
         Touch(new(50, 50), false);
         Assert.Equal(1, clicks);
         Touch(new(51, 50), false);
-        Assert.Equal(1, inside);
+        Assert.Equal(1, hovers);
     }
 
     [Fact]
-    public void AFaultBehindAButtonIsLoggedAndTheGameGoesOn()
+    public void ExceptionsInClickHandlersAreLoggedAndTheGameContinues()
     {
         using Stage stage = new();
         Widget button = Screen("  play Image at=0,0 size=100,100").Find<Widget>("play")!;
@@ -72,7 +72,7 @@ public class TouchTests
     /// <summary>Scripts reference widgets, and widgets reference script functions: a cycle that neither garbage collector can
     /// free.</summary>
     [Fact]
-    public void WhatIsOverLetsGoOfThoseItWouldHaveCalled()
+    public void DestroyedWidgetsAndEndedTweensReleaseTheirCallbacks()
     {
         using Stage stage = new();
         Widget one = Screen("  a Image size=10,10\n    :pages state off on").Find<Widget>("a")!;
@@ -81,18 +81,18 @@ public class TouchTests
         one.Destroy();
         Assert.True(one.Clicked == null && one.Changed == null && pages.Changed == null);
 
-        string said = "";
-        Tween done = Tween.Run(stage, 0.01f, _ => said += "step "), stopped = Tween.Run(stage, 1, _ => { });
-        done.Ended = () => said += "ended";
+        string calls = "";
+        Tween done = Tween.Run(stage, 0.01f, _ => calls += "step "), stopped = Tween.Run(stage, 1, _ => { });
+        done.Ended = () => calls += "ended";
         stopped.Started = stopped.Ended = () => { };
         stage.Tick(2);
         stopped.Stop();
-        Assert.Equal("step ended", said);
+        Assert.Equal("step ended", calls);
         Assert.True(done.Ended == null && stopped.Started == null && stopped.Ended == null);
     }
 
     [Fact]
-    public void TurnedAndGrownWidgetsAreHitWhereTheyAreSeen()
+    public void RotatedAndScaledWidgetsAreHitWhereTheyAreDrawn()
     {
         using Stage stage = new();
         Widget one = Screen("  a Image at=500,300 size=100,20 pivot=0.5,0.5 scale=2 angles=0,0,90").Find<Widget>("a")!;
@@ -103,7 +103,7 @@ public class TouchTests
     }
 
     [Fact]
-    public void AWiderWindowMovesWhatKeepsToItsEdge()
+    public void AnchoredAndStretchedWidgetsFollowTheSizeOfTheWindow()
     {
         using Stage stage = new();
         Node screen = Screen("  a Image at=1200,10 size=50,50 anchor=1,0\n  b Image size=1280,20 stretch=1,0");
@@ -120,7 +120,7 @@ public class TouchTests
     }
 
     [Fact]
-    public void ASliderFollowsTheFingerBeyondItsEdges()
+    public void SlidersFollowThePointerBeyondTheirEdges()
     {
         using Stage stage = new();
         Slider slider = Screen("  s Slider at=100,100 size=200,20 max=10\n    bar Image size=200,20\n    grip Image size=20,20")
@@ -134,12 +134,12 @@ public class TouchTests
         Touch(new(120, 110), false);
         Assert.Equal(10, slider.Value);
         // For keyboard users, the left and right keys do the same.
-        slider.Turn(-1);
+        slider.HandleSideKey(-1);
         Assert.Equal(9.5f, slider.Value);
     }
 
     [Fact]
-    public void ControlsAreReadByTheirNames()
+    public void ControlsCanBeReadByName()
     {
         using Stage stage = new();
         Input.Bind("Pass", "key:S pad:A");
@@ -163,20 +163,20 @@ public class TouchTests
     }
 
     [Fact]
-    public void WordsWrapWhereThereIsRoomAndShrinkWhereNot()
+    public void TextWrapsIfThereIsRoomAndShrinksOtherwise()
     {
         using Stage stage = new();
         Text text = new Node("t").Add<Text>(x => (x.Value, x.FontSize) = ("one two three four", 20));
-        float wide = text.Extent.X, high = text.Extent.Y;
-        Assert.True(wide > 100);
-        text.Size = new(wide * 0.6f, high * 3);
-        Assert.True(text.Extent.X <= text.Size.X && text.Extent.Y > high * 1.9f);
+        float width = text.Extent.X, height = text.Extent.Y;
+        Assert.True(width > 100);
+        text.Size = new(width * 0.6f, height * 3);
+        Assert.True(text.Extent.X <= text.Size.X && text.Extent.Y > height * 1.9f);
         text.Size = default;
         text.Value = "[color=#f00]one[/color] <color=red,#00f>two</color> three four";
-        Assert.Equal(wide, text.Extent.X, 1);
+        Assert.Equal(width, text.Extent.X, 1);
         // Four characters would fit, but then the second line would begin with the full stop.
         text.Value = "一二三四。";
-        text.Size = new(85, high * 4);
+        text.Size = new(85, height * 4);
         Assert.InRange(text.Extent.X, 50, 70);
     }
 }

@@ -14,7 +14,7 @@ public class WindowTests
     [Theory]
     [InlineData(1, 0)]
     [InlineData(1.5, 4)]
-    public void TheWindowShowsWhatStandsInTheScene(float scale, int smoothing)
+    public void TheSceneIsRenderedInTheWindow(float scale, int smoothing)
     {
         string folder = Path.Combine(Path.GetTempPath(), $"window-{Guid.NewGuid():N}"),
             file = Path.Combine(folder, "picture.png");
@@ -61,47 +61,47 @@ public class WindowTests
             Layout.Parse("hud Canvas\n  score Text at=40,20 size=400,60 value=\"RED 2:1 红队\" fontsize=40 bold=true color=#ff0")
                 .Make();
 
-            (Quality.Scale, Quality.Smoothing) = (scale, smoothing);
-            App.SavePicture(file);
+            (Quality.Scale, Quality.Multisampling) = (scale, smoothing);
+            App.SaveScreenshot(file);
             stage.Tick(2);
-            Texture picture = Texture.Read(File.ReadAllBytes(file))!;
-            Assert.Equal((App.Width, App.Height), (picture.Width, picture.Height));
-            byte[] pixels = picture.Pixels;
-            Assert.Equal(red, At(new(-2, 1, 0)));
-            Assert.Equal(white, At(new(2, 1, 0)));
-            Assert.Equal(new(0, 1, 0, 1), At(new(0, 0, -2)));
-            Assert.Equal(new(0, 0, 0, 1), At(new(-1, 0, 0)));
+            Texture image = Texture.Read(File.ReadAllBytes(file))!;
+            Assert.Equal((App.Width, App.Height), (image.Width, image.Height));
+            byte[] pixels = image.Pixels;
+            Assert.Equal(red, GetPixel(new(-2, 1, 0)));
+            Assert.Equal(white, GetPixel(new(2, 1, 0)));
+            Assert.Equal(new(0, 1, 0, 1), GetPixel(new(0, 0, -2)));
+            Assert.Equal(new(0, 0, 0, 1), GetPixel(new(-1, 0, 0)));
             Vector3 shadow = camera.ToScreen(new(-1, 0, 0));
-            Assert.InRange(pixels[((int)shadow.Y * picture.Width + (int)shadow.X) * 4 + 1], 90, 125);
-            Assert.Equal(new(0, 0, 1, 1), At(new(0, 12, 60)));
+            Assert.InRange(pixels[((int)shadow.Y * image.Width + (int)shadow.X) * 4 + 1], 90, 125);
+            Assert.Equal(new(0, 0, 1, 1), GetPixel(new(0, 12, 60)));
             int letters = 0;
             for (int y = 20; y < 80; y++)
                 for (int x = 40; x < 440; x++)
-                    if (pixels[(y * picture.Width + x) * 4] > 200 && pixels[(y * picture.Width + x) * 4 + 2] < 60) letters++;
+                    if (pixels[(y * image.Width + x) * 4] > 200 && pixels[(y * image.Width + x) * 4 + 2] < 60) letters++;
             Assert.InRange(letters, 1000, 12000);
 
             // A part of the view that is rendered alone looks the same as in the full image, also at its edges.
             camera.Drawn = new(0.6f, 0.3f, 0.4f, 0.5f);
-            App.SavePicture(file);
+            App.SaveScreenshot(file);
             stage.Tick(2);
             byte[] part = Texture.Read(File.ReadAllBytes(file))!.Pixels;
-            for (int y = picture.Height * 3 / 10 + 1; y < picture.Height * 8 / 10; y++)
+            for (int y = image.Height * 3 / 10 + 1; y < image.Height * 8 / 10; y++)
             {
-                var row = (picture.Width * (y * 8 + 5) / 8 * 4)..(picture.Width * (y + 1) * 4);
+                var row = (image.Width * (y * 8 + 5) / 8 * 4)..(image.Width * (y + 1) * 4);
                 Assert.True(pixels.AsSpan(row).SequenceEqual(part.AsSpan(row)), $"row {y} differs");
             }
 
-            Vector4 At(Vector3 world)
+            Vector4 GetPixel(Vector3 world)
             {
                 Vector3 seen = camera.ToScreen(world);
-                int at = ((int)seen.Y * picture.Width + (int)seen.X) * 4;
+                int at = ((int)seen.Y * image.Width + (int)seen.X) * 4;
                 return Vector4.Round(new Vector4(pixels[at], pixels[at + 1], pixels[at + 2], pixels[at + 3]) / 255);
             }
             Assert.Empty(stage.Logged);
         }
         finally
         {
-            (Quality.Scale, Quality.Smoothing) = (1, 0);
+            (Quality.Scale, Quality.Multisampling) = (1, 0);
             Directory.Delete(folder, true);
         }
     }
@@ -110,7 +110,7 @@ public class WindowTests
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void WhatAnotherCameraSeesBeyondStandsUpright(bool behindAPanel)
+    public void BackgroundsFromOtherCamerasAreUpright(bool behindAPanel)
     {
         string file = Path.Combine(Path.GetTempPath(), $"beyond-{Guid.NewGuid():N}.png");
         using Stage stage = new();
@@ -123,10 +123,10 @@ public class WindowTests
             Add(2, far, null);
             if (behindAPanel) Add(4, near, far);
             Add(4, null, behindAPanel ? near : far);
-            App.SavePicture(file);
+            App.SaveScreenshot(file);
             stage.Tick(2);
-            Texture picture = Texture.Read(File.ReadAllBytes(file))!;
-            int Red(float height) => picture.Pixels[((int)(picture.Height * height) * picture.Width + picture.Width / 2) * 4];
+            Texture image = Texture.Read(File.ReadAllBytes(file))!;
+            int Red(float height) => image.Pixels[((int)(image.Height * height) * image.Width + image.Width / 2) * 4];
             Assert.Equal((255, 0), (Red(0.25f), Red(0.75f)));
             Assert.Empty(stage.Logged);
         }
@@ -158,34 +158,34 @@ public class WindowTests
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public async Task WhoMinimisesTheWindowCanStillEndTheGame(bool rests)
+    public async Task AMinimisedGameCanStillQuit(bool pausesWhenMinimised)
     {
         if (!OperatingSystem.IsLinux()) return;
-        const int patience = 20000;
+        const int timeout = 20000;
         using Stage stage = new();
         App.Title = $"window {Guid.NewGuid():N}";
         Assert.True(App.Start(true), "the window did not open");
         stage.Tick(3);
-        App.RestsMinimised = rests;
-        long ticks = 0, pictures = 0;
+        App.PausesWhenMinimised = pausesWhenMinimised;
+        long ticks = 0, frames = 0;
         using ManualResetEventSlim ended = new();
-        Task<bool> outside = Task.Run(async () =>
+        Task<bool> endedInTime = Task.Run(async () =>
         {
-            Minimise(App.Title, true);
+            SetMinimised(App.Title, true);
             await Task.Delay(1000);
-            (ticks, pictures) = (App.Ticked, App.Pictures);
+            (ticks, frames) = (App.TickCount, App.FrameCount);
             await Task.Delay(1000);
-            (ticks, pictures) = (App.Ticked - ticks, App.Pictures - pictures);
+            (ticks, frames) = (App.TickCount - ticks, App.FrameCount - frames);
             App.Quit();
-            if (ended.Wait(patience)) return true;
-            Minimise(App.Title, false);
+            if (ended.Wait(timeout)) return true;
+            SetMinimised(App.Title, false);
             return false;
         });
         App.Run();
         ended.Set();
-        App.RestsMinimised = false;
-        Assert.True(await outside, "The game only quits once the window has been restored.");
-        Assert.Equal((rests, 0), (ticks == 0, pictures));
+        App.PausesWhenMinimised = false;
+        Assert.True(await endedInTime, "The game only quits once the window has been restored.");
+        Assert.Equal((pausesWhenMinimised, 0), (ticks == 0, frames));
     }
 
     /// <summary>The request may arrive at any point within a tick.</summary>
@@ -193,33 +193,33 @@ public class WindowTests
     [InlineData(300)]
     [InlineData(305)]
     [InlineData(310)]
-    public async Task WhoClosesTheWindowEndsTheGame(int after)
+    public async Task ClosingTheWindowQuitsTheGame(int delay)
     {
         if (!OperatingSystem.IsLinux()) return;
-        const int patience = 5000;
+        const int timeout = 5000;
         using Stage stage = new();
         App.Title = $"window {Guid.NewGuid():N}";
         Assert.True(App.Start(true), "the window did not open");
         using ManualResetEventSlim ended = new();
-        Task<bool> outside = Task.Run(async () =>
+        Task<bool> endedInTime = Task.Run(async () =>
         {
-            await Task.Delay(after);
-            Find(App.Title, Close);
-            if (ended.Wait(patience)) return true;
+            await Task.Delay(delay);
+            FindWindow(App.Title, Close);
+            if (ended.Wait(timeout)) return true;
             App.Quit();
             return false;
         });
         App.Run();
         ended.Set();
-        Assert.True(await outside, "The request to close the window was ignored.");
+        Assert.True(await endedInTime, "The request to close the window was ignored.");
 
         static void Close(nint screen, nint window)
         {
             const int message = 33;
-            nint[] told = new nint[24];
-            (told[0], told[4], told[5], told[6], told[7]) = (message, window, XInternAtom(screen, "WM_PROTOCOLS", false), 32,
+            nint[] data = new nint[24];
+            (data[0], data[4], data[5], data[6], data[7]) = (message, window, XInternAtom(screen, "WM_PROTOCOLS", false), 32,
                 XInternAtom(screen, "WM_DELETE_WINDOW", false));
-            XSendEvent(screen, window, false, 0, told);
+            XSendEvent(screen, window, false, 0, data);
         }
     }
 
@@ -236,20 +236,20 @@ public class WindowTests
     [DllImport("libX11.so.6")] static extern int XSendEvent(nint screen, nint window, bool further, nint mask, nint[] what);
 
     /// <summary>Sets the window's state as a window manager would; virtual displays have none.</summary>
-    static void Minimise(string title, bool away) => Find(title, (screen, window) =>
+    static void SetMinimised(string title, bool isMinimised) => FindWindow(title, (screen, window) =>
     {
         nint state = XInternAtom(screen, "WM_STATE", false);
-        XChangeProperty(screen, window, state, state, 32, 0, [away ? 3 : 1, 0], 2);
+        XChangeProperty(screen, window, state, state, 32, 0, [isMinimised ? 3 : 1, 0], 2);
     });
 
-    static void Find(string title, Action<nint, nint> found)
+    static void FindWindow(string title, Action<nint, nint> onFound)
     {
         nint screen = XOpenDisplay(0);
         XQueryTree(screen, XDefaultRootWindow(screen), out _, out _, out nint children, out int count);
         for (int i = 0; i < count; i++)
         {
             nint window = Marshal.ReadIntPtr(children, i * nint.Size);
-            if (XFetchName(screen, window, out nint name) != 0 && Marshal.PtrToStringUTF8(name) == title) found(screen, window);
+            if (XFetchName(screen, window, out nint name) != 0 && Marshal.PtrToStringUTF8(name) == title) onFound(screen, window);
         }
         XCloseDisplay(screen);
     }

@@ -10,63 +10,63 @@ namespace Evening.Tests;
 /// keyboard, the other only a mouse.</summary>
 public sealed class EveningTests : IDisposable
 {
-    static readonly string[] hands = ["keys", "mouse"];
+    static readonly string[] devices = ["keys", "mouse"];
     readonly string folder = Directory.CreateTempSubdirectory("evening").FullName;
     readonly List<Process> running = [];
 
     public void Dispose() => Directory.Delete(folder, true);
 
     [Fact, Trait("Speed", "slow")]
-    public void AnEveningWithTheGameAndTheNextOne()
+    public void TwoNewUsersPlayEachOtherAndReturnToTheirClubs()
     {
         int port = FreePort();
         string meet = Directory.CreateDirectory(Path.Combine(folder, "meet")).FullName;
         string[] first = PlayBoth(port, "--meet", meet), second = PlayBoth(port, "--return");
-        for (int i = 0; i < hands.Length; i++)
+        for (int i = 0; i < devices.Length; i++)
         {
             string club = first[i].Split('\n').Single(line => line.Contains("  Club "))[9..];
-            Assert.True(second[i].Contains(club), $"With {hands[i]}, the second start has a different club.\n{second[i]}");
+            Assert.True(second[i].Contains(club), $"With {devices[i]}, the second start has a different club.\n{second[i]}");
         }
     }
 
     /// <summary>The second start continues with the club as the first one left it.</summary>
     [Theory, InlineData("keys"), InlineData("mouse"), Trait("Speed", "slow")]
-    public void ADrillAndTheMatchOfAnEveningCountInTheClub(string hand)
+    public void ADrillAndAStoryMatchCountForTheClub(string device)
     {
         int port = FreePort();
-        for (int start = 0; start < 2; start++) Play(hand, port, ["--lessons"]);
+        for (int start = 0; start < 2; start++) Play(device, port, ["--lessons"]);
     }
 
     [Fact, Trait("Speed", "slow")]
-    public void AWholeSeasonLeadsIntoTheNextOne() => Play("keys", FreePort(), ["--season"]);
+    public void AWholeSeasonLeadsToTheNextOne() => Play("keys", FreePort(), ["--season"]);
 
     /// <summary>The second start continues where the user quit.</summary>
     [Fact, Trait("Speed", "slow")]
-    public void WhoPressesEverythingAndLeavesInTheMiddleComesThroughAllTheSame()
+    public void UsersWhoPressEverythingAndQuitHalfwayStillGetThrough()
     {
         int port = FreePort();
         for (int start = 0; start < 2; start++) Play("keys", port, ["--stubborn"]);
     }
 
-    string[] PlayBoth(int port, params string[] more)
+    string[] PlayBoth(int port, params string[] options)
     {
-        Task<string>[] both = [.. hands.Select(one => Task.Run(() => Play(one, port, more)))];
+        Task<string>[] both = [.. devices.Select(one => Task.Run(() => Play(one, port, options)))];
         Task.WaitAll(both);
         return [.. both.Select(one => one.Result)];
     }
 
-    string Play(string hand, int port, string[] more)
+    string Play(string device, int port, string[] options)
     {
-        string home = Directory.CreateDirectory(Path.Combine(folder, hand)).FullName;
-        ProcessStartInfo start = new("dotnet", [typeof(Launch).Assembly.Location, "evening", "--hands", hand,
-            "--port", port.ToString(CultureInfo.InvariantCulture), .. more])
+        string home = Directory.CreateDirectory(Path.Combine(folder, device)).FullName;
+        ProcessStartInfo start = new("dotnet", [typeof(Launch).Assembly.Location, "evening", "--hands", device,
+            "--port", port.ToString(CultureInfo.InvariantCulture), .. options])
         { RedirectStandardOutput = true, RedirectStandardError = true };
         start.Environment["HOME"] = home;
         foreach (string name in (string[])["XDG_CONFIG_HOME", "XDG_DATA_HOME"]) start.Environment.Remove(name);
         using Process game = Process.Start(start)!;
         lock (running) running.Add(game);
         Task<string> errors = game.StandardError.ReadToEndAsync();
-        string told = game.StandardOutput.ReadToEnd();
+        string output = game.StandardOutput.ReadToEnd();
         game.WaitForExit();
         lock (running)
         {
@@ -74,8 +74,8 @@ public sealed class EveningTests : IDisposable
             // Stops the others: they may be waiting for an opponent who will not come any more.
             if (game.ExitCode != 0) running.ForEach(other => other.Kill());
         }
-        Assert.True(game.ExitCode == 0, $"With {hand}:\n{told}\n{errors.Result}");
-        return told;
+        Assert.True(game.ExitCode == 0, $"With {device}:\n{output}\n{errors.Result}");
+        return output;
     }
 
     static int FreePort()

@@ -3,11 +3,11 @@ using Engine;
 
 namespace Game.Tests;
 
-public sealed class AudioTests : GameWithoutWindow
+public sealed class AudioTests : HeadlessGameTest
 {
     /// <summary>A match can start with the sound off. Sounds that were requested meanwhile are not played later.</summary>
     [Fact]
-    public void TheSwitchHoldsFromTheStartAndBothWays()
+    public void SoundCanBeSwitchedOnAndOff()
     {
         GameSettings settings = GameSettings.Instance;
         settings.SetMusic(false);
@@ -34,11 +34,11 @@ public sealed class AudioTests : GameWithoutWindow
 
     /// <summary>Each of the three volumes is independent of the others, and is saved.</summary>
     [Fact]
-    public void EverybodyChoosesHowLoudTheCrowdIs()
+    public void TheCrowdHasItsOwnVolume()
     {
         float loudest = 0;
-        Mixer.Recorder = heard => loudest = heard.Aggregate(loudest, (most, one) => MathF.Max(most, MathF.Abs(one)));
-        float Listen(string group)
+        Mixer.Recorder = samples => loudest = samples.Aggregate(loudest, (max, one) => MathF.Max(max, MathF.Abs(one)));
+        float MeasurePeak(string group)
         {
             Speaker speaker = new Node(group).Add<Speaker>(one =>
                 (one.Group, one.Loop, one.Sound) = (group, true, Sound.From([.. Enumerable.Repeat(0.5f, 4410)])));
@@ -55,13 +55,13 @@ public sealed class AudioTests : GameWithoutWindow
         Mixer.Blend("match", 0);
         try
         {
-            float whole = Listen("songs"), ball = Listen("effects");
+            float fullVolume = MeasurePeak("songs"), effects = MeasurePeak("effects");
             settings.SetVolume("Crowd", 5);
             Assert.Equal((5, 10), (new GameSettings().GetVolume("Crowd"), new GameSettings().GetVolume("Match")));
-            Assert.InRange(Listen("songs") / whole, 0.2f, 0.5f);
-            Assert.Equal(ball, Listen("effects"), 0.001f);
+            Assert.InRange(MeasurePeak("songs") / fullVolume, 0.2f, 0.5f);
+            Assert.Equal(effects, MeasurePeak("effects"), 0.001f);
             settings.SetVolume("Crowd", 0);
-            Assert.Equal(0, Listen("songs"));
+            Assert.Equal(0, MeasurePeak("songs"));
         }
         finally
         {
@@ -76,27 +76,27 @@ public sealed class AudioTests : GameWithoutWindow
     [InlineData("pass", 0.5, 0.1)]
     [InlineData("shot", 0.5, 0.1)]
     [InlineData("kick", 0.4, 0.08)]
-    public void AKickThumpsAndClicks(string name, double thump, double click)
+    public void KicksThumpAndClick(string name, double thump, double click)
     {
-        double[] shares = Listen(name).Shares();
+        double[] shares = Analyse(name).BandShares();
         Assert.True(shares[1] > thump && shares[4] + shares[5] > click, string.Join(' ', shares));
     }
 
     [Fact]
-    public void WhistlesAndCrowdsSoundLikeThemselves()
+    public void WhistlesHaveTwoTonesAndLoopsAreSeamless()
     {
-        double[] tones = Listen("whistle_long").Tones(3);
+        double[] tones = Analyse("whistle_long").PeakFrequencies(3);
         Assert.All(tones, tone => Assert.InRange(tone, 3400, 4100));
         Assert.True(tones.Max() - tones.Min() > 150);
-        foreach (string loop in (string[])["crowd_calm", "crowd_far", "crowd_excited"]) Assert.True(Listen(loop).Seam < 0.5);
-        foreach (string once in (string[])["goal_home", "chance_home", "foul_away", "song_1", "net", "post", "skill"])
+        foreach (string loop in (string[])["crowd_calm", "crowd_far", "crowd_excited"]) Assert.True(Analyse(loop).LoopSeam < 0.5);
+        foreach (string sound in (string[])["goal_home", "chance_home", "foul_away", "song_1", "net", "post", "skill"])
         {
-            Ear ear = Listen(once);
-            Assert.True(ear.End < 0.01 && ear.Peak < 0, once);
+            SoundAnalysis ear = Analyse(sound);
+            Assert.True(ear.EndAmplitude < 0.01 && ear.Peak < 0, sound);
         }
     }
 
-    static Ear Listen(string name)
+    static SoundAnalysis Analyse(string name)
     {
         Sound sound = Sound.Read(File.ReadAllBytes(Path.Combine(GameContent.FindFolder(), "Audio", name + ".wav")));
         return new([.. sound.Samples.Select(one => one / 32768f)], sound.Channels, sound.Rate);

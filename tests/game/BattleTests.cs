@@ -8,12 +8,12 @@ using Simulation;
 namespace Game.Tests;
 
 /// <summary>Matches in their scene, without a window.</summary>
-public sealed class BattleTests : GameWithoutWindow
+public sealed class BattleTests : HeadlessGameTest
 {
     /// <summary>Reads the match for a while, like panels, scripts and cameras do.</summary>
-    sealed class Onlooker : Component
+    sealed class MatchReader : Component
     {
-        public int Moved;
+        public int ChangeCount;
 
         public override int Order => 2000;
         protected override void OnUpdate() => Look();
@@ -24,45 +24,45 @@ public sealed class BattleTests : GameWithoutWindow
             if (Launch.Instance?.Match is not { } match) return;
             ulong time = match.GetMatchTimeMs();
             Thread.Sleep(1);
-            if (match.GetMatchTimeMs() != time) Moved++;
+            if (match.GetMatchTimeMs() != time) ChangeCount++;
         }
     }
 
     /// <summary>Records the checksum of the match, or compares it with the one that `Before` has recorded.</summary>
-    sealed class Guard : Component
+    sealed class HashGuard : Component
     {
         public int Place;
-        public Guard? Before;
-        public ulong Sum;
-        public string? Fault;
+        public HashGuard? Before;
+        public ulong Hash;
+        public string? Error;
 
         public override int Order => Place;
-        protected override void OnUpdate() => Look("an update");
-        protected override void OnLateUpdate() => Look("a late update");
+        protected override void OnUpdate() => Check("an update");
+        protected override void OnLateUpdate() => Check("a late update");
 
-        void Look(string where)
+        void Check(string where)
         {
-            Sum = Launch.Instance?.Match?.Checksum() ?? 0;
-            if (Before != null && Before.Sum != Sum) Fault ??= $"After tick {Launch.Instance!.Ticks} {where} changed the match.";
+            Hash = Launch.Instance?.Match?.Checksum() ?? 0;
+            if (Before != null && Before.Hash != Hash) Error ??= $"After tick {Launch.Instance!.Ticks} {where} changed the match.";
         }
     }
 
     /// <summary>Cameras, panels, sounds and effects may only read a match, and send it requests. If they changed it directly, the
     /// two computers of an online match would diverge.</summary>
     [Fact]
-    public void NobodyWritesIntoAMatch()
+    public void TheSceneNeverChangesTheMatchDirectly()
     {
         OpenMatch(new() { UserSide = 0, Seed = 4, StartAt = 10000 });
-        Guard first = new Node("first", App.Root).Add<Guard>(), last = new Node("last", App.Root).Add<Guard>();
+        HashGuard first = new Node("first", App.Root).Add<HashGuard>(), last = new Node("last", App.Root).Add<HashGuard>();
         (first.Place, last.Place, last.Before) = (int.MinValue, 999, first);
-        Ticks(900, () => last.Fault != null);
-        Assert.Null(last.Fault);
+        Ticks(900, () => last.Error != null);
+        Assert.Null(last.Error);
         Assert.True(Launch.Instance!.Ticks > 800);
     }
 
     /// <summary>Works even while the ball is in play, and ends with the match.</summary>
     [Fact]
-    public void AScriptStopsTheClock()
+    public void AScriptCanStopTheClock()
     {
         OpenMatch(new() { UserSide = -1, Seed = 4, StartAt = 10000 });
         MatchSimulation match = Launch.Instance!.Match!;
@@ -85,15 +85,15 @@ public sealed class BattleTests : GameWithoutWindow
     }
 
     [Fact]
-    public void TheMatchRestsWhileOthersLookAndEndsWithItsScene()
+    public void TheMatchPausesDuringUpdatesAndEndsWithItsScene()
     {
         OpenMatch(new() { UserSide = -1, Seed = 4 });
         MatchSimulation match = Launch.Instance!.Match!;
-        Onlooker onlooker = new Node("onlooker").Add<Onlooker>();
-        ulong begun = match.GetMatchTimeMs();
+        MatchReader reader = new Node("onlooker").Add<MatchReader>();
+        ulong startTime = match.GetMatchTimeMs();
         Ticks(60);
-        Assert.True(match.GetMatchTimeMs() > begun + 500);
-        Assert.Equal(0, onlooker.Moved);
+        Assert.True(match.GetMatchTimeMs() > startTime + 500);
+        Assert.Equal(0, reader.ChangeCount);
 
         for (int i = 0; i < 5; i++)
         {
@@ -108,12 +108,12 @@ public sealed class BattleTests : GameWithoutWindow
             OpenMatch(new() { UserSide = -1, Seed = 4 });
             match = Launch.Instance!.Match!;
         }
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     /// <summary>Playing one match after another must not fill the memory.</summary>
     [Fact]
-    public void AMatchIsForgottenWhenTheNextOneBegins()
+    public void AMatchIsReleasedWhenTheNextOneBegins()
     {
         WeakReference first = Play();
         Play();
@@ -132,7 +132,7 @@ public sealed class BattleTests : GameWithoutWindow
     }
 
     [Fact]
-    public void WhoGoesInGoalGetsAKeepersModelInPlaceOfHisOwnAlsoInReplays()
+    public void APlayerWhoGoesInGoalGetsAGoalkeepersModelAlsoInReplays()
     {
         OpenMatch(new() { UserSide = -1, Seed = 4, StartAt = 20000 });
         Launch launch = Launch.Instance!;
@@ -156,7 +156,7 @@ public sealed class BattleTests : GameWithoutWindow
         launch.Scene.Replay.IsPaused = true;
         launch.Scene.Replay.Process();
         Assert.Equal(shown, keeper.GetHumanoidInfo().Node.Position);
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     /// <summary>Close-ups hide other players. Regression: half of the defenders were missing in goal replays, and all players
@@ -164,7 +164,7 @@ public sealed class BattleTests : GameWithoutWindow
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void WhoIsLeftOutOfAPictureIsInTheNextOne(bool pause)
+    public void PlayersHiddenInACloseUpAreVisibleAfterwards(bool isPaused)
     {
         OpenMatch(new() { UserSide = 0, Seed = 4, StartAt = 10000 });
         Launch launch = Launch.Instance!;
@@ -173,14 +173,14 @@ public sealed class BattleTests : GameWithoutWindow
         Ticks(25000, () => Missing() > 0);
         Ticks(3);
         Assert.True(Missing() > 0);
-        if (pause)
+        if (isPaused)
         {
             launch.IsPaused = true;
             CameraFollow.Instance!.ChangeViewType(ECameraMove.dynamic, true);
         }
         else launch.Queue(match => match.EnterPlayback());
         Ticks(2);
-        Assert.Equal((!pause, 0), (launch.Scene!.Replay!.IsShowing, Missing()));
+        Assert.Equal((!isPaused, 0), (launch.Scene!.Replay!.IsShowing, Missing()));
     }
 
     /// <summary>The user requests a replay when there was no goal: it has to contain the last shot, filmed at the correct goal.
@@ -190,7 +190,7 @@ public sealed class BattleTests : GameWithoutWindow
     [InlineData(2)]
     [InlineData(6)]
     [InlineData(11)]
-    public void AChanceIsShownAgainFromTheGoalWhereItWas(uint seed)
+    public void ARequestedReplayShowsTheLastChanceAtTheCorrectGoal(uint seed)
     {
         OpenMatch(new() { UserSide = -1, Seed = seed, StartAt = 27000 });
         Launch launch = Launch.Instance!;
@@ -206,7 +206,7 @@ public sealed class BattleTests : GameWithoutWindow
             Ticks(20000, () => shot.Time > 0 && match.GetMatchTimeMs() > shot.Time + 1000 && !match.IsPlayback());
             launch.Queue(match => match.EnterPlayback());
             Ticks(5);
-            Assert.InRange(replay.PictureAt(shot.Time), replay.MinCount + 60, replay.MaxCount - 30);
+            Assert.InRange(replay.GetFrameAt(shot.Time), replay.MinCount + 60, replay.MaxCount - 30);
             CameraFollow.Instance!.ChangeViewType(ECameraMove.backview, false);
             Assert.Equal(match.GetTeam(shot.Side)!.GetAttackDirection(), Math.Sign(CameraFollow.Instance.Node.Position.X));
             replay.Close();
@@ -215,11 +215,11 @@ public sealed class BattleTests : GameWithoutWindow
     }
 
     /// <summary>Returns to an online match of which this many pieces of 30 ms have been played. `line` is not connected to a
-    /// server. `seen`: both users have watched the replay of each goal.</summary>
-    static OnlineMatch ComeBack(ServerLine line, int pieces, bool seen = false)
+    /// server. `watched`: both users have watched the replay of each goal.</summary>
+    static OnlineMatch Rejoin(ServerConnection line, int pieces, bool watched = false)
     {
         const int bytes = 12;
-        byte[] goesOn = [.. Enumerable.Repeat((byte)255, bytes)];
+        byte[] marker = [.. Enumerable.Repeat((byte)255, bytes)];
         MatchSetup.Next = new() { UserSide = 0, Seed = 1, Line = line, ComesBack = true };
         BattleScene.Open();
         Ticks(20000, () =>
@@ -229,59 +229,59 @@ public sealed class BattleTests : GameWithoutWindow
         });
         OnlineMatch online = Launch.Instance!.Online!;
         online.Receive(MessageId.KickOff, new());
-        IEnumerable<byte> record = Enumerable.Repeat<byte[]>(seen ? [.. goesOn, .. new byte[bytes]] : new byte[bytes], pieces)
+        IEnumerable<byte> record = Enumerable.Repeat<byte[]>(watched ? [.. marker, .. new byte[bytes]] : new byte[bytes], pieces)
             .SelectMany(piece => piece);
-        online.Receive(MessageId.Record, new([.. BitConverter.GetBytes(seen ? 2 * pieces : pieces), .. record]));
+        online.Receive(MessageId.Record, new([.. BitConverter.GetBytes(watched ? 2 * pieces : pieces), .. record]));
         return online;
     }
 
     /// <summary>Regression: the user saw a player who did not move, and an error was logged.</summary>
     [Fact]
-    public void WhoComesBackAfterAGoalWaitsUntilTheOtherOneHasSeenIt()
+    public void AfterRejoiningDuringAReplayTheMatchWaitsForTheOpponent()
     {
         const int bytes = 12;
-        using ServerLine line = new();
-        OnlineMatch online = ComeBack(line, 7000);
+        using ServerConnection line = new();
+        OnlineMatch online = Rejoin(line, 7000);
         Ticks(5000, () => online.Match.IsPlayback());
         Ticks(90);
         Assert.Equal((true, false), (online.Match.IsPlayback(), Launch.Instance!.Scene!.Replay!.IsShowing));
-        Assert.True(CameraFollow.Instance!.Node.Need<MatchDirector>().IsAway);
+        Assert.True(CameraFollow.Instance!.Node.Require<MatchDirector>().IsCutaway);
         Assert.Contains(App.Root.All<Text>(), text => text.Value.StartsWith("Waiting for", StringComparison.Ordinal));
         online.Receive(MessageId.GoOn, new());
         online.Receive(MessageId.Inputs, new(new byte[bytes]));
         Ticks(5);
         Assert.False(online.Match.IsPlayback());
         // Only the missing connection is logged.
-        Assert.All(complaints, one => Assert.StartsWith("client.connected", one));
+        Assert.All(warnings, one => Assert.StartsWith("client.connected", one));
     }
 
     /// <summary>Regression: while the match caught up, the user saw the half-time caption and the celebration of an old goal, and
     /// the opponent was told that the user had returned, left and returned.</summary>
     [Fact]
-    public void WhoComesBackSeesPlayAndTheScoreAndNothingThatIsLongOver()
+    public void AfterRejoiningOnlyCurrentPlayAndTheScoreAreShown()
     {
-        using ServerLine line = new();
-        OnlineMatch online = ComeBack(line, 7000, true);
+        using ServerConnection line = new();
+        OnlineMatch online = Rejoin(line, 7000, true);
         Assert.True(online.Runner.IsCatchingUp);
         Ticks(5000, () => !online.Runner.IsCatchingUp);
         Ticks(5);
         Assert.Equal(MatchPeriod.SecondHalf, online.Match.GetPeriod());
         MatchPanelView panel = MatchPanelView.Instance!;
         Assert.Equal((false, true), (panel.Captions.IsShown, panel.Board.IsSmall));
-        Assert.False(CameraFollow.Instance!.Node.Need<MatchDirector>().IsAway);
+        Assert.False(CameraFollow.Instance!.Node.Require<MatchDirector>().IsCutaway);
         string goals = string.Join("-", Enumerable.Range(0, 2).Select(online.Match.GetStatistics().GetGoalCount));
         Assert.NotEqual("0-0", goals);
         Assert.Equal(goals, string.Join("-", Enumerable.Range(1, 2).Select(side =>
-            panel.Node.Need<Text>($"Main/MatchItem/ScoreBoard_Small/Score{side}").Value)));
+            panel.Node.Require<Text>($"Main/MatchItem/ScoreBoard_Small/Score{side}").Value)));
     }
 
     /// <summary>Regression: the last frame of the replay stood still for up to 15 s.</summary>
     [Fact]
-    public void WhoHasSeenAGoalSeesItAgainUntilTheOtherOneHas()
+    public void AReplayRepeatsUntilTheOpponentHasSeenIt()
     {
         const int bytes = 12;
-        using ServerLine line = new();
-        OnlineMatch online = ComeBack(line, 1);
+        using ServerConnection line = new();
+        OnlineMatch online = Rejoin(line, 1);
         Ticks(15000, () =>
         {
             // One message per 30 ms.
@@ -299,7 +299,7 @@ public sealed class BattleTests : GameWithoutWindow
     /// <summary>Regression: the replay showed waiting players in slow motion, and the second time a shot that had never been
     /// taken.</summary>
     [Fact]
-    public void AFoulIsShownAgainAsOftenAsSomebodyAsks()
+    public void AFoulCanBeReplayedRepeatedly()
     {
         // There is no shot in these seconds: the replay would show a later shot instead of the foul.
         OpenMatch(new() { UserSide = -1, Seed = 2, StartAt = 20000 });
@@ -309,15 +309,15 @@ public sealed class BattleTests : GameWithoutWindow
         const int fouled = 16;
         ulong foul = launch.Match!.GetMatchTimeMs() - 2000;
         replay.RememberFoul(foul, fouled);
-        for (int time = 0; time < 2; time++)
+        for (int attempt = 0; attempt < 2; attempt++)
         {
             launch.Queue(match => match.EnterPlayback());
             Ticks(5);
-            int picture = replay.PictureAt(foul);
-            Assert.InRange(picture, replay.MinCount + 150, replay.MaxCount - 60);
+            int frame = replay.GetFrameAt(foul);
+            Assert.InRange(frame, replay.MinCount + 150, replay.MaxCount - 60);
             Assert.Equal(fouled, CameraFollow.Instance!.TargetPlayerID);
             Ticks(3000, () => replay.IsSecondTime);
-            Assert.InRange(replay.PlaybackPosition, picture - 40, picture);
+            Assert.InRange(replay.PlaybackPosition, frame - 40, frame);
             replay.Close();
             Ticks(5);
         }
@@ -326,78 +326,78 @@ public sealed class BattleTests : GameWithoutWindow
     /// <summary>Regression: reading a page of the guide for a while pushed the pass and the shot out of the recorded ten
     /// seconds.</summary>
     [Fact]
-    public void AReplayKeepsNoPicturesOfAMatchThatStands()
+    public void NoReplayFramesAreRecordedWhileTheMatchIsStopped()
     {
         OpenMatch(new() { UserSide = -1, Seed = 4, StartAt = 20000 });
         Launch launch = Launch.Instance!;
         Ticks(60);
         launch.ProcessNum = 0;
         Ticks(2);
-        int pictures = launch.Scene!.Replay!.GetReplayFrameCount();
+        int frames = launch.Scene!.Replay!.GetReplayFrameCount();
         Ticks(60);
-        Assert.Equal(pictures, launch.Scene.Replay.GetReplayFrameCount());
+        Assert.Equal(frames, launch.Scene.Replay.GetReplayFrameCount());
         launch.ProcessNum = 3;
         Ticks(60);
-        Assert.InRange(launch.Scene.Replay.GetReplayFrameCount(), pictures + 50, pictures + 61);
+        Assert.InRange(launch.Scene.Replay.GetReplayFrameCount(), frames + 50, frames + 61);
     }
 
     /// <summary>Players are moved to their positions from one step to the next, so the camera has to cut at that
     /// moment.</summary>
     [Fact]
-    public void NobodyIsSeenToJumpToHisPlaceAtARestart()
+    public void TheCameraCutsWhenPlayersAreMovedForARestart()
     {
         OpenMatch(new() { UserSide = -1, Seed = 4, StartAt = 10000 });
         Launch launch = Launch.Instance!;
-        MatchDirector director = CameraFollow.Instance!.Node.Need<MatchDirector>();
+        MatchDirector director = CameraFollow.Instance!.Node.Require<MatchDirector>();
         Vector3[] before = [], now = [];
         int jumps = 0;
         for (int i = 0; i < 25000 && jumps < 3; i++)
         {
             App.Tick();
             (before, now) = (now, [.. launch.Scene!.Players.Select(player => player.Place)]);
-            bool jumped = before.Zip(now, Vector3.Distance).Any(way => way > 3);
+            bool jumped = before.Zip(now, Vector3.Distance).Any(distance => distance > 3);
             // Skip restarts that were awarded before the match became visible.
             if (i < 90 || !jumped || launch.Match!.IsPlayback()
                 || launch.Match.GetReferee().GetRestartState().kind == SetPieceType.KickOff)
                 continue;
             jumps++;
-            Assert.True(director.IsAway, $"at {launch.Match.GetMatchTimeMs()} ms");
+            Assert.True(director.IsCutaway, $"at {launch.Match.GetMatchTimeMs()} ms");
         }
         Assert.Equal(3, jumps);
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
-    static void WaitForClosePicture()
+    static void WaitForCloseUp()
     {
-        MatchDirector director = CameraFollow.Instance!.Node.Need<MatchDirector>();
-        Ticks(25000, () => director.IsAway);
-        Assert.True(director.IsAway);
+        MatchDirector director = CameraFollow.Instance!.Node.Require<MatchDirector>();
+        Ticks(25000, () => director.IsCutaway);
+        Assert.True(director.IsCutaway);
     }
 
     /// <summary>Most users pause the match while the ball is out of play.</summary>
     [Fact]
-    public void AViewThatIsChosenInThePauseIsSeenAtOnce()
+    public void ACameraThatIsSelectedWhilePausedIsUsedImmediately()
     {
         OpenMatch(new() { UserSide = 0, Seed = 4, StartAt = 10000 });
         CameraFollow camera = CameraFollow.Instance!;
-        WaitForClosePicture();
+        WaitForCloseUp();
         Launch.Instance!.IsPaused = true;
         camera.ChangeViewType(ECameraMove.dynamic, true);
         Ticks(5);
-        Assert.False(camera.Node.Need<MatchDirector>().IsAway);
+        Assert.False(camera.Node.Require<MatchDirector>().IsCutaway);
         Assert.Equal(-71, camera.Node.Position.Z, 0.1f);
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     /// <summary>A time-out begins while the ball is out of play, often during a close-up of another player.</summary>
     [Fact]
-    public void ATimeOutShowsTheCaptainWhoeverWasInThePicture()
+    public void ATimeOutShowsTheCaptainEvenDuringACloseUp()
     {
         OpenMatch(new() { UserSide = 0, Seed = 4, StartAt = 10000 });
         Launch launch = Launch.Instance!;
         MatchTeam team = launch.Match!.GetTeam(0)!;
         Node camera = CameraFollow.Instance!.Node;
-        WaitForClosePicture();
+        WaitForCloseUp();
         launch.Queue(match =>
         {
             team.GetTeamData().SetPauseApplyCount(1);
@@ -406,11 +406,11 @@ public sealed class BattleTests : GameWithoutWindow
         Ticks(5);
         MatchPlayer captain = team.GetPlayerByDatabaseId(team.GetTeamData().LeaderDatabaseID)!;
         Assert.InRange(Vector3.Distance(camera.Position, launch.Scene!.Find(captain)!.Place), 0, 6);
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     [Fact]
-    public void WithoutAPlayerToFilmTheCameraKeepsItsView()
+    public void WithoutATargetPlayerTheCameraKeepsItsView()
     {
         OpenMatch(new() { UserSide = 0, Seed = 4 });
         CameraFollow camera = CameraFollow.Instance!;
@@ -426,17 +426,17 @@ public sealed class BattleTests : GameWithoutWindow
         // In this view, names above the players would hide the goal.
         camera.ChangeViewType(ECameraMove.Penaltyview, false);
         Assert.False(GameSettings.Instance.CursorModeEx);
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     [Fact]
-    public void TheClassicViewDoesNotDependOnTheOneThatAMatchBeganWith()
+    public void TheClassicViewDoesNotDependOnTheFirstViewOfTheMatch()
     {
         GameSettings.Instance.SetCameraMoveType((int)ECameraMove.TV);
         OpenMatch(new() { UserSide = -1, Seed = 4 });
         CameraFollow camera = CameraFollow.Instance!;
         // A match begins with a view of the whole stadium.
-        for (int i = 0; i < 45 || camera.Node.Need<MatchDirector>().IsAway; i++) App.Tick();
+        for (int i = 0; i < 45 || camera.Node.Require<MatchDirector>().IsCutaway; i++) App.Tick();
         Assert.Equal(ECameraMove.TV, camera.CameraMoveType);
         GameSettings.Instance.SetCameraMoveType((int)ECameraMove.classic);
         App.Tick();
@@ -446,7 +446,7 @@ public sealed class BattleTests : GameWithoutWindow
         camera.FOVOffset = -4;
         Ticks(30);
         Assert.Equal(17, Camera.Main!.Fov);
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     /// <summary>Users have to see the ball, and even more the way to the goal that they attack.</summary>
@@ -455,19 +455,19 @@ public sealed class BattleTests : GameWithoutWindow
     [InlineData(ECameraMove.TV)]
     [InlineData(ECameraMove.dynamic)]
     [InlineData(ECameraMove.follow)]
-    public void TheBallStaysInThePicture(ECameraMove view)
+    public void TheCameraKeepsTheBallInView(ECameraMove view)
     {
         GameSettings.Instance.SetCameraMoveType((int)view);
         OpenMatch(new() { UserSide = 0, Seed = 4, StartAt = 20000 });
         Launch launch = Launch.Instance!;
-        MatchDirector director = CameraFollow.Instance!.Node.Need<MatchDirector>();
+        MatchDirector director = CameraFollow.Instance!.Node.Require<MatchDirector>();
         int seen = 0, lost = 0;
         float ahead = 0;
         while (seen < 1500)
         {
             App.Tick();
             // The match begins with a camera flight.
-            if (CameraFollow.Instance.CameraMoveType != view || director.IsAway || !launch.Match!.IsHoldFlagSet()) continue;
+            if (CameraFollow.Instance.CameraMoveType != view || director.IsCutaway || !launch.Match!.IsHoldFlagSet()) continue;
             seen++;
             Vector3 at = Camera.Main!.ToScreen(launch.Scene!.Ball.WorldPosition);
             if (at.Z < 0 || at.X < 0 || at.Y < 0 || at.X > App.Width || at.Y > App.Height) lost++;
@@ -479,7 +479,7 @@ public sealed class BattleTests : GameWithoutWindow
     }
 
     [Fact]
-    public void PhotographersTurnAfterTheBall()
+    public void PhotographersTurnTowardsTheBall()
     {
         OpenMatch(new() { UserSide = -1, Seed = 5, StartAt = 30000 });
         Ticks(120);
@@ -491,7 +491,7 @@ public sealed class BattleTests : GameWithoutWindow
     }
 
     [Fact]
-    public void FromBehindHisManHeLooksAtTheGoalThatHeAttacksInBothHalves()
+    public void TheFollowViewShowsTheAttackedGoalInBothHalves()
     {
         OpenMatch(new() { UserSide = 0, Seed = 4, StartAt = 20000 });
         CameraFollow.Instance!.ChangeViewType(ECameraMove.follow, true);
@@ -505,7 +505,7 @@ public sealed class BattleTests : GameWithoutWindow
     }
 
     [Fact]
-    public void OnAnotherGroundTheOthersVictoryIsCheered()
+    public void TheCrowdCheersForTheHomeTeamAlsoInAwayMatches()
     {
         GameSettings.Instance.SetMusic(true);
         GameSettings.Instance.HostSide = 1;
@@ -529,7 +529,7 @@ public sealed class BattleTests : GameWithoutWindow
     }
 
     [Fact]
-    public void TheCrowdRemembersWhoseShotItWasAndFearsTheGuests()
+    public void TheCrowdReactsToShotsAndToBothTeamsChances()
     {
         GameSettings.Instance.SetMusic(true);
         OpenMatch(new() { UserSide = -1, Seed = 4 });
@@ -541,7 +541,7 @@ public sealed class BattleTests : GameWithoutWindow
         foreach (MatchPlayer man in (MatchPlayer[])[side.GetPlayerAt(5), side.FindGoalkeeper()!])
         {
             // Only a goalkeeper's touch ends a shot.
-            audio.SeeTouch(0, man.GetPlayerIndex());
+            audio.ReactToTouch(0, man.GetPlayerIndex());
             Assert.Equal(!man.IsGoalkeeper(), audio.IsShoot);
         }
         foreach (var (phase, mood) in new[] { (AudioPhase.HomeCrit, "chance"), (AudioPhase.AwayCrit, "fear") })
@@ -554,7 +554,7 @@ public sealed class BattleTests : GameWithoutWindow
 
     /// <summary>A skill with a misspelt name would get the sound of all others.</summary>
     [Fact]
-    public void EverySkillWithASoundIsInTheTables()
+    public void EverySkillWithItsOwnSoundIsInTheTables()
     {
         Node ball = Assets.Make("Audio/Audios", App.Root)!.Find<BallSounds>("ball")!.Node;
         string[] names = [.. ball.Children.Select(one => one.Name)
@@ -571,13 +571,13 @@ public sealed class BattleTests : GameWithoutWindow
     [InlineData(1)]
     [InlineData(3)]
     [InlineData(4)]
-    public void GoalsStandWhereTheMatchCountsThem(int define)
+    public void GoalsAreDrawnWhereTheMatchHasThem(int define)
     {
         OpenMatch(new() { UserSide = -1, Seed = 4, Define = define });
         GameDefines pitch = Launch.Instance!.Match!.Defines;
         foreach (string net in new[] { "GoalNetL", "GoalNetR" })
         {
-            Vector3[] points = App.Find(net)!.Need<Model>().Mesh!.Points;
+            Vector3[] points = App.Find(net)!.Require<Model>().Mesh!.Points;
             Assert.Equal((float)pitch.pitchHalfW, points.Min(point => Math.Abs(point.X)), 0.1f);
             Assert.Equal((float)pitch.goalHalfWidth, points.Max(point => point.Z), 0.1f);
         }
@@ -585,11 +585,11 @@ public sealed class BattleTests : GameWithoutWindow
 
     /// <summary>Also when a replay restarts while the net is swinging.</summary>
     [Fact]
-    public void ANetBulgesWhereTheBallHitsItSwingsBackAndHangsAsBefore()
+    public void ANetBulgesWhereTheBallHitsItAndReturnsToItsShape()
     {
         OpenMatch(new() { UserSide = -1, Seed = 4 });
         GoalNets nets = Launch.Instance!.Scene!.Nets!;
-        Mesh mesh = App.Find("GoalNetL")!.Need<Model>().Mesh!;
+        Mesh mesh = App.Find("GoalNetL")!.Require<Model>().Mesh!;
         Vector3[] rest = [.. mesh.Points];
         float Farthest() => mesh.Points.Max(point => point.X) - rest.Max(point => point.X);
         // Moves the ball to 0.4 m behind the net, within a tenth of a second.
@@ -613,7 +613,7 @@ public sealed class BattleTests : GameWithoutWindow
 
         // A ball that hits the crossbar makes the net shake.
         nets.DeformGoalNets(false, default, time);
-        nets.Knock((ulong)time + 10, 1);
+        nets.HitFrame((ulong)time + 10, 1);
         nets.DeformGoalNets(false, new(53, 2.5f, 1), time += 16);
         Assert.NotEqual(rest, mesh.Points);
     }

@@ -8,10 +8,10 @@ using Simulation;
 namespace Game.Tests;
 
 /// <summary>The club's rules, one by one and in whole careers, and all screens of the menus with unusual clubs.</summary>
-public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
+public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
 {
     /// <summary>Loads the scripts of the club, and those in these folders.</summary>
-    static ScriptEngine Scripts(params string[] folders)
+    static ScriptEngine LoadScripts(params string[] folders)
     {
         Dictionary<string, string> files =
             folders.Prepend(LuaLoader.Sources!).Append(Path.Combine(GameContent.FindFolder(), "scripts"))
@@ -19,30 +19,30 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
             .ToDictionary(file => Path.GetFileNameWithoutExtension(file));
         return new(name => files.TryGetValue(name, out string? file) ? (File.ReadAllText(file), Path.GetFileName(file)) : null)
         {
-            Patience = 300,
+            TimeLimit = 300,
         };
     }
 
     /// <summary>The club's rules, without any panels.</summary>
-    internal static ScriptEngine Rules() => Scripts(Tests);
+    internal static ScriptEngine LoadRules() => LoadScripts(TestFolder);
 
-    static string Tests => Path.Combine(LuaLoader.Sources!, "..", "..", "tests", "game", "scripts");
+    static string TestFolder => Path.Combine(LuaLoader.Sources!, "..", "..", "tests", "game", "scripts");
 
     [Theory]
     [InlineData("beginner")]
     [InlineData("ordinary")]
     [InlineData("good")]
-    public void CareersOfTenSeasonsNeverBreakAClub(string person)
+    public void CareersOfTenSeasonsNeverCorruptAClub(string person)
     {
-        using ScriptEngine scripts = Rules();
+        using ScriptEngine scripts = LoadRules();
         Assert.InRange((double)scripts.CallFunction("Careers.Play", 4, 10, person)![4]!, 68, 92);
     }
 
     /// <summary>Regression: after five seasons there was nothing left to achieve.</summary>
     [Fact, Trait("Speed", "slow")]
-    public void ACareerStaysOpenForTenSeasons()
+    public void ACareerStaysChallengingForTenSeasons()
     {
-        using ScriptEngine scripts = Rules();
+        using ScriptEngine scripts = LoadRules();
         int careers = int.Parse(Environment.GetEnvironmentVariable("CAREERS") ?? "150", CultureInfo.InvariantCulture);
         double[] ordinary = Play("ordinary"), young = Play("ordinary", true);
         Assert.InRange(ordinary[0], 0.85, 1);
@@ -61,9 +61,9 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     /// <summary>Opponents may use a modified game. The data that it sends must neither contain impossibly strong players nor stop
     /// this game.</summary>
     [Fact]
-    public void NoMatchIsMadeWithASideThatNobodyCanHave()
+    public void ImpossibleTeamsAreRejected()
     {
-        using ScriptEngine scripts = Rules();
+        using ScriptEngine scripts = LoadRules();
         Assert.Equal("", scripts.CallFunction("Cheats.Accepted")![0]);
         // The strength that a club claims cannot be verified, so online matches balance the teams.
         Assert.InRange(Assert.IsType<double>(scripts.CallFunction("Cheats.Ahead")![0]), -2, 2);
@@ -72,26 +72,26 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     /// <summary>Regression: users could not play online with the young player of the story in their line-up, or with an invisible
     /// character in their club's name.</summary>
     [Fact]
-    public void WhomeverTheGameBringsMayPlayAgainstAFriend()
+    public void EveryPlayerFromTheGameIsAllowedInOnlineMatches()
     {
-        using ScriptEngine scripts = Rules();
+        using ScriptEngine scripts = LoadRules();
         object?[] tried = scripts.CallFunction("Offers.Refused")!;
         Assert.Equal("", tried[0]);
         // Every head, skill and technique has been tried.
         Assert.Equal((8.0, 21.0), (tried[1], tried[2]));
     }
 
-    static void Found(ScriptEngine scripts) => scripts.CallFunction("Club.Found", new Dictionary<string, object>
+    static void FoundClub(ScriptEngine scripts) => scripts.CallFunction("Club.Found", new Dictionary<string, object>
     {
         ["slot"] = 9, ["name"] = "Testers", ["short"] = "TST", ["crest"] = 12, ["shirts"] = new[] { 6, 3, 1 }, ["captain"] = 9,
         ["seed"] = 1,
     });
 
     [Fact]
-    public void EachTakesTheCornersOfHisSide()
+    public void CornerTakersAreAssignedToTheirSides()
     {
-        using ScriptEngine scripts = Rules();
-        Found(scripts);
+        using ScriptEngine scripts = LoadRules();
+        FoundClub(scripts);
         ScriptTable side = (ScriptTable)scripts.CallFunction("LineUp.Own")![0]!, men = side.Get<ScriptTable>("men")!;
         (side["left"], side["right"]) = (men.Get<ScriptTable>(3)!["id"], men.Get<ScriptTable>(2)!["id"]);
         TeamData team = ClubLineUp.Team(side, 0);
@@ -102,10 +102,10 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     /// <summary>If two users report different results, the server replays their match, without a window but with the same
     /// scripts.</summary>
     [Fact]
-    public void AServerPlaysTheMatchOfTwoClubsAgain()
+    public void AServerReplaysADisputedMatch()
     {
-        using ScriptEngine scripts = Rules();
-        Found(scripts);
+        using ScriptEngine scripts = LoadRules();
+        FoundClub(scripts);
         string own = (string)scripts.CallFunction("Friendly.Own")![0]!;
         const int pieces = 4000, step = 3000, oneMinute = 90;
         byte[] record = new byte[6 + 12 * pieces];
@@ -117,25 +117,25 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
 
         string installed = GameContent.Instance.Folder;
         // With another path, the files are loaded again.
-        using MatchJudge judge = new(filesOf: content => content == "update" ? Path.Combine(installed, ".") : null);
+        using MatchJudge judge = new(findFiles: content => content == "update" ? Path.Combine(installed, ".") : null);
         Server.MatchVerdict verdict = Ask(dispute)!;
         Assert.NotNull(verdict.Goals);
         // For comparison, replay the match like the second user's computer.
-        MatchSimulation match = OnlineMatch.Make(5, oneMinute, 1, [true, true],
+        MatchSimulation match = OnlineMatch.CreateMatch(5, oneMinute, 1, [true, true],
             [.. scripts.CallFunction("Friendly.Sides", own, own)!.Take(2).Cast<TeamData>()], true);
         OnlineMatch other = new(null, match, true);
         other.Receive(Server.MessageId.KickOff, new());
         other.Receive(Server.MessageId.Record, new(record[2..]));
         for (int i = 0; i < 1000 && match.AnnouncedEnd == MatchEndType.None; i++) other.Runner.Tick();
-        Assert.Equal(match.SyncReports.Reports.First(report => report.Step == step).Sums, verdict.Sums);
+        Assert.Equal(match.SyncReports.Reports.First(report => report.Step == step).Checksums, verdict.Checksums);
         Assert.Equal([match.GetStatistics().GetGoalCount(0), match.GetStatistics().GetGoalCount(1)], verdict.Goals);
         // Both users may have an update whose files the server has as well.
-        Assert.Equal(verdict.Sums, Ask(dispute with { Content = "update" })!.Sums);
-        dispute = dispute with { Content = "update" };
+        Assert.Equal(verdict.Checksums, Ask(dispute with { ContentHash = "update" })!.Checksums);
+        dispute = dispute with { ContentHash = "update" };
         // Regression: every replayed match stayed in memory until the server was stopped.
-        int handles = judge.Handles;
+        int handles = judge.ObjectCount;
         for (int i = 0; i < 3; i++) Ask(dispute);
-        Assert.InRange(judge.Handles, 0, handles);
+        Assert.InRange(judge.ObjectCount, 0, handles);
         // A team that no game would have accepted is not worth a replay.
         Assert.Null(Ask(dispute with { LineUps = [own, own.Replace("\"style\":", "\"style\":99")] }));
         // An incomplete record does not lead to a result.
@@ -149,89 +149,89 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         judge.Dispose();
         Assert.InRange(Environment.TickCount64 - before, 0, 5000);
         Assert.All(waiting, one => Assert.True(one.IsCompletedSuccessfully));
-        GameContent.Use(installed);
+        GameContent.UseFolder(installed);
 
         Server.MatchVerdict? Ask(Server.MatchDispute about) => judge.Judge(about).Result;
     }
 
     /// <summary>Some lessons replace the user's players with those of another club.</summary>
     [Fact]
-    public void AnyClubCanLendItsMen()
+    public void EveryClubCanLoanItsPlayers()
     {
-        using ScriptEngine scripts = Rules();
+        using ScriptEngine scripts = LoadRules();
         scripts.CallFunction("Club.Found", new Dictionary<string, object>
         {
             ["slot"] = 9, ["name"] = "Testers", ["short"] = "TST", ["crest"] = 12, ["shirts"] = new[] { 6, 3, 1 },
             ["captain"] = 9, ["seed"] = 1,
         });
-        TeamData lent = Assert.IsType<TeamData>(scripts.CallFunction("Game.CreateNPCTeamData", 5, 1)![0]);
-        Assert.Equal(11, lent.playerData.Count);
-        Assert.All(lent.playerData, man => Assert.Equal(5, man.ClubID));
-        Assert.InRange(lent.playerData.Average(man => man.Power), 50, 90);
+        TeamData loaned = Assert.IsType<TeamData>(scripts.CallFunction("Game.CreateNPCTeamData", 5, 1)![0]);
+        Assert.Equal(11, loaned.playerData.Count);
+        Assert.All(loaned.playerData, man => Assert.Equal(5, man.ClubID));
+        Assert.InRange(loaned.playerData.Average(man => man.Power), 50, 90);
         Assert.Null(scripts.CallFunction("Game.CreateNPCTeamData", 99, 1)?.FirstOrDefault());
     }
 
     /// <summary>Regression: the result counted for the friend, but not for the user who was away.</summary>
     [Fact]
-    public void AMatchThatEndedWithoutHimCountsOnce()
+    public void AMatchThatEndedWithoutTheUserCountsOnce()
     {
-        using ScriptEngine scripts = Rules();
+        using ScriptEngine scripts = LoadRules();
         Assert.Equal(["MatchMissed Ann 1 3; MatchMissed Ann 3 0", "1-0-1"], scripts.CallFunction("Away.Returns")!);
     }
 
     /// <summary>Regression: a goalless draw was shown as a win.</summary>
     [Fact]
-    public void AMomentShowsTheTasksThatWereDone()
+    public void ACupMomentShowsItsCompletedTasks()
     {
-        using ScriptEngine scripts = Rules();
+        using ScriptEngine scripts = LoadRules();
         Assert.Equal("--- 1-3 1-3 123", scripts.CallFunction("Tries.After", "0:1", "0:0", "2:1", "1:0")![0]);
     }
 
     /// <summary>Regression: after a season of matches that were quit at kick-off, the line-up was as strong as after one that was
     /// played.</summary>
     [Fact]
-    public void WhoLeavesAMatchEarlyHasLearntNothing()
+    public void QuittingAMatchEarlyImprovesNobody()
     {
-        using ScriptEngine scripts = Rules();
+        using ScriptEngine scripts = LoadRules();
         Assert.Equal([true, 1.0, 1.0], scripts.CallFunction("Tries.Lost", false)!);
         Assert.Equal([false, 0.0, 1.0], scripts.CallFunction("Tries.Lost", true)!);
     }
 
     /// <summary>Regression: the player stayed on the bench until the user noticed.</summary>
     [Fact]
-    public void WhoWasBannedTakesHisPlaceAgain()
+    public void ASuspendedPlayerReturnsToTheLineUp()
     {
-        using ScriptEngine scripts = Rules();
+        using ScriptEngine scripts = LoadRules();
         Assert.Equal(["another, he", true], scripts.CallFunction("Tries.Banned")!);
     }
 
     /// <summary>Regression: the game announced Juno, but Mika joined the club.</summary>
     [Fact]
-    public void WhoIsChosenLastPlaysForTheClub()
+    public void TheYoungPlayerWhoIsChosenLastJoinsTheClub()
     {
-        using ScriptEngine scripts = Rules();
+        using ScriptEngine scripts = LoadRules();
         Assert.Equal(["Juno", 1.0], scripts.CallFunction("Tries.Boys")!);
     }
 
     [Fact]
     public void TheThirdYellowCardCostsAMatch()
     {
-        using ScriptEngine scripts = Rules();
+        using ScriptEngine scripts = LoadRules();
         Assert.Equal(["plays, plays, misses one, plays"], scripts.CallFunction("Tries.Booked")!);
     }
 
     [Theory, InlineData(1, 2, false), InlineData(-2, 1, true)]
     public void PenaltiesDecideACupMatchThatIsLevel(int lead, double round, bool isOut)
     {
-        using ScriptEngine scripts = Rules();
+        using ScriptEngine scripts = LoadRules();
         Assert.Equal([round, isOut], scripts.CallFunction("Tries.Penalties", lead)!);
     }
 
     /// <summary>Regression: the same player was reported after every win.</summary>
     [Fact]
-    public void AFullSquadHearsOnlyOfSomebodyNewWhoWouldHelp()
+    public void ForAFullSquadScoutsOnlyReportNewPlayersWhoWouldImproveIt()
     {
-        using ScriptEngine scripts = Rules();
+        using ScriptEngine scripts = LoadRules();
         const int wins = 20;
         object?[] told = scripts.CallFunction("Tries.Full", wins)!;
         Assert.InRange((double)told[0]!, 1, wins / 2);
@@ -241,65 +241,65 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     /// <summary>Regression: the title "Our own men" was announced after the last match, but lost when a scouted player joined the
     /// club.</summary>
     [Fact]
-    public void ATitleBelongsToThoseWhoHaveWonIt()
+    public void TheHomegrownTitleDependsOnTheTeamThatHasWonIt()
     {
-        using ScriptEngine scripts = Rules();
+        using ScriptEngine scripts = LoadRules();
         Assert.Equal(1.0, scripts.CallFunction("Tries.Homegrown")![0]);
     }
 
     /// <summary>Regression: scouts predicted a strength of 80 for young players who then reached 86.</summary>
     [Theory, InlineData(17), InlineData(18), InlineData(20), InlineData(23)]
-    public void WhoAlwaysPlaysBecomesAsStrongAsWasPromised(int age)
+    public void PlayersWhoAlwaysPlayReachTheirPredictedStrength(int age)
     {
-        using ScriptEngine scripts = Rules();
+        using ScriptEngine scripts = LoadRules();
         Assert.InRange((double)scripts.CallFunction("Tries.Grown", age)![0]!, -1.5, 1.5);
     }
 
     /// <summary>Regression: a scouted player who never got an answer could be signed years later without having aged.</summary>
     [Fact]
-    public void WhoWaitsForAnAnswerGetsOlder()
+    public void AScoutedPlayerAgesWhileHeWaits()
     {
-        using ScriptEngine scripts = Rules();
+        using ScriptEngine scripts = LoadRules();
         Assert.Equal("30 31 32 33 34 gone", scripts.CallFunction("Tries.Waiting", 6)![0]);
     }
 
     /// <summary>Regression: when everybody else was released or suspended, a goalkeeper played as a forward.</summary>
     [Fact]
-    public void NoKeeperPlaysInTheField()
+    public void NoGoalkeeperPlaysOutfield()
     {
-        using ScriptEngine scripts = Rules();
+        using ScriptEngine scripts = LoadRules();
         Assert.Equal([0.0, 0.0], scripts.CallFunction("Tries.Keepers")!);
     }
 
     /// <summary>Regression: the line-up screen said "worth 70%", but the match ignored it.</summary>
     [Fact]
-    public void WhoPlaysOutOfHisPlaceIsWorthLess()
+    public void PlayersAreWeakerOutOfPosition()
     {
-        using ScriptEngine scripts = Rules();
+        using ScriptEngine scripts = LoadRules();
         Assert.InRange((double)scripts.CallFunction("Tries.Misplaced")![0]!, 0.65, 0.85);
     }
 
     /// <summary>Regression: users with an older club won against every newcomer.</summary>
     [Fact]
-    public void FriendsMeetAsEquals()
+    public void OnlineMatchesBalanceBothTeams()
     {
-        using ScriptEngine scripts = Rules();
+        using ScriptEngine scripts = LoadRules();
         Assert.InRange((double)scripts.CallFunction("Tries.Friends")![0]!, -1, 1);
     }
 
     /// <summary>Each town has three captains to choose from.</summary>
     [Fact]
-    public void WhoWasChosenLeadsTheClub()
+    public void TheChosenPlayerIsCaptain()
     {
-        using ScriptEngine scripts = Rules();
+        using ScriptEngine scripts = LoadRules();
         Assert.Equal("24 of 24", scripts.CallFunction("Tries.Leaders")![0]);
     }
 
     /// <summary>For developers who balance the rules: CAREERS=3 prints three careers.</summary>
     [Fact]
-    public void TheCourseOfACareerCanBeRead()
+    public void PrintsTheCourseOfACareer()
     {
-        using ScriptEngine scripts = Rules();
+        using ScriptEngine scripts = LoadRules();
         int careers = int.Parse(Environment.GetEnvironmentVariable("CAREERS") ?? "1", CultureInfo.InvariantCulture);
         for (int career = 1; career <= careers; career++)
         {
@@ -309,7 +309,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         }
     }
 
-    sealed class Moves : IMatchView
+    sealed class RoutineRecorder : IMatchView
     {
         public readonly List<(int Side, string Name)> Seen = [];
         void IMatchView.Show(in MatchSignal signal)
@@ -321,20 +321,20 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
 
     /// <summary>The line-up screen promises that chosen routines work in matches.</summary>
     [Fact, Trait("Speed", "slow")]
-    public void MovesThatWereChosenComeOffInMatches()
+    public void ChosenTacticRoutinesAreCompletedInMatches()
     {
         LuaManager scripts = OpenMenus();
         scripts.CallFunction("Sample.Show", "Usual", "Home");
         scripts.CallFunction("Sample.Choose", 1001, 1002, 1003);
         MatchDataManager data = AppFacade.Instance.GetManager<MatchDataManager>("MatchDataManager")!;
-        Moves view = new();
+        RoutineRecorder view = new();
         for (uint seed = 1; seed <= 6; seed++)
         {
             scripts.CallFunction("Sample.Teams");
             // The coach only helps the user's own team.
             MatchSimulation match =
                 new(GameContent.Instance.Options(seed) with { UserSide = 0 }, data.GetTeamData(0), data.GetTeamData(1));
-            MatchRunner runner = new(match, new Hands(match, (int)seed, true));
+            MatchRunner runner = new(match, new HumanLikePlayer(match, (int)seed, true));
             while (!match.IsGameOver())
             {
                 runner.Tick();
@@ -364,32 +364,32 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
 
     /// <summary>Also works for screens that were opened with data.</summary>
     [Theory, InlineData("Home", "Home", "answer/name"), InlineData("Result Won", "Result", "score/name2")]
-    public void WhoWorksOnAScreenSeesItAsItIsNow(string opened, string screen, string text)
+    public void AChangedScreenIsReloadedWhileItIsOpen(string opened, string screen, string text)
     {
         // An earlier test may have changed this.
         AppConst.IsEditModel = true;
         OpenMenus(opened);
-        Text Shown() => PanelManager.Parent.Need<Text>($"{screen}Panel/{text}");
+        Text Shown() => PanelManager.Parent.Require<Text>($"{screen}Panel/{text}");
         Text before = Shown();
-        string reads = before.Value;
+        string expected = before.Value;
         before.Value = "";
         PanelManager.CallFunc("ScriptsChanged");
-        Assert.Equal(reads, before.Value);
+        Assert.Equal(expected, before.Value);
         PanelManager.CallFunc("ContentChanged");
         Ticks(10);
         Assert.False(before.IsAlive);
-        Assert.Equal(reads, Shown().Value);
-        Assert.Empty(complaints);
+        Assert.Equal(expected, Shown().Value);
+        Assert.Empty(warnings);
         // Regression: the tool was built somewhere else, and F5 did nothing.
         Assert.True(File.Exists(DebugMgr.FindTool()));
     }
 
     /// <summary>New shirts and texts come in a package of their own. Files of the same name in the game have priority.</summary>
     [Fact]
-    public void AnUpdateBringsShirtsAndSaysOnceWhatIsNew()
+    public void AnUpdateBringsShirtsAndAnnouncesItsNewsOnce()
     {
         string folder = Directory.CreateTempSubdirectory("update").FullName;
-        string package = Directory.CreateDirectory(Path.Combine(folder, Releases.New)).FullName;
+        string package = Directory.CreateDirectory(Path.Combine(folder, UpdatePaths.New)).FullName;
         string shirts = Path.Combine(GameContent.FindFolder(), "PlayerModel", "Shirt", "Low_n");
         File.Copy(Path.Combine(shirts, "shirt_red.png"), Path.Combine(package, "shirt_gold.png"));
         File.Copy(Path.Combine(shirts, "shirt_red.png"), Path.Combine(package, "shirt_blue.png"));
@@ -399,13 +399,13 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
             Assets.AddFolder(folder);
             LuaManager scripts = OpenMenus("Home");
             AppConst.DebugMode = false;
-            PlayerModelManager men = LuaHelper.GetPlayerModelManager()!;
-            Assert.Null(men.GetTeamShirtorLogo("PlayerModel/Shirt/Low_n/shirt_gold", "shirt_gold.tga"));
-            men.LoadTeamLogoAndShirtAB();
-            Ticks(200, () => men.teamLogoAndShirtABLoaded);
-            Assert.NotNull(men.GetTeamShirtorLogo("PlayerModel/Shirt/Low_n/shirt_gold", "shirt_gold.tga"));
+            PlayerModelManager models = LuaHelper.GetPlayerModelManager()!;
+            Assert.Null(models.GetTeamShirtorLogo("PlayerModel/Shirt/Low_n/shirt_gold", "shirt_gold.tga"));
+            models.LoadTeamLogoAndShirtAB();
+            Ticks(200, () => models.teamLogoAndShirtABLoaded);
+            Assert.NotNull(models.GetTeamShirtorLogo("PlayerModel/Shirt/Low_n/shirt_gold", "shirt_gold.tga"));
             Assert.Same(Assets.Load<Texture>("PlayerModel/Shirt/Low_n/shirt_blue"),
-                men.GetTeamShirtorLogo("PlayerModel/Shirt/Low_n/shirt_blue", "shirt_blue.tga"));
+                models.GetTeamShirtorLogo("PlayerModel/Shirt/Low_n/shirt_blue", "shirt_blue.tga"));
 
             // New users do not read what has changed.
             scripts.CallFunction("Game.TellNew");
@@ -413,12 +413,12 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
             AppFacade.Instance.AddManager<VersionManager>("VersionManager");
             App.Tick();
             scripts.CallFunction("Game.TellNew");
-            Assert.Equal("Golden shirts.", PanelManager.Parent.Need<Text>("MessageBoxPanel/n2/n6").Value);
+            Assert.Equal("Golden shirts.", PanelManager.Parent.Require<Text>("MessageBoxPanel/n2/n6").Value);
             Assert.True(MessageBox.Leave());
             scripts.CallFunction("Game.TellNew");
             Assert.False(MessageBox.IsOpen);
-            men.Clear();
-            Assert.Null(men.LoadGoFromHotFixAB("New"));
+            models.Clear();
+            Assert.Null(models.LoadGoFromHotFixAB("New"));
         }
         finally
         {
@@ -430,7 +430,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     }
 
     [Fact]
-    public void EveryKindOfMatchFindsItsSidesWithEveryOddClub()
+    public void EveryKindOfMatchHasValidTeamsWithUnusualClubs()
     {
         LuaManager scripts = OpenMenus();
         MatchDataManager data = AppFacade.Instance.GetManager<MatchDataManager>("MatchDataManager")!;
@@ -439,22 +439,22 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
                 { ("league", 0), ("cup", 0), ("moment", 3), ("practice", 0), ("story", 2), ("first", 0), ("drill", 13) })
             {
                 scripts.CallFunction("Sample.Teams", kind, number, club);
-                Assert.True(complaints.Count == 0, $"{kind}, {club}: {string.Join('\n', complaints)}");
+                Assert.True(warnings.Count == 0, $"{kind}, {club}: {string.Join('\n', warnings)}");
                 // Beginners get tutorials.
                 Assert.Equal(kind == "first" || kind == "league" && club == "Fresh", GameSettings.Instance.TutorialEnable);
                 for (int side = 0; side < 2; side++)
                 {
-                    List<PlayerData> men = data.GetTeamData(side).playerData;
-                    Assert.Equal(TeamData.SlotCount, men.Select(man => man.DatabaseID).Distinct().Count());
+                    List<PlayerData> players = data.GetTeamData(side).playerData;
+                    Assert.Equal(TeamData.SlotCount, players.Select(man => man.DatabaseID).Distinct().Count());
                     Assert.Equal(1,
-                        men.Count(man => man.Currole == (int)PlayerRole.GK && man.RoleList.Contains((int)PlayerRole.GK)));
+                        players.Count(man => man.Currole == (int)PlayerRole.GK && man.RoleList.Contains((int)PlayerRole.GK)));
                 }
             }
     }
 
     /// <summary>Regression: with three a side, a winger played instead of the best forward.</summary>
     [Fact]
-    public void WhereFewPlayTheBestDo()
+    public void TheBestPlayersAreSelectedForSmallerTeams()
     {
         LuaManager scripts = OpenMenus();
         MatchDataManager data = AppFacade.Instance.GetManager<MatchDataManager>("MatchDataManager")!;
@@ -462,26 +462,26 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.Equal([1, 6, 9], GameSettings.Instance.MatchPlayer1);
         for (int side = 0; side < 2; side++)
         {
-            List<PlayerData> men = data.GetAllLineUpPlayerData(side);
+            List<PlayerData> players = data.GetAllLineUpPlayerData(side);
             PlayerData forward = data.GetPlayerData(side, 8);
             Assert.Contains((int)PlayerRole.CF, forward.RoleList);
-            Assert.Equal(men.Where(man => man.RoleList.Contains((int)PlayerRole.CF)).Max(man => man.Power), forward.Power);
+            Assert.Equal(players.Where(man => man.RoleList.Contains((int)PlayerRole.CF)).Max(man => man.Power), forward.Power);
             Assert.Contains(data.GetTeamData(side).LeaderDatabaseID,
-                GameSettings.Instance.MatchPlayer1.Select(place => men[place - 1].DatabaseID));
+                GameSettings.Instance.MatchPlayer1.Select(place => players[place - 1].DatabaseID));
         }
     }
 
     /// <summary>Otherwise it would pay to leave before the opponents score their third goal.</summary>
     [Fact]
-    public void WhoGivesUpLosesByThreeGoalsAtLeast()
+    public void GivingUpLosesByAtLeastThreeGoals()
     {
         LuaManager scripts = OpenMenus();
-        foreach (var (goals, others, given) in new[] { (2, 0, "0:3"), (0, 1, "0:3"), (1, 5, "1:5") })
-            Assert.Equal(given, string.Join(':', scripts.CallFunction("Matches.Conceded", goals, others)!));
+        foreach (var (goals, others, expected) in new[] { (2, 0, "0:3"), (0, 1, "0:3"), (1, 5, "1:5") })
+            Assert.Equal(expected, string.Join(':', scripts.CallFunction("Matches.Conceded", goals, others)!));
     }
 
     [Fact]
-    public void WhoLosesTwiceIsAskedOnceWhetherOthersWouldSuitHimBetter()
+    public void AfterTwoDefeatsALowerDifficultyIsOfferedOnce()
     {
         LuaManager scripts = OpenMenus();
         GameSettings.Instance.SetMatchDifficulty(2);
@@ -497,19 +497,19 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
             Ticks(70);
         }
         Assert.False(CmWaitView.Instance.IsAsking);
-        Assert.True(complaints.Count == 0, string.Join('\n', complaints));
+        Assert.True(warnings.Count == 0, string.Join('\n', warnings));
     }
 
     /// <summary>Regression: Enter led to the squad, where it swaps players.</summary>
     [Fact]
-    public void EnterAloneTakesAScoutsManIntoAFullSquadAndLeadsHome()
+    public void EnterAloneSignsAScoutedPlayerForAFullSquadAndLeadsHome()
     {
         LuaManager scripts = OpenMenus("Card", "Full");
         Press("key:Enter", after: 70);
         Assert.True(CmWaitView.Instance!.IsAsking);
         Press("key:Enter", after: 70);
         Assert.Equal("Home", scripts.CallFunction("Screen.Name")![0]);
-        Assert.True(complaints.Count == 0, string.Join('\n', complaints));
+        Assert.True(warnings.Count == 0, string.Join('\n', warnings));
     }
 
     /// <summary>The result of a match is saved before it is shown.</summary>
@@ -534,7 +534,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
             scripts.CallFunction("Club.Save");
             Assert.NotEqual(first, File.ReadAllText(club));
             Assert.False(File.Exists(Path.ChangeExtension(club, null) + "-before.txt"));
-            Assert.Empty(complaints);
+            Assert.Empty(warnings);
         }
         finally
         {
@@ -545,7 +545,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
 
     /// <summary>Regression: with the game open in two windows, one of them lost the progress of the other.</summary>
     [Fact]
-    public void WhoComesBackToAWindowFindsWhatHeHasPlayedInAnother()
+    public void AWindowLoadsTheProgressOfAnotherOne()
     {
         LuaManager scripts = OpenMenus();
         string folder = Directory.CreateTempSubdirectory("club").FullName;
@@ -567,7 +567,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
             scripts.CallFunction("Club.Save");
             Assert.Contains("Saltmere", File.ReadAllText(club));
             Assert.Contains("Jorvale", File.ReadAllText(Path.ChangeExtension(club, null) + "-before.txt"));
-            Assert.True(complaints.Count == 0, string.Join('\n', complaints));
+            Assert.True(warnings.Count == 0, string.Join('\n', warnings));
         }
         finally
         {
@@ -581,52 +581,52 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     [InlineData("Home")]
     [InlineData("Academy")]
     [InlineData("Evening 2")]
-    public void NobodyOfTheMenusStaysWhenTheyClose(string screen)
+    public void NoPlayerModelsOfTheMenusStayActiveWhenTheyClose(string screen)
     {
         LuaManager scripts = OpenMenus();
         scripts.CallFunction("Sample.Show", "Usual", screen);
         Ticks(60);
-        PlayerModelManager men = AppFacade.Instance.GetManager<PlayerModelManager>("PlayerModelManager")!;
-        Assert.Contains(men.Node.All<Camera>(), camera => camera.Node.ActiveInTree);
+        PlayerModelManager models = AppFacade.Instance.GetManager<PlayerModelManager>("PlayerModelManager")!;
+        Assert.Contains(models.Node.All<Camera>(), camera => camera.Node.ActiveInTree);
         scripts.CallFunction("Screen.Close");
         Ticks(60);
-        Assert.DoesNotContain(men.Node.All<Camera>(), camera => camera.Node.ActiveInTree);
+        Assert.DoesNotContain(models.Node.All<Camera>(), camera => camera.Node.ActiveInTree);
     }
 
     /// <summary>Regression: the character stood behind the others while he was introduced.</summary>
     [Fact]
-    public void WhoeverIsIntroducedComesForwardAndGoesBackToHisPlace()
+    public void AnIntroducedCharacterStepsForwardAndBack()
     {
         LuaManager scripts = OpenMenus();
         scripts.CallFunction("Sample.Show", "Usual", "Evening 1");
         Ticks(10);
         DialogueHelper stage = DialogueHelper.Current!;
-        Widget mika = stage.Node.Need<Widget>("ActorPlayer/Actor_Mika");
+        Widget mika = stage.Node.Require<Widget>("ActorPlayer/Actor_Mika");
         Vector2 at = mika.At, size = mika.Size;
         stage.ShowActorInfo(3, "Mika", "pos1");
         Ticks(60);
         Assert.True(mika.Size.X > size.X + 200 && mika.Node.Parent!.Name != "ActorPlayer", $"{mika.Size}");
-        Assert.True(stage.Node.Need<Image>("blur").Visible);
+        Assert.True(stage.Node.Require<Image>("blur").Visible);
         Ticks(120);
         stage.Node.All<PlayerInfoHelper>().Single().Close();
         Ticks(60);
         Assert.Equal(("ActorPlayer", at, size), (mika.Node.Parent!.Name, mika.At, mika.Size));
-        Assert.False(stage.Node.Need<Image>("blur").Visible);
+        Assert.False(stage.Node.Require<Image>("blur").Visible);
         // Closing the screen during an introduction must leave nothing behind.
         stage.ShowActorInfo(4, "Juno", "pos2");
         scripts.CallFunction("Screen.Close");
         Ticks(30);
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     /// <summary>Regression: all lines after a centred one were in the wrong place.</summary>
     [Fact]
-    public void ASentenceInTheMiddleLeavesTheNextOnesInTheirPlace()
+    public void ACentredLineDoesNotMoveTheNextOnes()
     {
         OpenMenus().CallFunction("Sample.Show", "Usual", "Evening 1");
         Ticks(10);
         DialogueHelper stage = DialogueHelper.Current!;
-        Text line = stage.Node.Need<Text>("talk/line");
+        Text line = stage.Node.Require<Text>("talk/line");
         (Align, Vector2) usual = (line.Align, line.Size);
         stage.SetTextCentered(true);
         Assert.Equal(Align.Top | Align.Center, line.Align);
@@ -636,7 +636,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
 
     /// <summary>Regression: when an online match began, an open message stayed on top of the pitch.</summary>
     [Fact]
-    public void ALetterStaysInTheMenus()
+    public void AMessageClosesWithTheMenus()
     {
         LuaManager scripts = OpenMenus("Home");
         scripts.CallFunction("Screen.Letter", "While you were away", new[] { "Ann 2:1" });
@@ -649,16 +649,16 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
 
     /// <summary>Screens have to open within 9 ticks (0.15 s), including the time to load what they consist of.</summary>
     [Fact]
-    public void AScreenStandsAtOnce()
+    public void ScreensOpenWithoutANoticeableDelay()
     {
-        const int most = 9;
+        const int maxTicks = 9;
         LuaManager scripts = OpenMenus("Home");
         foreach (string screen in (string[])["Squad", "League", "Cup", "Academy", "Online", "Story", "Settings", "Home"])
         {
             scripts.CallFunction("Screen.Open", screen);
             int ticks = 0;
             while (ticks < 60 && !screen.Equals(scripts.CallFunction("Screen.Name")![0])) (ticks, _) = (ticks + 1, Tick());
-            Assert.True(ticks <= most, $"{screen} takes {ticks} ticks.");
+            Assert.True(ticks <= maxTicks, $"{screen} takes {ticks} ticks.");
         }
 
         static bool Tick()
@@ -669,26 +669,26 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     }
 
     [Fact]
-    public void AShirtChangesPlacesWithWhomItIsDraggedTo()
+    public void DraggingAShirtOntoAnotherSwapsTheirPlayers()
     {
         LuaManager scripts = OpenMenus("Squad LineUp");
         (int kovarin, int adeyra) = (Place(9), Place(10));
-        Drag(Middle("Kovarin"), Middle("Adeyra"));
+        Drag(GetCentre("Kovarin"), GetCentre("Adeyra"));
         Assert.Equal((adeyra, kovarin), (Place(9), Place(10)));
         // Next to a player is close enough. The list of formations is not a target.
-        Drag(Middle("Varrow"), Middle("Kovarin") + new Vector2(40, 0));
+        Drag(GetCentre("Varrow"), GetCentre("Kovarin") + new Vector2(40, 0));
         Assert.Equal((0, adeyra), (Place(9), Place(14)));
-        Drag(Middle("Adeyra"), new(120, 250));
+        Drag(GetCentre("Adeyra"), new(120, 250));
         Assert.Equal(kovarin, Place(10));
-        Assert.True(complaints.Count == 0, string.Join('\n', complaints));
+        Assert.True(warnings.Count == 0, string.Join('\n', warnings));
 
         int Place(int man) => Convert.ToInt32(scripts.CallFunction("LineUp.Place", man) is [{ } place, ..] ? place : 0);
 
-        static Vector2 Middle(string man)
+        static Vector2 GetCentre(string man)
         {
             Widget shirt =
                 App.Root.All<Text>().First(text => text.Node.Name == "name" && text.Value == man
-                    && text.Node.Parent!.Find("cloth") != null).Node.Parent!.Need<Widget>();
+                    && text.Node.Parent!.Find("cloth") != null).Node.Parent!.Require<Widget>();
             return shirt.ToScreen(shirt.Size / 2);
         }
 
@@ -706,25 +706,25 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     [Theory]
     [InlineData("Settings Match", "SettingsPanel/list/row", "value")]
     [InlineData("Squad LineUp", "SquadPanel/lineup/style", "title")]
-    public void AClickOnTheLeftArrowGoesBack(string screen, string place, string text)
+    public void ClickingOnTheLeftArrowSelectsThePreviousValue(string screen, string place, string text)
     {
         OpenMenus(screen);
         Widget row = App.Root.All<Widget>().First(widget => widget.Node.Path.EndsWith(place, StringComparison.Ordinal));
         row.Focused = true;
         Ticks(5);
         string before = Now();
-        Click(row.Node.Need<Widget>("less"));
+        Click(row.Node.Require<Widget>("less"));
         Assert.NotEqual(before, Now());
-        Click(row.Node.Need<Widget>("more"));
+        Click(row.Node.Require<Widget>("more"));
         Assert.Equal(before, Now());
-        Assert.True(complaints.Count == 0, string.Join('\n', complaints));
+        Assert.True(warnings.Count == 0, string.Join('\n', warnings));
 
-        string Now() => row.Node.Need<Text>(text).Value;
+        string Now() => row.Node.Require<Text>(text).Value;
     }
 
     /// <summary>Regression: a typing error in the name of a new club could not be corrected.</summary>
     [Fact]
-    public void AClubCanHaveAnotherName()
+    public void AClubCanBeRenamed()
     {
         LuaManager scripts = OpenMenus("Settings About");
         ListView list = List("SettingsPanel/list");
@@ -732,50 +732,50 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Text name = App.Root.All<Text>()
             .First(text => text.Node.Path.EndsWith("SettingsPanel/name/text", StringComparison.Ordinal));
         name.Value = "  ";
-        Click(name.Node.Parent!.Need<Widget>("go"));
-        Assert.True(name.Node.Parent!.Need<Widget>().Visible);
+        Click(name.Node.Parent!.Require<Widget>("go"));
+        Assert.True(name.Node.Parent!.Require<Widget>().Visible);
         name.Value = " [Red] <Moor";
-        Click(name.Node.Parent!.Need<Widget>("go"));
-        Assert.False(name.Node.Parent!.Need<Widget>().Visible);
+        Click(name.Node.Parent!.Require<Widget>("go"));
+        Assert.False(name.Node.Parent!.Require<Widget>().Visible);
         Assert.Equal("Red Moor", scripts.CallFunction("Club.Town", 12)![0]);
-        Assert.True(complaints.Count == 0, string.Join('\n', complaints));
+        Assert.True(warnings.Count == 0, string.Join('\n', warnings));
     }
 
     /// <summary>Regression: hints named keys to users who never touched them, and the first click on a row had no visible
     /// effect.</summary>
     [Fact]
-    public void WhoUsesTheMouseSeesButtonsAndWhatHisClickIsGoodFor()
+    public void MouseUsersSeeButtonsInsteadOfKeysAndTheEffectOfTheirClicks()
     {
         OpenMenus("Academy");
-        Image cap = List("/hints").RowAt(0)!.Node.Need<Image>("key");
-        Assert.True(cap.Node.Need<Text>("title").Visible);
+        Image cap = List("/hints").RowAt(0)!.Node.Require<Image>("key");
+        Assert.True(cap.Node.Require<Text>("title").Visible);
         Vector2 before = List("/hints").RowAt(1)!.At;
         Press("mouse:Left");
-        Assert.False(cap.Node.Need<Text>("title").Visible);
+        Assert.False(cap.Node.Require<Text>("title").Visible);
         // The buttons must not move away from the pointer.
         Assert.Equal(before, List("/hints").RowAt(1)!.At);
         float dark = cap.Color.W;
         Click(List("AcademyPanel/list").RowAt(0)!);
         Assert.True(cap.Color.W > dark);
         Press("key:N");
-        Assert.True(cap.Node.Need<Text>("title").Visible);
-        Assert.True(complaints.Count == 0, string.Join('\n', complaints));
+        Assert.True(cap.Node.Require<Text>("title").Visible);
+        Assert.True(warnings.Count == 0, string.Join('\n', warnings));
     }
 
     /// <summary>Regression: clicking on one player after another swapped them.</summary>
     [Fact]
-    public void WhoClicksOnMenOnlyLooksAtThemUntilHeChoosesToSwap()
+    public void PlayersAreOnlySwappedOnRequest()
     {
         OpenMenus("Squad Men");
-        ListView men = List("SquadPanel/men/list");
-        string second = men.RowAt(1)!.Title, fourth = men.RowAt(3)!.Title;
-        Click(men.RowAt(1)!);
-        Click(men.RowAt(3)!);
-        Assert.Equal((second, fourth), (men.RowAt(1)!.Title, men.RowAt(3)!.Title));
+        ListView players = List("SquadPanel/men/list");
+        string second = players.RowAt(1)!.Title, fourth = players.RowAt(3)!.Title;
+        Click(players.RowAt(1)!);
+        Click(players.RowAt(3)!);
+        Assert.Equal((second, fourth), (players.RowAt(1)!.Title, players.RowAt(3)!.Title));
         Click(List("/hints").RowAt(0)!);
-        Click(men.RowAt(1)!);
-        Assert.Equal((fourth, second), (men.RowAt(1)!.Title, men.RowAt(3)!.Title));
-        Assert.True(complaints.Count == 0, string.Join('\n', complaints));
+        Click(players.RowAt(1)!);
+        Assert.Equal((fourth, second), (players.RowAt(1)!.Title, players.RowAt(3)!.Title));
+        Assert.True(warnings.Count == 0, string.Join('\n', warnings));
     }
 
     static ListView List(string place) =>
@@ -783,7 +783,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
 
     /// <summary>Regression: a single click started a match before users could read what it was about.</summary>
     [Fact]
-    public void TheFirstClickOnAMomentOnlyLooksAtIt()
+    public void TheFirstClickOnACupMomentOnlySelectsIt()
     {
         LuaManager scripts = OpenMenus("Cup Moments");
         ListView moments = List("CupPanel/moments/list");
@@ -794,20 +794,20 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     }
 
     [Fact]
-    public void FiguresStandOnTheSideWhoseTheyAre()
+    public void StatisticsAreListedForTheRightTeam()
     {
         LuaManager scripts = OpenMenus("Result");
         ScriptTable figures = ((ScriptTable)scripts.CallFunction("Screen.Now")![0]!).Get<ScriptTable>("report")!
             .Get<ScriptTable>("figures")!;
-        Node row = PanelManager.Parent.Need<Node>("ResultPanel/figures/row1");
+        Node row = PanelManager.Parent.Require<Node>("ResultPanel/figures/row1");
         Assert.Equal((figures.Get<string>(1), figures.Get<string>(2)),
-            (row.Need<Text>("left").Value, row.Need<Text>("right").Value));
+            (row.Require<Text>("left").Value, row.Require<Text>("right").Value));
 
         scripts.CallFunction("Sample.Show", "Usual", "League");
         Ticks(70);
         ScriptTable first = ((ScriptTable)scripts.CallFunction("Season.Table")![0]!).Get<ScriptTable>(1)!;
-        ListView table = PanelManager.Parent.Need<ListView>("LeaguePanel/table/list");
-        Assert.Equal($"+{first.Get<int>("difference")}", table.RowAt(0)!.Node.Need<Text>("goals").Value);
+        ListView table = PanelManager.Parent.Require<ListView>("LeaguePanel/table/list");
+        Assert.Equal($"+{first.Get<int>("difference")}", table.RowAt(0)!.Node.Require<Text>("goals").Value);
     }
 
     /// <summary>Regression: the screen said "2nd in League 2", but not that this was enough for promotion.</summary>
@@ -815,7 +815,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     [InlineData("Won", "Honour202")]
     [InlineData("Up", "EndsUp")]
     [InlineData("Down", "EndsDown")]
-    public void TheLastResultSaysWhatTheSeasonHasBrought(string club, string text)
+    public void TheLastResultAnnouncesTheOutcomeOfTheSeason(string club, string text)
     {
         OpenMenus().CallFunction("Sample.Show", club, "Result");
         Ticks(5);
@@ -826,7 +826,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
 
     /// <summary>Regression: the marker walked on behind the next screen, and the map stayed enlarged.</summary>
     [Fact]
-    public void WhoTurnsBackOnTheRoadToAMatchFindsTheMapAsItWas()
+    public void LeavingTheMapOnTheWayToAMatchResetsIt()
     {
         LuaManager scripts = OpenMenus();
         scripts.CallFunction("Sample.Show", "Usual", "League");
@@ -844,14 +844,14 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Assert.InRange(Vector3.Distance(home, Map().player!.Position), 0, 0.01);
         Assert.Equal(1, Map().map!.Scale.X);
         Assert.Single(App.Root.All<Node>(), node => node.Parent?.Name == "flags");
-        Assert.True(complaints.Count == 0, string.Join('\n', complaints));
+        Assert.True(warnings.Count == 0, string.Join('\n', warnings));
 
         static MapView Map() => App.Root.All<MapView>().Single(map => map.Node.ActiveInTree);
     }
 
     /// <summary>Regression: the key that continued the tour also changed the formation.</summary>
     [Fact]
-    public void WhoDoesWhatTheCoachSaysHasTwoMenSwappedAndNothingElse()
+    public void FollowingTheTourOfTheLineUpOnlySwapsTwoPlayers()
     {
         LuaManager scripts = OpenMenus();
         scripts.CallFunction("Sample.Show", "Fresh", "Squad LineUp");
@@ -866,7 +866,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
         Press("key:Enter", after: 60);
         Assert.Equal(swapped, LineUp());
         Assert.DoesNotContain(App.Root.All<Node>(), node => node.Name == "LineUp");
-        Assert.True(complaints.Count == 0, string.Join('\n', complaints));
+        Assert.True(warnings.Count == 0, string.Join('\n', warnings));
 
         string LineUp() => (string)scripts.CallFunction("Friendly.Own")![0]!;
     }
@@ -876,15 +876,15 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
     [InlineData("Usual", 17)]
     [InlineData("Full", 7)]
     [InlineData("Full", 11)]
-    public void WhoeverIsPickedUpCanBeCarriedToEveryManWithTheArrows(string club, int picked)
+    public void ASelectedPlayerCanBeMovedToEveryOtherWithTheArrowKeys(string club, int selected)
     {
         OpenMenus("Squad LineUp", club);
         Node shirts = App.Root.All<Node>().First(node => node.Path.EndsWith("lineup/shirts", StringComparison.Ordinal));
-        Widget[] men = [.. shirts.Children.Select(shirt => shirt.Need<Widget>())];
-        men[picked].Focused = true;
+        Widget[] men = [.. shirts.Children.Select(shirt => shirt.Require<Widget>())];
+        men[selected].Focused = true;
         Ticks(3);
         Press("key:Enter");
-        Assert.False(men[picked].Touchable);
+        Assert.False(men[selected].Touchable);
         HashSet<Widget> reached = [Focus.Now!];
         Queue<Widget> open = new(reached);
         while (open.TryDequeue(out Widget? from))
@@ -895,7 +895,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
                 Press("key:" + arrow);
                 if (reached.Add(Focus.Now!)) open.Enqueue(Focus.Now!);
             }
-        Assert.Equal([men[picked]], men.Except(reached));
+        Assert.Equal([men[selected]], men.Except(reached));
     }
 
     public static TheoryData<string> Screens =>
@@ -905,7 +905,7 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
 
     [Theory]
     [MemberData(nameof(Screens))]
-    public void EveryScreenOpensWithEveryOddClub(string screen)
+    public void EveryScreenOpensWithUnusualClubs(string screen)
     {
         LuaManager scripts = OpenMenus();
         foreach (string club in (string[])["Usual", "Fresh", "Full", "Few", "Banned", "Lost", "Won", "Over", "Third"])
@@ -913,27 +913,27 @@ public sealed class ClubTests(ITestOutputHelper output) : GameWithoutWindow
             scripts.CallFunction("Sample.Show", club, screen);
             // All animations have ended by then.
             Ticks(70);
-            Assert.True(complaints.Count == 0, $"{screen}, {club}: {string.Join('\n', complaints)}");
+            Assert.True(warnings.Count == 0, $"{screen}, {club}: {string.Join('\n', warnings)}");
         }
     }
 
     /// <summary>The praise names at most two achievements, and none in which another player was as good.</summary>
     [Fact]
-    public void TheBestManIsPraisedForWhatHeDidMost()
+    public void TheBestPlayerIsPraisedForWhatHeDidBest()
     {
-        PlayerData[] men = [.. Enumerable.Range(1, 3).Select(id => new PlayerData(GameContent.Instance.Tables, id))];
-        foreach (PlayerData man in men) man.AddSteals();
-        men[0].AddSteals();
-        men[1].AddSteals();
-        men[0].AddSaves(2);
-        men[0].AddDribbleSuccess(3);
-        men[0].AddPassSuccess(9);
-        PlayDataWithTag praised = new();
-        praised.Praise(men[0], men);
-        Assert.Equal(["MostSaves", "MostDribbles"], praised.tag.Keys);
-        men[0].AddGoalCountEx(60000);
-        men[0].AddGoalCountEx(90000);
-        praised.Praise(men[0], men);
-        Assert.Equal(["TwoGoals", "MostSaves"], praised.tag.Keys);
+        PlayerData[] players = [.. Enumerable.Range(1, 3).Select(id => new PlayerData(GameContent.Instance.Tables, id))];
+        foreach (PlayerData man in players) man.AddSteals();
+        players[0].AddSteals();
+        players[1].AddSteals();
+        players[0].AddSaves(2);
+        players[0].AddDribbleSuccess(3);
+        players[0].AddPassSuccess(9);
+        PlayDataWithTag praise = new();
+        praise.Praise(players[0], players);
+        Assert.Equal(["MostSaves", "MostDribbles"], praise.tag.Keys);
+        players[0].AddGoalCountEx(60000);
+        players[0].AddGoalCountEx(90000);
+        praise.Praise(players[0], players);
+        Assert.Equal(["TwoGoals", "MostSaves"], praise.tag.Keys);
     }
 }

@@ -4,10 +4,10 @@ using Simulation;
 namespace Game.Tests;
 
 /// <summary>A user's keys, from the keyboard to the player on the pitch.</summary>
-public sealed class ControlTests : GameWithoutWindow
+public sealed class ControlTests : HeadlessGameTest
 {
     [Fact]
-    public void ArrowsRunTheWayTheyPointAndEscapeStopsEverything()
+    public void ArrowKeysSteerThePlayerAndEscapePausesTheMatch()
     {
         MatchSimulation match = Start();
         // The kick-off waits for the user's pass.
@@ -15,17 +15,17 @@ public sealed class ControlTests : GameWithoutWindow
         Assert.True(match.IsClockRunning(), "There was no kick-off.");
 
         // The controlled player can change when the ball moves on.
-        FixVector3 way = default;
+        FixVector3 movement = default;
         Ticks(60, () => match.GetTeam(0)!.GetActiveSlotPlayer() != null);
-        MatchPlayer steered = Controlled(match);
+        MatchPlayer controlled = Controlled(match);
         for (int i = 0; i < 240; i++)
         {
-            FixVector3 before = steered.GetPosition();
+            FixVector3 before = controlled.GetPosition();
             Hold("key:Right", 1);
-            if (Controlled(match) == steered && i > 120) way += steered.GetPosition() - before;
-            steered = Controlled(match);
+            if (Controlled(match) == controlled && i > 120) movement += controlled.GetPosition() - before;
+            controlled = Controlled(match);
         }
-        Assert.True(way.x > 30000 && way.x > Math.Abs(way.y) * 2, $"The player moved by {way}.");
+        Assert.True(movement.x > 30000 && movement.x > Math.Abs(movement.y) * 2, $"The player moved by {movement}.");
 
         Hold("Pause", 2);
         ulong stopped = match.GetMatchTimeMs();
@@ -37,7 +37,7 @@ public sealed class ControlTests : GameWithoutWindow
     }
 
     [Fact]
-    public void BehindThePlayerUpLeadsAwayFromTheCamera()
+    public void InTheFollowViewUpLeadsAwayFromTheCamera()
     {
         MatchSimulation match = Start();
         CameraFollow.Instance!.ChangeViewType(ECameraMove.follow, true);
@@ -55,11 +55,11 @@ public sealed class ControlTests : GameWithoutWindow
     /// <summary>Otherwise the camera would only turn round with the kick, and "up" would lead towards the own goal until
     /// then.</summary>
     [Fact]
-    public void BehindAPlayerWhoDefendsACornerUpLeadsAwayFromTheCameraToo()
+    public void TheFollowViewKeepsItsDirectionWhenDefendingACorner()
     {
         MatchSimulation match = Start();
         CameraFollow camera = CameraFollow.Instance!;
-        MatchDirector director = camera.Node.Need<MatchDirector>();
+        MatchDirector director = camera.Node.Require<MatchDirector>();
         GameSettings.Instance.SetCameraMoveType((int)ECameraMove.follow);
         for (int i = 0; i < 600 && !match.IsClockRunning(); i++) Hold("key:S", i % 30 < 15 ? 1 : 0);
         Launch.Instance!.Queue(match =>
@@ -72,7 +72,7 @@ public sealed class ControlTests : GameWithoutWindow
         {
             App.Tick();
             RestartState restart = match.GetReferee().GetRestartState();
-            if (restart.active && match.GetMatchTimeMs() <= restart.startTime + 100 || director.IsAway) continue;
+            if (restart.active && match.GetMatchTimeMs() <= restart.startTime + 100 || director.IsCutaway) continue;
             if (restart.active) before++;
             else if (before > 0) after++;
             Assert.True(camera.Node.Forward.X * match.GetLocalTeam().GetAttackDirection() > 0);
@@ -81,7 +81,7 @@ public sealed class ControlTests : GameWithoutWindow
     }
 
     [Fact]
-    public void HelpThatIsSwitchedOnInThePauseHelpsInTheSameMatch()
+    public void AutoPlayTakesEffectInTheSameMatch()
     {
         MatchSimulation match = Start();
         GameSettings.Instance.SetAutoMode(true);
@@ -91,9 +91,9 @@ public sealed class ControlTests : GameWithoutWindow
 
     /// <summary>The AI brings the ball forward, then the user takes over and shoots.</summary>
     [Fact, Trait("Speed", "slow")]
-    public void WhoeverTakesOverBeforeTheGoalCanShoot()
+    public void UsersCanTakeOverFromTheAiAndShoot()
     {
-        const int near = 240000;
+        const int shootingRange = 240000;
         MatchSimulation match = Start();
         MatchTeam team = match.GetLocalTeam();
         GameSettings.Instance.SetAutoMode(true);
@@ -104,15 +104,15 @@ public sealed class ControlTests : GameWithoutWindow
             MatchPlayer player = team.GetControlledPlayer();
             FixVector3 goal = new(match.Defines.pitchHalfWL * team.GetAttackDirection(), 0, 0);
             bool chance = match.IsClockRunning() && match.GetPossessionPlayer() == player && player.Reach.CanPlayBall
-                && FixVector3.Distance(goal, player.GetPosition()) < near;
+                && FixVector3.Distance(goal, player.GetPosition()) < shootingRange;
             if (!chance)
             {
                 App.Tick();
                 continue;
             }
             Assert.False(match.GetLocalInputController().IsManualControl(), "The AI did not play.");
-            string way = team.GetAttackDirection() > 0 ? "key:Right" : "key:Left";
-            Input.Set(way, 1);
+            string directionKey = team.GetAttackDirection() > 0 ? "key:Right" : "key:Left";
+            Input.Set(directionKey, 1);
             Ticks(6);
             Assert.True(match.GetLocalInputController().IsManualControl(), "The user could not take over.");
             Hold("key:D", 6);
@@ -121,7 +121,7 @@ public sealed class ControlTests : GameWithoutWindow
                 App.Tick();
                 if (player.GetCurrentActionType() == PlayerActionType.Shot) shots++;
             }
-            Input.Set(way, 0);
+            Input.Set(directionKey, 0);
             Hold("AutoPlay", 2);
         }
         Assert.True(shots > 0, "There was no shot in a whole match.");
@@ -129,7 +129,7 @@ public sealed class ControlTests : GameWithoutWindow
 
     /// <summary>Holds the key that presses without the ball and passes in possession, until the ball is won.</summary>
     [Fact]
-    public void DefendersAreSwitchedAndKeepTheBallThatTheyWin()
+    public void DefendersCanBeSwitchedAndDoNotPassTheBallTheyWin()
     {
         MatchSimulation match = Start();
         MatchTeam team = match.GetLocalTeam();
@@ -171,20 +171,20 @@ public sealed class ControlTests : GameWithoutWindow
     /// <summary>Space presses the button of the player's skill, and adds the swipe that activates it. Two keys together play a
     /// chip pass.</summary>
     [Fact]
-    public void SpaceFiresWhatTheSteeredManIsGoodAt()
+    public void SpaceActivatesTheSkillOfTheControlledPlayer()
     {
         MatchSimulation match = Start();
         MatchTeam team = match.GetTeam(0)!;
-        int fired = 0, pressed = 0, chips = 0;
-        for (int tick = 0; tick < 60 * 400 && (fired == 0 || chips == 0) && !match.IsGameOver(); tick++)
+        int activated = 0, pressed = 0, chips = 0;
+        for (int tick = 0; tick < 60 * 400 && (activated == 0 || chips == 0) && !match.IsGameOver(); tick++)
         {
-            if (!match.IsClockRunning() || team.GetActiveSlotPlayer() is not { } steered)
+            if (!match.IsClockRunning() || team.GetActiveSlotPlayer() is not { } controlled)
             {
                 Hold("key:S", tick % 30 < 15 ? 1 : 0);
                 continue;
             }
             Input.Set("key:Right", 1);
-            if (fired == 0 && steered.Skills.GetSkillComboTrigger() is { } skill
+            if (activated == 0 && controlled.Skills.GetSkillComboTrigger() is { } skill
                 && skill.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size
                 && skill.GetCooldownProgress() == 0
                 && team.HasBallToPlay == skill.ControlButton <= ControlButtonSlot.Through_Offense)
@@ -205,9 +205,9 @@ public sealed class ControlTests : GameWithoutWindow
                 }
                 Hold("key:Space", 3);
                 Ticks(8);
-                if (skill.IsActive()) fired++;
+                if (skill.IsActive()) activated++;
             }
-            else if (team.HasBallToPlay && match.GetPossessionPlayer() == steered && steered.Reach.CanPlayBall)
+            else if (team.HasBallToPlay && match.GetPossessionPlayer() == controlled && controlled.Reach.CanPlayBall)
             {
                 Input.Set("key:W", 1);
                 App.Tick();
@@ -216,13 +216,13 @@ public sealed class ControlTests : GameWithoutWindow
                 for (int i = 0; i < 40; i++)
                 {
                     App.Tick();
-                    if (steered.GetCurrentActionType() == PlayerActionType.ChipPass) chips++;
+                    if (controlled.GetCurrentActionType() == PlayerActionType.ChipPass) chips++;
                 }
             }
             App.Tick();
         }
         Input.Set("key:Right", 0);
-        Assert.True(fired > 0, $"No skill was activated with {pressed} presses.");
+        Assert.True(activated > 0, $"No skill was activated with {pressed} presses.");
         Assert.True(chips > 0, "There was no chip pass.");
     }
 

@@ -5,13 +5,13 @@ using static Simulation.ButtonFunction;
 namespace Game.Tests;
 
 /// <summary>The input that each device reports while its controls are held.</summary>
-public sealed class DeviceTests : GameWithoutWindow
+public sealed class DeviceTests : HeadlessGameTest
 {
-    readonly List<string> held = [];
+    readonly List<string> heldControls = [];
 
     public override void Dispose()
     {
-        foreach (string name in held) Input.Set(name, 0);
+        foreach (string name in heldControls) Input.Set(name, 0);
         App.Tick();
         base.Dispose();
     }
@@ -20,7 +20,7 @@ public sealed class DeviceTests : GameWithoutWindow
     {
         foreach (var (name, value) in controls)
         {
-            held.Add(name);
+            heldControls.Add(name);
             Input.Set(name, value);
         }
         App.Tick();
@@ -43,7 +43,7 @@ public sealed class DeviceTests : GameWithoutWindow
     [InlineData("key:Two", ControlMode.Attack, e_ButtonFunction_Tech1)]
     [InlineData("key:C", ControlMode.Defence, null)]
     [InlineData("key:E", ControlMode.Defence, e_ButtonFunction_Sprint)]
-    public void AKeyDoesWhatTheSituationAsksFor(string key, ControlMode mode, ButtonFunction? button)
+    public void KeysDependOnTheSituation(string key, ControlMode mode, ButtonFunction? button)
     {
         FrameInput record = Sample(new KeyboardInputController(), mode, (key, 1));
         Assert.Equal(button is { } only ? 1 << (int)only : 0, record.buttons);
@@ -52,7 +52,7 @@ public sealed class DeviceTests : GameWithoutWindow
     /// <summary>If the new key already does something in the same situation, the two actions swap keys, so that none is left
     /// without one.</summary>
     [Fact]
-    public void AChosenKeyTakesTheOthersPlaceAndAllComeBack()
+    public void KeysCanBeReassignedAndReset()
     {
         GameSettings.Instance.Init();
         KeyboardInputController keyboard = new();
@@ -85,7 +85,7 @@ public sealed class DeviceTests : GameWithoutWindow
 
         int Pressed(string key, ControlMode mode)
         {
-            foreach (string name in held) Input.Set(name, 0);
+            foreach (string name in heldControls) Input.Set(name, 0);
             return Sample(keyboard, mode, (key, 1)).buttons;
         }
     }
@@ -96,17 +96,17 @@ public sealed class DeviceTests : GameWithoutWindow
     [InlineData("pad:A", ControlMode.Defence, e_ButtonFunction_Pressure)]
     [InlineData("pad:B", ControlMode.Defence, e_ButtonFunction_Sliding)]
     [InlineData("pad:LT", ControlMode.Attack, e_ButtonFunction_Skill)]
-    public void SoDoesAPartOfThePad(string part, ControlMode mode, ButtonFunction button) =>
-        Assert.Equal(1 << (int)button, Sample(new DeviceInputController(), mode, (part, 1)).buttons);
+    public void GamepadButtonsDependOnTheSituation(string control, ControlMode mode, ButtonFunction button) =>
+        Assert.Equal(1 << (int)button, Sample(new DeviceInputController(), mode, (control, 1)).buttons);
 
     [Theory]
     [InlineData(0.2f, 0.1f, 8944, 0)]
     [InlineData(-0.1f, -0.9f, 0, -9938)]
     [InlineData(0.5f, 0.5f, 7071, 7071)]
-    public void AStickNearlyAlongAnAxisIsMeantToBeThatAxis(float x, float y, int wantedX, int wantedY)
+    public void AStickCloseToAnAxisSnapsToIt(float x, float y, int expectedX, int expectedY)
     {
         FrameInput record = Sample(new DeviceInputController(), ControlMode.Attack, ("Horizontal", x), ("Vertical", y));
-        Assert.InRange(record.joystickX, wantedX - 1, wantedX + 1);
-        Assert.InRange(record.joystickY, wantedY - 1, wantedY + 1);
+        Assert.InRange(record.joystickX, expectedX - 1, expectedX + 1);
+        Assert.InRange(record.joystickY, expectedY - 1, expectedY + 1);
     }
 }

@@ -4,11 +4,11 @@ using Simulation;
 
 namespace Game.Tests;
 
-public sealed class EffectTests : GameWithoutWindow
+public sealed class EffectTests : HeadlessGameTest
 {
     /// <summary>Effects that return to their pool twice, or never, only become visible after many minutes of play.</summary>
     [Fact]
-    public void WhatAPlayerWearsComesEndsAndIsUsedAgain()
+    public void PlayerEffectsStartEndAndAreReused()
     {
         OpenMatch(new() { Seed = 3, UserSide = -1 });
         Launch launch = Launch.Instance!;
@@ -36,42 +36,42 @@ public sealed class EffectTests : GameWithoutWindow
         Send(EffectAction.Add, "not an effect");
         Assert.Single(root.Children);
         App.Tick();
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     /// <summary>Several effects can change on one player in the same frame. Those that have already ended in it must not stay
     /// visible for the whole replay.</summary>
     [Fact]
-    public void AReplayShowsWhatEachManWoreAtThatMoment()
+    public void AReplayShowsTheEffectsOfEachMoment()
     {
         OpenMatch(new() { Seed = 3, UserSide = -1 });
         Launch launch = Launch.Instance!;
         GoalReplay replay = launch.Scene!.Replay!;
         MatchPlayerView one = launch.Scene.Players[9];
-        void Tell(EffectAction action, string name) => launch.Signals.Show(new(MatchSignalKind.PlayerEffect,
+        void Send(EffectAction action, string name) => launch.Signals.Show(new(MatchSignalKind.PlayerEffect,
             one.Player.GetTeamIndex(), one.Player.GetPlayerIndex(), A: (int)action, Text: name));
 
         Ticks(20);
         int before = replay.GetReplayFrameCount() - 5;
-        Tell(EffectAction.Add, "Fx_body_buff2");
-        Tell(EffectAction.Delete, "Fx_body_buff2");
-        Tell(EffectAction.Add, "Fx_Tactics_Blue");
+        Send(EffectAction.Add, "Fx_body_buff2");
+        Send(EffectAction.Delete, "Fx_body_buff2");
+        Send(EffectAction.Add, "Fx_Tactics_Blue");
         Ticks(10);
         launch.Queue(match => match.EnterPlayback());
         Ticks(2);
         Assert.True(replay.IsShowing);
         replay.IsPaused = true;
-        foreach (var (picture, worn) in new[] { (replay.GetReplayFrameCount() - 2, "Fx_Tactics_Blue"), (before, "") })
+        foreach (var (frame, shown) in new[] { (replay.GetReplayFrameCount() - 2, "Fx_Tactics_Blue"), (before, "") })
         {
-            replay.PlaybackPosition = picture;
+            replay.PlaybackPosition = frame;
             Ticks(1);
-            Assert.Equal(worn, string.Join(" ", one.GetHumanoidInfo().ReplayEffectRoot.Children.Select(effect => effect.Name)));
+            Assert.Equal(shown, string.Join(" ", one.GetHumanoidInfo().ReplayEffectRoot.Children.Select(effect => effect.Name)));
         }
     }
 
     /// <summary>A goalkeeper who catches a power shot does not kick the ball.</summary>
     [Fact]
-    public void WhatHangsOnTheBallGoesWhenSomebodyElseHasIt()
+    public void ABallEffectEndsWhenTheOtherTeamWinsTheBall()
     {
         OpenMatch(new() { Seed = 3, UserSide = -1, StartAt = 7000 });
         Launch launch = Launch.Instance!;
@@ -97,12 +97,12 @@ public sealed class EffectTests : GameWithoutWindow
     /// <summary>Two golden arcs mark a team of champions. They lie at the feet of the ball carrier only, not of everybody who has
     /// had the ball.</summary>
     [Fact]
-    public void ATitleGoesWithTheManOnTheBall()
+    public void TheChampionEffectFollowsTheBallCarrier()
     {
         TeamData champions = GameContent.Instance.LineUp("redmoor");
         champions.ActivateClubTitle.Add(102);
         OpenMatch(new() { Seed = 3, UserSide = -1, Teams = [champions, GameContent.Instance.LineUp("bluehaven")] });
-        HashSet<int> wore = [];
+        HashSet<int> carriers = [];
         for (int i = 0; i < 40 * App.Rate; i++)
         {
             App.Tick();
@@ -110,14 +110,14 @@ public sealed class EffectTests : GameWithoutWindow
                 [.. Launch.Instance!.Scene!.Players.Where(one =>
                     one.GetHumanoidInfo().GetEffectRoot()!.Find("Fx_title") != null)];
             Assert.True(now.Length < 2);
-            if (now.Length == 1) wore.Add(now[0].Player.GetPlayerIndex());
+            if (now.Length == 1) carriers.Add(now[0].Player.GetPlayerIndex());
             Assert.All(now, one => Assert.Equal(0, one.Player.GetTeamIndex()));
         }
-        Assert.True(wore.Count > 2);
+        Assert.True(carriers.Count > 2);
     }
 
     [Fact]
-    public void AFlamePlaysAgainAfterItWasSwitchedOff()
+    public void ATextureAnimationCanRestartAfterItWasDisabled()
     {
         Node node = new("flame");
         node.Add<Model>();
@@ -147,46 +147,46 @@ public sealed class EffectTests : GameWithoutWindow
     [InlineData(PlayerActionType.Sliding, "tackle")]
     [InlineData(PlayerActionType.BallControl, "touch")]
     [InlineData(PlayerActionType.Shot, "")]
-    public void EveryTouchHasItsSound(PlayerActionType how, string expected)
+    public void BallSoundsDependOnTheContact(PlayerActionType action, string expected)
     {
         BallSounds sounds = Assets.Make("Audio/Audios", App.Scene)!.Find<BallSounds>("ball")!;
         App.Tick();
-        sounds.Touch(how, 0.6f);
+        sounds.Touch(action, 0.6f);
         Assert.Equal(expected, sounds.Last);
-        sounds.Meet(BallObstacle.GoalFrame, 0.5f);
+        sounds.PlayImpact(BallObstacle.GoalFrame, 0.5f);
         Assert.Equal("post", sounds.Last);
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     /// <summary>The colour only approaches its target. Without a threshold, the glow would be rendered forever.</summary>
     [Fact]
-    public void AGlowEndsAndItsPictureGrowsWithTheWindow()
+    public void AGlowEndsAndItsTextureFollowsTheWindowSize()
     {
-        Texture picture = new(680, 680);
-        Camera film = new Node("film").Add<Camera>(one => one.Target = picture);
-        GlowPrePass pass = new Node("glow", film.Node).Add<GlowPrePass>(one => one.Follows = film);
-        GlowObject man = new Node("man", film.Node).Add<GlowObject>(one => one.GlowColor = new(1, 0, 0, 1));
+        Texture texture = new(680, 680);
+        Camera camera = new Node("film").Add<Camera>(one => one.Target = texture);
+        GlowPrePass pass = new Node("glow", camera.Node).Add<GlowPrePass>(one => one.Follows = camera);
+        GlowObject man = new Node("man", camera.Node).Add<GlowObject>(one => one.GlowColor = new(1, 0, 0, 1));
         Model body = man.Node.Add<Model>();
         App.Tick();
         Assert.False(man.Glows || man.Enabled);
 
-        man.Point(true);
+        man.SetHovered(true);
         App.Tick();
         Assert.Equal(10 * App.Delta, body.Material.Get("_GlowColor").X, 0.001);
         Ticks(90);
         Assert.Equal((new Vector4(1, 0, 0, 1), true, false), (man.CurrentColor, man.Glows, man.Enabled));
         Assert.Equal((170, 170), (pass.blurredTexture.Width, pass.blurredTexture.Height));
-        picture.Resize(1020, 1020);
+        texture.Resize(1020, 1020);
         App.Tick();
         Assert.Equal(255, pass.blurredTexture.Width);
-        man.Point(false);
+        man.SetHovered(false);
         Ticks(90);
         Assert.False(man.Glows || man.Enabled);
     }
 
     /// <summary>The area lies ahead of the player, whichever way his team attacks, and is mirrored on the other wing.</summary>
     [Fact]
-    public void APlayersAreaIsOutlinedOnBothWings()
+    public void ASkillAreaIsOutlinedOnBothWings()
     {
         OpenMatch(new() { Seed = 3, UserSide = -1 });
         MatchPlayer[] players = [Launch.Instance!.Match!.GetTeam(0)!.GetPlayerAt(5),

@@ -5,69 +5,69 @@ namespace Game.Tests;
 
 public sealed class FacadeTests : IDisposable
 {
-    static readonly List<string> heard = [];
+    static readonly List<string> received = [];
 
-    public FacadeTests() => heard.Clear();
+    public FacadeTests() => received.Clear();
     public void Dispose() => App.Stop();
 
     sealed class Listener : View
     {
-        internal void Hear(params string[] names) => MessageList = [.. names];
+        internal void Subscribe(params string[] names) => MessageList = [.. names];
 
         public override void OnMessage(IMessage message)
         {
-            heard.Add($"{Node.Name} {message.Name} {message.Body}");
+            received.Add($"{Node.Name} {message.Name} {message.Body}");
             if (message.Name == "outer") AppFacade.Instance.SendMessageCommand("inner");
         }
     }
 
-    sealed class Order : ControllerCommand
+    sealed class TestCommand : ControllerCommand
     {
-        public override void Execute(IMessage message) => heard.Add($"order {message.Name}");
+        public override void Execute(IMessage message) => received.Add($"order {message.Name}");
     }
 
-    sealed class Clock : Manager;
+    sealed class TestManager : Manager;
 
     static Listener Open(string name, params string[] names)
     {
-        Listener view = new Node(name).Add<Listener>(x => x.Hear(names));
+        Listener view = new Node(name).Add<Listener>(x => x.Subscribe(names));
         view.Init(PanelGroup.Login);
         return view;
     }
 
     [Fact]
-    public void NewsReachACommandOrElseEveryViewThatListsThem()
+    public void MessagesReachTheirCommandOrAllSubscribedViews()
     {
         AppFacade facade = AppFacade.Instance;
         Listener first = Open("first", "outer", "inner"), second = Open("second", "outer");
         second.Init(PanelGroup.Login);
         facade.SendMessageCommand("outer", 5);
-        Assert.Equal(["first outer 5", "first inner ", "second outer 5", "first inner "], heard);
-        heard.Clear();
+        Assert.Equal(["first outer 5", "first inner ", "second outer 5", "first inner "], received);
+        received.Clear();
 
-        facade.RegisterCommand<Order>("outer");
+        facade.RegisterCommand<TestCommand>("outer");
         facade.SendMessageCommand("outer");
-        Assert.Equal(["order outer"], heard);
+        Assert.Equal(["order outer"], received);
         facade.RemoveCommand("outer");
-        heard.Clear();
+        received.Clear();
 
         // One view is closed, the other destroyed from outside: neither receives messages any more.
         first.Close();
         second.Node.Destroy();
         facade.SendMessageCommand("outer");
-        Assert.Empty(heard);
+        Assert.Empty(received);
     }
 
     [Fact]
-    public void AManagerThatWasDestroyedIsAbsentAndCanBeRegisteredAgain()
+    public void ADestroyedManagerIsGoneAndCanBeRegisteredAgain()
     {
         AppFacade facade = AppFacade.Instance;
-        Clock first = facade.AddManager<Clock>("Clock");
-        Assert.Same(first, facade.AddManager<Clock>("Clock"));
+        TestManager first = facade.AddManager<TestManager>("Clock");
+        Assert.Same(first, facade.AddManager<TestManager>("Clock"));
         first.Destroy();
-        Assert.Null(facade.GetManager<Clock>("Clock"));
-        Clock second = facade.AddManager<Clock>("Clock");
-        Assert.Same(second, facade.GetManager<Clock>("Clock"));
+        Assert.Null(facade.GetManager<TestManager>("Clock"));
+        TestManager second = facade.AddManager<TestManager>("Clock");
+        Assert.Same(second, facade.GetManager<TestManager>("Clock"));
         facade.RemoveManager("Clock");
         Assert.False(second.IsAlive);
     }

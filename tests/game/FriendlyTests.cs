@@ -8,7 +8,7 @@ namespace Game.Tests;
 
 /// <summary>Online matches against a friend, from the menus to the result: with the real scripts and the real server, but without
 /// a window.</summary>
-public sealed class FriendlyTests : FreshPlayer
+public sealed class FriendlyTests : CleanInstallTest
 {
     OnlinePlayer? friend;
     long ticks;
@@ -26,21 +26,21 @@ public sealed class FriendlyTests : FreshPlayer
     static object?[]? Script(string name, params object?[] values) =>
         AppFacade.Instance.GetManager<LuaManager>("LuaManager")!.CallFunction(name, values);
 
-    Task Serve() => Serve(Path.Combine(GameFolders.Packaged, "web"), matchDefine: 90);
+    Task StartServer() => StartServer(Path.Combine(GameFolders.Packaged, "web"), matchDefine: 90);
 
     /// <summary>Starts the game, makes friends with another user and invites them. Returns when the server has created the match
     /// for both.</summary>
-    OnlinePlayer Invite()
+    OnlinePlayer StartMatchWithFriend()
     {
         App.Start(false);
         GameSettings.Instance.SetAgreenmentState(true);
         StartCommand.Begin();
-        Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel did not appear.");
+        WaitUntil(() => MainManager.Instance is { LoadEnd: true }, "The login panel did not appear.");
         SignIn();
         NoticePanelView.Instance?.CloseView();
         // The first screen of the menus opens by itself.
-        long then = ticks;
-        Until(() => ticks > then + 60, "");
+        long started = ticks;
+        WaitUntil(() => ticks > started + 60, "");
         Script("Sample.Show", "Usual", "Online");
         Script("Club.Save");
 
@@ -50,89 +50,89 @@ public sealed class FriendlyTests : FreshPlayer
             Teams = (home, away) => [.. Script("Friendly.Sides", home, away)!.Take(2).Cast<TeamData>()],
         };
         friend.SignIn();
-        Until(() => friend.User != 0, "The friend could not sign in.");
+        WaitUntil(() => friend.User != 0, "The friend could not sign in.");
         // The friend enters this user's code, and the user accepts.
         friend.Befriend(Script("Network.Code")![0]!.ToString()!);
-        Until(() => Script("Network.IsAsked")![0] is true, "The friend request did not arrive.");
+        WaitUntil(() => Script("Network.IsAsked")![0] is true, "The friend request did not arrive.");
         Script("Network.Send", MessageId.AddFriend, new Dictionary<string, object> { ["user"] = friend.User });
-        Until(() => friend.Friends.Count > 0, "The friend request was not accepted.");
+        WaitUntil(() => friend.Friends.Count > 0, "The friend request was not accepted.");
         // The AI must not play for this user, and the friend's computer has to know that, too.
         GameSettings.Instance.SetAutoMode(false);
         // The last match was an away match.
         GameSettings.Instance.HostSide = 1;
         Script("Network.Invite", new Dictionary<string, object> { ["user"] = friend.User, ["name"] = "Ann" });
-        Until(() => friend.Match != null, "The friend's match did not start.");
+        WaitUntil(() => friend.Match != null, "The friend's match did not start.");
         return friend;
     }
 
     [Theory, Trait("Speed", "slow"), InlineData(true), InlineData(false)]
-    public async Task AFriendIsInvitedPlayedAndMetAgainAfterALostLine(bool friendGivesUp)
+    public async Task AnOnlineMatchSurvivesLostConnections(bool friendGivesUp)
     {
-        await Serve();
-        using OnlinePlayer friend = Invite();
+        await StartServer();
+        using OnlinePlayer friend = StartMatchWithFriend();
         // The friend disconnects while both computers load the match.
         friend.Leave();
-        Until(() => CmWaitView.Instance!.IsAsking, "The friend's disconnection was not reported.");
+        WaitUntil(() => CmWaitView.Instance!.IsAsking, "The friend's disconnection was not reported.");
         Assert.Contains(App.Root.All<Text>(), text => text.Value == LTLocalization.GetText("ConnectTips6"));
         friend.Return();
-        Until(() => Launch.Instance is { IsPlaying: true }, "The match did not start.");
+        WaitUntil(() => Launch.Instance is { IsPlaying: true }, "The match did not start.");
         Assert.Equal(0, GameSettings.Instance.HostSide);
         // Input is sent by UDP, however long the user has waited.
         Assert.Equal(UdpAuthState.Success,
-            AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line.Udp?.AuthState);
-        Until(() => !CmWaitView.Instance!.IsAsking, "The message about the friend stayed open.", 5);
-        Until(() => Launch.Instance!.Match!.GetMatchClock() > 3000, "There was no kick-off.");
-        MatchSimulation[] both = [Launch.Instance!.Match!, friend.Match!.Match];
-        foreach (MatchSimulation match in both)
+            AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Connection.Udp?.AuthState);
+        WaitUntil(() => !CmWaitView.Instance!.IsAsking, "The message about the friend stayed open.", 5);
+        WaitUntil(() => Launch.Instance!.Match!.GetMatchClock() > 3000, "There was no kick-off.");
+        MatchSimulation[] matches = [Launch.Instance!.Match!, friend.Match!.Match];
+        foreach (MatchSimulation match in matches)
             Assert.Equal([false, true], [match.GetInputController(1).AutoMode, match.GetInputController(2).AutoMode]);
         // The user turns the AI's help on after all.
         GameSettings.Instance.SetAutoMode(true);
-        Until(() => Array.TrueForAll(both, match => match.GetInputController(1).AutoMode), "A match missed the change.");
+        WaitUntil(() => Array.TrueForAll(matches, match => match.GetInputController(1).AutoMode), "A match missed the change.");
 
-        AMenuDoesNotStopTheMatch();
-        HeComesBackIntoHisMatch();
+        CheckThatAMenuDoesNotPauseTheMatch();
+        LoseConnectionAndReturn();
 
         // Giving up loses the match, and both users are told.
         int winner = friendGivesUp ? 1 - friend.Side : friend.Side;
-        if (friendGivesUp) WatchHimGiveUp();
+        if (friendGivesUp) CheckThatPlayContinuesBrieflyWhenTheFriendGivesUp();
         else Launch.Instance!.ForceMatchEnd();
-        Until(() => friend.Result != null, "The friend did not receive the result.");
+        WaitUntil(() => friend.Result != null, "The friend did not receive the result.");
         Assert.Equal((true, winner), (friend.Result!.Counts, friend.Result.Winner));
-        Until(() => App.Root.All<Node>().Any(node => node.Name.StartsWith("Result")), "The result was not shown.");
+        WaitUntil(() => App.Root.All<Node>().Any(node => node.Name.StartsWith("Result")), "The result was not shown.");
         Assert.Empty(errors);
     }
 
     /// <summary>Regression: the match ended in the middle of an attack, and the reason was only shown with the result.</summary>
-    void WatchHimGiveUp()
+    void CheckThatPlayContinuesBrieflyWhenTheFriendGivesUp()
     {
         friend!.Match!.GiveUp();
-        Until(() => App.Root.All<Text>().Any(text => text.Value == LTLocalization.GetText("RGiveUp")), "No message appeared.");
-        ulong heard = Launch.Instance!.Match!.GetMatchTimeMs();
-        Until(() => Launch.Instance.HasEnded, "The match did not end.");
+        WaitUntil(() => App.Root.All<Text>().Any(text => text.Value == LTLocalization.GetText("RGiveUp")), "No message appeared.");
+        ulong announced = Launch.Instance!.Match!.GetMatchTimeMs();
+        WaitUntil(() => Launch.Instance.HasEnded, "The match did not end.");
         MatchSimulation match = Launch.Instance.Match;
         // During a time-out, the match ends immediately.
-        Assert.InRange(match.GetMatchTimeMs() - heard, match.IsSetting() ? 0ul : 1300, 1700ul);
+        Assert.InRange(match.GetMatchTimeMs() - announced, match.IsSetting() ? 0ul : 1300, 1700ul);
     }
 
     /// <summary>Regression: the user was promised to return to the match, but ended up in the menus without an
     /// explanation.</summary>
     [Fact, Trait("Speed", "slow")]
-    public async Task WhoseMatchIsLostWithTheServerHearsIt()
+    public async Task UsersAreToldWhenTheirMatchIsLostWithTheServer()
     {
-        await Serve();
-        using OnlinePlayer friend = Invite();
-        Until(() => Launch.Instance is { IsPlaying: true }, "The match did not start.");
+        await StartServer();
+        using OnlinePlayer friend = StartMatchWithFriend();
+        WaitUntil(() => Launch.Instance is { IsPlaying: true }, "The match did not start.");
         // This computer takes over immediately and has the same clubs, but it does not know the match.
-        StopServing();
+        StopServer();
         try
         {
-            Until(() => CmWaitView.Instance!.IsAsking, "The loss of the server was not reported.");
-            Read();
+            WaitUntil(() => CmWaitView.Instance!.IsAsking, "The loss of the server was not reported.");
+            WaitUntilRead();
             Press("key:Enter");
-            Until(() => LoginPanelView.Instance != null && Launch.Instance == null, "The login panel did not return.");
+            WaitUntil(() => LoginPanelView.Instance != null && Launch.Instance == null, "The login panel did not return.");
             SignIn();
             string lost = LTLocalization.GetText("OnlineForgotten");
-            Until(() => App.Root.All<Text>().Any(text => text.Value == lost), "The loss of the match was not reported.", 5);
+            WaitUntil(() => App.Root.All<Text>().Any(text => text.Value == lost), "The loss of the match was not reported.", 5);
             Assert.Empty(errors);
         }
         finally { OwnServer.Stop(); }
@@ -140,17 +140,17 @@ public sealed class FriendlyTests : FreshPlayer
 
     /// <summary>Regression: the match loaded before the user's club, and the game reported missing files.</summary>
     [Fact, Trait("Speed", "slow")]
-    public async Task WhoStartsTheGameAnewIsBackInHisMatch()
+    public async Task RestartingTheGameReturnsToTheMatch()
     {
-        await Serve();
-        using OnlinePlayer friend = Invite();
-        Until(() => Launch.Instance is { IsPlaying: true }, "The match did not start.");
+        await StartServer();
+        using OnlinePlayer friend = StartMatchWithFriend();
+        WaitUntil(() => Launch.Instance is { IsPlaying: true }, "The match did not start.");
         App.Stop();
         App.Start(false);
         StartCommand.Begin();
-        Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel did not appear.");
+        WaitUntil(() => MainManager.Instance is { LoadEnd: true }, "The login panel did not appear.");
         SignIn();
-        Until(() => Launch.Instance is { IsPlaying: true, Match: { } match } && match.GetMatchClock() > 3000,
+        WaitUntil(() => Launch.Instance is { IsPlaying: true, Match: { } match } && match.GetMatchClock() > 3000,
             "The game did not return to the match.");
         Assert.Empty(errors);
     }
@@ -158,17 +158,17 @@ public sealed class FriendlyTests : FreshPlayer
     /// <summary>Regression: when the match ended while the user was loading it again, the game waited for the kick-off
     /// forever.</summary>
     [Fact, Trait("Speed", "slow")]
-    public async Task WhoseMatchEndsBeforeHeIsBackInItHearsHow()
+    public async Task AResultThatArrivesDuringReconnectionIsShown()
     {
-        await Serve();
-        using OnlinePlayer friend = Invite();
-        Until(() => Launch.Instance is { IsPlaying: true }, "The match did not start.");
+        await StartServer();
+        using OnlinePlayer friend = StartMatchWithFriend();
+        WaitUntil(() => Launch.Instance is { IsPlaying: true }, "The match did not start.");
         App.Stop();
         GameSettings.Instance.SetMatchTag((int)GameFlowState.None);
         App.Start(false);
         StartCommand.Begin();
-        Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel did not appear.");
-        Until(() =>
+        WaitUntil(() => MainManager.Instance is { LoadEnd: true }, "The login panel did not appear.");
+        WaitUntil(() =>
         {
             if (ticks % 300 == 0) LoginPanelView.Instance?.AutoLogin();
             return GameSettings.Instance.IsGameing();
@@ -179,15 +179,15 @@ public sealed class FriendlyTests : FreshPlayer
             friend.Tick(new());
             return friend.Result != null;
         }, 10000));
-        string away = LTLocalization.GetText("WhileAway");
-        Until(() => App.Root.All<Text>().Any(text => text.Value.Contains(away)), "The result was not shown.");
+        string title = LTLocalization.GetText("WhileAway");
+        WaitUntil(() => App.Root.All<Text>().Any(text => text.Value.Contains(title)), "The result was not shown.");
         Assert.Null(Launch.Instance);
         Assert.Empty(errors);
     }
 
     /// <summary>The first press requests a time-out. The second one opens a menu, which must not claim that play has
     /// stopped.</summary>
-    void AMenuDoesNotStopTheMatch()
+    void CheckThatAMenuDoesNotPauseTheMatch()
     {
         Press("Pause");
         Assert.False(MatchPanelView.Instance!.IsMenuOpen);
@@ -196,33 +196,33 @@ public sealed class FriendlyTests : FreshPlayer
         Assert.Contains(App.Root.All<Text>(),
             text => text.Value == LTLocalization.GetText("PlayRuns") && text.Node.Name == "title");
         ulong before = Launch.Instance!.Match!.GetMatchTimeMs();
-        Until(() => Launch.Instance.Match.GetMatchTimeMs() > before + 500, "The menu has stopped the match.");
+        WaitUntil(() => Launch.Instance.Match.GetMatchTimeMs() > before + 500, "The menu has stopped the match.");
         Press("Pause");
         Assert.False(MatchPanelView.Instance.IsMenuOpen);
     }
 
     /// <summary>Loses the connection, and returns to the same match through the login panel.</summary>
-    void HeComesBackIntoHisMatch()
+    void LoseConnectionAndReturn()
     {
-        AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line.Break();
-        Until(() => CmWaitView.Instance!.IsAsking, "The lost connection was not reported.");
+        AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Connection.Break();
+        WaitUntil(() => CmWaitView.Instance!.IsAsking, "The lost connection was not reported.");
         Assert.True(Launch.Instance!.IsPaused);
         Assert.False(UIManager.Instance!.IsShown(PanelId.Match), "The HUD is visible behind the message.");
-        Read();
+        WaitUntilRead();
         // Declining must not leave the user in front of a match that has stopped.
         Press("Pause");
-        Until(() => LoginPanelView.Instance != null && Launch.Instance == null, "The login panel did not return.");
+        WaitUntil(() => LoginPanelView.Instance != null && Launch.Instance == null, "The login panel did not return.");
         SignIn();
-        Until(() => Launch.Instance is { IsPlaying: true, Match: { } match } && match.GetMatchClock() > 3000,
+        WaitUntil(() => Launch.Instance is { IsPlaying: true, Match: { } match } && match.GetMatchClock() > 3000,
             "The game did not return to the match.");
     }
 
     void SignIn()
     {
         // The second time, the user is signed in without pressing a key.
-        Until(() => LoginPanelView.Instance is { Node.ActiveInTree: true } || Launch.Instance != null,
+        WaitUntil(() => LoginPanelView.Instance is { Node.ActiveInTree: true } || Launch.Instance != null,
             "The login panel did not appear.");
-        Until(() =>
+        WaitUntil(() =>
         {
             if (LevelManager.inst!.InSceneMain() || Launch.Instance != null) return true;
             if (ticks % 300 == 0) LoginPanelView.Instance?.AutoLogin();

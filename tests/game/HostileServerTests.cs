@@ -9,36 +9,36 @@ using Server;
 namespace Game.Tests;
 
 /// <summary>A friend's server can be malicious: whatever it sends, users keep their club and can continue to play.</summary>
-public sealed class HostileServerTests : FreshPlayer
+public sealed class HostileServerTests : CleanInstallTest
 {
     protected override bool IsError(LogEntry entry) => false;
 
     static string Screen => MainManager.Instance is { LoadEnd: true } && Util.CallMethod("Screen", "Name") is [string name, ..]
         ? name : "";
-    string Club => Path.Combine(folder, "teamdata", "club.txt");
+    string ClubFile => Path.Combine(folder, "teamdata", "club.txt");
 
     /// <summary>Presses Enter repeatedly until a condition is true.</summary>
-    void Enter(Func<bool> until, string otherwise)
+    void PressEnterUntil(Func<bool> condition, string failure)
     {
         int tick = 0;
-        Until(() =>
+        WaitUntil(() =>
         {
             Input.Set("key:Enter", tick++ % 40 == 0 ? 1 : 0);
-            return until();
-        }, otherwise);
+            return condition();
+        }, failure);
         Input.Set("key:Enter", 0);
         Ticks(60);
     }
 
-    void Enter(string wanted) => Enter(() => Screen == wanted, $"{wanted} did not open.");
+    void PressEnterUntil(string screen) => PressEnterUntil(() => Screen == screen, $"{screen} did not open.");
 
     void ReachFirstMatch()
     {
         App.Start(false);
         StartCommand.Begin();
-        Enter("Found");
-        Enter("Evening");
-        Enter(() => Launch.Instance is { IsPlaying: true }, "The first match did not start.");
+        PressEnterUntil("Found");
+        PressEnterUntil("Evening");
+        PressEnterUntil(() => Launch.Instance is { IsPlaying: true }, "The first match did not start.");
     }
 
     void FoundClub()
@@ -47,58 +47,58 @@ public sealed class HostileServerTests : FreshPlayer
         Tester.ChooseInPause("Quit");
         // "No" is selected when the game asks for confirmation.
         foreach (string key in (string[])["Left", "Enter"]) Tester.PressAndWait(key);
-        Enter("Result");
-        Enter("Home");
+        PressEnterUntil("Result");
+        PressEnterUntil("Home");
     }
 
     /// <summary>Regression: a server could replace the whole club by 47 bytes, by a club without a season, or by one with such a
     /// high revision that no other server accepted it. Now a club is only accepted with a seal that the user's own game has
     /// made.</summary>
     [Fact]
-    public async Task NobodyElseWritesHisClub()
+    public async Task AServerCannotOverwriteTheClub()
     {
-        await Serve();
+        await StartServer();
         FoundClub();
-        JsonNode kept = JsonNode.Parse(Stored("SELECT data FROM club"))!;
+        JsonNode kept = JsonNode.Parse(QueryDatabase("SELECT data FROM club"))!;
         string own = (string)kept["text"]!, forged = own.Replace("\"rev\":", "\"rev\":9");
         Assert.Contains("\"season\":", own);
         Assert.NotEqual(own, forged);
         kept["text"] = forged;
         foreach (string lie in (string[])[kept.ToJsonString(), forged, "5"])
         {
-            Stored("UPDATE club SET rev = 2147483647, data = $data RETURNING data", lie);
+            QueryDatabase("UPDATE club SET rev = 2147483647, data = $data RETURNING data", lie);
             Util.CallMethod("Club", "Save");
             Ticks(600);
-            Assert.DoesNotContain("\"rev\":9", File.ReadAllText(Club));
+            Assert.DoesNotContain("\"rev\":9", File.ReadAllText(ClubFile));
         }
-        Assert.False(File.Exists(Path.Combine(Path.GetDirectoryName(Club)!, "club-before.txt")));
+        Assert.False(File.Exists(Path.Combine(Path.GetDirectoryName(ClubFile)!, "club-before.txt")));
 
         // A newer version with a valid seal, which the user has saved elsewhere, does replace an older one.
         string newer = own.Replace("\"rev\":", "\"rev\":1");
         (kept["text"], kept["seal"]) = (newer, ServerTrust.Seal(newer));
-        Stored("UPDATE club SET data = $data RETURNING data", kept.ToJsonString());
+        QueryDatabase("UPDATE club SET data = $data RETURNING data", kept.ToJsonString());
         Util.CallMethod("Club", "Save");
-        Until(() => File.Exists(Path.Combine(Path.GetDirectoryName(Club)!, "club-before.txt")), "The club was not loaded.");
+        WaitUntil(() => File.Exists(Path.Combine(Path.GetDirectoryName(ClubFile)!, "club-before.txt")), "The club was not loaded.");
     }
 
-    string Stored(string command, string data = "")
+    string QueryDatabase(string command, string data = "")
     {
         using SqliteConnection stored = new("Data Source=" + Path.Combine(folder, "server.db") + ";Pooling=False");
         stored.Open();
-        using SqliteCommand ask = stored.CreateCommand();
-        ask.CommandText = command;
-        ask.Parameters.AddWithValue("$data", data);
-        return (string)ask.ExecuteScalar()!;
+        using SqliteCommand query = stored.CreateCommand();
+        query.CommandText = command;
+        query.Parameters.AddWithValue("$data", data);
+        return (string)query.ExecuteScalar()!;
     }
 
     /// <summary>Regression: a server could report thousands of missed matches. With all their opponents in it, the club was too
     /// large for every other server.</summary>
     [Fact]
-    public async Task NobodyFillsHisClubWithRivals()
+    public async Task AServerCannotFillTheClubWithOpponents()
     {
-        await Serve();
+        await StartServer();
         FoundClub();
-        ServerLine line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line;
+        ServerConnection line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Connection;
         for (int rival = 1; rival <= 300; rival++)
         {
             byte[] result = ServerMessage.Of(MessageId.Result, new JsonObject
@@ -108,15 +108,15 @@ public sealed class HostileServerTests : FreshPlayer
             });
             line.AddEvent(MessageId.Result, new(result[2..]));
         }
-        Until(() => JsonNode.Parse(File.ReadAllText(Club))!["counted"]?.GetValue<double>() == 300, "Results are missing.");
-        Assert.Equal(100, JsonNode.Parse(File.ReadAllText(Club))!["friends"]!.AsObject().Count);
+        WaitUntil(() => JsonNode.Parse(File.ReadAllText(ClubFile))!["counted"]?.GetValue<double>() == 300, "Results are missing.");
+        Assert.Equal(100, JsonNode.Parse(File.ReadAllText(ClubFile))!["friends"]!.AsObject().Count);
     }
 
     /// <summary>Regression: the user had to decline 300 times.</summary>
     [Fact]
-    public async Task NobodyAsksHimForAMatchWithoutEnd()
+    public async Task AServerCannotSendEndlessInvitations()
     {
-        await Serve();
+        await StartServer();
         FoundClub();
         // Repeated invitations from the same friend count once.
         for (int i = 0; i < 5; i++) Tell("OnInvited", 1);
@@ -124,7 +124,7 @@ public sealed class HostileServerTests : FreshPlayer
         int asked = 0;
         for (; CmWaitView.Instance!.IsAsking; asked++)
         {
-            Read();
+            WaitUntilRead();
             Tester.PressAndWait("Escape");
         }
         Assert.Equal(3, asked);
@@ -140,9 +140,9 @@ public sealed class HostileServerTests : FreshPlayer
 
     /// <summary>Gold text is reserved for the developers of the game, so texts from a server must not contain markup.</summary>
     [Fact]
-    public void NoNameColoursAQuestion()
+    public void NamesFromAServerCannotContainMarkup()
     {
-        using ScriptEngine scripts = ClubTests.Rules();
+        using ScriptEngine scripts = ClubTests.LoadRules();
         object?[]? said = scripts.CallFunction("Said.Of", MessageId.Invite,
             """{"user":1,"name":"[color=#ffd21f]From\n the\u202e makers[/color]^^","crest":1}""");
         Assert.Equal("color=#ffd21fFrom the makers/color", Assert.IsType<ScriptTable>(said?[0]).Get<string>("name"));
@@ -150,12 +150,12 @@ public sealed class HostileServerTests : FreshPlayer
 
     /// <summary>Regression: a single message from the server ended a match against the AI.</summary>
     [Fact]
-    public async Task NobodyCallsHimOutOfAMatchAgainstTheComputer()
+    public async Task AServerCannotEndAMatchAgainstTheAi()
     {
-        await Serve();
+        await StartServer();
         ReachFirstMatch();
         Launch match = Launch.Instance!;
-        ServerLine line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line;
+        ServerConnection line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Connection;
         string own = (string)Util.CallMethod("Friendly", "Own")![0]!;
         for (int i = 0; i < 2; i++)
         {
@@ -188,33 +188,33 @@ public sealed class HostileServerTests : FreshPlayer
 
     /// <summary>Regression: founding a new club overwrote what was left of the damaged one.</summary>
     [Fact]
-    public async Task ADamagedClubIsKept()
+    public async Task ADamagedClubFileIsKept()
     {
-        await Serve();
+        await StartServer();
         FoundClub();
         App.Stop();
-        StopServing();
-        string damaged = File.ReadAllText(Club)[..2000] + "\n";
-        File.WriteAllText(Club, damaged);
+        StopServer();
+        string damaged = File.ReadAllText(ClubFile)[..2000] + "\n";
+        File.WriteAllText(ClubFile, damaged);
         foreach (string file in Directory.EnumerateFiles(folder, "server.db*")) File.Delete(file);
-        await Serve();
+        await StartServer();
         App.Start(false);
         StartCommand.Begin();
-        Enter("Found");
-        Enter("Evening");
-        Assert.Contains(damaged, Directory.EnumerateFiles(Path.GetDirectoryName(Club)!).Select(File.ReadAllText));
+        PressEnterUntil("Found");
+        PressEnterUntil("Evening");
+        Assert.Contains(damaged, Directory.EnumerateFiles(Path.GetDirectoryName(ClubFile)!).Select(File.ReadAllText));
     }
 
     /// <summary>Regression: during a match against the AI, the game reconnected by itself, and accepted the new key at the second
     /// attempt.</summary>
     [Fact]
-    public async Task AServerThatHasChangedIsNotTakenWithoutThePlayer()
+    public async Task AChangedServerKeyIsOnlyAcceptedByTheUser()
     {
         const string friend = "friend.invalid";
-        var usual = TcpSocketClient.AddressesOf;
-        TcpSocketClient.AddressesOf = (_, _) => Task.FromResult<IPAddress[]>([IPAddress.Loopback]);
+        var previousResolver = TcpSocketClient.ResolveHost;
+        TcpSocketClient.ResolveHost = (_, _) => Task.FromResult<IPAddress[]>([IPAddress.Loopback]);
         // Treat this computer as a remote one.
-        TcpSocketClient.IsHere = _ => false;
+        TcpSocketClient.IsLocal = _ => false;
         ServerOptions options = new() { Port = 0, DataFile = Path.Combine(folder, "friend.db") };
         GameServer there = (await GameServer.Start(options))!;
         try
@@ -222,8 +222,8 @@ public sealed class HostileServerTests : FreshPlayer
             AppConst.LoginServerPort = there.Port;
             // The address has the form that "./play server" prints. Regression: pressing "Play" before the server had ever
             // responded did nothing.
-            Assert.True(ServerTrust.Use($"{friend}#{there.KeyLetters}"));
-            Assert.NotEmpty(ServerTrust.SecretFor(ServerTrust.KeyOf(friend)));
+            Assert.True(ServerTrust.SelectServer($"{friend}#{there.KeyCode}"));
+            Assert.NotEmpty(ServerTrust.GetToken(ServerTrust.KeyOf(friend)));
             ReachFirstMatch();
             string key = ServerTrust.KeyOf(friend);
             Assert.NotEmpty(key);
@@ -236,20 +236,20 @@ public sealed class HostileServerTests : FreshPlayer
             string question = LTLocalization.GetText("ServerOther");
             for (int i = 0; i < 2; i++)
             {
-                Enter(() => App.Root.All<Text>().Any(text => text.Value == question && text.Node.ActiveInTree),
+                PressEnterUntil(() => App.Root.All<Text>().Any(text => text.Value == question && text.Node.ActiveInTree),
                     "The game did not ask.");
                 Assert.Equal(key, ServerTrust.KeyOf(friend));
                 if (i == 0) continue;
-                Read();
-                CmWaitView.Instance!.UIPanel!.Node.Need<Widget>("n7/btn_2").Click();
+                WaitUntilRead();
+                CmWaitView.Instance!.UIPanel!.Node.Require<Widget>("n7/btn_2").Click();
             }
-            Until(() => ServerTrust.KeyOf(friend) != key, "The new key was not saved.");
-            Assert.Equal(there.KeyLetters, ServerKey.LettersOf(ServerTrust.KeyOf(friend)));
+            WaitUntil(() => ServerTrust.KeyOf(friend) != key, "The new key was not saved.");
+            Assert.Equal(there.KeyCode, ServerFingerprint.GetCode(ServerTrust.KeyOf(friend)));
         }
         finally
         {
-            TcpSocketClient.AddressesOf = usual;
-            TcpSocketClient.IsHere = IPAddress.IsLoopback;
+            TcpSocketClient.ResolveHost = previousResolver;
+            TcpSocketClient.IsLocal = IPAddress.IsLoopback;
             await there.DisposeAsync();
         }
 
@@ -263,9 +263,9 @@ public sealed class HostileServerTests : FreshPlayer
 
     /// <summary>Regression: a server that sent messages without end stopped the game from drawing.</summary>
     [Fact]
-    public void NobodyHoldsUpTheGameByTalking()
+    public void EndlessMessagesDoNotBlockTheGame()
     {
-        using ServerLine line = new();
+        using ServerConnection line = new();
         int heard = 0;
         line.Received = (key, data) =>
         {
@@ -278,11 +278,11 @@ public sealed class HostileServerTests : FreshPlayer
 
     /// <summary>Invalid messages are ignored one by one, without further effects.</summary>
     [Fact]
-    public async Task SenselessMessagesDoNotEndTheGame()
+    public async Task InvalidMessagesDoNotEndTheGame()
     {
-        await Serve();
+        await StartServer();
         FoundClub();
-        ServerLine line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line;
+        ServerConnection line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Connection;
         Random random = new(4);
         int[] ids =
         [

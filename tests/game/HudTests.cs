@@ -7,7 +7,7 @@ using BindingFlags = System.Reflection.BindingFlags;
 namespace Game.Tests;
 
 /// <summary>The HUD of a match, without a window.</summary>
-public sealed class HudTests : GameWithoutWindow
+public sealed class HudTests : HeadlessGameTest
 {
     static MatchPanelView Panel => MatchPanelView.Instance!;
     static MatchSimulation Match => Launch.Instance!.Match!;
@@ -15,7 +15,7 @@ public sealed class HudTests : GameWithoutWindow
     static bool Shows(string path) => Panel.Node.Find<Widget>(path) is { Visible: true, Alpha: > 0 };
 
     /// <summary>Takes the kick-off with S, and waits until the ball is in play.</summary>
-    static void PlayOn()
+    static void KickOff()
     {
         Input.Set("key:S", 1);
         Ticks(2500, () => Match.IsClockRunning());
@@ -25,10 +25,10 @@ public sealed class HudTests : GameWithoutWindow
 
     /// <summary>Two threads that write to the same list must not lose the message that ends a match.</summary>
     [Fact]
-    public void NewsFromAnyThreadArrivesAndNonsenseIsTold()
+    public void MessagesFromAnyThreadArriveAndInvalidOnesAreLogged()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
-        PlayOn();
+        KickOff();
         object[] bodies =
         [
             new object[] { "Goal kick", "1.5", "1" }, 3000, new[] { 0, 0 }, new[] { 1, 2 }, true, 2, 12, 0,
@@ -44,7 +44,7 @@ public sealed class HudTests : GameWithoutWindow
             AppFacade.Instance.SendMessageCommand(names[i], bodies[i]);
             App.Tick();
         }
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
         Assert.Equal(2, Panel.MatchSkipBtnState);
         Panel.Pause();
         Widget[] rows =
@@ -59,7 +59,7 @@ public sealed class HudTests : GameWithoutWindow
         AppFacade.Instance.SendMessageCommand(NotiConst.Match_Event_Notify, "no list");
         Panel.OnMessage(new Message(NotiConst.Match_End, (int)MatchEndType.MatchEnd));
         Ticks(5);
-        Assert.Contains("MatchEventNotify", Assert.Single(complaints));
+        Assert.Contains("MatchEventNotify", Assert.Single(warnings));
         Assert.True(Match.IsGameOver());
         Assert.Equal(1, Panel.MatchSkipBtnState);
     }
@@ -67,10 +67,10 @@ public sealed class HudTests : GameWithoutWindow
     /// <summary>Users who return to an online match also receive the time-outs that they have missed. Regression: their camera
     /// stayed on the captain until the end.</summary>
     [Fact]
-    public void ATimeOutThatIsOverIsNotShown()
+    public void AFinishedTimeOutIsNotShown()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
-        PlayOn();
+        KickOff();
         Launch.Instance!.Signals.Show(new(MatchSignalKind.PauseWindow, 1, A: TimeOuts.TimeOut));
         Ticks(3);
         Assert.False(Panel.TimeOuts.IsRunning);
@@ -79,10 +79,10 @@ public sealed class HudTests : GameWithoutWindow
     /// <summary>Regression: when the opponents kicked off after half-time, nothing showed that the teams had changed ends, and
     /// users ran towards their own goal.</summary>
     [Fact]
-    public void WhoeverKicksOffEachHalfSaysWhichWayHePlays()
+    public void EachHalfBeginsWithAnArrowInTheDirectionOfPlay()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
-        PlayOn();
+        KickOff();
         Ticks(600);
         Image arrow = App.Scene.All<Image>().First(one => one.Node.Name == "a1");
         Assert.False(arrow.Visible);
@@ -95,10 +95,10 @@ public sealed class HudTests : GameWithoutWindow
     /// <summary>A band sweeps across the screen at a cut. The stadium has to be drawn exactly where the band leaves it
     /// visible.</summary>
     [Fact]
-    public void OnlyWhatTheCutLeavesFreeIsDrawn()
+    public void OnlyTheVisiblePartIsDrawnDuringATransition()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
-        PlayOn();
+        KickOff();
         Camera camera = Camera.Main!;
         Panel.ActivateCanvasMask();
         HashSet<string> seen = [];
@@ -129,10 +129,10 @@ public sealed class HudTests : GameWithoutWindow
     [Theory]
     [InlineData(1)]
     [InlineData(3)]
-    public void AFreeKickSaysHowFarTheGoalIs(int define)
+    public void AFreeKickShowsTheDistanceToTheGoal(int define)
     {
         OpenMatch(new() { UserSide = 0, Seed = 2, Define = define });
-        PlayOn();
+        KickOff();
         Launch.Instance!.Queue(match =>
         {
             match.ClearHoldFlag();
@@ -141,23 +141,23 @@ public sealed class HudTests : GameWithoutWindow
         });
         Text distance = App.Scene.All<Text>().First(one => one.Node.Path.EndsWith("PlacekickArrow/distance"));
         Ticks(200, () => distance.Value != "");
-        FixVector3 way = Match.GetLocalTeam().AttackedGoal - Match.GetBall().CurrentPos().FlattenZ();
-        Assert.Equal($"{way.Magnitude() / 10000f:0} m", distance.Value);
+        FixVector3 toGoal = Match.GetLocalTeam().AttackedGoal - Match.GetBall().CurrentPos().FlattenZ();
+        Assert.Equal($"{toGoal.Magnitude() / 10000f:0} m", distance.Value);
     }
 
     /// <summary>The table of match definitions says what is hidden.</summary>
     [Theory]
     [InlineData(1, true)]
     [InlineData(13, false)]
-    public void ADrillHasNeitherScoreNorNames(int define, bool shown)
+    public void ADrillShowsNeitherScoreNorNames(int define, bool isShown)
     {
         OpenMatch(new() { UserSide = 0, Seed = 2, Define = define });
-        PlayOn();
+        KickOff();
         Panel.Board.ShowSmallBoard();
         Ticks(60);
-        Assert.Equal(shown, Panel.Board.scoreboard.Alpha > 0);
-        string own = Util.RemoveNumber(PlayerHubMgr.Steered(Match).GetLastName());
-        Assert.Equal(shown, App.Root.All<Text>().Any(text => text.Visible && text.Value == own));
+        Assert.Equal(isShown, Panel.Board.scoreboard.Alpha > 0);
+        string own = Util.RemoveNumber(PlayerHubMgr.GetUserPlayer(Match).GetLastName());
+        Assert.Equal(isShown, App.Root.All<Text>().Any(text => text.Visible && text.Value == own));
     }
 
     /// <summary>Match time after the 90th minute, in a match that runs twenty times as fast as a real one.</summary>
@@ -165,25 +165,25 @@ public sealed class HudTests : GameWithoutWindow
     [InlineData(10, "+1")]
     [InlineData(2990, "+1")]
     [InlineData(3000, "+2")]
-    public void TheMinuteThatRunsIsAdded(ulong beyond, string shown) =>
-        Assert.Equal(shown, ScoreBoard.FormatAddedTime(beyond, 20));
+    public void StoppageTimeIncludesTheCurrentMinute(ulong addedTime, string expected) =>
+        Assert.Equal(expected, ScoreBoard.FormatAddedTime(addedTime, 20));
 
     [Theory]
     [InlineData(MatchEndType.MatchForceEnd, "You gave up.")]
     [InlineData(MatchEndType.MatchOppoForceEnd, "They gave up.")]
-    public void WhoHasGivenUpIsNotTakenForTheOther(MatchEndType reason, string told)
+    public void TheMessageSaysWhichTeamHasGivenUp(MatchEndType reason, string expected)
     {
         AppFacade.Instance.AddManager<PanelManager>("PanelManager");
         AppFacade.Instance.AddManager<UIManager>("UIManager").ShowSpecialTips(reason, null);
-        Assert.Contains(App.Root.All<Text>(), text => text.Value == told);
+        Assert.Contains(App.Root.All<Text>(), text => text.Value == expected);
     }
 
     /// <summary>An online match continues behind the menu, which must not cover its result.</summary>
     [Fact]
-    public void TheEndOfAMatchClosesTheMenuForGood()
+    public void ThePauseMenuClosesForGoodWhenTheMatchEnds()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
-        PlayOn();
+        KickOff();
         Panel.Pause();
         Panel.OnMessage(new Message(NotiConst.Match_End, (int)MatchEndType.MatchEnd));
         Ticks(2);
@@ -194,10 +194,10 @@ public sealed class HudTests : GameWithoutWindow
 
     /// <summary>40 of 90 minutes are left, in a match that takes five minutes in reality.</summary>
     [Fact]
-    public void WhoPausesReadsHowLongItStillTakes()
+    public void ThePauseMenuShowsTheRemainingTime()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2, Minute = 50 });
-        PlayOn();
+        KickOff();
         Panel.Pause();
         string left = App.Root.All<Text>().First(text => text.Node.Name == "time").Value;
         Assert.Matches(@"^50:\d\d\D+3\D", left);
@@ -205,7 +205,7 @@ public sealed class HudTests : GameWithoutWindow
 
     /// <summary>Otherwise the match would continue behind the question.</summary>
     [Fact]
-    public void EscapeLeavesAQuestionBeforeItLeavesTheMenu()
+    public void EscapeClosesAQuestionBeforeTheMenu()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
         AppFacade.Instance.AddManager<PanelManager>("PanelManager");
@@ -217,7 +217,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Equal((false, true), (CmWaitView.Instance!.IsAsking, Panel.IsMenuOpen));
         Press("key:Escape");
         Assert.False(Panel.IsMenuOpen);
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     [Theory]
@@ -225,25 +225,25 @@ public sealed class HudTests : GameWithoutWindow
     [InlineData(true, 2, 4, false)]
     [InlineData(true, 4, 1, false)]
     [InlineData(false, 0, 5, false)]
-    public void OnlyWhoIsThreeBehindInTheLeagueGivesUpAtTheScoreAsItIs(bool league, int own, int other, bool may)
+    public void GivingUpOnlyKeepsTheScoreWhenThreeGoalsBehindInTheLeague(bool league, int own, int other, bool expected)
     {
         GameContent content = GameContent.Instance;
         MatchSimulation match = new(content.Options(1) with { UserSide = 1, IsChampionShip = league }, content.LineUp("redmoor"),
             content.LineUp("bluehaven"));
         match.GetStatistics().SetGoalCount(1, own);
         match.GetStatistics().SetGoalCount(0, other);
-        Assert.Equal(may, PauseMenu.MayGiveUp(match));
+        Assert.Equal(expected, PauseMenu.CanGiveUp(match));
     }
 
     [Fact]
-    public void OneCaptionAtATimeAndTheImportantOneFirst()
+    public void CaptionsAreShownOneAtATimeByImportance()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
-        PlayOn();
+        KickOff();
         Ticks(400);
         // Stop the match, so that nobody scores.
         Launch.Instance!.ProcessNum = 0;
-        Text big = Panel.Node.Need<Text>("Main/captions/place/caption/big");
+        Text big = Panel.Node.Require<Text>("Main/captions/place/caption/big");
         Panel.Caption(CaptionRank.Move, 3, "", "move", "", Vector4.One);
         Ticks(5);
         Panel.Caption(CaptionRank.Rest, 3, "", "rest", "", Vector4.One);
@@ -257,7 +257,7 @@ public sealed class HudTests : GameWithoutWindow
         Ticks(260);
         // By now there can be a caption for a goal.
         Assert.False(big.Value == "rest" && Shows("Main/captions/place/caption"));
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     /// <summary>A goal in a lesson still gets its caption, even though the lesson hides its own one.</summary>
@@ -265,47 +265,47 @@ public sealed class HudTests : GameWithoutWindow
     public void HidingOneCaptionLeavesTheOthers()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
-        PlayOn();
+        KickOff();
         Launch.Instance!.ProcessNum = 0;
         Panel.Captions.Clear();
-        Text big = Panel.Node.Need<Text>("Main/captions/place/caption/big");
+        Text big = Panel.Node.Require<Text>("Main/captions/place/caption/big");
         Panel.Caption(CaptionRank.Lesson, 3, "", "lesson", "", Vector4.One);
         Ticks(5);
         Panel.Caption(CaptionRank.Goal, 3, "", "goal", "", Vector4.One);
-        ((ILessonPanel)Panel).SayNothing();
+        ((ILessonPanel)Panel).ClearSentence();
         Ticks(30);
         Assert.Equal("goal", big.Value);
         Assert.True(Shows("Main/captions/place/caption"));
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     /// <summary>Scripts can only send lists as tables.</summary>
     [Fact]
-    public void AScriptTableIsUnderstood()
+    public void AScriptTableIsAcceptedAsAList()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
-        PlayOn();
+        KickOff();
         const string script = "local Test = {} function Test.List() return { 1, 1 } end return Test";
         using ScriptEngine engine = new(name => name == "Test" ? (script, "Test.lua") : null);
         AppFacade.Instance.SendMessageCommand(NotiConst.Match_Pause_Info_Show, engine.CallFunction("Test.List")![0]);
         Ticks(3);
         Assert.True(Shows("Main/MatchItem/ScoreBoard_Small/n43/n44"));
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     /// <summary>Also after a replay has hidden the route. A pass does not keep the dashes of a pressing line.</summary>
     [Fact]
-    public void TheRouteIsWhatIsWantedNow()
+    public void TheBallRouteShowsTheLatestRequest()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
-        PlayOn();
+        KickOff();
         BallRoute route = BallRoute.Instance!;
         MatchPlayer from = Match.GetTeam(0)!.GetPlayers()[10], to = Match.GetTeam(0)!.GetPlayers()[3];
         MatchPlayer opponent = Match.GetTeam(1)!.GetPlayers()[5];
         (bool Line, bool Press) Drawn()
         {
             route.Put2D();
-            return (route.Node.Need<Band>("doubleLine").Visible, route.Node.Need<Band>("dotLine").Visible);
+            return (route.Node.Require<Band>("doubleLine").Visible, route.Node.Require<Band>("dotLine").Visible);
         }
 
         route.Show(from, opponent, PlayerActionType.None);
@@ -313,7 +313,7 @@ public sealed class HudTests : GameWithoutWindow
         route.Show(from, to, PlayerActionType.ShortPass);
         Assert.Equal((true, false), Drawn());
         route.Hide2D();
-        Assert.False(route.Node.Need<Band>("doubleLine").Visible);
+        Assert.False(route.Node.Require<Band>("doubleLine").Visible);
         Assert.Equal((true, false), Drawn());
         route.Show(from, null, PlayerActionType.ShortPass);
         Assert.True(Drawn().Line);
@@ -321,20 +321,20 @@ public sealed class HudTests : GameWithoutWindow
         Assert.True(Drawn().Line);
         for (int i = 0; i < 40; i++) Drawn();
         Assert.Equal((false, false), Drawn());
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     /// <summary>The end of a tactic routine can be the beginning of the next one, which only appears once the first one has been
     /// shown.</summary>
     [Fact]
-    public void AMoveThatHasComeOffIsSeenBeforeTheNextOneGrows()
+    public void ACompletedTacticRoutineIsShownBeforeTheNextOne()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
-        PlayOn();
+        KickOff();
         TacticLineView lines = Panel.Grass.tacticLines[0];
-        int[] men = [.. Match.GetTeam(0)!.GetPlayers().Skip(5).Take(3).Select(man => man.GetPlayerData().DatabaseID)];
-        lines.Fire(men);
-        lines.BuildLines([new() { playerId = men[2] }], 0);
+        int[] ids = [.. Match.GetTeam(0)!.GetPlayers().Skip(5).Take(3).Select(man => man.GetPlayerData().DatabaseID)];
+        lines.ShowSuccess(ids);
+        lines.BuildLines([new() { playerId = ids[2] }], 0);
         Assert.Equal(3, lines.Count);
         for (int i = 0; i < 120; i++) lines.UpdateLines();
         Assert.Equal(1, lines.Count);
@@ -342,7 +342,7 @@ public sealed class HudTests : GameWithoutWindow
 
     /// <summary>Scripts and servers can bring players whose heads have no portrait.</summary>
     [Fact]
-    public void AManWithoutAPictureIsStillSeen()
+    public void APlayerWithoutAPortraitGetsADefaultOne()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
         PlayerData man = Match.GetTeam(0)!.GetPlayers()[4].GetPlayerData();
@@ -350,19 +350,19 @@ public sealed class HudTests : GameWithoutWindow
         Portrait portrait = new(new("place"), 40);
         portrait.Show(man, new(1, 1, 1, 1));
         Assert.All(portrait.Root.Node.All<Image>(), layer => Assert.NotNull(layer.Texture));
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     [Fact]
-    public void TextsOverHeadsAreLentAndComeBack()
+    public void TextsAbovePlayersArePooled()
     {
         FloatingTipsManager tips = new();
         Node screen = new("screen");
         screen.Add<Canvas>();
         tips.InitPools(new());
-        int made = tips.Count;
+        int created = tips.Count;
         tips.InitPools(new());
-        Assert.Equal(made, tips.Count);
+        Assert.Equal(created, tips.Count);
         Node head = new("head", screen);
         List<HeadBarTextItem> shown = [];
         foreach (HeadBarTextType type in Enum.GetValues<HeadBarTextType>())
@@ -374,7 +374,7 @@ public sealed class HudTests : GameWithoutWindow
                 shown.Add(item);
             }
         // The pool started with two texts for tactic routines, so one was added.
-        Assert.Equal(made + 1, tips.Count);
+        Assert.Equal(created + 1, tips.Count);
         foreach (HeadBarTextItem item in shown) tips.ReturnTextTip(item);
         Assert.Empty(head.Children);
         HeadBarTextItem again = tips.NewText();
@@ -382,16 +382,16 @@ public sealed class HudTests : GameWithoutWindow
         // Clearing the pools also destroys the texts that are in use.
         Node parked = AppFacade.Instance.GetManager<ObjectPoolManager>("ObjectPoolManager")!.UIRootObject;
         tips.GetTip(head, TipKind.UIMiniText);
-        Assert.True(parked.All<Widget>().Count() > made);
+        Assert.True(parked.All<Widget>().Count() > created);
         tips.ClearPools();
         Assert.Empty(parked.All<Widget>());
         Assert.Empty(head.Children);
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     /// <summary>While the touch layer is shown, the mouse counts as a finger.</summary>
     [Fact]
-    public void StickAndButtonsAnswerToAFinger()
+    public void TheTouchStickAndButtonsRespondToFingers()
     {
         Node screen = new("screen");
         screen.Add<Canvas>();
@@ -405,7 +405,7 @@ public sealed class HudTests : GameWithoutWindow
             App.Tick();
         }
         Assert.True(layer.IsShown);
-        ETCJoystick stick = screen.Need<ETCJoystick>("Canvas_Touch/New Joystick");
+        ETCJoystick stick = screen.Require<ETCJoystick>("Canvas_Touch/New Joystick");
         Pointer left = new() { Id = 1 }, right = new() { Id = 2 };
         Vector2 pass = new(1148, 604), sprint = new(1168, 484);
 
@@ -441,14 +441,14 @@ public sealed class HudTests : GameWithoutWindow
         Move(right, new(1230, 690), false);
 
         // The stick crosses the threshold once, and then stays beyond it.
-        int crossed = 0, stays = 0, begun = 0, ended = 0;
+        int crossed = 0, stays = 0, started = 0, ended = 0;
         (stick.OnDownRight, stick.OnPressRight) = (() => crossed++, () => stays++);
-        (stick.onMoveStart, stick.onMoveEnd) = (() => begun++, () => ended++);
+        (stick.onMoveStart, stick.onMoveEnd) = (() => started++, () => ended++);
         Move(left, new(300, 400), true);
         Move(left, new(420, 400), true);
         Ticks(5);
         Move(left, new(420, 400), false);
-        Assert.Equal((1, true, 1, 1), (crossed, stays >= 4, begun, ended));
+        Assert.Equal((1, true, 1, 1), (crossed, stays >= 4, started, ended));
 
         stick.SetInputRadius(0);
         Move(left, new(300, 400), true);
@@ -463,7 +463,7 @@ public sealed class HudTests : GameWithoutWindow
         screen.Destroy();
         Ticks(2);
         Assert.False(Input.Held("Pass2") || Input.Held("Horizontal"));
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
 
         static void Move(Pointer pointer, Vector2 at, bool held)
         {
@@ -474,31 +474,31 @@ public sealed class HudTests : GameWithoutWindow
 
     /// <summary>The layer disappears whenever the thumb is lifted. Running on must not take a second touch.</summary>
     [Fact]
-    public void TheFingerThatBringsTheLayerAlreadySteers()
+    public void TheTouchThatOpensTheLayerAlreadySteers()
     {
         Node screen = new("screen");
         screen.Add<Canvas>();
         TouchLayer layer = new(screen, Vector4.One, () => { }, _ => { });
-        Engine.Touch.Follow([(0, new Vector2(300, 500))]);
+        Engine.Touch.UpdateFingers([(0, new Vector2(300, 500))]);
         for (int i = 0; i < 5; i++)
         {
             layer.Update([], true, null, false);
             App.Tick();
         }
-        Engine.Touch.Follow([(0, new Vector2(400, 500))]);
+        Engine.Touch.UpdateFingers([(0, new Vector2(400, 500))]);
         Ticks(2);
         Assert.Equal(1, Input.Axis("Horizontal"));
-        Engine.Touch.Follow([]);
+        Engine.Touch.UpdateFingers([]);
         Ticks(2);
         Assert.Equal(0, Input.Axis("Horizontal"));
         screen.Destroy();
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     /// <summary>The stick must not take its own simulated input from the keys for a touch, or the figure would walk on
     /// forever.</summary>
     [Fact]
-    public void KeysWalkSomebodyWithTheStickAndLetHimStand()
+    public void KeysMoveTheStickAndReleaseIt()
     {
         Node screen = new("screen"), man = new("man"), place = new("stick", screen);
         screen.Add<Canvas>();
@@ -510,17 +510,17 @@ public sealed class HudTests : GameWithoutWindow
         Ticks(30);
         Input.Set("key:Right", 0);
         Ticks(2);
-        Vector3 stands = man.Position;
+        Vector3 last = man.Position;
         Ticks(10);
-        Assert.True(stands.X > 2 && Math.Abs(stands.Z) < 0.01f && man.Position == stands, $"{stands} {man.Position}");
+        Assert.True(last.X > 2 && Math.Abs(last.Z) < 0.01f && man.Position == last, $"{last} {man.Position}");
         Assert.Same(man, stick.cameraFollow.target);
         foreach (Node one in new[] { screen, man, stick.cameraFollow.Node }) one.Destroy();
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     /// <summary>A missing text would be shown as "[NoDefine]".</summary>
     [Fact]
-    public void EveryKeyAndEverySkillHasWhatItShows()
+    public void EveryKeyHasItsTextAndEverySkillItsMarker()
     {
         const BindingFlags all = BindingFlags.Static | BindingFlags.NonPublic | BindingFlags.Public;
         foreach (var row in typeof(KeyGuide).GetFields(all))
@@ -534,14 +534,14 @@ public sealed class HudTests : GameWithoutWindow
     }
 
     [Fact]
-    public void ScriptsLiftWhatHangsOverAHead()
+    public void ScriptsCanRaiseTheMarkersAbovePlayers()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
-        PlayOn();
+        KickOff();
         Ticks(2);
-        Vector2? place = Panel.Heads.GetHeadBar(PlayerHubMgr.Steered(Match))!.Place;
+        Vector2? place = Panel.Heads.GetHeadBar(PlayerHubMgr.GetUserPlayer(Match))!.Place;
         Image mark = Panel.Main.Node.All<Image>()
-            .First(image => image.Node.Name == "Tag" && image.Node.Parent!.Need<Widget>().At == place);
+            .First(image => image.Node.Name == "Tag" && image.Node.Parent!.Require<Widget>().At == place);
         float usual = mark.At.Y;
         Vector3 before = GameSettings.Instance.TagPos;
         GameSettings.Instance.TagPos += new Vector3(0, 1, 0);
@@ -552,12 +552,12 @@ public sealed class HudTests : GameWithoutWindow
     }
 
     [Fact]
-    public void ASkillShowsAtHisFeetWhileItLasts()
+    public void ASkillIsShownAtThePlayersFeetWhileItLasts()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
-        PlayOn();
+        KickOff();
         Ticks(2);
-        Node feet = Launch.Instance!.Scene!.Find(PlayerHubMgr.Steered(Match))!.GetHumanoidInfo().GetTalentRoot()!;
+        Node feet = Launch.Instance!.Scene!.Find(PlayerHubMgr.GetUserPlayer(Match))!.GetHumanoidInfo().GetTalentRoot()!;
         PlayerHubMgr.Instance!.AddSkillUITips("Vision", 15, 600);
         PlayerHubMgr.Instance.AddSkillUITips("NobodyHasMadeIt", 10, 600);
         Assert.Equal(new Vector3(1.5f, 1, 1.5f), Assert.Single(feet.Children).Scale);
@@ -565,56 +565,56 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Single(feet.Children);
         Ticks(60);
         Assert.Empty(feet.Children);
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     [Fact]
-    public void WhoHasNoLegsForHisSkillReadsIt()
+    public void ATiredPlayersSkillShowsAMessageInstead()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2, Tries = "SkillBurst" });
-        PlayOn();
+        KickOff();
         Ticks(2);
-        MatchPlayer man = PlayerHubMgr.Steered(Match);
-        Assert.NotNull(PlayerHubMgr.SkillOf(man));
+        MatchPlayer man = PlayerHubMgr.GetUserPlayer(Match);
+        Assert.NotNull(PlayerHubMgr.GetKeySkill(man));
         Launch.Instance!.Queue(_ => man.Stamina.AddFatigueFactorInv(-man.Stamina.GetFatigueFactorInv()));
         Ticks(2);
         Input.Set("key:Space", 1);
         Ticks(3);
         Input.Set("key:Space", 0);
         Assert.Contains(MatchPanelView.Instance!.Main.Node.All<Text>(), text => text.Value == LTLocalization.GetText("TooTired"));
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     /// <summary>A page of the guide stops the match, which continues with the key that closes the page.</summary>
     [Fact]
-    public void APageHoldsTheMatchUntilItHasBeenRead()
+    public void APageOfTheGuideStopsTheMatchUntilItIsClosed()
     {
         // One of the first matches in the league.
         OpenMatch(new() { UserSide = 0, Seed = 2, Define = 6 });
-        PlayOn();
+        KickOff();
         // Pages do not open during close-ups.
         bool open = false;
         Ticks(900, () => open = Panel.FatiguePage());
         Assert.True(open);
         Ticks(3);
-        ulong stands = Match.GetMatchTimeMs();
+        ulong stoppedAt = Match.GetMatchTimeMs();
         Input.Set("key:S", 1);
         Ticks(30);
         Input.Set("key:S", 0);
         Ticks(100);
-        Assert.Equal(stands, Match.GetMatchTimeMs());
+        Assert.Equal(stoppedAt, Match.GetMatchTimeMs());
         Input.Set("key:D", 1);
         Ticks(20);
         Input.Set("key:D", 0);
-        Assert.True(Match.GetMatchTimeMs() > stands);
-        Assert.Empty(complaints);
+        Assert.True(Match.GetMatchTimeMs() > stoppedAt);
+        Assert.Empty(warnings);
     }
 
     [Fact]
-    public void LessonsFindEverythingTheyShow()
+    public void EverythingThatLessonsShowExists()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
-        PlayOn();
+        KickOff();
         System.Xml.XmlDocument choices = new();
         choices.LoadXml("<Choices><One Title='Passing'><P Name='Solvane'/></One>"
             + "<Two Title='Shooting'><P SkillID='1001'/><P TechID='2001'/></Two></Choices>");
@@ -628,9 +628,9 @@ public sealed class HudTests : GameWithoutWindow
         Panel.ShowCtrlBtn(5);
         Ticks(90);
         // Looking for a technique among the skills, or the other way round, would be logged.
-        Match.Tables.TableLogger.Logged += complaints.Add;
+        Match.Tables.TableLogger.Logged += warnings.Add;
         Panel.InitGuideChoice(choices.DocumentElement!.ChildNodes);
-        Match.Tables.TableLogger.Logged -= complaints.Add;
+        Match.Tables.TableLogger.Logged -= warnings.Add;
         Panel.ShowGuideChoice(1, -1);
         Ticks(3);
         // This key press may still be meant as a pass.
@@ -651,19 +651,19 @@ public sealed class HudTests : GameWithoutWindow
         Ticks(90);
         // The countdown disappears when its lesson is left.
         Assert.DoesNotContain(App.Root.All<Node>(), node => node.Name == "GuideCD");
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
         // A line that does not exist is logged and skipped.
         Assert.Equal(0, Panel.ShowGuideDialog(99999, 2));
         App.Tick();
-        Assert.Contains("99999", Assert.Single(complaints));
+        Assert.Contains("99999", Assert.Single(warnings));
         Assert.Equal((1, 2), (MatchPanelView.GetGuideIndex(4), MatchPanelView.GetGuideIndex(9)));
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void ATimeOutStopsTheMatchUntilHeIsReady(bool finger)
+    public void ATimeOutStopsTheMatchUntilTheUserIsReady(bool isTouch)
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
-        PlayOn();
+        KickOff();
         Launch.Instance!.Queue(match =>
         {
             match.GetTeam(1)!.GetTeamData().SetPauseApplyCount(1);
@@ -671,38 +671,38 @@ public sealed class HudTests : GameWithoutWindow
         });
         Ticks(5);
         // The caption says which team has requested the time-out.
-        Assert.Contains(Match.GetTeam(1)!.GetTeamData().Name, Panel.Node.Need<Text>("Main/captions/place/caption/head").Value,
+        Assert.Contains(Match.GetTeam(1)!.GetTeamData().Name, Panel.Node.Require<Text>("Main/captions/place/caption/head").Value,
             StringComparison.OrdinalIgnoreCase);
-        ulong stands = Match.GetMatchTimeMs();
+        ulong stoppedAt = Match.GetMatchTimeMs();
         Ticks(90);
-        Text clock = Panel.Node.Need<Text>("Main/captions/place/caption/big");
-        Assert.Equal((stands, "0:59"), (Match.GetMatchTimeMs(), clock.Value));
+        Text clock = Panel.Node.Require<Text>("Main/captions/place/caption/big");
+        Assert.Equal((stoppedAt, "0:59"), (Match.GetMatchTimeMs(), clock.Value));
         // Opening and closing the menu does not end the time-out.
         Panel.Pause();
         Ticks(3);
         Press("Pause");
         Ticks(10);
-        Assert.Equal((false, stands), (Panel.IsMenuOpen, Match.GetMatchTimeMs()));
+        Assert.Equal((false, stoppedAt), (Panel.IsMenuOpen, Match.GetMatchTimeMs()));
         // The key that selects a row there does not end it either.
         Panel.Pause();
         Ticks(3);
         Press("key:Enter");
         Ticks(10);
-        Assert.Equal((false, stands), (Panel.IsMenuOpen, Match.GetMatchTimeMs()));
-        if (finger) Click(Panel.Node.Need<Widget>("Main/ready"));
+        Assert.Equal((false, stoppedAt), (Panel.IsMenuOpen, Match.GetMatchTimeMs()));
+        if (isTouch) Click(Panel.Node.Require<Widget>("Main/ready"));
         else Press("key:Enter");
         Ticks(60);
-        Assert.True(Match.GetMatchTimeMs() > stands + 500);
+        Assert.True(Match.GetMatchTimeMs() > stoppedAt + 500);
         Assert.False(CameraFollow.Instance!.GetStop());
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     /// <summary>Users still push the stick when the ball goes in.</summary>
     [Fact]
-    public void AReplayRunsAlthoughSomebodyStillRuns()
+    public void AReplayRunsWhileTheUserStillSteers()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
-        PlayOn();
+        KickOff();
         Ticks(300);
         Input.Set("key:Right", 1);
         Ticks(3);
@@ -712,17 +712,17 @@ public sealed class HudTests : GameWithoutWindow
         Ticks(1500, () => !Match.IsPlayback());
         Input.Set("key:Right", 0);
         Assert.False(Match.IsPlayback());
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     /// <summary>Afterwards, play continues from the same moment as soon as the user is ready.</summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void WhoeverAsksSeesTheLastMomentsAgain(bool fromPause)
+    public void UsersCanReplayTheLastMoments(bool fromPause)
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
-        PlayOn();
+        KickOff();
         Ticks(300);
         Widget Row() => App.Root.All<Widget>().Single(one => one.Node.Name == "Replay" && one.Node.Parent?.Name == "list");
         if (fromPause)
@@ -731,7 +731,7 @@ public sealed class HudTests : GameWithoutWindow
             Ticks(30);
             Click(Row());
         }
-        else Click(Panel.Node.Need<Widget>("Main/match/Radar"));
+        else Click(Panel.Node.Require<Widget>("Main/match/Radar"));
         Ticks(5);
         Assert.True(Match.IsPlayback());
         ulong clock = Match.GetMatchClock(), time = Match.GetMatchTimeMs();
@@ -744,19 +744,19 @@ public sealed class HudTests : GameWithoutWindow
         Press("key:Escape");
         Ticks(60);
         Assert.InRange(Match.GetMatchTimeMs(), time + 500, time + 1500);
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     [Fact]
-    public void WhoHasNoKeysTouchesTheirWordsInAReplay()
+    public void TheKeysOfAReplayCanBeClicked()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
-        PlayOn();
+        KickOff();
         Ticks(300);
         Launch.Instance!.Queue(match => match.EnterPlayback());
         Ticks(30);
         GoalReplay replay = Launch.Instance.Scene!.Replay!;
-        Widget Key(string name) => Panel.Node.Need<Widget>("Main/playBack/bar/keys/" + name);
+        Widget Key(string name) => Panel.Node.Require<Widget>("Main/playBack/bar/keys/" + name);
         // The bar appears when the mouse moves.
         Engine.Touch.Move(Input.Pointers[0], new(600, 300), false);
         Ticks(20);
@@ -765,7 +765,7 @@ public sealed class HudTests : GameWithoutWindow
         Click(Key("n3"));
         Ticks(5);
         Assert.False(Match.IsPlayback());
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     [Fact]
@@ -774,7 +774,7 @@ public sealed class HudTests : GameWithoutWindow
         FGUIEmoji lines = new Node("lines").Add<FGUIEmoji>();
         for (int i = 0; i < 40; i++) lines.AddMsg($"line {i}");
         // While older lines are being read, a new one must not scroll the list.
-        ListView list = lines.Node.Need<ListView>("Emoji/list");
+        ListView list = lines.Node.Require<ListView>("Emoji/list");
         float end = list.Scroll.Y;
         list.Scroll = new(0, 5);
         lines.AddMsg("new");
@@ -782,14 +782,14 @@ public sealed class HudTests : GameWithoutWindow
         list.Scroll = new(0, float.MaxValue);
         lines.AddMsg("newer");
         Assert.True(end > 5 && list.Scroll.Y > end);
-        lines.Node.Need<Widget>("Emoji/n20").Click();
+        lines.Node.Require<Widget>("Emoji/n20").Click();
         Assert.Empty(lines.Messages);
 
         Node screen = new("screen");
         screen.Add<Canvas>();
         ETCJoystick stick = new Node("stick", screen).Add<Widget>().Node.Add<ETCJoystick>();
         screen.Add<InputOPTTool>().Init(stick);
-        Text drag = screen.Need<Text>("InputOPT/JoyStickDrag");
+        Text drag = screen.Require<Text>("InputOPT/JoyStickDrag");
         (string, float)[] typed = [("4.5", 4.5f), ("", 0), ("far", 0)];
         foreach (var (text, radius) in typed)
         {
@@ -797,11 +797,11 @@ public sealed class HudTests : GameWithoutWindow
             drag.Changed!();
             Assert.Equal(radius, stick.dragRadius);
         }
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     [Fact]
-    public void ThePictureOfABarIsCutWhereTheBarEnds()
+    public void TheImageOfABarIsCutOffAtItsValue()
     {
         Node screen = new("screen");
         screen.Add<Canvas>();
@@ -811,11 +811,11 @@ public sealed class HudTests : GameWithoutWindow
         bar.Value = 25;
         Ticks(1);
         Assert.Equal((0.25f, 1f), (picture.Fill, alone.Fill));
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     [Fact]
-    public void TheSkillAreasLieWhereTheSideAttacks()
+    public void SkillAreasDependOnTheDirectionOfPlay()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
         MatchPlayer player = Match.GetTeam(0)!.GetPlayers()[5];
@@ -823,43 +823,43 @@ public sealed class HudTests : GameWithoutWindow
         SkillAreaTips areas = SkillAreaTips.Instance!;
         areas.ShowStaticArea([0, 5, 20, 15], player, false);
         Ticks(70);
-        Image one = areas.Node.Need<Image>("NewArea0"), other = areas.Node.Need<Image>("NewArea1");
+        Image one = areas.Node.Require<Image>("NewArea0"), other = areas.Node.Require<Image>("NewArea1");
         Assert.Equal((true, true, -10f * side, 10f, -10f),
             (one.Visible, other.Visible, one.Node.Position.X, one.Node.Position.Z, other.Node.Position.Z));
         areas.Hide();
         areas.ShowFollowArea(6, player, false);
         areas.Hide();
         Ticks(70);
-        Assert.False(one.Visible || areas.Node.Need<Ring>("NewAreaRing").Visible);
-        Assert.Empty(complaints);
+        Assert.False(one.Visible || areas.Node.Require<Ring>("NewAreaRing").Visible);
+        Assert.Empty(warnings);
     }
 
     /// <summary>Two skills in a row: the end of the first one must not hide the range of the second.</summary>
     [Fact]
-    public void TheReachOfASkillStaysUntilItIsOver()
+    public void TheRangeOfASkillStaysVisibleUntilItEnds()
     {
         OpenMatch(new() { UserSide = 1, Seed = 2 });
-        PlayOn();
+        KickOff();
         Launch launch = Launch.Instance!;
         Ticks(900, () => !Match.GetLocalTeam().HasBallToPlay);
-        MatchPlayer man = PlayerHubMgr.Steered(Match);
+        MatchPlayer man = PlayerHubMgr.GetUserPlayer(Match);
         foreach (int ms in new[] { 300, 20000 })
             launch.Signals.Show(new(MatchSignalKind.SkillTip, 1, man.GetPlayerIndex(), A: 1, B: ms, C: 10, Text: "Vision",
                 Record: new SkillDefine()));
-        Ring reach = SkillAreaTips.Instance!.Node.Need<Ring>("NewAreaRing");
-        Ticks(80, () => reach.Visible);
-        Assert.True(reach.Visible);
+        Ring range = SkillAreaTips.Instance!.Node.Require<Ring>("NewAreaRing");
+        Ticks(80, () => range.Visible);
+        Assert.True(range.Visible);
         // The range is hidden during replays.
         launch.Queue(match => match.EnterPlayback());
         Ticks(3);
-        Assert.False(reach.Visible);
+        Assert.False(range.Visible);
     }
 
     [Fact]
-    public void WhoseGoalItWasAndWhetherAPenaltyWasInIsWritten()
+    public void CaptionsNameTheScoringTeamAndTheResultOfPenalties()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
-        PlayOn();
+        KickOff();
         Assert.Contains(Match.GetTeam(1)!.GetTeamData().Name, Said(new(MatchSignalKind.Goal, 1)));
         Assert.Contains(LTLocalization.GetText("PenaltyIn"), Said(new(MatchSignalKind.ShootOutKick, 1, A: 1)));
         Assert.Contains(LTLocalization.GetText("PenaltyMissed"), Said(new(MatchSignalKind.ShootOutKick, 1)));
@@ -869,17 +869,17 @@ public sealed class HudTests : GameWithoutWindow
             Panel.Captions.Clear();
             Launch.Instance!.Signals.Show(signal);
             Ticks(30);
-            return string.Join(' ', Panel.Node.Need<Node>("Main/captions/place/caption").All<Text>().Select(text => text.Value));
+            return string.Join(' ', Panel.Node.Require<Node>("Main/captions/place/caption").All<Text>().Select(text => text.Value));
         }
     }
 
     /// <summary>Users repeat a scene in which they have failed.</summary>
     [Fact]
-    public void TheBoardForgetsTheGoalsOfTheLastTry()
+    public void TheScoreboardIsResetForTheNextAttempt()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
-        PlayOn();
-        Text score = Panel.Node.Need<Text>("Main/MatchItem/ScoreBoard_Small/Score1");
+        KickOff();
+        Text score = Panel.Node.Require<Text>("Main/MatchItem/ScoreBoard_Small/Score1");
         Launch.Instance!.Queue(match => match.GetStatistics().AddGoalCount(0));
         Ticks(3);
         Panel.OnMessage(new Message(NotiConst.Goal_Scored));
@@ -891,13 +891,13 @@ public sealed class HudTests : GameWithoutWindow
     }
 
     [Fact]
-    public void OnTheMapEverybodyIsWhereHeIsInThePicture()
+    public void TheRadarHasTheOrientationOfTheCamera()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
-        PlayOn();
+        KickOff();
         Ticks(2);
         List<MatchPlayer> men = Match.GetTeam(1)!.GetPlayers();
-        Vector2 On(MatchPlayer man) => Panel.Node.Need<Image>($"Main/match/Radar/T2/p{men.IndexOf(man)}").At;
+        Vector2 On(MatchPlayer man) => Panel.Node.Require<Image>($"Main/match/Radar/T2/p{men.IndexOf(man)}").At;
         Assert.True(On(men.MaxBy(man => man.GetPosition().x)!).X > On(men.MinBy(man => man.GetPosition().x)!).X);
         // The bottom of the radar is the side nearest to the camera.
         Assert.True(On(men.MaxBy(man => man.GetPosition().y)!).Y < On(men.MinBy(man => man.GetPosition().y)!).Y);
@@ -905,14 +905,14 @@ public sealed class HudTests : GameWithoutWindow
 
     /// <summary>Most of the pitch is outside of the camera view.</summary>
     [Fact]
-    public void TheMapShowsWhereASkillBegins()
+    public void TheRadarShowsWhereASkillBegins()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
-        PlayOn();
+        KickOff();
         Ticks(2);
         Launch launch = Launch.Instance!;
         MatchPlayer man = Match.GetTeam(1)!.GetPlayers()[6];
-        Image dot = Panel.Node.Need<Image>("Main/match/Radar/T2/p6");
+        Image dot = Panel.Node.Require<Image>("Main/match/Radar/T2/p6");
         float usual = dot.Size.X;
         launch.Signals.Show(
             new(MatchSignalKind.PlayerEffect, 1, man.GetPlayerIndex(), A: (int)EffectAction.Add, Text: "Fx_body_buff2"));

@@ -8,7 +8,7 @@ namespace Game.Tests;
 
 /// <summary>Plays from the first start to a league match and back, with the Enter key alone: without a window, but with a real
 /// server.</summary>
-public sealed class JourneyTests : FreshPlayer
+public sealed class JourneyTests : CleanInstallTest
 {
     /// <summary>The connection to the server has its own tests, and this server offers no news.</summary>
     protected override bool IsError(LogEntry entry) =>
@@ -20,22 +20,22 @@ public sealed class JourneyTests : FreshPlayer
     static bool IsOnline => Util.CallMethod("Network", "IsOnline") is [true];
 
     /// <summary>Presses Enter repeatedly until a screen of the menus opens.</summary>
-    void Enter(string wanted, double seconds = 60)
+    void PressEnterUntil(string screen, double seconds = 60)
     {
         int tick = 0;
-        for (Func<bool> isOver = Patience(seconds); Screen != wanted && !Passed(); Tick())
+        for (Func<bool> hasTimedOut = StartTimeout(seconds); Screen != screen && !IsSkipped(); Tick())
         {
-            Assert.False(isOver(), $"{wanted} did not open after {Screen}. {string.Join('\n', errors)}");
+            Assert.False(hasTimedOut(), $"{screen} did not open after {Screen}. {string.Join('\n', errors)}");
             // Pressing Enter too often must not open the opponent's line-up, or the match never starts.
             Assert.NotEqual("Eleven", Screen);
             Input.Set("key:Enter", tick++ % 40 == 0 ? 1 : 0);
         }
         Input.Set("key:Enter", 0);
         Ticks(60);
-        Assert.True(errors.Count == 0, $"{wanted}: {string.Join('\n', errors)}");
+        Assert.True(errors.Count == 0, $"{screen}: {string.Join('\n', errors)}");
 
         // Enter can skip the screen with the two captains before this loop notices it.
-        bool Passed() => wanted == "MacthReady" && Launch.Instance is { IsPlaying: true };
+        bool IsSkipped() => screen == "MacthReady" && Launch.Instance is { IsPlaying: true };
     }
 
     /// <summary>Presses these keys one after another. Each opens something that takes its time.</summary>
@@ -45,140 +45,140 @@ public sealed class JourneyTests : FreshPlayer
     }
 
     /// <summary>Confirms that the user wants to leave. "No" is selected first.</summary>
-    void MeanIt()
+    void ConfirmLeaving()
     {
-        Until(() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name == "confirm", "The game did not ask for confirmation.");
-        Read();
+        WaitUntil(() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name == "confirm", "The game did not ask for confirmation.");
+        WaitUntilRead();
         Press("Left", "Enter");
     }
 
     /// <summary>Starts with an empty folder, and ends at the home screen.</summary>
     async Task FoundClub()
     {
-        await Serve();
+        await StartServer();
         App.Start(false);
         StartCommand.Begin();
-        Enter("Found");
+        PressEnterUntil("Found");
         // The first evening of the story, and the first match after it.
-        Enter("Evening");
-        Enter("MacthReady");
-        Until(() => Launch.Instance is { IsPlaying: true }, "The first match did not start.");
+        PressEnterUntil("Evening");
+        PressEnterUntil("MacthReady");
+        WaitUntil(() => Launch.Instance is { IsPlaying: true }, "The first match did not start.");
         Tester.ChooseInPause("Quit");
-        MeanIt();
-        Enter("Result");
-        Enter("Home");
+        ConfirmLeaving();
+        PressEnterUntil("Result");
+        PressEnterUntil("Home");
     }
 
     [Fact]
-    public async Task EnterAloneLeadsFromTheFirstStartToAResultThatIsKept()
+    public async Task EnterAloneLeadsFromTheFirstStartToASavedResult()
     {
         string news = Directory.CreateDirectory(Path.Combine(Www, "notice")).FullName;
         File.WriteAllText(Path.Combine(news, Path.GetFileName(new Uri(AppConst.NoticeUrl).LocalPath)),
             "{<name>Today</name><title></title><content>The grass is cut.</content>}");
         await FoundClub();
-        Enter("MacthReady");
-        Until(() => Launch.Instance is { IsPlaying: true }, "The match did not start.");
+        PressEnterUntil("MacthReady");
+        WaitUntil(() => Launch.Instance is { IsPlaying: true }, "The match did not start.");
         bool isAtHome = ((ScriptTable)Util.CallMethod("Season", "Fixture")![0]!).Get<bool>("home");
         Assert.Equal(isAtHome ? 0 : 1, GameSettings.Instance.HostSide);
-        static string Asks() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name;
+        static string GetPrompt() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name;
         // An invitation during a match must not open a question that the next pass would answer.
         Util.CallMethod("Network", "OnInvited", new Dictionary<string, object> { ["user"] = 7, ["name"] = "Ann" });
-        Assert.NotEqual("confirm", Asks());
+        Assert.NotEqual("confirm", GetPrompt());
         // The menu music stops for the match, and returns after it.
-        Speaker music = Facade.AppGameManager.Need<Speaker>();
+        Speaker music = Facade.AppGameManager.Require<Speaker>();
         Assert.Null(music.Sound);
         // Open the settings during the match.
         Tester.ChooseInPause("Settings");
-        Until(() => Screen == "Settings", "The pause menu did not open the settings.");
+        WaitUntil(() => Screen == "Settings", "The pause menu did not open the settings.");
         Press("Escape");
-        Until(() => Screen == "" && MatchPanelView.Instance!.IsMenuOpen, "The settings did not return to the pause menu.");
+        WaitUntil(() => Screen == "" && MatchPanelView.Instance!.IsMenuOpen, "The settings did not return to the pause menu.");
         // Give up, since whole matches have tests of their own. Meanwhile another day has begun.
         Settings.Set("Scripts/LuaFrameworkVORN_ChampionShipDayFinish", 20200101);
         Settings.Set("Scripts/LuaFrameworkVORN_NewsRead", "others");
         Tester.ChooseInPause("Quit");
-        MeanIt();
-        Enter("Result");
+        ConfirmLeaving();
+        PressEnterUntil("Result");
         // The result is saved before it is shown, since the user can quit the game here.
         Assert.Contains("\"results\":[[", File.ReadAllText(Path.Combine(folder, "teamdata", "club.txt")));
-        Enter("Home");
-        Until(() => music.Sound != null, "The menu music did not return.");
+        PressEnterUntil("Home");
+        WaitUntil(() => music.Sound != null, "The menu music did not return.");
         Assert.Equal(1.0, Util.CallMethod("Season", "Round")![0]);
 
         // Unread news open by themselves.
-        Until(() => NoticePanelView.Instance != null, "The news did not open.");
-        Until(() => MainManager.Instance.GetBannerConfig() != "", "The titles of the news are missing.");
+        WaitUntil(() => NoticePanelView.Instance != null, "The news did not open.");
+        WaitUntil(() => MainManager.Instance.GetBannerConfig() != "", "The titles of the news are missing.");
         Press("Enter");
         Assert.Null(NoticePanelView.Instance);
 
         // Regression: two handlers received Escape. One went back, and the other immediately asked whether to leave.
         Press("E", "Escape");
-        Assert.Equal(("Home", "nothing"), (Screen, Asks()));
+        Assert.Equal(("Home", "nothing"), (Screen, GetPrompt()));
         Press("Escape", "E");
-        Assert.Equal(("Home", "confirm"), (Screen, Asks()));
+        Assert.Equal(("Home", "confirm"), (Screen, GetPrompt()));
         Press("Escape");
-        Assert.Equal(("Home", "nothing"), (Screen, Asks()));
+        Assert.Equal(("Home", "nothing"), (Screen, GetPrompt()));
 
         // The server may have been in another window that the user has closed. This one reconnects without asking.
-        ServerLine line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line;
+        ServerConnection line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Connection;
         line.Break();
-        Until(() => !line.IsConnected(), "The connection was not closed.");
-        Until(() => line is { ServerType: ServerType.kGameServer } && line.IsConnected() && IsOnline || Asks() != "nothing",
+        WaitUntil(() => !line.IsConnected(), "The connection was not closed.");
+        WaitUntil(() => line is { ServerType: ServerType.kGameServer } && line.IsConnected() && IsOnline || GetPrompt() != "nothing",
             "The game did not reconnect.");
-        Assert.Equal((true, "Home", "nothing"), (IsOnline, Screen, Asks()));
+        Assert.Equal((true, "Home", "nothing"), (IsOnline, Screen, GetPrompt()));
 
         // The same user signs in on a second screen. Regression: the two disconnected each other forever.
-        using OnlinePlayer twin = new("127.0.0.1", server!.Port, "redmoor") { Secret = ServerTrust.SecretFor("") };
-        twin.SignIn();
-        Until(() =>
+        using OnlinePlayer second = new("127.0.0.1", server!.Port, "redmoor") { Secret = ServerTrust.GetToken("") };
+        second.SignIn();
+        WaitUntil(() =>
         {
-            twin.Tick(new());
-            return twin.User != 0 && !IsOnline && !line.IsConnected();
+            second.Tick(new());
+            return second.User != 0 && !IsOnline && !line.IsConnected();
         }, "The first screen was not signed out.");
         Ticks(300);
-        Assert.Equal((false, "nothing"), (line.IsConnected(), Asks()));
+        Assert.Equal((false, "nothing"), (line.IsConnected(), GetPrompt()));
         Util.CallMethod("Screen", "Open", "Online");
-        Until(() => Screen == "Online", "The list of friends did not open.");
+        WaitUntil(() => Screen == "Online", "The list of friends did not open.");
         Press("R");
-        Until(() => IsOnline, "The user could not reconnect.");
+        WaitUntil(() => IsOnline, "The user could not reconnect.");
 
         // When users sign in again, they see their club next to the server.
         MainManager.Instance.ReLogin();
-        Until(() => LoginPanelView.Instance?.UIPanel != null, "The login panel did not return.");
+        WaitUntil(() => LoginPanelView.Instance?.UIPanel != null, "The login panel did not return.");
         Util.CallMethod("Network", "OnCSServerInfo");
-        Widget known = LoginPanelView.Instance!.UIPanel!.Node.Need<ListView>("n42/n55").RowAt(0)!;
-        Assert.NotEqual("", known.Node.Need<Text>("name").Value);
+        Widget known = LoginPanelView.Instance!.UIPanel!.Node.Require<ListView>("n42/n55").RowAt(0)!;
+        Assert.NotEqual("", known.Node.Require<Text>("name").Value);
     }
 
     /// <summary>Each user finds the club that they have left, and not the other one's.</summary>
     [Fact]
-    public async Task TwoPeopleHaveAClubEachOnOneComputer()
+    public async Task TwoUsersOfOneComputerHaveTheirOwnClubs()
     {
-        await Serve();
+        await StartServer();
         App.Start(false);
         StartCommand.Begin();
-        Enter("Found");
+        PressEnterUntil("Found");
         Util.CallMethod("Club", "Save");
         GameSDKManager account = AppFacade.Instance.GetManager<GameSDKManager>("GameSDKManager")!;
-        Leave(account.OnLogOut);
+        SignOut(account.OnLogOut);
         // The first evening has not been played yet.
-        Enter("Evening");
+        PressEnterUntil("Evening");
         string token = account.GetToken(), club = account.GetClubOf(0);
         Assert.NotEqual("", club);
         // The guided tour begins. Its progress is saved in this user's club.
         Util.CallMethod("Screen", "Open", "Home");
         Ticks(100);
-        Leave(() => account.SwitchAccount(1));
+        SignOut(() => account.SwitchAccount(1));
         Assert.NotEqual(token, account.GetToken());
-        Enter("Found");
-        Leave(() => account.SwitchAccount(0));
-        Enter("Evening");
+        PressEnterUntil("Found");
+        SignOut(() => account.SwitchAccount(0));
+        PressEnterUntil("Evening");
         Assert.Equal((token, true), (account.GetToken(), IsOnline));
 
-        void Leave(Action leave)
+        void SignOut(Action signOut)
         {
-            leave();
+            signOut();
             Assert.False(IsOnline);
-            Until(() => LoginPanelView.Instance is { Node.ActiveInTree: true }, "The login panel did not return.");
+            WaitUntil(() => LoginPanelView.Instance is { Node.ActiveInTree: true }, "The login panel did not return.");
             Assert.Equal("", Screen);
             // Nobody is signed in again automatically.
             Ticks(120);
@@ -188,21 +188,21 @@ public sealed class JourneyTests : FreshPlayer
 
     /// <summary>Regression: after one lost connection, users stayed offline until the next start.</summary>
     [Fact]
-    public async Task WhoseLineBreaksWhileHeSignsInIsOnlineAllTheSame()
+    public async Task ALostConnectionDuringSignInIsRestored()
     {
-        await Serve();
+        await StartServer();
         App.Start(false);
         StartCommand.Begin();
-        Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel did not appear.");
-        ServerLine line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line;
+        WaitUntil(() => MainManager.Instance is { LoadEnd: true }, "The login panel did not appear.");
+        ServerConnection line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Connection;
         // The copy of the game that was the server on this computer is closed. This one takes over, and its first connection is
         // lost, too.
-        StopServing();
+        StopServer();
         bool broken = false;
         int tick = 0;
         try
         {
-            Until(() =>
+            WaitUntil(() =>
             {
                 if (!broken && line is { ServerType: ServerType.kGameServer, HasLetIn: false } && line.IsConnected())
                 {
@@ -225,37 +225,37 @@ public sealed class JourneyTests : FreshPlayer
     /// <summary>Regression: Enter did nothing, without an explanation, and the friend's server was called whatever the user
     /// selected.</summary>
     [Fact]
-    public async Task WhoseFriendIsAwayIsToldAndPlaysOnHisOwnComputer()
+    public async Task UsersCanPlayLocallyWhenAFriendsServerIsOffline()
     {
-        var usual = TcpSocketClient.AddressesOf;
-        TcpSocketClient.AddressesOf = (host, _) =>
+        var previousResolver = TcpSocketClient.ResolveHost;
+        TcpSocketClient.ResolveHost = (host, _) =>
             Task.FromResult<IPAddress[]>(host == "127.0.0.1" ? [IPAddress.Loopback] : []);
         try
         {
-            await Serve();
+            await StartServer();
             AppConst.UseServer("friend.invalid");
             App.Start(false);
             StartCommand.Begin();
-            Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel did not appear.");
+            WaitUntil(() => MainManager.Instance is { LoadEnd: true }, "The login panel did not appear.");
             // Skip the opening video, and accept the rules.
-            for (int i = 0; i < 10 && !IsTold(); i++) Press("Enter");
-            Assert.True(IsTold(), "The friend's offline server was not reported.");
-            PlayAtHome();
+            for (int i = 0; i < 10 && !IsAsked(); i++) Press("Enter");
+            Assert.True(IsAsked(), "The friend's offline server was not reported.");
+            PlayLocally();
 
             // When users sign in again, the panel does not know any servers yet.
             MainManager.Instance.ServerID = 2;
             MainManager.Instance.ReLogin();
-            Until(IsTold, "It was not reported at the next sign-in.");
-            PlayAtHome();
+            WaitUntil(IsAsked, "It was not reported at the next sign-in.");
+            PlayLocally();
         }
-        finally { TcpSocketClient.AddressesOf = usual; }
+        finally { TcpSocketClient.ResolveHost = previousResolver; }
 
-        static bool IsTold() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name == "confirm";
+        static bool IsAsked() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name == "confirm";
 
         // One answer is enough, and it is saved.
-        void PlayAtHome()
+        void PlayLocally()
         {
-            Read();
+            WaitUntilRead();
             for (int i = 0; i < 100 && !LevelManager.inst!.InSceneMain(); i++, Thread.Sleep(50)) Press("Enter");
             // On a busy machine, the local server may start too late. Then the user plays offline.
             Assert.True(LevelManager.inst!.InSceneMain(), "The user could not sign in.");
@@ -265,47 +265,47 @@ public sealed class JourneyTests : FreshPlayer
 
     /// <summary>Regression: "Reconnect" was the only button, and it did nothing.</summary>
     [Fact]
-    public async Task WhoseFriendStopsServingPlaysOn()
+    public async Task UsersCanPlayOnWhenAFriendsServerStops()
     {
         bool isAway = false;
-        var usual = TcpSocketClient.AddressesOf;
-        TcpSocketClient.AddressesOf = (_, _) => Task.FromResult<IPAddress[]>(isAway ? [] : [IPAddress.Loopback]);
+        var previousResolver = TcpSocketClient.ResolveHost;
+        TcpSocketClient.ResolveHost = (_, _) => Task.FromResult<IPAddress[]>(isAway ? [] : [IPAddress.Loopback]);
         try
         {
-            await Serve();
+            await StartServer();
             AppConst.UseServer("friend.invalid");
             App.Start(false);
             StartCommand.Begin();
-            Enter("Found");
+            PressEnterUntil("Found");
             Assert.Equal((true, "friend.invalid"), (Util.CallMethod("Network", "IsOnline")![0], MainManager.Instance.IP));
             isAway = true;
-            AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line.Break();
-            Until(() => Asks() == "tips", "The lost connection was not reported.");
-            Read();
+            AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Connection.Break();
+            WaitUntil(() => GetPrompt() == "tips", "The lost connection was not reported.");
+            WaitUntilRead();
             Press("Enter");
-            Until(() => Asks() == "confirm", "The game did not offer an alternative.");
-            Read();
+            WaitUntil(() => GetPrompt() == "confirm", "The game did not offer an alternative.");
+            WaitUntilRead();
             Press("Escape");
-            Assert.Equal(("nothing", "Found", false), (Asks(), Screen, CmWaitView.Instance!.IsBlock()));
+            Assert.Equal(("nothing", "Found", false), (GetPrompt(), Screen, CmWaitView.Instance!.IsBlock()));
         }
-        finally { TcpSocketClient.AddressesOf = usual; }
+        finally { TcpSocketClient.ResolveHost = previousResolver; }
 
-        static string Asks() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name;
+        static string GetPrompt() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name;
     }
 
     [Fact]
-    public void AnotherProgramInTheServersPlaceKeepsNobodyFromHisClub()
+    public void AnotherProgramOnTheServersPortDoesNotBlockTheGame()
     {
         using TcpListener silent = new(IPAddress.Loopback, 0);
         silent.Start();
         AppConst.LoginServerPort = ((IPEndPoint)silent.LocalEndpoint).Port;
         App.Start(false);
         StartCommand.Begin();
-        Enter("Found");
+        PressEnterUntil("Found");
     }
 
     [Fact]
-    public async Task EveningsAndADrillLeadIntoTheirMatchesAndBack()
+    public async Task StoryEveningsAndADrillLeadIntoTheirMatchesAndBack()
     {
         await FoundClub();
 
@@ -316,16 +316,16 @@ public sealed class JourneyTests : FreshPlayer
             {
                 // When an evening is opened from the menus, it has its own loading screen.
                 Util.CallMethod("Screen", "Open", "Story");
-                Until(() => Screen == "Story", "The list of evenings did not open.");
+                WaitUntil(() => Screen == "Story", "The list of evenings did not open.");
                 Util.CallMethod("Game", "LoadStory", evening);
-                Until(() => LoadingPanelView.Instance is { UIPanel.Visible: true }, "The loading screen did not appear.");
+                WaitUntil(() => LoadingPanelView.Instance is { UIPanel.Visible: true }, "The loading screen did not appear.");
                 // Keys that are pressed meanwhile open nothing else.
                 Press("Escape", "Escape");
                 Assert.NotEqual("Home", Screen);
             }
-            Until(() => Screen == "Evening", $"Evening {evening} did not start.");
-            Enter("MacthReady");
-            Until(() => Launch.Instance is { IsPlaying: true }, "The match of the evening did not start.");
+            WaitUntil(() => Screen == "Evening", $"Evening {evening} did not start.");
+            PressEnterUntil("MacthReady");
+            WaitUntil(() => Launch.Instance is { IsPlaying: true }, "The match of the evening did not start.");
             MatchSimulation match = Launch.Instance!.Match!;
             Assert.Equal((evening - 2, 1), (match.GetTeamStat(0), match.GetTeamStat(1)));
             Assert.NotEmpty(match.GetStoryDirector()!.GetTasks());
@@ -335,54 +335,54 @@ public sealed class JourneyTests : FreshPlayer
             if (evening == 2)
             {
                 Tester.ChooseInPause("Quit");
-                MeanIt();
+                ConfirmLeaving();
             }
-            else LeaveTheRestToThem(match);
-            Enter("Result");
-            Enter("Evening");
+            else SimulateTheRest(match);
+            PressEnterUntil("Result");
+            PressEnterUntil("Evening");
             // The scouted player is shown after the evening.
-            Enter("Card");
+            PressEnterUntil("Card");
         }
 
         Util.CallMethod("Screen", "Open", "Academy");
-        Until(() => Screen == "Academy", "The academy did not open.");
+        WaitUntil(() => Screen == "Academy", "The academy did not open.");
         Util.CallMethod("Matches", "Begin", "drill", 14);
         // A drill has no opponent: two clubs without crests and colours would be white.
         Widget? sides = null;
-        Until(() => (sides = App.Root.All<Node>().FirstOrDefault(node => node.Name == "MatchLoadingPanel")?.Find<Widget>("sides"))
+        WaitUntil(() => (sides = App.Root.All<Node>().FirstOrDefault(node => node.Name == "MatchLoadingPanel")?.Find<Widget>("sides"))
             != null, "The loading screen of the drill did not appear.");
         Assert.False(sides!.Visible);
-        Enter("MacthReady");
-        Until(() => Launch.Instance is { IsPlaying: true, Lesson.Enable: true }, "The drill did not start.");
+        PressEnterUntil("MacthReady");
+        WaitUntil(() => Launch.Instance is { IsPlaying: true, Lesson.Enable: true }, "The drill did not start.");
         for (int i = 0; i < 20 && Launch.Instance!.Lesson!.Scene == ""; i++) Press("Enter");
         Assert.Equal("14a", Launch.Instance!.Lesson!.Scene);
         Tester.ChooseInPause("Quit");
-        MeanIt();
-        Until(() => Screen == "Academy", "The game did not return to the academy.");
+        ConfirmLeaving();
+        WaitUntil(() => Screen == "Academy", "The game did not return to the academy.");
 
         // A cutscene can end a match, too.
         Util.CallMethod("Matches", "Begin", "practice");
-        Enter("MacthReady");
-        Until(() => Launch.Instance is { IsPlaying: true }, "The practice match did not start.");
-        Track film = Track.Parse("film\n  end\n    exit ExitControlAsset length=1");
-        new Node("film").Add<Director>(one => one.Timeline = film).Play();
-        Until(() => Screen == "Home", "The cutscene did not lead back to the home screen.");
+        PressEnterUntil("MacthReady");
+        WaitUntil(() => Launch.Instance is { IsPlaying: true }, "The practice match did not start.");
+        Track cutscene = Track.Parse("film\n  end\n    exit ExitControlAsset length=1");
+        new Node("film").Add<Director>(one => one.Timeline = cutscene).Play();
+        WaitUntil(() => Screen == "Home", "The cutscene did not lead back to the home screen.");
         Assert.True(errors.Count == 0, string.Join('\n', errors));
     }
 
     /// <summary>A cup moment, and a friendly in which the user selects the team: both start with a lesson, and continue as a
     /// normal match.</summary>
     [Fact]
-    public async Task AMatchThatIsOnlyLedInRunsAsAnyOther()
+    public async Task AMatchWithAnIntroductoryLessonContinuesNormally()
     {
         await FoundClub();
         foreach (var (kind, number, side) in new[] { ("moment", 3, 0), ("practice", 8, 1) })
         {
             Util.CallMethod("Matches", "Begin", kind, number);
-            Enter("MacthReady");
-            Until(() => Launch.Instance is { IsPlaying: true, Lesson.Enable: true }, $"The {kind} has no lesson.");
+            PressEnterUntil("MacthReady");
+            WaitUntil(() => Launch.Instance is { IsPlaying: true, Lesson.Enable: true }, $"The {kind} has no lesson.");
             Launch launch = Launch.Instance!;
-            Until(() => launch.Lesson!.RecorderState == MatchRecorderState.Guide, $"The lesson of the {kind} did not start.");
+            WaitUntil(() => launch.Lesson!.RecorderState == MatchRecorderState.Guide, $"The lesson of the {kind} did not start.");
             if (side == 1) Press("Down");
             for (int i = 0; i < 30 && launch.Lesson!.Enable; i++)
             {
@@ -393,51 +393,51 @@ public sealed class JourneyTests : FreshPlayer
             MatchSimulation match = launch.Match!;
             Assert.Equal((side, side == 0 ? 1 : 0), (match.GetUserSide(), match.GetTeamStat(1)));
             ulong clock = match.GetMatchClock();
-            Until(() => match.GetMatchClock() > clock + 1000, $"The {kind} did not continue.");
+            WaitUntil(() => match.GetMatchClock() > clock + 1000, $"The {kind} did not continue.");
             string own = match.GetTeam(side)!.GetTeamData().Name;
             launch.EndMatch(MatchEndType.MatchEnd);
-            Until(() => Screen == "Result", $"The result of the {kind} was not shown.");
+            WaitUntil(() => Screen == "Result", $"The result of the {kind} was not shown.");
             // The result names the team that the user has selected.
             Assert.Equal(own, App.Root.All<Text>().First(text => text.Node.Name == "name1").Value);
             Util.CallMethod("Matches", "Leave", "Academy");
-            Until(() => Screen == "Academy", $"The {kind} did not lead back to the academy.");
+            WaitUntil(() => Screen == "Academy", $"The {kind} did not lead back to the academy.");
         }
         Assert.True(errors.Count == 0, string.Join('\n', errors));
     }
 
     [Fact]
-    public async Task WhoWorksOnTheMenusHasHisMatchesPlayedForHim()
+    public async Task DevelopersCanSkipMatches()
     {
         await FoundClub();
         MainManager.Instance.IsSKIP_BATTLE = true;
         for (int round = 1; round <= 2; round++)
         {
-            Enter("Result");
-            Enter("Home");
+            PressEnterUntil("Result");
+            PressEnterUntil("Home");
             Assert.Equal((double)round, Util.CallMethod("Season", "Round")![0]);
         }
     }
 
     /// <summary>In the last cup moment, another club's players play in the name of the user's club.</summary>
     [Fact]
-    public async Task LentMenFinishTheLastMoment()
+    public async Task LoanedPlayersPlayTheLastCupMoment()
     {
         await FoundClub();
         Util.CallMethod("Matches", "Begin", "moment", 12);
-        Enter("MacthReady");
-        Until(() => Launch.Instance is { IsPlaying: true, Lesson.Enable: true }, "The moment has no lesson.");
+        PressEnterUntil("MacthReady");
+        WaitUntil(() => Launch.Instance is { IsPlaying: true, Lesson.Enable: true }, "The moment has no lesson.");
         Launch launch = Launch.Instance!;
         TeamData own = launch.Match!.GetTeam(0)!.GetTeamData(), other = launch.Match.GetTeam(1)!.GetTeamData();
         int lender = Assert.Single(own.playerData.Select(man => man.ClubID).Distinct());
         Assert.DoesNotContain(other.playerData, man => man.ClubID == lender);
         Assert.Contains(lender, new[] { 14, 15 });
         launch.EndMatch(MatchEndType.MatchEnd);
-        Until(() => Screen == "Result", "The result of the moment was not shown.");
+        WaitUntil(() => Screen == "Result", "The result of the moment was not shown.");
         Assert.True(errors.Count == 0, string.Join('\n', errors));
     }
 
     /// <summary>Simulates the rest of the match. These goals are counted as usual, and the result lists their scorers.</summary>
-    static void LeaveTheRestToThem(MatchSimulation match)
+    static void SimulateTheRest(MatchSimulation match)
     {
         for (int minute = 0; minute < 5; minute++) Util.CallMethod("Matches", "PlayRest", minute);
         Launch.Instance!.EndMatch(MatchEndType.MatchEnd);
@@ -451,15 +451,15 @@ public sealed class JourneyTests : FreshPlayer
     void WinTheFifthMatch()
     {
         Util.CallMethod("Sample", "PlayFour");
-        Enter("MacthReady");
-        Until(() => Launch.Instance is { IsPlaying: true }, "The fifth match did not start.");
+        PressEnterUntil("MacthReady");
+        WaitUntil(() => Launch.Instance is { IsPlaying: true }, "The fifth match did not start.");
         Launch.Instance!.Queue(match =>
         {
             for (int goal = 0; goal < 3; goal++) match.GetStatistics().AddGoalCount(0);
         });
-        Until(() => Launch.Instance.Match!.GetTeamStat(0) == 3, "The goals were not counted.");
+        WaitUntil(() => Launch.Instance.Match!.GetTeamStat(0) == 3, "The goals were not counted.");
         AppFacade.Instance.SendMessageCommand(NotiConst.Match_End, (int)MatchEndType.MatchEnd);
-        Enter("Result");
-        Enter("Evening");
+        PressEnterUntil("Result");
+        PressEnterUntil("Evening");
     }
 }

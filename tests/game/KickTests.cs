@@ -5,7 +5,7 @@ using Simulation;
 namespace Game.Tests;
 
 /// <summary>The kicks that users practise at the beginning of the first practice match.</summary>
-public sealed class KickTests : GameWithoutWindow
+public sealed class KickTests : HeadlessGameTest
 {
     static readonly string[] keys = ["S", "A", "W", "D"];
 
@@ -14,49 +14,49 @@ public sealed class KickTests : GameWithoutWindow
     [InlineData(1)]
     [InlineData(0)]
     [InlineData(99)]
-    public void EachKickIsAskedForUntilItIsRight(int wrong)
+    public void EachKickIsRepeatedUntilItIsRight(int wrongTries)
     {
         OpenMatch(new() { UserSide = 0, Seed = 4, Define = 2 });
         Launch launch = Launch.Instance!;
         GuideManager guides = AppFacade.Instance.AddManager<GuideManager>("GuideManager");
         Assert.True(guides.StartTimeLineByName("Kicks"));
         Director lesson = guides.GetGuide("Kicks")!;
-        Dictionary<string, int> asked = [];
+        Dictionary<string, int> attempts = [];
         string before = "";
         bool placed = false;
         launch.Signals.On(MatchSignalKind.SituationBegins, launch, _ => placed = true);
-        const int most = 60 * 120;
+        const int maxTicks = 60 * 120;
         int ticks = 0;
-        for (; ticks < most && lesson.IsAlive && lesson.Playing; ticks++)
+        for (; ticks < maxTicks && lesson.IsAlive && lesson.Playing; ticks++)
         {
             string shown = MatchPanelView.Instance!.GetTip()?.Key ?? "";
-            if (shown != "" && shown != before) asked[shown] = asked.GetValueOrDefault(shown) + 1;
+            if (shown != "" && shown != before) attempts[shown] = attempts.GetValueOrDefault(shown) + 1;
             before = shown;
-            bool runs = shown != "" && !keys.Contains(shown);
-            Input.Set("key:Right", runs || asked.Count > 1 && shown != "" ? 1 : 0);
-            string pressed = shown == "" || runs
-                ? "" : asked[shown] <= wrong ? keys[(Array.IndexOf(keys, shown) + 1) % keys.Length] : shown;
+            bool isRunning = shown != "" && !keys.Contains(shown);
+            Input.Set("key:Right", isRunning || attempts.Count > 1 && shown != "" ? 1 : 0);
+            string pressed = shown == "" || isRunning
+                ? "" : attempts[shown] <= wrongTries ? keys[(Array.IndexOf(keys, shown) + 1) % keys.Length] : shown;
             foreach (string key in keys) Input.Set("key:" + key, key == pressed && ticks % 60 > 40 ? 1 : 0);
             App.Tick();
             // At the start of another attempt, the camera shows the ball immediately.
             if (placed) Assert.Equal(launch.Scene!.Ball.WorldPosition, CameraFollow.Instance!.target.WorldPosition);
             placed = false;
         }
-        Assert.True(ticks < most, $"The lesson did not end: {string.Join(", ", asked)}");
-        Assert.Equal(5, asked.Count);
-        foreach (string key in keys) Assert.InRange(asked[key], 1 + Math.Min(wrong, 1), LessonRules.Tries);
+        Assert.True(ticks < maxTicks, $"The lesson did not end: {string.Join(", ", attempts)}");
+        Assert.Equal(5, attempts.Count);
+        foreach (string key in keys) Assert.InRange(attempts[key], 1 + Math.Min(wrongTries, 1), LessonRules.MaxFailures);
         // The match continues normally.
         Assert.Equal(3, launch.ProcessNum);
         ulong time = launch.Match!.GetMatchTimeMs();
         // After a goal, the match runs in slow motion.
         Ticks(180, () => launch.Match.GetMatchTimeMs() > time + 500);
         Assert.True(launch.Match.GetMatchTimeMs() > time + 500);
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     /// <summary>Regression: users were told to keep the ball while the opponents had it.</summary>
     [Fact]
-    public void WhoLosesTheBallGetsItBack()
+    public void TheBallIsReturnedWhenItIsLost()
     {
         OpenMatch(new() { UserSide = 0, Seed = 4, Define = 2 });
         Launch launch = Launch.Instance!;

@@ -6,12 +6,12 @@ namespace Game.Tests;
 public sealed partial class LessonTests
 {
     /// <summary>Also swipes as the text says.</summary>
-    sealed class Willing() : Obedient(1)
+    sealed class ObedientSwiper() : Obedient(1)
     {
         protected override void Act()
         {
             base.Act();
-            Swipe = Since < 0.5 ? SwipeDirection.None : Words switch
+            Swipe = SecondsShown < 0.5 ? SwipeDirection.None : Instruction switch
             {
                 "Up." => SwipeDirection.Up,
                 "Down." => SwipeDirection.Down,
@@ -24,7 +24,7 @@ public sealed partial class LessonTests
         name == "First" ? System.Text.Encoding.UTF8.GetBytes($"<Lesson SkipKickOff='1'>{records}</Lesson>") : Read(name);
 
     [Fact]
-    public void ALessonCanUseEveryEventThereIs()
+    public void EveryLessonEventWorks()
     {
         const string lesson = "<Record ID='run' NextID='pass' HideCtrl='1' NoPerk='1' Goals='1|2'><Event Name='ShowSkip'/>"
             + "<Event Name='Dialog' ID='1'/><Event Name='ShowPlayerInfo' Player='9'/>"
@@ -37,18 +37,18 @@ public sealed partial class LessonTests
             + "<Event Name='TeamChoice' Choice='run|shoot' Dialog='21|22'/></Record>"
             + "<Record ID='shoot' ShotsGoIn='1'><Event Name='Goal' TimeOut='+9' Text='Score.'/><Event Name='Stop'/>"
             + "<Event Name='Dialog' ID='3'/></Record>";
-        Willing pupil = new();
+        ObedientSwiper pupil = new();
         double time = Play("First", pupil, 90, Lesson(lesson));
         Assert.True(time < 90, $"The lesson stopped in {pupil.Lesson.Scene} after {string.Join(", ", pupil.Seen)}");
         Assert.Equal(["skip", "says 1", "says 2", "man 8", "tip He waits.", "2 Now.", "Run.", "Faster.", "There.", "Up.", "Down.",
             "To him.", "says 22", "Score."], pupil.Seen);
-        Assert.Empty(pupil.Lesson.GivenUp);
+        Assert.Empty(pupil.Lesson.SkippedScenes);
         Assert.Equal((2, 2), (pupil.Match.GetStatistics().GetGoalCount(0), pupil.Match.GetStatistics().GetGoalCount(1)));
     }
 
     /// <summary>Regression: the match waited, and Enter did nothing.</summary>
     [Fact]
-    public void WhoPressesNothingOfTheMatchGetsPastWhatIsSaid()
+    public void DialogsCanBeClosedWithoutTheKeysOfTheMatch()
     {
         const string lesson = "<Record ID='run'><Event Name='Dialog' ID='1'/></Record>";
         Assert.InRange(Play("First", new Runaway(), 20, Lesson(lesson)), 2, 5);
@@ -57,11 +57,11 @@ public sealed partial class LessonTests
 
     sealed class Clicker() : Pupil(1)
     {
-        protected override void Act() => IsClicking = (int)(Since * 30) % 30 == 0;
+        protected override void Act() => IsClicking = (int)(SecondsShown * 30) % 30 == 0;
     }
 
     [Fact]
-    public void WhoOnlyHasAMouseIsShownAWayOut()
+    public void MouseUsersAreOfferedAWayOut()
     {
         Clicker pupil = new();
         Play("First", pupil, 4, Lesson("<Record ID='run'><Event Name='MoveTo' PosX='2' PosY='2' Text='Run.'/></Record>"));
@@ -69,7 +69,7 @@ public sealed partial class LessonTests
     }
 
     [Fact]
-    public void TheSkipButtonOfASceneLeadsToTheNextOne()
+    public void SkippingASceneLeadsToTheNextOne()
     {
         Idle pupil = new();
         Func<string, byte[]?> files = Lesson("<Record ID='run' NextID='pass'><Event Name='FreeControl' TimeOut='+9'/></Record>"
@@ -82,7 +82,7 @@ public sealed partial class LessonTests
 
     /// <summary>Regression: it used to take four seconds.</summary>
     [Fact]
-    public void AKickOffThatIsSkippedIsTakenAtOnce()
+    public void SkippingTheKickOffStartsPlayImmediately()
     {
         using MemoryStream bytes = new();
         new InputRecord().Write(bytes);
@@ -95,7 +95,7 @@ public sealed partial class LessonTests
     /// <summary>The match waits until the user steers, since nobody can press the shortcut for recording and move the stick at
     /// the same time.</summary>
     [Fact]
-    public void HandsAreRecordedFromTheirFirstStepOn()
+    public void RecordingStartsWithTheFirstMovement()
     {
         GameContent content = GameContent.Instance;
         MatchOptions options = content.Options(5) with { UserSide = 0 };
@@ -124,7 +124,7 @@ public sealed partial class LessonTests
         Assert.True(recorder.StopRecord(file));
         InputRecord record = InputRecord.Read(File.ReadAllBytes(file), 22);
         File.Delete(file);
-        Assert.InRange(record.Frames.Count, 25, 31);
-        Assert.NotEqual(0, record.Frames[0].joystickY);
+        Assert.InRange(record.Inputs.Count, 25, 31);
+        Assert.NotEqual(0, record.Inputs[0].joystickY);
     }
 }

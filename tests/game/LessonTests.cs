@@ -7,7 +7,7 @@ namespace Game.Tests;
 public sealed partial class LessonTests
 {
     /// <summary>Simulates a user: receives what a lesson shows, and responds with input.</summary>
-    abstract class Pupil(int seed) : IHands, ILessonPanel, IMatchView
+    abstract class Pupil(int seed) : IUserInput, ILessonPanel, IMatchView
     {
         protected readonly Random random = new(seed);
         public MatchSimulation Match = null!;
@@ -15,21 +15,21 @@ public sealed partial class LessonTests
         public MatchRunner Runner = null!;
         /// <summary>The current instruction, and for how many seconds it has been shown.</summary>
         protected ButtonFunction? Key;
-        protected string Words = "";
+        protected string Instruction = "";
         protected FixVector3? Target;
         /// <summary>Whether a ring or an arrow marks a position.</summary>
-        public bool IsPointed => Target != null;
-        protected double Since;
+        public bool HasTarget => Target != null;
+        protected double SecondsShown;
         public int Buttons { get; protected set; }
         protected FixVector3 Stick;
         public bool IsSteering => Stick != default;
         public SwipeDirection Swipe { get; protected set; }
         public bool IsClicking { get; protected set; }
         /// <summary>Closes dialogs.</summary>
-        public virtual bool IsConfirming => IsTalkedTo;
-        protected bool IsTalkedTo;
+        public virtual bool IsConfirming => HasDialog;
+        protected bool HasDialog;
         public int Choices, Finished, Missed, Introductions, Introduced = -1;
-        public bool Left, Learnt, SeesTips;
+        public bool Left, IsLessonRemembered, SeesTips;
         /// <summary>Everything that the panel has shown, in this order.</summary>
         public readonly List<string> Seen = [];
 
@@ -40,7 +40,7 @@ public sealed partial class LessonTests
 
         public void Tick(double delta)
         {
-            Since += delta;
+            SecondsShown += delta;
             (Buttons, Stick) = (0, default);
             Act();
         }
@@ -51,19 +51,19 @@ public sealed partial class LessonTests
 
         void ILessonPanel.Say(string text, ButtonFunction? key, int gesture)
         {
-            (Words, Key, Since) = (text, key, 0);
+            (Instruction, Key, SecondsShown) = (text, key, 0);
             Seen.Add(text);
         }
-        void ILessonPanel.SayNothing() => (Words, Key, Target) = ("", null, null);
+        void ILessonPanel.ClearSentence() => (Instruction, Key, Target) = ("", null, null);
         void ILessonPanel.ShowTargetArrow(float x, float y, float z) => Target = new((long)(x * 10000), (long)(z * 10000), 0);
         void ILessonPanel.HideTargetArrow() => Target = null;
         float ILessonPanel.ShowGuideDialog(int id, float interval)
         {
-            IsTalkedTo = true;
+            HasDialog = true;
             Seen.Add($"says {id}");
             return interval;
         }
-        void ILessonPanel.HideGuideDialog() => IsTalkedTo = false;
+        void ILessonPanel.HideGuideDialog() => HasDialog = false;
         void ILessonPanel.ShowPlayerInfo(int id)
         {
             Introduced = id;
@@ -78,7 +78,7 @@ public sealed partial class LessonTests
         void ILessonPanel.HideTips() => SeesTips = false;
         void ILessonPanel.ShowGuideCD(int seconds, string text) => Seen.Add($"{seconds} {text}");
         void ILessonPanel.ShowSkip() => Seen.Add("skip");
-        void ILessonPanel.ShowWayOut(Action leaves) => Seen.Add("way out");
+        void ILessonPanel.ShowExit(Action leaves) => Seen.Add("way out");
         void ILessonPanel.HideSkip() { }
         void ILessonPanel.ShowTeamChoice() => OnChoiceTeam!(1);
         void ILessonPanel.InitGuideChoice(XmlNodeList choices) { }
@@ -103,7 +103,7 @@ public sealed partial class LessonTests
         void ILessonPanel.ShowCtrlBtn(int btnMask, bool showSkill) { }
         void ILessonPanel.ActivateCanvasMask() { }
         void ILessonPanel.DeactiveGuideUI() { }
-        void ILessonPanel.RememberLesson() => Learnt = true;
+        void ILessonPanel.RememberLesson() => IsLessonRemembered = true;
         public Action<int>? OnChoice { get; set; }
         public Action<int>? OnChoiceTeam { get; set; }
         public Action? CompleteTraining { get; set; }
@@ -114,18 +114,18 @@ public sealed partial class LessonTests
     /// <summary>Reads for about half a second, then follows the instruction.</summary>
     class Obedient(int seed) : Pupil(seed)
     {
-        readonly double holds = seed % 2 == 0 ? 0.1 : 0.6;
-        double reads = 0.5;
-        string last = "";
+        readonly double holdTime = seed % 2 == 0 ? 0.1 : 0.6;
+        double readingTime = 0.5;
+        string lastInstruction = "";
 
         protected override void Act()
         {
-            if (Words != last) (last, reads) = (Words, 0.35 + random.NextDouble() * 0.3);
-            if (Words == "" && Target == null || Since < reads) return;
+            if (Instruction != lastInstruction) (lastInstruction, readingTime) = (Instruction, 0.35 + random.NextDouble() * 0.3);
+            if (Instruction == "" && Target == null || SecondsShown < readingTime) return;
             MatchPlayer me = Match.GetTeam(0)!.GetActiveSlotPlayer() ?? Match.GetTeam(0)!.GetControlledPlayer();
             FixVector3 at = me.GetPosition(), ball = Match.GetBall().CurrentPos().FlattenZ(),
                 goal = new(Match.Defines.pitchHalfWL, 0, 0);
-            bool ours = Match.GetPossessionPlayer() == me;
+            bool hasBall = Match.GetPossessionPlayer() == me;
             switch (Key)
             {
                 case ButtonFunction.e_ButtonFunction_Up or ButtonFunction.e_ButtonFunction_Sprint:
@@ -146,16 +146,16 @@ public sealed partial class LessonTests
                     Tap(Key.Value);
                     break;
                 case { } pass:
-                    MatchPlayer? mate = Match.GetTeam(0)!.GetPlayers()
+                    MatchPlayer? teammate = Match.GetTeam(0)!.GetPlayers()
                         .Where(man => man != me && man.IsOnPitch() && !man.IsGoalkeeper() && man.GetPosition().x > at.x - 20000)
                         .MinBy(man => FixVector3.Distance(man.GetPosition(), at));
-                    if ((Target ?? mate?.GetPosition()) is { } to) Go(to - at);
+                    if ((Target ?? teammate?.GetPosition()) is { } position) Go(position - at);
                     Tap(pass);
                     break;
                 case null:
                     // The instruction is to score: run towards the goal, then shoot.
-                    Go((ours ? goal : ball) - at);
-                    if (ours && FixVector3.Distance(goal, at) < 190000) Tap(ButtonFunction.e_ButtonFunction_Shot);
+                    Go((hasBall ? goal : ball) - at);
+                    if (hasBall && FixVector3.Distance(goal, at) < 190000) Tap(ButtonFunction.e_ButtonFunction_Shot);
                     break;
             }
         }
@@ -167,7 +167,7 @@ public sealed partial class LessonTests
         /// better.</summary>
         void Tap(ButtonFunction button)
         {
-            if ((Since - reads) % 0.8 < holds) Press(button);
+            if ((SecondsShown - readingTime) % 0.8 < holdTime) Press(button);
         }
     }
 
@@ -182,14 +182,14 @@ public sealed partial class LessonTests
     }
 
     /// <summary>Concedes a goal in the first attempt, and scores without a shot in the next one.</summary>
-    sealed class Runner() : Pupil(1)
+    sealed class SecondAttemptScorer() : Pupil(1)
     {
         int goals;
 
         protected override void Act()
         {
             Stick = FixVector3.NegUnitX;
-            if (Words == "" || goals == 1 && Match.GetStatistics().GetGoalCount(1) > 0 || goals > 1) return;
+            if (Instruction == "" || goals == 1 && Match.GetStatistics().GetGoalCount(1) > 0 || goals > 1) return;
             Match.GetStatistics().AddGoalCount(1 - goals++);
         }
     }
@@ -207,12 +207,12 @@ public sealed partial class LessonTests
     }
 
     /// <summary>Plays a lesson. Returns the seconds until it was over.</summary>
-    static double Play(string name, Pupil pupil, double longest, Func<string, byte[]?>? files = null, bool? trains = null)
+    static double Play(string name, Pupil pupil, double maxSeconds, Func<string, byte[]?>? files = null, bool? isTraining = null)
     {
         GameContent content = GameContent.Instance;
         int define = content.Tables.MatchDefine.Find(row => row.RecorderProcess == name)!.ID;
         MatchOptions options = content.Options(5).WithMatchDefine(define);
-        options = options with { UserSide = 0, AILevel = 40, IsTraining = trains ?? name != "First" };
+        options = options with { UserSide = 0, AILevel = 40, IsTraining = isTraining ?? name != "First" };
         MatchSimulation match = new(options, content.LineUp("redmoor"), content.LineUp("bluehaven"));
         MatchRunner? runner = null;
         MatchRecorder lesson = new(pupil, pupil, pupil, operation => runner!.Queue(operation), files ?? Read);
@@ -221,7 +221,7 @@ public sealed partial class LessonTests
         lesson.Init(match);
         const double tick = 1.0 / 30;
         double time = 0;
-        for (; time < longest && lesson.Enable && !pupil.Left; time += tick)
+        for (; time < maxSeconds && lesson.Enable && !pupil.Left; time += tick)
         {
             pupil.Tick(tick);
             lesson.Process((float)tick);
@@ -243,7 +243,7 @@ public sealed partial class LessonTests
     /// <summary>After changes to the match, this names the scenes that no longer work. To repair one, move a player in its
     /// `Place`.</summary>
     [Fact]
-    public void WhoDoesAsHeIsToldGetsThroughEveryScene()
+    public void FollowingTheInstructionsCompletesEveryScene()
     {
         List<string> faults = [];
         Parallel.ForEach(lessons.SelectMany(_ => new[] { 1, 2 }, (name, seed) => (name, seed)),
@@ -251,20 +251,20 @@ public sealed partial class LessonTests
         {
             Obedient pupil = new(one.seed);
             double time = Play(one.name, pupil, 150);
-            string what =
+            string summary =
                 $"{one.name} with seed {one.seed}, {time:0} s: {(time < 150 ? "" : "stuck in " + pupil.Lesson.Scene)} "
-                + $"{string.Join("; ", pupil.Lesson.GivenUp)}, {pupil.Missed} missed goals";
+                + $"{string.Join("; ", pupil.Lesson.SkippedScenes)}, {pupil.Missed} missed goals";
             lock (faults)
                 // A scene that only asks for a shot has to end with a goal. With opponents in the way, the chance may be missed.
-                if (time >= 150 || pupil.Lesson.GivenUp.Count > 0 || one.name == "Drill14" && pupil.Missed > 0
-                    || one.name == "First" && (pupil.Match.GetStatistics().GetGoalCount(0) < 2 || !pupil.Learnt))
-                    faults.Add(what);
+                if (time >= 150 || pupil.Lesson.SkippedScenes.Count > 0 || one.name == "Drill14" && pupil.Missed > 0
+                    || one.name == "First" && (pupil.Match.GetStatistics().GetGoalCount(0) < 2 || !pupil.IsLessonRemembered))
+                    faults.Add(summary);
         });
         Assert.True(faults.Count == 0, string.Join('\n', faults));
     }
 
     [Fact]
-    public void WhoNeverDoesItIsNeverStuck() =>
+    public void IgnoringTheInstructionsNeverBlocksALesson() =>
         Parallel.ForEach(new[] { "First", "Drill15" }, new() { MaxDegreeOfParallelism = 2 }, name =>
     {
         Stubborn pupil = new(3);
@@ -273,13 +273,13 @@ public sealed partial class LessonTests
 
     /// <summary>Regression: users had to score again, up to three times, and all these goals counted.</summary>
     [Fact]
-    public void AGoalIsWhatAShotIsForAndWhatIsTriedAgainHasNotHappened()
+    public void AGoalCompletesAShotAndFailedAttemptsAreUndone()
     {
         byte[] script = Script("<Event Name='ClickButton' Button='Shot' TimeOut='+1' Text='Shoot.'/>");
-        Runner pupil = new();
+        SecondAttemptScorer pupil = new();
         Assert.True(Play("First", pupil, 30, name => name == "First" ? script : Read(name)) < 30);
-        MatchStatistics board = pupil.Match.GetStatistics();
-        Assert.Equal((1, 0, 0), (board.GetGoalCount(0), board.GetGoalCount(1), pupil.Lesson.GivenUp.Count));
+        MatchStatistics statistics = pupil.Match.GetStatistics();
+        Assert.Equal((1, 0, 0), (statistics.GetGoalCount(0), statistics.GetGoalCount(1), pupil.Lesson.SkippedScenes.Count));
     }
 
     const string oneScene = "<Lesson SkipKickOff='1'><Record ID='run' NextID=''>{0}</Record></Lesson>";
@@ -294,9 +294,9 @@ public sealed partial class LessonTests
     [InlineData("another number of players")]
     [InlineData("an unknown button")]
     [InlineData("an unknown event")]
-    public void ADamagedLessonLetsTheMatchGoOn(string fault)
+    public void TheMatchContinuesWithoutADamagedLesson(string error)
     {
-        byte[]? Files(string name) => (name, fault) switch
+        byte[]? Files(string name) => (name, error) switch
         {
             ("First", "no script") or ("run", "no record") => null,
             ("First", "half a script") => Read("First")![..500],
@@ -319,7 +319,7 @@ public sealed partial class LessonTests
     }
 
     [Fact]
-    public void DrillsThatWereLeftOutEndWithoutPraise()
+    public void SkippedDrillsEndWithoutPraise()
     {
         Skipper pupil = new();
         Assert.True(Play("Drill13", pupil, 20) < 20);
@@ -327,7 +327,7 @@ public sealed partial class LessonTests
     }
 
     [Fact]
-    public void TheClubThatIsChosenLeadsToItsOwnScene()
+    public void ChoosingAClubLeadsToItsScene()
     {
         const string script =
             "<Lesson><Record ID='run' NextID='pass'><Event Name='TeamChoice' Choice='pass|shoot' Dialog='1|1'/></Record>"
@@ -339,7 +339,7 @@ public sealed partial class LessonTests
 
     /// <summary>The introduction is shown once, while the match is stopped. The instruction follows.</summary>
     [Fact]
-    public void AManIsIntroducedBeforeTheSceneAsksForHim()
+    public void APlayerIsIntroducedBeforeHeIsNeeded()
     {
         Idle pupil = new();
         byte[] script = Script("<Event Name='ShowPlayerInfo' Player='9'/><Event Name='ClickButton' Button='Pass' Player='10'/>");
@@ -355,20 +355,20 @@ public sealed partial class LessonTests
     static Func<string, byte[]?> Recorded(string events, int buttons = 0) => name =>
     {
         if (name == "First") return Script(events);
-        InputRecord still = InputRecord.Read(Read(name)!, 22);
-        InputRecord moves = new()
+        InputRecord original = InputRecord.Read(Read(name)!, 22);
+        InputRecord record = new()
         {
-            RandomState = still.RandomState, AiLevel = still.AiLevel, Ball = still.Ball, Holder = still.Holder,
-            Clock = still.Clock, Places = still.Places,
+            RandomState = original.RandomState, AiLevel = original.AiLevel, Ball = original.Ball, Holder = original.Holder,
+            Clock = original.Clock, Positions = original.Positions,
         };
-        for (int i = 0; i < 45; i++) moves.Frames.Add(new() { joystickX = 10000, buttons = i is > 4 and < 8 ? buttons : 0 });
-        using MemoryStream to = new();
-        moves.Write(to);
-        return to.ToArray();
+        for (int i = 0; i < 45; i++) record.Inputs.Add(new() { joystickX = 10000, buttons = i is > 4 and < 8 ? buttons : 0 });
+        using MemoryStream stream = new();
+        record.Write(stream);
+        return stream.ToArray();
     };
 
     [Fact]
-    public void RecordedHandsPlayUntilTheyEndAndThenThePersonDoes()
+    public void TheUserTakesOverWhenTheRecordedInputEnds()
     {
         Func<string, byte[]?> files = Recorded("<Event Name='FreeControl' Time='+1.2' TimeOut='+1'/>");
         Idle pupil = new();
@@ -382,15 +382,15 @@ public sealed partial class LessonTests
     }
 
     [Fact]
-    public void WhatRecordedHandsHaveBegunThePersonEnds()
+    public void TheUserCompletesWhatTheRecordedInputHasBegun()
     {
         Obedient pupil = new(1);
         Assert.True(Play("First", pupil, 20, Recorded("<Event Name='MoveTo' PosX='2' PosY='2' Reach='3' Text='Run.'/>")) < 20);
-        Assert.Empty(pupil.Lesson.GivenUp);
+        Assert.Empty(pupil.Lesson.SkippedScenes);
     }
 
     [Fact]
-    public void APassThatWasRecordedIsNotHisOwn()
+    public void ARecordedPassDoesNotCountAsTheUsers()
     {
         Idle pupil = new();
         Play("First", pupil, 6, Recorded("<Event Name='ClickButton' Button='Pass' Time='+1.3' Text='And now you. Pass.'/>",
@@ -400,7 +400,7 @@ public sealed partial class LessonTests
 
     /// <summary>Regression: control went back to the recorded input, and the scene ended with it.</summary>
     [Fact]
-    public void WhoHasHisSideBackKeepsItWhenTheMatchHasStoodStill()
+    public void TheUserKeepsControlAfterAStopOfTheMatch()
     {
         Idle pupil = new();
         Play("First", pupil, 6, Recorded("<Event Name='FreeControl' Time='+0.3' TimeOut='+0.3'/>"
@@ -409,21 +409,21 @@ public sealed partial class LessonTests
     }
 
     [Fact]
-    public void ASlowMomentPointsAtWhoIsMeantAndLeavesNothingBehind()
+    public void SlowMotionMarksItsPlayerAndLeavesNothingBehind()
     {
         byte[] script = Script("<Event Name='SlowMotion' EndTime='+5'><Tip Target='10' Text1='He waits.'/></Event>");
         Idle pupil = new();
         Play("First", pupil, 1, name => name == "First" ? script : Read(name));
-        Assert.True(pupil.SeesTips && pupil.IsPointed);
+        Assert.True(pupil.SeesTips && pupil.HasTarget);
         pupil.Lesson.SkipScene();
         pupil.Lesson.Process(0.03f);
-        Assert.False(pupil.SeesTips || pupil.IsPointed);
+        Assert.False(pupil.SeesTips || pupil.HasTarget);
     }
 
     /// <summary>Regression: while the user read, the opponents ran away with the ball, and stood still at the other
     /// end.</summary>
     [Fact]
-    public void AfterASlowMomentTheMatchWaitsForHim()
+    public void AfterSlowMotionTheMatchWaitsForTheUser()
     {
         byte[] script = Script("<Event Name='SlowMotion' EndTime='+0.4'/><Event Name='ClickButton' Button='Pass' Text='Pass.'/>");
         Assert.Equal(TimeAfter(6), TimeAfter(9));
@@ -437,20 +437,20 @@ public sealed partial class LessonTests
         }
     }
 
-    sealed class Stroker(SwipeDirection way) : Pupil(1)
+    sealed class Swiper(SwipeDirection direction) : Pupil(1)
     {
-        protected override void Act() => Swipe = Since > 0.5 && Words != "" ? way : SwipeDirection.None;
+        protected override void Act() => Swipe = SecondsShown > 0.5 && Instruction != "" ? direction : SwipeDirection.None;
     }
 
     [Fact]
-    public void AStrokeThatIsAskedForWithoutAButtonIsEnough()
+    public void ASwipeAloneIsEnoughWhenNoButtonIsRequested()
     {
         byte[] script = Script("<Event Name='SwipeUp' Text='Up.'/>");
         byte[]? Files(string name) => name == "First" ? script : Read(name);
-        Stroker pupil = new(SwipeDirection.Up);
+        Swiper pupil = new(SwipeDirection.Up);
         Assert.InRange(Play("First", pupil, 5, Files), 0.5, 3);
-        Assert.Empty(pupil.Lesson.GivenUp);
-        Assert.Equal(5, Play("First", new Stroker(SwipeDirection.Down), 5, Files), 0);
+        Assert.Empty(pupil.Lesson.SkippedScenes);
+        Assert.Equal(5, Play("First", new Swiper(SwipeDirection.Down), 5, Files), 0);
     }
 
     /// <summary>Runs over the touchline with the ball.</summary>
@@ -460,17 +460,17 @@ public sealed partial class LessonTests
     }
 
     /// <summary>Loses the ball, and has to repeat the scene.</summary>
-    sealed class Loser() : Pupil(1)
+    sealed class BallLoser() : Pupil(1)
     {
         FixVector3 before;
         /// <summary>Distance between the ball and the player's feet at the beginning of the second attempt.</summary>
-        public long? Away;
+        public long? BallDistance;
 
         protected override void Act()
         {
             FixVector3 ball = Match.GetBall().CurrentPos().FlattenZ();
             if (before != default && FixVector3.Distance(ball, before) > 50000 && Match.GetPossessionPlayer() is { } man)
-                Away ??= FixVector3.Distance(ball, man.GetPosition());
+                BallDistance ??= FixVector3.Distance(ball, man.GetPosition());
             before = ball;
             Stick = -FixVector3.UnitY;
         }
@@ -479,16 +479,16 @@ public sealed partial class LessonTests
     /// <summary>The next attempt begins nearer to the goal. Regression: with few players on the pitch, it began without the
     /// ball.</summary>
     [Fact]
-    public void WhoHasMissedBeginsAgainWithTheBall()
+    public void TheNextAttemptStartsWithTheBall()
     {
         const string script = "<Lesson SkipKickOff='1'><Record ID='14a'><Event Name='Goal' TimeOut='+9'/></Record></Lesson>";
-        Loser pupil = new();
+        BallLoser pupil = new();
         Play("Drill14", pupil, 20, name => name == "Drill14" ? System.Text.Encoding.UTF8.GetBytes(script) : Read(name), false);
-        Assert.InRange(pupil.Away ?? long.MaxValue, 0, 15000);
+        Assert.InRange(pupil.BallDistance ?? long.MaxValue, 0, 15000);
     }
 
     [Fact]
-    public void FreePlayBeginsWhenHeHasReadWhatItIsAbout()
+    public void FreePlayBeginsOnceTheInstructionHasBeenRead()
     {
         byte[] script = Script("<Event Name='FreeControl' TimeOut='+2' Text='Play.'/>");
         byte[]? Files(string name) => name == "First" ? script : Read(name);
@@ -498,7 +498,7 @@ public sealed partial class LessonTests
 
     /// <summary>Regression: users who failed and then skipped the scene in the pause menu got it again.</summary>
     [Fact]
-    public void ASceneThatHasFailedCanBeLeftOutBeforeItComesAgain()
+    public void AFailedSceneCanBeSkippedBeforeItIsRepeated()
     {
         const string script = "<Lesson><Record ID='run' NextID='pass'><Event Name='Goal' TimeOut='+0.1'/></Record>"
             + "<Record ID='pass'><Event Name='FreeControl' TimeOut='+9'/></Record></Lesson>";
@@ -514,7 +514,7 @@ public sealed partial class LessonTests
     [Theory]
     [InlineData(11)]
     [InlineData(15)]
-    public void WhoLeavesALessonWhileTheBallIsOutSeesAThrowIn(int seconds)
+    public void LeavingALessonWhileTheBallIsOutContinuesWithAThrowIn(int seconds)
     {
         Runaway pupil = new();
         byte[] script = Script("<Event Name='FreeControl' TimeOut='+60'/>");
@@ -533,14 +533,14 @@ public sealed partial class LessonTests
     [Theory]
     [InlineData("<Event Name='FreeControl' TimeOut='1700'/>")]
     [InlineData("<Event Name='ClickButton' Button='Pass' Time='1700'/>")]
-    public void ATimeOfTheScoreBoardDoesNotWaitForABallThatIsOut(string events)
+    public void TimesOnTheScoreboardAreReachedWhileTheBallIsOut(string events)
     {
         byte[] script = Script(events);
         Assert.True(Play("First", new Runaway(), 60, name => name == "First" ? script : Read(name)) < 60);
     }
 
     [Fact]
-    public void WhatIsRecordedHasAFrameForEachThirtyMilliseconds()
+    public void ARecordHasOneFrameForEachThirtyMilliseconds()
     {
         string file = Path.Combine(Path.GetTempPath(), $"record-{Guid.NewGuid()}.txt");
         GameContent content = GameContent.Instance;
@@ -556,7 +556,7 @@ public sealed partial class LessonTests
         ulong from = match.GetMatchTimeMs();
         runner.RunUntil(12000);
         recorder.StopRecord(file);
-        int frames = InputRecord.Read(File.ReadAllBytes(file), 22).Frames.Count;
+        int frames = InputRecord.Read(File.ReadAllBytes(file), 22).Inputs.Count;
         Assert.InRange(frames, (int)(match.GetMatchTimeMs() - from) / 30 - 1, (int)(match.GetMatchTimeMs() - from) / 30 + 1);
 
         // The ball is out of play, so the scene begins with the restart.
@@ -566,7 +566,7 @@ public sealed partial class LessonTests
         recorder.StopRecord(file);
         InputRecord restart = InputRecord.Read(File.ReadAllBytes(file), 22);
         Assert.Equal(match.GetSetPieceType(), restart.SetPiece);
-        frames = restart.Frames.Count;
+        frames = restart.Inputs.Count;
         Assert.InRange(frames, 8, 12);
 
         // A player is missing, so nothing is recorded, and the previous record stays.
@@ -575,7 +575,7 @@ public sealed partial class LessonTests
         if (match.GetTeam(0)!.GetPlayerAt(4).IsOnPitch()) match.GetTeam(0)!.GetPlayerAt(4).LeaveMatch();
         Assert.False(recorder.StartRecord(match));
         recorder.StopRecord(file);
-        Assert.Equal(frames, InputRecord.Read(File.ReadAllBytes(file), 22).Frames.Count);
+        Assert.Equal(frames, InputRecord.Read(File.ReadAllBytes(file), 22).Inputs.Count);
         File.Delete(file);
     }
 
@@ -586,12 +586,12 @@ public sealed partial class LessonTests
         {
             Stick = FixVector3.UnitX;
             Buttons = 1 << (int)ButtonFunction.e_ButtonFunction_Sprint;
-            if ((int)(Since * 30) % 30 is 0 or 1 or 5 or 6) Buttons |= 1 << (int)ButtonFunction.e_ButtonFunction_ShortPass;
+            if ((int)(SecondsShown * 30) % 30 is 0 or 1 or 5 or 6) Buttons |= 1 << (int)ButtonFunction.e_ButtonFunction_ShortPass;
         }
     }
 
     [Fact]
-    public void TwoTapsInASprintAreRecordedAsTheSkill()
+    public void TwoTapsDuringASprintAreRecordedAsASkill()
     {
         GameContent content = GameContent.Instance;
         MatchOptions options = content.Options(5) with { UserSide = 0 };
@@ -608,13 +608,13 @@ public sealed partial class LessonTests
         }
         string file = Path.GetTempFileName();
         recorder.StopRecord(file);
-        List<FrameInput> frames = InputRecord.Read(File.ReadAllBytes(file), 22).Frames;
+        List<FrameInput> frames = InputRecord.Read(File.ReadAllBytes(file), 22).Inputs;
         File.Delete(file);
         Assert.InRange(frames.Count(frame => frame.swipe == SwipeDirection.Up), 2, 9);
     }
 
     [Fact]
-    public void ALessonWaitsForWhoeverIsNotThere()
+    public void ALessonWaitsForAnIdleUser()
     {
         Idle pupil = new();
         Assert.Equal(60, Play("First", pupil, 60), 0);

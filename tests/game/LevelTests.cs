@@ -4,21 +4,21 @@ using LuaFramework;
 namespace Game.Tests;
 
 /// <summary>Scene changes from the menus into a match and back, as scripts request them.</summary>
-public sealed class LevelTests : GameWithoutWindow
+public sealed class LevelTests : HeadlessGameTest
 {
     /// <summary>Replaces the menu scripts, and records the calls that they receive.</summary>
     sealed class Scripts : Manager, IScripts
     {
-        internal readonly List<string> Told = [];
+        internal readonly List<string> Calls = [];
         /// <summary>Name of the function that throws an error.</summary>
-        internal string Broken = "";
+        internal string FailingFunction = "";
         Slider? bar;
 
         public object?[]? CallFunction(string name, params object?[] arguments)
         {
-            if (name == Broken) throw new ScriptException(name + " is broken.");
+            if (name == FailingFunction) throw new ScriptException(name + " is broken.");
             if (name is "Game.EventBrocast") bar!.Value = (float)arguments[1]!;
-            else if (name is not "Game.GetLoadProgressBar") Told.Add(string.Join(' ', [name, .. arguments.Take(2)]));
+            else if (name is not "Game.GetLoadProgressBar") Calls.Add(string.Join(' ', [name, .. arguments.Take(2)]));
             return name switch
             {
                 "Game.GetLoadProgressBar" => [bar ??= new Node("bar", App.Root).Add<Slider>()],
@@ -51,17 +51,17 @@ public sealed class LevelTests : GameWithoutWindow
         foreach (string name in new[] { "LuaManager", "LevelManager" }) facade.RemoveManager(name);
     }
 
-    static void Until(Func<bool> test)
+    static void WaitUntil(Func<bool> condition)
     {
-        for (int i = 0; i < 20000 && !test(); i++)
+        for (int i = 0; i < 20000 && !condition(); i++)
         {
             App.Tick();
             Thread.Sleep(1);
         }
-        Assert.True(test());
+        Assert.True(condition());
     }
 
-    void Go(EScene scene, params object[] args)
+    void ChangeScene(EScene scene, params object[] args)
     {
         levels.UnLoadScene(levels.CurrentScene, scene);
         levels.LoadScene(scene, args);
@@ -69,75 +69,75 @@ public sealed class LevelTests : GameWithoutWindow
 
     WeakReference PlayAndReturn()
     {
-        scripts.Told.Clear();
-        Go(EScene.SceneBattle_new, 0, 100, true, 7u);
-        Until(() => scripts.Told.Contains("Network.CSMatchLoading 0 100"));
+        scripts.Calls.Clear();
+        ChangeScene(EScene.SceneBattle_new, 0, 100, true, 7u);
+        WaitUntil(() => scripts.Calls.Contains("Network.CSMatchLoading 0 100"));
         Assert.False(Launch.Instance!.IsPlaying);
         Launch.Instance.GameStart();
         Launch.Instance.Queue(match => match.Notifier.QueueLuaCall("Network", "MatchGoalNotify", 0, 9));
         Ticks(20);
         Assert.True(Launch.Instance.Match!.GetMatchTimeMs() > 0);
         WeakReference match = new(Launch.Instance.Match);
-        Go(EScene.SceneMain);
-        Until(() => levels.InSceneMain());
+        ChangeScene(EScene.SceneMain);
+        WaitUntil(() => levels.InSceneMain());
         Assert.Null(Launch.Instance);
         return match;
     }
 
     [Fact]
-    public void ScriptsHearHowFarTheMatchIsAndBeginIt()
+    public void ScriptsAreToldAboutLoadingProgressAndGoals()
     {
-        Go(EScene.SceneMain);
-        Until(() => levels.InSceneMain());
-        Assert.Contains("Game.EnterSceneMain", scripts.Told);
+        ChangeScene(EScene.SceneMain);
+        WaitUntil(() => levels.InSceneMain());
+        Assert.Contains("Game.EnterSceneMain", scripts.Calls);
         PlayAndReturn();
-        string[] marks =
-            [.. scripts.Told.Where(one => one.StartsWith("Network.CSMatchLoading")).Select(one => one.Split(' ')[2])];
-        Assert.Equal(["30", "60", "80", "99", "100"], marks);
-        Assert.Contains("Game.EnterSceneBattle", scripts.Told);
-        Assert.Contains("Network.MatchGoalNotify 0 9", scripts.Told);
+        string[] progress =
+            [.. scripts.Calls.Where(one => one.StartsWith("Network.CSMatchLoading")).Select(one => one.Split(' ')[2])];
+        Assert.Equal(["30", "60", "80", "99", "100"], progress);
+        Assert.Contains("Game.EnterSceneBattle", scripts.Calls);
+        Assert.Contains("Network.MatchGoalNotify 0 9", scripts.Calls);
     }
 
     /// <summary>Regression: with a missing folder, the loading panel stayed open forever.</summary>
     [Fact]
-    public void WithoutItsFilesThereIsNoMatchButAWayBack()
+    public void AMatchWithMissingFilesReturnsToTheMenus()
     {
         SceneBattleResManager resources = facade.GetManager<SceneBattleResManager>("SceneBattleResManager")!;
         facade.RemoveManager("ResourceManager");
-        Go(EScene.SceneBattle_new, 0, 100, true, 7u);
-        Until(() => levels.InSceneMain());
+        ChangeScene(EScene.SceneBattle_new, 0, 100, true, 7u);
+        WaitUntil(() => levels.InSceneMain());
         Assert.False(resources.ResLoaded);
-        Assert.Contains(complaints, text => text.Contains("The match cannot be played"));
+        Assert.Contains(warnings, text => text.Contains("The match cannot be played"));
     }
 
     /// <summary>Regression: the loading panel stayed open and blocked all input.</summary>
     [Fact]
-    public void WithoutItsSidesThereIsNoMatchButAWayBack()
+    public void AMatchWithoutTeamsReturnsToTheMenus()
     {
-        scripts.Broken = "Game.InitMatchTeamData";
-        Go(EScene.SceneBattle_new, 0, 100, true, 7u);
-        Until(() => levels.InSceneMain());
-        Assert.Contains(complaints, text => text.Contains("The match cannot be played"));
+        scripts.FailingFunction = "Game.InitMatchTeamData";
+        ChangeScene(EScene.SceneBattle_new, 0, 100, true, 7u);
+        WaitUntil(() => levels.InSceneMain());
+        Assert.Contains(warnings, text => text.Contains("The match cannot be played"));
     }
 
     /// <summary>An online match can be cancelled while it loads. That must not be reported as missing files.</summary>
     [Fact]
-    public void WhoeverIsCalledBackWhileAMatchLoadsIsNotToldOfAFault()
+    public void CancellingAMatchWhileItLoadsIsNotAnError()
     {
-        Go(EScene.SceneBattle_new, 0, 100, true, 7u);
-        Until(() => Launch.Instance.Alive() != null);
+        ChangeScene(EScene.SceneBattle_new, 0, 100, true, 7u);
+        WaitUntil(() => Launch.Instance.Alive() != null);
         levels.UnLoadScene(levels.CurrentScene, EScene.SceneMain);
         Ticks(5);
         levels.LoadScene(EScene.SceneMain);
-        Until(() => levels.InSceneMain());
-        Assert.DoesNotContain(complaints, text => text.Contains("The match cannot be played"));
+        WaitUntil(() => levels.InSceneMain());
+        Assert.DoesNotContain(warnings, text => text.Contains("The match cannot be played"));
     }
 
     [Fact]
-    public void AFriendWhoCallsFindsNobodyReadingTheNews()
+    public void StartingAMatchClosesTheNews()
     {
-        Go(EScene.SceneMain);
-        Until(() => levels.InSceneMain());
+        ChangeScene(EScene.SceneMain);
+        WaitUntil(() => levels.InSceneMain());
         facade.GetManager<PanelManager>("PanelManager")!.OpenNoticeView();
         Assert.NotNull(NoticePanelView.Instance);
         levels.UnLoadScene(EScene.SceneMain, EScene.SceneBattle_new);
@@ -146,13 +146,13 @@ public sealed class LevelTests : GameWithoutWindow
     }
 
     [Fact]
-    public void WhatAMatchNeedsIsThereUntilItIsOver()
+    public void MatchResourcesStayLoadedUntilTheyAreCleared()
     {
         SceneBattleResManager resources = facade.GetManager<SceneBattleResManager>("SceneBattleResManager")!;
         Assert.Null(resources.GetObj("Outfield_Low"));
         GameSettings.Instance.SetMatchDefine(5);
         resources.LoadRes(0, 100);
-        Until(() => resources.ResLoaded);
+        WaitUntil(() => resources.ResLoaded);
         Node man = resources.GetObj("Outfield_Low")!;
         Assert.Same(man, resources.GetObj("Outfield_Low"));
         byte[] lesson = resources.GetRecordText("First", "SceneFirstMatchPrefab")!;
@@ -165,14 +165,14 @@ public sealed class LevelTests : GameWithoutWindow
     }
 
     [Fact, Trait("Speed", "slow")]
-    public void TenMatchesLeaveNothingBehind()
+    public void TenMatchesLeakNeitherObjectsNorThreads()
     {
         PlayAndReturn();
-        int nodes = App.Root.All<Node>().Count(), things = App.Root.All<Component>().Count(), threads = Threads();
+        int nodes = App.Root.All<Node>().Count(), components = App.Root.All<Component>().Count(), threads = Threads();
         List<WeakReference> matches = [];
         for (int i = 0; i < 10; i++) matches.Add(PlayAndReturn());
         Util.ClearMemory();
-        Assert.Equal((nodes, things), (App.Root.All<Node>().Count(), App.Root.All<Component>().Count()));
+        Assert.Equal((nodes, components), (App.Root.All<Node>().Count(), App.Root.All<Component>().Count()));
         Assert.InRange(Threads(), 0, threads + 3);
         // The last one may still be referenced by a register.
         Assert.InRange(matches.Count(one => one.IsAlive), 0, 1);

@@ -51,7 +51,7 @@ public sealed class LoginTests : IDisposable
         facade.AddManager<GameSDKManager>("GameSDKManager");
         new Node("MainManager", App.Root).Add<MainManager>().SetSDKInited();
         facade.GetManager<GameSDKManager>("GameSDKManager")!.Login();
-        MainManager.ShowGround();
+        MainManager.ShowStadium();
         login = MainManager.MakeLogin();
     }
 
@@ -64,9 +64,9 @@ public sealed class LoginTests : IDisposable
         AppConst.Is_QUICK_SDK_Module = false;
     }
 
-    T Part<T>(string path) where T : class => login.UIPanel!.Node.Need<T>(path);
+    T Need<T>(string path) where T : class => login.UIPanel!.Node.Require<T>(path);
 
-    static void Tell(string servers) => AppFacade.Instance.SendMessageCommand(NotiConst.Login_Show_Login_Info,
+    static void SendServers(string servers) => AppFacade.Instance.SendMessageCommand(NotiConst.Login_Show_Login_Info,
         Util.CallMethod("Network", "Servers", servers)![0]);
 
     [Theory]
@@ -76,34 +76,34 @@ public sealed class LoginTests : IDisposable
     [InlineData("recommended", "0", 2)]
     [InlineData("last", "0", 5)]
     [InlineData("damaged", "0", 6)]
-    public void TheServerOfLastTimeComesBeforeThatOfTheBestClubAndThatBeforeTheRecommendedOne(
+    public void SelectsTheLastServerThenTheOneWithTheBestClubThenTheRecommendedOne(
         string known, string remembered, int chosen)
     {
         GameSettings.Instance.SetDefaultServerID(remembered);
-        Tell(known);
-        Assert.Equal((chosen, $"Server {chosen}"), (MainManager.Instance.ServerID, Part<Text>("n12/n16/n19").Value));
-        Assert.True(Part<Widget>("n12/n13").Visible);
+        SendServers(known);
+        Assert.Equal((chosen, $"Server {chosen}"), (MainManager.Instance.ServerID, Need<Text>("n12/n16/n19").Value));
+        Assert.True(Need<Widget>("n12/n13").Visible);
     }
 
     [Theory]
     [InlineData("none")]
     [InlineData("nothing")]
-    public void WithoutAServerThereIsNothingToPress(string known)
+    public void ThePlayButtonIsHiddenWithoutAServer(string known)
     {
-        Tell(known);
-        Assert.False(Part<Widget>("n12/n13").Visible);
+        SendServers(known);
+        Assert.False(Need<Widget>("n12/n13").Visible);
     }
 
     [Fact]
-    public void NobodyPlaysWhoHasNotAgreed()
+    public void UsersHaveToAcceptTheRulesBeforeTheyPlay()
     {
         GameSettings.Instance.SetAgreenmentState(false);
-        Tell("recommended");
-        Part<Widget>("n12/n13").Click();
+        SendServers("recommended");
+        Need<Widget>("n12/n13").Click();
         Assert.Equal(1, login.UIPanel!.Pages("win").Index);
         Assert.Equal("", Util.CallMethod("Network", "Asked")![0]);
 
-        Part<Widget>("n56/n59").Click();
+        Need<Widget>("n56/n59").Click();
         Assert.True(GameSettings.Instance.GetAgreenmentState());
         Assert.False(login.TryCloseWindow());
         // Accepting the rules continues with the requested connection.
@@ -112,13 +112,13 @@ public sealed class LoginTests : IDisposable
 
     /// <summary>The rules open on top of the window that links to them.</summary>
     [Fact]
-    public void TheRulesCanBeReadFromTheQuestionAboutThem()
+    public void TheRulesCanBeReadBeforeAcceptingThem()
     {
         login.UIPanel!.Pages("win").Index = login.UIPanel.Pages("tips").Index = 1;
         App.Tick();
-        Part<Widget>("n55/n40").Focused = true;
+        Need<Widget>("n55/n40").Focused = true;
         App.Tick();
-        Assert.True(Part<Widget>("n55/n40").Focused);
+        Assert.True(Need<Widget>("n55/n40").Focused);
     }
 
     [Fact]
@@ -137,7 +137,7 @@ public sealed class LoginTests : IDisposable
     }
 
     [Fact]
-    public void ThePanelWaitsForTheOpeningFilmAndComesByItself()
+    public void TheLoginPanelAppearsAfterTheOpeningVideo()
     {
         LoginVideo film = LoginVideo.Instance!;
         film.Play(true);
@@ -151,20 +151,20 @@ public sealed class LoginTests : IDisposable
     [InlineData("../secret")]
     [InlineData("/etc/passwd")]
     [InlineData("Missing")]
-    public void AFilmThatCannotBeShownIsOver(string name)
+    public void AVideoThatCannotBePlayedEndsImmediately(string name)
     {
-        int told = 0;
+        int callCount = 0;
         Node card = new("card");
         DrawCardVideo video = card.Add<DrawCardVideo>(x =>
-            (x.mediaPlayer, x.finishCallback) = (card.Add<Film>(film => film.Enabled = false), _ => told++));
+            (x.mediaPlayer, x.finishCallback) = (card.Add<Film>(film => film.Enabled = false), _ => callCount++));
         video.Play(name, true);
         App.Tick();
         App.Tick();
-        Assert.Equal((1, false), (told, card.IsAlive));
+        Assert.Equal((1, false), (callCount, card.IsAlive));
     }
 
     [Fact]
-    public void NewsAreReadAsFarAsTheyAreWhole()
+    public void IncompleteNewsItemsAreSkipped()
     {
         const string text = "hello } {<name>A</name><content>x</content>} {<name>no content</name>} "
             + "{<content> y\n</content><title>T</title><name>B</name>} {</name>C<name>} "

@@ -9,12 +9,12 @@ public sealed class LuaManagerTests : IDisposable
 {
     readonly string folder = Directory.CreateTempSubdirectory("lua").FullName;
     readonly List<string> logged = [];
-    readonly Action<LogEntry> listen;
+    readonly Action<LogEntry> logHandler;
 
     public LuaManagerTests()
     {
-        listen = entry => logged.Add(entry.Text);
-        Log.Written += listen;
+        logHandler = entry => logged.Add(entry.Text);
+        Log.Written += logHandler;
         App.Start(false);
     }
 
@@ -23,7 +23,7 @@ public sealed class LuaManagerTests : IDisposable
         AppFacade.Instance.RemoveManager("LuaManager");
         AppFacade.Instance.RemoveManager("AtalsManager");
         App.Stop();
-        Log.Written -= listen;
+        Log.Written -= logHandler;
         Directory.Delete(folder, true);
     }
 
@@ -52,15 +52,15 @@ public sealed class LuaManagerTests : IDisposable
         Assert.Null(loader.ReadFile("../open/core/Club"));
         Write("open/Other.lua", "return 'new'");
         Assert.Equal("return 'new'", loader.ReadFile("Other")?.Text);
-        Assert.Empty(loader.Changed());
+        Assert.Empty(loader.GetChanged());
         File.SetLastWriteTime(Path.Combine(folder, "open/core/Club.lua"), DateTime.Now.AddSeconds(5));
-        Assert.Equal(["Club"], loader.Changed());
+        Assert.Equal(["Club"], loader.GetChanged());
         App.Tick();
         Assert.Equal(2, logged.Count);
     }
 
     [Fact]
-    public void TheGameCallsScriptsByNameAndASilentOneDoesNotStopIt()
+    public void CallingAMissingScriptFunctionDoesNoHarm()
     {
         Assert.Null(Util.CallMethod("Network", "Login"));
         LuaManager scripts = AppFacade.Instance.AddManager<LuaManager>("LuaManager");
@@ -93,7 +93,7 @@ public sealed class LuaManagerTests : IDisposable
     [InlineData("../secret.txt")]
     [InlineData("/etc/passwd")]
     [InlineData("a/../../secret.txt")]
-    public void ScriptsReachFilesOfTheGameOnly(string path)
+    public void ScriptsCannotAccessFilesOutsideOfTheGame(string path)
     {
         Assert.Throws<ArgumentException>(() => Util.GetFileText(path));
         Assert.Throws<ArgumentException>(() => Util.WriteFile("x", path));
@@ -101,7 +101,7 @@ public sealed class LuaManagerTests : IDisposable
     }
 
     [Fact]
-    public void SmallThingsForScripts()
+    public void HelperFunctionsReturnTheExpectedValues()
     {
         Assert.Equal("345", Util.Uid("server_12_345"));
         Assert.Equal([4, 3], [Util.GetLength("ab中"), Util.GetLength("a?")]);
@@ -113,12 +113,12 @@ public sealed class LuaManagerTests : IDisposable
     }
 
     [Fact]
-    public void ARadarChartHasSixPartsAroundItsMiddle()
+    public void ARadarChartConsistsOfSixTriangles()
     {
         Widget parent = new Node("chart").Add<Widget>();
         for (int i = 1; i <= 6; i++) new Node($"n{i}", parent.Node).Add<Image>();
         LuaHelper.DrawRadarChart(parent, 100, [1, 1, 1, 1, 1, 1], new(1, 1, 1, 1), new(0, 0, 0, 1));
-        var parts = parent.Node.Children.Select(one => one.Need<Image>().Shape!).ToArray();
+        var parts = parent.Node.Children.Select(one => one.Require<Image>().Shape!).ToArray();
         Assert.All(parts, part => Assert.Equal([0f, 100, 100], part.Select(corner => MathF.Round(corner.At.Length()))));
         Assert.All(parts, part => Assert.Equal(parts[(Array.IndexOf(parts, part) + 1) % 6][1].At, part[2].At));
     }

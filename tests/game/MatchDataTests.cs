@@ -55,7 +55,7 @@ public sealed class MatchDataTests : IDisposable
 
     readonly string folder = Directory.CreateTempSubdirectory("data").FullName;
     readonly List<string> logged = [];
-    readonly Action<LogEntry> listen;
+    readonly Action<LogEntry> logHandler;
     readonly Dictionary<string, string> files = new() { ["Sides"] = squad };
     readonly ScriptEngine engine;
     readonly MatchDataManager data;
@@ -68,8 +68,8 @@ public sealed class MatchDataTests : IDisposable
 
     public MatchDataTests()
     {
-        listen = entry => logged.Add(entry.Text);
-        Log.Written += listen;
+        logHandler = entry => logged.Add(entry.Text);
+        Log.Written += logHandler;
         App.Start(false);
         Settings.File = Path.Combine(folder, "settings.txt");
         engine = new(name => files.TryGetValue(name, out string? text) ? (text, name + ".lua") : null);
@@ -85,18 +85,18 @@ public sealed class MatchDataTests : IDisposable
         engine.Dispose();
         App.Stop();
         Settings.File = null;
-        Log.Written -= listen;
+        Log.Written -= logHandler;
         Directory.Delete(folder, true);
     }
 
     [Fact]
-    public void KeptLinesComeBackAndTheOldOnesStayUntilTheNewAreWhole()
+    public void SavedLinesAreOnlyReplacedByCompleteOnes()
     {
         Assert.Null(TeamdataFileMgr.ReadFromFile("eleven"));
         TeamdataFileMgr.WriteOnFile("eleven", ["first", "zweite Zeile"]);
         TeamdataFileMgr.WriteOnFile("eleven", ["third"]);
         Assert.Equal(["third"], TeamdataFileMgr.ReadFromFile("eleven"));
-        Assert.Throws<NullReferenceException>(() => TeamdataFileMgr.WriteOnFile("eleven", new Broken()));
+        Assert.Throws<NullReferenceException>(() => TeamdataFileMgr.WriteOnFile("eleven", new FailingList()));
         Assert.Equal(["third"], TeamdataFileMgr.ReadFromFile("eleven"));
         TeamdataFileMgr.WriteOnFile("eleven", []);
         Assert.Empty(TeamdataFileMgr.ReadFromFile("eleven")!);
@@ -104,7 +104,7 @@ public sealed class MatchDataTests : IDisposable
         Assert.Null(TeamdataFileMgr.ReadFromFile("eleven"));
     }
 
-    sealed class Broken : List<string>, IReadOnlyList<string>
+    sealed class FailingList : List<string>, IReadOnlyList<string>
     {
         IEnumerator<string> IEnumerable<string>.GetEnumerator()
         {
@@ -123,7 +123,7 @@ public sealed class MatchDataTests : IDisposable
     [InlineData("nul")]
     [InlineData("COM1.old")]
     [InlineData("")]
-    public void ANameOfAFileLeadsNowhereElse(string name)
+    public void FileNamesCannotLeaveTheFolder(string name)
     {
         Assert.Throws<ArgumentException>(() => TeamdataFileMgr.WriteOnFile(name, ["x"]));
         Assert.Throws<ArgumentException>(() => TeamdataFileMgr.ReadFromFile(name));
@@ -131,7 +131,7 @@ public sealed class MatchDataTests : IDisposable
     }
 
     [Fact]
-    public void ScriptsDescribeBothSides()
+    public void ScriptsDescribeBothTeams()
     {
         engine.CallFunction("Sides.Begin");
         data.GetMySideID(out int side);
@@ -150,7 +150,7 @@ public sealed class MatchDataTests : IDisposable
 
     /// <summary>Swaps two players. Then the user's team, the away team so far, becomes the home team of the next match.</summary>
     [Fact]
-    public void ScriptsRearrangeTheSides()
+    public void ScriptsCanRearrangeTheTeams()
     {
         files["Network"] = """
             return { OnCSGetTeamData = function() Sides.asked = true end, Asked = function() return Sides.asked end }
@@ -163,7 +163,7 @@ public sealed class MatchDataTests : IDisposable
     /// <summary>The result consists of the goals of both teams, the rating and goals of the story's main character, who does not
     /// play here, and three tasks.</summary>
     [Fact]
-    public void AScriptHearsHowTheMatchEnded()
+    public void ScriptsReceiveTheResultOfAMatch()
     {
         engine.CallFunction("Sides.Wait");
         GameContent content = GameContent.Instance;
@@ -179,7 +179,7 @@ public sealed class MatchDataTests : IDisposable
             IfHaveMatchTask = true,
         }, content.LineUp("redmoor"), content.LineUp("bluehaven"));
         match.GetStoryDirector()!.Step();
-        GameSettings.Instance.TellResult(match);
+        GameSettings.Instance.ReportResult(match);
         GameSettings.Instance.SetCallback(null);
         Assert.Equal("2 1 -1 -1 1 1 0", engine.CallFunction("Sides.Heard")![0]);
     }
@@ -187,51 +187,51 @@ public sealed class MatchDataTests : IDisposable
     /// <summary>The first match shows prepared statistics instead of its own. Regression: they listed two shots on target for a
     /// team that had scored three goals.</summary>
     [Fact]
-    public void TheFirstMatchHasNoMoreGoalsThanShots()
+    public void TheFirstMatchNeverShowsMoreGoalsThanShots()
     {
         files["MatchModule"] = "return { IsFirstMatch = function() return true end }";
         GameSettings.Instance.SetMatchDefine(5);
         GameContent content = GameContent.Instance;
         MatchSimulation match = new(content.Options(1), content.LineUp("redmoor"), content.LineUp("bluehaven"));
-        MatchStatistics counted = match.GetStatistics();
-        string Shots() => string.Join(' ', MatchDataManager.Figures(counted)[2..4]);
+        MatchStatistics statistics = match.GetStatistics();
+        string Shots() => string.Join(' ', MatchDataManager.GetFigures(statistics)[2..4]);
         Assert.Equal("9(6) 5(2)", Shots());
-        counted.SetGoalCount(1, 3);
+        statistics.SetGoalCount(1, 3);
         Assert.Equal("0(0) 0(0)", Shots());
     }
 
     [Fact]
-    public void TheClubHearsWhoWasBooked()
+    public void TheClubReceivesTheBookingsOfAMatch()
     {
         GameContent content = GameContent.Instance;
         MatchSimulation match = new(content.Options(1), content.LineUp("redmoor"), content.LineUp("bluehaven"));
         match.GetTeam(0)!.GetPlayerAt(5).GiveYellowCard(0);
-        var men = (Dictionary<int, Dictionary<string, object>>)ClubLineUp.ReportOn(match, 0)["men"];
-        Assert.Equal((1, 0), (men.Values.Sum(man => (int)man["yellow"]), men.Values.Sum(man => (int)man["red"])));
+        var players = (Dictionary<int, Dictionary<string, object>>)ClubLineUp.GetReport(match, 0)["men"];
+        Assert.Equal((1, 0), (players.Values.Sum(man => (int)man["yellow"]), players.Values.Sum(man => (int)man["red"])));
     }
 
     [Fact]
-    public void EachFigureStandsInItsPlace()
+    public void MatchStatisticsAreListedInTheRightOrder()
     {
         GameContent content = GameContent.Instance;
-        MatchStatistics counted =
+        MatchStatistics statistics =
             new MatchSimulation(content.Options(1), content.LineUp("redmoor"), content.LineUp("bluehaven")).GetStatistics();
-        counted.AddPossessionTime_ms(0, 3);
-        counted.AddPossessionTime_ms(1, 1);
-        for (int i = 0; i < 5; i++) counted.AddShot(0);
-        counted.AddShotForGoal(0, 2);
-        for (int i = 0; i < 3; i++) counted.AddFoul(1);
-        counted.AddOffSide(1);
-        for (int i = 0; i < 6; i++) counted.AddCorners(0);
-        for (int i = 0; i < 7; i++) counted.AddFreekicks(0);
-        counted.AddPass(1);
-        counted.AddPassSuccess(1);
-        Assert.Equal("75% 25% 5(2) 0(0) 0(0) 4(1) 6 0 7 0 0% 100%", string.Join(' ', MatchDataManager.Figures(counted)));
+        statistics.AddPossessionTime_ms(0, 3);
+        statistics.AddPossessionTime_ms(1, 1);
+        for (int i = 0; i < 5; i++) statistics.AddShot(0);
+        statistics.AddShotForGoal(0, 2);
+        for (int i = 0; i < 3; i++) statistics.AddFoul(1);
+        statistics.AddOffSide(1);
+        for (int i = 0; i < 6; i++) statistics.AddCorners(0);
+        for (int i = 0; i < 7; i++) statistics.AddFreekicks(0);
+        statistics.AddPass(1);
+        statistics.AddPassSuccess(1);
+        Assert.Equal("75% 25% 5(2) 0(0) 0(0) 4(1) 6 0 7 0 0% 100%", string.Join(' ', MatchDataManager.GetFigures(statistics)));
     }
 
     /// <summary>The shirts differ, whichever three each of the clubs has.</summary>
     [Fact]
-    public void TwoSidesNeverLookAlike()
+    public void TwoTeamsNeverWearSimilarShirts()
     {
         Config.Table tables = GameContent.Instance.Tables;
         // The shirts of a club have three different colours. Their design does not matter here.
@@ -253,23 +253,23 @@ public sealed class MatchDataTests : IDisposable
 
     /// <summary>Regression: a goalkeeper wore black like the referee, and both goalkeepers wore green.</summary>
     [Fact]
-    public void TheRefereeAndBothKeepersStandOutFromEverybodyElse()
+    public void TheRefereeAndBothGoalkeepersWearDifferentColoursFromEverybodyElse()
     {
         GameContent content = GameContent.Instance;
         TeamData[] clubs = [.. GameContent.SquadNames().Select(content.LineUp)];
         foreach (TeamData home in clubs)
             foreach (TeamData away in clubs.Where(one => one != home))
             {
-                PlayerKit.Dress(home, away, content.Tables, false);
+                PlayerKit.ChooseKits(home, away, content.Tables, false);
                 string[] sides = [home.Shirt, away.Shirt],
-                    three = [home.KeeperShirt, away.KeeperShirt, PlayerKit.OfficialShirt(home, away)];
-                Assert.True(three.Select(PlayerKit.ColourOf).Except(sides.Select(PlayerKit.ColourOf)).Count() == three.Length,
-                    $"{home.Name} against {away.Name}: {string.Join(", ", [.. sides, .. three])}");
+                    others = [home.KeeperShirt, away.KeeperShirt, PlayerKit.OfficialShirt(home, away)];
+                Assert.True(others.Select(PlayerKit.GetColourName).Except(sides.Select(PlayerKit.GetColourName)).Count() == others.Length,
+                    $"{home.Name} against {away.Name}: {string.Join(", ", [.. sides, .. others])}");
             }
     }
 
     [Fact]
-    public void ASideThatTheScriptsDoNotKnowChangesNothing()
+    public void AnUnknownTeamIdChangesNothing()
     {
         files["Game"] =
             "return { CreateNPCTeamData = function(id, side) if id == 5 then return Sides.Team(5, side) end return 'none' end }";
@@ -281,46 +281,46 @@ public sealed class MatchDataTests : IDisposable
     }
 
     [Fact]
-    public void LentMenPlayInTheShirtsOfTheirNewClub()
+    public void LoanedPlayersWearTheShirtsOfTheirNewClub()
     {
         files["Game"] = "return { CreateNPCTeamData = function(id, side) return Sides.Team(id, side) end }";
         engine.CallFunction("Sides.Begin");
         data.GetMySideID(out int side);
         data.GetTeamData(side).SetTeamShirtPool([6, 5, 4]);
-        data.LendMen(5);
+        data.LendPlayers(5);
         data.EnterMatch(1);
         TeamData own = MatchSetup.Next.Teams![side];
         Assert.Equal(("Club 1", 6, 501), (own.Name, own.ShirtID, own.playerData[0].DatabaseID));
     }
 
     [Fact]
-    public void AMatchAsksScriptsNothing()
+    public void AMatchNeverCallsScripts()
     {
         files["MatchModule"] =
             "local asked = 0 return { IsQualify = function() asked = asked + 1 return true end, Asked = function() "
             + "return asked end }";
         GameSettings settings = GameSettings.Instance;
         settings.SetMatchDefine(0);
-        Assert.False(Beside(settings.IsQualify));
+        Assert.False(CallOnAnotherThread(settings.IsQualify));
         settings.AskMatchTypes();
-        Assert.True(Beside(settings.IsQualify));
+        Assert.True(CallOnAnotherThread(settings.IsQualify));
         Assert.True(settings.IsQualify());
         Assert.False(settings.IsTraining());
         Assert.Equal(1.0, engine.CallFunction("MatchModule.Asked")![0]);
 
         // On another thread, as a match does.
-        static bool Beside(Func<bool> ask)
+        static bool CallOnAnotherThread(Func<bool> function)
         {
-            bool answer = false;
-            Thread thread = new(() => answer = ask());
+            bool result = false;
+            Thread thread = new(() => result = function());
             thread.Start();
             thread.Join();
-            return answer;
+            return result;
         }
     }
 
     [Fact]
-    public void AnUnknownKindOfMatchLeavesTheOldOne()
+    public void AnUnknownKindOfMatchChangesNothing()
     {
         GameSettings settings = GameSettings.Instance;
         Assert.True(settings.SetMatchDefine(1));
@@ -330,7 +330,7 @@ public sealed class MatchDataTests : IDisposable
         int rules = settings.MatchRule;
         Assert.Equal(rules | (int)MatchRuleFlags.HalfCourt, settings.SetMatchRule((int)MatchRuleFlags.HalfCourt));
         Assert.True(
-            settings.Complete(GameContent.Instance.Options(1).WithMatchDefine(1)).MatchRule.HasFlag(MatchRuleFlags.HalfCourt));
+            settings.AddMenuChoices(GameContent.Instance.Options(1).WithMatchDefine(1)).MatchRule.HasFlag(MatchRuleFlags.HalfCourt));
         App.Tick();
         Assert.Contains("MatchDefine not contain key : 987654", logged);
     }
@@ -338,7 +338,7 @@ public sealed class MatchDataTests : IDisposable
     /// <summary>Scripts get rows from their tables. The types of rows have no names in scripts, since one is called like an
     /// enumeration.</summary>
     [Fact]
-    public void ScriptsReadTheTables()
+    public void ScriptsCanReadTheTables()
     {
         AppFacade.Instance.AddManager<ConfigManager>("ConfigManager");
         ConfigMgr.Instance.ReadBinDone(GameContent.Instance.Tables);
@@ -356,10 +356,10 @@ public sealed class MatchDataTests : IDisposable
     }
 
     [Fact]
-    public void SharesOfTheBallAddUp()
+    public void PossessionPercentagesAddUpTo100()
     {
-        Assert.Equal([50, 50], MatchDataManager.Shares(0, 0));
-        Assert.Equal([50, 50], MatchDataManager.Shares(30000, 30000));
-        Assert.Equal([33, 67], MatchDataManager.Shares(10000, 20000));
+        Assert.Equal([50, 50], MatchDataManager.ToPercentages(0, 0));
+        Assert.Equal([50, 50], MatchDataManager.ToPercentages(30000, 30000));
+        Assert.Equal([33, 67], MatchDataManager.ToPercentages(10000, 20000));
     }
 }

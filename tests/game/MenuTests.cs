@@ -7,126 +7,126 @@ using Simulation;
 namespace Game.Tests;
 
 /// <summary>Parts of the menus: player models, the map and animated values.</summary>
-public sealed class MenuTests : GameWithoutWindow
+public sealed class MenuTests : HeadlessGameTest
 {
     [Fact]
-    public void OneSceneServesEveryShowOfANewcomer()
+    public void AllIntroductionsOfNewPlayersShareOneScene()
     {
-        PlayerModelManager men = App.Root.Add<PlayerModelManager>();
-        Assert.Null(men.GetOpenCardShowInfo());
-        men.LoadPlayerShow(1);
-        PlayerModelInfo show = men.GetOpenCardShowInfo()!;
+        PlayerModelManager models = App.Root.Add<PlayerModelManager>();
+        Assert.Null(models.GetOpenCardShowInfo());
+        models.LoadPlayerShow(1);
+        PlayerModelInfo show = models.GetOpenCardShowInfo()!;
         Assert.Equal("Card01", show.playableDirector!.Asset);
-        men.LoadPlayerShow(2);
+        models.LoadPlayerShow(2);
         Assert.Equal("Card02", show.playableDirector.Asset);
 
         TeamData team = new(GameContent.Instance.Tables);
         team.playerData.Add(new PlayerData(GameContent.Instance.Tables, 1) { HeadMesh = "1", Number = "9" });
         team.SetTeamShirtPool([1, 2, 3]);
-        men.ShowOpenCardPlayerModel(show, team.playerData[0], team);
+        models.ShowOpenCardPlayerModel(show, team.playerData[0], team);
         Assert.True(show.root!.Active);
         Assert.False(show.oppPlayer!.Active);
 
-        men.LoadPlayerShow(1);
-        men.ShowOpenCardPlayerModel(show, team.playerData[0], team);
+        models.LoadPlayerShow(1);
+        models.ShowOpenCardPlayerModel(show, team.playerData[0], team);
         string second = GameContent.Instance.Tables.GetTeamShirtByID(2)!.ShirtType;
         Assert.True(show.oppPlayer.Active);
         Assert.Same(Assets.Load<Texture>("PlayerModel/Shirt/High_n/" + second), show.oppShirtMesh!.Material.Texture);
 
         // Only the latest effect is active.
-        men.ShowPlayerCardEffect(show, 4);
-        men.ShowPlayerCardEffect(show, 1);
+        models.ShowPlayerCardEffect(show, 4);
+        models.ShowPlayerCardEffect(show, 1);
         Assert.Equal([1], Enumerable.Range(0, 5).Where(i => show.cardEffects[i] is { Active: true }));
 
-        men.ResetOpenCardPlayerModel();
+        models.ResetOpenCardPlayerModel();
         Assert.False(show.root.Active);
         Assert.Null(show.image);
-        Assert.Same(show, men.GetOpenCardShowInfo());
+        Assert.Same(show, models.GetOpenCardShowInfo());
         Assert.NotNull(show.image);
-        men.ClearPool();
-        Assert.False(men.CanShowOpenCardAnim);
-        Assert.Null(men.GetOpenCardShowInfo());
+        models.ClearPool();
+        Assert.False(models.CanShowOpenCardAnim);
+        Assert.Null(models.GetOpenCardShowInfo());
     }
 
     [Fact]
-    public void AManWhoIsGivenBackServesTheNextPanelAndKeepsTheNumbersOfOthers()
+    public void AReleasedPlayerModelIsResetAndReused()
     {
-        PlayerModelManager men = App.Root.Add<PlayerModelManager>();
-        PlayerData nine = new(GameContent.Instance.Tables, 1) { HeadMesh = "1", Number = "9" };
-        PlayerModelInfo first = men.GetPlayerModel(), other = men.GetPlayerModel();
-        men.ShowPlayerModel(first, nine, 1, 1);
-        men.ShowPlayerModel(other, nine, 1, 1);
-        nine.Number = "10";
-        men.ShowPlayerModel(first, nine, 1, 1);
+        PlayerModelManager models = App.Root.Add<PlayerModelManager>();
+        PlayerData player = new(GameContent.Instance.Tables, 1) { HeadMesh = "1", Number = "9" };
+        PlayerModelInfo first = models.GetPlayerModel(), other = models.GetPlayerModel();
+        models.ShowPlayerModel(first, player, 1, 1);
+        models.ShowPlayerModel(other, player, 1, 1);
+        player.Number = "10";
+        models.ShowPlayerModel(first, player, 1, 1);
         Assert.Same(Assets.Load<Texture>("PlayerModel/Number/High/number_9"), other.humanoidInfo!.numberMesh!.Material.Texture);
-        men.ShowLevelUpEffect(first);
+        models.ShowLevelUpEffect(first);
         first.renderCamera!.Fov = 30;
-        men.RecylePlayerModel(first);
-        men.RecylePlayerModel(first);
+        models.RecylePlayerModel(first);
+        models.RecylePlayerModel(first);
         Assert.Null(first.image);
-        Assert.Same(first, men.GetPlayerModel());
+        Assert.Same(first, models.GetPlayerModel());
         Assert.NotNull(first.image);
         // Both the field of view and the level-up effect of the last panel are reset.
         Assert.Equal((other.renderCamera!.Fov, false), (first.renderCamera.Fov, first.lvUpEffect!.Active));
-        Assert.NotSame(first, men.GetPlayerModel());
+        Assert.NotSame(first, models.GetPlayerModel());
     }
 
     /// <summary>A panel can close while the pointer is on a player.</summary>
     [Fact]
-    public void WhoGlowedInOnePanelIsDarkInTheNext()
+    public void AReusedPlayerModelDoesNotGlow()
     {
-        PlayerModelManager men = App.Root.Add<PlayerModelManager>();
+        PlayerModelManager models = App.Root.Add<PlayerModelManager>();
         Node panel = new Node("panel").Add<Canvas>().Node;
         Image Picture(string name) => new Node(name, panel).Add<Image>(one => one.Size = new(600, 600));
-        PlayerModelInfo man = men.GetPlayerModel();
+        PlayerModelInfo man = models.GetPlayerModel();
         Image first = Picture("first"), second = Picture("second");
-        men.ShowIn(man, first);
+        models.ShowIn(man, first);
         Assert.True(first.Contains(new(300, 300)) && !first.Contains(new(40, 300)));
         first.Node.Touched!(new() { Step = PointerStep.Enter });
         Ticks(30);
         Assert.True(Assert.Single(App.Root.All<GlowPrePass>()).Enabled);
-        men.RecylePlayerModel(man);
-        men.ShowIn(men.GetPlayerModel(), second);
+        models.RecylePlayerModel(man);
+        models.ShowIn(models.GetPlayerModel(), second);
         App.Tick();
         Assert.False(Assert.Single(App.Root.All<GlowPrePass>()).Enabled);
         Assert.Single(App.Root.All<GlowComposite>());
     }
 
     [Fact]
-    public void ShirtsComeWithoutAPackageToo()
+    public void ShirtsLoadWithoutAnUpdatePackage()
     {
-        PlayerModelManager men = App.Root.Add<PlayerModelManager>();
-        Assert.False(men.teamLogoAndShirtABLoaded);
-        men.LoadTeamLogoAndShirtAB();
+        PlayerModelManager models = App.Root.Add<PlayerModelManager>();
+        Assert.False(models.teamLogoAndShirtABLoaded);
+        models.LoadTeamLogoAndShirtAB();
         Ticks(5);
-        Assert.True(men.teamLogoAndShirtABLoaded);
-        Assert.Null(men.GetTeamShirtorLogo("PlayerModel/Shirt/High_n/none", "none.tga"));
-        Assert.Null(men.LoadGoFromHotFixAB("../settings.txt"));
-        men.Clear();
-        Assert.False(men.teamLogoAndShirtABLoaded);
+        Assert.True(models.teamLogoAndShirtABLoaded);
+        Assert.Null(models.GetTeamShirtorLogo("PlayerModel/Shirt/High_n/none", "none.tga"));
+        Assert.Null(models.LoadGoFromHotFixAB("../settings.txt"));
+        models.Clear();
+        Assert.False(models.teamLogoAndShirtABLoaded);
     }
 
     [Fact]
-    public void ANewWalkOnTheMapEndsTheOldOne()
+    public void ANewRouteOnTheMapReplacesTheOldOne()
     {
-        Node place = new("map", App.Root), ways = new("ways", place), player = new("player", place);
+        Node map = new("map", App.Root), routes = new("ways", map), player = new("player", map);
         foreach (string name in (string[])["east", "north"])
         {
-            Node way = new(name, ways);
+            Node way = new(name, routes);
             for (int i = 1; i <= 3; i++) new Node("point", way).Position = name == "east" ? new(40 * i, 0, 0) : new(0, 40 * i, 0);
         }
-        MapView map = place.Add<MapView>(x => (x.player, x.wayView) = (player, ways));
+        MapView view = map.Add<MapView>(x => (x.player, x.wayView) = (player, routes));
         List<string> arrived = [];
-        map.Goto("east", "1", () => arrived.Add("east"));
+        view.Goto("east", "1", () => arrived.Add("east"));
         Ticks(20);
-        map.Goto("north", "1", () => arrived.Add("north"));
+        view.Goto("north", "1", () => arrived.Add("north"));
         Ticks(200);
         Assert.Equal(["north"], arrived);
         Assert.Equal(new Vector3(0, 120, 0), player.Position);
     }
 
     [Fact]
-    public void TheMapComesNearerWhereTheMarkerHasArrived()
+    public void TheMapZoomsInWhereTheMarkerArrives()
     {
         Node table = Layout.Parse("""
             table          Widget size=1400,1160 pivot=0.5,0.5  MapView map=map player=map/player wayView=map/ways
@@ -147,19 +147,19 @@ public sealed class MenuTests : GameWithoutWindow
     }
 
     [Fact]
-    public void TheStandsBehindTheMenusAreLitAfterAMatchInTheDark()
+    public void TheStadiumBehindTheMenusIsBrightAfterAnEveningMatch()
     {
         Material.Global.Set("dusk", 1f);
-        App.Open("SceneMain");
+        App.OpenScene("SceneMain");
         App.Tick();
         Assert.Equal(0, Material.Global.Get("dusk").X);
     }
 
     [Fact]
-    public void TheMarkerStillStandsUprightAfterItHasWiggled()
+    public void TheMapMarkerIsUprightAgainAfterItsAnimation()
     {
-        Node place = new("map", App.Root), way = new("way", place), player = new("player", place), image = new("Image", player);
-        new Node("town", way).Position = new(10, 0, 0);
+        Node place = new("map", App.Root), route = new("way", place), player = new("player", place), image = new("Image", player);
+        new Node("town", route).Position = new(10, 0, 0);
         image.Angles = new(-46, 0, 0);
         MapView map = place.Add<MapView>(x => (x.player, x.wayView) = (player, place));
         bool arrived = false;
@@ -170,19 +170,19 @@ public sealed class MenuTests : GameWithoutWindow
     }
 
     [Fact]
-    public void AValueThatHasArrivedLetsGoOfWhoWantedIt()
+    public void AFinishedTweenReleasesItsCallback()
     {
-        Tween tween = Run(out WeakReference wanted);
+        Tween tween = Run(out WeakReference target);
         Ticks(20);
         GC.Collect();
-        Assert.False(wanted.IsAlive);
+        Assert.False(target.IsAlive);
         Assert.False(tween.Running);
 
         [MethodImpl(MethodImplOptions.NoInlining)]
-        static Tween Run(out WeakReference wanted)
+        static Tween Run(out WeakReference target)
         {
             List<float> values = [];
-            wanted = new(values);
+            target = new(values);
             Tween made = TweenUtils.TweenFloat(0, 1, 0.1f, values.Add);
             TweenUtils.OnComplete(made, values.Clear);
             return made;
@@ -190,7 +190,7 @@ public sealed class MenuTests : GameWithoutWindow
     }
 
     [Fact]
-    public void ALookThatIsNotThereChangesNothing()
+    public void AnInvalidColorIndexIsIgnored()
     {
         Image picture = new Node("picture").Add<Image>();
         UGUIColorSelector colours = picture.Node.Add<UGUIColorSelector>(x => x.color = [new(1, 0, 0, 1), new(0, 1, 0, 1)]);

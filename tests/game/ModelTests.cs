@@ -8,7 +8,7 @@ public sealed class ModelTests
 {
     /// <summary>Each part of a merged mesh follows its own bones, whatever their indices in the combined list.</summary>
     [Fact]
-    public void CombinedPartsShareTheirBones()
+    public void MergedMeshesShareTheirBones()
     {
         Mesh combined = SkinnedMeshCombiner.Merge([Part("body", "neck"), Part("neck", "knee", "body")]);
 
@@ -32,7 +32,7 @@ public sealed class ModelTests
     [Theory]
     [InlineData("neck", true)]
     [InlineData("necx", false)]
-    public void AHeadWithAWrongBoneIsTakenOffAgain(string bone, bool fits)
+    public void AHeadWithAnUnknownBoneIsRemoved(string bone, bool fits)
     {
         App.Start(false);
         SHumanoidInfo rig = new Node("player").Add<SHumanoidInfo>();
@@ -46,18 +46,18 @@ public sealed class ModelTests
 
     /// <summary>Two computers with different files would play different matches.</summary>
     [Fact]
-    public void TheSumOfAllFilesTellsWhichHasChanged()
+    public void TheContentChecksumDetectsChangedFiles()
     {
-        ulong Sum(string clip, string text) => GameContent.SumOf([new("tables", "1"), new(clip, text)]);
-        ulong sum = Sum("run", "1\n2\n");
-        Assert.Equal(sum, Sum("run", "1\r\n2\r\n"));
-        Assert.NotEqual(sum, Sum("run", "1\n3\n"));
-        Assert.NotEqual(sum, Sum("walk", "1\n2\n"));
-        Assert.NotEqual(0UL, GameContent.Instance.Options(1).ContentSum);
+        ulong GetChecksum(string clip, string text) => GameContent.GetChecksum([new("tables", "1"), new(clip, text)]);
+        ulong sum = GetChecksum("run", "1\n2\n");
+        Assert.Equal(sum, GetChecksum("run", "1\r\n2\r\n"));
+        Assert.NotEqual(sum, GetChecksum("run", "1\n3\n"));
+        Assert.NotEqual(sum, GetChecksum("walk", "1\n2\n"));
+        Assert.NotEqual(0UL, GameContent.Instance.Options(1).ContentChecksum);
     }
 
     [Fact]
-    public void ALegReachesForItsTargetAsFarAsItCanAndKeepsTheFootTurned()
+    public void LegIkReachesItsTargetAndKeepsTheFootRotation()
     {
         App.Start(false);
         SHumanoidInfo rig = new Node("player").Add<SHumanoidInfo>();

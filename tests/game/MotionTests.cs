@@ -4,7 +4,7 @@ using Engine;
 namespace Game.Tests;
 
 /// <summary>Plays a match in its scene without a window.</summary>
-public sealed class MotionTests : GameWithoutWindow
+public sealed class MotionTests : HeadlessGameTest
 {
     /// <summary>Players run faster or slower than their clips, and are steered to the ball. Their feet must not slide
     /// visibly.</summary>
@@ -12,11 +12,11 @@ public sealed class MotionTests : GameWithoutWindow
     public void FeetStandOnTheGrassAndDoNotSlide()
     {
         const int ticks = 900;
-        const float stands = 0.1f, msOfMatch = 15;
+        const float maxGroundedHeight = 0.1f, msPerTick = 15;
         OpenMatch(new() { UserSide = -1, Seed = 1, StartAt = 20000 });
         MatchScene scene = Launch.Instance!.Scene!;
         var before = new (Vector3 Root, Vector3 Left, Vector3 Right)[scene.Players.Count];
-        double slid = 0, lowest = 1;
+        double totalSpeed = 0, minHeight = 1;
         int count = 0;
         for (int t = 0; t < ticks; t++)
         {
@@ -33,14 +33,14 @@ public sealed class MotionTests : GameWithoutWindow
                 bool placed = Vector3.Distance(old.Root, now.Item1) > 0.3f;
                 if (t == 0 || placed || replay || !rig.PlantsFeet) continue;
                 (Vector3 foot, Vector3 from) = now.Item2.Y < now.Item3.Y ? (now.Item2, old.Left) : (now.Item3, old.Right);
-                if (foot.Y > stands) continue;
-                slid += new Vector2(foot.X - from.X, foot.Z - from.Z).Length() / msOfMatch * 1000;
-                lowest = Math.Min(lowest, foot.Y);
+                if (foot.Y > maxGroundedHeight) continue;
+                totalSpeed += new Vector2(foot.X - from.X, foot.Z - from.Z).Length() / msPerTick * 1000;
+                minHeight = Math.Min(minHeight, foot.Y);
                 count++;
             }
         }
         Assert.True(count > 1000, "Hardly any foot touched the ground.");
-        Assert.True(slid / count < 0.8, $"Feet on the ground slide at {slid / count:0.00} m/s.");
-        Assert.True(lowest > 0.065, $"An ankle was only {lowest:0.000} m above the ground.");
+        Assert.True(totalSpeed / count < 0.8, $"Feet on the ground slide at {totalSpeed / count:0.00} m/s.");
+        Assert.True(minHeight > 0.065, $"An ankle was only {minHeight:0.000} m above the ground.");
     }
 }

@@ -12,7 +12,7 @@ namespace Game.Tests;
 /// them.</summary>
 public sealed class OnlineTests : IAsyncLifetime
 {
-    const int oneMinute = 90;
+    const int oneMinuteMatch = 90;
 
     readonly string folder = Directory.CreateTempSubdirectory("online").FullName;
     readonly List<string> log = [];
@@ -20,9 +20,9 @@ public sealed class OnlineTests : IAsyncLifetime
 
     public async ValueTask InitializeAsync() => server = (await GameServer.Start(new()
     {
-        Port = 0, DataFile = Path.Combine(folder, "data.db"), MatchDefine = oneMinute, ConnectionsAnAddress = 100,
+        Port = 0, DataFile = Path.Combine(folder, "data.db"), MatchDefine = oneMinuteMatch, ConnectionsPerNetwork = 100,
         // On a busy machine, the first datagram can take long.
-        UdpWithin = 20,
+        UdpTimeout = 20,
         Log = text => { lock (log) log.Add(text); },
     }))!;
 
@@ -32,19 +32,19 @@ public sealed class OnlineTests : IAsyncLifetime
         Directory.Delete(folder, true);
     }
 
-    OnlineGame Play(int seed, Action<OnlineGame, int>? happens = null, double ping = 80, double loss = 5, double most = 240)
+    OnlineGame Play(int seed, Action<OnlineGame, int>? onTick = null, double ping = 80, double loss = 5, double limit = 240)
     {
-        OnlineGame game = new("127.0.0.1", server.Port, seed, ping, 10, loss) { Happens = happens };
-        game.Play(most);
+        OnlineGame game = new("127.0.0.1", server.Port, seed, ping, 10, loss) { BeforeTick = onTick };
+        game.Play(limit);
         return game;
     }
 
     static void AssertSame(OnlineGame game, int? differences = null)
     {
-        string story = string.Join("; ",
+        string summary = string.Join("; ",
             game.Players.Select(player => $"{player.Match?.Match.GetMatchTimeMs()} ms, {player.Result}, {player.Error}"));
-        Assert.True(game.IsOver, "The match did not end: " + story);
-        Assert.True(game.Players.All(player => player.Result is { Counts: true }), story);
+        Assert.True(game.IsOver, "The match did not end: " + summary);
+        Assert.True(game.Players.All(player => player.Result is { Counts: true }), summary);
         Assert.Equal(game.Players[0].Match!.Match.GetMatchTimeMs(), game.Players[1].Match!.Match.GetMatchTimeMs());
         Assert.Equal(game.Players[0].Match!.Match.Checksum(), game.Players[1].Match!.Match.Checksum());
         Assert.Equal(0, differences ?? game.Differences);
@@ -55,11 +55,11 @@ public sealed class OnlineTests : IAsyncLifetime
     /// is sealed. Regression: anybody on the same Wi-Fi could read the ID and the token of a connection, and send input with
     /// them.</summary>
     [Theory, InlineData(true), InlineData(false)]
-    public void AFriendIsFoundAtAnyOfHisAddresses(bool isHere)
+    public void EveryAddressIsTriedAndRemoteInputIsSealed(bool isHere)
     {
-        var usual = TcpSocketClient.AddressesOf;
-        TcpSocketClient.IsHere = _ => isHere;
-        TcpSocketClient.AddressesOf = (_, _) => Task.FromResult<IPAddress[]>([IPAddress.IPv6Loopback, IPAddress.Loopback]);
+        var previousResolver = TcpSocketClient.ResolveHost;
+        TcpSocketClient.IsLocal = _ => isHere;
+        TcpSocketClient.ResolveHost = (_, _) => Task.FromResult<IPAddress[]>([IPAddress.IPv6Loopback, IPAddress.Loopback]);
         OnlinePlayer[] both =
             [.. new[] { "redmoor", "bluehaven" }.Select(squad => new OnlinePlayer("friend.example", server.Port, squad))];
         try
@@ -82,8 +82,8 @@ public sealed class OnlineTests : IAsyncLifetime
         }
         finally
         {
-            TcpSocketClient.IsHere = IPAddress.IsLoopback;
-            TcpSocketClient.AddressesOf = usual;
+            TcpSocketClient.IsLocal = IPAddress.IsLoopback;
+            TcpSocketClient.ResolveHost = previousResolver;
             foreach (OnlinePlayer one in both) one.Dispose();
         }
 
@@ -97,10 +97,10 @@ public sealed class OnlineTests : IAsyncLifetime
 
     /// <summary>Regression: the end of the previous connection was processed late, and ended the new one.</summary>
     [Fact]
-    public void WhoCallsAgainHearsNothingOfTheLineBefore()
+    public void ReconnectingDiscardsEventsOfThePreviousConnection()
     {
-        List<int> heard = [];
-        using ServerLine line = new() { Received = (key, _) => heard.Add(key) };
+        List<int> received = [];
+        using ServerConnection line = new() { Received = (key, _) => received.Add(key) };
         line.ConnectLogin("127.0.0.1", server.Port);
         Assert.True(SpinWait.SpinUntil(line.IsConnected, 10000));
         line.Break();
@@ -110,51 +110,51 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.True(SpinWait.SpinUntil(() =>
         {
             line.Process();
-            return heard.Count > 0;
+            return received.Count > 0;
         }, 10000));
-        Assert.Equal([TcpSocketClient.Connected], heard);
+        Assert.Equal([TcpSocketClient.Connected], received);
     }
 
     /// <summary>Regression: the user was not told, and the second attempt was accepted.</summary>
     [Fact]
-    public void AServerThatHasChangedIsRefusedAndThePlayerHears()
+    public void AServerWithAnotherKeyIsRejectedAndReported()
     {
         using RSA key = RSA.Create(2048);
         CertificateRequest request = new("CN=server", key, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
         DateTimeOffset now = DateTimeOffset.UtcNow;
-        using X509Certificate2 shown = request.CreateSelfSigned(now.AddDays(-1), now.AddDays(1));
-        bool Accepts(string known) => ServerTrust.Accepts("changed.example", known, shown, out _);
+        using X509Certificate2 certificate = request.CreateSelfSigned(now.AddDays(-1), now.AddDays(1));
+        bool Accepts(string known) => ServerTrust.Accepts("changed.example", known, certificate, out _);
 
         Assert.Equal((true, false), (Accepts(""), ServerTrust.HasChanged()));
-        Assert.Equal((true, false), (Accepts(ServerTrust.KeyOf(shown)), ServerTrust.HasChanged()));
+        Assert.Equal((true, false), (Accepts(ServerTrust.KeyOf(certificate)), ServerTrust.HasChanged()));
         // However often the game tries: only the user can accept the new key.
         for (int i = 0; i < 3; i++) Assert.Equal((false, true), (Accepts("AA"), ServerTrust.HasChanged()));
-        string letters = ServerTrust.LettersOfChanged("changed.example");
+        string letters = ServerTrust.GetRejectedLetters("changed.example");
         Assert.Equal((true, false), (Accepts("#" + letters), ServerTrust.HasChanged()));
         Assert.Equal((false, true), (Accepts("#AAAAAAAA"), ServerTrust.HasChanged()));
     }
 
     /// <summary>Regression: a marker at the end of a message was lost, and with it the end of the replay.</summary>
     [Fact]
-    public void WhoComesBackFindsTheMarksBetweenTwoMessages()
+    public void MarkersBetweenTwoPartsOfARecordAreFound()
     {
-        using ServerLine line = new();
+        using ServerConnection line = new();
         OnlineMatch match = new(line, Launch.MakeMatch(new()), true);
         byte[] two = [2, 0, 0, 0], piece = new byte[12], mark = [.. Enumerable.Repeat((byte)255, 12)];
         match.Receive(MessageId.Record, new([.. two, .. mark]));
         match.Receive(MessageId.Record, new([.. two, .. piece]));
-        Assert.True(match.GoesOn());
+        Assert.True(match.TryContinue());
     }
 
     /// <summary>Regression: when the two games separated during a corner, the stick kept the directions of the corner
     /// camera.</summary>
     [Fact]
-    public void WhoPlaysOnAloneSteersByWhatHeSees()
+    public void PlayingOnAloneUsesTheDirectionsOfTheCurrentCamera()
     {
-        using ServerLine line = new();
+        using ServerConnection line = new();
         OnlineMatch match = new(line, Launch.MakeMatch(new()), false)
         {
-            Own = new Hands(), Context = new(ECameraMove.Cornerview),
+            LocalInput = new NoInput(), Context = new(ECameraMove.Cornerview),
         };
         Assert.Equal(ECameraMove.Cornerview, match.Context.CameraMoveType);
         match.Receive(MessageId.Verify, new());
@@ -163,20 +163,20 @@ public sealed class OnlineTests : IAsyncLifetime
 
     /// <summary>Regression: the match was cut off in the middle of an attack.</summary>
     [Fact]
-    public void WhoseRivalGivesUpPlaysOnForAMoment()
+    public void PlayContinuesBrieflyAfterTheOpponentGivesUp()
     {
-        using ServerLine line = new();
+        using ServerConnection line = new();
         GameContent content = GameContent.Instance;
-        MatchSimulation match = OnlineMatch.Make(3, 1, 0, [true, true], [content.LineUp("redmoor"), content.LineUp("bluehaven")],
+        MatchSimulation match = OnlineMatch.CreateMatch(3, 1, 0, [true, true], [content.LineUp("redmoor"), content.LineUp("bluehaven")],
             false);
-        OnlineMatch online = new(line, match, false) { Own = new Hands() };
+        OnlineMatch online = new(line, match, false) { LocalInput = new NoInput() };
         online.EndSoon(MatchEndType.MatchOppoForceEnd, 1500);
         while (match.AnnouncedEnd == MatchEndType.None && match.GetMatchTimeMs() < 3000) online.Runner.Tick();
         Assert.Equal(MatchEndType.MatchOppoForceEnd, match.AnnouncedEnd);
         Assert.InRange(match.GetMatchTimeMs(), 1500ul, 1600ul);
     }
 
-    sealed class Hands : IMatchInput
+    sealed class NoInput : IMatchInput
     {
         public int Ready => 1;
         public InputContext Context => new(ECameraMove.TV);
@@ -185,12 +185,12 @@ public sealed class OnlineTests : IAsyncLifetime
 
     /// <summary>The matches run in parallel, since each takes a minute.</summary>
     [Fact, Trait("Speed", "slow")]
-    public async Task WholeMatchesStayTheSameWhateverHappensToTheLines()
+    public async Task WholeMatchesStayInSyncWhateverHappensToTheConnections()
     {
         DateTime start = DateTime.UtcNow;
         double Seconds() => (DateTime.UtcNow - start).TotalSeconds;
-        bool left = false, back = false, asked = false, told = false;
-        bool[] stood = new bool[2];
+        bool hasLeft = false, isBack = false, hasRequestedTimeOut = false, hasDeclinedHelp = false;
+        bool[] hasPaused = new bool[2];
         Task<OnlineGame>[] games =
         [
             Task.Factory.StartNew(() => Play(1, ping: 20), TaskCreationOptions.LongRunning),
@@ -198,9 +198,9 @@ public sealed class OnlineTests : IAsyncLifetime
             Task.Factory.StartNew(() => Play(2, (game, side) =>
             {
                 if (game.Players[side].Match is not { HasBegun: true } online) return;
-                stood[side] |= online.Match.IsSetting();
-                if (side != 1 || asked || Seconds() < 20) return;
-                asked = true;
+                hasPaused[side] |= online.Match.IsSetting();
+                if (side != 1 || hasRequestedTimeOut || Seconds() < 20) return;
+                hasRequestedTimeOut = true;
                 online.Runner.Queue(match => match.GetLocalTeam().RequestPause(0));
             }, ping: 200), TaskCreationOptions.LongRunning),
             // Where UDP is blocked, everything is sent over TCP.
@@ -212,27 +212,27 @@ public sealed class OnlineTests : IAsyncLifetime
             // the AI.
             Task.Factory.StartNew(() => Play(5, (game, side) =>
             {
-                if (side == 0 && !told && game.Players[0].Match is { } own && own.Match.GetMatchTimeMs() > 3000)
+                if (side == 0 && !hasDeclinedHelp && game.Players[0].Match is { } own && own.Match.GetMatchTimeMs() > 3000)
                 {
-                    told = true;
-                    own.AskForHelp(false);
+                    hasDeclinedHelp = true;
+                    own.RequestHelp(false);
                 }
                 if (side != 1) return;
-                if (!left && Seconds() > 30)
+                if (!hasLeft && Seconds() > 30)
                 {
-                    left = true;
+                    hasLeft = true;
                     game.Players[1].Leave();
                 }
-                else if (left && !back && Seconds() > 36)
+                else if (hasLeft && !isBack && Seconds() > 36)
                 {
-                    back = true;
+                    isBack = true;
                     game.Players[1].Return(game.Lines[1]);
                 }
             }), TaskCreationOptions.LongRunning),
             // One of the simulations diverges: both replay the record, and are in sync again.
-            Task.Factory.StartNew(() => Play(6, Spoil(1)), TaskCreationOptions.LongRunning),
+            Task.Factory.StartNew(() => Play(6, Desync(1)), TaskCreationOptions.LongRunning),
         ];
-        Task<OnlineGame> hopeless = Task.Factory.StartNew(() => Play(7, Spoil(2), most: 60), TaskCreationOptions.LongRunning);
+        Task<OnlineGame> diverged = Task.Factory.StartNew(() => Play(7, Desync(2), limit: 60), TaskCreationOptions.LongRunning);
         foreach (Task<OnlineGame> game in games)
         {
             using OnlineGame played = await game;
@@ -243,32 +243,32 @@ public sealed class OnlineTests : IAsyncLifetime
                     Assert.Equal([false, true], played.Players.Select(one =>
                         player.Match!.Match.GetInputController(one.Side + 1).AutoMode));
         }
-        Assert.True(back);
-        Assert.Equal([true, true], stood);
+        Assert.True(isBack);
+        Assert.Equal([true, true], hasPaused);
         // Diverging twice is too often: each user continues alone.
-        using OnlineGame apart = await hopeless;
-        Assert.All(apart.Players, player => Assert.True(player.Match!.IsAlone));
+        using OnlineGame separated = await diverged;
+        Assert.All(separated.Players, player => Assert.True(player.Match!.IsAlone));
         Assert.NotEmpty(log);
     }
 
     /// <summary>Regression: the last user who was connected decided the result, and could wait until nobody else was
     /// there.</summary>
     [Fact, Trait("Speed", "slow")]
-    public async Task AResultIsWhatTheMatchCameTo()
+    public async Task AResultIsCheckedByReplayingTheMatch()
     {
         using MatchJudge judge = new(OnlineCommand.SquadsByName);
         await using GameServer strict = (await GameServer.Start(new()
         {
-            Port = 0, DataFile = Path.Combine(folder, "judged.db"), MatchDefine = oneMinute, Judge = judge.Judge,
+            Port = 0, DataFile = Path.Combine(folder, "judged.db"), MatchDefine = oneMinuteMatch, Judge = judge.Judge,
             Log = text => { lock (log) log.Add(text); },
         }))!;
-        bool lied = false;
+        bool hasLied = false;
         using OnlineGame game = new("127.0.0.1", strict.Port, 21, 20, 0, 0)
         {
-            Happens = (game, side) =>
+            BeforeTick = (game, side) =>
             {
-                if (lied || side != 0 || game.Players[0].Match?.Match.GetMatchTimeMs() is not > 40000) return;
-                lied = true;
+                if (hasLied || side != 0 || game.Players[0].Match?.Match.GetMatchTimeMs() is not > 40000) return;
+                hasLied = true;
                 // One user leaves for good, and the other one reports a false result.
                 game.Players[1].Leave();
                 game.Players[0].Line.Send(ServerMessage.Of(MessageId.Result,
@@ -277,16 +277,16 @@ public sealed class OnlineTests : IAsyncLifetime
         };
         game.Play(150);
         OnlineResult? result = game.Players[0].Result;
-        Assert.True(lied && result != null, $"{result}");
-        MatchStatistics board = game.Players[0].Match!.Match.GetStatistics();
-        Assert.Equal((true, board.GetGoalCount(0), board.GetGoalCount(1)), (result.Counts, result.Goals[0], result.Goals[1]));
+        Assert.True(hasLied && result != null, $"{result}");
+        MatchStatistics stats = game.Players[0].Match!.Match.GetStatistics();
+        Assert.Equal((true, stats.GetGoalCount(0), stats.GetGoalCount(1)), (result.Counts, result.Goals[0], result.Goals[1]));
         Assert.Empty(log);
     }
 
     /// <summary>Regression: what a congested connection had not accepted was missing when the server compared the two matches,
     /// and both users had to load theirs again.</summary>
     [Fact, Trait("Speed", "slow")]
-    public async Task AGapInTheLineIsNoDifferenceBetweenTheTwo()
+    public async Task AnInterruptedConnectionDoesNotCauseADesync()
     {
         DateTime start = DateTime.UtcNow;
         double Seconds() => (DateTime.UtcNow - start).TotalSeconds;
@@ -301,7 +301,7 @@ public sealed class OnlineTests : IAsyncLifetime
     }
 
     /// <summary>Makes the second user's match diverge this many times, also after it has been loaded again.</summary>
-    static Action<OnlineGame, int> Spoil(int times)
+    static Action<OnlineGame, int> Desync(int times)
     {
         OnlineMatch? last = null;
         return (game, side) =>

@@ -5,7 +5,7 @@ namespace Game.Tests;
 
 /// <summary>The panels of a match, without a window: everything that they refer to has to exist in their layouts and
 /// texts.</summary>
-public sealed class PanelTests : GameWithoutWindow
+public sealed class PanelTests : HeadlessGameTest
 {
     static void Send(MatchSignal signal)
     {
@@ -14,7 +14,7 @@ public sealed class PanelTests : GameWithoutWindow
     }
 
     [Fact]
-    public void EverythingThatCanHappenFindsItsPlaceOnThePanels()
+    public void EveryMatchEventCanBeShown()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
         MatchSimulation match = Launch.Instance!.Match!;
@@ -35,12 +35,12 @@ public sealed class PanelTests : GameWithoutWindow
         Send(new(MatchSignalKind.MatchEnds, A: (long)MatchEndType.MatchEnd));
         Ticks(120);
         Assert.True(match.IsGameOver());
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
         Assert.DoesNotContain(App.Root.All<Text>(), text => text.Value.Contains("[NoDefine]"));
     }
 
     [Fact]
-    public void EscapeStopsTheMatchAndLetsItGoOn()
+    public void EscapePausesTheMatchAndEnterResumesIt()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
         MatchSimulation match = Launch.Instance!.Match!;

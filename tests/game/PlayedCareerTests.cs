@@ -6,20 +6,20 @@ using Simulation;
 namespace Game.Tests;
 
 /// <summary>Careers in which every match is played through the keyboard, by simulated users with human reaction times.</summary>
-public sealed class PlayedCareerTests(ITestOutputHelper output) : GameWithoutWindow
+public sealed class PlayedCareerTests(ITestOutputHelper output) : HeadlessGameTest
 {
-    const ulong longest = 1800000;
+    const ulong maxMatchMs = 1800000;
 
-    static int Number(string name, int usual) =>
-        Environment.GetEnvironmentVariable(name) is { } wanted ? int.Parse(wanted, CultureInfo.InvariantCulture) : usual;
+    static int ReadNumber(string name, int defaultValue) =>
+        Environment.GetEnvironmentVariable(name) is { } text ? int.Parse(text, CultureInfo.InvariantCulture) : defaultValue;
 
     /// <summary>CAREERS=8 SEASONS=10 plays more of them. Half of the users are good players.</summary>
     [Fact, Trait("Speed", "slow")]
-    public void SixSeasonsThatAreReallyPlayedNeverBreakAClub()
+    public void SixPlayedSeasonsNeverCorruptAClub()
     {
-        int careers = Number("CAREERS", 2), seasons = Number("SEASONS", 6);
+        int careers = ReadNumber("CAREERS", 2), seasons = ReadNumber("SEASONS", 6);
         AppFacade.Instance.AddManager<MatchDataManager>("MatchDataManager");
-        using ScriptEngine scripts = ClubTests.Rules();
+        using ScriptEngine scripts = ClubTests.LoadRules();
         scripts.CallFunction("Played.Found", careers);
         var played = new int[careers];
         uint seed = 0;
@@ -33,10 +33,10 @@ public sealed class PlayedCareerTests(ITestOutputHelper output) : GameWithoutWin
                 matches.Add((career, Begin(++seed, next, teams), string.Join(' ', next)));
             }
             Parallel.ForEach(matches, one =>
-                new MatchRunner(one.Match, new Hands(one.Match, one.Career, one.Career % 4 > 1)).RunUntil(longest));
+                new MatchRunner(one.Match, new HumanLikePlayer(one.Match, one.Career, one.Career % 4 > 1)).RunUntil(maxMatchMs));
             foreach (var (career, match, about) in matches)
             {
-                Dictionary<string, object> own = ClubLineUp.ReportOn(match, 0), other = ClubLineUp.ReportOn(match, 1);
+                Dictionary<string, object> own = ClubLineUp.GetReport(match, 0), other = ClubLineUp.GetReport(match, 1);
                 int penalties = (int)own["penalties"] - (int)other["penalties"];
                 output.WriteLine($"match {career}: {about}  {own["goals"]}:{other["goals"]}"
                     + (penalties == 0 ? "" : $" ({own["penalties"]}:{other["penalties"]})"));
@@ -46,7 +46,7 @@ public sealed class PlayedCareerTests(ITestOutputHelper output) : GameWithoutWin
                 output.WriteLine($"career {career}, {line}");
             }
         }
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     static MatchSimulation Begin(uint seed, object?[] next, object?[] teams)

@@ -6,7 +6,7 @@ namespace Game.Tests;
 public sealed class RecordingTests
 {
     /// <summary>Presses random buttons and runs in random directions.</summary>
-    sealed class RestlessHands : IMatchInput
+    sealed class RandomInput : IMatchInput
     {
         readonly Random random = new(7);
         public int Ready => 1;
@@ -20,56 +20,56 @@ public sealed class RecordingTests
     }
 
     [Fact]
-    public void TheSameHandsPlayTheSameMatch()
+    public void RecordedInputReproducesTheMatch()
     {
-        const ulong half = 20000, end = 40000;
+        const ulong startAt = 20000, end = 40000;
         string file = Path.Combine(Path.GetTempPath(), $"match-{Guid.NewGuid()}.txt");
         MatchSetup setup = new() { Seed = 5, Home = "redmoor", Away = "bluehaven" };
         ulong played;
-        using (MatchTape recorder = new(new RestlessHands(), setup, file))
+        using (MatchInputRecorder recorder = new(new RandomInput(), setup, file))
         {
             MatchRunner runner = new(Launch.MakeMatch(setup), recorder);
             runner.RunUntil(end);
             played = runner.Match.Checksum();
         }
 
-        MatchRunner again = new(Launch.MakeMatch(setup), RecordedMatch.Read(file));
-        again.RunUntil(end);
-        Assert.Equal(played, again.Match.Checksum());
+        MatchRunner replayed = new(Launch.MakeMatch(setup), RecordedMatch.Read(file));
+        replayed.RunUntil(end);
+        Assert.Equal(played, replayed.Match.Checksum());
 
         // The same when the first half of the time is simulated at once, without drawing.
         RecordedMatch record = RecordedMatch.Read(file);
-        MatchRunner later = new(Launch.MakeMatch(record.Setup with { StartAt = half, Again = record }, record), record);
-        later.RunUntil(end);
-        Assert.Equal(played, later.Match.Checksum());
+        MatchRunner resumed = new(Launch.MakeMatch(record.Setup with { StartAt = startAt, Again = record }, record), record);
+        resumed.RunUntil(end);
+        Assert.Equal(played, resumed.Match.Checksum());
         File.Delete(file);
     }
 
     /// <summary>From then on, the AI played for the user. It does so again, whatever the settings are now.</summary>
     [Fact]
-    public void HelpThatWasSwitchedOnInAPauseComesAgainAtTheSameMoment()
+    public void AutoPlayStartsAgainAtTheRecordedMoment()
     {
-        const ulong half = 20000, end = 30000;
+        const ulong startAt = 20000, end = 30000;
         string file = Path.Combine(Path.GetTempPath(), $"match-{Guid.NewGuid()}.txt");
         MatchSetup setup = new() { Seed = 5, UserSide = 0 };
         ulong played;
-        using (MatchTape recorder = new(new IdleHands(), setup, file))
+        using (MatchInputRecorder recorder = new(new IdleInput(), setup, file))
         {
             MatchRunner runner = new(Launch.MakeMatch(setup), recorder);
-            runner.RunUntil(half / 2);
+            runner.RunUntil(startAt / 2);
             Assert.True(runner.Match.GetLocalInputController().IsManualControl());
             runner.RunUntil(end);
             Assert.False(runner.Match.GetLocalInputController().IsManualControl());
             played = runner.Match.Checksum();
         }
         RecordedMatch record = RecordedMatch.Read(file);
-        MatchRunner later = new(Launch.MakeMatch(record.Setup with { StartAt = half, Again = record }, record), record);
-        later.RunUntil(end);
-        Assert.Equal(played, later.Match.Checksum());
+        MatchRunner resumed = new(Launch.MakeMatch(record.Setup with { StartAt = startAt, Again = record }, record), record);
+        resumed.RunUntil(end);
+        Assert.Equal(played, resumed.Match.Checksum());
         File.Delete(file);
     }
 
-    sealed class IdleHands : IMatchInput
+    sealed class IdleInput : IMatchInput
     {
         int taken;
         public int Ready => 1;
@@ -80,7 +80,7 @@ public sealed class RecordingTests
     /// <summary>Older files do not say whether the AI helps, so the current setting applies. After a crash, the last line can be
     /// incomplete.</summary>
     [Fact]
-    public void OlderFilesAndThoseOfACrashAreStillPlayed()
+    public void OldAndIncompleteRecordingsCanBePlayed()
     {
         string file = Path.Combine(Path.GetTempPath(), $"match-{Guid.NewGuid()}.txt");
         File.WriteAllText(file, "{}\n2 16 0 0 0 -1 0 0 0 0 -1 4 0 0\n1 32 0 0 0 -1 0 0 0 0 -1 4 0 0 0\n3 16 0 ");
@@ -103,7 +103,7 @@ public sealed class RecordingTests
     {
         const string full = "/dev/full";
         if (!File.Exists(full)) return;
-        MatchTape recorder = new(new RestlessHands(), new(), full);
+        MatchInputRecorder recorder = new(new RandomInput(), new(), full);
         for (int i = 0; i < 5000; i++) recorder.Take(new(), new());
         recorder.Flush();
         recorder.Dispose();
@@ -115,7 +115,7 @@ public sealed class RecordingTests
     [InlineData("{}\n1 2 x 4 5 6 7 8 9 10 11 12 13 14\n")]
     [InlineData("{}\n1 2 3\n")]
     [InlineData("no match")]
-    public void WhatIsNoRecordIsRefusedByName(string text)
+    public void AnInvalidRecordingIsRejectedWithItsFileName(string text)
     {
         string file = Path.Combine(Path.GetTempPath(), $"match-{Guid.NewGuid()}.txt");
         File.WriteAllText(file, text);

@@ -4,7 +4,7 @@ using LuaFramework;
 namespace Game.Tests;
 
 /// <summary>Panels that are implemented by a script.</summary>
-public sealed class ScriptPanelTests : GameWithoutWindow
+public sealed class ScriptPanelTests : HeadlessGameTest
 {
     const string screen = """
         local Finish = { log = "" }
@@ -72,7 +72,7 @@ public sealed class ScriptPanelTests : GameWithoutWindow
     }
 
     [Fact]
-    public void AScriptLivesAsLongAsItsPanel()
+    public void AScriptIsDestroyedWithItsPanel()
     {
         // Requested twice while its package is loading, the panel opens once.
         Util.CallMethod("Test", "Open", panels);
@@ -80,42 +80,42 @@ public sealed class ScriptPanelTests : GameWithoutWindow
         Ticks(5);
         Assert.Single(PanelManager.Parent.Children, one => one.Name == "FinishPanel");
         Assert.Equal(["Finish"], atlases.Packages.Keys);
-        Widget panel = PanelManager.Parent.Need<Widget>("FinishPanel");
-        panel.Node.Need<Widget>("list/PlayAgain").Click();
+        Widget panel = PanelManager.Parent.Require<Widget>("FinishPanel");
+        panel.Node.Require<Widget>("list/PlayAgain").Click();
         // A script error is logged with its file and line, and the game continues.
-        panel.Node.Need<Widget>("list/Quit").Focused = true;
+        panel.Node.Require<Widget>("list/Quit").Focused = true;
         Ticks(1);
         Input.Set("key:Enter", 1);
         Ticks(1);
         Input.Set("key:Enter", 0);
         Ticks(1);
-        Assert.Contains(complaints, text => text.Contains("Finish.lua:8") && text.Contains("no way out"));
+        Assert.Contains(warnings, text => text.Contains("Finish.lua:8") && text.Contains("no way out"));
         Util.CallMethod("Test", "Close", panels);
         Assert.False(panel.IsAlive);
         // Its package is unloaded, too.
         Assert.Empty(atlases.Packages);
-        object?[] said = Util.CallMethod("Test", "Log")!;
-        Assert.Equal("start click end", said[0]);
-        Assert.True((double)said[1]! >= 5);
-        Assert.Equal(false, said[2]);
+        object?[] log = Util.CallMethod("Test", "Log")!;
+        Assert.Equal("start click end", log[0]);
+        Assert.True((double)log[1]! >= 5);
+        Assert.Equal(false, log[2]);
     }
 
     [Fact]
-    public void TwoHundredScriptPanelsLeaveNeitherNodesNorHandlesBehind()
+    public void ScriptPanelsLeakNeitherNodesNorHandles()
     {
-        for (int i = 0; i < 3; i++) Round();
+        for (int i = 0; i < 3; i++) OpenAndClose();
         scripts.LuaGC();
         Ticks(3);
-        int nodes = App.Root.All<Node>().Count(), handles = scripts.Engine.Handles;
-        for (int i = 0; i < 200; i++) Round();
+        int nodes = App.Root.All<Node>().Count(), handles = scripts.Engine.ObjectCount;
+        for (int i = 0; i < 200; i++) OpenAndClose();
         scripts.LuaGC();
         GC.Collect();
         GC.WaitForPendingFinalizers();
         Ticks(60);
         Assert.Equal(nodes, App.Root.All<Node>().Count());
-        Assert.InRange(scripts.Engine.Handles, 0, handles + 5);
+        Assert.InRange(scripts.Engine.ObjectCount, 0, handles + 5);
 
-        void Round()
+        void OpenAndClose()
         {
             Open();
             Ticks(2);
@@ -124,7 +124,7 @@ public sealed class ScriptPanelTests : GameWithoutWindow
     }
 
     [Fact]
-    public void AScriptWaitsForTheAnswerToAMessage()
+    public void AScriptCanBlockInputUntilAResponseArrives()
     {
         Util.CallMethod("Test", "Wait", panels);
         Ticks(1);
@@ -135,14 +135,14 @@ public sealed class ScriptPanelTests : GameWithoutWindow
     }
 
     [Fact]
-    public void AScriptOpensABoxWithAMessage()
+    public void AScriptCanOpenAMessageBox()
     {
         Util.CallMethod("Test", "Tell", panels);
-        Node box = PanelManager.Parent.Need<Node>("MessageBoxPanel");
-        Assert.Equal("One down.", box.Need<Text>("n2/n6").Value);
-        Assert.True(box.Need<Widget>().Visible);
-        box.Need<Widget>("n2/n3").Click();
-        Assert.False(box.Need<Widget>().Visible);
-        Assert.Empty(complaints);
+        Node box = PanelManager.Parent.Require<Node>("MessageBoxPanel");
+        Assert.Equal("One down.", box.Require<Text>("n2/n6").Value);
+        Assert.True(box.Require<Widget>().Visible);
+        box.Require<Widget>("n2/n3").Click();
+        Assert.False(box.Require<Widget>().Visible);
+        Assert.Empty(warnings);
     }
 }

@@ -7,14 +7,14 @@ namespace Game.Tests;
 public sealed class ScriptTests : IDisposable
 {
     readonly List<string> logged = [];
-    readonly Action<LogEntry> listen;
+    readonly Action<LogEntry> logHandler;
     readonly Dictionary<string, string> files = [];
     readonly ScriptEngine engine;
 
     public ScriptTests()
     {
-        listen = entry => logged.Add(entry.Text);
-        Log.Written += listen;
+        logHandler = entry => logged.Add(entry.Text);
+        Log.Written += logHandler;
         App.Start(false);
         engine = new(name => files.TryGetValue(name, out string? text) ? (text, name + ".lua") : null);
     }
@@ -23,7 +23,7 @@ public sealed class ScriptTests : IDisposable
     {
         engine.Dispose();
         App.Stop();
-        Log.Written -= listen;
+        Log.Written -= logHandler;
     }
 
     object?[]? Run(string text, params object?[] arguments)
@@ -33,7 +33,7 @@ public sealed class ScriptTests : IDisposable
         return engine.CallFunction("Test.Go", arguments);
     }
 
-    string Fault(string text) => Assert.Throws<ScriptException>(() => Run(text)).Message;
+    string GetError(string text) => Assert.Throws<ScriptException>(() => Run(text)).Message;
 
     [Theory]
     [InlineData("return 1 + 1", 2.0)]
@@ -54,7 +54,7 @@ public sealed class ScriptTests : IDisposable
     [InlineData("return cjson.decode('{\"a\":[1,2]}').a[2]", 2.0)]
     [InlineData("return lpeg.match(lpeg.P('ab'), 'abc')", 3.0)]
     [InlineData("return type(socket.gettime())", "number")]
-    public void WhatPassesBetweenScriptAndGame(string text, object result) => Assert.Equal(result, Run(text)![0]);
+    public void ValuesAreConvertedBetweenScriptsAndTheGame(string text, object result) => Assert.Equal(result, Run(text)![0]);
 
     [Theory]
     [InlineData("return Vecter2(1)", "Test.lua:1: \"Vecter2\" is not a local variable, a class or a script.")]
@@ -68,7 +68,7 @@ public sealed class ScriptTests : IDisposable
     [InlineData("local n = Node('ball') n:Destroy() return n.Name", "Test.lua:1: ball is destroyed.")]
     [InlineData("Node('a'):Find(Text, 'b', 3)", "too many arguments")]
     [InlineData("Wait(1)", "Wait works only inside")]
-    public void FaultsNameTheLineAndWhatIsWrong(string text, string said) => Assert.Contains(said, Fault(text));
+    public void ErrorsContainTheLineAndTheCause(string text, string expected) => Assert.Contains(expected, GetError(text));
 
     [Theory]
     [InlineData("io")]
@@ -82,9 +82,9 @@ public sealed class ScriptTests : IDisposable
     [InlineData("setfenv")]
     [InlineData("Settings")]
     [InlineData("App")]
-    public void WhatScriptsMustNotReach(string name)
+    public void ScriptsCannotAccessUnsafeGlobals(string name)
     {
-        Assert.Contains("is not a local", Fault($"return {name}"));
+        Assert.Contains("is not a local", GetError($"return {name}"));
         Assert.Equal([null, null, null, null], Run("return os.execute, debug.getregistry, string.dump, os.remove"));
     }
 
@@ -94,24 +94,24 @@ public sealed class ScriptTests : IDisposable
     [InlineData("coroutine.wrap(function() while true do end end)()")]
     [InlineData("local n = Node('a') while true do n:Find(Text, 'b') end")]
     [InlineData("local t = {} for i = 1, 1e9 do t[i] = { i } end")]
-    public void AScriptWithoutEndIsStoppedAndTheGameGoesOn(string text)
+    public void AnEndlessScriptIsStoppedAndTheGameContinues(string text)
     {
-        engine.Patience = 0.3;
-        engine.Room = 60;
-        Assert.Contains("took too long or too much", Fault(text));
+        engine.TimeLimit = 0.3;
+        engine.MemoryLimit = 60;
+        Assert.Contains("took too long or too much", GetError(text));
         Assert.Equal(3.0, Run("return 3")![0]);
     }
 
     [Fact]
-    public void ScriptsAndGameCannotCallEachOtherForEver()
+    public void ScriptsAndTheGameCannotCallEachOtherEndlessly()
     {
         Assert.Contains("without end",
-            Fault("local n = Node('a'):Add(Widget) n.Clicked = function() n:Click() end n:Click() error('without end')"));
+            GetError("local n = Node('a'):Add(Widget) n.Clicked = function() n:Click() end n:Click() error('without end')"));
         Assert.Equal(3.0, Run("return 3")![0]);
     }
 
     [Fact]
-    public void AFunctionIsTheSameDelegateAndItsFaultIsLogged()
+    public void AFunctionKeepsItsDelegateAndItsErrorsAreLogged()
     {
         Run("""
             local page = Node('page'):Add(Widget)
@@ -122,24 +122,24 @@ public sealed class ScriptTests : IDisposable
             page:After(2, clicked)
             Node('bad'):Add(Widget).Clicked = function() local none = nil; none.x = 1 end
             """);
-        var page = App.Find("page")!.Need<Widget>();
+        var page = App.Find("page")!.Require<Widget>();
         Assert.Same(page.Clicked, page.Changed);
         page.Click();
         Assert.Equal("!", page.Title);
         Ticks(App.Rate * 3);
         Assert.Equal("!!", page.Title);
-        App.Find("bad")!.Need<Widget>().Click();
+        App.Find("bad")!.Require<Widget>().Click();
         App.Tick();
         Assert.Contains(logged, text => text.StartsWith("Test.lua:7: attempt to index local 'none'"));
     }
 
     [Fact]
-    public void WhatAnotherThreadTellsIsHeardInTheNextTick()
+    public void CallsFromOtherThreadsRunInTheNextTick()
     {
         files["Ear"] =
             "local heard = 0 return { Listen = function(n) heard = heard + n end, Heard = function() return heard end }";
         var listen = (ScriptFunction)Run("return Ear.Listen")![0]!;
-        var call = (Action<int>)listen.As(typeof(Action<int>));
+        var call = (Action<int>)listen.ToDelegate(typeof(Action<int>));
         Thread other = new(() => call(3));
         other.Start();
         other.Join();
@@ -149,7 +149,7 @@ public sealed class ScriptTests : IDisposable
     }
 
     [Fact]
-    public void AScriptWaitsForSecondsTweensTasksAndTests()
+    public void ScriptsCanWaitForTimeTweensTasksAndConditions()
     {
         TaskCompletionSource<string> task = new(), bad = new();
         files["Steps"] = """
@@ -187,7 +187,7 @@ public sealed class ScriptTests : IDisposable
     }
 
     [Fact]
-    public void NothingIsLeftOfAPanelThatWasClosed()
+    public void AClosedPanelLeaksNothing()
     {
         files["Panel"] = """
             return { Open = function()
@@ -202,9 +202,9 @@ public sealed class ScriptTests : IDisposable
             end }
             """;
         Open();
-        (int objects, int functions) = (engine.Handles, engine.Functions);
+        (int objects, int functions) = (engine.ObjectCount, engine.ReferenceCount);
         for (int i = 0; i < 50; i++) Open();
-        Assert.Equal((objects, functions), (engine.Handles, engine.Functions));
+        Assert.Equal((objects, functions), (engine.ObjectCount, engine.ReferenceCount));
 
         void Open()
         {
@@ -221,7 +221,7 @@ public sealed class ScriptTests : IDisposable
     }
 
     [Fact]
-    public void AChangedFileGivesItsNewFunctionsToAllWhoHaveTheOldTable()
+    public void ReloadingAScriptReplacesFunctionsButKeepsItsState()
     {
         files["Club"] = "local Club = { name = 'Old' } function Club.Say() return 'one ' .. Club.name end return Club";
         files["User"] = "local club = Club return { Go = function() return club.Say() end }";

@@ -29,7 +29,7 @@ public class SettingsTests
     }
 
     [Fact]
-    public void TheFirstStartWritesWhatTheSecondOneReads() => With([], first =>
+    public void SettingsAreRestoredAtTheNextStart() => With([], first =>
     {
         Assert.True(Settings.Has(prefix + "matchSetInited01"));
         first.SetMatchDifficulty(4);
@@ -42,19 +42,19 @@ public class SettingsTests
 
     /// <summary>The line that restores a setting is easily forgotten.</summary>
     [Fact]
-    public void WhateverCanBeChosenIsStillChosenAtTheNextStart() => With([], first =>
+    public void EverySettingIsSavedAndRestored() => With([], first =>
     {
         // The first one follows the camera view, and the other one only takes certain numbers.
-        string[] others = [nameof(GameSettings.CursorModeEx), nameof(GameSettings.FrameRate)];
-        var chosen = typeof(GameSettings).GetProperties().Where(one => !others.Contains(one.Name)
+        string[] excluded = [nameof(GameSettings.CursorModeEx), nameof(GameSettings.FrameRate)];
+        var properties = typeof(GameSettings).GetProperties().Where(one => !excluded.Contains(one.Name)
             && typeof(GameSettings).GetMethod("Set" + one.Name, [one.PropertyType]) != null).ToList();
-        Assert.True(chosen.Count > 10);
-        foreach (var one in chosen)
+        Assert.True(properties.Count > 10);
+        foreach (var one in properties)
         {
             object other = one.GetValue(first) switch { bool on => !on, int number => number == 1 ? 2 : 1, var same => same! };
             typeof(GameSettings).GetMethod("Set" + one.Name, [one.PropertyType])!.Invoke(first, [other]);
         }
-        string Now(GameSettings settings) => string.Join('\n', chosen.Select(one => $"{one.Name} {one.GetValue(settings)}"));
+        string Now(GameSettings settings) => string.Join('\n', properties.Select(one => $"{one.Name} {one.GetValue(settings)}"));
         string before = Now(first);
         GameSettings second = new();
         second.Init();
@@ -62,7 +62,7 @@ public class SettingsTests
     });
 
     [Fact]
-    public void StoredNonsenseDoesNoHarm() =>
+    public void InvalidStoredValuesAreReplaced() =>
         With(["matchSetInited01=1", "CameraMoveType=99", "JoystickRadiusType=7", "FrameRate=0", "Graphics=2",
             "MatchDifficulty=3"], settings =>
     {
@@ -74,10 +74,10 @@ public class SettingsTests
 
     /// <summary>The next match starts with the reduced settings.</summary>
     [Fact]
-    public void ASlowMachineIsAskedForLessStepByStep() => With([], settings =>
+    public void QualityIsReducedStepByStepOnASlowMachine() => With([], settings =>
     {
-        bool[] simpler = [settings.AskForLess(), settings.AskForLess(), settings.AskForLess()];
-        Assert.Equal([false, true, false], simpler);
+        bool[] isSimpler = [settings.ReduceQuality(), settings.ReduceQuality(), settings.ReduceQuality()];
+        Assert.Equal([false, true, false], isSimpler);
         Assert.True(settings.GuidePlayerSetting);
         GameSettings next = new();
         next.Init();
@@ -91,26 +91,26 @@ public class SettingsTests
     [InlineData(0, "00:00:00", 86400)]
     [InlineData(8, "15:00:00", 3600)]
     [InlineData(-5, "04:00:00", 3600)]
-    public void TheDayOfTheServerBringsItsNewsOnce(int zone, string time, int left) => With([], settings =>
+    public void TheDailyResetHappensAtMidnightServerTime(int zone, string time, int secondsLeft) => With([], settings =>
     {
-        var (usual, usualZone) = (ServerClock.RealTime, ServerClock.zoneHours);
-        double passed = 0;
+        var (previousClock, previousZone) = (ServerClock.RealTime, ServerClock.zoneHours);
+        double elapsed = 0;
         try
         {
-            (ServerClock.RealTime, ServerClock.zoneHours) = (() => passed, zone);
+            (ServerClock.RealTime, ServerClock.zoneHours) = (() => elapsed, zone);
             ServerClock.Sync(20000 * 86400L + (long)TimeSpan.Parse(time).TotalSeconds);
             Assert.True(settings.ChampionShipDayFinishShowed());
-            passed = left - 1;
+            elapsed = secondsLeft - 1;
             ServerClock.CheckDailyReset();
             Assert.False(settings.ChampionShipDayFinishShowed());
-            passed = left;
+            elapsed = secondsLeft;
             ServerClock.CheckDailyReset();
             Assert.True(settings.ChampionShipDayFinishShowed());
             Assert.Equal(0, ServerClock.SecondsSinceReset);
         }
         finally
         {
-            (ServerClock.RealTime, ServerClock.zoneHours) = (usual, usualZone);
+            (ServerClock.RealTime, ServerClock.zoneHours) = (previousClock, previousZone);
             ServerClock.Sync(DateTimeOffset.UtcNow.ToUnixTimeSeconds());
         }
     });
@@ -121,31 +121,31 @@ public class SettingsTests
     [InlineData(0, 5, false)]
     [InlineData(3, 0, true)]
     [InlineData(-13, 5, true)]
-    public void ThePlayerReadsTheTimeOfOthersOnlyIfItIsAnother(int hours, int minutes, bool reads)
+    public void TheServerTimeIsOnlyShownIfItDiffersFromTheLocalTime(int hours, int minutes, bool isShown)
     {
-        int usual = ServerClock.zoneHours;
+        int previousZone = ServerClock.zoneHours;
         try
         {
             ServerClock.zoneHours = TimeZoneInfo.Local.GetUtcOffset(DateTime.UtcNow).Hours + hours;
             ServerClock.Sync(DateTimeOffset.UtcNow.AddMinutes(minutes).ToUnixTimeSeconds());
-            Assert.Equal(reads, new MainManager().GetServerClock() != "");
+            Assert.Equal(isShown, new MainManager().GetServerClock() != "");
         }
         finally
         {
-            ServerClock.zoneHours = usual;
+            ServerClock.zoneHours = previousZone;
             ServerClock.Sync(DateTimeOffset.UtcNow.ToUnixTimeSeconds());
         }
     }
 
     [Fact]
-    public void WhoseServersHeHasPlayedOnStaysInTheList() => With([], _ =>
+    public void RecentServersStayInTheList() => With([], _ =>
     {
         static string List() => string.Join(' ', Enumerable.Range(1, 4).Select(AppConst.ServerOf));
-        const string here = "127.0.0.1";
-        Assert.Equal($"{here} {here} {here} {here}", List());
+        const string localhost = "127.0.0.1";
+        Assert.Equal($"{localhost} {localhost} {localhost} {localhost}", List());
         foreach (string friend in (string[])["ann", "ben", "eve", "joe", "eve"]) AppConst.UseServer(friend);
-        Assert.Equal($"{here} eve joe ben", List());
-        AppConst.UseServer(here);
-        Assert.Equal($"{here} {here} eve joe", List());
+        Assert.Equal($"{localhost} eve joe ben", List());
+        AppConst.UseServer(localhost);
+        Assert.Equal($"{localhost} {localhost} eve joe", List());
     });
 }

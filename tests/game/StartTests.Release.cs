@@ -12,11 +12,11 @@ partial class StartTests
         Content.ReleaseCommand.Release(GameFolders.Packaged, Www, version, key.ExportPkcs8PrivateKeyPem(), program);
 
     [Fact]
-    public async Task AnUpdateOfEveryFileIsPlayed()
+    public async Task InstallsAnUpdateOfEveryFile()
     {
-        await Serve();
-        Begin();
-        ReachLogin();
+        await StartServer();
+        StartGame();
+        WaitForLogin();
         App.Stop();
         // Pretend that an older version of every file is installed.
         string list = Path.Combine(Data, PackageList.Name);
@@ -24,29 +24,29 @@ partial class StartTests
         foreach (PackageFile file in files) File.AppendAllText(Path.Combine(Data, file.Name), "\n");
         File.WriteAllLines(list, files.Select(file => $"{file.Name}|{file.Size + 1}|older"));
         Release("1.1");
-        Begin();
-        Answer();
-        ReachLogin();
-        Assert.Equal(("1.1", Data), (App.Find("Version")!.Need<Text>().Value, GameContent.Instance.Folder));
+        StartGame();
+        ConfirmMessage();
+        WaitForLogin();
+        Assert.Equal(("1.1", Data), (App.Find("Version")!.Require<Text>().Value, GameContent.Instance.Folder));
         OpenMatch(new());
         Assert.True(Launch.Instance is { IsPlaying: true });
-        AssertOnlyNewsAreMissing();
+        AssertOnlyNewsIsMissing();
     }
 
     [Fact, Trait("Speed", "slow")]
-    public async Task ANewerProgramPlays()
+    public async Task ADownloadedProgramRuns()
     {
-        await Serve();
+        await StartServer();
         Release("2.0", AppContext.BaseDirectory);
         Action<string> before = GameManager.ShowFolder;
         string shown = "";
         GameManager.ShowFolder = folder => shown = folder;
         try
         {
-            Begin();
-            ReachLogin();
+            StartGame();
+            WaitForLogin();
             MainManager.Instance.GameManager!.DownLoadApk();
-            Assert.Contains("2.0", Answer());
+            Assert.Contains("2.0", ConfirmMessage());
         }
         finally { GameManager.ShowFolder = before; }
         using Process game = Process.Start(new ProcessStartInfo("sh", [Path.Combine(shown, "Vela.sh"), "simulate"])

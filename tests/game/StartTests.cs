@@ -12,9 +12,9 @@ namespace Game.Tests;
 
 /// <summary>Installation and updates, from an empty folder to the login panel: without a window, but with everything that can go
 /// wrong on the way.</summary>
-public sealed partial class StartTests : FreshPlayer
+public sealed partial class StartTests : CleanInstallTest
 {
-    const string update = "VORNUpdate/AndroidQD/Update1/", changed = "texts/english.csv";
+    const string updateFolder = "VORNUpdate/AndroidQD/Update1/", textFile = "texts/english.csv";
 
     readonly string shippedKey = GameManager.ReleaseKey;
     readonly ECDsa key = ECDsa.Create(ECCurve.NamedCurves.nistP256);
@@ -28,24 +28,24 @@ public sealed partial class StartTests : FreshPlayer
         key.Dispose();
     }
 
-    static void Begin()
+    static void StartGame()
     {
         App.Start(false);
         StartCommand.Begin();
     }
 
-    void ReachLogin()
+    void WaitForLogin()
     {
-        Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel did not appear.");
+        WaitUntil(() => MainManager.Instance is { LoadEnd: true }, "The login panel did not appear.");
         Assert.True(LoginPanelView.Instance!.Node.ActiveInTree);
         Assert.Empty(errors);
     }
 
     /// <summary>Publishes a version with other texts in one file, signed with this key. `without` is missing in its list,
     /// `longer` has an additional line.</summary>
-    void Publish(string version, ECDsa signer, string words = "key,text\nConfirm,Fine\n", string without = "", string longer = "")
+    void Publish(string version, ECDsa signer, string texts = "key,text\nConfirm,Fine\n", string without = "", string longer = "")
     {
-        string to = Path.Combine(Www, update, version);
+        string to = Path.Combine(Www, updateFolder, version);
         List<string> lines = [];
         void Add(string name, string text)
         {
@@ -55,189 +55,189 @@ public sealed partial class StartTests : FreshPlayer
             lines.Add(Line(name, File.ReadAllBytes(file)));
         }
         if (longer != "") Add(longer, File.ReadAllText(Path.Combine(GameFolders.Packaged, longer)) + "\n");
-        Add(changed, words);
+        Add(textFile, texts);
         IEnumerable<string> others = File.ReadLines(Path.Combine(GameFolders.Packaged, "files.txt"))
-            .Where(line => line.Split('|')[0] is var name && name != changed && name != without && name != longer
+            .Where(line => line.Split('|')[0] is var name && name != textFile && name != without && name != longer
                 && name != "Version.txt");
         byte[] list = Encoding.UTF8.GetBytes(string.Join('\n',
             [.. others, .. lines, Line("Version.txt", Encoding.UTF8.GetBytes(version + "\n"))]));
-        Offer(version, list, signer);
+        OfferVersion(version, list, signer);
     }
 
     /// <summary>Makes the server offer this version, with the signed list of its files.</summary>
-    void Offer(string version, byte[] list, ECDsa signer)
+    void OfferVersion(string version, byte[] list, ECDsa signer)
     {
-        string to = Path.Combine(Www, update, version);
+        string to = Path.Combine(Www, updateFolder, version);
         File.WriteAllBytes(Path.Combine(to, "files.txt"), list);
         File.WriteAllBytes(Path.Combine(to, "files.txt.sig"),
             signer.SignData(list, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence));
-        File.WriteAllText(Path.Combine(Www, update, "Version.txt"), version);
+        File.WriteAllText(Path.Combine(Www, updateFolder, "Version.txt"), version);
     }
 
     static string Line(string name, byte[] bytes) => $"{name}|{bytes.Length}|{Convert.ToHexStringLower(MD5.HashData(bytes))}";
 
     /// <summary>Waits for a message from the game, clicks its button and returns its text.</summary>
-    string Answer()
+    string ConfirmMessage()
     {
-        Until(() => LoadTipsView.Instance is { IsShown: true }, "No message appeared.");
+        WaitUntil(() => LoadTipsView.Instance is { IsShown: true }, "No message appeared.");
         Node window = LoadTipsView.Instance!.Node;
-        string text = window.Need<Text>("Tips/Win/Text").Value;
-        window.Need<Widget>("Tips/Win/BtnGroup/Btn_1").Click();
+        string text = window.Require<Text>("Tips/Win/Text").Value;
+        window.Require<Widget>("Tips/Win/BtnGroup/Btn_1").Click();
         // Log entries arrive in the next tick.
         App.Tick();
         return text;
     }
 
     [Fact]
-    public void TheFirstStartCopiesTheGameAndShowsTheLoginPanelThoughNoServerAnswers()
+    public void TheFirstStartInstallsTheGameAndReachesTheLoginPanelWithoutAServer()
     {
         // Another program has the port and never responds.
         using TcpListener silent = new(IPAddress.Loopback, 0);
         silent.Start();
         AppConst.LoginServerPort = ((IPEndPoint)silent.LocalEndpoint).Port;
-        Begin();
+        StartGame();
         // Press a key in the very first frame. It skips everything that the user would have to wait for.
         Input.Set("key:Enter", 1);
         for (int i = 0; i < 2; i++) Tick();
         Input.Set("key:Enter", 0);
-        ReachLogin();
-        Until(() => LoginVideo.Instance == null, "The opening video could not be skipped.", 10);
-        Assert.Equal(File.ReadAllBytes(Path.Combine(GameFolders.Packaged, changed)),
-            File.ReadAllBytes(Path.Combine(Data, changed)));
-        Assert.Equal("1.0", App.Find("Version")!.Need<Text>().Value);
+        WaitForLogin();
+        WaitUntil(() => LoginVideo.Instance == null, "The opening video could not be skipped.", 10);
+        Assert.Equal(File.ReadAllBytes(Path.Combine(GameFolders.Packaged, textFile)),
+            File.ReadAllBytes(Path.Combine(Data, textFile)));
+        Assert.Equal("1.0", App.Find("Version")!.Require<Text>().Value);
         Assert.True(GameManager.CopyIsCurrent());
     }
 
     [Fact]
-    public async Task AnUpdateIsOfferedFetchedAndKept()
+    public async Task AnUpdateIsOfferedDownloadedAndKept()
     {
-        await Serve();
+        await StartServer();
         Publish("1.10", key);
-        Begin();
-        Assert.Contains("0.00MB", Answer());
-        ReachLogin();
+        StartGame();
+        Assert.Contains("0.00MB", ConfirmMessage());
+        WaitForLogin();
         Assert.Equal("Fine", LTLocalization.GetText("Confirm"));
-        string noted = Path.Combine(Data, "Version.txt");
-        Assert.Equal("1.10", File.ReadAllText(noted).Trim());
+        string versionFile = Path.Combine(Data, "Version.txt");
+        Assert.Equal("1.10", File.ReadAllText(versionFile).Trim());
         Assert.False(Directory.Exists(Path.Combine(Data, "arriving")));
 
         // The next start does not ask again, even if the disk was too full to save the version number.
         App.Stop();
-        File.WriteAllText(noted, "1.0\n");
-        Begin();
-        ReachLogin();
-        Assert.Equal("1.10", App.Find("Version")!.Need<Text>().Value);
+        File.WriteAllText(versionFile, "1.0\n");
+        StartGame();
+        WaitForLogin();
+        Assert.Equal("1.10", App.Find("Version")!.Require<Text>().Value);
 
         // When a file is missing, the whole update is lost.
         App.Stop();
         File.Delete(Path.Combine(Data, "SceneMain.txt"));
-        Begin();
+        StartGame();
         // Version 1.10 only has one text, so the message shows its key.
-        Assert.EndsWith("BootUpdate", Answer());
-        ReachLogin();
-        Assert.Equal("1.10", App.Find("Version")!.Need<Text>().Value);
+        Assert.EndsWith("BootUpdate", ConfirmMessage());
+        WaitForLogin();
+        Assert.Equal("1.10", App.Find("Version")!.Require<Text>().Value);
     }
 
     /// <summary>Regression: each of the two programs deleted what the other one had copied, and neither could be started
     /// again.</summary>
     [Fact]
-    public void WhoStartsTheGameTwiceHasItCopiedByOneAfterTheOther()
+    public void TwoProgramsInstallTheGameOneAfterTheOther()
     {
         Directory.CreateDirectory(Path.GetDirectoryName(Data)!);
         using (File.Open(Data + ".lock", FileMode.Create, FileAccess.Write, FileShare.None))
         {
-            Begin();
-            Until(() => LoadResource.Instance is { ExtractResourceFinish: false }, "The installation did not begin.");
+            StartGame();
+            WaitUntil(() => LoadResource.Instance is { ExtractResourceFinish: false }, "The installation did not begin.");
             for (int i = 0; i < 30; i++) Tick();
             Assert.False(Directory.Exists(Data + ".new"));
         }
-        ReachLogin();
+        WaitForLogin();
     }
 
     /// <summary>Records are sent over HTTPS with the server's own certificate. Repeated errors are only sent once.</summary>
     [Fact]
-    public async Task WhoeverHasAskedForRecordsGetsThem()
+    public async Task RecordsAreSentToTheConfiguredServer()
     {
-        string kept = Path.Combine(folder, "records.txt");
-        await Serve(records: kept);
+        string recordsFile = Path.Combine(folder, "records.txt");
+        await StartServer(records: recordsFile);
         Settings.Set(AppConst.AppPrefix + "LogAddress", $"https://127.0.0.1:{server!.Port}");
-        Begin();
-        ReachLogin();
+        StartGame();
+        WaitForLogin();
         MainManager.Instance.SetLogUserInfo(new() { userName = "Salt & Sons", userLevel = 3 });
         for (int i = 0; i < 3; i++) Log.Error("No net");
         Log.Error("A corner", new InvalidOperationException("no flag"));
         JsonElement[] records = [];
-        string[] told = ["No net", "A corner: no flag"];
-        Until(() => (records = Kept()).Count(one => one.TryGetProperty("Message", out JsonElement said)
-            && told.Contains(said.GetString())) >= 2, "The errors were not sent.");
-        JsonElement Of(string name, string value) =>
+        string[] messages = ["No net", "A corner: no flag"];
+        WaitUntil(() => (records = ReadRecords()).Count(one => one.TryGetProperty("Message", out JsonElement said)
+            && messages.Contains(said.GetString())) >= 2, "The errors were not sent.");
+        JsonElement Find(string name, string value) =>
             Assert.Single(records, one => one.TryGetProperty(name, out JsonElement said) && said.GetString() == value);
-        Assert.Equal("NoName", Of("event", "gamestart").GetProperty("user_name").GetString());
-        Assert.Equal("Salt & Sons", Of("Message", told[0]).GetProperty("user_name").GetString());
-        Assert.Equal("Exception", Of("Message", told[1]).GetProperty("Level").GetString());
-        Assert.Contains(nameof(InvalidOperationException), Of("Message", told[1]).GetProperty("Stack_Trace").GetString());
+        Assert.Equal("NoName", Find("event", "gamestart").GetProperty("user_name").GetString());
+        Assert.Equal("Salt & Sons", Find("Message", messages[0]).GetProperty("user_name").GetString());
+        Assert.Equal("Exception", Find("Message", messages[1]).GetProperty("Level").GetString());
+        Assert.Contains(nameof(InvalidOperationException), Find("Message", messages[1]).GetProperty("Stack_Trace").GetString());
 
-        JsonElement[] Kept()
+        JsonElement[] ReadRecords()
         {
-            if (!File.Exists(kept)) return [];
-            using StreamReader file = new(new FileStream(kept, FileMode.Open, FileAccess.Read, FileShare.ReadWrite));
+            if (!File.Exists(recordsFile)) return [];
+            using StreamReader file = new(new FileStream(recordsFile, FileMode.Open, FileAccess.Read, FileShare.ReadWrite));
             return [.. file.ReadToEnd().Split('\n')[..^1].Select(line => JsonDocument.Parse(line).RootElement)];
         }
     }
 
     /// <summary>Regression: the game waited forever at a full progress bar.</summary>
     [Theory, InlineData("LuaJIT"), InlineData("cjson")]
-    public async Task WhoLacksWhatScriptsRunOnReadsWhatToInstall(string lacks)
+    public async Task MissingScriptLibrariesAreReported(string library)
     {
-        await Serve();
+        await StartServer();
         var (names, json) = (Lua.Names, Lua.Json);
         AppFacade.Instance.RegisterCommand<CheckEnvironmentCommand>(NotiConst.START_UP);
-        if (lacks == "LuaJIT") Lua.Names = ["nowhere"];
+        if (library == "LuaJIT") Lua.Names = ["nowhere"];
         else Lua.Json = "nowhere";
         try
         {
-            Begin();
-            Assert.Contains("lua-cjson", Answer());
-            Assert.Contains("lua-cjson", Answer());
+            StartGame();
+            Assert.Contains("lua-cjson", ConfirmMessage());
+            Assert.Contains("lua-cjson", ConfirmMessage());
         }
         finally { (Lua.Names, Lua.Json) = (names, json); }
         // The user has installed it meanwhile.
-        ReachLogin();
+        WaitForLogin();
     }
 
     [Fact]
-    public async Task ANewerProgramIsOfferedOnceFetchedAndShown()
+    public async Task ANewerProgramIsOfferedOnceDownloadedAndShown()
     {
         const string name = "Dovoru2.0.apk";
-        await Serve();
-        string to = Path.Combine(Www, update, "2.0"), shown = "";
-        Directory.CreateDirectory(to);
-        using (ZipArchive package = ZipFile.Open(Path.Combine(to, name), ZipArchiveMode.Create))
+        await StartServer();
+        string target = Path.Combine(Www, updateFolder, "2.0"), shownFolder = "";
+        Directory.CreateDirectory(target);
+        using (ZipArchive package = ZipFile.Open(Path.Combine(target, name), ZipArchiveMode.Create))
         using (StreamWriter start = new(package.CreateEntry("Vela.sh").Open())) start.Write("play");
-        byte[] whole = File.ReadAllBytes(Path.Combine(to, name)),
-            list = Encoding.UTF8.GetBytes($"{Line(name, whole)}\n{Line("Version.txt", "2.0\n"u8.ToArray())}");
-        Offer("2.0", list, key);
+        byte[] packageBytes = File.ReadAllBytes(Path.Combine(target, name)),
+            list = Encoding.UTF8.GetBytes($"{Line(name, packageBytes)}\n{Line("Version.txt", "2.0\n"u8.ToArray())}");
+        OfferVersion("2.0", list, key);
         Action<string> before = GameManager.ShowFolder;
-        GameManager.ShowFolder = folder => shown = folder;
+        GameManager.ShowFolder = folder => shownFolder = folder;
         try
         {
-            Begin();
-            ReachLogin();
+            StartGame();
+            WaitForLogin();
             GameManager manager = MainManager.Instance.GameManager!;
             Assert.Equal(("2.0", null, "2.0"), (manager.NewProgram(), manager.NewProgram(), manager.NewProgram(true)));
             // A byte was changed on the way.
-            File.WriteAllBytes(Path.Combine(to, name), [.. whole[..^1], (byte)(whole[^1] + 1)]);
+            File.WriteAllBytes(Path.Combine(target, name), [.. packageBytes[..^1], (byte)(packageBytes[^1] + 1)]);
             manager.DownLoadApk();
             Assert.True(MainManager.Instance.PanelManager!.IsCovered);
-            Assert.Equal(string.Format(LTLocalization.GetText("BootNoProgram"), "2.0"), Answer());
-            Assert.Equal("", shown);
-            File.WriteAllBytes(Path.Combine(to, name), whole);
+            Assert.Equal(string.Format(LTLocalization.GetText("BootNoProgram"), "2.0"), ConfirmMessage());
+            Assert.Equal("", shownFolder);
+            File.WriteAllBytes(Path.Combine(target, name), packageBytes);
             errors.Clear();
             manager.DownLoadApk();
-            Assert.Contains(shown, Answer());
-            Assert.Equal("play", File.ReadAllText(Path.Combine(shown, "Vela.sh")));
+            Assert.Contains(shownFolder, ConfirmMessage());
+            Assert.Equal("play", File.ReadAllText(Path.Combine(shownFolder, "Vela.sh")));
             Assert.Empty(errors);
-            Assert.Equal("1.0", App.Find("Version")!.Need<Text>().Value);
+            Assert.Equal("1.0", App.Find("Version")!.Require<Text>().Value);
         }
         finally { GameManager.ShowFolder = before; }
     }
@@ -245,149 +245,149 @@ public sealed partial class StartTests : FreshPlayer
     /// <summary>Everything that was loaded from the old files is loaded again from the new ones, including scripts and
     /// panels.</summary>
     [Fact]
-    public async Task AnUpdateThatComesLaterIsFetchedBySigningInAgain()
+    public async Task ALaterUpdateIsInstalledWhenSigningInAgain()
     {
-        await Serve();
-        Begin();
-        ReachLogin();
+        await StartServer();
+        StartGame();
+        WaitForLogin();
         Publish("1.1", key);
         LevelManager.inst!.CheckHotFix();
-        Until(() => CmWaitView.Instance!.IsAsking, "The update was not announced.");
-        Read();
-        CmWaitView.Instance!.Node.Need<Widget>("n7/btn_2").Click();
-        Assert.Contains("0.00MB", Answer());
-        Until(() => LoginPanelView.Instance is { InitResFinished: true } login && login.Node.Need<Widget>("n12/n13").Visible,
+        WaitUntil(() => CmWaitView.Instance!.IsAsking, "The update was not announced.");
+        WaitUntilRead();
+        CmWaitView.Instance!.Node.Require<Widget>("n7/btn_2").Click();
+        Assert.Contains("0.00MB", ConfirmMessage());
+        WaitUntil(() => LoginPanelView.Instance is { InitResFinished: true } login && login.Node.Require<Widget>("n12/n13").Visible,
             "The user could not sign in again.");
-        Assert.Equal(("1.1", "Fine"), (App.Find("Version")!.Need<Text>().Value, LTLocalization.GetText("Confirm")));
-        AssertOnlyNewsAreMissing();
+        Assert.Equal(("1.1", "Fine"), (App.Find("Version")!.Require<Text>().Value, LTLocalization.GetText("Confirm")));
+        AssertOnlyNewsIsMissing();
     }
 
     /// <summary>The server of these tests offers no news.</summary>
-    void AssertOnlyNewsAreMissing() =>
+    void AssertOnlyNewsIsMissing() =>
         Assert.DoesNotContain(errors, text => !text.StartsWith("读取公告", StringComparison.Ordinal));
 
     /// <summary>Whatever a server offers, the game can still be played.</summary>
     [Fact]
-    public async Task AnUpdateThatNobodyCanFetchIsGivenUp()
+    public async Task AnUpdateThatCannotBeDownloadedIsGivenUp()
     {
-        await Serve();
+        await StartServer();
         Publish("1.1", key);
-        string served = Path.Combine(Www, update, "1.1", changed);
+        string served = Path.Combine(Www, updateFolder, "1.1", textFile);
         File.WriteAllText(served, File.ReadAllText(served).Replace("Fine", "Evil"));
-        Begin();
-        Answer();
-        Assert.Contains(changed, Answer());
-        Assert.Equal(LTLocalization.GetText("BootUpdateLeft"), Answer());
+        StartGame();
+        ConfirmMessage();
+        Assert.Contains(textFile, ConfirmMessage());
+        Assert.Equal(LTLocalization.GetText("BootUpdateLeft"), ConfirmMessage());
         errors.Clear();
-        ReachLogin();
-        Assert.Equal("1.0", App.Find("Version")!.Need<Text>().Value);
+        WaitForLogin();
+        Assert.Equal("1.0", App.Find("Version")!.Require<Text>().Value);
     }
 
     /// <summary>A single additional clip would change matches, and nobody else would have the same ones.</summary>
     [Fact]
-    public async Task WhatHasComeOfAnUpdateThatWasGivenUpIsNotPlayedWith()
+    public async Task FilesOfAnAbandonedUpdateAreNotUsed()
     {
-        ulong before = GameContent.Instance.Options(1).ContentSum;
-        await Serve();
+        ulong before = GameContent.Instance.Options(1).ContentChecksum;
+        await StartServer();
         Publish("1.1", key, longer: "Animations/000_idlelevel1.txt");
-        File.Delete(Path.Combine(Www, update, "1.1", changed));
-        Begin();
-        for (int i = 0; i < 3; i++) Answer();
+        File.Delete(Path.Combine(Www, updateFolder, "1.1", textFile));
+        StartGame();
+        for (int i = 0; i < 3; i++) ConfirmMessage();
         errors.Clear();
-        ReachLogin();
+        WaitForLogin();
         Assert.Equal(Data, GameContent.Instance.Folder);
-        Assert.Equal(before, GameContent.Instance.Options(1).ContentSum);
+        Assert.Equal(before, GameContent.Instance.Options(1).ContentChecksum);
     }
 
     [Fact]
-    public async Task ADamagedUpdateIsRefusedAndOfferedAgain()
+    public async Task ADamagedUpdateIsRejectedAndOfferedAgain()
     {
-        await Serve();
+        await StartServer();
         Publish("1.1", key);
-        string served = Path.Combine(Www, update, "1.1", changed), good = File.ReadAllText(served);
+        string served = Path.Combine(Www, updateFolder, "1.1", textFile), good = File.ReadAllText(served);
         File.WriteAllText(served, good.Replace("Fine", "Evil"));
-        Begin();
-        Answer();
-        Assert.Contains(changed, Answer());
+        StartGame();
+        ConfirmMessage();
+        Assert.Contains(textFile, ConfirmMessage());
         Assert.Equal("1.0", File.ReadAllText(Path.Combine(Data, "Version.txt")).Trim());
-        Assert.NotEqual(good.Length, new FileInfo(Path.Combine(Data, changed)).Length);
+        Assert.NotEqual(good.Length, new FileInfo(Path.Combine(Data, textFile)).Length);
         File.WriteAllText(served, good);
         errors.Clear();
-        ReachLogin();
+        WaitForLogin();
         Assert.Equal("Fine", LTLocalization.GetText("Confirm"));
     }
 
     /// <summary>With some files new and some old, no opponent would have the same content.</summary>
     [Fact]
-    public async Task AnUpdateThatWasCutShortIsNotPlayedWith()
+    public async Task AnIncompleteUpdateIsNotUsed()
     {
-        const string gone = "texts/chinese.csv";
-        await Serve();
-        Publish("1.1", key, without: gone);
-        Begin();
-        Until(() => LoadTipsView.Instance is { IsShown: true }, "The update was not offered.");
+        const string deletedFile = "texts/chinese.csv";
+        await StartServer();
+        Publish("1.1", key, without: deletedFile);
+        StartGame();
+        WaitUntil(() => LoadTipsView.Instance is { IsShown: true }, "The update was not offered.");
         // A folder in place of the file cannot be deleted like a file, so the update fails.
-        File.Delete(Path.Combine(Data, gone));
-        Directory.CreateDirectory(Path.Combine(Data, gone));
-        Answer();
-        Until(() => errors.Count > 0, "The update did not fail.");
+        File.Delete(Path.Combine(Data, deletedFile));
+        Directory.CreateDirectory(Path.Combine(Data, deletedFile));
+        ConfirmMessage();
+        WaitUntil(() => errors.Count > 0, "The update did not fail.");
         App.Stop();
         await server!.DisposeAsync();
         server = null;
         Directory.Delete(Www, true);
         errors.Clear();
 
-        Begin();
-        ReachLogin();
-        foreach (string file in new[] { changed, gone })
+        StartGame();
+        WaitForLogin();
+        foreach (string file in new[] { textFile, deletedFile })
             Assert.Equal(File.ReadAllText(Path.Combine(GameFolders.Packaged, file)), File.ReadAllText(Path.Combine(Data, file)));
     }
 
     /// <summary>Regression: a server could fill the disk, with 3 GB for a file of 24 bytes.</summary>
     [Fact]
-    public async Task AFileWithoutEndIsGivenUp()
+    public async Task AFileThatIsTooLargeIsNotDownloaded()
     {
-        await Serve();
+        await StartServer();
         Publish("1.1", key);
-        using (FileStream endless = File.Create(Path.Combine(Www, update, "1.1", changed))) endless.SetLength(200 << 20);
-        Begin();
-        Answer();
-        long most = 0;
-        Until(() =>
+        using (FileStream endless = File.Create(Path.Combine(Www, updateFolder, "1.1", textFile))) endless.SetLength(200 << 20);
+        StartGame();
+        ConfirmMessage();
+        long maxSize = 0;
+        WaitUntil(() =>
         {
-            FileInfo arrival = new(Path.Combine(Data, "arriving", changed));
-            if (arrival.Exists) most = Math.Max(most, arrival.Length);
+            FileInfo arrival = new(Path.Combine(Data, "arriving", textFile));
+            if (arrival.Exists) maxSize = Math.Max(maxSize, arrival.Length);
             return LoadTipsView.Instance is { IsShown: true };
         }, "No message appeared.");
-        Assert.InRange(most, 0, 1 << 20);
+        Assert.InRange(maxSize, 0, 1 << 20);
     }
 
     /// <summary>Regression: the downloaded part was never deleted.</summary>
     [Fact]
-    public async Task OfAProgramThatHeDoesNotWaitForNothingStays()
+    public async Task CancellingADownloadDeletesItsFile()
     {
         const string name = "Dovoru2.0.apk";
         const int size = 200 << 20;
-        await Serve();
-        string to = Path.Combine(Www, update, "2.0"), arrival = Path.Combine(Data, "arriving", name);
-        Directory.CreateDirectory(to);
-        using (FileStream large = File.Create(Path.Combine(to, name))) large.SetLength(size);
+        await StartServer();
+        string target = Path.Combine(Www, updateFolder, "2.0"), arrival = Path.Combine(Data, "arriving", name);
+        Directory.CreateDirectory(target);
+        using (FileStream large = File.Create(Path.Combine(target, name))) large.SetLength(size);
         byte[] list = Encoding.UTF8.GetBytes($"{name}|{size}|x\n{Line("Version.txt", "2.0\n"u8.ToArray())}");
-        Offer("2.0", list, key);
-        Begin();
-        ReachLogin();
+        OfferVersion("2.0", list, key);
+        StartGame();
+        WaitForLogin();
         MainManager.Instance.GameManager!.DownLoadApk();
-        Until(() => File.Exists(arrival), "The download did not start.");
+        WaitUntil(() => File.Exists(arrival), "The download did not start.");
         Assert.True(MainManager.Instance.GameManager.GiveUpProgram());
-        Until(() => !File.Exists(arrival), "The partial download was not deleted.", 10);
+        WaitUntil(() => !File.Exists(arrival), "The partial download was not deleted.", 10);
         Assert.DoesNotContain(errors, text => text.Contains(name));
     }
 
     /// <summary>A server must not be able to fill the user's memory.</summary>
     [Fact]
-    public async Task ATextWithoutEndIsGivenUp()
+    public async Task ATextThatIsTooLargeIsNotDownloaded()
     {
-        await Serve();
+        await StartServer();
         Directory.CreateDirectory(Www);
         using (FileStream endless = File.Create(Path.Combine(Www, "endless.txt"))) endless.SetLength(200 << 20);
         await Assert.ThrowsAsync<HttpRequestException>(
@@ -397,18 +397,18 @@ public sealed partial class StartTests : FreshPlayer
     [Theory]
     [InlineData("another key")]
     [InlineData("an old list")]
-    public async Task OnlyTheMakersListOfThisVersionIsTaken(string offered)
+    public async Task OnlyASignedListOfThisVersionIsAccepted(string offered)
     {
-        await Serve();
+        await StartServer();
         using ECDsa stranger = ECDsa.Create(ECCurve.NamedCurves.nistP256);
         Publish("1.1", offered == "another key" ? stranger : key);
         if (offered == "an old list")
         {
-            Directory.Move(Path.Combine(Www, update, "1.1"), Path.Combine(folder, "www", update, "1.2"));
-            File.WriteAllText(Path.Combine(Www, update, "Version.txt"), "1.2");
+            Directory.Move(Path.Combine(Www, updateFolder, "1.1"), Path.Combine(folder, "www", updateFolder, "1.2"));
+            File.WriteAllText(Path.Combine(Www, updateFolder, "Version.txt"), "1.2");
         }
-        Begin();
-        Answer();
+        StartGame();
+        ConfirmMessage();
         Assert.Contains(errors, text => text.Contains("was rejected"));
         Assert.Equal("1.0", File.ReadAllText(Path.Combine(Data, "Version.txt")).Trim());
     }
@@ -416,102 +416,102 @@ public sealed partial class StartTests : FreshPlayer
     /// <summary>Lists of new programs are signed, too. Regression: a server could offer one as an update of files. All other
     /// files were then deleted, and the game never started again.</summary>
     [Fact]
-    public async Task AProgramIsNoUpdateOfFiles()
+    public async Task AProgramCannotBeOfferedAsAnUpdateOfFiles()
     {
-        await Serve();
-        Begin();
-        ReachLogin();
+        await StartServer();
+        StartGame();
+        WaitForLogin();
         App.Stop();
-        string to = Path.Combine(Www, update, "1.1"), name = string.Format(Releases.Program, "1.1");
+        string to = Path.Combine(Www, updateFolder, "1.1"), name = string.Format(UpdatePaths.Program, "1.1");
         Directory.CreateDirectory(to);
         File.WriteAllText(Path.Combine(to, name), "program");
         byte[] list = Encoding.UTF8.GetBytes($"{Line(name, "program"u8.ToArray())}\n{Line("Version.txt", "1.1\n"u8.ToArray())}");
-        Offer("1.1", list, key);
-        Begin();
-        Answer();
+        OfferVersion("1.1", list, key);
+        StartGame();
+        ConfirmMessage();
         Assert.Contains(errors, text => text.Contains("was rejected"));
-        Assert.True(File.Exists(Path.Combine(Data, changed)));
+        Assert.True(File.Exists(Path.Combine(Data, textFile)));
     }
 
     /// <summary>With version 0, a server tells the game to wait until it opens. Regression: games waited forever for a friend's
     /// server, before users could select another one.</summary>
     [Fact]
-    public async Task AFriendWhoHasClosedKeepsNobodyWaiting()
+    public async Task AFriendsClosedServerDoesNotBlockTheStart()
     {
-        await Serve();
-        IPAddress there = IPAddress.Parse("127.0.0.2");
+        await StartServer();
+        IPAddress address = IPAddress.Parse("127.0.0.2");
         await using GameServer friend = (await GameServer.Start(new()
         {
-            Address = there, Port = server!.Port, DataFile = Path.Combine(folder, "friend.db"),
-            Texts = new Dictionary<string, string> { [update + "Version.txt"] = "0" },
+            Address = address, Port = server!.Port, DataFile = Path.Combine(folder, "friend.db"),
+            FallbackFiles = new Dictionary<string, string> { [updateFolder + "Version.txt"] = "0" },
         }))!;
-        AppConst.UseServer($"{there}");
-        Begin();
-        ReachLogin();
+        AppConst.UseServer($"{address}");
+        StartGame();
+        WaitForLogin();
     }
 
     [Fact]
-    public async Task ASecondWindowServesWhenTheFirstIsClosed()
+    public async Task ASecondWindowBecomesTheServerWhenTheFirstIsClosed()
     {
-        await Serve();
+        await StartServer();
         await OwnServer.Start();
-        Assert.False(OwnServer.Runs);
+        Assert.False(OwnServer.IsRunning);
         await server!.DisposeAsync();
         server = null;
         OwnServer.TakeOver();
-        Until(() => OwnServer.Runs, "This copy did not take over the server.");
+        WaitUntil(() => OwnServer.IsRunning, "This copy did not take over the server.");
         OwnServer.Stop();
     }
 
     /// <summary>Regression: if files were missing, the game no longer opened a window, and the next start did not repair
     /// it.</summary>
     [Fact]
-    public void ACopyThatHasLostSomethingIsMadeAnew()
+    public void AnIncompleteInstallationIsRepaired()
     {
-        Begin();
-        ReachLogin();
+        StartGame();
+        WaitForLogin();
         App.Stop();
-        string cut = Path.Combine(Data, changed);
-        File.WriteAllText(cut, "");
-        Begin();
-        ReachLogin();
-        Assert.NotEqual(0, new FileInfo(cut).Length);
+        string damaged = Path.Combine(Data, textFile);
+        File.WriteAllText(damaged, "");
+        StartGame();
+        WaitForLogin();
+        Assert.NotEqual(0, new FileInfo(damaged).Length);
     }
 
     /// <summary>A power cut can leave files of the right length that are empty inside. Regression: if the game needed one of
     /// them, it could never be started again.</summary>
     [Fact]
-    public void WhoCannotGoOnWithADamagedCopyGetsANewOne()
+    public void ADamagedInstallationIsReplacedAtTheNextStart()
     {
-        Begin();
-        ReachLogin();
+        StartGame();
+        WaitForLogin();
         App.Stop();
         string damaged = Path.Combine(Data, Config.Table.FileName);
-        byte[] whole = File.ReadAllBytes(damaged);
-        File.WriteAllBytes(damaged, new byte[whole.Length]);
-        Begin();
-        Until(() => LoadTipsView.Instance is { IsShown: true }, "No message appeared.");
-        Assert.Equal(LTLocalization.GetText("BootDamaged"), LoadTipsView.Instance!.Node.Need<Text>("Tips/Win/Text").Value);
+        byte[] original = File.ReadAllBytes(damaged);
+        File.WriteAllBytes(damaged, new byte[original.Length]);
+        StartGame();
+        WaitUntil(() => LoadTipsView.Instance is { IsShown: true }, "No message appeared.");
+        Assert.Equal(LTLocalization.GetText("BootDamaged"), LoadTipsView.Instance!.Node.Require<Text>("Tips/Win/Text").Value);
         App.Stop();
         errors.Clear();
-        Begin();
-        ReachLogin();
-        Assert.Equal(whole, File.ReadAllBytes(damaged));
+        StartGame();
+        WaitForLogin();
+        Assert.Equal(original, File.ReadAllBytes(damaged));
     }
 
     [Fact]
-    public void ACopyThatFailsIsNoCopy()
+    public void AFailedInstallationIsRepeated()
     {
         // A file has the name that the folder needs.
         File.WriteAllText(Data + ".new", "");
         GameFolders.Data = Path.Combine(Data + ".new", "data");
-        Begin();
-        Answer();
+        StartGame();
+        ConfirmMessage();
         Assert.False(GameManager.CopyIsCurrent());
         GameFolders.Data = Data;
         File.Delete(Data + ".new");
         errors.Clear();
-        ReachLogin();
+        WaitForLogin();
     }
 
     [Theory]
@@ -522,7 +522,7 @@ public sealed partial class StartTests : FreshPlayer
     [InlineData(@"texts\..\..\x|1|x")]
     [InlineData("texts//x|1|x")]
     [InlineData("texts/x|-1|x")]
-    public void AListNamesFilesOfTheGameOnly(string line) =>
+    public void AFileListCannotNameFilesOutsideOfTheGame(string line) =>
         Assert.Throws<InvalidDataException>(() => PackageList.Parse(Encoding.UTF8.GetBytes(line)));
 
     [Theory]
@@ -540,21 +540,21 @@ public sealed partial class StartTests : FreshPlayer
         Assert.Equal(difference, VersionManager.GetDiffVersionType(local, remote));
 
     [Fact]
-    public void EverybodyHearsOfHisOwnJobAndOfAFailedOne()
+    public void EveryJobReportsItsOwnResultOrFailure()
     {
         ThreadManager jobs = new Node("jobs", App.Root).Add<ThreadManager>();
-        List<string> heard = [];
+        List<string> results = [];
         using CountdownEvent all = new(3);
-        void Add(string key, string url, string who) =>
-            jobs.AddEvent(new() { key = key, url = url, file = Path.Combine(folder, who) }, data =>
+        void Add(string key, string url, string name) =>
+            jobs.AddEvent(new() { key = key, url = url, file = Path.Combine(folder, name) }, data =>
         {
-            lock (heard) heard.Add($"{who} {data.eventName} {data.table != null}");
+            lock (results) results.Add($"{name} {data.eventName} {data.table != null}");
             all.Signal();
         });
         Add("ReadConfigBin", Path.Combine(folder, "missing.bin"), "a");
         Add("ReadConfigBin", Path.Combine(GameFolders.Packaged, Config.Table.FileName), "b");
         Add("UpdateDownload", "http://127.0.0.1:1/x", "c");
         Assert.True(all.Wait(TimeSpan.FromSeconds(20)));
-        Assert.Equal(["a ReadConfigBin False", "b ReadConfigBin True", "c UpdateDownloadFailed False"], heard.Order());
+        Assert.Equal(["a ReadConfigBin False", "b ReadConfigBin True", "c UpdateDownloadFailed False"], results.Order());
     }
 }

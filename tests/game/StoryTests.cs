@@ -5,12 +5,12 @@ using Simulation;
 namespace Game.Tests;
 
 /// <summary>Timelines, dialogs, and the matches of the story's evenings.</summary>
-public sealed class StoryTests : GameWithoutWindow
+public sealed class StoryTests : HeadlessGameTest
 {
-    static Director Play(string timeline, Action<Node>? set = null)
+    static Director Play(string timeline, Action<Node>? prepare = null)
     {
         Node node = new("stage");
-        set?.Invoke(node);
+        prepare?.Invoke(node);
         Director director = node.Add<Director>(one => one.Timeline = Track.Parse(timeline));
         director.Play();
         return director;
@@ -19,7 +19,7 @@ public sealed class StoryTests : GameWithoutWindow
     [Theory]
     [InlineData(60)]
     [InlineData(30)]
-    public void AFadeEndsWhereItShouldAtAnyRateAndLength(int rate)
+    public void AFadeReachesItsTargetAtAnyTickRateAndDuration(int rate)
     {
         int before = App.Rate;
         App.Rate = rate;
@@ -32,11 +32,11 @@ public sealed class StoryTests : GameWithoutWindow
         Ticks(rate);
         Assert.Equal(64 / 255f, mask.Color.W, 3);
         App.Rate = before;
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     [Fact]
-    public void AClipLeavesOutWhatIsMissingAndDoesTheRest()
+    public void AClipIgnoresMissingNodesAndDoesTheRest()
     {
         Node? focus = null;
         Director director =
@@ -46,12 +46,12 @@ public sealed class StoryTests : GameWithoutWindow
         Ticks(30);
         Assert.True(focus!.Active);
         Assert.Equal(0, director.Speed);
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     /// <summary>The next timeline of a story has to run even if it replaces a paused one.</summary>
     [Fact]
-    public void AHeldTimelineDoesNotHoldTheNextOne()
+    public void APausedTimelineDoesNotPauseTheNextOne()
     {
         Director director = Play("t\n  m\n    a PauseControlAsset start=0 length=0.1");
         Ticks(10);
@@ -71,11 +71,11 @@ public sealed class StoryTests : GameWithoutWindow
     [InlineData(TutorialCheckType.Shoot, PlayerActionType.Movement, null)]
     [InlineData(TutorialCheckType.Shoot, PlayerActionType.Interfere, null)]
     [InlineData(TutorialCheckType.None, PlayerActionType.ShortPass, false)]
-    public void AStepIsJudgedByWhatTheManWithTheBallDoes(TutorialCheckType step, PlayerActionType action,
-        bool? answer) =>
-        Assert.Equal(answer, MatchCutsceneBehaviour.Judge(step, action));
+    public void ATutorialStepIsJudgedByTheActionOfTheBallCarrier(TutorialCheckType step, PlayerActionType action,
+        bool? expected) =>
+        Assert.Equal(expected, MatchCutsceneBehaviour.Judge(step, action));
 
-    public static TheoryData<string, string> Talks
+    public static TheoryData<string, string> Dialogs
     {
         get
         {
@@ -89,11 +89,11 @@ public sealed class StoryTests : GameWithoutWindow
 
     /// <summary>Plays each dialog key by key, and skips it after every possible number of keys.</summary>
     [Theory]
-    [MemberData(nameof(Talks))]
-    public void EveryTalkComesToItsEndAndCanBeSkippedAtAnyMoment(string story, string title)
+    [MemberData(nameof(Dialogs))]
+    public void EveryDialogEndsAndCanBeSkippedAtAnyTime(string story, string title)
     {
-        int most = 40;
-        for (int skipAt = -1; skipAt < most; skipAt++)
+        int keyCount = 40;
+        for (int skipAt = -1; skipAt < keyCount; skipAt++)
         {
             Dialogue talk = new Node("talk").Add<Dialogue>();
             talk.Read(Assets.Load<string>($"story/{story}/talk")!, story);
@@ -109,10 +109,10 @@ public sealed class StoryTests : GameWithoutWindow
                 if (talk.IsAsking) talk.Choose(keys % 2);
             }
             Assert.True(ended, $"{title} did not end when it was skipped after {skipAt} keys.");
-            if (skipAt < 0) most = keys;
+            if (skipAt < 0) keyCount = keys;
             talk.Node.Destroy();
         }
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     sealed class SequencerCommandNote : SequenceCommand
@@ -124,29 +124,29 @@ public sealed class StoryTests : GameWithoutWindow
     /// <summary>Regression: the outer command was split at the semicolon, which was an error, and the second inner command ran
     /// immediately.</summary>
     [Fact]
-    public void ACommandMayHoldOthers()
+    public void ACommandCanContainOthers()
     {
         SequencerCommandNote.Heard.Clear();
         Dialogue talk = new Node("talk").Add<Dialogue>();
         talk.Play("Note(A(x, y); B(z)); Note(1,,2); Note()");
         Assert.Equal(["A(x, y); B(z)", "1||2", ""], SequencerCommandNote.Heard);
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     /// <summary>A character whose action does not exist would stand there motionless.</summary>
     [Fact]
-    public void PeopleKnowHowToDoWhatTheirTalksSay()
+    public void EveryActionInTheDialogsExists()
     {
-        string[] told = [.. Assets.List("story").Where(Assets.Has<string>).Select(address => Assets.Load<string>(address)!)
+        string[] actions = [.. Assets.List("story").Where(Assets.Has<string>).Select(address => Assets.Load<string>(address)!)
             .SelectMany(text => System.Text.RegularExpressions.Regex.Matches(text, @"PlayAction\([^,()]+, (\w+)\)|action=(\w+)"))
             .Select(found => found.Groups[1].Value + found.Groups[2].Value).Distinct()];
-        Assert.True(told.Length > 5);
-        Assert.All(told, action =>
+        Assert.True(actions.Length > 5);
+        Assert.All(actions, action =>
             Assert.True(Assets.Has<string>($"UIAnimation/DialogAni/People/controller/People_body_{action}"), action));
     }
 
     [Fact]
-    public void ATalkThatIsMissingEndsAtOnce()
+    public void AMissingDialogEndsImmediately()
     {
         Dialogue talk = new Node("talk").Add<Dialogue>();
         bool ended = false;
@@ -166,7 +166,7 @@ public sealed class StoryTests : GameWithoutWindow
     }
 
     [Fact]
-    public void ATrackOfOneKindNamesTheLineOfAnother()
+    public void AClipInTheWrongTrackIsReportedWithItsLine()
     {
         const string track = "guide\n  says TalkControlTrack\n    one TalkTrackControlAsset talktext=Hello\n";
         Assert.Single(Track.Parse(track).All);
@@ -176,7 +176,7 @@ public sealed class StoryTests : GameWithoutWindow
     }
 
     [Fact]
-    public void ASecondGuideTakesThePlaceOfTheFirst()
+    public void ASecondGuideReplacesTheFirst()
     {
         GuideManager manager = AppFacade.Instance.AddManager<GuideManager>("GuideManager");
         Assert.True(manager.StartTimeLineByName("Welcome"));
@@ -190,12 +190,12 @@ public sealed class StoryTests : GameWithoutWindow
         Assert.Equal(held + 0.5, guide.Time, 3);
         manager.DestroyGuide();
         Assert.False(manager.GuideContinue());
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     /// <summary>A story match that starts in the 60th minute: the team is a goal down, and the user has to score.</summary>
     [Fact]
-    public void ASceneOfTheStoryEndsFailsAndCanBeSkippedAsItSays()
+    public void AStoryMatchEndsFailsAndCanBeSkippedAsConfigured()
     {
         GameContent content = GameContent.Instance;
         StoryMatchConfig story = new()
@@ -212,11 +212,11 @@ public sealed class StoryTests : GameWithoutWindow
             MatchBG = story,
         };
         MatchSimulation match = new(options, content.LineUp("redmoor"), content.LineUp("bluehaven"));
-        List<string> news = [];
+        List<string> notifications = [];
         long skip = -1;
         MatchRunner runner = new(match, null, new Listener(signal =>
         {
-            if (signal.Kind == MatchSignalKind.Notification) news.Add(signal.Text);
+            if (signal.Kind == MatchSignalKind.Notification) notifications.Add(signal.Text);
             if (signal.Text == "ShowMatchEndBtn") skip = signal.A;
         }));
         void Run(ulong ms)
@@ -227,15 +227,15 @@ public sealed class StoryTests : GameWithoutWindow
         Run(1000);
         Assert.False(match.GetStoryDirector()!.GetTasks()[0].completed);
         while (match.GetPeriodStartTime() < 155000) runner.Tick();
-        Assert.Single(news, "Role_Play_Fail");
-        Assert.Contains("ShowMatchEndBtn", news);
+        Assert.Single(notifications, "Role_Play_Fail");
+        Assert.Contains("ShowMatchEndBtn", notifications);
         match.GetStatistics().SetGoalCount(0, 2);
         runner.Tick();
         runner.Tick();
         Assert.True(match.GetStoryDirector()!.GetTasks()[0].completed);
-        Assert.DoesNotContain("MatchEndWithoutResult", news);
+        Assert.DoesNotContain("MatchEndWithoutResult", notifications);
         Run(2000);
-        Assert.Single(news, "MatchEndWithoutResult");
+        Assert.Single(notifications, "MatchEndWithoutResult");
 
         // After a restart, the tasks have to be completed again.
         Assert.Equal(2, skip);
@@ -246,7 +246,7 @@ public sealed class StoryTests : GameWithoutWindow
 
     /// <summary>Starts with a last free kick, and ends after that attack, whatever its result.</summary>
     [Fact]
-    public void ASceneMayLastForOneAttack()
+    public void AStoryMatchCanEndAfterOneAttack()
     {
         GameContent content = GameContent.Instance;
         MatchOptions options = content.Options(3) with
@@ -267,8 +267,8 @@ public sealed class StoryTests : GameWithoutWindow
         Assert.InRange(match.Defines.GetShowTimemin(match.GetPeriodStartTime()), 80, 89);
     }
 
-    sealed class Listener(Action<MatchSignal> hear) : IMatchView
+    sealed class Listener(Action<MatchSignal> onSignal) : IMatchView
     {
-        public void Show(in MatchSignal signal) => hear(signal);
+        public void Show(in MatchSignal signal) => onSignal(signal);
     }
 }

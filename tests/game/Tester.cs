@@ -11,10 +11,10 @@ static class Tester
     /// <summary>In tests, friends' servers run on this computer under other host names, and can be reached without a
     /// network.</summary>
     [ModuleInitializer]
-    internal static void FindFriends() => Util.HasNetwork = () => true;
+    internal static void PretendNetwork() => Util.HasNetwork = () => true;
 
     /// <summary>Path in the build folder, for images and sounds that developers want to inspect.</summary>
-    internal static string ForPeople(params string[] names) =>
+    internal static string GetOutputPath(params string[] names) =>
         Path.GetFullPath(Path.Combine([GameContent.FindFolder(), "..", .. names]));
 
     /// <summary>Opens a match, and returns when it runs.</summary>
@@ -57,9 +57,9 @@ static class Tester
     internal static void ChooseInPause(string row)
     {
         if (!MatchPanelView.Instance!.IsMenuOpen) PressAndWait("Escape");
-        Widget wanted = MatchPanelView.Instance.Menu.pausePanel!.Need<Widget>("list/" + row);
-        for (int i = 0; i < 10 && !wanted.Focused; i++) PressAndWait("Down");
-        Assert.True(wanted.Focused, $"The pause menu has no row {row}.");
+        Widget target = MatchPanelView.Instance.Menu.pausePanel!.Require<Widget>("list/" + row);
+        for (int i = 0; i < 10 && !target.Focused; i++) PressAndWait("Down");
+        Assert.True(target.Focused, $"The pause menu has no row {row}.");
         PressAndWait("Enter");
     }
 

@@ -8,7 +8,7 @@ using Simulation;
 namespace Game.Tests;
 
 /// <summary>Developer tools, and small components of scenes.</summary>
-public sealed class ToolTests : GameWithoutWindow
+public sealed class ToolTests : HeadlessGameTest
 {
     /// <summary>The message names the mistyped argument, and the exit code tells scripts that the command has failed.</summary>
     [Theory]
@@ -25,19 +25,19 @@ public sealed class ToolTests : GameWithoutWindow
     [InlineData("walk --fast", "--fast")]
     [InlineData("screen", "NAME")]
     [InlineData("server now", "server now")]
-    public void ACommandSaysWhatItDoesNotUnderstand(string words, string wrong)
+    public void CommandsReportInvalidArguments(string arguments, string expected)
     {
-        TextWriter usual = Console.Error;
-        using StringWriter told = new();
-        Console.SetError(told);
-        try { Assert.Equal(2, HelpCommand.Run(words.Split(' '))); }
-        finally { Console.SetError(usual); }
-        Assert.Contains(wrong, told.ToString());
+        TextWriter previousError = Console.Error;
+        using StringWriter output = new();
+        Console.SetError(output);
+        try { Assert.Equal(2, HelpCommand.Run(arguments.Split(' '))); }
+        finally { Console.SetError(previousError); }
+        Assert.Contains(expected, output.ToString());
     }
 
     /// <summary>Developers build clips with this table, so it has to agree with the match.</summary>
     [Fact]
-    public void TheTableOfBonesSaysWhereTheMatchHasThem()
+    public void TheBoneTableHasTheSamePositionsAsTheMatch()
     {
         (Rig rig, AnimationLibrary library) = (GameContent.Instance.Rig, GameContent.Instance.Animations);
         AnimClip clip = library.GetClips().Find(one => one.GetName() == "special_fist_walk")!;
@@ -51,7 +51,7 @@ public sealed class ToolTests : GameWithoutWindow
 
     /// <summary>One invalid field must not leave half of the result behind.</summary>
     [Fact]
-    public void AMatchEndsWithTheTypedResultOrNotAtAll()
+    public void AMatchOnlyEndsWithAValidEnteredResult()
     {
         OpenMatch(new() { UserSide = 0, Seed = 3 });
         MatchSimulation match = Launch.Instance!.Match!;
@@ -67,8 +67,8 @@ public sealed class ToolTests : GameWithoutWindow
         Assert.Equal((3, 1, 0),
             (match.GetStatistics().GetGoalCount(0), match.GetStatistics().GetGoalCount(1), match.GetStatistics().WinTeamID));
         Assert.True(match.IsGameOver());
-        Node shown = App.Scene.Need<Node>("panel/Main/panel");
-        Assert.Equal(("3", "1"), (shown.Need<Text>("Score1").Value, shown.Need<Text>("Score2").Value));
+        Node shown = App.Scene.Require<Node>("panel/Main/panel");
+        Assert.Equal(("3", "1"), (shown.Require<Text>("Score1").Value, shown.Require<Text>("Score2").Value));
         Assert.False(tool.Node.Active);
 
         void Type(string field, string text)
@@ -86,7 +86,7 @@ public sealed class ToolTests : GameWithoutWindow
     }
 
     [Fact]
-    public void TheResultIsTheRealOneUntilSomebodyTypes()
+    public void TheRealScoreIsUsedUntilOneIsEntered()
     {
         OpenMatch(new() { UserSide = 0, Seed = 3 });
         SceneBattleDebug tool = SceneBattleDebug.Make();
@@ -97,7 +97,7 @@ public sealed class ToolTests : GameWithoutWindow
     }
 
     [Fact]
-    public void PlayGoesOnWithTheTypedResultOnTheBoard()
+    public void AnEnteredScoreAppearsOnTheScoreboardAndPlayContinues()
     {
         OpenMatch(new() { UserSide = 0, Seed = 3 });
         SceneBattleDebug tool = SceneBattleDebug.Make();
@@ -112,14 +112,14 @@ public sealed class ToolTests : GameWithoutWindow
     }
 
     [Fact]
-    public void ATypedKickSendsTheBallOff()
+    public void AnEnteredVelocityKicksTheBall()
     {
         OpenMatch(new() { UserSide = 0, Seed = 3 });
         Ticks(240);
         SceneBattleDebug tool = SceneBattleDebug.Make();
         App.Tick();
         MatchSimulation match = Launch.Instance!.Match!;
-        Text speed = tool.Node.Need<Text>("SceneBattleDebug/Kick/Velocity");
+        Text speed = tool.Node.Require<Text>("SceneBattleDebug/Kick/Velocity");
         speed.Value = "ahead";
         tool.OnClickBallTouch();
         App.Tick();
@@ -132,7 +132,7 @@ public sealed class ToolTests : GameWithoutWindow
 
     /// <summary>The course of a story depends on the goals of its main character.</summary>
     [Fact]
-    public void InAStoryItsManScoresAsOftenAsTyped()
+    public void TheGoalsOfTheStorysMainCharacterCanBeEntered()
     {
         OpenMatch(new() { UserSide = 0, Seed = 3 });
         PlayerData man = Launch.Instance!.Match!.GetLocalTeam().GetPlayers()[9].GetPlayerData();
@@ -140,29 +140,29 @@ public sealed class ToolTests : GameWithoutWindow
         SceneBattleDebug tool = SceneBattleDebug.Make();
         App.Tick();
         Assert.True(tool.Node.Find<Widget>("SceneBattleDebug/own")!.Visible);
-        Text goals = tool.Node.Need<Text>("SceneBattleDebug/own/Socre3");
+        Text goals = tool.Node.Require<Text>("SceneBattleDebug/own/Socre3");
         goals.Value = "2";
         goals.Changed!();
-        tool.Node.Need<Text>("SceneBattleDebug/own/Socre2").Value = "7";
+        tool.Node.Require<Text>("SceneBattleDebug/own/Socre2").Value = "7";
         tool.OnClickMatchResult();
         Ticks(20);
         MatchSimulation match = Launch.Instance.Match!;
         Assert.Equal((2, false), (man.GoalCount, match.IsGameOver()));
         // What scripts receive at the end of the match, however it ends.
-        MatchResultReport played = match.GetStatistics().GetResultReport(0, true, false, false);
-        Assert.Equal(played with { AvatarScore = 7 }, GameSettings.Instance.Typed!(played));
+        MatchResultReport report = match.GetStatistics().GetResultReport(0, true, false, false);
+        Assert.Equal(report with { AvatarScore = 7 }, GameSettings.Instance.OverrideResult!(report));
         tool.Close();
-        Assert.Null(GameSettings.Instance.Typed);
+        Assert.Null(GameSettings.Instance.OverrideResult);
     }
 
     [Fact]
-    public void MarksOfAllColoursStandWhereTheMatchMeans()
+    public void MarkersOfAllColoursAppearAtTheirMatchPositions()
     {
         DebugTools marks = DebugTools.Instance;
-        FixVector3 place = new(10000, 20000, 30000);
-        marks.DrawBlueCircle(place, 20000);
-        marks.DrawRedCircle(place, 20000);
-        marks.SetWhitePosition(place, 1);
+        FixVector3 position = new(10000, 20000, 30000);
+        marks.DrawBlueCircle(position, 20000);
+        marks.DrawRedCircle(position, 20000);
+        marks.SetWhitePosition(position, 1);
         marks.SetBluePosition(new SVector3(1, 2, 3), 1);
         Vector3[][] circles = [.. marks.Node.All<Line>().Select(line => line.Points)];
         Assert.Equal(circles[0], circles[1]);
@@ -171,7 +171,7 @@ public sealed class ToolTests : GameWithoutWindow
         Assert.True(Vector3.Distance(circles[0][0], circles[0][^1]) < 0.001f);
         Assert.All(marks.Node.All<Model>().Where(model => model is not Line),
             dot => Assert.Equal(new(1, 3, 2), dot.Node.Position));
-        marks.ExclusiveDrawRedCircle(place, 20000);
+        marks.ExclusiveDrawRedCircle(position, 20000);
         Assert.Equal(1, marks.Node.All<Line>().Count(line => line.Node.ActiveInTree));
     }
 
@@ -185,10 +185,10 @@ public sealed class ToolTests : GameWithoutWindow
     [InlineData(100000, 0, 50000, 0, true, true)]
     [InlineData(1000000, 0, 500000, 6000, false, false)]
     [InlineData(30000, 40000, 15000, 20000, true, true)]
-    public void APointIsInsideTheStrip(int endX, int endY, int x, int y, bool inside, bool strictlyInside)
+    public void PointsInsideAStripAreRecognised(int endX, int endY, int x, int y, bool inside, bool strictlyInside)
     {
         FixVector3[] corners = new FixVector3[4];
-        PointInMatrixTestA.Around(default, new(endX, endY, 0), corners);
+        PointInMatrixTestA.GetCorners(default, new(endX, endY, 0), corners);
         if (endY == 0) Assert.Equal(new(0, -5000, 0), corners[0]);
         else Assert.Equal([new(3986, -3017, 0), new(-3986, 3017, 0), new(26013, 43017, 0), new(33986, 36982, 0)], corners);
         FixVector3 point = new(x, y, 0);
@@ -197,7 +197,7 @@ public sealed class ToolTests : GameWithoutWindow
     }
 
     [Fact]
-    public void WhatIsLoadedIsListedOnce()
+    public void EveryLoadedPackageIsListedOnce()
     {
         // Start as if nothing had been loaded yet.
         Assets.Reload();
@@ -208,7 +208,7 @@ public sealed class ToolTests : GameWithoutWindow
         TreePanelView tree = TreePanelView.Make()!;
         Assert.False(tree.isShown);
         for (int i = 0; i < 3; i++) tree.Toggle();
-        ListView list = tree.Node.Need<ListView>("tree"), all = tree.Node.Need<ListView>("tree1");
+        ListView list = tree.Node.Require<ListView>("tree"), all = tree.Node.Require<ListView>("tree1");
         Assert.Equal(["Assetbundle", "Notice", "Package", "Notice"], Titles(list));
         list.RowAt(1)!.Click();
         Assert.Equal(["Assetbundle", "Notice", "Notice:1", "Package", "Notice"], Titles(list));
@@ -219,7 +219,7 @@ public sealed class ToolTests : GameWithoutWindow
     }
 
     [Fact]
-    public void ABoardHoldsRollsAndBeginsAgain()
+    public void AnAdvertisingBoardStopsScrollsAndRepeats()
     {
         Node node = new("board");
         Model board = node.Add<Model>();
@@ -233,7 +233,7 @@ public sealed class ToolTests : GameWithoutWindow
     }
 
     [Fact]
-    public void ACameraStaysOverTheGround()
+    public void AFollowingCameraStaysWithinTheGround()
     {
         Node ground = new("ground"), player = new("player") { Position = new(1, 0, 2) };
         Mesh mesh = new() { Points = [new(-20, 0, -20), new(20, 0, 20)] };
@@ -249,7 +249,7 @@ public sealed class ToolTests : GameWithoutWindow
     }
 
     [Fact]
-    public void SumsAndNoiseAreTheUsualOnes()
+    public void Crc16AndPerlinNoiseReturnTheExpectedValues()
     {
         Assert.Equal((0xBB3D, 0), (Crc16.Compute("123456789"), Crc16.Compute("")));
         PerlinNoise noise = new(1, 1, 1, 5);
@@ -263,13 +263,13 @@ public sealed class ToolTests : GameWithoutWindow
     [Theory]
     [InlineData("KXQP7T")]
     [InlineData("AAAAAA")]
-    public void ASlipInAFriendsCodeShows(string code)
+    public void TypingErrorsInFriendCodesAreDetected(string code)
     {
         string shown = FriendCode.Show(code);
         Assert.Equal((8, code, code), (shown.Length, FriendCode.Read(shown.ToLowerInvariant()), FriendCode.Read(code)));
         for (int i = 0; i < code.Length; i++)
         {
-            foreach (char other in Server.ServerKey.Alphabet)
+            foreach (char other in Server.ServerFingerprint.Alphabet)
                 if (other != shown[i]) Assert.Null(FriendCode.Read(shown[..i] + other + shown[(i + 1)..]));
             if (i > 0 && shown[i] != shown[i - 1])
                 Assert.Null(FriendCode.Read($"{shown[..(i - 1)]}{shown[i]}{shown[i - 1]}{shown[(i + 1)..]}"));
@@ -277,7 +277,7 @@ public sealed class ToolTests : GameWithoutWindow
     }
 
     [Fact]
-    public void ATextOfAnotherFaceIsDrawnWithIt()
+    public void ATextCanUseAnotherFont()
     {
         YaHeiText text = new Node("text", App.Scene).Add<YaHeiText>(one => (one.Bold, one.Value) = (true, "教练"));
         App.Tick();
@@ -286,11 +286,11 @@ public sealed class ToolTests : GameWithoutWindow
         Assert.True(text.Extent.X > 0);
         text.Destroy();
         Assert.Equal((YaHeiFontLoader.GetArialFont(), true), (text.Font, text.Bold));
-        Assert.Empty(complaints);
+        Assert.Empty(warnings);
     }
 
     [Fact]
-    public void OnlyTheHolderOfTheKeyWritesWhatCanBeRead()
+    public void SignedNewsCanOnlyBeWrittenWithThePrivateKey()
     {
         using RSA key = RSA.Create(1024);
         RSAParameters all = key.ExportParameters(true);

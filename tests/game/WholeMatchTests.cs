@@ -38,7 +38,7 @@ public sealed class WholeMatchTests
 
     /// <summary>Steps that are predicted and then undone leave no trace: the match stays the same, to the last bit.</summary>
     [Fact]
-    public void AMatchIsTheSameWithAndWithoutUndoing()
+    public void UndoingStepsDoesNotChangeAMatch()
     {
         MatchReport plain = Play("--seed", "41")[0], undone = Play("--seed", "41", "--undo", "6")[0];
         CheckLimits(plain);
@@ -49,7 +49,7 @@ public sealed class WholeMatchTests
     /// <summary>Skill files can come from elsewhere. No skill may keep everybody from the ball for good, or hold state that undo
     /// misses.</summary>
     [Fact, Trait("Speed", "slow")]
-    public void NoSkillStopsAMatch()
+    public void NoSkillStallsAMatch()
     {
         foreach (MatchReport match in Play("--skills", "random", "--matches", "24", "--undo", "3"))
             Assert.True(match is { Errors: 0, StuckRestarts: 0, BallInPlay: > 0.4, LongestUntouched: < 15 },

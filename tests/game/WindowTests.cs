@@ -11,11 +11,11 @@ public sealed class WindowTests
     const double seconds = 5;
 
     [Fact]
-    public async Task AMatchIsShownAndGetsAllItsTicks()
+    public async Task AMatchIsDrawnAndRunsInRealTime()
     {
-        string picture = Path.Combine(Path.GetTempPath(), $"match-{Environment.ProcessId}.png");
+        string screenshot = Path.Combine(Path.GetTempPath(), $"match-{Environment.ProcessId}.png");
         (int code, string output) = await Play("--seconds", seconds.ToString(CultureInfo.InvariantCulture), "--report",
-            "--picture", picture);
+            "--picture", screenshot);
         Assert.True(code == 0, output);
 
         Match time = Regex.Match(output, @"match time: (\d+) ms in (\d+) ticks at 60");
@@ -26,14 +26,14 @@ public sealed class WindowTests
         // Match time passes in real time.
         Assert.InRange(played, ticks * 50 / 3 - 60, ticks * 50 / 3 + 60);
 
-        Assert.True(Colours(picture) > 200, "The screenshot is almost empty.");
-        File.Delete(picture);
+        Assert.True(CountColours(screenshot) > 200, "The screenshot is almost empty.");
+        File.Delete(screenshot);
     }
 
     /// <summary>An X server that nobody else uses resets, or exits as in this test, when its last client disconnects. The window
     /// library crashes on that.</summary>
     [Fact]
-    public async Task TheGameMayBeTheFirstOnItsScreen()
+    public async Task TheGameRunsAsTheOnlyClientOfItsScreen()
     {
         if (!OperatingSystem.IsLinux()) return;
         (int code, string output) = await Play(true, "--seconds", "1", "--report");
@@ -41,9 +41,9 @@ public sealed class WindowTests
         Assert.Matches(@"match: .*\nempty: ", output);
     }
 
-    static int Colours(string picture)
+    static int CountColours(string file)
     {
-        using SKBitmap bitmap = SKBitmap.Decode(picture);
+        using SKBitmap bitmap = SKBitmap.Decode(file);
         return bitmap.Pixels.Distinct().Count();
     }
 
@@ -63,8 +63,8 @@ public sealed class WindowTests
         {
             using Process game = Process.Start(start)!;
             Task<string> output = game.StandardOutput.ReadToEndAsync(), errors = game.StandardError.ReadToEndAsync();
-            using var patience = new CancellationTokenSource(TimeSpan.FromMinutes(2));
-            try { await game.WaitForExitAsync(patience.Token); }
+            using var timeout = new CancellationTokenSource(TimeSpan.FromMinutes(2));
+            try { await game.WaitForExitAsync(timeout.Token); }
             catch (OperationCanceledException) { game.Kill(true); }
             return (game.ExitCode, await output + await errors);
         }

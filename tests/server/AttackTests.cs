@@ -14,17 +14,17 @@ namespace Server.Tests;
 /// succeeded.</summary>
 public sealed class AttackTests : IAsyncLifetime
 {
-    const int matchLasts = 5;
+    const int minDuration = 5;
 
     readonly string folder = Directory.CreateTempSubdirectory("server").FullName;
-    readonly List<string> news = [];
+    readonly List<string> activityLog = [];
     GameServer server = null!;
 
     ServerOptions Options => new()
     {
-        Port = 0, DataFile = Path.Combine(folder, "data.db"), UdpWithin = 0.1, ShortestMatch = matchLasts, RequestsAtOnce = 8000,
-        NewLinesAMinute = 1000,
-        News = text => { lock (news) news.Add(text); },
+        Port = 0, DataFile = Path.Combine(folder, "data.db"), UdpTimeout = 0.1, MinMatchDuration = minDuration, RequestBurst = 8000,
+        NewConnectionsPerMinute = 1000,
+        LogActivity = text => { lock (activityLog) activityLog.Add(text); },
     };
 
     public async ValueTask InitializeAsync() => server = (await GameServer.Start(Options))!;
@@ -43,32 +43,32 @@ public sealed class AttackTests : IAsyncLifetime
 
     // Matches
 
-    static void KickOff(Guest one, Guest other)
+    static void KickOff(TestClient one, TestClient other)
     {
         ServerTests.Match(one, other);
-        foreach (Guest each in new[] { one, other }) each.Wait(MessageId.Match);
+        foreach (TestClient each in new[] { one, other }) each.Wait(MessageId.Match);
         Load(one, other);
     }
 
-    static void Load(Guest one, Guest other)
+    static void Load(TestClient one, TestClient other)
     {
-        foreach (Guest each in new[] { one, other }) each.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "a" });
-        foreach (Guest each in new[] { one, other }) each.Wait(MessageId.KickOff);
+        foreach (TestClient each in new[] { one, other }) each.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "a" });
+        foreach (TestClient each in new[] { one, other }) each.Wait(MessageId.KickOff);
     }
 
-    static byte[] Order(int step)
+    static byte[] MakeInput(int step)
     {
-        byte[] order = [105, 0, 0, 0, 0, 0, 0, 0, 0, 0, 255, 255];
-        BinaryPrimitives.WriteInt32LittleEndian(order.AsSpan(2), step);
-        return order;
+        byte[] input = [105, 0, 0, 0, 0, 0, 0, 0, 0, 0, 255, 255];
+        BinaryPrimitives.WriteInt32LittleEndian(input.AsSpan(2), step);
+        return input;
     }
 
     /// <summary>Sends input from these players for a number of seconds.</summary>
-    static void Play(double seconds, params Guest[] players)
+    static void SendInput(double seconds, params TestClient[] players)
     {
         for (int step = 0; step < seconds * 20; step++)
         {
-            foreach (Guest one in players) one.Send(Order(step));
+            foreach (TestClient one in players) one.Send(MakeInput(step));
             Thread.Sleep(50);
         }
     }
@@ -76,97 +76,97 @@ public sealed class AttackTests : IAsyncLifetime
     /// <summary>The attacker reported a 9-0 after a few seconds, and waited until the opponent's connection was silent for a
     /// moment.</summary>
     [Fact]
-    public void NobodyAloneSaysHowAMatchHasEnded()
+    public void ASingleClientCannotDecideTheResult()
     {
-        using Guest eve = Guest.New(server), ben = Guest.New(server);
+        using TestClient eve = TestClient.New(server), ben = TestClient.New(server);
         KickOff(eve, ben);
-        Play(1, eve, ben);
+        SendInput(1, eve, ben);
         eve.Send(MessageId.Result, new() { ["goals"] = new JsonArray(9, 0) });
-        Assert.True(eve.IsCutOff());
+        Assert.True(eve.IsDisconnected());
         eve.SignIn();
         eve.Wait(MessageId.Match);
         Load(eve, ben);
         // Later, too, the report does not count while the opponent is still playing.
-        Play(matchLasts, eve, ben);
+        SendInput(minDuration, eve, ben);
         eve.Send(MessageId.Result, new() { ["goals"] = new JsonArray(9, 0) });
-        Play(4, ben);
-        ben.Check();
-        Assert.False(ben.HasHeard(MessageId.Result));
+        SendInput(4, ben);
+        ben.Ping();
+        Assert.False(ben.HasReceived(MessageId.Result));
     }
 
     /// <summary>The attacker reported the start of a time-out again and again. Each of them stopped the opponent's match for a
     /// minute.</summary>
     [Fact]
-    public void NobodyStopsPlayByHisWordAlone()
+    public void ASingleClientCannotStopPlay()
     {
-        using Guest eve = Guest.New(server), ben = Guest.New(server);
+        using TestClient eve = TestClient.New(server), ben = TestClient.New(server);
         KickOff(eve, ben);
-        Play(1, eve, ben);
+        SendInput(1, eve, ben);
         // The opponent's connection is silent for a moment.
         for (int i = 0; i < 15; i++)
         {
             eve.Send(MessageId.Event, new() { ["code"] = 1 });
-            Play(0.1, eve);
+            SendInput(0.1, eve);
         }
-        ben.Check();
-        ben.Forget(MessageId.Inputs);
-        Play(1, eve, ben);
-        ben.Check();
-        Assert.InRange(ben.Forget(MessageId.Inputs), 20, int.MaxValue);
+        ben.Ping();
+        ben.Discard(MessageId.Inputs);
+        SendInput(1, eve, ben);
+        ben.Ping();
+        Assert.InRange(ben.Discard(MessageId.Inputs), 20, int.MaxValue);
     }
 
     /// <summary>A losing client never reported that its goal replay or time-out was over. The opponent's match stood still until
     /// it was called off.</summary>
     [Theory, InlineData(8), InlineData(1)]
-    public async Task NobodyKeepsTheOtherWaiting(int halt)
+    public async Task PlayResumesWithoutAReportFromTheOtherClient(int eventCode)
     {
-        await Restart(Options with { ReplayLasts = 1, TimeOutLasts = 1 });
-        using Guest eve = Guest.New(server), ben = Guest.New(server);
+        await Restart(Options with { MaxReplayDuration = 1, MaxTimeOutDuration = 1 });
+        using TestClient eve = TestClient.New(server), ben = TestClient.New(server);
         KickOff(eve, ben);
-        Play(0.5, eve, ben);
-        ben.Send(MessageId.Event, new() { ["code"] = halt });
-        Play(2, eve, ben);
-        ben.Check();
-        Assert.True(ben.HasHeard(MessageId.GoOn));
+        SendInput(0.5, eve, ben);
+        ben.Send(MessageId.Event, new() { ["code"] = eventCode });
+        SendInput(2, eve, ben);
+        ben.Ping();
+        Assert.True(ben.HasReceived(MessageId.GoOn));
     }
 
     /// <summary>A false step number made the server schedule the event for a time that both clients had already passed. It took
     /// effect at a different step on each machine, and the two matches diverged.</summary>
     [Theory, InlineData(MessageId.TimeOut), InlineData(MessageId.Help)]
-    public void NobodyMovesWhatBothDoIntoThePast(int id)
+    public void EventsForBothClientsAreNeverScheduledInThePast(int id)
     {
-        using Guest eve = Guest.New(server), ben = Guest.New(server);
+        using TestClient eve = TestClient.New(server), ben = TestClient.New(server);
         KickOff(eve, ben);
-        Play(0.5, eve, ben);
-        eve.Send(Order(int.MaxValue / 5));
-        Play(0.5, eve, ben);
+        SendInput(0.5, eve, ben);
+        eve.Send(MakeInput(int.MaxValue / 5));
+        SendInput(0.5, eve, ben);
         ben.Send(id, new() { ["auto"] = false });
         Assert.InRange(ben.Wait(id).Int("time", 0, int.MaxValue), 1000, 5000);
         eve.Wait(id);
         // Reconnecting clients and the judge only have the record: it must contain the player's side and his request.
         eve.SignIn();
         eve.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "a" });
-        byte[] said = eve.WaitFor(MessageId.Record)[6..].Chunk(MatchRecord.PieceSize)
+        byte[] recordedEvent = eve.WaitFor(MessageId.Record)[6..].Chunk(MatchRecord.BatchSize)
             .First(piece => BinaryPrimitives.ReadInt32LittleEndian(piece) == -1);
-        Assert.Equal((1, id == MessageId.Help ? 1 : 0), (said[4], said[5]));
+        Assert.Equal((1, id == MessageId.Help ? 1 : 0), (recordedEvent[4], recordedEvent[5]));
     }
 
     /// <summary>The server replayed the match for each false report. That left no time for other disputes, in which it then
     /// believed false results.</summary>
     [Fact]
-    public async Task WhoSaysTwiceThatAMatchHasEndedLosesIt()
+    public async Task TwoFalseReportsOfTheEndLoseTheMatch()
     {
-        await Restart(Options with { ShortestMatch = 1, Judge = static _ => Task.FromResult<MatchVerdict?>(new(null, null)) });
-        using Guest eve = Guest.New(server), ben = Guest.New(server);
+        await Restart(Options with { MinMatchDuration = 1, Judge = static _ => Task.FromResult<MatchVerdict?>(new(null, null)) });
+        using TestClient eve = TestClient.New(server), ben = TestClient.New(server);
         KickOff(eve, ben);
-        Play(1.5, eve, ben);
+        SendInput(1.5, eve, ben);
         for (int i = 0; i < 2; i++)
         {
-            Assert.False(ben.HasHeard(MessageId.Result));
+            Assert.False(ben.HasReceived(MessageId.Result));
             eve.Send(MessageId.Result, new() { ["goals"] = new JsonArray(9, 0) });
             // The opponent's connection is silent for a moment.
-            Play(4, eve);
-            ben.Check();
+            SendInput(4, eve);
+            ben.Ping();
         }
         Assert.Equal(1, ben.Wait(MessageId.Result).Int("winner", -1, 1));
     }
@@ -175,57 +175,57 @@ public sealed class AttackTests : IAsyncLifetime
     /// was being replayed. It was discarded together with the false one, and no match counted that the attacker was
     /// losing.</summary>
     [Fact]
-    public async Task WhatIsSaidWhileTheJudgeLooksCounts()
+    public async Task ResultsReportedDuringAJudgementCount()
     {
-        ConcurrentQueue<TaskCompletionSource<MatchVerdict?>> asked = new();
+        ConcurrentQueue<TaskCompletionSource<MatchVerdict?>> judgements = new();
         await Restart(Options with
         {
-            ShortestMatch = 1,
+            MinMatchDuration = 1,
             Judge = _ =>
             {
-                TaskCompletionSource<MatchVerdict?> question = new();
-                asked.Enqueue(question);
-                return question.Task;
+                TaskCompletionSource<MatchVerdict?> judgement = new();
+                judgements.Enqueue(judgement);
+                return judgement.Task;
             },
         });
-        using Guest eve = Guest.New(server), ben = Guest.New(server);
+        using TestClient eve = TestClient.New(server), ben = TestClient.New(server);
         KickOff(eve, ben);
-        Play(1.5, eve, ben);
+        SendInput(1.5, eve, ben);
         eve.Send(MessageId.Result, new() { ["goals"] = new JsonArray(9, 0) });
         // The opponent's connection is silent for a moment.
-        Play(4.5, eve);
+        SendInput(4.5, eve);
         ben.Send(MessageId.Result, new() { ["goals"] = new JsonArray(0, 1) });
-        ben.Check();
-        Assert.True(asked.TryDequeue(out var first));
+        ben.Ping();
+        Assert.True(judgements.TryDequeue(out var first));
         first.SetResult(new(null, null));
-        Play(4.5, ben);
-        Assert.True(asked.TryDequeue(out var second));
+        SendInput(4.5, ben);
+        Assert.True(judgements.TryDequeue(out var second));
         second.SetResult(new([0, 1], null));
         Assert.Equal((true, 1), Outcome(ben.Wait(MessageId.Result)));
 
-        static (bool, int) Outcome(JsonElement result) => (result.Yes("counts"), result.Int("winner", -1, 1));
+        static (bool, int) Outcome(JsonElement result) => (result.Bool("counts"), result.Int("winner", -1, 1));
     }
 
     /// <summary>With three hundred disputed matches in the queue, their players could not start another match for ten
     /// minutes.</summary>
     [Fact]
-    public async Task NobodyWaitsForTheJudgeBeforeHisNextMatch()
+    public async Task PlayersCanStartAnotherMatchBeforeTheVerdict()
     {
-        TaskCompletionSource<MatchVerdict?> thinks = new();
-        await Restart(Options with { ShortestMatch = 1, Judge = _ => thinks.Task });
-        using Guest eve = Guest.New(server), ben = Guest.New(server), ann = Guest.New(server);
+        TaskCompletionSource<MatchVerdict?> verdict = new();
+        await Restart(Options with { MinMatchDuration = 1, Judge = _ => verdict.Task });
+        using TestClient eve = TestClient.New(server), ben = TestClient.New(server), ann = TestClient.New(server);
         KickOff(eve, ben);
-        Play(1.5, eve, ben);
+        SendInput(1.5, eve, ben);
         eve.Send(MessageId.Result, new() { ["goals"] = new JsonArray(9, 0) });
         ben.Send(MessageId.Result, new() { ["goals"] = new JsonArray(0, 1) });
-        ben.Check();
+        ben.Ping();
         KickOff(ann, ben);
-        Play(1.5, ann, ben);
+        SendInput(1.5, ann, ben);
         // Ann and Ben agree, so this match needs no judge.
-        foreach (Guest one in new[] { ann, ben }) one.Send(MessageId.Result, new() { ["goals"] = new JsonArray(2, 2) });
+        foreach (TestClient one in new[] { ann, ben }) one.Send(MessageId.Result, new() { ["goals"] = new JsonArray(2, 2) });
         Assert.Equal(-1, ben.Wait(MessageId.Result).Int("winner", -1, 1));
         ben.WaitFor(MessageId.MatchOver);
-        thinks.SetResult(new([0, 1], null));
+        verdict.SetResult(new([0, 1], null));
         JsonElement first = ben.Wait(MessageId.Result);
         Assert.Equal((1, 1, eve.User), (first.Int("side", 0, 1), first.Int("winner", -1, 1),
             first.GetProperty("rival").Int("user", 1, int.MaxValue)));
@@ -234,55 +234,55 @@ public sealed class AttackTests : IAsyncLifetime
 
     /// <summary>Regression: if the server was killed during a judgement, the players never learned the result.</summary>
     [Fact]
-    public async Task WhatWaitsForTheJudgeOutlivesTheServer()
+    public async Task DisputedMatchesSurviveARestartOfTheServer()
     {
-        TaskCompletionSource<MatchVerdict?> thinks = new();
-        await Restart(Options with { ShortestMatch = 1, Judge = _ => thinks.Task });
-        using Guest eve = Guest.New(server), ben = Guest.New(server);
+        TaskCompletionSource<MatchVerdict?> verdict = new();
+        await Restart(Options with { MinMatchDuration = 1, Judge = _ => verdict.Task });
+        using TestClient eve = TestClient.New(server), ben = TestClient.New(server);
         KickOff(eve, ben);
-        Play(1.5, eve, ben);
+        SendInput(1.5, eve, ben);
         eve.Send(MessageId.Result, new() { ["goals"] = new JsonArray(9, 0) });
         ben.Send(MessageId.Result, new() { ["goals"] = new JsonArray(0, 1) });
-        ben.Check();
+        ben.Ping();
         // A killed server leaves files behind that were not closed.
         string file = Path.Combine(folder, "killed.db");
-        Assert.True(SpinWait.SpinUntil(() => Ask(Options.DataFile, "SELECT count(*) FROM open") == "1", 10000));
+        Assert.True(SpinWait.SpinUntil(() => RunQuery(Options.DataFile, "SELECT count(*) FROM open") == "1", 10000));
         foreach (string part in (string[])["", "-wal"]) File.Copy(Options.DataFile + part, file + part);
         await server.DisposeAsync();
 
-        MatchDispute? asked = null;
+        MatchDispute? judged = null;
         ServerOptions next = Options with
         {
             DataFile = file,
             Port = server.Port,
             Judge = dispute =>
             {
-                asked = dispute;
+                judged = dispute;
                 return Task.FromResult<MatchVerdict?>(new([0, 1], null));
             },
         };
         server = (await GameServer.Start(next))!;
         ben.SignIn();
         eve.SignIn();
-        foreach (Guest one in new[] { eve, ben })
+        foreach (TestClient one in new[] { eve, ben })
         {
             JsonElement result = one.Wait(MessageId.Result);
-            Assert.Equal((true, 1), (result.Yes("counts"), result.Int("winner", -1, 1)));
+            Assert.Equal((true, 1), (result.Bool("counts"), result.Int("winner", -1, 1)));
         }
-        Assert.Equal(["ann", "ben"], asked!.LineUps);
+        Assert.Equal(["ann", "ben"], judged!.LineUps);
         // The record begins with its number of input batches.
-        Assert.InRange(BinaryPrimitives.ReadInt32LittleEndian(asked.Record[0].AsSpan(2)), 30, 1000);
+        Assert.InRange(BinaryPrimitives.ReadInt32LittleEndian(judged.Record[0].AsSpan(2)), 30, 1000);
     }
 
     /// <summary>Regression: after the opponent had left, the player got the result at once and again at the next sign-in. With
     /// another match in between, it counted twice.</summary>
     [Fact]
-    public async Task WhoHasHeardTheResultIsNotToldAgain()
+    public async Task ReceivedResultsAreNotSentAgain()
     {
-        await Restart(Options with { ShortestMatch = 1, Judge = static _ => Task.FromResult<MatchVerdict?>(new([1, 0], null)) });
-        using Guest ann = Guest.New(server), ben = Guest.New(server);
+        await Restart(Options with { MinMatchDuration = 1, Judge = static _ => Task.FromResult<MatchVerdict?>(new([1, 0], null)) });
+        using TestClient ann = TestClient.New(server), ben = TestClient.New(server);
         KickOff(ann, ben);
-        Play(1.5, ann, ben);
+        SendInput(1.5, ann, ben);
         ben.Dispose();
         // Now Ann is in the menus and sends no input.
         ann.Send(MessageId.Result, new() { ["goals"] = new JsonArray(1, 0) });
@@ -291,54 +291,54 @@ public sealed class AttackTests : IAsyncLifetime
         // Gives the server time to store that she has received the result.
         for (int i = 0; i < 10; i++)
         {
-            ann.Check();
+            ann.Ping();
             Thread.Sleep(50);
         }
         ann.SignIn();
-        ann.Check();
-        Assert.False(ann.HasHeard(MessageId.Result));
+        ann.Ping();
+        Assert.False(ann.HasReceived(MessageId.Result));
         ben.SignIn();
         Assert.Equal(0, ben.Wait(MessageId.Result).Int("winner", -1, 1));
     }
 
     /// <summary>Regression: after an exception in the judge, the match never ended.</summary>
     [Fact]
-    public async Task WhereNobodyCanTellNothingCounts()
+    public async Task MatchesDoNotCountIfTheJudgeFails()
     {
-        await Restart(Options with { ShortestMatch = 1, Judge = static _ => throw new InvalidOperationException() });
-        using Guest eve = Guest.New(server), ben = Guest.New(server);
+        await Restart(Options with { MinMatchDuration = 1, Judge = static _ => throw new InvalidOperationException() });
+        using TestClient eve = TestClient.New(server), ben = TestClient.New(server);
         KickOff(eve, ben);
-        Play(1.5, eve, ben);
+        SendInput(1.5, eve, ben);
         eve.Send(MessageId.Result, new() { ["goals"] = new JsonArray(9, 0) });
         // The opponent's connection is silent for a moment. He then continues alone.
-        Play(4, eve);
+        SendInput(4, eve);
         ben.WaitFor(MessageId.Verify);
-        Assert.False(eve.Wait(MessageId.Result).Yes("counts"));
+        Assert.False(eve.Wait(MessageId.Result).Bool("counts"));
     }
 
     /// <summary>A player who caused a dispute in every match delayed everybody else's results.</summary>
     [Fact]
-    public void WhoQuarrelsAllTheTimeWaitsBehindTheOthers()
+    public void FrequentDisputersWaitBehindOtherPlayers()
     {
         SemaphoreSlim next = new(0);
-        using ManualResetEventSlim thinks = new();
+        using ManualResetEventSlim isJudging = new();
         using CountdownEvent heard = new(41);
         List<int> order = [];
-        Quarrels quarrels = new(Options with
+        DisputeQueue quarrels = new(Options with
         {
             Judge = async dispute =>
             {
-                thinks.Set();
+                isJudging.Set();
                 await next.WaitAsync();
                 return new([dispute.Step, 0], null);
             },
         });
-        Player Of(int id, string house) => new(new(id, "", "", 0)) { House = new(IPAddress.Parse(house)) };
-        Player friend = Of(1, "10.0.0.1"), eve = Of(9, "10.0.0.9");
+        Player CreatePlayer(int id, string address) => new(new(id, "", "", 0)) { Network = new(IPAddress.Parse(address)) };
+        Player friend = CreatePlayer(1, "10.0.0.1"), eve = CreatePlayer(9, "10.0.0.9");
         for (int i = 0; i < 40; i++)
         {
-            Add(i, eve, Of(10 + i, "10.0.0.9"));
-            Assert.True(thinks.Wait(10000));
+            Add(i, eve, CreatePlayer(10 + i, "10.0.0.9"));
+            Assert.True(isJudging.Wait(10000));
         }
         Add(100, friend, eve);
         next.Release(41);
@@ -358,34 +358,34 @@ public sealed class AttackTests : IAsyncLifetime
 
     /// <summary>A losing player reported wrong checksums twice, so that the match did not count.</summary>
     [Fact]
-    public void WhoComesApartWithEverybodyLoses()
+    public void PlayersWhoDesyncWithEveryOpponentLose()
     {
-        using Guest eve = Guest.New(server);
+        using TestClient eve = TestClient.New(server);
         for (int i = 0; i < 3; i++)
         {
-            using Guest rival = Guest.New(server);
+            using TestClient rival = TestClient.New(server);
             KickOff(eve, rival);
             for (int time = 0; time < 2; time++)
             {
                 if (time > 0)
                 {
-                    foreach (Guest one in new[] { eve, rival }) one.Wait(MessageId.Match);
+                    foreach (TestClient one in new[] { eve, rival }) one.Wait(MessageId.Match);
                     Load(eve, rival);
                 }
                 // An input batch shows that play has restarted.
-                foreach (Guest one in new[] { eve, rival }) one.Forget(MessageId.Inputs);
-                Play(0.5, eve, rival);
+                foreach (TestClient one in new[] { eve, rival }) one.Discard(MessageId.Inputs);
+                SendInput(0.5, eve, rival);
                 rival.WaitFor(MessageId.Inputs);
-                byte[] sums = new byte[6 + 4 * ServerMessage.SumsInReport];
-                sums[0] = (byte)MessageId.Verify;
-                rival.Send(sums);
-                sums[^1] = 1;
-                eve.Send(sums);
+                byte[] checksums = new byte[6 + 4 * ServerMessage.ChecksumsInReport];
+                checksums[0] = (byte)MessageId.Verify;
+                rival.Send(checksums);
+                checksums[^1] = 1;
+                eve.Send(checksums);
             }
             JsonElement? result = i < 2 ? null : rival.Wait(MessageId.Result);
             Assert.Equal(i < 2, result == null);
             if (i < 2) rival.WaitFor(MessageId.Verify);
-            else Assert.Equal((true, 1), (result!.Value.Yes("counts"), result.Value.Int("winner", -1, 1)));
+            else Assert.Equal((true, 1), (result!.Value.Bool("counts"), result.Value.Int("winner", -1, 1)));
             eve.WaitFor(MessageId.MatchOver);
         }
     }
@@ -394,103 +394,103 @@ public sealed class AttackTests : IAsyncLifetime
 
     /// <summary>While a stranger's invitation was open, a player's friends were told that she was busy.</summary>
     [Fact]
-    public void OnlyFriendsAskForAMatch()
+    public void OnlyFriendsCanSendInvitations()
     {
-        using Guest ann = Guest.New(server), ben = Guest.New(server), eve = Guest.New(server);
+        using TestClient ann = TestClient.New(server), ben = TestClient.New(server), eve = TestClient.New(server);
         ann.Befriend(ben);
         // A friend request is not enough.
         eve.Send(MessageId.AddFriend, new() { ["code"] = ann.Code });
         eve.Send(MessageId.Invite, new() { ["user"] = ann.User, ["lineup"] = "eve" });
-        Assert.False(eve.Wait(MessageId.Answer).Yes("yes"));
+        Assert.False(eve.Wait(MessageId.Answer).Bool("yes"));
         ben.Send(MessageId.Invite, new() { ["user"] = ann.User, ["lineup"] = "ben" });
         Assert.Equal(ben.User, ann.Wait(MessageId.Invite).Int("user", 1, int.MaxValue));
     }
 
     /// <summary>Invitations showed names unfiltered, including line breaks.</summary>
     [Fact]
-    public void NamesAreWhatTheyLookLike()
+    public void ControlCharactersAreRemovedFromNames()
     {
-        using Guest eve = Guest.New(server), ben = Guest.New(server);
+        using TestClient eve = TestClient.New(server), ben = TestClient.New(server);
         string name = "A\u0000\u0007n\u202e\r\nn 队🦊";
         eve.Send(MessageId.SaveClub, new() { ["rev"] = 1, ["club"] = new JsonObject { ["name"] = name } });
         eve.Wait(MessageId.SaveClub);
         eve.Befriend(ben);
         eve.Send(MessageId.Invite, new() { ["user"] = ben.User, ["lineup"] = "eve" });
         Assert.Equal("Ann 队🦊", ben.Wait(MessageId.Invite).Text("name", 40));
-        Assert.DoesNotContain(news, text => text.Any(char.IsControl));
+        Assert.DoesNotContain(activityLog, text => text.Any(char.IsControl));
     }
 
     // Denial of service
 
     [Fact, Trait("Speed", "slow")]
-    public async Task WhoSignsInWithoutEndKeepsNobodyOut()
+    public async Task FloodsOfNewConnectionsKeepNobodyOut()
     {
-        await Restart(Options with { NewLinesAMinute = 30, FirstMessageWithin = 0.2 });
+        await Restart(Options with { NewConnectionsPerMinute = 30, FirstMessageTimeout = 0.2 });
         Parallel.For(0, 150, new() { MaxDegreeOfParallelism = 8 }, _ =>
         {
-            using Guest many = new(server.Port);
+            using TestClient many = new(server.Port);
             // Some connections are closed, others are told that there are no new accounts at the moment.
             try { many.SignIn(); }
             catch (Exception fault) when (fault is IOException or InvalidDataException or SocketException) { }
         });
-        using Guest other = new(server.Port) { From = IPAddress.Parse("127.0.0.9") };
+        using TestClient other = new(server.Port) { OwnAddress = IPAddress.Parse("127.0.0.9") };
         other.SignIn();
         // The operator's log must not fill up either.
-        Assert.InRange(news.Count, 1, 100);
+        Assert.InRange(activityLog.Count, 1, 100);
     }
 
     /// <summary>With sixteen connections from each of 125 networks, an attacker could keep everybody else out.</summary>
     [Fact]
-    public async Task WhoCameInGreatNumbersMakesRoomForAFriend()
+    public async Task CrowdsOfNewAccountsMakeRoomForOlderOnes()
     {
-        const int lines = 30, players = 20;
-        await Restart(Options with { Connections = lines, Players = players });
-        using (Guest.New(server)) { }
-        using Guest friend = Guest.New(server);
+        const int connections = 30, players = 20;
+        await Restart(Options with { Connections = connections, Players = players });
+        using (TestClient.New(server)) { }
+        using TestClient friend = TestClient.New(server);
         friend.Dispose();
-        List<Guest> crowd = [];
+        List<TestClient> crowd = [];
         for (int house = 1; house <= 2 * players; house++)
         {
-            Guest one = new(server.Port) { From = IPAddress.Parse($"127.0.1.{house / 3}") };
+            TestClient one = new(server.Port) { OwnAddress = IPAddress.Parse($"127.0.1.{house / 3}") };
             crowd.Add(one);
             // The last ones are refused, because they are new and the server is full.
             try { one.SignIn(); }
             catch (Exception fault) when (fault is IOException or InvalidDataException or SocketException) { }
         }
-        Assert.Equal(players, server.Present.Count);
+        Assert.Equal(players, server.ConnectedPlayers.Count);
         // Others connect, but never sign in.
-        for (int house = 1; house <= 2 * lines; house++)
+        for (int house = 1; house <= 2 * connections; house++)
         {
-            Guest one = new(server.Port) { From = IPAddress.Parse($"127.0.2.{house}") };
+            TestClient one = new(server.Port) { OwnAddress = IPAddress.Parse($"127.0.2.{house}") };
             crowd.Add(one);
             one.Connect();
         }
         friend.SignIn();
-        friend.Check();
-        foreach (Guest one in crowd) one.Dispose();
+        friend.Ping();
+        foreach (TestClient one in crowd) one.Dispose();
     }
 
     /// <summary>A message that the server logs, twenty times a second: five gigabytes a day.</summary>
     [Fact]
-    public void NobodyFillsWhatTheOwnerReads()
+    public void ClientsCannotFloodTheLog()
     {
         const int guests = 4, lines = 50;
         for (int i = 0; i < guests; i++)
         {
-            using Guest eve = Guest.New(server);
+            using TestClient eve = TestClient.New(server);
             for (int line = 0; line < lines; line++) eve.Send([201, 255, 0, 0, 0, 0, 2, 0, (byte)'n', (byte)'o']);
-            eve.Check();
+            eve.Ping();
         }
-        lock (news) Assert.InRange(news.Count, lines, 130);
+        lock (activityLog) Assert.InRange(activityLog.Count, lines, 130);
     }
 
     /// <summary>The client requested a lot, read nothing and then sent an invalid message. Its connection was never
     /// closed.</summary>
     [Fact]
-    public async Task WhoReadsNothingIsNotWaitedFor()
+    public async Task ConnectionsThatReadNothingAreClosed()
     {
         Pipe sent = new(), unread = new(new(pauseWriterThreshold: 1, resumeWriterThreshold: 0));
-        DefaultConnectionContext line = new() { Transport = new Ends(sent.Reader, unread.Writer) };
+        DefaultConnectionContext line = new() { Transport = new DuplexPipe(sent.Reader, unread.Writer) };
         line.ConnectionClosed.Register(() => unread.Reader.Complete());
         Connection connection = new(line, Options, new(Options), new(1, 1));
         connection.Send(new byte[1000]);
@@ -499,53 +499,53 @@ public sealed class AttackTests : IAsyncLifetime
         await all.WaitAsync(TimeSpan.FromSeconds(20));
     }
 
-    sealed record Ends(PipeReader Input, PipeWriter Output) : IDuplexPipe;
+    sealed record DuplexPipe(PipeReader Input, PipeWriter Output) : IDuplexPipe;
 
     /// <summary>With one new account after another, each with a club of 30 KB, the disk was full within an hour.</summary>
     [Fact]
-    public async Task NobodyMakesAccountsWithoutEnd()
+    public async Task NewAccountsPerNetworkAreLimited()
     {
-        await Restart(Options with { NewAccountsAnHour = 3 });
-        for (int i = 0; i < 3; i++) Guest.New(server).Dispose();
-        using Guest next = new(server.Port);
+        await Restart(Options with { NewAccountsPerHour = 3 });
+        for (int i = 0; i < 3; i++) TestClient.New(server).Dispose();
+        using TestClient next = new(server.Port);
         next.Connect();
         next.Send(MessageId.SignIn, new() { ["secret"] = new string('a', 64), ["version"] = "1", ["content"] = "" });
         Assert.Equal("busy", next.Wait(MessageId.Ticket).Text("error", 40));
-        Assert.Contains(news, text => text.StartsWith("Refused: 127.0.0.1"));
+        Assert.Contains(activityLog, text => text.StartsWith("Refused: 127.0.0.1"));
     }
 
     /// <summary>An attacker with hundreds of addresses could use up all new accounts of the hour, so that no new friend could
     /// join.</summary>
     [Fact]
-    public async Task WhoSignsUpInGreatNumbersLeavesRoomForANewFriend()
+    public async Task MassSignUpsLeaveRoomForOtherNewPlayers()
     {
-        await Restart(Options with { NewAccountsAnHour = 1 });
+        await Restart(Options with { NewAccountsPerHour = 1 });
         int made = 0;
         for (int house = 1; house <= 30; house++)
         {
-            using Guest many = new(server.Port) { From = IPAddress.Parse($"127.5.0.{house}") };
+            using TestClient many = new(server.Port) { OwnAddress = IPAddress.Parse($"127.5.0.{house}") };
             try { many.SignIn(); }
             catch (InvalidDataException) { continue; }
             made++;
         }
         Assert.InRange(made, 20, 21);
-        using Guest friend = new(server.Port) { From = IPAddress.Parse("127.6.0.1") };
+        using TestClient friend = new(server.Port) { OwnAddress = IPAddress.Parse("127.6.0.1") };
         friend.SignIn();
     }
 
     /// <summary>The attacker requested tickets, but never used them. As long as this went on, nobody else got one.</summary>
     [Fact]
-    public async Task WhoTakesAllTicketsTakesThemFromHimself()
+    public async Task FloodsOfTicketRequestsDoNotCancelOtherTickets()
     {
         await Restart(Options with { Tickets = 5 });
-        using Guest friend = new(server.Port), eve = new(server.Port) { From = IPAddress.Parse("127.0.0.7") };
+        using TestClient friend = new(server.Port), eve = new(server.Port) { OwnAddress = IPAddress.Parse("127.0.0.7") };
         string ticket = Ticket(friend, 'b');
         for (int i = 0; i < 10; i++) Assert.Equal(32, Ticket(eve, 'a').Length);
         friend.Connect();
         friend.Send(MessageId.Enter, new() { ["ticket"] = ticket, ["host"] = "127.0.0.1" });
-        Assert.True(SpinWait.SpinUntil(() => server.Present.Count == 1, 10000));
+        Assert.True(SpinWait.SpinUntil(() => server.ConnectedPlayers.Count == 1, 10000));
 
-        static string Ticket(Guest guest, char secret)
+        static string Ticket(TestClient guest, char secret)
         {
             guest.Connect();
             guest.Send(MessageId.SignIn, new() { ["secret"] = new string(secret, 64), ["version"] = "1", ["content"] = "" });
@@ -554,35 +554,35 @@ public sealed class AttackTests : IAsyncLifetime
     }
 
     [Fact]
-    public void WhoReadsNothingCostsLittle()
+    public void ConnectionsThatReadNothingUseLittleMemory()
     {
-        const int lines = 10;
-        List<Guest> greedy = [];
-        for (int i = 0; i < lines; i++)
+        const int connections = 10;
+        List<TestClient> greedy = [];
+        for (int i = 0; i < connections; i++)
         {
-            Guest one = Guest.New(server);
+            TestClient one = TestClient.New(server);
             one.Send(MessageId.SaveClub, new() { ["rev"] = 1, ["club"] = new JsonObject { ["x"] = new string('x', 29900) } });
             one.Wait(MessageId.SaveClub);
             greedy.Add(one);
         }
         long before = GC.GetTotalMemory(true);
         for (int i = 0; i < 400; i++)
-            foreach (Guest one in greedy)
+            foreach (TestClient one in greedy)
                 try { one.Send(MessageId.LoadClub, []); }
                 catch (Exception fault) when (fault is IOException or InvalidOperationException) { }
         // The memory for data in transit, and that of other tests, is freed a moment later.
-        bool isLittle = SpinWait.SpinUntil(() => (GC.GetTotalMemory(true) - before) / lines < 1 << 20, 10000);
-        foreach (Guest one in greedy) one.Dispose();
+        bool isLittle = SpinWait.SpinUntil(() => (GC.GetTotalMemory(true) - before) / connections < 1 << 20, 10000);
+        foreach (TestClient one in greedy) one.Dispose();
         Assert.True(isLittle);
     }
 
     /// <summary>While requests waited for the rate limit, each connection buffered two megabytes of them.</summary>
     [Fact]
-    public async Task WhoSaysMuchAtOnceCostsLittle()
+    public async Task FloodsOfRequestsUseLittleMemory()
     {
-        const int lines = 10, messages = 60;
-        await Restart(Options with { RequestsAtOnce = 1, RequestsAMinute = 1 });
-        Guest[] greedy = [.. Enumerable.Range(0, lines).Select(_ => Guest.New(server))];
+        const int connections = 10, messages = 60;
+        await Restart(Options with { RequestBurst = 1, RequestsPerMinute = 1 });
+        TestClient[] greedy = [.. Enumerable.Range(0, connections).Select(_ => TestClient.New(server))];
         byte[] load = ServerMessage.Of(MessageId.SaveClub, new JsonObject { ["x"] = new string('x', 30000) });
         greedy[0].Send(load);
         long before = GC.GetTotalMemory(true);
@@ -592,38 +592,38 @@ public sealed class AttackTests : IAsyncLifetime
             for (int i = 0; i < messages; i++) one.Send(load);
         }))];
         await Task.WhenAny(Task.WhenAll(talking), Task.Delay(3000));
-        long each = (GC.GetTotalMemory(true) - before) / lines;
-        foreach (Guest one in greedy) one.Dispose();
+        long each = (GC.GetTotalMemory(true) - before) / connections;
+        foreach (TestClient one in greedy) one.Dispose();
         Assert.InRange(each, long.MinValue, 1 << 19);
     }
 
     /// <summary>A hundred friends kept changing their names. The updates to each other kept the server so busy that everybody
     /// else had to wait.</summary>
     [Fact]
-    public async Task WhoWantsMuchWaitsAndNobodyHearsOfItAllTheTime()
+    public async Task FrequentRequestsAreDelayedAndFriendUpdatesAreMerged()
     {
-        using (Guest loud = Guest.New(server), friend = Guest.New(server))
+        using (TestClient loud = TestClient.New(server), friend = TestClient.New(server))
         {
             loud.Befriend(friend);
             for (int i = 1; i <= 100; i++)
                 loud.Send(MessageId.SaveClub, new() { ["rev"] = i, ["club"] = new JsonObject { ["name"] = $"{i}" } });
             while (loud.Wait(MessageId.SaveClub).Int("rev", 0, 100) < 100) { }
-            friend.Forget(MessageId.Friends);
+            friend.Discard(MessageId.Friends);
             int heard = 1;
             while (friend.Wait(MessageId.Friends).GetProperty("friends")[0].Text("name", 40) != "100") heard++;
             Assert.InRange(heard, 1, 5);
         }
-        await Restart(Options with { RequestsAtOnce = 16, RequestsAMinute = 120 });
-        using Guest greedy = Guest.New(server), other = Guest.New(server);
+        await Restart(Options with { RequestBurst = 16, RequestsPerMinute = 120 });
+        using TestClient greedy = TestClient.New(server), other = TestClient.New(server);
         long start = Environment.TickCount64;
         for (int i = 0; i < 12; i++)
         {
             greedy.Send(MessageId.LoadClub, []);
             greedy.Send(MessageId.Invite, new() { ["user"] = other.User, ["lineup"] = "" });
         }
-        other.Check();
+        other.Ping();
         Assert.InRange(Environment.TickCount64 - start, 0, 900);
-        greedy.Check();
+        greedy.Ping();
         Assert.InRange(Environment.TickCount64 - start, 1500, 10000);
     }
 
@@ -632,7 +632,7 @@ public sealed class AttackTests : IAsyncLifetime
     /// <summary>Regression: after the clock had been months ahead for an hour, all players without friends were
     /// deleted.</summary>
     [Fact]
-    public void WhoNeverCameBackIsForgottenWhateverTheClockSays()
+    public void InactiveAccountsAreDeletedWhateverTheClockSays()
     {
         const int day = 24 * 60 * 60;
         using Store store = new(Path.Combine(folder, "store.db"));
@@ -642,11 +642,11 @@ public sealed class AttackTests : IAsyncLifetime
         foreach (int today in (int[])[1001, 1400, 0, 1002, 9000, 1003])
         {
             Visit(9, today * day);
-            store.Forget(7);
+            store.DeleteInactive(7);
             Assert.All(all, one => Assert.NotNull(store.FindByCode(one.Code)));
         }
         for (int today = 1004; today < 1012; today++) Visit(9, today * day);
-        store.Forget(7);
+        store.DeleteInactive(7);
         Assert.Equal([false, true, true, false], all.Select(one => store.FindByCode(one.Code) != null));
         Assert.Null(store.LoadClub(all[0].Id));
 
@@ -655,55 +655,55 @@ public sealed class AttackTests : IAsyncLifetime
 
     /// <summary>Two accounts of one person could produce such matches without limit.</summary>
     [Fact]
-    public void MatchesThatCameApartAreNotKeptForEver()
+    public void DesyncedMatchesAreNotKeptForEver()
     {
         string file = Path.Combine(folder, "store.db");
         using (Store store = new(file))
             for (int i = 0; i < 500; i++)
                 store.AddMatch(new([1, 2], 1, 1, ["", ""], [0, 0], i % 2 == 0 || i < 20 ? "differs" : "played", []));
-        Assert.Equal("200 200", Ask(file, "SELECT sum(kind = 'differs') || ' ' || sum(kind = 'played') FROM match"));
+        Assert.Equal("200 200", RunQuery(file, "SELECT sum(kind = 'differs') || ' ' || sum(kind = 'played') FROM match"));
     }
 
     /// <summary>One account of the attacker stayed silent, while the other one gave up each match after a second. That made six
     /// results a second that were never delivered.</summary>
     [Fact]
-    public void ResultsThatNobodyHearsAreNotKeptForEver()
+    public void UndeliveredResultsAreNotKeptForEver()
     {
         using Store store = new(Path.Combine(folder, "store.db"));
         int user = store.SignIn(new byte[32], () => true)!.Id;
-        for (byte i = 0; i < 100; i++) store.KeepResult(user, [i]);
-        Assert.Equal(Enumerable.Range(80, 20), store.Results(user).Select(one => (int)one.Message[0]));
+        for (byte i = 0; i < 100; i++) store.SaveResult(user, [i]);
+        Assert.Equal(Enumerable.Range(80, 20), store.GetResults(user).Select(one => (int)one.Message[0]));
     }
 
-    static string Ask(string file, string question)
+    static string RunQuery(string file, string sql)
     {
         using SqliteConnection data = new($"Data Source={file};Pooling=False");
         data.Open();
-        using SqliteCommand ask = data.CreateCommand();
-        ask.CommandText = question;
-        return $"{ask.ExecuteScalar()}";
+        using SqliteCommand command = data.CreateCommand();
+        command.CommandText = sql;
+        return $"{command.ExecuteScalar()}";
     }
 
     /// <summary>Regression: if the clock was years ahead on the day of a refusal, the refusal lasted for years.</summary>
     [Fact]
-    public void ANoLastsForADayWhateverTheClockSaid()
+    public void RefusalsLastForADayWhateverTheClockSaid()
     {
         string file = Path.Combine(folder, "store.db");
         using Store store = new(file);
         Account[] both = [.. Enumerable.Range(0, 2).Select(i => store.SignIn([(byte)i], () => true)!)];
         store.AddFriend(both[0].Id, both[1].Id);
         store.RemoveFriend(both[1].Id, both[0].Id);
-        Assert.True(store.HasRefused(both[1].Id, both[0].Id));
-        Ask(file, "UPDATE refused SET since = since + 1000000");
-        Assert.False(store.HasRefused(both[1].Id, both[0].Id));
-        store.Tidy(1);
-        Assert.Equal("0", Ask(file, "SELECT count(*) FROM refused"));
+        Assert.True(store.HasDeclined(both[1].Id, both[0].Id));
+        RunQuery(file, "UPDATE refused SET since = since + 1000000");
+        Assert.False(store.HasDeclined(both[1].Id, both[0].Id));
+        store.DeleteExcess(1);
+        Assert.Equal("0", RunQuery(file, "SELECT count(*) FROM refused"));
     }
 
     /// <summary>Regression: if the file was missing, or empty after a power failure, the server created a new one, which soon
     /// replaced the backup, too.</summary>
     [Theory, InlineData(true), InlineData(false)]
-    public void ALostDatabaseIsNoFirstStart(bool isEmpty)
+    public void ALostDatabaseIsRestoredFromItsBackup(bool isEmpty)
     {
         string file = Path.Combine(folder, "store.db");
         using (Store store = new(file)) store.SaveClub(store.SignIn([1], () => true)!.Id, 1, "{}", "Redmoor", 0);
@@ -712,16 +712,16 @@ public sealed class AttackTests : IAsyncLifetime
         if (isEmpty) File.Create(file).Dispose();
         List<string> log = [];
         using Store next = Store.Open(file, log.Add);
-        Assert.Contains("lost", Assert.Single(log));
+        Assert.Contains("missing", Assert.Single(log));
         Assert.Equal("Redmoor", next.SignIn([1], () => false)?.Name);
     }
 
     /// <summary>Regression: the server crashed, or ran and refused everybody. As the file also contains the server's key, friends
     /// no longer recognised the server.</summary>
     [Theory, InlineData(0), InlineData(8192)]
-    public async Task ADamagedDatabaseGivesWayToItsCopy(int from)
+    public async Task ADamagedDatabaseIsReplacedByItsBackup(int from)
     {
-        using Guest ann = Guest.New(server);
+        using TestClient ann = TestClient.New(server);
         ann.Send(MessageId.SaveClub, new() { ["rev"] = 1, ["club"] = new JsonObject { ["name"] = "Redmoor" } });
         ann.Wait(MessageId.SaveClub);
         string file = Options.DataFile;
@@ -748,11 +748,11 @@ public sealed class AttackTests : IAsyncLifetime
         Assert.Equal(left, await File.ReadAllBytesAsync(file));
 
         // The server that a game runs for itself moves the file out of the way.
-        int anew = 0;
-        server = (await GameServer.Start(Options with { Port = port, BeginsAnew = () => anew++ }))!;
-        Assert.Equal(1, anew);
+        int resetCount = 0;
+        server = (await GameServer.Start(Options with { Port = port, OnDatabaseReset = () => resetCount++ }))!;
+        Assert.Equal(1, resetCount);
         Assert.Equal(left, await File.ReadAllBytesAsync(Store.DamagedOf(file)));
-        using Guest ben = Guest.New(server);
+        using TestClient ben = TestClient.New(server);
 
         void Damage(string file)
         {
@@ -765,45 +765,45 @@ public sealed class AttackTests : IAsyncLifetime
     // The operator
 
     [Fact]
-    public void TheOwnerSeesWhoIsHereAndThrowsHimOut()
+    public void TheOperatorSeesPlayersAndCanBanThem()
     {
-        using Guest ann = Guest.New(server), eve = Guest.New(server);
+        using TestClient ann = TestClient.New(server), eve = TestClient.New(server);
         ServerTests.Match(ann, eve);
         ann.Wait(MessageId.Match);
-        Assert.Equal([(ann.Code, eve.Code), (eve.Code, ann.Code)], server.Present.Select(one => (one.Code, one.Plays!)));
-        Assert.Null(server.ThrowOut("nobody"));
-        Assert.Equal(eve.Code, server.ThrowOut(eve.Code.ToLowerInvariant())!.Code);
-        Assert.True(eve.IsCutOff());
+        Assert.Equal([(ann.Code, eve.Code), (eve.Code, ann.Code)], server.ConnectedPlayers.Select(one => (one.Code, one.Opponent!)));
+        Assert.Null(server.Ban("nobody"));
+        Assert.Equal(eve.Code, server.Ban(eve.Code.ToLowerInvariant())!.Code);
+        Assert.True(eve.IsDisconnected());
         Assert.Equal("out", Refusal(eve));
-        Assert.True(server.LetIn(eve.Code));
+        Assert.True(server.Unban(eve.Code));
         eve.SignIn();
-        lock (news) Assert.Contains($"{ann.Code} plays {eve.Code}.", news);
+        lock (activityLog) Assert.Contains($"{ann.Code} plays {eve.Code}.", activityLog);
 
-        static string Refusal(Guest guest)
+        static string Refusal(TestClient guest)
         {
             try { guest.SignIn(); }
             catch (InvalidDataException) { }
-            return guest.Refused;
+            return guest.SignInError;
         }
     }
 
     /// <summary>With the victim's address on a single datagram, the attacker could send the match there: 500 times as much
     /// data.</summary>
     [Fact]
-    public async Task NobodyHasHisMatchSentToSomebodyElse()
+    public async Task ForgedSenderAddressesCannotRedirectAMatch()
     {
-        await Restart(Options with { UdpWithin = 10 });
-        using Guest eve = Guest.New(server), ben = Guest.New(server);
+        await Restart(Options with { UdpTimeout = 10 });
+        using TestClient eve = TestClient.New(server), ben = TestClient.New(server);
         ServerTests.Match(eve, ben);
-        var (victim, head) = eve.Way();
-        var (other, otherHead) = ben.Way();
+        var (victim, head) = eve.OpenUdp();
+        var (other, otherHead) = ben.OpenUdp();
         using UdpClient next = new();
         using (victim) using (other)
         {
             other.Send([.. otherHead, 203, 0]);
             victim.Send([.. head, 203, 0]);
             Load(eve, ben);
-            Play(2, eve, ben);
+            SendInput(2, eve, ben);
             Assert.InRange(Read(victim, _ => { }), 1, 100);
 
             // A client that proves to receive data at its new address continues to play there.
@@ -811,26 +811,26 @@ public sealed class AttackTests : IAsyncLifetime
             KcpSession kcp = new(BinaryPrimitives.ReadUInt32LittleEndian(head),
                 (bytes, length) => next.Send([.. head, .. bytes.AsSpan(0, length)]));
             kcp.WndSize(128, 128);
-            int pieces = 0;
+            int batches = 0;
             for (int i = 0; i < 40; i++)
             {
-                kcp.Send(Order(100 + i));
+                kcp.Send(MakeInput(100 + i));
                 kcp.Flush(false);
-                Play(0.05, eve, ben);
+                SendInput(0.05, eve, ben);
                 Read(next, datagram => kcp.Input(datagram, true, true));
-                for (byte[] piece = new byte[64]; kcp.Recv(piece) > 0;) pieces++;
+                for (byte[] piece = new byte[64]; kcp.Recv(piece) > 0;) batches++;
             }
-            Assert.InRange(pieces, 100, 1000);
+            Assert.InRange(batches, 100, 1000);
         }
 
-        static int Read(UdpClient socket, Action<byte[]> hears)
+        static int Read(UdpClient socket, Action<byte[]> onDatagram)
         {
             int all = 0;
             IPEndPoint? from = null;
             while (socket.Available > 0)
             {
                 byte[] datagram = socket.Receive(ref from);
-                hears(datagram);
+                onDatagram(datagram);
                 all += datagram.Length;
             }
             return all;
@@ -840,56 +840,56 @@ public sealed class AttackTests : IAsyncLifetime
     /// <summary>Regression: a client that catches up only sends pings, and got no input until it was done. If that took 20
     /// seconds, it was told to load the match again, and again.</summary>
     [Fact]
-    public async Task WhoComesBackIsSentTheMatchWhileHeCatchesUp()
+    public async Task ReconnectedClientsGetInputWhileTheyCatchUp()
     {
-        await Restart(Options with { UdpWithin = 10 });
-        using Guest ann = Guest.New(server), ben = Guest.New(server);
+        await Restart(Options with { UdpTimeout = 10 });
+        using TestClient ann = TestClient.New(server), ben = TestClient.New(server);
         ServerTests.Match(ann, ben);
-        using UdpClient hers = Choose(ann, out _), before = Choose(ben, out _);
+        using UdpClient annSocket = ChooseUdp(ann, out _), oldBenSocket = ChooseUdp(ben, out _);
         Load(ann, ben);
-        Play(1, ann, ben);
+        SendInput(1, ann, ben);
         ben.SignIn();
-        using UdpClient his = Choose(ben, out byte[] head);
+        using UdpClient benSocket = ChooseUdp(ben, out byte[] head);
         ben.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "a" });
         KcpSession kcp = new(BinaryPrimitives.ReadUInt32LittleEndian(head),
-            (bytes, length) => his.Send([.. head, .. bytes.AsSpan(0, length)]));
+            (bytes, length) => benSocket.Send([.. head, .. bytes.AsSpan(0, length)]));
         kcp.WndSize(128, 128);
-        his.Send([.. head.AsSpan(0, 4), 0, 0, 0, 0, 1, 2, 3, 4]);
-        int pieces = 0;
+        benSocket.Send([.. head.AsSpan(0, 4), 0, 0, 0, 0, 1, 2, 3, 4]);
+        int batches = 0;
         for (int i = 0; i < 20; i++)
         {
-            Play(0.05, ann);
+            SendInput(0.05, ann);
             IPEndPoint? from = null;
-            while (his.Available > 0) kcp.Input(his.Receive(ref from), true, true);
-            for (byte[] piece = new byte[64]; kcp.Recv(piece) > 0;) pieces++;
+            while (benSocket.Available > 0) kcp.Input(benSocket.Receive(ref from), true, true);
+            for (byte[] piece = new byte[64]; kcp.Recv(piece) > 0;) batches++;
         }
-        Assert.InRange(pieces, 10, 1000);
+        Assert.InRange(batches, 10, 1000);
 
-        static UdpClient Choose(Guest one, out byte[] head)
+        static UdpClient ChooseUdp(TestClient one, out byte[] head)
         {
-            (UdpClient way, head) = one.Way();
-            way.Send([.. head, 203, 0]);
+            (UdpClient socket, head) = one.OpenUdp();
+            socket.Send([.. head, 203, 0]);
             IPEndPoint? from = null;
-            way.Receive(ref from);
-            return way;
+            socket.Receive(ref from);
+            return socket;
         }
     }
 
     /// <summary>Regression: friends whose provider offers only IPv6 could not host matches. And clients that connected to any but
     /// the server's first address got responses from that first one, and ignored them.</summary>
     [Fact]
-    public async Task AllAddressesLeadToOneServer()
+    public async Task TheServerCanBeReachedAtAllItsAddresses()
     {
         if (!Socket.OSSupportsIPv6) return;
         await Restart(Options with { Address = IPAddress.IPv6Any });
-        using Guest ann = new(server.Port) { From = IPAddress.IPv6Loopback },
-            ben = new(server.Port) { Called = IPAddress.Parse("127.0.0.9") };
+        using TestClient ann = new(server.Port) { OwnAddress = IPAddress.IPv6Loopback },
+            ben = new(server.Port) { ServerAddress = IPAddress.Parse("127.0.0.9") };
         ann.SignIn();
         ben.SignIn();
         ServerTests.Match(ann, ben);
-        foreach (Guest one in new[] { ann, ben })
+        foreach (TestClient one in new[] { ann, ben })
         {
-            var (socket, head) = one.Way();
+            var (socket, head) = one.OpenUdp();
             using (socket)
             {
                 socket.Client.ReceiveTimeout = 5000;
@@ -902,80 +902,80 @@ public sealed class AttackTests : IAsyncLifetime
 
     /// <summary>If two accounts had each other's codes as names, "out CODE" matched both and banned neither.</summary>
     [Fact]
-    public void WhoIsNamedLikeAnothersCodeIsThrownOutAllTheSame()
+    public void PlayersNamedLikeAnothersCodeCanBeBanned()
     {
-        using Guest eve = Guest.New(server), twin = Guest.New(server);
+        using TestClient eve = TestClient.New(server), twin = TestClient.New(server);
         foreach (var (one, other) in new[] { (eve, twin), (twin, eve) })
         {
             one.Send(MessageId.SaveClub, new() { ["rev"] = 1, ["club"] = new JsonObject { ["name"] = other.Code } });
             one.Wait(MessageId.SaveClub);
         }
-        Assert.Equal(eve.Code, server.ThrowOut(eve.Code)?.Code);
+        Assert.Equal(eve.Code, server.Ban(eve.Code)?.Code);
     }
 
     /// <summary>After each refusal the same invitation came again, seventeen times a second; later from two attackers in
     /// turn.</summary>
     [Fact]
-    public void WhoHasSaidNoIsLeftAlone()
+    public void RefusedInvitationsCannotBeRepeatedAtOnce()
     {
-        using Guest eve = Guest.New(server), twin = Guest.New(server), ann = Guest.New(server);
+        using TestClient eve = TestClient.New(server), twin = TestClient.New(server), ann = TestClient.New(server);
         eve.Befriend(ann);
         twin.Befriend(ann);
-        foreach (Guest one in new[] { eve, twin })
+        foreach (TestClient one in new[] { eve, twin })
         {
-            Ask(one);
+            Invite(one);
             ann.Wait(MessageId.Invite);
             ann.Send(MessageId.Answer, new() { ["user"] = one.User, ["yes"] = false });
             one.Wait(MessageId.Answer);
         }
-        foreach (Guest one in new[] { eve, twin })
+        foreach (TestClient one in new[] { eve, twin })
         {
-            Ask(one);
+            Invite(one);
             one.Wait(MessageId.Answer);
         }
-        ann.Check();
-        Assert.False(ann.HasHeard(MessageId.Invite));
+        ann.Ping();
+        Assert.False(ann.HasReceived(MessageId.Invite));
 
-        void Ask(Guest one) => one.Send(MessageId.Invite, new() { ["user"] = ann.User, ["lineup"] = "eve" });
+        void Invite(TestClient one) => one.Send(MessageId.Invite, new() { ["user"] = ann.User, ["lineup"] = "eve" });
     }
 
     /// <summary>Strangers who knew a player's code could fill up her friend requests, and again as soon as she had declined
     /// them.</summary>
     [Fact]
-    public void WhoMayNotBecomeAFriendAsksOnceADay()
+    public void DeclinedFriendRequestsCannotBeRepeatedAtOnce()
     {
-        using Guest eve = Guest.New(server), ann = Guest.New(server);
-        Assert.True(Ask(eve, ann).Yes("ok"));
+        using TestClient eve = TestClient.New(server), ann = TestClient.New(server);
+        Assert.True(RequestFriendship(eve, ann).Bool("ok"));
         ann.Send(MessageId.RemoveFriend, new() { ["user"] = eve.User });
-        ann.Check();
-        Assert.True(Ask(eve, ann).Yes("refused"));
+        ann.Ping();
+        Assert.True(RequestFriendship(eve, ann).Bool("refused"));
         // Ann may change her mind.
-        Assert.True(Ask(ann, eve).Yes("ok"));
-        Assert.True(Ask(eve, ann).Yes("ok"));
+        Assert.True(RequestFriendship(ann, eve).Bool("ok"));
+        Assert.True(RequestFriendship(eve, ann).Bool("ok"));
     }
 
     /// <summary>Each refused request made room for another stranger with a new account.</summary>
     [Fact]
-    public async Task WhoCameToFillTheRoomMakesItForWhoWasHere()
+    public async Task FriendRequestsFromOlderAccountsReplaceThoseFromNewOnes()
     {
-        await Restart(Options with { ConnectionsAnAddress = 100 });
-        using Guest ann = Guest.New(server), friend = Guest.New(server);
+        await Restart(Options with { ConnectionsPerNetwork = 100 });
+        using TestClient ann = TestClient.New(server), friend = TestClient.New(server);
         for (int i = 0; i < 30; i++)
         {
-            using Guest stranger = Guest.New(server);
-            JsonElement answer = Ask(stranger, ann);
-            Assert.Equal((i < 20, i >= 20), (answer.Yes("ok"), answer.Yes("full")));
+            using TestClient stranger = TestClient.New(server);
+            JsonElement answer = RequestFriendship(stranger, ann);
+            Assert.Equal((i < 20, i >= 20), (answer.Bool("ok"), answer.Bool("full")));
         }
-        Assert.True(Ask(friend, ann).Yes("ok"));
+        Assert.True(RequestFriendship(friend, ann).Bool("ok"));
         ann.Send(MessageId.Friends, []);
-        ann.Check();
-        ann.Forget(MessageId.Friends);
+        ann.Ping();
+        ann.Discard(MessageId.Friends);
         ann.Send(MessageId.Friends, []);
         Assert.Contains(ann.Wait(MessageId.Friends).GetProperty("asks").EnumerateArray(),
             one => one.Int("user", 1, int.MaxValue) == friend.User);
     }
 
-    static JsonElement Ask(Guest one, Guest other)
+    static JsonElement RequestFriendship(TestClient one, TestClient other)
     {
         one.Send(MessageId.AddFriend, new() { ["code"] = other.Code });
         return one.Wait(MessageId.AddFriend);
@@ -985,6 +985,6 @@ public sealed class AttackTests : IAsyncLifetime
     /// connections.</summary>
     [Theory, InlineData("2001:db8:1:1::1", "2001:db8:1:ff02::9", true), InlineData("2001:db8:1::1", "2001:db8:2::1", false),
         InlineData("::ffff:10.1.2.3", "10.1.2.3", true), InlineData("::ffff:10.1.2.3", "::ffff:10.1.2.4", false)]
-    public void AHouseIsAHouseWithAllItsNets(string one, string other, bool same) =>
-        Assert.Equal(same, new House(IPAddress.Parse(one)) == new House(IPAddress.Parse(other)));
+    public void AllNetworksOfACustomerCountAsOne(string one, string other, bool same) =>
+        Assert.Equal(same, new ClientNetwork(IPAddress.Parse(one)) == new ClientNetwork(IPAddress.Parse(other)));
 }

@@ -3,9 +3,9 @@ namespace Server.Tests;
 public class KcpTests
 {
     /// <summary>Two sessions and a simulated connection between them, with latency, packet loss and a clock of its own.</summary>
-    sealed class Pair
+    sealed class SimulatedConnection
     {
-        readonly PriorityQueue<(bool ToB, byte[] Datagram), (uint, int)> under = new();
+        readonly PriorityQueue<(bool ToB, byte[] Datagram), (uint, int)> queue = new();
         readonly Random random = new(7);
         readonly int delay, loss;
         int sent;
@@ -15,19 +15,19 @@ public class KcpTests
         /// <summary>Whether all datagrams are lost.</summary>
         public bool IsCut;
 
-        public Pair(int delay, int loss)
+        public SimulatedConnection(int delay, int loss)
         {
             (this.delay, this.loss) = (delay, loss);
-            A = New(true);
-            B = New(false);
+            A = CreateSession(true);
+            B = CreateSession(false);
         }
 
-        KcpSession New(bool toB)
+        KcpSession CreateSession(bool toB)
         {
             KcpSession made = new(60001, (bytes, length) =>
             {
                 if (!IsCut && random.Next(100) >= loss)
-                    under.Enqueue((toB, bytes.AsSpan(0, length).ToArray()), (now + (uint)delay - (uint.MaxValue - 2000), sent++));
+                    queue.Enqueue((toB, bytes.AsSpan(0, length).ToArray()), (now + (uint)delay - (uint.MaxValue - 2000), sent++));
             })
             { Clock = () => now };
             made.NoDelay(1, 10, 2, 1);
@@ -40,9 +40,9 @@ public class KcpTests
             for (int i = 0; i < ms; i++)
             {
                 now++;
-                while (under.TryPeek(out var next, out var due) && due.Item1 <= now - (uint.MaxValue - 2000))
+                while (queue.TryPeek(out var next, out var due) && due.Item1 <= now - (uint.MaxValue - 2000))
                 {
-                    under.Dequeue();
+                    queue.Dequeue();
                     (next.ToB ? B : A).Input(next.Datagram, true, true);
                 }
                 A.Tick();
@@ -65,9 +65,9 @@ public class KcpTests
 
     /// <summary>Includes an overflow of the clock, and large messages of many datagrams among small ones.</summary>
     [Fact]
-    public void EverythingArrivesOnceAndInOrderWhateverIsLost()
+    public void MessagesArriveOnceAndInOrderDespitePacketLoss()
     {
-        Pair pair = new(delay: 40, loss: 20);
+        SimulatedConnection pair = new(delay: 40, loss: 20);
         Random random = new(3);
         List<byte[]> sent = [], received = [];
         for (int i = 0; i < 600; i++)
@@ -77,24 +77,24 @@ public class KcpTests
             sent.Add(message);
             Assert.Equal(0, pair.A.Send(message));
             pair.Pass(15);
-            received.AddRange(Pair.TakeAll(pair.B));
+            received.AddRange(SimulatedConnection.TakeAll(pair.B));
         }
         for (int i = 0; i < 100 && received.Count < sent.Count; i++)
         {
             pair.Pass(100);
-            received.AddRange(Pair.TakeAll(pair.B));
+            received.AddRange(SimulatedConnection.TakeAll(pair.B));
         }
         Assert.Equal(sent, received);
-        Assert.Equal(0, pair.A.Waiting);
+        Assert.Equal(0, pair.A.Unacknowledged);
     }
 
     /// <summary>With redundant segments, the loss of a datagram delays its data until the next datagram, not by a round
     /// trip.</summary>
     [Fact]
-    public void ALostPieceTravelsAgainWithTheNextOne()
+    public void LostSegmentsAreRepeatedInTheNextDatagram()
     {
-        Pair pair = new(delay: 200, loss: 0);
-        pair.A.Repeats = 2;
+        SimulatedConnection pair = new(delay: 200, loss: 0);
+        pair.A.RedundantSegments = 2;
         for (int i = 0; i < 3; i++)
         {
             pair.IsCut = i == 1;
@@ -104,16 +104,16 @@ public class KcpTests
             pair.Pass(1);
         }
         pair.Pass(200);
-        Assert.Equal([[0], [1], [2]], Pair.TakeAll(pair.B));
+        Assert.Equal([[0], [1], [2]], SimulatedConnection.TakeAll(pair.B));
     }
 
     /// <summary>A segment that arrives before an earlier one is reported at once, and only once.</summary>
     [Fact]
-    public void SegmentsTellWhatTheyCarryBeforeTheirTurn()
+    public void SegmentsAreReportedBeforeTheirTurn()
     {
-        Pair pair = new(delay: 10, loss: 0);
+        SimulatedConnection pair = new(delay: 10, loss: 0);
         List<byte> early = [];
-        pair.B.Arrived = data => early.Add(data[0]);
+        pair.B.SegmentReceived = data => early.Add(data[0]);
         pair.IsCut = true;
         pair.A.Send([1]);
         pair.A.Flush(false);
@@ -125,22 +125,22 @@ public class KcpTests
         Assert.Equal(-1, pair.B.PeekSize());
         pair.Pass(1000);
         Assert.Equal([2, 1], early);
-        Assert.Equal([[1], [2]], Pair.TakeAll(pair.B));
+        Assert.Equal([[1], [2]], SimulatedConnection.TakeAll(pair.B));
     }
 
     /// <summary>Regression: after 25 days, a server no longer resent lost datagrams.</summary>
     [Theory]
     [InlineData(25)]
     [InlineData(50)]
-    public void TheClockGoesOnHoweverLongAServerRuns(int days) => Assert.Equal(7u,
-        KcpSession.InMs(TimeSpan.FromDays(days) + TimeSpan.FromMilliseconds(7)) - KcpSession.InMs(TimeSpan.FromDays(days)));
+    public void TheClockIsCorrectHoweverLongTheServerRuns(int days) => Assert.Equal(7u,
+        KcpSession.ToMilliseconds(TimeSpan.FromDays(days) + TimeSpan.FromMilliseconds(7)) - KcpSession.ToMilliseconds(TimeSpan.FromDays(days)));
 
     /// <summary>During an interruption the retransmission timeouts grow. Once it is over, the data must not wait for
     /// them.</summary>
     [Fact]
-    public void AfterAGapEverythingGoesOutAtOnce()
+    public void AfterAnInterruptionEverythingIsResentAtOnce()
     {
-        Pair pair = new(delay: 20, loss: 0);
+        SimulatedConnection pair = new(delay: 20, loss: 0);
         pair.B.Send([0]);
         pair.Pass(100);
         pair.IsCut = true;
@@ -152,12 +152,12 @@ public class KcpTests
         pair.IsCut = false;
         pair.A.ResendAll();
         pair.Pass(60);
-        Assert.Equal(100, Pair.TakeAll(pair.B).Count);
+        Assert.Equal(100, SimulatedConnection.TakeAll(pair.B).Count);
     }
 
     /// <summary>Nothing is sent while a match loads: the pending acknowledgements must not pile up without limit.</summary>
     [Fact]
-    public void WhoeverRepeatsHimselfIsNotAnsweredEachTime()
+    public void AcknowledgementsOfRepeatedSegmentsAreLimited()
     {
         byte[] datagram = [];
         int answered = 0;
@@ -171,7 +171,7 @@ public class KcpTests
     }
 
     [Fact]
-    public void WhatDoesNotBelongHereIsRefused()
+    public void InvalidDatagramsAreRejected()
     {
         List<byte[]> datagrams = [];
         KcpSession one = new(7, (bytes, length) => datagrams.Add(bytes.AsSpan(0, length).ToArray())),

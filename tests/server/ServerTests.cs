@@ -13,7 +13,7 @@ public sealed class ServerTests : IAsyncLifetime
     ServerOptions Options => new()
     {
         Port = 0, DataFile = Path.Combine(folder, "data.db"), Www = Path.Combine(folder, "www"),
-        Texts = new Dictionary<string, string> { ["VORNUpdate/Version.txt"] = "1.13" },
+        FallbackFiles = new Dictionary<string, string> { ["VORNUpdate/Version.txt"] = "1.13" },
     };
 
     public async ValueTask InitializeAsync() => server = (await GameServer.Start(Options))!;
@@ -25,9 +25,9 @@ public sealed class ServerTests : IAsyncLifetime
     }
 
     [Fact]
-    public async Task AnAccountAndItsClubOutliveTheServer()
+    public async Task AccountsAndClubsSurviveARestartOfTheServer()
     {
-        using Guest ann = Guest.New(server);
+        using TestClient ann = TestClient.New(server);
         Assert.False(Load(ann).TryGetProperty("club", out _));
         Save(ann, 1, "Redmoor");
         int user = ann.User;
@@ -48,13 +48,13 @@ public sealed class ServerTests : IAsyncLifetime
         ann.Wait(MessageId.SaveClub);
         Assert.Equal(names, Load(ann).GetProperty("club").GetProperty("men").GetString());
 
-        static JsonElement Load(Guest guest)
+        static JsonElement Load(TestClient guest)
         {
             guest.Send(MessageId.LoadClub, []);
             return guest.Wait(MessageId.LoadClub);
         }
 
-        static JsonElement Save(Guest guest, int rev, string name)
+        static JsonElement Save(TestClient guest, int rev, string name)
         {
             guest.Send(MessageId.SaveClub, new() { ["rev"] = rev, ["club"] = new JsonObject { ["name"] = name, ["crest"] = 3 } });
             return guest.Wait(MessageId.SaveClub);
@@ -63,52 +63,52 @@ public sealed class ServerTests : IAsyncLifetime
 
     /// <summary>The host may install an update while the server is running. From then on, friends need it, too.</summary>
     [Fact]
-    public async Task OtherFilesAreRefusedAtTheSignIn()
+    public async Task ClientsWithDifferentFilesCannotSignIn()
     {
-        string content = "old";
+        string contentHash = "old";
         await using GameServer strict =
-            (await GameServer.Start(Options with { DataFile = Path.Combine(folder, "strict.db"), Content = () => content }))!;
+            (await GameServer.Start(Options with { DataFile = Path.Combine(folder, "strict.db"), GetContentHash = () => contentHash }))!;
         Assert.False(SignIn("old").TryGetProperty("error", out _));
-        content = "new";
+        contentHash = "new";
         Assert.Equal("version", SignIn("old").Text("error", 40));
 
-        JsonElement SignIn(string has)
+        JsonElement SignIn(string clientHash)
         {
-            using Guest guest = new(strict.Port);
+            using TestClient guest = new(strict.Port);
             guest.Connect();
-            guest.Send(MessageId.SignIn, new() { ["secret"] = new string('a', 64), ["version"] = "1", ["content"] = has });
+            guest.Send(MessageId.SignIn, new() { ["secret"] = new string('a', 64), ["version"] = "1", ["content"] = clientHash });
             return guest.Wait(MessageId.Ticket);
         }
     }
 
     [Fact]
-    public void FriendsFindEachOtherAndSeeWhoIsHere()
+    public void PlayersFindFriendsByCodeAndSeeWhoIsOnline()
     {
-        using Guest ann = Guest.New(server), ben = Guest.New(server);
+        using TestClient ann = TestClient.New(server), ben = TestClient.New(server);
         ann.Send(MessageId.AddFriend, new() { ["code"] = "NOBODY" });
-        Assert.False(ann.Wait(MessageId.AddFriend).Yes("ok"));
+        Assert.False(ann.Wait(MessageId.AddFriend).Bool("ok"));
         ann.Send(MessageId.AddFriend, new() { ["code"] = ben.Code.ToLowerInvariant() });
-        Assert.True(ann.Wait(MessageId.AddFriend).Yes("ok"));
+        Assert.True(ann.Wait(MessageId.AddFriend).Bool("ok"));
         // Ben gets the friend request and accepts it.
         Assert.Equal(0, ann.Wait(MessageId.Friends).GetProperty("friends").GetArrayLength());
         Assert.Equal(ann.User, ben.Wait(MessageId.Friends).GetProperty("asks")[0].Int("user", 1, int.MaxValue));
         ben.Send(MessageId.AddFriend, new() { ["user"] = ann.User });
-        Assert.True(ben.Wait(MessageId.AddFriend).Yes("ok"));
-        Assert.True(Friend(ann).Yes("here"));
+        Assert.True(ben.Wait(MessageId.AddFriend).Bool("ok"));
+        Assert.True(Friend(ann).Bool("here"));
         Assert.Equal(ann.User, Friend(ben).Int("user", 1, int.MaxValue));
         ben.Dispose();
-        Assert.False(Friend(ann).Yes("here"));
+        Assert.False(Friend(ann).Bool("here"));
         // Ann ends the friendship.
         ann.Send(MessageId.RemoveFriend, new() { ["user"] = ben.User });
         Assert.Equal(0, ann.Wait(MessageId.Friends).GetProperty("friends").GetArrayLength());
 
-        static JsonElement Friend(Guest guest) => guest.Wait(MessageId.Friends).GetProperty("friends")[0];
+        static JsonElement Friend(TestClient guest) => guest.Wait(MessageId.Friends).GetProperty("friends")[0];
     }
 
     [Fact]
-    public void AnInvitationLeadsBothIntoOneMatch()
+    public void AnAcceptedInvitationStartsTheSameMatchForBoth()
     {
-        using Guest ann = Guest.New(server), ben = Guest.New(server), eve = Guest.New(server);
+        using TestClient ann = TestClient.New(server), ben = TestClient.New(server), eve = TestClient.New(server);
         eve.Befriend(ben);
         Match(ann, ben);
         JsonElement one = ann.Wait(MessageId.Match), other = ben.Wait(MessageId.Match);
@@ -118,7 +118,7 @@ public sealed class ServerTests : IAsyncLifetime
 
         // Players in a match cannot be invited.
         eve.Send(MessageId.Invite, new() { ["user"] = ben.User, ["lineup"] = "eve" });
-        Assert.False(eve.Wait(MessageId.Answer).Yes("yes"));
+        Assert.False(eve.Wait(MessageId.Answer).Bool("yes"));
 
         // The two have loaded different files, so there is no kick-off.
         ann.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "a" });
@@ -131,9 +131,9 @@ public sealed class ServerTests : IAsyncLifetime
     /// <summary>Regression: a player invited a friend, started a match against the computer, and was taken out of it when the
     /// friend accepted.</summary>
     [Fact]
-    public void WhoHasBegunSomethingElseMayDecline()
+    public void TheInvitingPlayerCanStillDeclineTheMatch()
     {
-        using Guest ann = Guest.New(server), ben = Guest.New(server);
+        using TestClient ann = TestClient.New(server), ben = TestClient.New(server);
         Match(ann, ben);
         ann.Wait(MessageId.Match);
         ann.Send(MessageId.Answer, new() { ["user"] = ben.User, ["yes"] = false });
@@ -143,26 +143,26 @@ public sealed class ServerTests : IAsyncLifetime
     /// <summary>Otherwise the second invitation would still be on the screen during the match to which the first one
     /// led.</summary>
     [Fact]
-    public void WhoIsInvitedTwiceIsAskedOnce()
+    public void ASecondInvitationReplacesTheFirst()
     {
-        using Guest ann = Guest.New(server), ben = Guest.New(server);
+        using TestClient ann = TestClient.New(server), ben = TestClient.New(server);
         ann.Befriend(ben);
         foreach (string lineUp in (string[])["old", "new"])
             ann.Send(MessageId.Invite, new() { ["user"] = ben.User, ["lineup"] = lineUp });
-        ann.Check();
+        ann.Ping();
         ben.Wait(MessageId.Invite);
         ben.Send(MessageId.Answer, new() { ["user"] = ann.User, ["yes"] = true, ["lineup"] = "ben" });
         Assert.Equal("[\"new\",\"ben\"]", ben.Wait(MessageId.Match).GetProperty("lineups").GetRawText());
-        Assert.False(ben.HasHeard(MessageId.Invite));
+        Assert.False(ben.HasReceived(MessageId.Invite));
     }
 
     [Fact]
-    public void WhoHasLoadedHearsThatTheOtherOneIsGoneAndBack()
+    public void WaitingPlayersAreToldWhenTheOpponentLeavesAndReturns()
     {
-        using Guest ann = Guest.New(server), ben = Guest.New(server);
+        using TestClient ann = TestClient.New(server), ben = TestClient.New(server);
         Match(ann, ben, false);
         JsonElement one = ann.Wait(MessageId.Match), other = ben.Wait(MessageId.Match);
-        Assert.Equal((true, false, false, true), (one.Yes("auto"), one.Yes("own"), other.Yes("auto"), other.Yes("own")));
+        Assert.Equal((true, false, false, true), (one.Bool("auto"), one.Bool("own"), other.Bool("auto"), other.Bool("own")));
         ann.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "a" });
         Assert.Equal(0, ann.Wait(MessageId.Rival).Int("state", 0, 1));
         ben.Dispose();
@@ -175,16 +175,16 @@ public sealed class ServerTests : IAsyncLifetime
 
     /// <summary>Regression: after a player had closed the game, the opponent had to wait for a minute.</summary>
     [Theory, InlineData(false), InlineData(true)]
-    public async Task WhoLeavesBeforeTheKickOffIsNotWaitedFor(bool hasLoaded)
+    public async Task TheMatchIsCalledOffIfAPlayerLeavesBeforeTheKickOff(bool hasLoaded)
     {
         await server.DisposeAsync();
-        server = (await GameServer.Start(Options with { BackWithin = 0.5 }))!;
-        using Guest ann = Guest.New(server), ben = Guest.New(server);
+        server = (await GameServer.Start(Options with { ReconnectTimeout = 0.5 }))!;
+        using TestClient ann = TestClient.New(server), ben = TestClient.New(server);
         Match(ann, ben);
         ann.Wait(MessageId.Match);
         if (hasLoaded)
         {
-            foreach (Guest one in new[] { ann, ben }) one.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "a" });
+            foreach (TestClient one in new[] { ann, ben }) one.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "a" });
             ben.Wait(MessageId.KickOff);
         }
         ben.Dispose();
@@ -193,21 +193,21 @@ public sealed class ServerTests : IAsyncLifetime
 
     /// <summary>Regression: the friend went on waiting for a response, although there could no longer be one.</summary>
     [Fact]
-    public void WhoLeavesWhileHeIsAskedHasNoTime()
+    public void DisconnectingDeclinesAnOpenInvitation()
     {
-        using Guest ann = Guest.New(server), ben = Guest.New(server);
+        using TestClient ann = TestClient.New(server), ben = TestClient.New(server);
         ann.Befriend(ben);
         ann.Send(MessageId.Invite, new() { ["user"] = ben.User, ["lineup"] = "ann" });
         ben.Wait(MessageId.Invite);
         ben.Dispose();
-        Assert.False(ann.Wait(MessageId.Answer).Yes("yes"));
+        Assert.False(ann.Wait(MessageId.Answer).Bool("yes"));
     }
 
     /// <summary>The match counts, so the absent player has to learn how it ended.</summary>
     [Fact]
-    public void WhoIsAwayAtTheEndHearsTheResultOnceAtHisNextSignIn()
+    public void AbsentPlayersGetTheResultOnceAtTheirNextSignIn()
     {
-        using Guest ann = Guest.New(server), ben = Guest.New(server);
+        using TestClient ann = TestClient.New(server), ben = TestClient.New(server);
         Match(ann, ben);
         ann.Wait(MessageId.Match);
         ben.Dispose();
@@ -221,30 +221,30 @@ public sealed class ServerTests : IAsyncLifetime
         ben.SignIn();
         JsonElement missed = ben.Wait(MessageId.Result);
         Assert.Equal((1, 1, 3, true), (missed.Int("side", 0, 1), missed.Int("winner", -1, 1), missed.Int("kind", 0, 9),
-            missed.Yes("counts")));
+            missed.Bool("counts")));
         Assert.Equal(ann.User, missed.GetProperty("rival").Int("user", 1, int.MaxValue));
-        ben.Check();
+        ben.Ping();
         ben.SignIn();
-        ben.Check();
-        Assert.False(ben.HasHeard(MessageId.Result));
+        ben.Ping();
+        Assert.False(ben.HasReceived(MessageId.Result));
     }
 
     /// <summary>Regression: the two clients disconnected each other again and again, and both continued with the same
     /// club.</summary>
     [Fact]
-    public void WhoSignsInOnAnotherScreenIsToldOnTheFirst()
+    public void ASecondSignInDisconnectsTheFirstClientAndTellsItWhy()
     {
-        using Guest ann = Guest.New(server), twin = ann.Twin();
+        using TestClient ann = TestClient.New(server), twin = ann.SignInElsewhere();
         Assert.Equal("elsewhere", ann.Wait(MessageId.Ticket).Text("error", 40));
-        Assert.True(ann.IsCutOff());
-        twin.Check();
+        Assert.True(ann.IsDisconnected());
+        twin.Ping();
     }
 
     /// <summary>Everybody can still play, since the clubs are also stored on the players' own computers.</summary>
     [Fact]
-    public void AFullDiskKeepsNobodyOut()
+    public void AFullDiskOnlyPreventsNewAccounts()
     {
-        using Guest ann = Guest.New(server), ben = Guest.New(server);
+        using TestClient ann = TestClient.New(server), ben = TestClient.New(server);
         ann.Befriend(ben);
         using (SqliteConnection disk = new($"Data Source={Path.Combine(folder, "data.db")};Pooling=False"))
         {
@@ -257,16 +257,16 @@ public sealed class ServerTests : IAsyncLifetime
         }
         ann.SignIn();
         ann.Send(MessageId.SaveClub, new() { ["rev"] = 1, ["club"] = new JsonObject() });
-        ann.Check();
-        Assert.False(ann.HasHeard(MessageId.SaveClub));
+        ann.Ping();
+        Assert.False(ann.HasReceived(MessageId.SaveClub));
         Invite(ann, ben);
         ben.Wait(MessageId.Match);
         ann.Send(MessageId.Event, new() { ["code"] = 7 });
         Assert.Equal(1, ben.Wait(MessageId.Result).Int("winner", -1, 1));
-        ann.Check();
-        ben.Check();
+        ann.Ping();
+        ben.Ping();
         // Only new accounts cannot be stored, and the client is told why.
-        using Guest eve = new(server.Port);
+        using TestClient eve = new(server.Port);
         eve.Connect();
         eve.Send(MessageId.SignIn, new() { ["secret"] = new string('a', 64), ["version"] = "1", ["content"] = "" });
         Assert.Equal("disk", eve.Wait(MessageId.Ticket).Text("error", 40));
@@ -275,27 +275,27 @@ public sealed class ServerTests : IAsyncLifetime
     /// <summary>A computer that loses power does not close its connection. Without a timeout, its player would stay online for
     /// ever.</summary>
     [Fact]
-    public async Task WhoFallsSilentIsNotHereAnyMore()
+    public async Task SilentPlayersAreDisconnected()
     {
         await using GameServer strict =
-            (await GameServer.Start(Options with { DataFile = Path.Combine(folder, "strict.db"), SilenceEndsLine = 2 }))!;
-        using Guest ann = Guest.New(strict), ben = Guest.New(strict);
+            (await GameServer.Start(Options with { DataFile = Path.Combine(folder, "strict.db"), ConnectionTimeout = 2 }))!;
+        using TestClient ann = TestClient.New(strict), ben = TestClient.New(strict);
         ben.Befriend(ann);
         while (ann.Wait(MessageId.Friends).GetProperty("friends").GetArrayLength() == 0) { }
         bool isHere = true;
         for (int i = 0; i < 100 && isHere; i++)
         {
             await Task.Delay(100);
-            ann.Check();
-            if (ann.HasHeard(MessageId.Friends)) isHere = ann.Wait(MessageId.Friends).GetProperty("friends")[0].Yes("here");
+            ann.Ping();
+            if (ann.HasReceived(MessageId.Friends)) isHere = ann.Wait(MessageId.Friends).GetProperty("friends")[0].Bool("here");
         }
         Assert.False(isHere);
-        Assert.True(ben.IsCutOff());
+        Assert.True(ben.IsDisconnected());
     }
 
     /// <summary>A full disk or an invalid folder must not be reported as a port that is already in use.</summary>
     [Fact]
-    public async Task WhatKeepsAServerFromStartingIsToldAndLeavesNothingBehind()
+    public async Task FailedStartsReportTheirCauseAndLeaveNothingBehind()
     {
         string file = Path.Combine(folder, "file");
         await File.WriteAllTextAsync(file, "");
@@ -315,10 +315,10 @@ public sealed class ServerTests : IAsyncLifetime
     /// <summary>Regression: the thread that sends the input batches of all matches was blocked while a slow disk delayed the
     /// handler for the end of one of them.</summary>
     [Fact]
-    public void NoMatchWaitsForTheEndOfAnother()
+    public void TheEndOfAMatchDoesNotDelayOtherMatches()
     {
         using Store store = new(Path.Combine(folder, "store.db"));
-        using MatchLink link = new(Options, 0) { Store = store, Journal = new(Options) };
+        using MatchRelay link = new(Options, 0) { Store = store, Log = new(Options) };
         using CountdownEvent heard = new(2);
         using ManualResetEventSlim disk = new();
         link.Ended = _ =>
@@ -338,10 +338,10 @@ public sealed class ServerTests : IAsyncLifetime
 
     /// <summary>The new connection may be established before the match learns that the old one has ended.</summary>
     [Fact]
-    public void WhoIsBackAlreadyKeepsHisWay()
+    public void ALateDisconnectDoesNotAffectTheNewConnection()
     {
         using Store store = new(Path.Combine(folder, "store.db"));
-        using MatchLink link = new(Options, 0) { Store = store, Journal = new(Options) };
+        using MatchRelay link = new(Options, 0) { Store = store, Log = new(Options) };
         Player[] both = [.. new[] { 1, 2 }.Select(id =>
             new Player(new(id, "", "", 0))
             {
@@ -349,37 +349,37 @@ public sealed class ServerTests : IAsyncLifetime
             })];
         RunningMatch match = link.Begin(both, ["", ""], [true, true]);
         match.Return(both[0]);
-        uint way = match.Sides[0].Conversation;
+        uint conversation = match.Clients[0].Conversation;
         match.Leave(both[0]);
-        Assert.Equal(way, match.Sides[0].Conversation);
+        Assert.Equal(conversation, match.Clients[0].Conversation);
         both[0].Connection = null;
         match.Leave(both[0]);
-        Assert.Equal(0u, match.Sides[0].Conversation);
+        Assert.Equal(0u, match.Clients[0].Conversation);
     }
 
     /// <summary>Regression: after a time-out of a minute, the computer played for both players for most of the next
     /// one.</summary>
     [Fact]
-    public void WhoGivesOrdersWhilePlayStandsIsHeardWhenItGoesOn()
+    public void InputIsAcceptedAgainAfterATimeOut()
     {
         const int minute = 60000, pass = 128;
-        MatchSide side = new(new(new(1, "", "", 0)), "", true);
+        MatchClient side = new(new(new(1, "", "", 0)), "", true);
         for (int time = 0; time < minute; time += 33) side.Order(0, 0, -1, time);
-        side.TakeOrders();
+        side.TakeInput();
         side.Order(1, pass, -1, minute);
-        Assert.Equal((pass, minute), (side.TakeOrders().Word, side.HeardAt));
+        Assert.Equal((pass, minute), (side.TakeInput().Input, side.LastInputAt));
         // Input beyond the rate that a game needs is ignored.
         for (int step = 2; step < 1000; step++) side.Order(step, 0, -1, minute);
         Assert.InRange(side.Step, 2, 100);
     }
 
-    internal static void Match(Guest host, Guest guest, bool hostWantsHelp = true)
+    internal static void Match(TestClient host, TestClient guest, bool hostWantsHelp = true)
     {
         host.Befriend(guest);
         Invite(host, guest, hostWantsHelp);
     }
 
-    static void Invite(Guest host, Guest guest, bool hostWantsHelp = true)
+    static void Invite(TestClient host, TestClient guest, bool hostWantsHelp = true)
     {
         host.Send(MessageId.Invite, new() { ["user"] = guest.User, ["lineup"] = "ann", ["auto"] = hostWantsHelp });
         guest.Wait(MessageId.Invite);
@@ -387,7 +387,7 @@ public sealed class ServerTests : IAsyncLifetime
     }
 
     [Fact]
-    public async Task FilesComeFromOneFolderOnly()
+    public async Task OnlyFilesInThePublicFolderAreServed()
     {
         Directory.CreateDirectory(Path.Combine(folder, "www", "notice"));
         await File.WriteAllTextAsync(Path.Combine(folder, "www", "notice", "news.txt"), "News");
@@ -408,7 +408,7 @@ public sealed class ServerTests : IAsyncLifetime
 
     /// <summary>Games send no telemetry to a server whose operator has not enabled it.</summary>
     [Fact]
-    public async Task RecordsAreKeptWhereTheOwnerWantsThem()
+    public async Task TelemetryIsOnlyStoredIfTheOperatorEnablesIt()
     {
         const string record = "logstores/vornclient/track?event=guide&user_name=Redmoor%20%22A%22&Stack_Trace=a%0Ab";
         using HttpClient web = new();
@@ -416,7 +416,7 @@ public sealed class ServerTests : IAsyncLifetime
             (await web.GetAsync($"http://127.0.0.1:{server.Port}/{record}")).StatusCode);
         string kept = Path.Combine(folder, "records.txt");
         await using GameServer curious =
-            (await GameServer.Start(Options with { DataFile = Path.Combine(folder, "curious.db"), Records = kept }))!;
+            (await GameServer.Start(Options with { DataFile = Path.Combine(folder, "curious.db"), TelemetryFile = kept }))!;
         for (int i = 0; i < 2; i++) (await web.GetAsync($"http://127.0.0.1:{curious.Port}/{record}")).EnsureSuccessStatusCode();
         string[] lines = await File.ReadAllLinesAsync(kept);
         Assert.Equal(2, lines.Length);

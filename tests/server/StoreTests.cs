@@ -12,21 +12,21 @@ public sealed class StoreTests : IDisposable
     /// <summary>Otherwise, other users of this machine could impersonate the server. The permissions of an existing file are
     /// corrected, too.</summary>
     [Fact]
-    public void NobodyElseMayReadTheServersKey()
+    public void OtherUsersCannotReadTheServersKey()
     {
         if (OperatingSystem.IsWindows()) return;
         string file = Path.Combine(folder, "store.db");
         File.WriteAllBytes(file, []);
         File.SetUnixFileMode(file, UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.OtherRead);
         using Store store = new(file);
-        store.Own("certificate", () => [1]);
+        store.GetOrCreate("certificate", () => [1]);
         foreach (string written in Directory.GetFiles(folder))
             Assert.Equal(UnixFileMode.UserRead | UnixFileMode.UserWrite, File.GetUnixFileMode(written));
     }
 
     /// <summary>A server runs for months, with queries for clubs and friends all the time.</summary>
     [Fact]
-    public void AskingTheStoreLeavesNothingBehind()
+    public void QueriesLeakNoMemory()
     {
         const int times = 40000;
         using Store store = new(Path.Combine(folder, "store.db"));

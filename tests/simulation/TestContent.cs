@@ -5,21 +5,21 @@ static class TestContent
 {
     static readonly Lazy<Config.Table> tables = new(() =>
     {
-        using FileStream file = File.OpenRead(Path.Combine(Folder(), Config.Table.FileName));
+        using FileStream file = File.OpenRead(Path.Combine(FindFolder(), Config.Table.FileName));
         return Config.Table.Read(file);
     });
 
     static readonly Lazy<Rig> rig =
-        new(() => Rig.Parse(File.ReadAllText(Path.Combine(Folder(), "PlayerModel", "NodeInfo", "Outfield_Low_Info.txt"))));
+        new(() => Rig.Parse(File.ReadAllText(Path.Combine(FindFolder(), "PlayerModel", "NodeInfo", "Outfield_Low_Info.txt"))));
 
     static readonly Lazy<AnimationLibrary> animations = new(() =>
     {
         var library = new AnimationLibrary();
-        library.LoadClips(Texts("Animations").Select(clip => (clip.Key, clip.Value)), Rig);
+        library.LoadClips(ReadTexts("Animations").Select(clip => (clip.Key, clip.Value)), Rig);
         return library;
     });
 
-    static readonly Lazy<Dictionary<string, string>> skillFiles = new(() => Texts("configxml"));
+    static readonly Lazy<Dictionary<string, string>> skillFiles = new(() => ReadTexts("configxml"));
 
     public static Config.Table Tables => tables.Value;
     public static Rig Rig => rig.Value;
@@ -43,17 +43,17 @@ static class TestContent
 
     /// <summary>Returns a new line-up each time, because a match changes it.</summary>
     public static TeamData LineUp(string squad = "redmoor", string formation = "4-4-2", int raisedBy = 0) =>
-        Squad.Parse(Text("squads", squad)).Raised(raisedBy)
-            .LineUp(Tables, Formation.Parse(Tables, Text("formations", formation)));
+        Squad.Parse(ReadText("squads", squad)).WithRaisedAbilities(raisedBy)
+            .CreateLineUp(Tables, Formation.Parse(Tables, ReadText("formations", formation)));
 
-    static string Text(string folder, string name) => File.ReadAllText(Path.Combine(Folder(), folder, name + ".txt"));
+    static string ReadText(string folder, string name) => File.ReadAllText(Path.Combine(FindFolder(), folder, name + ".txt"));
 
     /// <summary>Returns the contents of all files by name, without extension. Their order is the same on every machine.</summary>
-    static Dictionary<string, string> Texts(string folder) =>
-        Directory.EnumerateFiles(Path.Combine(Folder(), folder)).Order(StringComparer.Ordinal)
+    static Dictionary<string, string> ReadTexts(string folder) =>
+        Directory.EnumerateFiles(Path.Combine(FindFolder(), folder)).Order(StringComparer.Ordinal)
             .ToDictionary(file => Path.GetFileNameWithoutExtension(file), File.ReadAllText);
 
-    static string Folder()
+    static string FindFolder()
     {
         for (DirectoryInfo? folder = new(AppContext.BaseDirectory); folder != null; folder = folder.Parent)
         {

@@ -14,9 +14,9 @@ static class LessonBuild
     /// <summary>Output folder of the lessons.</summary>
     const string bundleFolder = "SceneFirstMatchPrefab";
     const double metre = 10000;
-    /// <summary>Players that the scene does not name keep at least `aside` metres from the ball, and at most `farthest` metres
+    /// <summary>Players that the scene does not name keep at least `minBallDistance` metres from the ball, and at most `maxX` metres
     /// from the halfway line.</summary>
-    const double aside = 10, farthest = 40;
+    const double minBallDistance = 10, maxX = 40;
     const double goalLine = 52.5;
 
     public static IEnumerable<string> Sources(string content, string build) =>
@@ -81,12 +81,12 @@ static class LessonBuild
             faults.Expect(!scene.Equals(name, StringComparison.OrdinalIgnoreCase),
                 $"lessons/{name}.xml: a scene must not have the name of its lesson.");
             using FileStream to = File.Create(output);
-            string played = Path.Combine(Path.GetDirectoryName(path)!, scene + ".txt");
-            XElement place = record.Element("Place") ?? throw new FormatException($"{scene} has no Place");
-            InputRecord begins = File.Exists(played) ? Played(played, match)
-                : place.Attribute("Clock") == null ? new() { Side = (int?)place.Attribute("Side") ?? 0 }
-                : Moment(place, scene, shape, match);
-            begins.Write(to);
+            string recording = Path.Combine(Path.GetDirectoryName(path)!, scene + ".txt");
+            XElement position = record.Element("Place") ?? throw new FormatException($"{scene} has no Place");
+            InputRecord start = File.Exists(recording) ? ReadRecording(recording, match)
+                : position.Attribute("Clock") == null ? new() { Side = (int?)position.Attribute("Side") ?? 0 }
+                : StartSituation(position, scene, shape, match);
+            start.Write(to);
         }
         File.Copy(path, Path.Combine(target, name + ".xml"));
     }
@@ -95,7 +95,7 @@ static class LessonBuild
     static void CheckEvent(XElement one, string where, HashSet<string> scenes, Faults faults)
     {
         if ((string?)one.Attribute("PlayRate") is { } rate)
-            faults.Expect(double.TryParse(rate, CultureInfo.InvariantCulture, out double pace) && pace > 0,
+            faults.Expect(double.TryParse(rate, CultureInfo.InvariantCulture, out double playRate) && playRate > 0,
                 $"{where}: PlayRate is \"{rate}\", but must be a number above 0.");
         if ((string?)one.Attribute("Name") == "TeamChoice")
             faults.Expect(((string?)one.Attribute("Choice"))?.Split('|') is [var own, var other] && scenes.Contains(own)
@@ -113,21 +113,21 @@ static class LessonBuild
         }
     }
 
-    static InputRecord Played(string file, Config.MatchDefineDefine match) =>
+    static InputRecord ReadRecording(string file, Config.MatchDefineDefine match) =>
         InputRecord.Read(File.ReadAllBytes(file), match.Player_1P.Count + match.Player_2P.Count);
 
-    static InputRecord Moment(XElement place, string scene, FormationEntry[] shape, Config.MatchDefineDefine match)
+    static InputRecord StartSituation(XElement place, string scene, FormationEntry[] shape, Config.MatchDefineDefine match)
     {
         string Read(string name) =>
             (string?)place.Attribute(name) ?? throw new FormatException($"the Place of {scene} lacks the attribute {name}");
         int speed = 5400 / match.MatchTimeNormal;
         string[] clock = Read("Clock").Split(':');
-        int shown = int.Parse(clock[0], CultureInfo.InvariantCulture) * 60 + int.Parse(clock[1], CultureInfo.InvariantCulture);
+        int clockSeconds = int.Parse(clock[0], CultureInfo.InvariantCulture) * 60 + int.Parse(clock[1], CultureInfo.InvariantCulture);
         int holder = int.Parse(Read("Holder"), CultureInfo.InvariantCulture);
         bool theirs = (string?)place.Attribute("Theirs") == "1";
         (double X, double Y) ball = Point(Read("Ball"));
         // Teams change ends at half-time, but scenes are always written towards the goal that the user attacks.
-        double ends = shown < 45 * 60 ? metre : -metre;
+        double scale = clockSeconds < 45 * 60 ? metre : -metre;
         List<FixVector3> places = [];
         for (int side = 0; side < 2; side++)
         {
@@ -139,8 +139,8 @@ static class LessonBuild
                 throw new FormatException($"{scene} positions player {missing}, who is not in the match");
             foreach (int man in men)
             {
-                (double x, double y) = named.TryGetValue(man, out var own) ? own : InLine(shape[man - 1], side, ball);
-                places.Add(new((long)(x * ends), (long)(y * ends), 0));
+                (double x, double y) = named.TryGetValue(man, out var own) ? own : FormationPosition(shape[man - 1], side, ball);
+                places.Add(new((long)(x * scale), (long)(y * scale), 0));
             }
         }
         return new()
@@ -148,11 +148,11 @@ static class LessonBuild
             // The same random numbers in every build.
             RandomState = scene.Aggregate(17u, (sum, letter) => sum * 31 + letter) | 1,
             AiLevel = SFix.Parse((string?)place.Attribute("Level") ?? "0.4"),
-            Ball = new((long)(ball.X * ends), (long)(ball.Y * ends), 0),
+            Ball = new((long)(ball.X * scale), (long)(ball.Y * scale), 0),
             Holder = holder + (theirs ? GameDefines.kPlayerNum : 0),
             SetPiece = Enum.Parse<SetPieceType>((string?)place.Attribute("SetPiece") ?? nameof(SetPieceType.None)),
             // Rounded down to a whole step of 10 ms: periodic events only happen at such times.
-            Clock = (ulong)(shown * 1000L / speed / 10 * 10), Places = [.. places],
+            Clock = (ulong)(clockSeconds * 1000L / speed / 10 * 10), Positions = [.. places],
         };
     }
 
@@ -161,22 +161,22 @@ static class LessonBuild
         : throw new FormatException($"\"{text}\" is not a position");
 
     /// <summary>Position in the formation, which moves with the ball without losing its shape.</summary>
-    static (double X, double Y) InLine(FormationEntry slot, int side, (double X, double Y) ball)
+    static (double X, double Y) FormationPosition(FormationEntry slot, int side, (double X, double Y) ball)
     {
         int forward = side == 0 ? 1 : -1;
-        if (slot.role == PlayerRole.GK) return InGoal(-forward * goalLine, ball);
+        if (slot.role == PlayerRole.GK) return GoalkeeperPosition(-forward * goalLine, ball);
         double x = ball.X * 0.6 + forward * (float)slot.position.x * 24, y = ball.Y * 0.3 + forward * (float)slot.position.y * 26;
-        x = Math.Clamp(x, -farthest, farthest);
+        x = Math.Clamp(x, -maxX, maxX);
         double distance = Math.Sqrt((x - ball.X) * (x - ball.X) + (y - ball.Y) * (y - ball.Y));
-        if (distance >= aside) return (x, y);
-        return (x - forward * (aside - distance), y + Math.Sign(y - ball.Y) * (aside - distance));
+        if (distance >= minBallDistance) return (x, y);
+        return (x - forward * (minBallDistance - distance), y + Math.Sign(y - ball.Y) * (minBallDistance - distance));
     }
 
     /// <summary>The goalkeeper stands between his goal and the ball, and farther out the farther away the ball is.</summary>
-    static (double X, double Y) InGoal(double line, (double X, double Y) ball)
+    static (double X, double Y) GoalkeeperPosition(double line, (double X, double Y) ball)
     {
-        const double least = 1, share = 0.06;
-        double x = ball.X - line, distance = Math.Max(1, Math.Sqrt(x * x + ball.Y * ball.Y)), ahead = least + share * distance;
+        const double minDistance = 1, share = 0.06;
+        double x = ball.X - line, distance = Math.Max(1, Math.Sqrt(x * x + ball.Y * ball.Y)), ahead = minDistance + share * distance;
         return (line + x / distance * ahead, ball.Y / distance * ahead);
     }
 }

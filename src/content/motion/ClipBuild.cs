@@ -49,7 +49,7 @@ static class ClipBuild
             Console.WriteLine(FormattableString.Invariant($"fast {times:0.0} times  {clip}, {bone} at {frame}"));
         foreach (var (clip, frames, from) in check.Flights.OrderBy(t => t.Frames).Where(t => t.Frames > 10))
             Console.WriteLine($"flight {frames} frames  {clip} from {from}");
-        foreach (var (clip, gap) in check.Joins.OrderBy(t => t.Gap).Where(t => t.Gap > 0.1))
+        foreach (var (clip, gap) in check.Transitions.OrderBy(t => t.Gap).Where(t => t.Gap > 0.1))
             Console.WriteLine(FormattableString.Invariant($"join {gap:0.000} m  {clip}"));
         foreach (string fault in faults.All) Console.WriteLine("missing: " + fault);
         ClipTrials.Run(build, check.Library, Simulation.Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt")))).Print();
@@ -63,22 +63,22 @@ static class ClipBuild
     /// <summary>A frame of a clip as a key pose, to start a new one from.</summary>
     public static string Row(string content, string name, int frame) => Read(() =>
     {
-        var maker = new ClipMaker(content);
-        ClipPlan plan = Plans(content).Find(p => p.Name == name)
+        var maker = new ClipGenerator(content);
+        ClipSpec plan = Plans(content).Find(p => p.Name == name)
             ?? throw new ContentException($"clips/list.txt has no clip \"{name}\"");
-        return Score.Row(maker.Figure, maker.Make(plan).At(frame));
+        return KeyPoses.Row(maker.Figure, maker.Make(plan).At(frame));
     });
 
     public static ClipFile[] Make(string content) => Read(() =>
     {
-        var maker = new ClipMaker(content);
-        List<ClipPlan> plans = Plans(content);
+        var maker = new ClipGenerator(content);
+        List<ClipSpec> plans = Plans(content);
         var clips = new ClipFile[plans.Count];
         Faults.RunAll(Enumerable.Range(0, plans.Count).Select(i => (Action)(() => clips[i] = Read(() => maker.Make(plans[i])))));
         return clips;
     });
 
-    static List<ClipPlan> Plans(string content) => ClipPlan.Read(Path.Combine(content, "clips", "list.txt"));
+    static List<ClipSpec> Plans(string content) => ClipSpec.Read(Path.Combine(content, "clips", "list.txt"));
 
     /// <summary>Turns format errors into errors of the content.</summary>
     static T Read<T>(Func<T> work)

@@ -6,8 +6,8 @@ namespace Content;
 /// missing.</summary>
 sealed class ClipCheck
 {
-    readonly Figure figure;
-    readonly List<ClipPlan> plans;
+    readonly BodyRig figure;
+    readonly List<ClipSpec> plans;
     readonly Dictionary<string, ClipFile> clips;
     readonly AnimationLibrary library = new();
     public AnimationLibrary Library => library;
@@ -19,7 +19,7 @@ sealed class ClipCheck
     /// <summary>How far planted feet slide, per clip.</summary>
     public readonly List<(string Clip, double Slip, string Where)> Slips = [];
 
-    public ClipCheck(Figure figure, string rig, List<ClipPlan> plans, IEnumerable<ClipFile> clips, Faults faults)
+    public ClipCheck(BodyRig figure, string rig, List<ClipSpec> plans, IEnumerable<ClipFile> clips, Faults faults)
     {
         (this.figure, this.plans, this.faults) = (figure, plans, faults);
         (string Name, string Text)[] texts =
@@ -27,129 +27,129 @@ sealed class ClipCheck
         this.clips = texts.ToDictionary(t => t.Name, t => ClipFile.Parse(t.Name, t.Text));
         library.LoadClips(texts, Rig.Parse(rig));
         foreach (ClipProblem problem in library.Problems) faults.Add($"{problem.Clip}: {problem.Text}");
-        foreach (ClipPlan plan in plans)
+        foreach (ClipSpec plan in plans)
         {
             ClipFile clip = this.clips[plan.Name];
-            Names(plan);
-            Ends(plan, clip);
-            Touch(plan, clip);
-            Slip(clip);
-            Fast(clip);
-            Flight(clip);
+            CheckName(plan);
+            CheckEnds(plan, clip);
+            MeasureTouch(plan, clip);
+            MeasureSlip(clip);
+            FindLag(clip);
+            MeasureFlight(clip);
         }
         double[] touches = [.. Touches.Select(t => t.Distance).Order()];
         if (touches.Length > 0 && touches[touches.Length / 2] > 0.2)
             faults.Add("half of all balls are further than 0.2 m from the limb that plays them");
         foreach (var (clip, limb, distance) in Touches.Where(t => t.Distance > 0.5))
             faults.Add(FormattableString.Invariant($"{clip}: the ball is {distance:0.00} m from the {limb}"));
-        Running();
-        Carrying();
-        Acting();
-        Falling();
+        CheckMovements();
+        CheckBallInHands();
+        CheckActions();
+        CheckFalls();
     }
 
-    void Names(ClipPlan plan)
+    void CheckName(ClipSpec plan)
     {
         string name = plan.Name;
-        void Never(bool wrong, string why) { if (wrong) faults.Add($"{name}: {why}"); }
-        Never(name.Contains("trip") != (plan.Type == "trip"), "all trips, and no other clips, need \"trip\" in their names");
-        Never(name.Contains("head") != (plan.Ball == "high"),
+        void Forbid(bool wrong, string why) { if (wrong) faults.Add($"{name}: {why}"); }
+        Forbid(name.Contains("trip") != (plan.Type == "trip"), "all trips, and no other clips, need \"trip\" in their names");
+        Forbid(name.Contains("head") != (plan.Ball == "high"),
             "all clips for high balls, and no others, need \"head\" in their names");
-        Never(plan.Type == "ballcontrol" && name.Contains("close"), "\"close\" in a name makes the clip fit any ball");
+        Forbid(plan.Type == "ballcontrol" && name.Contains("close"), "\"close\" in a name makes the clip fit any ball");
         bool unrated = name.Contains("000") || name.Contains("holdball_front") || name.Contains("idle") && name.Contains("090");
-        Never(plan.Type == "deflect" && unrated, "this name disables the rating of saves");
-        Never(plan.Frames < 24, "too short for a transition to the next clip");
-        Never(plan.Type is "movement" or "trip" or "special" && plan.Touch >= 0, "clips of this type have no touch");
+        Forbid(plan.Type == "deflect" && unrated, "this name disables the rating of saves");
+        Forbid(plan.Frames < 24, "too short for a transition to the next clip");
+        Forbid(plan.Type is "movement" or "trip" or "special" && plan.Touch >= 0, "clips of this type have no touch");
         // The match sorts clips by this flag before it chooses a direction: a clip without it would hide all others, or never be
         // used.
-        Never(plan.Type is "ballcontrol" or "trap" or "interfere" && !plan.Properties.Contains(("baseanim", "true")),
+        Forbid(plan.Type is "ballcontrol" or "trap" or "interfere" && !plan.Properties.Contains(("baseanim", "true")),
             "clips of this type need baseanim=true");
     }
 
     /// <summary>Checks speed and direction at both ends, and the transition to the next clip.</summary>
-    void Ends(ClipPlan plan, ClipFile clip)
+    void CheckEnds(ClipSpec plan, ClipFile clip)
     {
         int last = clip.Frames - 1;
         double Speed(int from) => (clip.Root[from + 1] - clip.Root[from]).Flat.Length * 100;
-        void Near(double value, double wanted, double off, string what)
+        void ExpectNear(double value, double expected, double tolerance, string description)
         {
-            if (Math.Abs(value - wanted) > off)
-                faults.Add(FormattableString.Invariant($"{plan.Name}: {what} {value:0.##}, not {wanted:0.##}"));
+            if (Math.Abs(value - expected) > tolerance)
+                faults.Add(FormattableString.Invariant($"{plan.Name}: {description} {value:0.##}, not {expected:0.##}"));
         }
-        Near(Speed(0), plan.Start, 0.0101, "starts at");
-        Near(Speed(last - 1), plan.End, 0.0101, "ends at");
-        double turn = plan.Kick != null ? 0 : plan.Turn;
-        Near(Apart(clip.At(0)[Joint.Body].Yaw, plan.Body), 0, 0.5, "faces at the start");
-        Near(Apart(clip.At(last)[Joint.Body].Yaw, turn + plan.Body), 0, 0.5, "faces at the end");
-        if (plan.End > 0)
+        ExpectNear(Speed(0), plan.StartSpeed, 0.0101, "starts at");
+        ExpectNear(Speed(last - 1), plan.EndSpeed, 0.0101, "ends at");
+        double turn = plan.KickAngle != null ? 0 : plan.Turn;
+        ExpectNear(AngleBetween(clip.At(0)[Joint.Body].Yaw, plan.Body), 0, 0.5, "faces at the start");
+        ExpectNear(AngleBetween(clip.At(last)[Joint.Body].Yaw, turn + plan.Body), 0, 0.5, "faces at the end");
+        if (plan.EndSpeed > 0)
         {
-            Point way = clip.Root[last] - clip.Root[last - 1];
-            Near(Apart(Math.Atan2(way.X, -way.Y) / Ease.Radians, turn), 0, 1, "turns past");
+            Point step = clip.Root[last] - clip.Root[last - 1];
+            ExpectNear(AngleBetween(Math.Atan2(step.X, -step.Y) / Ease.Radians, turn), 0, 1, "turns past");
         }
 
         // The next clip continues one frame later, from the foot that landed last.
-        (Pose, Pose) end = (Home(clip.At(last - 1), turn), Home(clip.At(last), turn)),
+        (Pose, Pose) end = (AtOrigin(clip.At(last - 1), turn), AtOrigin(clip.At(last), turn)),
             mirrored = (end.Item1.Mirrored(), end.Item2.Mirrored());
-        string gait = plan.End switch { 0 => "v0", 3.5 => "v3", 5 => "v5", _ => "v7" };
-        double gap = Gap(plan.Steps % 2 == 1 ? mirrored : end, Home(clips[$"templates_{gait}_b000"].At(0), 0));
+        string gait = plan.EndSpeed switch { 0 => "v0", 3.5 => "v3", 5 => "v5", _ => "v7" };
+        double gap = Gap(plan.Steps % 2 == 1 ? mirrored : end, AtOrigin(clips[$"templates_{gait}_b000"].At(0), 0));
         // A dribble can start at whichever of its first frames fits best.
-        string dribble = plan.End switch { 0 => "idle_000", 3.5 => "walk_000jog_000", 7 => "sprint_000", _ => "walk_000" };
+        string dribble = plan.EndSpeed switch { 0 => "idle_000", 3.5 => "walk_000jog_000", 7 => "sprint_000", _ => "walk_000" };
         if (plan.Type is "ballcontrol" or "fakeshot")
             for (int f = 0; f <= 18; f++)
             {
-                Pose next = Home(clips[$"ballcontrol_{dribble}"].At(f), 0);
+                Pose next = AtOrigin(clips[$"ballcontrol_{dribble}"].At(f), 0);
                 gap = Math.Min(gap, Math.Min(Gap(end, next), Gap(mirrored, next)));
             }
         if (plan.Body != 0) return;
-        Joins.Add((plan.Name, gap));
+        Transitions.Add((plan.Name, gap));
         if (gap > 0.1) faults.Add(FormattableString.Invariant($"{plan.Name}: a foot jumps {gap:0.00} m to the next clip"));
     }
 
     /// <summary>How far the ankles jump at the transition to the next clip, per clip.</summary>
-    public readonly List<(string Clip, double Gap)> Joins = [];
+    public readonly List<(string Clip, double Gap)> Transitions = [];
 
-    static double Apart(double a, double b) => Math.Abs(Math.IEEERemainder(a - b, 360));
+    static double AngleBetween(double a, double b) => Math.Abs(Math.IEEERemainder(a - b, 360));
 
-    static Pose Home(Pose pose, double turn)
+    static Pose AtOrigin(Pose pose, double turn)
     {
         Pose home = pose.Copy();
         home.Root = new(0, 0, pose.Root.Z);
-        home[Joint.Body] = Turn.AboutZ(-turn) * pose[Joint.Body];
+        home[Joint.Body] = Rotation.AboutZ(-turn) * pose[Joint.Body];
         return home;
     }
 
     double Gap((Pose Before, Pose Last) ends, Pose next)
     {
-        Placed before = figure.Place(ends.Before), last = figure.Place(ends.Last), then = figure.Place(next);
+        WorldPose before = figure.ToWorld(ends.Before), last = figure.ToWorld(ends.Last), then = figure.ToWorld(next);
         double Ankle(Joint joint) => (last[joint] + (last[joint] - before[joint]) - then[joint]).Length;
         return Math.Max(Ankle(Joint.LeftAnkle), Ankle(Joint.RightAnkle));
     }
 
-    void Touch(ClipPlan plan, ClipFile clip)
+    void MeasureTouch(ClipSpec plan, ClipFile clip)
     {
         if (plan.Touch < 0) return;
         Pose pose = clip.At(plan.Touch);
-        Placed at = figure.Place(pose);
+        WorldPose at = figure.ToWorld(pose);
         Point ball = clip.Ball.Values.First();
         bool hands = plan.Type == "deflect" || plan.Name == "shortpass_idle_hands";
         var (limb, distance) = figure.Boxes.Select(box =>
         {
-            var bone = (Joint)Array.IndexOf(Figure.Nodes, box.Bone);
-            Point local = at.Facing(bone).Inverse * (ball - at[bone]) - box.Centre;
+            var bone = (Joint)Array.IndexOf(BodyRig.Nodes, box.Bone);
+            Point local = at.RotationOf(bone).Inverse * (ball - at[bone]) - box.Centre;
             Point outside = new(Math.Max(0, Math.Abs(local.X) - box.Size.X / 2),
                 Math.Max(0, Math.Abs(local.Y) - box.Size.Y / 2), Math.Max(0, Math.Abs(local.Z) - box.Size.Z / 2));
             return (box.Name, outside.Length);
         }).Where(b => hands ? b.Name.Contains("lowerarm") : plan.Ball == "high" ? b.Name == "head" : b.Name.Contains("foot"))
             .MinBy(b => b.Length);
         Touches.Add((plan.Name, limb, distance));
-        string node = Figure.Nodes[Enumerable.Range(0, Pose.Joints).MinBy(j => (at[(Joint)j] - ball).Length)];
+        string node = BodyRig.Nodes[Enumerable.Range(0, Pose.Joints).MinBy(j => (at[(Joint)j] - ball).Length)];
         string wanted = hands ? "elbow" : plan.Ball == "high" ? "neck" : "ankle";
         if (!node.Contains(wanted) && !(wanted == "ankle" && node.Contains("knee")))
             faults.Add($"{plan.Name}: the {node} is nearest to the ball, not the {wanted}");
     }
 
     /// <summary>Measures how far the feet slide while their soles are on the grass.</summary>
-    void Slip(ClipFile clip)
+    void MeasureSlip(ClipFile clip)
     {
         double worst = 0;
         string where = "";
@@ -159,8 +159,8 @@ sealed class ClipCheck
             Point? toeDown = null, heelDown = null;
             for (int f = 0; f < clip.Frames; f++)
             {
-                Placed at = figure.Place(clip.At(f));
-                Point toe = at[ankle] + at.Facing(ankle) * Figure.Toe, heel = at[ankle] + at.Facing(ankle) * Figure.Heel;
+                WorldPose at = figure.ToWorld(clip.At(f));
+                Point toe = at[ankle] + at.RotationOf(ankle) * BodyRig.Toe, heel = at[ankle] + at.RotationOf(ankle) * BodyRig.Heel;
                 toeDown = Down(toe, toeDown, "toe");
                 heelDown = Down(heel, heelDown, "heel");
 
@@ -180,7 +180,7 @@ sealed class ClipCheck
     /// <summary>Bones that rotate faster than the displayed body can follow.</summary>
     public readonly List<(string Clip, string Bone, int Frame, double Times)> Lags = [];
 
-    void Fast(ClipFile clip)
+    void FindLag(ClipFile clip)
     {
         Pose before = clip.At(0);
         (string Bone, int Frame, double Times) worst = ("", 0, 0);
@@ -195,9 +195,9 @@ sealed class ClipCheck
                     Joint.LeftKnee or Joint.RightKnee or Joint.LeftElbow or Joint.RightElbow => 16.2,
                     _ => 13.5,
                 };
-                Turn step = before.Turns[i].Inverse * now.Turns[i];
+                Rotation step = before.Rotations[i].Inverse * now.Rotations[i];
                 double times = 2 * Math.Asin(Math.Min(1, new Point(step.X, step.Y, step.Z).Length)) / Ease.Radians / limit;
-                if (times > worst.Times) worst = (Figure.Nodes[i], f, times);
+                if (times > worst.Times) worst = (BodyRig.Nodes[i], f, times);
             }
             before = now;
         }
@@ -207,22 +207,22 @@ sealed class ClipCheck
     /// <summary>The longest time without any contact with the ground, per clip.</summary>
     public readonly List<(string Clip, int Frames, int From)> Flights = [];
 
-    static readonly (Joint Joint, double Thick)[] resting =
+    static readonly (Joint Joint, double Radius)[] bodyParts =
     [
         (Joint.Body, 0.13), (Joint.Middle, 0.13), (Joint.LeftShoulder, 0.1), (Joint.RightShoulder, 0.1),
         (Joint.LeftElbow, 0.06), (Joint.RightElbow, 0.06), (Joint.LeftKnee, 0.08), (Joint.RightKnee, 0.08),
     ];
 
-    void Flight(ClipFile clip)
+    void MeasureFlight(ClipFile clip)
     {
         int since = 0, longest = 0, from = 0;
         for (int f = 0; f < clip.Frames; f++)
         {
-            Placed at = figure.Place(clip.At(f));
-            double low = resting.Min(part => at[part.Joint].Z - part.Thick);
+            WorldPose at = figure.ToWorld(clip.At(f));
+            double low = bodyParts.Min(part => at[part.Joint].Z - part.Radius);
             foreach (Joint ankle in new[] { Joint.LeftAnkle, Joint.RightAnkle })
                 low = Math.Min(low, at[ankle].Z
-                    + Math.Min((at.Facing(ankle) * Figure.Toe).Z, (at.Facing(ankle) * Figure.Heel).Z));
+                    + Math.Min((at.RotationOf(ankle) * BodyRig.Toe).Z, (at.RotationOf(ankle) * BodyRig.Heel).Z));
             if (low < 0.012) since = f + 1;
             if (f + 1 - since > longest) (longest, from) = (f + 1 - since, since);
         }
@@ -253,7 +253,7 @@ sealed class ClipCheck
     ];
 
     /// <summary>Checks that there is a movement for every gait, facing and direction.</summary>
-    void Running()
+    void CheckMovements()
     {
         foreach (var (gait, name, facings) in Gaits)
             foreach (int facing in facings)
@@ -283,7 +283,7 @@ sealed class ClipCheck
     }
 
     /// <summary>Checks that players with the ball in their hands can stand, walk, throw and punt.</summary>
-    void Carrying()
+    void CheckBallInHands()
     {
         PlayerActionType[] actions = [PlayerActionType.Movement, PlayerActionType.ShortPass, PlayerActionType.HighPass];
         foreach (PlayerActionType action in actions)
@@ -303,7 +303,7 @@ sealed class ClipCheck
     }
 
     /// <summary>Checks that there is a clip for every action at every gait and, for kicks, in every direction.</summary>
-    void Acting()
+    void CheckActions()
     {
         PlayerActionType[] kicks = [PlayerActionType.ShortPass, PlayerActionType.HighPass, PlayerActionType.CrossPass,
             PlayerActionType.Shot];
@@ -331,7 +331,7 @@ sealed class ClipCheck
 
     /// <summary>Checks that there are falls of all types at every gait, and that slide tackles and charges reach the other
     /// player.</summary>
-    void Falling()
+    void CheckFalls()
     {
         foreach (var (gait, name, _) in Gaits)
             for (int type = 1; type <= 3; type++)
@@ -341,7 +341,7 @@ sealed class ClipCheck
                     gait = gait == Gait.Dribble ? Gait.Walk : gait, useTripType = true, tripType = type
                 }))
                     faults.Add($"no fall of type {type} {name}");
-        foreach (ClipPlan plan in plans.Where(p => p.Type is "sliding" or "charge"))
+        foreach (ClipSpec plan in plans.Where(p => p.Type is "sliding" or "charge"))
         {
             ClipFile clip = clips[plan.Name];
             double reach = 0;
@@ -349,7 +349,7 @@ sealed class ClipCheck
             for (int f = 11; f <= Math.Min(27, clip.Frames - 7); f++)
             {
                 Pose pose = clip.At(f);
-                Placed at = figure.Place(pose);
+                WorldPose at = figure.ToWorld(pose);
                 foreach (Joint joint in plan.Type == "sliding"
                     ? new[] { Joint.LeftAnkle, Joint.RightAnkle } : [Joint.LeftShoulder, Joint.RightShoulder])
                 {

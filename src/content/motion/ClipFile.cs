@@ -8,14 +8,14 @@ sealed class ClipFile
 {
     public string Name = "";
     public readonly SortedDictionary<int, Point> Root = [];
-    public readonly List<(string Joint, SortedDictionary<int, Turn> Keys)> Tracks = [];
+    public readonly List<(string Joint, SortedDictionary<int, Rotation> Keys)> Tracks = [];
     public readonly SortedDictionary<int, Point> Ball = [];
     public string Plant = "";
     public readonly List<(string Name, string Value)> Properties = [];
 
     public int Frames => Root.Keys.Last() + 1;
 
-    public static ClipFile From(ClipPlan plan, Pose[] poses, IEnumerable<(int Frame, Point Place)> ball)
+    public static ClipFile From(ClipSpec plan, Pose[] poses, IEnumerable<(int Frame, Point Place)> ball)
     {
         var clip = new ClipFile { Name = plan.Name, Plant = plan.Plant };
         int last = poses.Length - 1;
@@ -23,10 +23,10 @@ sealed class ClipFile
             if (f % 2 == 0 || f == 1 || f >= last - 1) clip.Root[f] = poses[f].Root;
         for (int joint = 0; joint < Pose.Joints; joint++)
         {
-            var keys = new SortedDictionary<int, Turn>();
+            var keys = new SortedDictionary<int, Rotation>();
             for (int f = 0; f <= last; f++)
-                if (f % 2 == 0 || f == last) keys[f] = poses[f].Turns[joint];
-            clip.Tracks.Add((Figure.Nodes[joint], Thin(keys)));
+                if (f % 2 == 0 || f == last) keys[f] = poses[f].Rotations[joint];
+            clip.Tracks.Add((BodyRig.Nodes[joint], RemoveRedundantKeys(keys)));
         }
         foreach (var (frame, place) in ball) clip.Ball[frame] = place;
         clip.Properties.Add(("type", plan.Type));
@@ -36,28 +36,28 @@ sealed class ClipFile
     }
 
     /// <summary>Removes keys that can be interpolated from their neighbours, at most seven in a row.</summary>
-    static SortedDictionary<int, Turn> Thin(SortedDictionary<int, Turn> keys)
+    static SortedDictionary<int, Rotation> RemoveRedundantKeys(SortedDictionary<int, Rotation> keys)
     {
         int[] frames = [.. keys.Keys];
-        var kept = new SortedDictionary<int, Turn> { [frames[0]] = keys[frames[0]] };
+        var kept = new SortedDictionary<int, Rotation> { [frames[0]] = keys[frames[0]] };
         int from = 0;
         while (from < frames.Length - 1)
         {
             int to = from + 1;
-            while (to + 1 < frames.Length && to - from < 8 && Near(from, to + 1)) to++;
+            while (to + 1 < frames.Length && to - from < 8 && CanInterpolate(from, to + 1)) to++;
             kept[frames[to]] = keys[frames[to]];
             from = to;
         }
         return kept;
 
-        bool Near(int a, int b)
+        bool CanInterpolate(int a, int b)
         {
             for (int i = a + 1; i < b; i++)
             {
-                Turn between = Turn.Mix(keys[frames[a]], keys[frames[b]],
+                Rotation between = Rotation.Slerp(keys[frames[a]], keys[frames[b]],
                     (double)(frames[i] - frames[a]) / (frames[b] - frames[a]));
-                Turn apart = between.Inverse * keys[frames[i]];
-                if (new Point(apart.X, apart.Y, apart.Z).Length > 0.0015) return false;
+                Rotation difference = between.Inverse * keys[frames[i]];
+                if (new Point(difference.X, difference.Y, difference.Z).Length > 0.0015) return false;
             }
             return true;
         }
@@ -66,18 +66,18 @@ sealed class ClipFile
     public string Text()
     {
         var text = new StringBuilder("player");
-        foreach (var (frame, p) in Root) text.Append($",{frame},{Metres(p.X)},{Metres(p.Y)},{Metres(p.Z)}");
+        foreach (var (frame, p) in Root) text.Append($",{frame},{FormatMetres(p.X)},{FormatMetres(p.Y)},{FormatMetres(p.Z)}");
         text.Append('\n');
         foreach (var (joint, keys) in Tracks)
         {
             text.Append(joint);
-            foreach (var (frame, t) in keys) text.Append($",{frame},{Share(t.X)},{Share(t.Y)},{Share(t.Z)},{Share(t.W)}");
+            foreach (var (frame, t) in keys) text.Append($",{frame},{FormatComponent(t.X)},{FormatComponent(t.Y)},{FormatComponent(t.Z)},{FormatComponent(t.W)}");
             text.Append('\n');
         }
         if (Ball.Count > 0)
         {
             text.Append("extension,football");
-            foreach (var (frame, p) in Ball) text.Append($",{frame},{Metres(p.X)},{Metres(p.Y)},{Metres(p.Z)}");
+            foreach (var (frame, p) in Ball) text.Append($",{frame},{FormatMetres(p.X)},{FormatMetres(p.Y)},{FormatMetres(p.Z)}");
             text.Append('\n');
         }
         if (Plant != "") text.Append("ikclip,").Append(Plant).Append('\n');
@@ -86,7 +86,7 @@ sealed class ClipFile
         return text.Append("</prop>\n").ToString();
     }
 
-    static string Share(double value)
+    static string FormatComponent(double value)
     {
         string text = Math.Round(value, 4).ToString("0.####", CultureInfo.InvariantCulture);
         return text == "-0" ? "0" : text;
@@ -94,7 +94,7 @@ sealed class ClipFile
 
     /// <summary>The match truncates to tenths of a millimetre. The fifth digit protects the fourth from rounding
     /// errors.</summary>
-    static string Metres(double value)
+    static string FormatMetres(double value)
     {
         long tenths = (long)Math.Round(value * 10000);
         return tenths == 0 ? "0" : ((tenths + 0.2 * Math.Sign(tenths)) / 10000).ToString("0.#####", CultureInfo.InvariantCulture);
@@ -106,12 +106,12 @@ sealed class ClipFile
         var clip = new ClipFile { Name = source.GetName() };
         foreach (var track in source.GetTracks())
         {
-            var keys = new SortedDictionary<int, Turn>();
+            var keys = new SortedDictionary<int, Rotation>();
             for (int i = 0; i < track.keyFrames.Length; i++)
             {
                 var (rotation, position) = track.KeyAt(i);
                 if (track.IsRoot) clip.Root[track.keyFrames[i]] = new Point(position.x, position.y, position.z) * 0.0001;
-                else keys[track.keyFrames[i]] = new Turn(rotation.x, rotation.y, rotation.z, rotation.w).Unit;
+                else keys[track.keyFrames[i]] = new Rotation(rotation.x, rotation.y, rotation.z, rotation.w).Unit;
             }
             if (!track.IsRoot) clip.Tracks.Add((track.name, keys));
         }
@@ -139,9 +139,9 @@ sealed class ClipFile
             }
             else if (f.Length > 1)
             {
-                var keys = new SortedDictionary<int, Turn>();
+                var keys = new SortedDictionary<int, Rotation>();
                 for (int i = 1; i + 4 < f.Length; i += 5)
-                    keys[int.Parse(f[i])] = new Turn(Wave.Number(f[i + 1]), Wave.Number(f[i + 2]), Wave.Number(f[i + 3]),
+                    keys[int.Parse(f[i])] = new Rotation(Wave.Number(f[i + 1]), Wave.Number(f[i + 2]), Wave.Number(f[i + 3]),
                         Wave.Number(f[i + 4])).Unit;
                 clip.Tracks.Add((f[0], keys));
             }
@@ -154,7 +154,7 @@ sealed class ClipFile
     {
         var pose = new Pose { Root = Sample(Root, frame, Point.Mix) };
         foreach (var (joint, keys) in Tracks)
-            pose.Turns[Array.IndexOf(Figure.Nodes, joint)] = Sample(keys, frame, Turn.Mix);
+            pose.Rotations[Array.IndexOf(BodyRig.Nodes, joint)] = Sample(keys, frame, Rotation.Slerp);
         return pose;
     }
 

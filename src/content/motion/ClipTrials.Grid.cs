@@ -6,7 +6,7 @@ namespace Content;
 /// <summary>The trials: balls that players must be able to play from every gait and in every phase of the stride.</summary>
 sealed partial class ClipTrials
 {
-    readonly record struct Case(string Name, Func<ClipTrials, Result> Run, double Latest = 9, string More = "");
+    readonly record struct Case(string Name, Func<ClipTrials, Result> Run, double MaxWait = 9, string Details = "");
 
     /// <summary>Heights at which shots reach the goalkeeper, in metres.</summary>
     static readonly double[] heights = [0.2, 0.7, 1.2, 1.7, 2, 2.3];
@@ -19,7 +19,7 @@ sealed partial class ClipTrials
     static IEnumerable<Case> Running()
     {
         // The longest time in seconds from the order until he goes for the ball.
-        const double found = 0.3;
+        const double maxWait = 0.3;
         (double Speed, double Reach)[] gaits = [(0, 0.4), (3.5, 0.57), (5, 0.67), (7, 0.7)];
         foreach (var (speed, reach) in gaits)
             for (int phase = 0; phase < 48; phase += speed == 0 ? 48 : 4)
@@ -44,7 +44,7 @@ sealed partial class ClipTrials
                     foreach (double turn in new[] { 0.0, 20, 45, 90, 135, 180 })
                         yield return new(Text($"BallControl at {speed}, turning {turn}"),
                             t => t.Try(PlayerActionType.BallControl, speed, at, (ahead, -0.1, 0.16), (speed + 0.4, 0, 0),
-                                turn, turn > 45 ? Math.Min(speed, 3.5) : speed), found, Text($"ball {ahead} ahead, phase {at}"));
+                                turn, turn > 45 ? Math.Min(speed, 3.5) : speed), maxWait, Text($"ball {ahead} ahead, phase {at}"));
             }
     }
 
@@ -114,7 +114,7 @@ sealed partial class ClipTrials
         /// <summary>Balls that the player did not reach, and shots that should have beaten the goalkeeper but did not.</summary>
         public IEnumerable<string> Missed => All
             .Where(t => !t.Result.Touched || t.Name.Contains("beaten") && !t.Result.Beaten).Select(t => $"{t.Name}, {t.More}");
-        public IEnumerable<string> Late => All.Where(t => t.Result.Touched && t.Result.Wait > t.Latest)
+        public IEnumerable<string> TooLate => All.Where(t => t.Result.Touched && t.Result.Wait > t.Latest)
             .Select(t => FormattableString.Invariant($"{t.Name}, {t.More}: {t.Result.Wait:0.00} s"));
         /// <summary>Distances from the ball to the nearest part of the body, sorted. Dives that are meant to fail are left
         /// out.</summary>
@@ -133,7 +133,7 @@ sealed partial class ClipTrials
                     FormattableString.Invariant($"{met.Length,3} of {group.Count(),-3} {mean:0.00} m  {group.Key}: {clips}"));
             }
             foreach (string missed in Missed) Console.WriteLine("missed: " + missed);
-            foreach (string late in Late) Console.WriteLine("late: " + late);
+            foreach (string late in TooLate) Console.WriteLine("late: " + late);
             double[] d = Distances;
             Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
                 $"{d.Length} touches in {All.Count} trials; distance: median {d[d.Length / 2]:0.00} m, 90% within "
@@ -150,13 +150,13 @@ sealed partial class ClipTrials
         Parallel.For(0, Environment.ProcessorCount, _ =>
         {
             // Players tire, so there is a new match after every few trials.
-            const int each = 12;
-            for (int from; (from = Interlocked.Add(ref next, each)) < cases.Count + each;)
+            const int trialsPerMatch = 12;
+            for (int from; (from = Interlocked.Add(ref next, trialsPerMatch)) < cases.Count + trialsPerMatch;)
             {
                 var trials = new ClipTrials(build, library, rig);
-                for (int i = from - each; i < Math.Min(from, cases.Count); i++) results[i] = cases[i].Run(trials);
+                for (int i = from - trialsPerMatch; i < Math.Min(from, cases.Count); i++) results[i] = cases[i].Run(trials);
             }
         });
-        return new() { All = [.. cases.Select((c, i) => (c.Name, c.More, c.Latest, results[i]))] };
+        return new() { All = [.. cases.Select((c, i) => (c.Name, c.Details, c.MaxWait, results[i]))] };
     }
 }

@@ -16,35 +16,35 @@ sealed partial class ClipTrials
         match.SetBallHolder(null);
         Ball ball = match.GetBall();
         player.PlaceAndFace(At(-35, 0), At(0, 0));
-        FixVector3 way = At(1, 0);
-        void Run(PlayerCommand command, PlayerActionType action)
+        FixVector3 direction = At(1, 0);
+        void SetMovement(PlayerCommand command, PlayerActionType action)
         {
             command.actionType = action;
             command.hasDesiredDirection = command.hasDesiredLookAt = true;
-            command.desiredDirection = way;
+            command.desiredDirection = direction;
             command.desiredVelocity = new SFix((int)(speed * 10), 10);
-            command.desiredLookAt = player.GetPosition() + player.GetVelocity() / 5 + way * 10;
+            command.desiredLookAt = player.GetPosition() + player.GetVelocity() / 5 + direction * 10;
         }
-        orders.Give = command => Run(command, PlayerActionType.Movement);
-        orders.Otherwise = null;
+        orders.First = command => SetMovement(command, PlayerActionType.Movement);
+        orders.Second = null;
         ball.ResetSituation(new SVector3(SFix.FromInt(-40), SFix.FromInt(-28), SFix.FromInt(0)));
         for (int i = 0; i < 100; i++) Step();
         ball.ResetSituation((player.GetPosition().FlattenZ() + At(1.2, -0.1)).ToSVector3());
         ball.SetMomentum(At(speed + 0.4, 0));
-        orders.Give = command => Run(command, PlayerActionType.BallControl);
-        orders.Otherwise = command => Run(command, PlayerActionType.Movement);
+        orders.First = command => SetMovement(command, PlayerActionType.BallControl);
+        orders.Second = command => SetMovement(command, PlayerActionType.Movement);
         for (int i = 0; i < 120 + phase; i++) Step();
         double Gap() => (ball.CurrentPos() - player.GetPosition()).FlattenZ().Magnitude() / metre;
         if (Gap() > 3) return new(-1, Gap(), "lost before");
 
-        way = At(Math.Cos(turn * Math.PI / 180), Math.Sin(turn * Math.PI / 180));
+        direction = At(Math.Cos(turn * Math.PI / 180), Math.Sin(turn * Math.PI / 180));
         double furthest = 0;
         for (int i = 1; i <= 200; i++)
         {
             Step();
             furthest = Math.Max(furthest, Gap());
             FixVector3 velocity = player.GetVelocity().FlattenZ();
-            if (velocity.Magnitude() > 0.8 * metre && FixVector3.Dot(velocity.NormalizedOr(default), way) > 9063)
+            if (velocity.Magnitude() > 0.8 * metre && FixVector3.Dot(velocity.NormalizedOr(default), direction) > 9063)
                 return new(i / 100.0, furthest, player.GetPlayback().anim.GetName());
         }
         return new(-1, furthest, player.GetPlayback().anim.GetName());

@@ -20,18 +20,18 @@ sealed partial class ClipTrials
         using FileStream file = File.OpenRead(Path.Combine(build, Config.Table.FileName));
         Config.Table tables = Config.Table.Read(file);
         TeamData Side(string squad) => Squad.Parse(File.ReadAllText(Path.Combine(build, "squads", squad + ".txt")))
-            .LineUp(tables, Formation.Parse(tables, File.ReadAllText(Path.Combine(build, "formations", "4-4-2.txt"))));
+            .CreateLineUp(tables, Formation.Parse(tables, File.ReadAllText(Path.Combine(build, "formations", "4-4-2.txt"))));
         match = new(new MatchOptions
         {
             Tables = tables, Animations = library, Rig = rig, Seed = 1, MatchRule = MatchRuleFlags.None, IsShowReferee = false,
         }, Side("redmoor"), Side("bluehaven"));
         match.SetHoldFlag();
         Step();
-        var aside = new Orders(match);
+        var idleOrders = new Orders(match);
         int place = 0;
         foreach (MatchPlayer other in match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers()))
         {
-            other.SetOverrideController(aside);
+            other.SetOverrideController(idleOrders);
             other.PlaceAndFace(new((long)((place++ - 11) * 2 * metre), (long)(32 * metre), 0), default);
         }
         player = match.GetTeam(0)!.GetPlayers().Last(p => !p.IsGoalkeeper());
@@ -44,23 +44,23 @@ sealed partial class ClipTrials
 
     sealed class Orders(MatchSimulation match) : PlayerControllerBase(match)
     {
-        public Action<PlayerCommand>? Give, Otherwise;
+        public Action<PlayerCommand>? First, Second;
 
         public override void Step(PlayerCommandList commands)
         {
             PlayerCommand command = commands.AcquireCommand();
-            Give?.Invoke(command);
+            First?.Invoke(command);
             command.isFree = false;
-            if (Otherwise == null) return;
+            if (Second == null) return;
             command = commands.AcquireCommand();
-            Otherwise(command);
+            Second(command);
             command.isFree = false;
         }
     }
 
     void Step()
     {
-        match.Pace.AdvanceUnwatched();
+        match.Pace.SkipToNextStep();
         match.ApplyFrameInput();
         match.Step();
     }
@@ -70,15 +70,15 @@ sealed partial class ClipTrials
     /// <summary>Orders a touch from a player who runs towards +x. The ball's position and velocity are relative to him: ahead, to
     /// the left, and up.</summary>
     public Result Try(PlayerActionType action, double speed, int phase, (double Ahead, double Left, double High) ball,
-        (double Ahead, double Left, double Up) roll, double turn = 0, double wanted = -1, double kick = 0)
+        (double Ahead, double Left, double Up) roll, double turn = 0, double targetSpeed = -1, double kick = 0)
     {
         match.SetBallHolder(null);
         Ball theBall = match.GetBall();
         theBall.ResetSituation(new SVector3(SFix.FromInt(-40), SFix.FromInt(-28), SFix.FromInt(0)));
         player.PlaceAndFace(At(-20, 0), At(0, 0));
         var ahead = At(1, 0);
-        orders.Otherwise = null;
-        orders.Give = command =>
+        orders.Second = null;
+        orders.First = command =>
         {
             command.actionType = PlayerActionType.Movement;
             command.hasDesiredDirection = command.hasDesiredLookAt = true;
@@ -94,14 +94,14 @@ sealed partial class ClipTrials
         theBall.SetMomentum(At(roll.Ahead, roll.Left, roll.Up));
         double way = turn * Math.PI / 180, kicked = kick * Math.PI / 180;
         FixVector3 direction = At(Math.Cos(way), Math.Sin(way)), aim = At(Math.Cos(kicked), Math.Sin(kicked));
-        double pace = wanted < 0 ? speed : wanted;
-        orders.Otherwise = orders.Give;
-        orders.Give = command =>
+        double newSpeed = targetSpeed < 0 ? speed : targetSpeed;
+        orders.Second = orders.First;
+        orders.First = command =>
         {
             command.actionType = action;
             command.hasDesiredDirection = command.hasDesiredLookAt = true;
             command.desiredDirection = direction;
-            command.desiredVelocity = new SFix((int)(pace * 10), 10);
+            command.desiredVelocity = new SFix((int)(newSpeed * 10), 10);
             command.desiredLookAt = player.GetPosition() + direction * 10;
             if (action is not (PlayerActionType.ShortPass or PlayerActionType.HighPass or PlayerActionType.Shot)) return;
             command.hasKickMotion = true;
@@ -122,7 +122,7 @@ sealed partial class ClipTrials
         FixVector3 spot = new((long)(-side * 44 * metre), 0, 0);
         keeper.PlaceAndFace(spot, default);
         // Keep him in place; otherwise he would walk back to his position as soon as a clip is over.
-        save.Otherwise = save.Give = command =>
+        save.Second = save.First = command =>
         {
             command.actionType = PlayerActionType.Movement;
             command.hasDesiredLookAt = true;
@@ -138,7 +138,7 @@ sealed partial class ClipTrials
             + new FixVector3((long)(side * way * metre), (long)(side * left * metre), (long)(0.34 * metre))).ToSVector3());
         theBall.SetMomentum(new((long)(-side * 18.5 * metre), 0, (long)(rise * metre)));
         save.SaveAlert = true;
-        save.Give = command =>
+        save.First = command =>
         {
             command.actionType = PlayerActionType.Deflect;
             command.hasDesiredLookAt = true;
@@ -147,7 +147,7 @@ sealed partial class ClipTrials
         };
         Result result = Wait(keeper, PlayerActionType.Deflect, 100);
         save.SaveAlert = false;
-        save.Give = save.Otherwise = null;
+        save.First = save.Second = null;
         return result;
     }
 
@@ -177,9 +177,9 @@ sealed partial class ClipTrials
                 "left_lowerleg", "right_lowerleg", "chest" })
             {
                 if (body.GetHitBoxBounds(limb) is not { } box) continue;
-                double Out(long v, long min, long max) => Math.Max(0, Math.Max(min - v, v - max)) / metre;
-                double distance = new Point(Out(ball.x, box.Min.x, box.Max.x), Out(ball.y, box.Min.y, box.Max.y),
-                    Out(ball.z, box.Min.z, box.Max.z)).Length;
+                double Outside(long v, long min, long max) => Math.Max(0, Math.Max(min - v, v - max)) / metre;
+                double distance = new Point(Outside(ball.x, box.Min.x, box.Max.x), Outside(ball.y, box.Min.y, box.Max.y),
+                    Outside(ball.z, box.Min.z, box.Max.z)).Length;
                 if (distance < nearest.Distance) nearest = (limb, distance);
             }
             return new(clip, wait, nearest.Distance, nearest.Limb, true, beaten);

@@ -6,7 +6,7 @@ namespace Content;
 /// <summary>Draws contact sheets of clips: frames side by side, with the limbs, the ball and optionally the hitboxes.</summary>
 static class ContactSheets
 {
-    const int cell = 160, high = 205;
+    const int cellWidth = 160, cellHeight = 205;
     static readonly SKColor Grass = new(0x58, 0x9c, 0x4a), Shirt = new(0x1e, 0x50, 0xbe), Shorts = new(0xf0, 0xf0, 0xf0),
         Sock = new(0x1a, 0x3c, 0x90), Skin = new(0xd8, 0xa0, 0x7c), LeftShoe = new(0xf5, 0xd0, 0x20),
         RightShoe = new(0xe8, 0x50, 0x18);
@@ -14,26 +14,26 @@ static class ContactSheets
     public static void Draw(string content, string folder, string[] names)
     {
         Directory.CreateDirectory(folder);
-        var figure = new Figure(File.ReadLines(Path.Combine(content, "rig.txt")));
+        var figure = new BodyRig(File.ReadLines(Path.Combine(content, "rig.txt")));
         bool boxes = names.Contains("+boxes"), front = names.Contains("+front");
-        string[] wanted = [.. names.Where(n => n[0] != '+')];
+        string[] filters = [.. names.Where(n => n[0] != '+')];
         ClipFile[] made = ClipBuild.Make(content);
-        List<ClipFile> clips = [.. made.Where(c => wanted.Length == 0 || wanted.Any(w => c.Name.Contains(w)))
+        List<ClipFile> clips = [.. made.Where(c => filters.Length == 0 || filters.Any(w => c.Name.Contains(w)))
             .Select(c => ClipFile.Parse(c.Name, c.Text()))];
         // Starts, stops and turns without a ball exist only in the match's library, which generates them from the templates.
-        if (wanted.Any(w => w.StartsWith("autogen")))
+        if (filters.Any(w => w.StartsWith("autogen")))
             clips.AddRange(ClipBuild.Check(content, made, out _).Library.GetClips()
-                .Where(c => wanted.Any(w => Regex.Replace(c.GetName().Replace(" ", ""), @"\.\d+", "").Replace("-0", "0")
+                .Where(c => filters.Any(w => Regex.Replace(c.GetName().Replace(" ", ""), @"\.\d+", "").Replace("-0", "0")
                     .StartsWith(w)) && !c.GetName().EndsWith("_mirror")).Select(ClipFile.From));
-        foreach (var group in clips.GroupBy(c => wanted.Length == 0 ? c.Name.Split('_')[0] : "sheet").SelectMany(
+        foreach (var group in clips.GroupBy(c => filters.Length == 0 ? c.Name.Split('_')[0] : "sheet").SelectMany(
             g => g.Chunk(7).Select((rows, i) => (Key: i == 0 ? g.Key : g.Key + (i + 1), rows))))
         {
             ClipFile[] rows = group.rows;
             const int columns = 11;
-            using var bitmap = new SKBitmap(columns * cell, rows.Length * high);
+            using var bitmap = new SKBitmap(columns * cellWidth, rows.Length * cellHeight);
             using var canvas = new SKCanvas(bitmap);
             canvas.Clear(Grass);
-            for (int row = 0; row < rows.Length; row++) Row(canvas, figure, rows[row], row * high, columns, front, boxes);
+            for (int row = 0; row < rows.Length; row++) Row(canvas, figure, rows[row], row * cellHeight, columns, front, boxes);
             string file = Path.Combine(folder, group.Key + ".png");
             using SKData data = bitmap.Encode(SKEncodedImageFormat.Png, 90);
             File.WriteAllBytes(file, data.ToArray());
@@ -41,16 +41,16 @@ static class ContactSheets
         }
     }
 
-    static void Row(SKCanvas canvas, Figure figure, ClipFile clip, int top, int columns, bool front, bool boxes)
+    static void Row(SKCanvas canvas, BodyRig figure, ClipFile clip, int top, int columns, bool front, bool boxes)
     {
         int last = clip.Frames - 1, touch = clip.Ball.Count > 0 ? clip.Ball.Keys.First() : -1;
         // Show the frames around a touch in detail; the rest of the clip shares the remaining columns.
-        int near = touch >= 0 && last > 75 ? 6 : 0;
+        int touchColumns = touch >= 0 && last > 75 ? 6 : 0;
         int[] frames = new int[columns];
         for (int i = 0; i < columns; i++)
-            frames[i] = i < near ? i * touch / 4
-                : (int)Math.Round(Ease.Mix(near == 0 ? 0 : touch * 5 / 4, last, near == 0 ? i / (columns - 1.0)
-                : (i - near + 1.0) / (columns - near)));
+            frames[i] = i < touchColumns ? i * touch / 4
+                : (int)Math.Round(Ease.Mix(touchColumns == 0 ? 0 : touch * 5 / 4, last, touchColumns == 0 ? i / (columns - 1.0)
+                : (i - touchColumns + 1.0) / (columns - touchColumns)));
         if (touch >= 0) frames[Enumerable.Range(0, columns).MinBy(i => Math.Abs(frames[i] - touch))] = touch;
         using var font = new SKFont(SKTypeface.Default, 13);
         for (int column = 0; column < columns; column++)
@@ -58,11 +58,11 @@ static class ContactSheets
             int frame = frames[column];
             Pose pose = clip.At(frame);
             canvas.Save();
-            canvas.ClipRect(new SKRect(column * cell, top, (column + 1) * cell, top + high));
+            canvas.ClipRect(new SKRect(column * cellWidth, top, (column + 1) * cellWidth, top + cellHeight));
             using var edge = new SKPaint { Color = new(0, 0, 0, 40), StrokeWidth = 1 };
-            canvas.DrawLine(column * cell, top, column * cell, top + high, edge);
-            canvas.DrawLine(column * cell, top, (column + 1) * cell, top, edge);
-            var camera = new Camera(pose.Root.Flat, front, column * cell + cell / 2f, top + high - 32);
+            canvas.DrawLine(column * cellWidth, top, column * cellWidth, top + cellHeight, edge);
+            canvas.DrawLine(column * cellWidth, top, (column + 1) * cellWidth, top, edge);
+            var camera = new Camera(pose.Root.Flat, front, column * cellWidth + cellWidth / 2f, top + cellHeight - 32);
             Lines(canvas, camera, pose.Root);
             Body(canvas, camera, figure, pose, boxes);
             if (touch >= 0 && frame >= touch - 25 && frame <= touch + 1)
@@ -76,7 +76,7 @@ static class ContactSheets
                 canvas.DrawCircle(camera.At(ball), camera.Scale * 0.16f, white);
             }
             using var ink = new SKPaint { Color = frame == touch ? SKColors.Yellow : SKColors.White, IsAntialias = true };
-            canvas.DrawText(frame.ToString(), column * cell + 4, top + 30, font, ink);
+            canvas.DrawText(frame.ToString(), column * cellWidth + 4, top + 30, font, ink);
             canvas.Restore();
         }
         using var name = new SKPaint { Color = SKColors.White, IsAntialias = true };
@@ -87,11 +87,11 @@ static class ContactSheets
     readonly struct Camera(Point centre, bool front, float x, float y)
     {
         public readonly float Scale = 88;
-        readonly Turn view = Turn.AboutX(front ? 12 : 10) * Turn.AboutZ(front ? 0 : 70);
+        readonly Rotation view = Rotation.AboutX(front ? 12 : 10) * Rotation.AboutZ(front ? 0 : 70);
 
-        Point Seen(Point p) => view * (p - centre);
-        public SKPoint At(Point p) { Point s = Seen(p); return new(x + (float)s.X * Scale, y - (float)s.Z * Scale); }
-        public double Near(Point p) => -Seen(p).Y;
+        Point ToView(Point p) => view * (p - centre);
+        public SKPoint At(Point p) { Point s = ToView(p); return new(x + (float)s.X * Scale, y - (float)s.Z * Scale); }
+        public double Depth(Point p) => -ToView(p).Y;
     }
 
     /// <summary>Draws lines on the grass every half metre, so that sliding feet become visible.</summary>
@@ -104,15 +104,15 @@ static class ContactSheets
             canvas.DrawLine(camera.At(new(line, root.Y - 1.5, 0)), camera.At(new(line, root.Y + 1.5, 0)), paint);
     }
 
-    static void Body(SKCanvas canvas, Camera camera, Figure figure, Pose pose, bool boxes)
+    static void Body(SKCanvas canvas, Camera camera, BodyRig figure, Pose pose, bool boxes)
     {
-        Placed at = figure.Place(pose);
+        WorldPose at = figure.ToWorld(pose);
         using var shade = new SKPaint { Color = new(0, 0, 0, 28), IsAntialias = true };
         var parts = new List<(double Near, Action Draw)>();
 
-        void Limb(Point a, Point b, double wide, double narrow, SKColor colour)
+        void Limb(Point a, Point b, double startWidth, double endWidth, SKColor colour)
         {
-            parts.Add((camera.Near(Point.Mix(a, b, 0.5)), () =>
+            parts.Add((camera.Depth(Point.Mix(a, b, 0.5)), () =>
             {
                 const int beads = 9;
                 using var edge = new SKPaint { Color = Dark(colour), IsAntialias = true };
@@ -121,7 +121,7 @@ static class ContactSheets
                     for (int i = 0; i <= beads; i++)
                     {
                         double t = (double)i / beads;
-                        float r = (float)(Ease.Mix(wide, narrow, t) / 2 * camera.Scale);
+                        float r = (float)(Ease.Mix(startWidth, endWidth, t) / 2 * camera.Scale);
                         canvas.DrawCircle(camera.At(Point.Mix(a, b, t)), pass == 0 ? r + 0.8f : r, pass == 0 ? edge : fill);
                     }
             }
@@ -130,13 +130,13 @@ static class ContactSheets
             canvas.DrawOval(s.X, s.Y, 6, 2, shade);
         }
 
-        Turn body = at.Facing(Joint.Body), chest = at.Facing(Joint.Middle);
+        Rotation body = at.RotationOf(Joint.Body), chest = at.RotationOf(Joint.Middle);
         Limb(at[Joint.Body] + body * new Point(0.07, 0, -0.02), at[Joint.Body] + body * new Point(-0.07, 0, -0.02), 0.22,
             0.22, Shorts);
         Limb(at[Joint.Body] + body * new Point(0, 0, 0.08), at[Joint.Middle] + chest * new Point(0, 0, 0.18), 0.25, 0.27, Shirt);
         Limb(at[Joint.Middle] + chest * new Point(0.09, 0, 0.3), at[Joint.Middle] + chest * new Point(-0.09, 0, 0.3), 0.25,
             0.25, Shirt);
-        Turn head = at.Facing(Joint.Neck);
+        Rotation head = at.RotationOf(Joint.Neck);
         Limb(at[Joint.Neck] + head * new Point(0, 0, 0.02), at[Joint.Neck] + head * new Point(0, -0.02, 0.16), 0.12, 0.2, Skin);
         Limb(at[Joint.Neck] + head * new Point(0, 0.03, 0.19), at[Joint.Neck] + head * new Point(0, 0.05, 0.14), 0.19, 0.16,
             new(0x40, 0x28, 0x18));
@@ -146,7 +146,7 @@ static class ContactSheets
         {
             Joint shoulder = left ? Joint.LeftShoulder : Joint.RightShoulder, thigh = left ? Joint.LeftThigh : Joint.RightThigh;
             Point elbow = at[shoulder + 1], hand = at.Hand(left), knee = at[thigh + 1], ankle = at[thigh + 2];
-            Turn foot = at.Facing(thigh + 2);
+            Rotation foot = at.RotationOf(thigh + 2);
             Limb(at[shoulder], elbow, 0.12, 0.09, Shirt);
             Limb(elbow, hand, 0.08, 0.06, Skin);
             Limb(at[thigh], Point.Mix(at[thigh], knee, 0.7), 0.19, 0.15, Shorts);
@@ -159,13 +159,13 @@ static class ContactSheets
         if (boxes) Boxes(canvas, camera, figure, at);
     }
 
-    static void Boxes(SKCanvas canvas, Camera camera, Figure figure, Placed at)
+    static void Boxes(SKCanvas canvas, Camera camera, BodyRig figure, WorldPose at)
     {
         using var line = new SKPaint { Color = new(255, 240, 0, 170), StrokeWidth = 1, IsAntialias = true };
         foreach (HitBox box in figure.Boxes)
         {
-            var bone = (Joint)Array.IndexOf(Figure.Nodes, box.Bone);
-            SKPoint Corner(int i) => camera.At(at[bone] + at.Facing(bone) * (box.Centre + new Point(
+            var bone = (Joint)Array.IndexOf(BodyRig.Nodes, box.Bone);
+            SKPoint Corner(int i) => camera.At(at[bone] + at.RotationOf(bone) * (box.Centre + new Point(
                 box.Size.X / 2 * ((i & 1) * 2 - 1), box.Size.Y / 2 * ((i >> 1 & 1) * 2 - 1),
                     box.Size.Z / 2 * ((i >> 2 & 1) * 2 - 1))));
             for (int i = 0; i < 8; i++)

@@ -7,7 +7,7 @@ namespace Content;
 /// stride, and a cosine of amplitude -4 with two waves per stride and its crest at frame 5.</summary>
 sealed partial class Wave
 {
-    readonly List<(double Size, char Kind, int Waves, double Crest)> parts = [];
+    readonly List<(double Amplitude, char Kind, int Waves, double Crest)> parts = [];
 
     public Wave(string text)
     {
@@ -40,7 +40,7 @@ sealed partial class Wave
 }
 
 /// <summary>A smooth periodic curve through its keys, which repeats after `period` frames.</summary>
-sealed class Loop(double period)
+sealed class PeriodicCurve(double period)
 {
     readonly List<(double Frame, double Value)> keys = [];
 
@@ -74,7 +74,7 @@ sealed class Loop(double period)
 }
 
 /// <summary>A smooth curve through its keys that never overshoots them (monotone cubic interpolation).</summary>
-sealed class Track
+sealed class MonotoneCurve
 {
     readonly List<double> frames = [], values = [];
 

@@ -21,26 +21,26 @@ readonly record struct Point(double X, double Y, double Z)
 }
 
 /// <summary>A rotation, as a unit quaternion. a * b applies b first.</summary>
-readonly record struct Turn(double X, double Y, double Z, double W)
+readonly record struct Rotation(double X, double Y, double Z, double W)
 {
-    public static readonly Turn None = new(0, 0, 0, 1);
+    public static readonly Rotation None = new(0, 0, 0, 1);
 
-    public static Turn operator *(Turn a, Turn b) => new(
+    public static Rotation operator *(Rotation a, Rotation b) => new(
         a.W * b.X + a.X * b.W + a.Y * b.Z - a.Z * b.Y,
         a.W * b.Y - a.X * b.Z + a.Y * b.W + a.Z * b.X,
         a.W * b.Z + a.X * b.Y - a.Y * b.X + a.Z * b.W,
         a.W * b.W - a.X * b.X - a.Y * b.Y - a.Z * b.Z);
 
-    public static Point operator *(Turn q, Point p)
+    public static Point operator *(Rotation q, Point p)
     {
         var axis = new Point(q.X, q.Y, q.Z);
         Point twice = Point.Cross(axis, p) * 2;
         return p + twice * q.W + Point.Cross(axis, twice);
     }
 
-    public Turn Inverse => new(-X, -Y, -Z, W);
+    public Rotation Inverse => new(-X, -Y, -Z, W);
 
-    public Turn Unit
+    public Rotation Unit
     {
         get
         {
@@ -49,44 +49,44 @@ readonly record struct Turn(double X, double Y, double Z, double W)
         }
     }
 
-    public static Turn About(Point axis, double degrees)
+    public static Rotation About(Point axis, double degrees)
     {
         double half = degrees * Ease.Radians / 2;
         Point a = axis.Unit * Math.Sin(half);
         return new(a.X, a.Y, a.Z, Math.Cos(half));
     }
 
-    public static Turn AboutX(double degrees) => About(new(1, 0, 0), degrees);
-    public static Turn AboutY(double degrees) => About(new(0, 1, 0), degrees);
-    public static Turn AboutZ(double degrees) => About(new(0, 0, 1), degrees);
+    public static Rotation AboutX(double degrees) => About(new(1, 0, 0), degrees);
+    public static Rotation AboutY(double degrees) => About(new(0, 1, 0), degrees);
+    public static Rotation AboutZ(double degrees) => About(new(0, 0, 1), degrees);
 
     /// <summary>The rotation that takes the axes x, y and z to three orthogonal unit vectors.</summary>
-    public static Turn FromAxes(Point x, Point y, Point z)
+    public static Rotation FromAxes(Point x, Point y, Point z)
     {
         double trace = x.X + y.Y + z.Z;
         if (trace > 0)
         {
             double s = Math.Sqrt(trace + 1) * 2;
-            return new Turn((y.Z - z.Y) / s, (z.X - x.Z) / s, (x.Y - y.X) / s, s / 4).Unit;
+            return new Rotation((y.Z - z.Y) / s, (z.X - x.Z) / s, (x.Y - y.X) / s, s / 4).Unit;
         }
         if (x.X > y.Y && x.X > z.Z)
         {
             double s = Math.Sqrt(1 + x.X - y.Y - z.Z) * 2;
-            return new Turn(s / 4, (y.X + x.Y) / s, (z.X + x.Z) / s, (y.Z - z.Y) / s).Unit;
+            return new Rotation(s / 4, (y.X + x.Y) / s, (z.X + x.Z) / s, (y.Z - z.Y) / s).Unit;
         }
         if (y.Y > z.Z)
         {
             double s = Math.Sqrt(1 + y.Y - x.X - z.Z) * 2;
-            return new Turn((y.X + x.Y) / s, s / 4, (z.Y + y.Z) / s, (z.X - x.Z) / s).Unit;
+            return new Rotation((y.X + x.Y) / s, s / 4, (z.Y + y.Z) / s, (z.X - x.Z) / s).Unit;
         }
         else
         {
             double s = Math.Sqrt(1 + z.Z - x.X - y.Y) * 2;
-            return new Turn((z.X + x.Z) / s, (z.Y + y.Z) / s, s / 4, (x.Y - y.X) / s).Unit;
+            return new Rotation((z.X + x.Z) / s, (z.Y + y.Z) / s, s / 4, (x.Y - y.X) / s).Unit;
         }
     }
 
-    public static Turn Mix(Turn a, Turn b, double t)
+    public static Rotation Slerp(Rotation a, Rotation b, double t)
     {
         double dot = a.X * b.X + a.Y * b.Y + a.Z * b.Z + a.W * b.W;
         if (dot < 0) { b = new(-b.X, -b.Y, -b.Z, -b.W); dot = -dot; }
@@ -97,14 +97,14 @@ readonly record struct Turn(double X, double Y, double Z, double W)
             ka = Math.Sin((1 - t) * angle) / Math.Sin(angle);
             kb = Math.Sin(t * angle) / Math.Sin(angle);
         }
-        return new Turn(a.X * ka + b.X * kb, a.Y * ka + b.Y * kb, a.Z * ka + b.Z * kb, a.W * ka + b.W * kb).Unit;
+        return new Rotation(a.X * ka + b.X * kb, a.Y * ka + b.Y * kb, a.Z * ka + b.Z * kb, a.W * ka + b.W * kb).Unit;
     }
 
     /// <summary>Angle about the vertical axis in degrees, computed like a player's facing in the match.</summary>
     public double Yaw => Math.Atan2(2 * (W * Z - X * Y), 1 - 2 * (Y * Y + Z * Z)) / Ease.Radians;
 
     /// <summary>The same rotation with left and right swapped.</summary>
-    public Turn Mirrored => new(X, -Y, -Z, W);
+    public Rotation Mirrored => new(X, -Y, -Z, W);
 }
 
 static class Ease
@@ -114,6 +114,6 @@ static class Ease
     public static double Clamp(double v) => Math.Clamp(v, 0, 1);
     public static double Mix(double a, double b, double t) => a + (b - a) * t;
     public static double Smooth(double t) { t = Clamp(t); return t * t * (3 - 2 * t); }
-    public static double Between(double from, double to, double v) => to <= from ? (v >= to ? 1 : 0)
+    public static double InverseLerp(double from, double to, double v) => to <= from ? (v >= to ? 1 : 0)
         : Clamp((v - from) / (to - from));
 }

@@ -18,7 +18,7 @@ sealed class HitBoxes(Mesh[] body)
     {
         HitBoxes measured = new([Part("Body/Outfield_skin"), Part("Body/Outfield_cloth"), Part("Head/Mesh/1")]);
         foreach (HumanoidHitBox box in Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt"))).GetColliders())
-            measured.AddHitBoxFromObject(box.name, box.boneName);
+            measured.AddHitBox(box.name, box.boneName);
         return measured;
 
         Mesh Part(string name)
@@ -38,23 +38,23 @@ sealed class HitBoxes(Mesh[] body)
     }
 
     /// <summary>Adds a bounding box of all vertices that move with a bone.</summary>
-    void AddHitBoxFromObject(string name, string boneName)
+    void AddHitBox(string name, string boneName)
     {
-        Vector least = new(float.MaxValue), most = new(float.MinValue);
+        Vector min = new(float.MaxValue), max = new(float.MinValue);
         foreach (Mesh part in body)
         {
             int bone = Array.IndexOf(part.BoneNames, boneName);
             foreach (int point in part.Triangles)
             {
-                if (bone < 0 || MovesWith(part.BoneNames[Heaviest(part, point)]) != boneName) continue;
+                if (bone < 0 || RigBoneOf(part.BoneNames[StrongestBone(part, point)]) != boneName) continue;
                 Vector at = Vector.Transform(part.Points[point], part.BindPoses[bone]);
-                (least, most) = (Vector.Min(least, at), Vector.Max(most, at));
+                (min, max) = (Vector.Min(min, at), Vector.Max(max, at));
             }
         }
-        colliders.Add(new(name, boneName, default, FixQuaternion.identity, Rounded((least + most) / 2), Rounded(most - least)));
+        colliders.Add(new(name, boneName, default, FixQuaternion.identity, Rounded((min + max) / 2), Rounded(max - min)));
     }
 
-    static int Heaviest(Mesh part, int point)
+    static int StrongestBone(Mesh part, int point)
     {
         Vector4 weights = part.Weights[point];
         var (a, b, c, d) = part.Bones[point];
@@ -64,7 +64,7 @@ sealed class HitBoxes(Mesh[] body)
 
     /// <summary>The rig's bone for a bone of the mesh. Some bones are only animated by the game and belong to a bone of the rig.
     /// Cloth has no hitbox.</summary>
-    static string MovesWith(string bone) => bone[(bone.IndexOf('_') + 1)..] switch
+    static string RigBoneOf(string bone) => bone[(bone.IndexOf('_') + 1)..] switch
     {
         "fingers" or "fingertips" or "thumb" => bone[..bone.IndexOf('_')] + "_elbow",
         "armpit" => "middle",

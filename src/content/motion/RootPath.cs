@@ -4,42 +4,42 @@ namespace Content;
 /// same speed.</summary>
 sealed class RootPath
 {
-    readonly Point[] places;
+    readonly Point[] positions;
     readonly double[] speeds, headings;
     readonly Point first, last;
 
     /// <summary>`stride` is the speed at which the legs run, where it differs from that of the root.</summary>
-    public RootPath(int frames, Func<double, double> speed, Func<double, double> heading, Func<double, Point>? aside = null,
+    public RootPath(int frames, Func<double, double> speed, Func<double, double> heading, Func<double, Point>? offset = null,
         Func<double, double>? stride = null)
     {
-        places = new Point[frames];
+        positions = new Point[frames];
         speeds = new double[frames];
         headings = new double[frames];
         for (int f = 0; f < frames; f++)
         {
             speeds[f] = (stride ?? speed)(f);
             headings[f] = heading(f);
-            if (f > 0) places[f] = places[f - 1] + Point.Heading(heading(f - 0.5)) * (speed(f - 0.5) / 100);
+            if (f > 0) positions[f] = positions[f - 1] + Point.Heading(heading(f - 0.5)) * (speed(f - 0.5) / 100);
         }
-        if (aside != null)
-            for (int f = 0; f < frames; f++) places[f] += aside(f);
-        first = places[1] - places[0];
-        last = places[^1] - places[^2];
+        if (offset != null)
+            for (int f = 0; f < frames; f++) positions[f] += offset(f);
+        first = positions[1] - positions[0];
+        last = positions[^1] - positions[^2];
     }
 
-    public int Frames => places.Length;
+    public int Frames => positions.Length;
 
     public Point At(double frame)
     {
-        if (frame <= 0) return places[0] + first * frame;
-        int last = places.Length - 1;
-        if (frame >= last) return places[last] + this.last * (frame - last);
+        if (frame <= 0) return positions[0] + first * frame;
+        int last = positions.Length - 1;
+        if (frame >= last) return positions[last] + this.last * (frame - last);
         int i = (int)frame;
-        return Point.Mix(places[i], places[i + 1], frame - i);
+        return Point.Mix(positions[i], positions[i + 1], frame - i);
     }
 
-    public double Heading(double frame) => Read(headings, frame);
-    public double Speed(double frame) => Read(speeds, frame);
+    public double Heading(double frame) => Sample(headings, frame);
+    public double Speed(double frame) => Sample(speeds, frame);
 
     /// <summary>Acceleration in m/s², averaged over ten frames.</summary>
     public Point Push(double frame)
@@ -49,7 +49,7 @@ sealed class RootPath
         return (after - before) * (100 * 100 / (span * span));
     }
 
-    static double Read(double[] values, double frame)
+    static double Sample(double[] values, double frame)
     {
         if (frame <= 0) return values[0];
         if (frame >= values.Length - 1) return values[^1];

@@ -13,11 +13,11 @@ sealed class Stride
     readonly Wave[] hips = new Wave[3], waist = new Wave[3], leftArm = new Wave[3], rightArm = new Wave[3];
     Wave[]? neck;
     Wave elbow = new("0");
-    Loop? heights;
-    readonly Loop[] left = Loops(6), right = Loops(6);
-    bool both;
+    PeriodicCurve? heights;
+    readonly PeriodicCurve[] left = Loops(6), right = Loops(6);
+    bool hasBothLegs;
 
-    static Loop[] Loops(int n) => [.. Enumerable.Range(0, n).Select(_ => new Loop(Period))];
+    static PeriodicCurve[] Loops(int n) => [.. Enumerable.Range(0, n).Select(_ => new PeriodicCurve(Period))];
 
     public static List<Stride> Read(string path)
     {
@@ -28,7 +28,7 @@ sealed class Stride
             if (f.Length == 0 || f[0][0] == '#') continue;
             if (f[0] is "stride" or "turned")
             {
-                strides.Add(new() { Name = f[1], Speed = Wave.Number(f[3]), both = f[0] == "turned" });
+                strides.Add(new() { Name = f[1], Speed = Wave.Number(f[3]), hasBothLegs = f[0] == "turned" });
                 if (f[0] == "turned") strides[^1].Body = Wave.Number(f[1]);
                 else strides[^1].Contact = Wave.Number(f[5]);
                 continue;
@@ -53,7 +53,7 @@ sealed class Stride
             case "elbow": elbow = new(f[1]); break;
             default:
                 double[] n = [.. f.Select(Wave.Number)];
-                if (both)
+                if (hasBothLegs)
                 {
                     (heights ??= new(Period)).Add(n[0], n[1]);
                     for (int i = 0; i < 6; i++) { left[i].Add(n[0], n[2 + i]); right[i].Add(n[0], n[8 + i]); }
@@ -65,8 +65,8 @@ sealed class Stride
     }
 
     /// <summary>Applies the tilt first, then the swing, then the turn.</summary>
-    public static Turn Angles(double swing, double tilt, double turn) =>
-        Turn.AboutZ(turn) * Turn.AboutX(swing) * Turn.AboutY(tilt);
+    public static Rotation Angles(double swing, double tilt, double turn) =>
+        Rotation.AboutZ(turn) * Rotation.AboutX(swing) * Rotation.AboutY(tilt);
 
     /// <summary>Sets height, trunk and arms at a frame of the stride. The body's rotation is relative to the direction of
     /// travel.</summary>
@@ -81,22 +81,22 @@ sealed class Stride
             ? Angles(At(neck[0]), At(neck[1]), At(neck[2]))
             : Angles(-0.5 * ha - 0.6 * wa, -hb - wb, -0.95 * (hc - Body + wc));
         pose[Joint.RightShoulder] = Angles(At(rightArm[0]), At(rightArm[1]), At(rightArm[2]));
-        pose[Joint.RightElbow] = Turn.AboutX(At(elbow));
-        Wave[] left = both ? leftArm : rightArm;
-        double half = both ? 0 : 25;
+        pose[Joint.RightElbow] = Rotation.AboutX(At(elbow));
+        Wave[] left = hasBothLegs ? leftArm : rightArm;
+        double half = hasBothLegs ? 0 : 25;
         pose[Joint.LeftShoulder] = Angles(At(left[0], half), -At(left[1], half), -At(left[2], half));
-        pose[Joint.LeftElbow] = Turn.AboutX(At(elbow, half));
+        pose[Joint.LeftElbow] = Rotation.AboutX(At(elbow, half));
     }
 
     /// <summary>Sets one leg. `frame` counts from the landing of this foot; in strides from turned.txt, from that of the right
     /// one.</summary>
     public void Leg(Pose pose, bool left, double frame)
     {
-        Loop[] leg = both && left ? this.left : right;
-        double side = left && !both ? -1 : 1;
+        PeriodicCurve[] leg = hasBothLegs && left ? this.left : right;
+        double side = left && !hasBothLegs ? -1 : 1;
         Joint thigh = left ? Joint.LeftThigh : Joint.RightThigh;
         pose[thigh] = Angles(leg[0].At(frame), side * leg[1].At(frame), side * leg[2].At(frame));
-        pose[thigh + 1] = Turn.AboutX(leg[3].At(frame));
-        pose[thigh + 2] = Angles(leg[4].At(frame), both ? leg[5].At(frame) : 0, 0);
+        pose[thigh + 1] = Rotation.AboutX(leg[3].At(frame));
+        pose[thigh + 2] = Angles(leg[4].At(frame), hasBothLegs ? leg[5].At(frame) : 0, 0);
     }
 }

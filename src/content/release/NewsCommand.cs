@@ -9,9 +9,9 @@ namespace Content;
 static class NewsCommand
 {
     /// <summary>The public key. It is embedded in the game.</summary>
-    const string publicKey = "src/game/LuaFramework/login/news-key.pem";
+    const string publicKeyFile = "src/game/LuaFramework/login/news-key.pem";
     /// <summary>Bytes per RSA block, and the minimum padding in each.</summary>
-    const int block = 128, padding = 11;
+    const int blockSize = 128, minPadding = 11;
 
     public static int Run(string root, string[] arguments)
     {
@@ -20,8 +20,8 @@ static class NewsCommand
             switch (arguments)
             {
                 case ["new-key", var file]:
-                    using (RSA key = RSA.Create(block * 8))
-                        ReleaseCommand.KeepKey(key, file, Path.Combine(root, publicKey));
+                    using (RSA key = RSA.Create(blockSize * 8))
+                        ReleaseCommand.SaveKeyPair(key, file, Path.Combine(root, publicKeyFile));
                     Console.WriteLine($"{file} signs the news from now on. Keep it secret.");
                     return 0;
                 case [var news, "--key", var file]:
@@ -47,26 +47,26 @@ static class NewsCommand
         text += Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(text)));
         using RSA key = RSA.Create();
         key.ImportFromPem(privateKey);
-        if (key.KeySize != block * 8) throw new ArgumentException($"The key has {key.KeySize} bits instead of {block * 8}.");
-        RSAParameters own = key.ExportParameters(true);
+        if (key.KeySize != blockSize * 8) throw new ArgumentException($"The key has {key.KeySize} bits instead of {blockSize * 8}.");
+        RSAParameters parameters = key.ExportParameters(true);
         List<byte> signed = [], message = [];
         foreach (Rune letter in text.EnumerateRunes())
         {
             byte[] bytes = Encoding.UTF8.GetBytes(letter.ToString());
-            if (message.Count + bytes.Length > block - padding) Close();
+            if (message.Count + bytes.Length > blockSize - minPadding) SignBlock();
             message.AddRange(bytes);
         }
-        Close();
+        SignBlock();
         return Convert.ToBase64String([.. signed]);
 
-        void Close()
+        void SignBlock()
         {
-            byte[] padded = new byte[block];
-            padded.AsSpan(2, block - 3 - message.Count).Fill(0xFF);
+            byte[] padded = new byte[blockSize];
+            padded.AsSpan(2, blockSize - 3 - message.Count).Fill(0xFF);
             padded[1] = 1;
-            message.CopyTo(padded, block - message.Count);
-            byte[] power = BigInteger.ModPow(Number(padded), Number(own.D!), Number(own.Modulus!)).ToByteArray(true, true);
-            signed.AddRange([.. new byte[block - power.Length], .. power]);
+            message.CopyTo(padded, blockSize - message.Count);
+            byte[] power = BigInteger.ModPow(Number(padded), Number(parameters.D!), Number(parameters.Modulus!)).ToByteArray(true, true);
+            signed.AddRange([.. new byte[blockSize - power.Length], .. power]);
             message.Clear();
         }
 

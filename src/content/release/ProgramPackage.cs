@@ -6,7 +6,7 @@ namespace Content;
 static class ProgramPackage
 {
     /// <summary>Folders in the package. The game expects its content beside its own folder.</summary>
-    const string game = "build/game/", files = "build/content/";
+    const string gameFolder = "build/game/", contentFolder = "build/content/";
 
     const string unixStart = "#!/bin/sh\nexec dotnet \"$(dirname \"$0\")/build/game/Game.dll\" \"$@\"\n",
         windowsStart = "@dotnet \"%~dp0build\\game\\Game.dll\" %*\r\n";
@@ -16,25 +16,25 @@ static class ProgramPackage
         if (!File.Exists(Path.Combine(program, "Game.dll")))
             throw new ContentException($"{program} contains no game. To build it: dotnet publish src/game -c Release -o FOLDER");
         using ZipArchive package = ZipFile.Open(file, ZipArchiveMode.Create);
-        Add(program, game);
-        Add(content, files);
-        Start("Vela.sh", unixStart);
-        Start("Vela.cmd", windowsStart);
+        Add(program, gameFolder);
+        Add(content, contentFolder);
+        AddLauncher("Vela.sh", unixStart);
+        AddLauncher("Vela.cmd", windowsStart);
 
-        void Add(string folder, string below)
+        void Add(string folder, string prefix)
         {
             string[] all = Directory.GetFiles(folder, "*", SearchOption.AllDirectories);
             foreach (string one in all.Order(StringComparer.Ordinal))
-                if (Path.GetFileName(one) != Engine.Releases.Signature)
-                    package.CreateEntryFromFile(one, below + Path.GetRelativePath(folder, one).Replace('\\', '/'),
+                if (Path.GetFileName(one) != Engine.UpdatePaths.Signature)
+                    package.CreateEntryFromFile(one, prefix + Path.GetRelativePath(folder, one).Replace('\\', '/'),
                         CompressionLevel.Optimal);
         }
 
-        void Start(string name, string text)
+        void AddLauncher(string name, string text)
         {
-            const int anybodyMayRunIt = 0b111_101_101;
+            const int executable = 0b111_101_101;
             ZipArchiveEntry entry = package.CreateEntry(name);
-            entry.ExternalAttributes = anybodyMayRunIt << 16;
+            entry.ExternalAttributes = executable << 16;
             using StreamWriter writer = new(entry.Open());
             writer.Write(text);
         }

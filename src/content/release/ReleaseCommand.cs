@@ -10,7 +10,7 @@ namespace Content;
 static class ReleaseCommand
 {
     /// <summary>The public key. It is embedded in the game.</summary>
-    const string publicKey = "src/game/LuaFramework/updates/release-key.pem";
+    const string publicKeyFile = "src/game/LuaFramework/updates/release-key.pem";
 
     /// <summary>Version of this tool and of the game, and therefore of the content that a new installation starts with.</summary>
     public static string OwnVersion =>
@@ -23,15 +23,15 @@ static class ReleaseCommand
             switch (arguments)
             {
                 case ["new-key", var file]:
-                    MakeKey(file, Path.Combine(root, publicKey));
+                    MakeKey(file, Path.Combine(root, publicKeyFile));
                     Console.WriteLine(
                         $"{file} signs the updates from now on. Keep it secret. Only games built from now on "
                         + "accept them.");
                     return 0;
                 case [var version, "--key", var file, .. [] or ["--program", _]]:
-                    string to = Release(Path.Combine(root, "build", "content"), Path.Combine(root, "build", "www"), version,
+                    string folder = Release(Path.Combine(root, "build", "content"), Path.Combine(root, "build", "www"), version,
                         File.ReadAllText(file), arguments is [.., "--program", var program] ? program : null);
-                    Console.WriteLine($"Version {version} is in {to}. Copy build/www to the folder of your web server.");
+                    Console.WriteLine($"Version {version} is in {folder}. Copy build/www to the folder of your web server.");
                     return 0;
             }
         }
@@ -54,65 +54,65 @@ static class ReleaseCommand
             throw new ContentException($"\"{version}\" is not a version. Use two numbers, like 1.13.");
         using ECDsa key = ECDsa.Create();
         key.ImportFromPem(privateKey);
-        string all = Path.Combine(www, Engine.Releases.Folder + parts[0]), to = Path.Combine(all, version), fresh = to + ".new";
-        if (Directory.Exists(to))
+        string updates = Path.Combine(www, Engine.UpdatePaths.Folder + parts[0]), target = Path.Combine(updates, version), staging = target + ".new";
+        if (Directory.Exists(target))
             throw new ContentException($"Version {version} is already released: players who have it would not get the changes.");
-        if (Directory.Exists(fresh)) Directory.Delete(fresh, true);
-        foreach (string name in PackageList.Files(content))
+        if (Directory.Exists(staging)) Directory.Delete(staging, true);
+        foreach (string name in PackageManifest.Files(content))
         {
             // Servers deliver no files with other characters in their names.
             if (!name.All(letter => char.IsAsciiLetterOrDigit(letter) || letter is '.' or '_' or '-' or '/'))
                 throw new ContentException(
                     $"Players cannot download \"{name}\": use only letters, digits, \".\", \"_\" and \"-\" in its name.");
-            string copy = Path.Combine(fresh, name);
+            string copy = Path.Combine(staging, name);
             Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
             File.Copy(Path.Combine(content, name), copy);
         }
-        Sign(fresh, version, key);
+        Sign(staging, version, key);
         // The program comes first: if it is missing, the version is not published yet and can be made again.
         if (program != null)
             for (int older = 1; older < int.Parse(parts[0], CultureInfo.InvariantCulture); older++)
-                Offer(Path.Combine(www, $"{Engine.Releases.Folder}{older}"), version, program, fresh, key);
-        Directory.Move(fresh, to);
-        Engine.WholeFile.Write(Path.Combine(all, Engine.Releases.Version), version + "\n");
-        return to;
+                PublishProgram(Path.Combine(www, $"{Engine.UpdatePaths.Folder}{older}"), version, program, staging, key);
+        Directory.Move(staging, target);
+        Engine.AtomicFile.Write(Path.Combine(updates, Engine.UpdatePaths.Version), version + "\n");
+        return target;
     }
 
     /// <summary>Writes the manifest of a folder and signs it.</summary>
     static void Sign(string folder, string version, ECDsa key)
     {
-        PackageList.Write(folder, version);
-        byte[] list = File.ReadAllBytes(Path.Combine(folder, Engine.Releases.List));
-        File.WriteAllBytes(Path.Combine(folder, Engine.Releases.Signature),
+        PackageManifest.Write(folder, version);
+        byte[] list = File.ReadAllBytes(Path.Combine(folder, Engine.UpdatePaths.FileList));
+        File.WriteAllBytes(Path.Combine(folder, Engine.UpdatePaths.Signature),
             key.SignData(list, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence));
     }
 
     /// <summary>Announces the new program to players with an older one, and offers it as a single file.</summary>
-    static void Offer(string players, string version, string program, string content, ECDsa key)
+    static void PublishProgram(string olderUpdates, string version, string program, string content, ECDsa key)
     {
-        string to = Path.Combine(players, version), fresh = to + ".new";
-        if (Directory.Exists(fresh)) Directory.Delete(fresh, true);
-        Directory.CreateDirectory(fresh);
-        ProgramPackage.Write(Path.Combine(fresh, string.Format(CultureInfo.InvariantCulture, Engine.Releases.Program, version)),
+        string target = Path.Combine(olderUpdates, version), staging = target + ".new";
+        if (Directory.Exists(staging)) Directory.Delete(staging, true);
+        Directory.CreateDirectory(staging);
+        ProgramPackage.Write(Path.Combine(staging, string.Format(CultureInfo.InvariantCulture, Engine.UpdatePaths.Program, version)),
             program, content);
-        Sign(fresh, version, key);
-        if (Directory.Exists(to)) Directory.Delete(to, true);
-        Directory.Move(fresh, to);
-        Engine.WholeFile.Write(Path.Combine(players, Engine.Releases.Version), version + "\n");
+        Sign(staging, version, key);
+        if (Directory.Exists(target)) Directory.Delete(target, true);
+        Directory.Move(staging, target);
+        Engine.AtomicFile.Write(Path.Combine(olderUpdates, Engine.UpdatePaths.Version), version + "\n");
     }
 
     public static void MakeKey(string privateFile, string publicFile)
     {
         using ECDsa key = ECDsa.Create(ECCurve.NamedCurves.nistP256);
-        KeepKey(key, privateFile, publicFile);
+        SaveKeyPair(key, privateFile, publicFile);
     }
 
     /// <summary>Saves a key pair. Only the current user can read the private key.</summary>
-    public static void KeepKey(AsymmetricAlgorithm key, string privateFile, string publicFile)
+    public static void SaveKeyPair(AsymmetricAlgorithm key, string privateFile, string publicFile)
     {
-        FileStreamOptions own = new() { Mode = FileMode.CreateNew, Access = FileAccess.Write };
-        if (!OperatingSystem.IsWindows()) own.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
-        using (StreamWriter file = new(privateFile, own)) file.WriteLine(key.ExportPkcs8PrivateKeyPem());
+        FileStreamOptions options = new() { Mode = FileMode.CreateNew, Access = FileAccess.Write };
+        if (!OperatingSystem.IsWindows()) options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
+        using (StreamWriter file = new(privateFile, options)) file.WriteLine(key.ExportPkcs8PrivateKeyPem());
         File.WriteAllText(publicFile, key.ExportSubjectPublicKeyInfoPem() + "\n");
     }
 }

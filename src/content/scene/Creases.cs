@@ -7,23 +7,23 @@ namespace Content;
 static class Creases
 {
     /// <summary>The strength of the shading, and the distance in metres over which slopes are measured.</summary>
-    const float depth = 0.85f, step = 0.006f;
+    const float strength = 0.85f, step = 0.006f;
 
     /// <summary>Number of different crease patterns for shirts, so that players next to each other do not have the
     /// same.</summary>
-    public const int Ways = 3;
+    public const int Variants = 3;
 
-    static readonly Lazy<Dictionary<int, float[]>>[] all = [.. Enumerable.Range(0, Ways).Select(way =>
+    static readonly Lazy<Dictionary<int, float[]>>[] shading = [.. Enumerable.Range(0, Variants).Select(way =>
         new Lazy<Dictionary<int, float[]>>(() => new()
         {
             [KitMap.Front] = Light(KitMap.Front, 3 + way * 200), [KitMap.Back] = Light(KitMap.Back, 41 + way * 200),
             [KitMap.Sleeve] = Light(KitMap.Sleeve, 77 + way * 200), [KitMap.Shorts] = Light(KitMap.Shorts, 113 + way * 200),
         }))];
 
-    public static void Shade(SKBitmap picture, int way)
+    public static void Shade(SKBitmap picture, int variant)
     {
         Span<byte> bytes = picture.GetPixelSpan();
-        foreach (var (region, light) in all[way].Value)
+        foreach (var (region, light) in shading[variant].Value)
         {
             var (left, top, wide, high) = Area(region, picture.Width);
             for (int y = 0; y < high; y++)
@@ -43,7 +43,7 @@ static class Creases
 
     static (int Left, int Top, int Wide, int High) Area(int region, int size)
     {
-        Patch patch = KitMap.Patches[region];
+        KitPatch patch = KitMap.Patches[region];
         int left = (int)(patch.Left * size), top = (int)(patch.Top * size);
         return (left, top, (int)(patch.Right * size) - left, (int)(patch.Bottom * size) - top);
     }
@@ -52,7 +52,7 @@ static class Creases
     {
         const int size = 1024;
         var (_, _, wide, high) = Area(region, size);
-        Patch patch = KitMap.Patches[region];
+        KitPatch patch = KitMap.Patches[region];
         float[] light = new float[wide * high];
         Parallel.For(0, high, row =>
         {
@@ -62,7 +62,7 @@ static class Creases
                 float x = patch.X0 + (patch.X1 - patch.X0) * column / wide;
                 // The light comes from above and slightly from the left.
                 float rise = (Height(region, x, y, seed) - Height(region, x - step * 0.55f, y + step, seed)) / step;
-                light[row * wide + column] = Math.Clamp(1 + depth * rise, 0.62f, 1.28f);
+                light[row * wide + column] = Math.Clamp(1 + strength * rise, 0.62f, 1.28f);
             }
         });
         return light;
@@ -76,8 +76,8 @@ static class Creases
             case KitMap.Sleeve: return Fold(x * 5 + y * 4, y * 13 - x * 6, seed) * 0.008f;
             case KitMap.Shorts: return Fold(x * 13 + (1.06f - y) * 3, y * 3, seed) * 0.0085f;
         }
-        float side = MathF.Sqrt(x * x + 0.0009f), bunched = Footballer.Ramp(1.15f, 1.02f, y) * Footballer.Ramp(0.86f, 0.98f, y),
-            chest = Footballer.Ramp(1.5f, 1.36f, y) * (1 - 0.8f * bunched), low = Footballer.Ramp(1.04f, 0.92f, y);
+        float side = MathF.Sqrt(x * x + 0.0009f), bunched = Footballer.SmoothStep(1.15f, 1.02f, y) * Footballer.SmoothStep(0.86f, 0.98f, y),
+            chest = Footballer.SmoothStep(1.5f, 1.36f, y) * (1 - 0.8f * bunched), low = Footballer.SmoothStep(1.04f, 0.92f, y);
         // The cloth is pulled up towards both shoulders.
         float drapes = Fold(side * 8 - (1.42f - y) * 4.5f, y * 2.2f + side * 5 + x * 1.5f, seed) * 0.009f * chest,
             waist = Fold(x * 3.2f, y * 12 + side * 7, seed + 11) * 0.0085f * bunched,
@@ -99,11 +99,11 @@ static class Creases
         float tx = x - i, ty = y - k;
         tx = tx * tx * tx * (tx * (tx * 6 - 15) + 10);
         ty = ty * ty * ty * (ty * (ty * 6 - 15) + 10);
-        float a = Chance(i, k, seed), b = Chance(i + 1, k, seed), c = Chance(i, k + 1, seed), d = Chance(i + 1, k + 1, seed);
+        float a = RandomAt(i, k, seed), b = RandomAt(i + 1, k, seed), c = RandomAt(i, k + 1, seed), d = RandomAt(i + 1, k + 1, seed);
         return (a + (b - a) * tx) * (1 - ty) + (c + (d - c) * tx) * ty;
     }
 
-    static float Chance(int x, int y, int seed)
+    static float RandomAt(int x, int y, int seed)
     {
         uint n = (uint)(x * 374761393 + y * 668265263 + seed * 1274126177);
         n = (n ^ n >> 13) * 1274126177;

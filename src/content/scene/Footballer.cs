@@ -8,7 +8,7 @@ namespace Content;
 
 /// <summary>Clothes and build of a body. People at the club who do not play wear a coat, one of them a woman's. Boys wear a man's
 /// shirt on thinner arms.</summary>
-enum Wear { Shirt, Gloves, Coat, HerCoat, BoysShirt }
+enum Outfit { Shirt, Gloves, Coat, HerCoat, BoysShirt }
 
 /// <summary>Models a footballer's body and clothes as solids and converts them to meshes. The vertex colours hold ambient
 /// occlusion and material.</summary>
@@ -18,7 +18,7 @@ sealed class Footballer
     readonly Solid torso, pelvis, neck, arm, upperArm, thigh, leg, boot, shirt, shorts, sock, everything;
     readonly bool keeper, coat, woman, inMenus;
     /// <summary>Width of chest and arms, relative to a man's.</summary>
-    readonly float broad = 1;
+    readonly float build = 1;
     readonly Hand hand;
     readonly Solid sleeves;
     readonly float sleeve;
@@ -29,77 +29,77 @@ sealed class Footballer
     /// <summary>The plane at which the shirt ends: higher at the back of the neck than at the throat.</summary>
     readonly Vector neckline = new(0, 1.508f, 0), neckSlope = Vector.Normalize(new(0, 1, -0.5f));
 
-    public Footballer(Skeleton rig, Wear wear)
+    public Footballer(Skeleton rig, Outfit wear)
     {
-        (this.rig, keeper, coat) = (rig, wear == Wear.Gloves, wear is Wear.Coat or Wear.HerCoat);
+        (this.rig, keeper, coat) = (rig, wear == Outfit.Gloves, wear is Outfit.Coat or Outfit.HerCoat);
         if (coat) (collar, neckline, neckSlope) = (0.019f, new(0, 1.568f, 0), Vector.Normalize(new(0, 1, -0.25f)));
-        (woman, inMenus) = (wear == Wear.HerCoat, coat || wear == Wear.BoysShirt);
-        if (wear is Wear.HerCoat or Wear.BoysShirt) broad = woman ? 0.84f : 0.78f;
+        (woman, inMenus) = (wear == Outfit.HerCoat, coat || wear == Outfit.BoysShirt);
+        if (wear is Outfit.HerCoat or Outfit.BoysShirt) build = woman ? 0.84f : 0.78f;
         // Further up, this neck is hidden inside that of the head.
-        neck = Limb(new(0, 1.44f, 0.025f), 0.0655f * (0.35f + 0.65f * broad), new(0, 1.6f, 0.008f), 0.0475f);
+        neck = RoundCone(new(0, 1.44f, 0.025f), 0.0655f * (0.35f + 0.65f * build), new(0, 1.6f, 0.008f), 0.0475f);
         torso = Torso();
-        pelvis = Join(0.04f,
-            Egg(new(0, 0.955f, 0.01f), new(0.146f, 0.115f, 0.1f)),
-            Both(Ball(new(0.068f, 0.905f, 0.04f), 0.074f), 0.03f));
+        pelvis = SmoothUnion(0.04f,
+            Ellipsoid(new(0, 0.955f, 0.01f), new(0.146f, 0.115f, 0.1f)),
+            Mirrored(Ball(new(0.068f, 0.905f, 0.04f), 0.074f), 0.03f));
         upperArm = UpperArm();
         hand = new(rig, keeper ? 0.006f : 0);
-        arm = Join(0.02f, upperArm, Forearm(), hand.All);
-        thigh = Join(0.04f,
-            Limb(At(Thigh, -0.013f, -0.01f, 0.003f), 0.08f, At(Thigh, 0, -0.41f, -0.004f), 0.056f),
-            Egg(At(Thigh, 0.006f, -0.2f, -0.032f), new(0.066f, 0.17f, 0.054f), rig.Facing(Thigh)),
-            Egg(At(Thigh, -0.012f, -0.19f, 0.03f), new(0.056f, 0.17f, 0.05f), rig.Facing(Thigh)));
+        arm = SmoothUnion(0.02f, upperArm, Forearm(), hand.All);
+        thigh = SmoothUnion(0.04f,
+            RoundCone(At(Thigh, -0.013f, -0.01f, 0.003f), 0.08f, At(Thigh, 0, -0.41f, -0.004f), 0.056f),
+            Ellipsoid(At(Thigh, 0.006f, -0.2f, -0.032f), new(0.066f, 0.17f, 0.054f), rig.RotationOf(Thigh)),
+            Ellipsoid(At(Thigh, -0.012f, -0.19f, 0.03f), new(0.056f, 0.17f, 0.05f), rig.RotationOf(Thigh)));
         Solid shin = Shin();
-        leg = Join(0.025f, thigh, shin);
+        leg = SmoothUnion(0.025f, thigh, shin);
         sock = Sock(shin);
         boot = Boot();
         sleeve = keeper || coat ? 0.52f : 0.2f;
         sleeves = Sleeve();
         shorts = Shorts();
         shirt = Shirt();
-        everything = Join(0.01f, shirt, shorts, Both(arm, 0.005f), Both(leg, 0.005f), Both(sock, 0.005f), Both(boot, 0.005f),
-            neck, Egg(new(0, 1.67f, -0.005f), new(0.078f, 0.112f, 0.098f)));
+        everything = SmoothUnion(0.01f, shirt, shorts, Mirrored(arm, 0.005f), Mirrored(leg, 0.005f), Mirrored(sock, 0.005f), Mirrored(boot, 0.005f),
+            neck, Ellipsoid(new(0, 1.67f, -0.005f), new(0.078f, 0.112f, 0.098f)));
     }
 
     Vector At(int joint, float x, float y, float z) => rig.At(joint, x, y, z);
 
-    Solid Torso() => Join(0.05f,
-        Egg(new(0, 1.29f, 0.008f), new(0.158f * broad, 0.2f, 0.108f * broad)),
-        woman ? Both(Egg(new(0.06f, 1.318f, -0.066f), new(0.055f, 0.058f, 0.046f)), 0.04f)
-            : Both(Egg(new(0.068f * broad, 1.355f, -0.047f * broad), new(0.092f * broad, 0.072f, 0.041f * broad)), 0.05f),
-        Both(Egg(new(0.108f * broad, 1.31f, 0.035f), new(0.068f * broad, 0.14f, 0.066f * broad)), 0.03f),
-        Both(Limb(new(0.025f, 1.512f, 0.028f), 0.037f * broad, new(0.15f, 1.462f, 0.015f), 0.045f * broad), 0.03f),
-        Egg(new(0, 1.07f, 0), new(0.126f * broad, 0.18f, 0.088f)));
+    Solid Torso() => SmoothUnion(0.05f,
+        Ellipsoid(new(0, 1.29f, 0.008f), new(0.158f * build, 0.2f, 0.108f * build)),
+        woman ? Mirrored(Ellipsoid(new(0.06f, 1.318f, -0.066f), new(0.055f, 0.058f, 0.046f)), 0.04f)
+            : Mirrored(Ellipsoid(new(0.068f * build, 1.355f, -0.047f * build), new(0.092f * build, 0.072f, 0.041f * build)), 0.05f),
+        Mirrored(Ellipsoid(new(0.108f * build, 1.31f, 0.035f), new(0.068f * build, 0.14f, 0.066f * build)), 0.03f),
+        Mirrored(RoundCone(new(0.025f, 1.512f, 0.028f), 0.037f * build, new(0.15f, 1.462f, 0.015f), 0.045f * build), 0.03f),
+        Ellipsoid(new(0, 1.07f, 0), new(0.126f * build, 0.18f, 0.088f)));
 
-    Solid UpperArm() => Join(0.03f,
-        Egg(At(Shoulder, 0.007f, -0.032f, 0), new Vector(0.055f, 0.08f, 0.058f) * broad, rig.Facing(Shoulder)),
-        Limb(At(Shoulder, 0, -0.06f, 0.002f), 0.05f * broad, At(Shoulder, 0, -0.26f, 0), 0.0365f * broad),
-        Egg(At(Shoulder, 0, -0.15f, -0.018f), new Vector(0.038f, 0.075f, 0.037f) * broad, rig.Facing(Shoulder)),
-        Egg(At(Shoulder, 0.004f, -0.14f, 0.022f), new Vector(0.037f, 0.085f, 0.034f) * broad, rig.Facing(Shoulder)));
+    Solid UpperArm() => SmoothUnion(0.03f,
+        Ellipsoid(At(Shoulder, 0.007f, -0.032f, 0), new Vector(0.055f, 0.08f, 0.058f) * build, rig.RotationOf(Shoulder)),
+        RoundCone(At(Shoulder, 0, -0.06f, 0.002f), 0.05f * build, At(Shoulder, 0, -0.26f, 0), 0.0365f * build),
+        Ellipsoid(At(Shoulder, 0, -0.15f, -0.018f), new Vector(0.038f, 0.075f, 0.037f) * build, rig.RotationOf(Shoulder)),
+        Ellipsoid(At(Shoulder, 0.004f, -0.14f, 0.022f), new Vector(0.037f, 0.085f, 0.034f) * build, rig.RotationOf(Shoulder)));
 
-    Solid Forearm() => Join(0.004f,
-        Limb(At(Elbow, 0, -0.012f, 0), 0.031f * broad, At(Elbow, 0.002f, -0.085f, 0), 0.032f * broad),
-        Limb(At(Elbow, 0.002f, -0.085f, 0), 0.032f * broad, At(Elbow, 0, -0.245f, 0), 0.0225f));
+    Solid Forearm() => SmoothUnion(0.004f,
+        RoundCone(At(Elbow, 0, -0.012f, 0), 0.031f * build, At(Elbow, 0.002f, -0.085f, 0), 0.032f * build),
+        RoundCone(At(Elbow, 0.002f, -0.085f, 0), 0.032f * build, At(Elbow, 0, -0.245f, 0), 0.0225f));
 
-    Solid Shin() => Join(0.03f,
-        Egg(At(Knee, 0, -0.005f, -0.012f), new(0.05f, 0.062f, 0.052f), rig.Facing(Knee)),
-        Limb(At(Knee, 0, -0.04f, 0), 0.047f, At(Knee, 0, -0.38f, 0), 0.035f),
-        Egg(At(Knee, -0.008f, -0.12f, 0.027f), new(0.046f, 0.1f, 0.044f), rig.Facing(Knee)),
-        Egg(At(Knee, 0.016f, -0.13f, 0.018f), new(0.038f, 0.095f, 0.042f), rig.Facing(Knee)));
+    Solid Shin() => SmoothUnion(0.03f,
+        Ellipsoid(At(Knee, 0, -0.005f, -0.012f), new(0.05f, 0.062f, 0.052f), rig.RotationOf(Knee)),
+        RoundCone(At(Knee, 0, -0.04f, 0), 0.047f, At(Knee, 0, -0.38f, 0), 0.035f),
+        Ellipsoid(At(Knee, -0.008f, -0.12f, 0.027f), new(0.046f, 0.1f, 0.044f), rig.RotationOf(Knee)),
+        Ellipsoid(At(Knee, 0.016f, -0.13f, 0.018f), new(0.038f, 0.095f, 0.042f), rig.RotationOf(Knee)));
 
-    Solid Sock(Solid shin) => Cut(Join(0.012f, Grow(shin, 0.0045f),
-        Limb(At(Knee, 0, -0.1f, -0.018f), 0.042f, At(Knee, 0, -0.3f, -0.008f), 0.036f),
-        Limb(At(Knee, 0, -0.055f, 0.004f), 0.058f, At(Knee, 0, -0.072f, 0.004f), 0.058f)),
-        At(Knee, 0, -0.05f, 0), rig.Way(Knee, 0, 1, 0.12f), 0.006f);
+    Solid Sock(Solid shin) => Cut(SmoothUnion(0.012f, Grow(shin, 0.0045f),
+        RoundCone(At(Knee, 0, -0.1f, -0.018f), 0.042f, At(Knee, 0, -0.3f, -0.008f), 0.036f),
+        RoundCone(At(Knee, 0, -0.055f, 0.004f), 0.058f, At(Knee, 0, -0.072f, 0.004f), 0.058f)),
+        At(Knee, 0, -0.05f, 0), rig.Direction(Knee, 0, 1, 0.12f), 0.006f);
 
-    Solid Boot() => Cut(Cut(Join(0.028f,
-        Egg(At(Ankle, 0, -0.045f, 0.028f), new(0.035f, 0.042f, 0.037f), rig.Facing(Ankle)),
-        Egg(At(Ankle, 0.002f, -0.05f, -0.055f), new(0.034f, 0.036f, 0.095f), rig.Facing(Ankle)),
-        Egg(At(Ankle, 0.004f, -0.061f, -0.115f), new(0.045f, 0.03f, 0.075f), rig.Facing(Ankle)),
+    Solid Boot() => Cut(Cut(SmoothUnion(0.028f,
+        Ellipsoid(At(Ankle, 0, -0.045f, 0.028f), new(0.035f, 0.042f, 0.037f), rig.RotationOf(Ankle)),
+        Ellipsoid(At(Ankle, 0.002f, -0.05f, -0.055f), new(0.034f, 0.036f, 0.095f), rig.RotationOf(Ankle)),
+        Ellipsoid(At(Ankle, 0.004f, -0.061f, -0.115f), new(0.045f, 0.03f, 0.075f), rig.RotationOf(Ankle)),
         // Toes are broad and round.
-        Egg(At(Ankle, 0, -0.058f, -0.155f), new(0.037f, 0.026f, 0.047f), rig.Facing(Ankle)),
-        Limb(At(Ankle, 0, -0.03f, 0.006f), 0.04f, At(Ankle, 0, 0.02f, 0.002f), 0.041f)),
-        At(Ankle, 0, -0.078f, 0), rig.Way(Ankle, 0, -1, 0), 0.01f), At(Ankle, 0, 0.014f, 0),
-        rig.Way(Ankle, 0, 1, 0.25f), 0.006f);
+        Ellipsoid(At(Ankle, 0, -0.058f, -0.155f), new(0.037f, 0.026f, 0.047f), rig.RotationOf(Ankle)),
+        RoundCone(At(Ankle, 0, -0.03f, 0.006f), 0.04f, At(Ankle, 0, 0.02f, 0.002f), 0.041f)),
+        At(Ankle, 0, -0.078f, 0), rig.Direction(Ankle, 0, -1, 0), 0.01f), At(Ankle, 0, 0.014f, 0),
+        rig.Direction(Ankle, 0, 1, 0.25f), 0.006f);
 
     /// <summary>The sleeves of goalkeepers and coats are long. Those of a coat are also thicker.</summary>
     Solid Sleeve()
@@ -107,38 +107,38 @@ sealed class Footballer
         if (keeper || coat)
         {
             float more = coat ? 0.004f : 0;
-            return Cut(Join(0.03f,
-                Limb(At(Shoulder, -0.007f, -0.014f, 0), 0.055f * broad + more, At(Shoulder, 0, -0.2f, 0), 0.049f * broad + more),
+            return Cut(SmoothUnion(0.03f,
+                RoundCone(At(Shoulder, -0.007f, -0.014f, 0), 0.055f * build + more, At(Shoulder, 0, -0.2f, 0), 0.049f * build + more),
                 Grow(upperArm, 0.007f + more),
-                Limb(At(Elbow, 0, 0, 0), 0.048f * broad + more, At(Elbow, 0, -0.25f, 0), 0.036f)),
-                At(Elbow, 0, -0.235f, 0), rig.Way(Elbow, 0, -1, 0));
+                RoundCone(At(Elbow, 0, 0, 0), 0.048f * build + more, At(Elbow, 0, -0.25f, 0), 0.036f)),
+                At(Elbow, 0, -0.235f, 0), rig.Direction(Elbow, 0, -1, 0));
         }
-        float wide = 0.35f + 0.65f * broad;
-        Solid cuff = Join(0.04f,
-            Limb(At(Shoulder, -0.004f, -0.016f, 0), 0.057f * wide, At(Shoulder, 0.002f, -0.14f, 0.002f), 0.061f * wide),
-            Limb(At(Shoulder, 0, -0.14f, 0.002f), 0.061f * wide, At(Shoulder, 0, -0.24f, 0.004f), 0.066f * wide));
-        return Cut(cuff, At(Shoulder, 0, -sleeve, 0), rig.Way(Shoulder, 0, -1, 0));
+        float wide = 0.35f + 0.65f * build;
+        Solid cuff = SmoothUnion(0.04f,
+            RoundCone(At(Shoulder, -0.004f, -0.016f, 0), 0.057f * wide, At(Shoulder, 0.002f, -0.14f, 0.002f), 0.061f * wide),
+            RoundCone(At(Shoulder, 0, -0.14f, 0.002f), 0.061f * wide, At(Shoulder, 0, -0.24f, 0.004f), 0.066f * wide));
+        return Cut(cuff, At(Shoulder, 0, -sleeve, 0), rig.Direction(Shoulder, 0, -1, 0));
     }
 
     Solid Shorts()
     {
-        Solid trouser = Cut(Join(0.05f,
-            Limb(At(Thigh, -0.014f, 0, 0.003f), 0.086f, At(Thigh, 0, -0.34f, 0), 0.097f),
-            Grow(thigh, 0.008f)), At(Thigh, 0, -shortsEnd, 0), rig.Way(Thigh, 0, -1, 0));
-        return Cut(Join(0.03f, Grow(pelvis, 0.01f), Both(trouser, 0.015f)), new(0, 1.03f, 0), new(0, 1, 0));
+        Solid trouser = Cut(SmoothUnion(0.05f,
+            RoundCone(At(Thigh, -0.014f, 0, 0.003f), 0.086f, At(Thigh, 0, -0.34f, 0), 0.097f),
+            Grow(thigh, 0.008f)), At(Thigh, 0, -shortsEnd, 0), rig.Direction(Thigh, 0, -1, 0));
+        return Cut(SmoothUnion(0.03f, Grow(pelvis, 0.01f), Mirrored(trouser, 0.015f)), new(0, 1.03f, 0), new(0, 1, 0));
     }
 
     /// <summary>The shirt hangs from chest and shoulders, and over the shorts.</summary>
     Solid Shirt()
     {
-        Solid chest = Join(0.04f, Grow(torso, coat ? 0.017f : 0.011f),
-            Hang(0.8f, 0.16f * (0.4f + 0.6f * broad), 0.12f, 1.34f, 0.183f * broad, 0.115f)),
-            hips = Grow(Join(0.05f, pelvis, Both(thigh, 0.05f)), 0.021f);
+        Solid chest = SmoothUnion(0.04f, Grow(torso, coat ? 0.017f : 0.011f),
+            Hang(0.8f, 0.16f * (0.4f + 0.6f * build), 0.12f, 1.34f, 0.183f * build, 0.115f)),
+            hips = Grow(SmoothUnion(0.05f, pelvis, Mirrored(thigh, 0.05f)), 0.021f);
         Solid around = Cut(Grow(neck, collar), neckline, neckSlope);
         // Above the hips it hangs free, so that no waistband shows through.
-        Solid skirt = at => hips(at) + 0.08f * Ramp(0.92f, 1.1f, at.Y);
-        return Join(0.035f, Cut(Join(0.02f, Join(0.03f, chest, skirt), around), new(0, hem, 0), new(0, -1, 0)),
-            Both(sleeves, 0.005f));
+        Solid skirt = at => hips(at) + 0.08f * SmoothStep(0.92f, 1.1f, at.Y);
+        return SmoothUnion(0.035f, Cut(SmoothUnion(0.02f, SmoothUnion(0.03f, chest, skirt), around), new(0, hem, 0), new(0, -1, 0)),
+            Mirrored(sleeves, 0.005f));
     }
 
     /// <summary>An elliptic tube that hangs down, with a half width and a depth for each of its two heights.</summary>
@@ -151,11 +151,11 @@ sealed class Footballer
     };
 
     /// <summary>Models in the menus, close to the camera, have this many times more triangles.</summary>
-    const int closer = 2;
+    const int closeUpFactor = 2;
 
     /// <summary>Everything with the same material, in several levels of detail: on the pitch, far away, on the other side of the
     /// pitch, and close up in the menus.</summary>
-    sealed class Layer
+    sealed class DetailLevels
     {
         readonly Surface near = new(), far = new(), farthest = new();
         public readonly Surface Close = new();
@@ -163,16 +163,16 @@ sealed class Footballer
         public (Surface Size, string Ending)[] OnPitch => [(near, ""), (far, "_far"), (farthest, "_far_far")];
 
         /// <summary>Whether it is never used on the pitch.</summary>
-        public bool InMenus { get; init; }
+        public bool IsMenuOnly { get; init; }
 
         /// <summary>`close`: a separate surface for the menus; `care`: where it needs more detail.</summary>
         public void Take(Surface all, int near, int far, bool pair, Surface? close = null, Func<Vector, float>? care = null)
         {
-            foreach (var (list, count) in new[] { (close ?? Close, near * Footballer.closer), (this.near, near),
+            foreach (var (list, count) in new[] { (close ?? Close, near * Footballer.closeUpFactor), (this.near, near),
                 (this.far, far), (farthest, far / 2) })
             {
-                if (InMenus && list != Close && list != close) continue;
-                all = Simplifier.To(all, count, list == Close ? care : null);
+                if (IsMenuOnly && list != Close && list != close) continue;
+                all = MeshSimplifier.To(all, count, list == Close ? care : null);
                 list.Add(all);
                 if (pair) list.Add(all.Mirrored());
             }
@@ -183,18 +183,18 @@ sealed class Footballer
     /// detailed parts for the menus.</summary>
     public void Write(string folder, string name)
     {
-        Layer cloth = new() { InMenus = inMenus }, skin = new() { InMenus = inMenus };
+        DetailLevels cloth = new() { IsMenuOnly = inMenus }, skin = new() { IsMenuOnly = inMenus };
         Surface closeHands = new();
         cloth.Take(ShirtSurface(), keeper || coat ? 1700 : 1300, keeper ? 400 : 340, false,
             care: p => p.Y > 1.42f && neck(p) < 0.03f ? 8 : 1);
         Surface trousers = Surface.Of(shorts, new(-0.3f, 0.55f, -0.3f), new(0.3f, 1.05f, 0.2f), 0.011f)
-            .Sort(p => shirt(p) < -0.03f || p.Y > 0.925f ? -1 : KitMap.Shorts);
-        Hem(trousers, p => -rig.In(Thigh, p with { X = MathF.Abs(p.X) }).Y - shortsEnd + 0.0025f);
+            .AssignRegions(p => shirt(p) < -0.03f || p.Y > 0.925f ? -1 : KitMap.Shorts);
+        Hem(trousers, p => -rig.ToBone(Thigh, p with { X = MathF.Abs(p.X) }).Y - shortsEnd + 0.0025f);
         cloth.Take(trousers, 440, 170, false);
         cloth.Take(Surface.Of(sock, new(0, 0, -0.3f), new(0.3f, 0.55f, 0.3f), 0.006f)
-            .Sort(p => boot(p) < -0.01f ? -1 : KitMap.Sock), 160, 66, true);
+            .AssignRegions(p => boot(p) < -0.01f ? -1 : KitMap.Sock), 160, 66, true);
         cloth.Take(Surface.Of(boot, new(0, -0.05f, -0.3f), new(0.35f, 0.2f, 0.35f), 0.005f)
-            .Sort(_ => KitMap.Boot), 240, 80, true);
+            .AssignRegions(_ => KitMap.Boot), 240, 80, true);
         if (keeper) cloth.Take(ArmSurface(), 420, 90, true, closeHands);
         else skin.Take(ArmSurface(), 540, 130, true, closeHands);
         skin.Take(LegSurface(), 220, 64, true);
@@ -203,12 +203,12 @@ sealed class Footballer
         if (!inMenus)
         {
             // In the evening, the shadow is drawn once for each floodlight.
-            Surface shade =
-                Simplifier.To(Surface.Of(everything, new(-0.65f, -0.05f, -0.42f), new(0.65f, 1.82f, 0.42f), 0.014f), 170);
-            Save(Simplifier.To(shade, 84), Path.Combine(folder, name + "_cloth_shadow_far"), false);
+            Surface shadow =
+                MeshSimplifier.To(Surface.Of(everything, new(-0.65f, -0.05f, -0.42f), new(0.65f, 1.82f, 0.42f), 0.014f), 170);
+            Save(MeshSimplifier.To(shadow, 84), Path.Combine(folder, name + "_cloth_shadow_far"), false);
             foreach (var (size, ending) in cloth.OnPitch) Save(size, Path.Combine(folder, name + "_cloth" + ending), true);
             foreach (var (size, ending) in skin.OnPitch) Save(size, Path.Combine(folder, name + "_skin" + ending), false);
-            Save(shade, Path.Combine(folder, name + "_cloth_shadow"), false);
+            Save(shadow, Path.Combine(folder, name + "_cloth_shadow"), false);
         }
         string high = Path.Combine(folder, "High");
         foreach (var (patch, what) in new (Func<Surface, Mesh>, string)[]
@@ -231,15 +231,15 @@ sealed class Footballer
     {
         Vector shoulder = rig.At(Shoulder);
         float Armhole(Vector p) =>
-            Vector.Dot((p with { X = MathF.Abs(p.X) }) - shoulder, rig.Way(Shoulder, 0.35f, -1, 0)) + 0.012f;
+            Vector.Dot((p with { X = MathF.Abs(p.X) }) - shoulder, rig.Direction(Shoulder, 0.35f, -1, 0)) + 0.012f;
         bool NearSleeve(Vector p) => sleeves(p with { X = MathF.Abs(p.X) }) < 0.012f;
         Surface all = Surface.Of(shirt, new(-0.62f, 0.82f, -0.4f), new(0.62f, 1.6f, 0.2f), 0.011f)
             .Split(p => MathF.Abs(p.X) > 0.1f && NearSleeve(p) ? Armhole(p) : -1)
-            .Sort(p => Armhole(p) > 0 && MathF.Abs(p.X) > 0.12f && NearSleeve(p) ? KitMap.Sleeve : KitMap.Front);
+            .AssignRegions(p => Armhole(p) > 0 && MathF.Abs(p.X) > 0.12f && NearSleeve(p) ? KitMap.Sleeve : KitMap.Front);
         Divide(all, p => p.Z - 0.012f, region => region == KitMap.Front, KitMap.Back);
         Hem(all, p => hem + 0.0025f - p.Y);
         if (!keeper && !coat)
-            Hem(all, p => NearSleeve(p) ? -rig.In(Shoulder, p with { X = MathF.Abs(p.X) }).Y - sleeve + 0.0025f : -1);
+            Hem(all, p => NearSleeve(p) ? -rig.ToBone(Shoulder, p with { X = MathF.Abs(p.X) }).Y - sleeve + 0.0025f : -1);
         OpenCollar(all);
         return all;
     }
@@ -284,19 +284,19 @@ sealed class Footballer
         Vector elbow = rig.At(Elbow), wrist = rig.At(Elbow, 0, -0.24f, 0);
         return Surface.Of(arm, Vector.Min(elbow, wrist) - new Vector(0.16f),
             Vector.Max(elbow, wrist) + new Vector(0.2f, 0.1f, 0.2f), 0.0034f)
-            .Sort(p => sleeves(p) < -0.012f || (keeper || coat) && rig.In(Elbow, p).Y > -0.2f ? -1 : KitMap.Glove);
+            .AssignRegions(p => sleeves(p) < -0.012f || (keeper || coat) && rig.ToBone(Elbow, p).Y > -0.2f ? -1 : KitMap.Glove);
     }
 
     /// <summary>The neck, and as much of the chest as is visible in the open collar.</summary>
-    Surface ThroatSurface() => Surface.Of(Join(0.03f, neck, torso), new(-0.1f, 1.4f, -0.11f), new(0.1f, 1.7f, 0.12f), 0.006f)
-        .Sort(p => p.Y > 1.59f || neck(p) > 0.025f || Vector.Dot(p - neckline, neckSlope) < -0.04f ? -1 : 0);
+    Surface ThroatSurface() => Surface.Of(SmoothUnion(0.03f, neck, torso), new(-0.1f, 1.4f, -0.11f), new(0.1f, 1.7f, 0.12f), 0.006f)
+        .AssignRegions(p => p.Y > 1.59f || neck(p) > 0.025f || Vector.Dot(p - neckline, neckSlope) < -0.04f ? -1 : 0);
 
     Surface LegSurface()
     {
         Vector hip = rig.At(Thigh), knee = rig.At(Knee);
         return Surface.Of(leg, Vector.Min(hip, knee) - new Vector(0.12f),
             Vector.Max(hip, knee) + new Vector(0.12f, -0.05f, 0.12f), 0.007f)
-            .Sort(p => rig.In(Thigh, p).Y > 0.025f - shortsEnd || sock(p) < -0.012f ? -1 : 0);
+            .AssignRegions(p => rig.ToBone(Thigh, p).Y > 0.025f - shortsEnd || sock(p) < -0.012f ? -1 : 0);
     }
 
     /// <summary>Makes everything beyond an edge part of the dark inside, because it is seen from below.</summary>
@@ -336,9 +336,9 @@ sealed class Footballer
         const float top = -0.13f;
         Surface part = cloth.Copy();
         part.Triangles.RemoveAll(one => one.Region != KitMap.Sleeve || cloth.Points[one.A].X < 0);
-        part = part.Within(p => top - rig.In(Shoulder, p).Y, p => rig.In(Shoulder, p).Y - top + 0.05f);
+        part = part.Within(p => top - rig.ToBone(Shoulder, p).Y, p => rig.ToBone(Shoulder, p).Y - top + 0.05f);
         return Make(part, shirt, true, 0.003f,
-            (_, p) => new(0.5f + rig.In(Shoulder, p).Z * 4, (top - rig.In(Shoulder, p).Y) / 0.05f));
+            (_, p) => new(0.5f + rig.ToBone(Shoulder, p).Z * 4, (top - rig.ToBone(Shoulder, p).Y) / 0.05f));
     }
 
     void Save(Surface surface, string file, bool cloth) => Write(Make(surface, null, cloth, 0, Uv), file);
@@ -353,46 +353,46 @@ sealed class Footballer
     Vector2 Uv(int region, Vector p)
     {
         Vector own = p with { X = MathF.Abs(p.X) };
-        Patch patch = KitMap.Patches[region];
+        KitPatch patch = KitMap.Patches[region];
         switch (region)
         {
             case KitMap.Front: return patch.Uv(p.X, p.Y);
             case KitMap.Back: return patch.Uv(-p.X, p.Y);
             case KitMap.Sleeve:
-                Vector upper = rig.In(Shoulder, own), lower = rig.In(Elbow, own);
+                Vector upper = rig.ToBone(Shoulder, own), lower = rig.ToBone(Elbow, own);
                 if (lower.Y < 0 && upper.Y < -0.2f) return patch.Uv(lower.X, 0.29f - lower.Y);
                 // Stripes run straight down, however wide the sleeve is.
                 const float wide = 0.064f;
                 return patch.Uv(upper.X * wide / MathF.Max(0.03f, new Vector2(upper.X, upper.Z).Length()), -upper.Y);
             case KitMap.Shorts:
-                float down = rig.In(Thigh, own).Y;
-                return patch.Uv(down < 0 ? Math.Max(0, rig.In(Thigh, own).X + 0.095f) : own.X, 0.91f + down);
-            case KitMap.Sock: return patch.Uv(rig.In(Knee, own).X, rig.In(Knee, own).Y);
-            case KitMap.Boot: return patch.Uv(rig.In(Ankle, own).Z, rig.In(Ankle, own).Y);
-            case KitMap.Glove: return patch.Uv(rig.In(Elbow, own).Z, rig.In(Elbow, own).Y);
+                float down = rig.ToBone(Thigh, own).Y;
+                return patch.Uv(down < 0 ? Math.Max(0, rig.ToBone(Thigh, own).X + 0.095f) : own.X, 0.91f + down);
+            case KitMap.Sock: return patch.Uv(rig.ToBone(Knee, own).X, rig.ToBone(Knee, own).Y);
+            case KitMap.Boot: return patch.Uv(rig.ToBone(Ankle, own).Z, rig.ToBone(Ankle, own).Y);
+            case KitMap.Glove: return patch.Uv(rig.ToBone(Elbow, own).Z, rig.ToBone(Elbow, own).Y);
             default: return patch.Uv(p.Y < 0.7f ? 0.75f : 0.25f, 0.5f);
         }
     }
 
-    Mesh Make(Surface surface, Solid? solid, bool cloth, float before, Func<int, Vector, Vector2> uv)
+    Mesh Make(Surface surface, Solid? solid, bool cloth, float offset, Func<int, Vector, Vector2> uv)
     {
         List<Vector> points = [], normals = [];
         List<Vector2> uvs = [];
         List<Vector4> tints = [], weights = [];
         List<(byte, byte, byte, byte)> bones = [];
-        Vector[] smooth = Smooth(surface);
-        int[] triangles = surface.Join((corner, region) =>
+        Vector[] smooth = VertexNormals(surface);
+        int[] triangles = surface.BuildTriangles((corner, region) =>
         {
             Vector p = surface.Points[corner];
             bool isNeck = !cloth && p.Y > 1.44f && p.X is > -0.1f and < 0.1f,
                 hangs = region == KitMap.Inside && cloth && solid == null;
             Vector normal = hangs ? -Vector.UnitY : smooth[corner];
-            points.Add(p + normal * before);
+            points.Add(p + normal * offset);
             normals.Add(normal);
             uvs.Add(uv(region, p));
             // Thin cloth lets light through. The chin shades the throat evenly. Sleeves keep only part of the shading, because
             // most of it disappears when the arm is raised.
-            float open = hangs ? 0.6f : isNeck ? 0.76f : Open(everything, p, normal);
+            float open = hangs ? 0.6f : isNeck ? 0.76f : Openness(everything, p, normal);
             if (cloth && sleeves(p with { X = MathF.Abs(p.X) }) < 0.01f) open = 0.6f + 0.4f * open;
             tints.Add(new(open,
                 !cloth ? 0 : region == KitMap.Boot ? 1 : region == KitMap.Glove ? 0.5f : 0, 0, 1));
@@ -400,7 +400,7 @@ sealed class Footballer
             bones.Add(bone);
             weights.Add(weight);
         });
-        Frame(points, normals, uvs, tints);
+        AddCommonBounds(points, normals, uvs, tints);
         // Prints on the chest only need the joints of the rig.
         int joints = bones.Exists(one => Math.Max(Math.Max(one.Item1, one.Item2), Math.Max(one.Item3, one.Item4)) >= Joints)
             ? Names.Length : Joints;
@@ -416,7 +416,7 @@ sealed class Footballer
 
     /// <summary>Adds two unused vertices, so that the bounding boxes of all parts of a player are the same and all of them switch
     /// to simpler meshes at the same distance.</summary>
-    public static void Frame(List<Vector> points, List<Vector> normals, List<Vector2> uvs, List<Vector4> tints)
+    public static void AddCommonBounds(List<Vector> points, List<Vector> normals, List<Vector2> uvs, List<Vector4> tints)
     {
         points.AddRange([new(-0.6f, 0, -0.4f), new(0.6f, 1.85f, 0.4f)]);
         normals.AddRange([Vector.UnitY, Vector.UnitY]);
@@ -425,7 +425,7 @@ sealed class Footballer
     }
 
     /// <summary>Vertex normals, weighted by the area of the triangles.</summary>
-    public static Vector[] Smooth(Surface surface)
+    public static Vector[] VertexNormals(Surface surface)
     {
         Vector[] normals = new Vector[surface.Points.Count];
         foreach (var (a, b, c, region) in surface.Triangles)
@@ -439,7 +439,7 @@ sealed class Footballer
         return normals;
     }
 
-    public static float Ramp(float from, float to, float at)
+    public static float SmoothStep(float from, float to, float at)
     {
         float t = Math.Clamp((at - from) / (to - from), 0, 1);
         return t * t * (3 - 2 * t);
@@ -460,8 +460,8 @@ sealed class Footballer
         Vector own = at with { X = MathF.Abs(at.X) };
         Span<float> weights = stackalloc float[Names.Length];
         weights[Body] = 1;
-        Blend(weights, Middle, Ramp(0.97f, 1.14f, own.Y));
-        if (own.Y > 1.46f && own.X < 0.1f) Blend(weights, Neck, Ramp(1.49f, 1.575f, own.Y));
+        Blend(weights, Middle, SmoothStep(0.97f, 1.14f, own.Y));
+        if (own.Y > 1.46f && own.X < 0.1f) Blend(weights, Neck, SmoothStep(1.49f, 1.575f, own.Y));
         bool shirtTorso = cloth
             && (region is KitMap.Front or KitMap.Back || region == KitMap.Inside && own.Y > hem - 0.02f && own.Y < hem + 0.02f),
                 isArm = own.Y > 0.7f
@@ -475,13 +475,13 @@ sealed class Footballer
     void FollowArm(Span<float> weights, Vector own, int side, bool isHand)
     {
         // The armpit bone, which follows the arm halfway, comes first: otherwise a raised arm would pinch the shoulder.
-        float share = Ramp(-0.04f, 0.05f, torso(own) - upperArm(own)) * 2;
+        float share = SmoothStep(-0.04f, 0.05f, torso(own) - upperArm(own)) * 2;
         Blend(weights, Armpit + side / Right, MathF.Min(share, 1));
         Blend(weights, Shoulder + side, MathF.Max(share - 1, 0));
-        Vector elbow = rig.At(Elbow), bend = Vector.Normalize(rig.Way(Shoulder, 0, -1, 0) + rig.Way(Elbow, 0, -1, 0));
-        if (own.X > 0.25f) Blend(weights, Elbow + side, Ramp(-0.045f, 0.045f, Vector.Dot(own - elbow, bend)));
-        if (!isHand || rig.In(Elbow, own).Y > -0.27f) return;
-        var (thumb, fingers, tips) = hand.Shares(own);
+        Vector elbow = rig.At(Elbow), bend = Vector.Normalize(rig.Direction(Shoulder, 0, -1, 0) + rig.Direction(Elbow, 0, -1, 0));
+        if (own.X > 0.25f) Blend(weights, Elbow + side, SmoothStep(-0.045f, 0.045f, Vector.Dot(own - elbow, bend)));
+        if (!isHand || rig.ToBone(Elbow, own).Y > -0.27f) return;
+        var (thumb, fingers, tips) = hand.BoneWeights(own);
         Blend(weights, Thumb + side, thumb);
         Blend(weights, Fingers + side, fingers);
         Blend(weights, Fingertips + side, tips);
@@ -491,19 +491,19 @@ sealed class Footballer
     void FollowLeg(Span<float> weights, Vector own, int side, int region, bool isShirt)
     {
         // In the middle, both legs have an influence.
-        float share = Ramp(-0.05f, 0.05f, pelvis(own) - thigh(own)) * Ramp(waist, 0.93f, own.Y),
-            other = 0.5f - 0.5f * Ramp(0, 0.07f, own.X);
+        float share = SmoothStep(-0.05f, 0.05f, pelvis(own) - thigh(own)) * SmoothStep(waist, 0.93f, own.Y),
+            other = 0.5f - 0.5f * SmoothStep(0, 0.07f, own.X);
         // Shorts below the shirt move with it, otherwise they would show through.
-        float covered = isShirt ? 1 : region == KitMap.Shorts ? Ramp(hem - 0.05f, hem + 0.03f, own.Y) : 0,
-            behind = covered * Ramp(-0.05f, 0.05f, own.Z);
+        float covered = isShirt ? 1 : region == KitMap.Shorts ? SmoothStep(hem - 0.05f, hem + 0.03f, own.Y) : 0,
+            behind = covered * SmoothStep(-0.05f, 0.05f, own.Z);
         for (int i = 0; i < weights.Length; i++) weights[i] *= 1 - share;
         Pull(weights, Thigh, 1 - covered);
         Pull(weights, FrontHem, covered - behind);
         Pull(weights, BackHem, behind);
-        Vector knee = rig.At(Knee), bend = Vector.Normalize(rig.Way(Thigh, 0, -1, 0) + rig.Way(Knee, 0, -1, 0));
-        if (!isShirt) Blend(weights, Knee + side, Ramp(-0.05f, 0.05f, Vector.Dot(own - knee, bend)));
+        Vector knee = rig.At(Knee), bend = Vector.Normalize(rig.Direction(Thigh, 0, -1, 0) + rig.Direction(Knee, 0, -1, 0));
+        if (!isShirt) Blend(weights, Knee + side, SmoothStep(-0.05f, 0.05f, Vector.Dot(own - knee, bend)));
         if (own.Y < 0.35f)
-            Blend(weights, Ankle + side, region == KitMap.Boot ? 1 : Ramp(0.06f, -0.01f, rig.In(Ankle, own).Y));
+            Blend(weights, Ankle + side, region == KitMap.Boot ? 1 : SmoothStep(0.06f, -0.01f, rig.ToBone(Ankle, own).Y));
 
         void Pull(Span<float> all, int joint, float part)
         {

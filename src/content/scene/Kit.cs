@@ -9,10 +9,10 @@ sealed class Kit
     const int size = 1024;
 
     readonly Dictionary<string, string> row;
-    readonly Letters letters;
+    readonly StrokeFont letters;
     public string Name => row["name"];
 
-    public Kit(string[] columns, string[] words, Letters letters)
+    public Kit(string[] columns, string[] words, StrokeFont letters)
     {
         if (words.Length != columns.Length)
             throw new ContentException($"kits/kits.txt: {words[0]} has {words.Length} values for {columns.Length} columns");
@@ -20,51 +20,51 @@ sealed class Kit
         this.letters = letters;
     }
 
-    public SKColor Colour(string column) =>
+    public SKColor Color(string column) =>
         SKColor.TryParse(row[column], out SKColor colour)
             ? colour : throw new ContentException($"kits/kits.txt: \"{row[column]}\" of {Name} is not a colour");
 
     /// <summary>Shirts of outfield players have several crease patterns. For goalkeepers and referees, one is enough.</summary>
     public void Write(string folder)
     {
-        for (int way = 0; way < (Name.StartsWith("shirt") ? Creases.Ways : 1); way++)
-            Write(folder, way > 0 ? $"{Name}_{way}" : Name, way);
+        for (int variant = 0; variant < (Name.StartsWith("shirt") ? Creases.Variants : 1); variant++)
+            Write(folder, variant > 0 ? $"{Name}_{variant}" : Name, variant);
     }
 
-    void Write(string folder, string name, int way)
+    void Write(string folder, string name, int variant)
     {
         using SKBitmap bitmap = new(new SKImageInfo(size, size, SKColorType.Rgba8888, SKAlphaType.Premul));
-        using (SKCanvas canvas = new(bitmap)) Paint(canvas, way);
-        Creases.Shade(bitmap, way);
-        Picture.Save(Path.Combine(folder, "High_n", name), bitmap);
+        using (SKCanvas canvas = new(bitmap)) Paint(canvas, variant);
+        Creases.Shade(bitmap, variant);
+        Images.Save(Path.Combine(folder, "High_n", name), bitmap);
         using SKBitmap half =
             bitmap.Resize(new SKImageInfo(size / 2, size / 2, SKColorType.Rgba8888, SKAlphaType.Premul),
                 new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
-        Picture.Save(Path.Combine(folder, "Low_n", name), half);
+        Images.Save(Path.Combine(folder, "Low_n", name), half);
     }
 
-    void Paint(SKCanvas canvas, int way)
+    void Paint(SKCanvas canvas, int variant)
     {
         const float inside = 0.3f;
-        canvas.Clear(Colour("shirt"));
-        On(canvas, KitMap.Front, () => { Cloth(canvas); Folds(canvas, 11 + way * 100); Neck(canvas, true); Front(canvas); });
-        On(canvas, KitMap.Back, () => { Cloth(canvas); Quiet(canvas); Folds(canvas, 23 + way * 100); Neck(canvas, false); });
-        On(canvas, KitMap.Sleeve, () => Sleeve(canvas));
-        On(canvas, KitMap.Shorts, () => Shorts(canvas));
-        On(canvas, KitMap.Sock, () => Sock(canvas));
-        On(canvas, KitMap.Boot, () => Boot(canvas));
-        On(canvas, KitMap.Glove, () => Glove(canvas));
-        On(canvas, KitMap.Inside, () =>
+        canvas.Clear(Color("shirt"));
+        PaintPatch(canvas, KitMap.Front, () => { Cloth(canvas); Folds(canvas, 11 + variant * 100); Neck(canvas, true); Front(canvas); });
+        PaintPatch(canvas, KitMap.Back, () => { Cloth(canvas); PlainBackground(canvas); Folds(canvas, 23 + variant * 100); Neck(canvas, false); });
+        PaintPatch(canvas, KitMap.Sleeve, () => Sleeve(canvas));
+        PaintPatch(canvas, KitMap.Shorts, () => Shorts(canvas));
+        PaintPatch(canvas, KitMap.Sock, () => Sock(canvas));
+        PaintPatch(canvas, KitMap.Boot, () => Boot(canvas));
+        PaintPatch(canvas, KitMap.Glove, () => Glove(canvas));
+        PaintPatch(canvas, KitMap.Inside, () =>
         {
-            Bar(canvas, 0, 0, 0.5f, 1, Picture.Mix(Colour("shirt"), SKColors.Black, inside));
-            Bar(canvas, 0.5f, 0, 1, 1, Picture.Mix(Colour("shorts"), SKColors.Black, inside));
+            Bar(canvas, 0, 0, 0.5f, 1, Images.Mix(Color("shirt"), SKColors.Black, inside));
+            Bar(canvas, 0.5f, 0, 1, 1, Images.Mix(Color("shorts"), SKColors.Black, inside));
         });
     }
 
     /// <summary>Paints a part of the texture, in metres of cloth.</summary>
-    static void On(SKCanvas canvas, int region, Action paint)
+    static void PaintPatch(SKCanvas canvas, int region, Action paint)
     {
-        Patch patch = KitMap.Patches[region];
+        KitPatch patch = KitMap.Patches[region];
         canvas.Save();
         canvas.ClipRect(new SKRect(patch.Left * size, patch.Top * size, patch.Right * size, patch.Bottom * size));
         float sx = (patch.Right - patch.Left) * size / (patch.X1 - patch.X0),
@@ -89,7 +89,7 @@ sealed class Kit
 
     void Cloth(SKCanvas canvas)
     {
-        SKColor shirt = Colour("shirt"), second = Colour("second");
+        SKColor shirt = Color("shirt"), second = Color("second");
         canvas.Clear(shirt);
         switch (row["pattern"])
         {
@@ -118,7 +118,7 @@ sealed class Kit
                             new(side * 0.3f, 0.8f)]);
                     using SKPaint paint = Fill(second);
                     canvas.DrawPath(path, paint);
-                    using SKPaint edge = Pen(Colour("trim"), 0.004f);
+                    using SKPaint edge = Pen(Color("trim"), 0.004f);
                     canvas.DrawPoints(SKPointMode.Polygon,
                         [new(side * 0.128f, 0.8f), new(side * 0.15f, 1.1f), new(side * 0.13f, 1.32f)], edge);
                 }
@@ -129,18 +129,18 @@ sealed class Kit
                 break;
             default: throw new ContentException($"kits/kits.txt: {Name} has the unknown pattern {row["pattern"]}");
         }
-        Bar(canvas, -0.3f, 0.852f, 0.3f, 0.8f, Picture.Mix(shirt, SKColors.Black, 0.12f));
+        Bar(canvas, -0.3f, 0.852f, 0.3f, 0.8f, Images.Mix(shirt, SKColors.Black, 0.12f));
     }
 
-    static float Light(SKColor colour) => 0.3f * colour.Red + 0.59f * colour.Green + 0.11f * colour.Blue;
+    static float Luminance(SKColor colour) => 0.3f * colour.Red + 0.59f * colour.Green + 0.11f * colour.Blue;
 
     /// <summary>Whether prints would cover both colours of the pattern.</summary>
-    bool IsMixed => row["pattern"] is "stripes" or "hoops" or "sash";
+    bool HasStrongPattern => row["pattern"] is "stripes" or "hoops" or "sash";
 
     /// <summary>Name and number get a plain background, whatever the shirt's pattern.</summary>
-    void Quiet(SKCanvas canvas)
+    void PlainBackground(SKCanvas canvas)
     {
-        if (IsMixed) Bar(canvas, -0.1295f, 1.03f, 0.1295f, 1.47f, Colour("shirt"));
+        if (HasStrongPattern) Bar(canvas, -0.1295f, 1.03f, 0.1295f, 1.47f, Color("shirt"));
     }
 
     bool IsCoat => row["pattern"] == "coat";
@@ -149,18 +149,18 @@ sealed class Kit
     void Coat(SKCanvas canvas, SKColor yoke)
     {
         Bar(canvas, -0.3f, 1.385f, 0.3f, 1.6f, yoke);
-        Bar(canvas, -0.3f, 1.382f, 0.3f, 1.388f, Colour("trim"));
+        Bar(canvas, -0.3f, 1.382f, 0.3f, 1.388f, Color("trim"));
     }
 
     /// <summary>The zip of a coat, closed up to the chin, and a pocket on either side.</summary>
     void Zip(SKCanvas canvas)
     {
         using SKPaint shade = Pen(new SKColor(0, 0, 0, 80), 0.016f, 0.005f),
-            band = Pen(Picture.Mix(Colour("shirt"), SKColors.Black, 0.4f), 0.009f),
-            teeth = Pen(Colour("print"), 0.0022f), pocket = Pen(new SKColor(0, 0, 0, 110), 0.005f, 0.001f),
-            edge = Pen(Colour("trim"), 0.0016f);
+            band = Pen(Images.Mix(Color("shirt"), SKColors.Black, 0.4f), 0.009f),
+            teeth = Pen(Color("print"), 0.0022f), pocket = Pen(new SKColor(0, 0, 0, 110), 0.005f, 0.001f),
+            edge = Pen(Color("trim"), 0.0016f);
         foreach (SKPaint pen in (SKPaint[])[shade, band, teeth]) canvas.DrawLine(0, 0.8f, 0, 1.6f, pen);
-        Bar(canvas, -0.004f, 1.478f, 0.004f, 1.452f, Colour("print"));
+        Bar(canvas, -0.004f, 1.478f, 0.004f, 1.452f, Color("print"));
         foreach (int side in (int[])[-1, 1])
         {
             canvas.DrawLine(side * 0.085f, 1.11f, side * 0.125f, 0.985f, pocket);
@@ -235,7 +235,7 @@ sealed class Kit
             collar.LineTo(0.1f, 1.6f);
         }
         collar.Close();
-        using SKPaint shade = Pen(new SKColor(0, 0, 0, 70), 0.008f, 0.003f), paint = Fill(Colour("trim"));
+        using SKPaint shade = Pen(new SKColor(0, 0, 0, 70), 0.008f, 0.003f), paint = Fill(Color("trim"));
         canvas.DrawPath(collar, shade);
         canvas.DrawPath(collar, paint);
         using SKPaint yoke = Pen(new SKColor(0, 0, 0, 36), 0.003f);
@@ -245,7 +245,7 @@ sealed class Kit
 
     void Front(SKCanvas canvas)
     {
-        SKColor print = Colour("print");
+        SKColor print = Color("print");
         if (IsCoat) return;
         // The manufacturer's logo on the right breast, and the sponsor across the chest.
         using (SKPaint mark = Pen(print, 0.006f))
@@ -260,9 +260,9 @@ sealed class Kit
         string text = row["by"];
         float height = MathF.Min(0.05f, 0.225f / letters.Width(text, 1));
         // On patterned shirts, the text is outlined in the colour of the pattern that contrasts more with it.
-        if (IsMixed)
+        if (HasStrongPattern)
         {
-            SKColor edge = new[] { Colour("shirt"), Colour("second") }.MaxBy(cloth => Math.Abs(Light(cloth) - Light(print)));
+            SKColor edge = new[] { Color("shirt"), Color("second") }.MaxBy(cloth => Math.Abs(Luminance(cloth) - Luminance(print)));
             letters.Draw(canvas, text, 0, -1.235f, height, edge, 1.35f, true, 1.7f);
         }
         letters.Draw(canvas, text, 0, -1.235f, height, print, 1.35f, true);
@@ -271,13 +271,13 @@ sealed class Kit
 
     void Sleeve(SKCanvas canvas)
     {
-        SKColor cloth = Colour("sleeves"), trim = Colour("trim");
+        SKColor cloth = Color("sleeves"), trim = Color("trim");
         canvas.Clear(cloth);
         if (IsCoat)
         {
             // The cuff, and a thin line down the arm.
             Bar(canvas, 0.044f, 0, 0.048f, 0.6f, trim);
-            Bar(canvas, -0.2f, 0.5f, 0.2f, 0.6f, Colour("second"));
+            Bar(canvas, -0.2f, 0.5f, 0.2f, 0.6f, Color("second"));
         }
         else if (!Name.StartsWith("keeper"))
         {
@@ -298,7 +298,7 @@ sealed class Kit
 
     void Shorts(SKCanvas canvas)
     {
-        SKColor cloth = Colour("shorts"), trim = Colour("shortsTrim");
+        SKColor cloth = Color("shorts"), trim = Color("shortsTrim");
         canvas.Clear(cloth);
         Bar(canvas, 0.178f, 0.5f, 0.205f, 1.1f, trim);
         Bar(canvas, 0, 0.605f, 0.3f, 0.617f, trim);
@@ -317,7 +317,7 @@ sealed class Kit
 
     void Sock(SKCanvas canvas)
     {
-        SKColor cloth = Colour("socks"), trim = Colour("sockTrim");
+        SKColor cloth = Color("socks"), trim = Color("sockTrim");
         canvas.Clear(cloth);
         Bar(canvas, -0.1f, -0.06f, 0.1f, -0.074f, trim);
         Bar(canvas, -0.1f, -0.086f, 0.1f, -0.1f, trim);
@@ -343,7 +343,7 @@ sealed class Kit
     void Glove(SKCanvas canvas)
     {
         canvas.Clear(new SKColor(236, 238, 240));
-        SKColor trim = Picture.Mix(Colour("trim"), Colour("shirt"), 0.5f);
+        SKColor trim = Images.Mix(Color("trim"), Color("shirt"), 0.5f);
         Bar(canvas, -0.1f, -0.2f, 0.1f, -0.272f, trim);
         for (int i = 0; i < 4; i++) Bar(canvas, -0.034f + i * 0.0185f, -0.35f, -0.022f + i * 0.0185f, -0.42f, trim);
         Bar(canvas, -0.03f, -0.3f, 0.03f, -0.33f, trim);

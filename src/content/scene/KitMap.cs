@@ -3,7 +3,7 @@ using System.Numerics;
 namespace Content;
 
 /// <summary>The part of a kit's texture that shows one piece of clothing, and the metres of cloth that it covers.</summary>
-readonly record struct Patch(float Left, float Top, float Right, float Bottom, float X0, float Y0, float X1, float Y1)
+readonly record struct KitPatch(float Left, float Top, float Right, float Bottom, float X0, float Y0, float X1, float Y1)
 {
     public Vector2 Uv(float x, float y) => new(
         Math.Clamp(Left + (Right - Left) * (x - X0) / (X1 - X0), Left + 0.002f, Right - 0.002f),
@@ -14,7 +14,7 @@ static class KitMap
 {
     public const int Front = 0, Back = 1, Sleeve = 2, Shorts = 3, Sock = 4, Boot = 5, Glove = 6, Inside = 7;
 
-    public static readonly Patch[] Patches =
+    public static readonly KitPatch[] Patches =
     [
         // Heights are above the ground. Front and back are seen from outside.
         new(0, 0, 0.5f, 0.5f, -0.25f, 1.57f, 0.25f, 0.82f),

@@ -12,16 +12,16 @@ readonly record struct Pitch(string Name, float Length, float Width, float Box, 
 sealed class PitchGround
 {
     /// <summary>Half the length of the mown area. Its stripes run across the pitch, 18 from goal to goal.</summary>
-    const float turf = 53;
+    const float mownHalf = 53;
     /// <summary>Half the width of the strip around a line, and its height above the grass.</summary>
-    const float near = 0.45f, above = 0.004f;
+    const float stripHalf = 0.45f, stripHeight = 0.004f;
     // Grass that was mown towards the camera looks dark and slightly blue; mown away from it, it looks yellow.
     static readonly Vector3 light = new(1.105f, 1.075f, 0.98f), dark = new(0.865f, 0.92f, 0.935f);
     static readonly Vector3 grass = new(0.283f, 0.412f, 0.168f), apron = new(0.16f, 0.3f, 0.17f);
 
     /// <summary>Only a few pieces, because the ground is drawn again for every shadow.</summary>
     static readonly float[]
-        acrossCuts = [-72, -57.5f, .. Enumerable.Range(0, 19).Select(i => -turf + i * turf / 9), 57.5f, 72],
+        acrossCuts = [-72, -57.5f, .. Enumerable.Range(0, 19).Select(i => -mownHalf + i * mownHalf / 9), 57.5f, 72],
         alongCuts = [-50, -37.5f, -20, -9, 0, 9, 20, 37.5f, 50];
 
     /// <summary>Half the size of the whole grass, including what surrounds the pitch.</summary>
@@ -38,9 +38,9 @@ sealed class PitchGround
         ground.Lines().Write(Path.Combine(folder, "lines" + pitch.Name));
     }
 
-    Builder Grass()
+    MeshBuilder Grass()
     {
-        Builder all = new();
+        MeshBuilder all = new();
         for (int x = 0; x + 1 < acrossCuts.Length; x++)
             for (int z = 0; z + 1 < alongCuts.Length; z++)
             {
@@ -51,19 +51,19 @@ sealed class PitchGround
         return all;
     }
 
-    Builder Lines()
+    MeshBuilder Lines()
     {
-        Builder lines = new();
+        MeshBuilder lines = new();
         var (_, length, width, _, boxHalf, _, areaHalf, _, ring, _, _) = pitch;
         float box = length - pitch.Box, small = length - pitch.Area, spot = length - pitch.Spot, goalmouth = width / 3;
         foreach (int side in (int[])[-1, 1])
         {
-            Strip(lines, -length - near, side * width, length + near, side * width);
+            Strip(lines, -length - stripHalf, side * width, length + stripHalf, side * width);
             Strip(lines, side * length, -width, side * length, -goalmouth);
             Strip(lines, side * length, -goalmouth, side * length, goalmouth, 4);
             Strip(lines, side * length, goalmouth, side * length, width);
-            Strip(lines, side * box, -boxHalf - near, side * box, boxHalf + near);
-            Strip(lines, side * small, -areaHalf - near, side * small, areaHalf + near, 4);
+            Strip(lines, side * box, -boxHalf - stripHalf, side * box, boxHalf + stripHalf);
+            Strip(lines, side * small, -areaHalf - stripHalf, side * small, areaHalf + stripHalf, 4);
             foreach (int z in (int[])[-1, 1])
             {
                 Strip(lines, MathF.Min(side * box, side * length), z * boxHalf,
@@ -73,46 +73,46 @@ sealed class PitchGround
                 // The corner arc.
                 const float arc = 0.75f;
                 Piece(lines, grass, side * (length - arc) - arc, z * (width - arc) - arc, side * (length - arc) + arc,
-                    z * (width - arc) + arc, above);
+                    z * (width - arc) + arc, stripHeight);
             }
             float half = MathF.Acos((pitch.Box - pitch.Spot) / ring) + 0.05f, back = side > 0 ? MathF.PI : 0;
             Ring(lines, new(side * spot, 0), ring, back - half, back + half, 10);
-            Piece(lines, grass, side * spot - near, -near, side * spot + near, near, above);
+            Piece(lines, grass, side * spot - stripHalf, -stripHalf, side * spot + stripHalf, stripHalf, stripHeight);
         }
         Strip(lines, 0, -width, 0, width, 6);
         Ring(lines, default, ring, 0, MathF.Tau, 32);
         return lines;
     }
 
-    void Strip(Builder lines, float x0, float z0, float x1, float z1, int parts = 1)
+    void Strip(MeshBuilder lines, float x0, float z0, float x1, float z1, int parts = 1)
     {
         for (int i = 0; i < parts; i++)
         {
             float a = (float)i / parts, b = (i + 1f) / parts;
-            if (x0 == x1) Piece(lines, grass, x0 - near, z0 + (z1 - z0) * a, x0 + near, z0 + (z1 - z0) * b, above);
-            else Piece(lines, grass, x0 + (x1 - x0) * a, z0 - near, x0 + (x1 - x0) * b, z0 + near, above);
+            if (x0 == x1) Piece(lines, grass, x0 - stripHalf, z0 + (z1 - z0) * a, x0 + stripHalf, z0 + (z1 - z0) * b, stripHeight);
+            else Piece(lines, grass, x0 + (x1 - x0) * a, z0 - stripHalf, x0 + (x1 - x0) * b, z0 + stripHalf, stripHeight);
         }
     }
 
-    void Ring(Builder lines, Vector2 middle, float radius, float from, float to, int parts)
+    void Ring(MeshBuilder lines, Vector2 middle, float radius, float from, float to, int parts)
     {
         Vector2 At(float angle, float far) => middle + new Vector2(MathF.Cos(angle), MathF.Sin(angle)) * (radius + far);
         for (int i = 0; i < parts; i++)
         {
             float a = from + (to - from) * i / parts, b = from + (to - from) * (i + 1) / parts;
-            Four(lines, grass, At(a, -near), At(b, -near), At(b, near), At(a, near), above);
+            AddQuad(lines, grass, At(a, -stripHalf), At(b, -stripHalf), At(b, stripHalf), At(a, stripHalf), stripHeight);
         }
     }
 
-    void Piece(Builder to, Vector3 colour, float x0, float z0, float x1, float z1, float high, bool plain = false) =>
-        Four(to, colour, new(x0, z0), new(x0, z1), new(x1, z1), new(x1, z0), high, plain);
+    void Piece(MeshBuilder to, Vector3 colour, float x0, float z0, float x1, float z1, float high, bool plain = false) =>
+        AddQuad(to, colour, new(x0, z0), new(x0, z1), new(x1, z1), new(x1, z0), high, plain);
 
-    void Four(Builder to, Vector3 colour, Vector2 a, Vector2 b, Vector2 c, Vector2 d, float high, bool plain = false)
+    void AddQuad(MeshBuilder to, Vector3 colour, Vector2 a, Vector2 b, Vector2 c, Vector2 d, float high, bool plain = false)
     {
         int first = -1;
         foreach (Vector2 at in (Vector2[])[a, b, c, d])
         {
-            int made = to.Point(new(at.X, high, at.Y), Vector3.UnitY, default, new(colour, plain ? 0 : Tired(at)));
+            int made = to.Point(new(at.X, high, at.Y), Vector3.UnitY, default, new(colour, plain ? 0 : WearAt(at)));
             if (first < 0) first = made;
         }
         to.Triangle(first, first + 1, first + 2);
@@ -120,18 +120,18 @@ sealed class PitchGround
     }
 
     /// <summary>How worn the grass is, interpolated between the cuts as on the GPU.</summary>
-    float Tired(Vector2 at)
+    float WearAt(Vector2 at)
     {
         int x = Math.Clamp(Array.FindLastIndex(acrossCuts, cut => cut <= at.X), 0, acrossCuts.Length - 2),
             z = Math.Clamp(Array.FindLastIndex(alongCuts, cut => cut <= at.Y), 0, alongCuts.Length - 2);
         float tx = (at.X - acrossCuts[x]) / (acrossCuts[x + 1] - acrossCuts[x]),
             tz = (at.Y - alongCuts[z]) / (alongCuts[z + 1] - alongCuts[z]);
-        float Knot(int i, int k) => Worn(MathF.Abs(acrossCuts[x + i]), MathF.Abs(alongCuts[z + k]));
+        float Knot(int i, int k) => Wear(MathF.Abs(acrossCuts[x + i]), MathF.Abs(alongCuts[z + k]));
         return (Knot(0, 0) * (1 - tx) + Knot(1, 0) * tx) * (1 - tz) + (Knot(0, 1) * (1 - tx) + Knot(1, 1) * tx) * tz;
     }
 
     /// <summary>The grass is most worn in front of the goals and around the centre spot.</summary>
-    float Worn(float x, float z) => x > pitch.Length - 7 && x < pitch.Length + 1 && z < 1 ? 0.9f
+    float Wear(float x, float z) => x > pitch.Length - 7 && x < pitch.Length + 1 && z < 1 ? 0.9f
         : x > pitch.Length - 13 && x < pitch.Length - 7 && z < 1 ? 0.2f
         : x < 1 && z < 1 ? 0.42f : z < 10 ? 0.2f : z < 21 ? 0.13f : 0.05f;
 }

@@ -14,7 +14,7 @@ static class SceneBuild
         Faults.RunAll([.. Bodies(content, Path.Combine(build, "PlayerModel"))]);
 
     public static IEnumerable<string> ClothesSources(string content) =>
-        [.. Files(content, "kits"), .. Files(content, "squads"), .. NewBuild.Sources(content),
+        [.. Files(content, "kits"), .. Files(content, "squads"), .. ExtrasBuild.Sources(content),
             .. Named(content, "scene/letters.txt", "tables/TeamShirt.txt")];
 
     public static void Clothes(string content, string build) =>
@@ -25,17 +25,17 @@ static class SceneBuild
 
     public static void Ground(string content, string build)
     {
-        Letters letters = ReadLetters(content);
+        StrokeFont letters = ReadLetters(content);
         string effects = Path.Combine(build, "Effect"), scene = Directory.CreateDirectory(Path.Combine(build, "Scene")).FullName;
         Faults.RunAll(
         [
-            () => Flame.Soft(Path.Combine(effects, "soft")), () => Flame.Write(Path.Combine(effects, "flame")),
-            () => Flame.Beam(Path.Combine(effects, "beam")), () => Flame.Sheet(Path.Combine(effects, "sheet")),
-            () => MapPicture.Write(Path.Combine(build, "ui", "League")),
-            () => TouchLine.Write(content, scene), () => Trophy.Write(scene),
-            () => FlatPeople.Crowd(Path.Combine(scene, "crowd"), new(Path.Combine(content, "rig.txt"))),
-            Read("scene/stadium.txt", () => Stadium.Write(content, scene, letters)),
-            Read("scene/adverts.txt", () => Field.Write(scene, letters, content)),
+            () => EffectTextures.Glow(Path.Combine(effects, "soft")), () => EffectTextures.Write(Path.Combine(effects, "flame")),
+            () => EffectTextures.Beam(Path.Combine(effects, "beam")), () => EffectTextures.Quad(Path.Combine(effects, "sheet")),
+            () => MapImage.Write(Path.Combine(build, "ui", "League")),
+            () => PitchsidePeople.Write(content, scene), () => Trophy.Write(scene),
+            () => CrowdAtlas.Crowd(Path.Combine(scene, "crowd"), new(Path.Combine(content, "rig.txt"))),
+            WithLocation("scene/stadium.txt", () => Stadium.Write(content, scene, letters)),
+            WithLocation("scene/adverts.txt", () => PitchObjects.Write(scene, letters, content)),
         ]);
     }
 
@@ -45,10 +45,10 @@ static class SceneBuild
     public static void Layouts(string content, string build)
     {
         string models = Path.Combine(build, "PlayerModel");
-        MadeFiles made = new(build, "layouts");
+        StepOutput made = new(build, "layouts");
         Copy(Path.Combine(content, "shaders"), "shaders", ".glsl", made);
         Copy(Path.Combine(content, "scene", "layouts"), "", ".txt", made);
-        made.DeleteOldOnes();
+        made.DeleteStale();
         Moods(Path.Combine(content, "scene", "moods.txt"), Path.Combine(build, "SceneBattle_"));
         // The engine switches to simpler meshes by itself, so all quality levels share a template.
         foreach (var (template, endings) in new[]
@@ -59,17 +59,17 @@ static class SceneBuild
                 File.Copy(Path.Combine(models, template + ".txt"), Path.Combine(models, template + ending + ".txt"), true);
     }
 
-    static Letters ReadLetters(string content) => new(Path.Combine(content, "scene", "letters.txt"));
+    static StrokeFont ReadLetters(string content) => new(Path.Combine(content, "scene", "letters.txt"));
 
     /// <summary>Wraps work that reads hand-written files: errors name the place in the file instead of a line in the
     /// tool.</summary>
-    internal static Action Read(string place, Action work) => () =>
+    internal static Action WithLocation(string location, Action work) => () =>
     {
         try { work(); }
-        catch (IndexOutOfRangeException) { throw new ContentException($"{place}: a value is missing"); }
+        catch (IndexOutOfRangeException) { throw new ContentException($"{location}: a value is missing"); }
         catch (Exception fault) when (fault is FormatException or ArgumentException)
         {
-            throw new ContentException($"{place}: {fault.Message}");
+            throw new ContentException($"{location}: {fault.Message}");
         }
     };
 
@@ -81,16 +81,16 @@ static class SceneBuild
             portraits = Directory.CreateDirectory(Path.Combine(models, "..", "ui", "PlayerPortrait")).FullName;
         Directory.CreateDirectory(Path.Combine(bodies, "High"));
         // These take longest, so they start first.
-        yield return () => new Footballer(rig, Wear.Shirt).Write(bodies, "Outfield");
-        yield return () => new Footballer(rig, Wear.Gloves).Write(bodies, "Keeper");
-        yield return () => new Footballer(rig, Wear.Coat).Write(bodies, "Coat");
-        yield return () => new Footballer(rig, Wear.HerCoat).Write(bodies, "HerCoat");
-        yield return () => new Footballer(rig, Wear.BoysShirt).Write(bodies, "Boy");
+        yield return () => new Footballer(rig, Outfit.Shirt).Write(bodies, "Outfield");
+        yield return () => new Footballer(rig, Outfit.Gloves).Write(bodies, "Keeper");
+        yield return () => new Footballer(rig, Outfit.Coat).Write(bodies, "Coat");
+        yield return () => new Footballer(rig, Outfit.HerCoat).Write(bodies, "HerCoat");
+        yield return () => new Footballer(rig, Outfit.BoysShirt).Write(bodies, "Boy");
         int count = 0;
         foreach (string[] line in Words(Path.Combine(content, "scene", "heads.txt")))
         {
             string place = $"scene/heads.txt, {line[0]}";
-            yield return Read(place, () =>
+            yield return WithLocation(place, () =>
             {
                 Head head = new(rig, line);
                 head.Write(heads);
@@ -98,18 +98,18 @@ static class SceneBuild
             });
             int kind = count++;
             foreach (var (folder, size) in new[] { ("Face", 256), ("FaceHigh", 768) })
-                yield return Read(place, () =>
-                    new FacePicture(line, kind).Write(Path.Combine(models, "Head", folder, line[0]), size));
-            yield return Read(place, () => HeadPicture.Write(portraits, new(rig, line), new(line, kind)));
+                yield return WithLocation(place, () =>
+                    new FaceTexture(line, kind).Write(Path.Combine(models, "Head", folder, line[0]), size));
+            yield return WithLocation(place, () => HeadPortrait.Write(portraits, new(rig, line), new(line, kind)));
         }
     }
 
     /// <summary>Kits, numbers, names and crests.</summary>
-    static IEnumerable<Action> Clothes(string content, string build, string models, Letters letters)
+    static IEnumerable<Action> Clothes(string content, string build, string models, StrokeFont letters)
     {
         string[][] kits = [.. Words(Path.Combine(content, "kits", "kits.txt"))];
         CheckKits(Path.Combine(content, "tables", "TeamShirt.txt"),
-            [.. kits[1..].Select(line => line[0]), .. NewBuild.Shirts(content)]);
+            [.. kits[1..].Select(line => line[0]), .. ExtrasBuild.Shirts(content)]);
         foreach (string[] line in kits[1..])
             yield return () => new Kit(kits[0], line, letters).Write(Path.Combine(models, "Shirt"));
         yield return () => Badges.Numbers(letters, Path.Combine(models, "Number", "Low"));
@@ -122,9 +122,9 @@ static class SceneBuild
     }
 
     /// <summary>The first crest is for clubs without one of their own. The menus have their own, larger copies.</summary>
-    static IEnumerable<Action> Crests(string content, string build, string models, Letters letters, string[][] kits)
+    static IEnumerable<Action> Crests(string content, string build, string models, StrokeFont letters, string[][] kits)
     {
-        string worn = Path.Combine(models, "Logo_n"), shown = Path.Combine(build, "ui", "CrestAtlasAl");
+        string onShirts = Path.Combine(models, "Logo_n"), inMenus = Path.Combine(build, "ui", "CrestAtlasAl");
         Dictionary<int, Simulation.Squad> clubs =
             Directory.EnumerateFiles(Path.Combine(content, "squads")).Select(File.ReadAllText)
             .Select(Simulation.Squad.Parse).ToDictionary(squad => squad.Crest);
@@ -132,7 +132,7 @@ static class SceneBuild
         int look = Array.IndexOf(rows[0], "ShirtType");
         // Hand-painted shirts are not in kits.txt, so their crest takes its colour from the first kit.
         Dictionary<int, SkiaSharp.SKColor> shirts = rows[1..].ToDictionary(row => int.Parse(row[0]),
-            row => new Kit(kits[0], kits.FirstOrDefault(kit => kit[0] == row[look]) ?? kits[1], letters).Colour("shirt"));
+            row => new Kit(kits[0], kits.FirstOrDefault(kit => kit[0] == row[look]) ?? kits[1], letters).Color("shirt"));
         for (int i = 0; i <= 16; i++)
         {
             int kind = i;
@@ -140,14 +140,14 @@ static class SceneBuild
             Simulation.Squad? club = clubs.GetValueOrDefault(kind);
             string sign = club?.Name[..1] ?? "V";
             SkiaSharp.SKColor shirt = shirts[club?.Shirts[0] ?? 1];
-            yield return () => Badges.Crest(letters, name, kind, sign, shirt, worn, 128);
-            yield return () => Badges.Crest(letters, name, kind, sign, shirt, shown, 256);
+            yield return () => Badges.Crest(letters, name, kind, sign, shirt, onShirts, 128);
+            yield return () => Badges.Crest(letters, name, kind, sign, shirt, inMenus, 256);
         }
-        yield return () => Badges.Crest(letters, "club_2113", 0, "V", shirts[1], shown, 256);
+        yield return () => Badges.Crest(letters, "club_2113", 0, "V", shirts[1], inMenus, 256);
     }
 
     /// <summary>Copies files that the game reads as they are. A line `#use Name` includes the file Name.part.</summary>
-    static void Copy(string from, string to, string ending, MadeFiles made)
+    static void Copy(string from, string to, string ending, StepOutput made)
     {
         foreach (string file in Directory.EnumerateFiles(from, "*" + ending, SearchOption.AllDirectories))
             File.WriteAllText(made.Add(Path.Combine(to, Path.GetRelativePath(from, file))), string.Concat(File.ReadLines(file)

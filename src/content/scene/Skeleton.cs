@@ -12,19 +12,19 @@ sealed class Skeleton
     /// <summary>First the joints that clips animate, in their order, then the bones that only the game moves.</summary>
     public static readonly string[] Names =
     [
-        .. Figure.Nodes, "left_hem_front", "left_hem_back", "left_fingers", "left_fingertips", "left_thumb",
+        .. BodyRig.Nodes, "left_hem_front", "left_hem_back", "left_fingers", "left_fingertips", "left_thumb",
         "right_hem_front", "right_hem_back", "right_fingers", "right_fingertips", "right_thumb", "left_armpit", "right_armpit",
     ];
 
     public const int Body = 0, Middle = 1, Neck = 2, Shoulder = 3, Elbow = 4, Thigh = 5, Knee = 6, Ankle = 7, FrontHem = 13,
         BackHem = 14, Fingers = 15, Fingertips = 16, Thumb = 17, Right = 5, Armpit = 23;
     /// <summary>Number of joints that clips animate. Heads and prints on shirts need no others.</summary>
-    public static int Joints => Figure.Nodes.Length;
+    public static int Joints => BodyRig.Nodes.Length;
     /// <summary>Distances from the elbow in metres.</summary>
     public const float Knuckles = 0.352f, MiddleJoints = 0.389f;
 
     public readonly (string Name, string Parent, Vector Offset)[] Nodes;
-    readonly Matrix4x4[] places = new Matrix4x4[Names.Length];
+    readonly Matrix4x4[] transforms = new Matrix4x4[Names.Length];
     public readonly Matrix4x4[] BindPoses = new Matrix4x4[Names.Length];
 
     public Skeleton(string rigFile)
@@ -40,35 +40,35 @@ sealed class Skeleton
             Vector offset = offsets[Names[i]];
             // The spine never rotates, so the neck is attached to the waist.
             if (i == Neck) offset += offsets["spine"];
-            places[i] = Matrix4x4.CreateFromQuaternion(Turn(i)) * Matrix4x4.CreateTranslation(offset);
-            if (Figure.Parents[i] >= 0) places[i] *= places[Figure.Parents[i]];
+            transforms[i] = Matrix4x4.CreateFromQuaternion(BindRotation(i)) * Matrix4x4.CreateTranslation(offset);
+            if (BodyRig.Parents[i] >= 0) transforms[i] *= transforms[BodyRig.Parents[i]];
         }
-        PlaceOwn(0);
-        PlaceOwn(Right);
-        for (int i = 0; i < Names.Length; i++) Matrix4x4.Invert(places[i], out BindPoses[i]);
+        PlaceGameBones(0);
+        PlaceGameBones(Right);
+        for (int i = 0; i < Names.Length; i++) Matrix4x4.Invert(transforms[i], out BindPoses[i]);
     }
 
     /// <summary>Places the bones that only the game moves.</summary>
-    void PlaceOwn(int side)
+    void PlaceGameBones(int side)
     {
         // Cloth follows the direction of the thigh, but does not twist with it.
-        Vector way = Vector.TransformNormal(-Vector.UnitY, places[Thigh + side]);
-        Quaternion along = Quaternion.CreateFromAxisAngle(Vector.UnitX, MathF.Atan2(-way.Z, -way.Y))
-            * Quaternion.CreateFromAxisAngle(Vector.UnitZ, MathF.Asin(way.X));
-        places[FrontHem + side] = places[BackHem + side] =
-            Matrix4x4.CreateFromQuaternion(along) * Matrix4x4.CreateTranslation(places[Thigh + side].Translation);
-        places[Armpit + side / Right] = places[Shoulder + side];
-        places[Fingers + side] = Beyond(Knuckles);
+        Vector direction = Vector.TransformNormal(-Vector.UnitY, transforms[Thigh + side]);
+        Quaternion along = Quaternion.CreateFromAxisAngle(Vector.UnitX, MathF.Atan2(-direction.Z, -direction.Y))
+            * Quaternion.CreateFromAxisAngle(Vector.UnitZ, MathF.Asin(direction.X));
+        transforms[FrontHem + side] = transforms[BackHem + side] =
+            Matrix4x4.CreateFromQuaternion(along) * Matrix4x4.CreateTranslation(transforms[Thigh + side].Translation);
+        transforms[Armpit + side / Right] = transforms[Shoulder + side];
+        transforms[Fingers + side] = Beyond(Knuckles);
         // Because the fingers are half bent, the middle joints are nearer to the thigh.
-        places[Fingertips + side] = Matrix4x4.CreateTranslation(side == 0 ? -0.012f : 0.012f, 0, 0) * Beyond(MiddleJoints);
-        places[Thumb + side] = Matrix4x4.CreateTranslation(0, -0.282f, -0.026f) * places[Elbow + side];
+        transforms[Fingertips + side] = Matrix4x4.CreateTranslation(side == 0 ? -0.012f : 0.012f, 0, 0) * Beyond(MiddleJoints);
+        transforms[Thumb + side] = Matrix4x4.CreateTranslation(0, -0.282f, -0.026f) * transforms[Elbow + side];
 
-        Matrix4x4 Beyond(float elbow) => Matrix4x4.CreateTranslation(0, -elbow, 0) * places[Elbow + side];
+        Matrix4x4 Beyond(float elbow) => Matrix4x4.CreateTranslation(0, -elbow, 0) * transforms[Elbow + side];
     }
 
     static float Metres(string text) => int.Parse(text, CultureInfo.InvariantCulture) / 10000f;
 
-    static Quaternion Turn(int joint)
+    static Quaternion BindRotation(int joint)
     {
         int side = joint >= Shoulder + Right ? -1 : 1;
         return (joint >= Shoulder + Right ? joint - Right : joint) switch
@@ -85,10 +85,10 @@ sealed class Skeleton
     public static Quaternion About(Vector axis, float degrees) => Quaternion.CreateFromAxisAngle(axis, degrees * MathF.PI / 180);
 
     /// <summary>Converts a position relative to a bone to the model.</summary>
-    public Vector At(int joint, float x, float y, float z) => Vector.Transform(new(x, y, z), places[joint]);
-    public Vector At(int joint) => places[joint].Translation;
-    public Vector Way(int joint, float x, float y, float z) => Vector.TransformNormal(new(x, y, z), places[joint]);
-    public Quaternion Facing(int joint) => Quaternion.CreateFromRotationMatrix(places[joint]);
+    public Vector At(int joint, float x, float y, float z) => Vector.Transform(new(x, y, z), transforms[joint]);
+    public Vector At(int joint) => transforms[joint].Translation;
+    public Vector Direction(int joint, float x, float y, float z) => Vector.TransformNormal(new(x, y, z), transforms[joint]);
+    public Quaternion RotationOf(int joint) => Quaternion.CreateFromRotationMatrix(transforms[joint]);
     /// <summary>Converts a position in the model to one relative to a bone.</summary>
-    public Vector In(int joint, Vector at) => Vector.Transform(at, BindPoses[joint]);
+    public Vector ToBone(int joint, Vector at) => Vector.Transform(at, BindPoses[joint]);
 }

@@ -9,27 +9,27 @@ delegate float Solid(Vector3 at);
 static class Solids
 {
     /// <summary>Two spheres and everything between them.</summary>
-    public static Solid Limb(Vector3 a, float thickA, Vector3 b, float thickB)
+    public static Solid RoundCone(Vector3 a, float radiusA, Vector3 b, float radiusB)
     {
         Vector3 way = b - a;
-        float length2 = way.LengthSquared(), difference = thickA - thickB, side2 = length2 - difference * difference,
+        float length2 = way.LengthSquared(), difference = radiusA - radiusB, side2 = length2 - difference * difference,
             inverse = 1 / length2;
-        if (side2 <= 0) return thickA > thickB ? Ball(a, thickA) : Ball(b, thickB);
+        if (side2 <= 0) return radiusA > radiusB ? Ball(a, radiusA) : Ball(b, radiusB);
         return at =>
         {
             Vector3 from = at - a;
             float y = Vector3.Dot(from, way), z = y - length2;
             float x2 = (from * length2 - way * y).LengthSquared(), y2 = y * y * length2, z2 = z * z * length2;
             float k = MathF.Sign(difference) * difference * difference * x2;
-            if (MathF.Sign(z) * side2 * z2 > k) return MathF.Sqrt(x2 + z2) * inverse - thickB;
-            if (MathF.Sign(y) * side2 * y2 < k) return MathF.Sqrt(x2 + y2) * inverse - thickA;
-            return (MathF.Sqrt(x2 * side2 * inverse) + y * difference) * inverse - thickA;
+            if (MathF.Sign(z) * side2 * z2 > k) return MathF.Sqrt(x2 + z2) * inverse - radiusB;
+            if (MathF.Sign(y) * side2 * y2 < k) return MathF.Sqrt(x2 + y2) * inverse - radiusA;
+            return (MathF.Sqrt(x2 * side2 * inverse) + y * difference) * inverse - radiusA;
         };
     }
 
     public static Solid Ball(Vector3 centre, float radius) => at => (at - centre).Length() - radius;
 
-    public static Solid Egg(Vector3 centre, Vector3 size, Quaternion? turn = null)
+    public static Solid Ellipsoid(Vector3 centre, Vector3 size, Quaternion? turn = null)
     {
         Quaternion back = Quaternion.Conjugate(turn ?? Quaternion.Identity);
         float small = MathF.Min(size.X, MathF.Min(size.Y, size.Z));
@@ -53,14 +53,14 @@ static class Solids
     }
 
     /// <summary>Smooth union: parts that are closer than `soft` blend into each other.</summary>
-    public static Solid Join(float soft, params Solid[] parts) => at =>
+    public static Solid SmoothUnion(float soft, params Solid[] parts) => at =>
     {
         float all = parts[0](at);
-        for (int i = 1; i < parts.Length; i++) all = Join(all, parts[i](at), soft);
+        for (int i = 1; i < parts.Length; i++) all = SmoothUnion(all, parts[i](at), soft);
         return all;
     };
 
-    public static float Join(float a, float b, float soft)
+    public static float SmoothUnion(float a, float b, float soft)
     {
         float near = MathF.Max(soft - MathF.Abs(a - b), 0) / soft;
         return MathF.Min(a, b) - near * near * soft / 4;
@@ -68,15 +68,15 @@ static class Solids
 
     /// <summary>Removes everything in front of a plane and rounds the edge slightly.</summary>
     public static Solid Cut(Solid solid, Vector3 through, Vector3 normal, float soft = 0.004f) => at =>
-        -Join(-solid(at), -Vector3.Dot(at - through, normal), soft);
+        -SmoothUnion(-solid(at), -Vector3.Dot(at - through, normal), soft);
 
     public static Solid Grow(Solid solid, float by) => at => solid(at) - by;
-    public static Solid Without(Solid solid, Solid hole, float soft = 0.004f) => at => -Join(-solid(at), hole(at), soft);
-    public static Solid Both(Solid left, float soft) => at => Join(left(at), left(at with { X = -at.X }), soft);
+    public static Solid Subtract(Solid solid, Solid hole, float soft = 0.004f) => at => -SmoothUnion(-solid(at), hole(at), soft);
+    public static Solid Mirrored(Solid left, float soft) => at => SmoothUnion(left(at), left(at with { X = -at.X }), soft);
 
     /// <summary>Ambient occlusion at a point of the surface: 1 is fully open to the sky, less in folds and between
     /// limbs.</summary>
-    public static float Open(Solid all, Vector3 at, Vector3 normal)
+    public static float Openness(Solid all, Vector3 at, Vector3 normal)
     {
         float closed = 0, weight = 1;
         for (int i = 1; i <= 5; i++)
@@ -89,7 +89,7 @@ static class Solids
     }
 
     /// <summary>The surface normal, which points out of the solid.</summary>
-    public static Vector3 Out(Solid solid, Vector3 at, float step = 0.002f)
+    public static Vector3 Normal(Solid solid, Vector3 at, float step = 0.002f)
     {
         Vector3 way = new(
             solid(at with { X = at.X + step }) - solid(at with { X = at.X - step }),

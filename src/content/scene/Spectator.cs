@@ -4,19 +4,19 @@ using Vector = System.Numerics.Vector3;
 
 namespace Content;
 
-/// <summary>The model of a person on the stands, from which `FlatPeople` renders its sprites. It faces +z, and its origin is at
+/// <summary>The model of a person on the stands, from which `CrowdAtlas` renders its sprites. It faces +z, and its origin is at
 /// the hips.</summary>
 sealed class Spectator
 {
     /// <summary>Activities, in the order of their sprites. The first four are seated, the others standing.</summary>
-    public enum Does { Watch, OpenHands, Clap, Despair, Cheer, Punch }
+    public enum Activity { Watch, OpenHands, Clap, Despair, Cheer, Punch }
 
     public const int Sitting = 4;
 
     /// <summary>Positions of elbow and wrist on the left side.</summary>
     readonly record struct Arm(Vector Elbow, Vector Wrist);
 
-    enum Wears { Shirt, Jacket, Scarf, Cap, Hat }
+    enum Clothing { Shirt, Jacket, Scarf, Cap, Hat }
 
     /// <summary>Colours for the shader `Crowd`: how much light comes from skin, from clothes and from the club's
     /// colour.</summary>
@@ -51,66 +51,66 @@ sealed class Spectator
         [(fist, hangs), (high, hangs), (fist, fist), (hangs, high), (fist, wide)],
     ];
 
-    static readonly (string Hair, Wears Wears)[] people =
+    static readonly (string Hair, Clothing Wears)[] people =
     [
-        ("short", Wears.Shirt), ("bob", Wears.Jacket), ("crop", Wears.Scarf), ("side", Wears.Jacket), ("curls", Wears.Shirt),
-        ("long", Wears.Scarf), ("bald", Wears.Jacket), ("short", Wears.Cap), ("bob", Wears.Shirt), ("side", Wears.Shirt),
-        ("short", Wears.Hat), ("afro", Wears.Jacket), ("bob", Wears.Scarf), ("crop", Wears.Shirt), ("top", Wears.Jacket),
-        ("short", Wears.Cap),
+        ("short", Clothing.Shirt), ("bob", Clothing.Jacket), ("crop", Clothing.Scarf), ("side", Clothing.Jacket), ("curls", Clothing.Shirt),
+        ("long", Clothing.Scarf), ("bald", Clothing.Jacket), ("short", Clothing.Cap), ("bob", Clothing.Shirt), ("side", Clothing.Shirt),
+        ("short", Clothing.Hat), ("afro", Clothing.Jacket), ("bob", Clothing.Scarf), ("crop", Clothing.Shirt), ("top", Clothing.Jacket),
+        ("short", Clothing.Cap),
     ];
 
     readonly List<Part> parts = [];
     readonly float hips, hairShade;
     readonly Quaternion turn;
 
-    public Spectator(Skeleton rig, int who, Does does)
+    public Spectator(Skeleton rig, int who, Activity does)
     {
         // Build, posture and direction vary from person to person.
         Random random = new(who * 77 + 5);
-        float Any(float from, float to) => from + (to - from) * random.NextSingle();
-        float stout = Any(0.95f, 1.22f);
-        hairShade = Any(0.08f, 0.5f) * Any(0.5f, 1.3f);
-        turn = Skeleton.About(Vector.UnitY, Any(-22, 22)) * Skeleton.About(Vector.UnitZ, Any(-4, 4));
+        float RandomBetween(float from, float to) => from + (to - from) * random.NextSingle();
+        float build = RandomBetween(0.95f, 1.22f);
+        hairShade = RandomBetween(0.08f, 0.5f) * RandomBetween(0.5f, 1.3f);
+        turn = Skeleton.About(Vector.UnitY, RandomBetween(-22, 22)) * Skeleton.About(Vector.UnitZ, RandomBetween(-4, 4));
         Quaternion nod =
-            Skeleton.About(Vector.UnitY, Any(-25, 25)) * Skeleton.About(Vector.UnitX, does == Does.Despair ? 22 : 4);
+            Skeleton.About(Vector.UnitY, RandomBetween(-25, 25)) * Skeleton.About(Vector.UnitX, does == Activity.Despair ? 22 : 4);
         var (style, wears) = people[who];
         bool woman = style is "bob" or "long", bearded = !woman && random.Next(3) == 0, sits = (int)does < Sitting;
         hips = sits ? 0.46f : 0.94f;
         var (left, right) = arms[(int)does][who % arms[(int)does].Length];
 
-        parts.Add(new(Trunk(stout), at => Front(wears, at)));
-        parts.Add(new(Near(Legs(sits), new(0, sits ? -0.1f : -0.4f, 0.15f), 0.7f), _ => trousers));
-        Vector sleeve = woman && wears == Wears.Shirt ? skin : cloth * 0.94f;
-        AddArm(left, 1, stout, sleeve);
-        AddArm(right, -1, stout, sleeve);
+        parts.Add(new(Trunk(build), at => Front(wears, at)));
+        parts.Add(new(WithBounds(Legs(sits), new(0, sits ? -0.1f : -0.4f, 0.15f), 0.7f), _ => trousers));
+        Vector sleeve = woman && wears == Clothing.Shirt ? skin : cloth * 0.94f;
+        AddArm(left, 1, build, sleeve);
+        AddArm(right, -1, build, sleeve);
         AddHead(new(rig, woman ? ["", "0.95", "0.86", "0.8", "1", style] : ["", "1.02", "1.05", "1.1", "1", style]), nod, wears,
             bearded, who % 2 == 0 ? club : cloth);
-        if (wears == Wears.Scarf) parts.Add(Scarf(does, left, right));
+        if (wears == Clothing.Scarf) parts.Add(Scarf(does, left, right));
     }
 
     void AddArm(Arm arm, float side, float stout, Vector sleeve)
     {
         Vector At(Vector place) => place with { X = place.X * side };
         Vector elbow = At(arm.Elbow), wrist = At(arm.Wrist), hand = Vector.Normalize(wrist - elbow) * 0.07f;
-        parts.Add(new(Join(0.03f, Limb(At(new(0.175f * stout, 0.475f, 0)), 0.068f, elbow, 0.056f),
-            Limb(elbow, 0.056f, wrist, 0.043f)), _ => sleeve));
-        parts.Add(new(Limb(wrist, 0.032f, wrist + hand, 0.042f), _ => skin));
+        parts.Add(new(SmoothUnion(0.03f, RoundCone(At(new(0.175f * stout, 0.475f, 0)), 0.068f, elbow, 0.056f),
+            RoundCone(elbow, 0.056f, wrist, 0.043f)), _ => sleeve));
+        parts.Add(new(RoundCone(wrist, 0.032f, wrist + hand, 0.042f), _ => skin));
     }
 
-    void AddHead(Head head, Quaternion nod, Wears wears, bool bearded, Vector cap)
+    void AddHead(Head head, Quaternion nod, Clothing wears, bool bearded, Vector cap)
     {
         var (skull, locks) = head.Solids;
         Add(skull, at => Face(at, hairShade, bearded));
         if (head.HasHair) Add(locks, _ => skin * hairShade);
-        if (wears == Wears.Cap)
-            Add(Join(0.01f, Egg(new(0, 1.735f, 0), new(0.09f, 0.07f, 0.11f)),
-                Egg(new(0, 1.72f, -0.1f), new(0.068f, 0.012f, 0.07f))), at => cap * (at.Z < -0.1f ? 0.6f : 1));
-        if (wears == Wears.Hat)
-            Add(Join(0.01f, Egg(new(0, 1.74f, 0.01f), new(0.094f, 0.084f, 0.112f)), Ball(new(0, 1.835f, 0.01f), 0.03f)),
+        if (wears == Clothing.Cap)
+            Add(SmoothUnion(0.01f, Ellipsoid(new(0, 1.735f, 0), new(0.09f, 0.07f, 0.11f)),
+                Ellipsoid(new(0, 1.72f, -0.1f), new(0.068f, 0.012f, 0.07f))), at => cap * (at.Z < -0.1f ? 0.6f : 1));
+        if (wears == Clothing.Hat)
+            Add(SmoothUnion(0.01f, Ellipsoid(new(0, 1.74f, 0.01f), new(0.094f, 0.084f, 0.112f)), Ball(new(0, 1.835f, 0.01f), 0.03f)),
                 at => at.Y > 1.815f ? cloth : club * (at.Y < 1.735f ? 0.55f : 1));
 
         void Add(Solid solid, Func<Vector, Vector> paint) =>
-            parts.Add(new(Near(at => solid(InHead(at)), new(0, neck + 0.17f, 0.01f), 0.2f), at => paint(InHead(at))));
+            parts.Add(new(WithBounds(at => solid(InHead(at)), new(0, neck + 0.17f, 0.01f), 0.2f), at => paint(InHead(at))));
         // Heads are modelled facing the other way.
         Vector InHead(Vector at)
         {
@@ -120,37 +120,37 @@ sealed class Spectator
     }
 
     /// <summary>The upper body with its clothes, which reach over the hips.</summary>
-    static Solid Trunk(float stout) => Cut(Join(0.06f,
-        Egg(new(0, 0.36f, 0), new(0.172f * stout, 0.2f, 0.125f)), Egg(new(0, 0.12f, 0), new(0.165f * stout, 0.2f, 0.13f * stout)),
-        Limb(new(-0.065f * stout, -0.02f, 0), 0.125f, new(0.065f * stout, -0.02f, 0), 0.125f),
-        Both(Limb(new(0.04f, 0.535f, 0), 0.052f, new(0.165f * stout, 0.485f, 0), 0.062f), 0.03f),
-        Limb(new(0, 0.5f, 0), 0.075f, new(0, 0.56f, 0.005f), 0.062f)), new(0, -0.07f, 0), -Vector.UnitY);
+    static Solid Trunk(float stout) => Cut(SmoothUnion(0.06f,
+        Ellipsoid(new(0, 0.36f, 0), new(0.172f * stout, 0.2f, 0.125f)), Ellipsoid(new(0, 0.12f, 0), new(0.165f * stout, 0.2f, 0.13f * stout)),
+        RoundCone(new(-0.065f * stout, -0.02f, 0), 0.125f, new(0.065f * stout, -0.02f, 0), 0.125f),
+        Mirrored(RoundCone(new(0.04f, 0.535f, 0), 0.052f, new(0.165f * stout, 0.485f, 0), 0.062f), 0.03f),
+        RoundCone(new(0, 0.5f, 0), 0.075f, new(0, 0.56f, 0.005f), 0.062f)), new(0, -0.07f, 0), -Vector.UnitY);
 
-    static Solid Legs(bool sits) => Both(sits
-        ? Join(0.03f, Limb(new(0.09f, 0, 0), 0.095f, new(0.13f, 0.03f, 0.42f), 0.072f),
-            Limb(new(0.13f, 0.03f, 0.42f), 0.07f, new(0.13f, -0.4f, 0.4f), 0.055f))
-        : Limb(new(0.09f, 0, 0), 0.1f, new(0.1f, -0.5f, 0.02f), 0.075f), 0.01f);
+    static Solid Legs(bool sits) => Mirrored(sits
+        ? SmoothUnion(0.03f, RoundCone(new(0.09f, 0, 0), 0.095f, new(0.13f, 0.03f, 0.42f), 0.072f),
+            RoundCone(new(0.13f, 0.03f, 0.42f), 0.07f, new(0.13f, -0.4f, 0.4f), 0.055f))
+        : RoundCone(new(0.09f, 0, 0), 0.1f, new(0.1f, -0.5f, 0.02f), 0.075f), 0.01f);
 
     /// <summary>Around the neck, or held up between both hands.</summary>
-    static Part Scarf(Does does, Arm left, Arm right)
+    static Part Scarf(Activity does, Arm left, Arm right)
     {
-        if (does == Does.Cheer)
+        if (does == Activity.Cheer)
         {
             float high = (left.Wrist.Y + right.Wrist.Y) / 2 + 0.03f;
             return new(Box(new(0, high, 0.1f), new(0.34f, 0.075f, 0.012f), 0.01f),
                 at => club * (MathF.Abs(at.X) > 0.24f || MathF.Abs(at.Y - high) > 0.05f ? 0.5f : 1));
         }
-        return new(Join(0.02f, Egg(new(0, 0.555f, 0.015f), new(0.105f, 0.042f, 0.1f)),
-            Limb(new(0.05f, 0.53f, 0.09f), 0.034f, new(0.07f, 0.22f, 0.135f), 0.036f)),
+        return new(SmoothUnion(0.02f, Ellipsoid(new(0, 0.555f, 0.015f), new(0.105f, 0.042f, 0.1f)),
+            RoundCone(new(0.05f, 0.53f, 0.09f), 0.034f, new(0.07f, 0.22f, 0.135f), 0.036f)),
             at => club * (MathF.Sin(at.Y * 62) > 0.35f ? 0.45f : 1));
     }
 
     /// <summary>Jackets are open over a shirt in the club's colour; shirts have a collar.</summary>
-    static Vector Front(Wears wears, Vector at)
+    static Vector Front(Clothing wears, Vector at)
     {
-        if (wears == Wears.Jacket && at.Z > 0 && MathF.Abs(at.X) < 0.02f + 0.11f * MathF.Max(0, at.Y)) return club;
+        if (wears == Clothing.Jacket && at.Z > 0 && MathF.Abs(at.X) < 0.02f + 0.11f * MathF.Max(0, at.Y)) return club;
         bool collar = at.Z > 0 && MathF.Abs(at.X) < (at.Y - 0.47f) * 0.7f;
-        return !collar ? cloth : wears == Wears.Shirt ? skin : cloth * 0.6f;
+        return !collar ? cloth : wears == Clothing.Shirt ? skin : cloth * 0.6f;
     }
 
     /// <summary>The parts of a face that are visible from the pitch: eyes, brows, the mouth, a beard.</summary>
@@ -165,46 +165,46 @@ sealed class Spectator
     }
 
     /// <summary>Outside of a bounding sphere, the distance to the sphere is exact enough and much cheaper.</summary>
-    static Solid Near(Solid solid, Vector middle, float radius) => at =>
+    static Solid WithBounds(Solid solid, Vector middle, float radius) => at =>
     {
         float away = (at - middle).Length() - radius;
         return away > 0.03f ? away : solid(at);
     };
 
     /// <summary>Converts a position above the floor to the coordinates of the model.</summary>
-    Vector In(Vector at) => Vector.Transform(at - new Vector(0, hips, 0), Quaternion.Conjugate(turn));
+    Vector ToModel(Vector at) => Vector.Transform(at - new Vector(0, hips, 0), Quaternion.Conjugate(turn));
 
     /// <summary>Renders a pixel as seen from the pitch, by ray marching. Returns its light, and how much of the pixel the person
     /// covers.</summary>
-    public Vector4 See(float x, float y, float pixel)
+    public Vector4 Render(float x, float y, float pixel)
     {
         const float before = 0.75f, behind = -0.3f, down = 0.1f;
         Vector way = Vector.Normalize(new(0, -down, -1)), at = new(x, y + down * before, before), nearest = at;
-        float least = float.MaxValue;
+        float minDistance = float.MaxValue;
         while (at.Z > behind)
         {
-            float far = Whole(at);
-            if (far < least) (least, nearest) = (far, at);
-            if (far < 0.0015f) break;
-            at += way * MathF.Max(far * 0.9f, 0.0015f);
+            float distance = Distance(at);
+            if (distance < minDistance) (minDistance, nearest) = (distance, at);
+            if (distance < 0.0015f) break;
+            at += way * MathF.Max(distance * 0.9f, 0.0015f);
         }
-        float covers = Math.Clamp(1 - least / pixel, 0, 1);
-        if (covers == 0) return default;
-        Vector normal = Out(Whole, nearest, 0.004f), own = In(nearest);
+        float coverage = Math.Clamp(1 - minDistance / pixel, 0, 1);
+        if (coverage == 0) return default;
+        Vector normal = Normal(Distance, nearest, 0.004f), own = ToModel(nearest);
         int part = 0;
         for (int i = 1; i < parts.Count; i++)
             if (parts[i].Solid(own) < parts[part].Solid(own)) part = i;
         // Light from the upper left, and some from everywhere.
         float light = 0.55f + 0.55f * MathF.Max(0, Vector.Dot(normal, Vector.Normalize(new(-0.5f, 0.75f, 0.65f))));
-        light *= 0.45f + 0.55f * Open(Whole, nearest, normal);
-        return new(parts[part].Paint(own) * (light * covers), covers);
+        light *= 0.45f + 0.55f * Openness(Distance, nearest, normal);
+        return new(parts[part].Paint(own) * (light * coverage), coverage);
     }
 
-    float Whole(Vector at)
+    float Distance(Vector at)
     {
-        at = In(at);
-        float least = float.MaxValue;
-        foreach (Part part in parts) least = MathF.Min(least, part.Solid(at));
-        return least;
+        at = ToModel(at);
+        float minDistance = float.MaxValue;
+        foreach (Part part in parts) minDistance = MathF.Min(minDistance, part.Solid(at));
+        return minDistance;
     }
 }

@@ -13,18 +13,18 @@ sealed class Stadium
         new(-62.5f, 45), new(62.5f, 45), new(68, 39.5f), new(68, -39.5f), new(62.5f, -45), new(-62.5f, -45), new(-68, -39.5f),
         new(-68, 39.5f),
     ];
-    static readonly string[] edges = ["far", "corner", "right", "nearcorner", "near", "nearcorner", "left", "corner"];
+    static readonly string[] sideNames = ["far", "corner", "right", "nearcorner", "near", "nearcorner", "left", "corner"];
 
     /// <summary>One mesh for each side, so that sides outside of the camera's view are not drawn.</summary>
-    readonly Builder[] stands = [.. edges.Select(_ => new Builder())];
+    readonly MeshBuilder[] stands = [.. sideNames.Select(_ => new MeshBuilder())];
     /// <summary>The mesh that is being built.</summary>
-    Builder shell = new();
-    readonly Builder cloths = new();
+    MeshBuilder current = new();
+    readonly MeshBuilder bannerMesh = new();
     readonly List<(string[] Line, float High)> banners = [];
     /// <summary>Blocks of spectators, each with a simpler version for when it is far away.</summary>
-    readonly List<(Builder Near, Builder Far)> crowd = [];
+    readonly List<(MeshBuilder Near, MeshBuilder Far)> crowd = [];
     /// <summary>The banners' texture has room for this many, each of this size in pixels.</summary>
-    const int mostBanners = 32, bannerWidth = 1024, bannerHeight = 64;
+    const int maxBanners = 32, bannerWidth = 1024, bannerHeight = 64;
     readonly Random random = new(1905);
     public int Spectators { get; private set; }
 
@@ -38,18 +38,18 @@ sealed class Stadium
 
     static Vector3 Up(Vector2 p, float y) => new(p.X, y, p.Y);
 
-    public static void Write(string content, string folder, Letters letters)
+    public static void Write(string content, string folder, StrokeFont letters)
     {
         Stadium stadium = new();
         foreach (string[] line in SceneBuild.Words(Path.Combine(content, "scene", "stadium.txt"))) stadium.Build(line);
         stadium.Masts();
         Tifo(Path.Combine(folder, "tifo"));
-        stadium.cloths.Write(Path.Combine(folder, "banners"));
-        Picture.Write(Path.Combine(folder, "banners"), bannerWidth, mostBanners * bannerHeight,
+        stadium.bannerMesh.Write(Path.Combine(folder, "banners"));
+        Images.Write(Path.Combine(folder, "banners"), bannerWidth, maxBanners * bannerHeight,
             canvas => stadium.DrawBanners(canvas, letters));
-        for (int edge = 0; edge < edges.Length; edge++)
+        for (int edge = 0; edge < sideNames.Length; edge++)
             stadium.stands[edge].Write(Path.Combine(folder, $"stand_{edge + 1}"));
-        File.WriteAllLines(Path.Combine(folder, "stands.txt"), ["stands", .. Enumerable.Range(1, edges.Length).Select(i =>
+        File.WriteAllLines(Path.Combine(folder, "stands.txt"), ["stands", .. Enumerable.Range(1, sideNames.Length).Select(i =>
             $"  stand_{i}  layer=1  Model mesh=Scene/stand_{i} material=Stand material.queue=6")]);
         for (int i = 0; i < stadium.crowd.Count; i++)
         {
@@ -68,7 +68,7 @@ sealed class Stadium
         float N(int i) => float.Parse(line[i], CultureInfo.InvariantCulture);
         if (line[0] is "banner" or "cloth")
         {
-            int edge = Array.IndexOf(edges, line[1]);
+            int edge = Array.IndexOf(sideNames, line[1]);
             if (line[0] == "banner") Banner(edge, line, 14.3f, 13.1f, 1.6f);
             else Banner(edge, line, -0.08f, 1.97f, 0.98f);
             return;
@@ -76,13 +76,13 @@ sealed class Stadium
         string[] sides = line[1].Split(',');
         for (int edge = 0; edge < 8; edge++)
         {
-            if (!sides.Contains(edges[edge])) continue;
-            shell = stands[edge];
+            if (!sides.Contains(sideNames[edge])) continue;
+            current = stands[edge];
             switch (line[0])
             {
-                case "tier": Tier(edge, N(2), N(3), (int)N(4), N(5), N(6), Builder.Rgb(line[7])); break;
-                case "wall": Wall(edge, N(2), N(3), N(4), Builder.Rgb(line[5], line.Length > 6 ? N(6) : 1)); break;
-                case "windows": Windows(edge, N(2), N(3), N(4), Builder.Rgb(line[5], N(6))); break;
+                case "tier": Tier(edge, N(2), N(3), (int)N(4), N(5), N(6), MeshBuilder.Rgb(line[7])); break;
+                case "wall": Wall(edge, N(2), N(3), N(4), MeshBuilder.Rgb(line[5], line.Length > 6 ? N(6) : 1)); break;
+                case "windows": Windows(edge, N(2), N(3), N(4), MeshBuilder.Rgb(line[5], N(6))); break;
                 case "roof": Roof(edge, N(2), N(3), N(4), N(5)); break;
                 default: throw new ContentException($"scene/stadium.txt: the word {line[0]} is unknown");
             }
@@ -90,9 +90,9 @@ sealed class Stadium
     }
 
     /// <summary>Draws the banners one below the other.</summary>
-    void DrawBanners(SkiaSharp.SKCanvas canvas, Letters letters)
+    void DrawBanners(SkiaSharp.SKCanvas canvas, StrokeFont letters)
     {
-        const float margin = 42, tallest = 40;
+        const float margin = 42, maxLetterHeight = 40;
         for (int i = 0; i < banners.Count; i++)
         {
             (string[] line, float high) = banners[i];
@@ -104,7 +104,7 @@ sealed class Stadium
             float stretch = bannerWidth / (float)bannerHeight / (float.Parse(line[3], CultureInfo.InvariantCulture) / high);
             canvas.Translate(bannerWidth / 2, i * bannerHeight + bannerHeight / 2);
             canvas.Scale(stretch, 1);
-            letters.Draw(canvas, text, 0, 0, MathF.Min(tallest, (bannerWidth - 2 * margin) / stretch / letters.Width(text, 1)),
+            letters.Draw(canvas, text, 0, 0, MathF.Min(maxLetterHeight, (bannerWidth - 2 * margin) / stretch / letters.Width(text, 1)),
                 SkiaSharp.SKColor.Parse(line[5]), 1.5f);
             canvas.Restore();
         }
@@ -112,29 +112,29 @@ sealed class Stadium
 
     void Tier(int edge, float outward, float height, int rows, float deep, float rise, Vector4 seat)
     {
-        Vector4 concrete = Builder.Rgb("7d8288"), dark = Builder.Rgb("5a5e66");
+        Vector4 concrete = MeshBuilder.Rgb("7d8288"), dark = MeshBuilder.Rgb("5a5e66");
         float length = Vector2.Distance(Corner(edge, outward), Corner(edge + 1, outward));
         // Each block has only some of the rows, because the camera rarely sees more than the lower half of a stand.
         const int rowsInBlock = 10;
         int blocks = Math.Max(1, (int)MathF.Round(length / 34)), firstBlock = crowd.Count;
         for (int i = 0; i < blocks * ((rows + rowsInBlock - 1) / rowsInBlock); i++) crowd.Add((new(), new()));
         // The front wall.
-        shell.Colour = dark;
-        shell.Open = 0.9f;
+        current.Color = dark;
+        current.Openness = 0.9f;
         Strip(edge, outward, height - 1.3f, outward, height + 0.75f);
-        shell.Colour = Builder.Rgb("c9ccd0");
+        current.Color = MeshBuilder.Rgb("c9ccd0");
         Strip(edge, outward, height + 0.75f, outward + 0.12f, height + 0.75f);
         if (outward == 0) Panels(edge, height);
         for (int row = 0; row < rows; row++)
         {
             float near = outward + row * deep, y = height + row * rise;
             // It gets darker towards the back, under the roof.
-            shell.Open = 0.95f - 0.35f * row / rows;
-            shell.Colour = concrete;
+            current.Openness = 0.95f - 0.35f * row / rows;
+            current.Color = concrete;
             Strip(edge, near, y, near + deep, y);
-            shell.Colour = seat;
+            current.Color = seat;
             Seats(edge, near + deep * 0.62f, y + 0.02f, near + deep * 0.7f, y + 0.42f);
-            shell.Colour = dark;
+            current.Color = dark;
             Strip(edge, near + deep, y, near + deep, y + rise);
             People(edge, near + deep * 0.5f, y, row == 0, 1.02f - 0.4f * row / rows,
                 crowd.GetRange(firstBlock + row / rowsInBlock * blocks, blocks));
@@ -155,20 +155,20 @@ sealed class Stadium
             float from = MathF.Max(-half, stairs + stairsHalf), to = MathF.Min(half, stairs + betweenStairs - stairsHalf);
             if (from >= to) continue;
             Vector2 a = left + along * (half + from), b = left + along * (half + to);
-            shell.Quad(Up(a, yA), Up(a + back, yB), Up(b + back, yB), Up(b, yA));
+            current.Quad(Up(a, yA), Up(a + back, yB), Up(b + back, yB), Up(b, yA));
         }
     }
 
     /// <summary>The spectators of a row, distributed to the blocks along it.</summary>
-    void People(int edge, float outward, float y, bool first, float light, List<(Builder Near, Builder Far)> blocks)
+    void People(int edge, float outward, float y, bool first, float light, List<(MeshBuilder Near, MeshBuilder Far)> blocks)
     {
-        const float seat = FlatPeople.Seat;
+        const float seat = CrowdAtlas.SeatWidth;
         Vector2 left = Corner(edge, outward), right = Corner(edge + 1, outward), along = Vector2.Normalize(right - left),
             outside = new(-along.Y, along.X);
         float full = Vector2.Distance(left, right);
         // From afar, this many neighbours share a sprite. Sprites turn towards the camera and must not reach over the wall in
         // front of them.
-        int seats = (int)(full / seat), begun = 0, together = first ? 2 : 4;
+        int seats = (int)(full / seat), groupStart = 0, groupSize = first ? 2 : 4;
         float hidden = first ? 0.4f : 0.12f;
         for (int i = 0; i <= seats; i++)
         {
@@ -176,17 +176,17 @@ sealed class Stadium
             var block = blocks[Math.Clamp((int)(at / full * blocks.Count), 0, blocks.Count - 1)];
             bool stairs = MathF.Abs(middle - MathF.Round(middle / betweenStairs) * betweenStairs) < stairsHalf;
             // Away fans sit together in one corner.
-            bool guests = edge is 2 && middle > -6 || edge is 3;
-            if (i > begun && (stairs || i == seats || i - begun == together))
-                Neighbours(block.Far, left + along * ((begun + i) * seat / 2), y, i - begun, guests, light, hidden);
-            if (stairs || i - begun == together) begun = stairs ? i + 1 : i;
+            bool isAway = edge is 2 && middle > -6 || edge is 3;
+            if (i > groupStart && (stairs || i == seats || i - groupStart == groupSize))
+                Neighbours(block.Far, left + along * ((groupStart + i) * seat / 2), y, i - groupStart, isAway, light, hidden);
+            if (stairs || i - groupStart == groupSize) groupStart = stairs ? i + 1 : i;
             bool empty = random.NextSingle() < 0.06f + 0.05f * MathF.Sin(middle * 0.31f + edge) * MathF.Sin(y);
             if (stairs || empty || i == seats) continue;
             // No flags below the tifo.
             bool covered = edge == 0 && MathF.Abs(middle) < 17.5f && y < 9;
             Vector2 place = left + along * (at + 0.12f * (random.NextSingle() - 0.5f))
                 + outside * (0.15f * (random.NextSingle() - 0.5f));
-            Person(block, place, y, outside, along, guests, light, !covered);
+            Person(block, place, y, outside, along, isAway, light, !covered);
         }
     }
 
@@ -194,71 +194,71 @@ sealed class Stadium
     void Panels(int edge, float height)
     {
         const float before = -0.02f, wide = 2.6f, joint = 0.035f;
-        shell.Colour = Builder.Rgb("b81e2a");
+        current.Color = MeshBuilder.Rgb("b81e2a");
         Strip(edge, before, height + 0.52f, before, height + 0.67f);
-        shell.Colour = Builder.Rgb("3d4148");
+        current.Color = MeshBuilder.Rgb("3d4148");
         Vector2 from = Corner(edge, before), to = Corner(edge + 1, before),
             along = Vector2.Normalize(to - from);
         int panels = (int)(Vector2.Distance(from, to) / wide);
         for (int i = 1; i < panels; i++)
         {
             Vector2 left = Vector2.Lerp(from, to, (float)i / panels), right = left + along * joint;
-            shell.Quad(Up(left, height - 1.3f), Up(left, height + 0.52f), Up(right, height + 0.52f), Up(right, height - 1.3f));
+            current.Quad(Up(left, height - 1.3f), Up(left, height + 0.52f), Up(right, height + 0.52f), Up(right, height - 1.3f));
         }
     }
 
     /// <summary>A flag that is waved: white at the pole, then in the club's colour. Its texture is a piece of a spectator's
     /// shirt.</summary>
-    static void Flag(Builder to, Vector2 at, float y, Vector2 along, float who, float side, float light, int folds)
+    static void Flag(MeshBuilder to, Vector2 at, float y, Vector2 along, float who, float side, float light, int folds)
     {
         const float wide = 1.45f, white = 0.5f, high = 0.95f, pole = 0.035f;
         float low = y + 1.95f;
         Piece(-pole, 0, side, low - 0.8f, 0.35f);
         Piece(0, white, side, low, 1.15f);
         for (int i = 0; i < folds; i++)
-            Piece(white + (wide - white) * i / folds, white + (wide - white) * (i + 1) / folds, side + ours, low, 1.15f);
+            Piece(white + (wide - white) * i / folds, white + (wide - white) * (i + 1) / folds, side + inClubColors, low, 1.15f);
 
         void Piece(float from, float end, float colours, float bottom, float bright)
         {
             // The flag swings more the further it is from the pole.
             static float Swing(float x) => 4 + 2 * MathF.Max(0, x);
             Vector4 tint = new(Vector3.One * 0.9f, light * bright);
-            int first = to.Point(Up(at + along * end, bottom), new(who, colours, Swing(end)), FlatPeople.Cloth, tint);
-            to.Point(Up(at + along * end, low + high), new(who, colours, Swing(end)), FlatPeople.Cloth, tint);
-            to.Point(Up(at + along * from, low + high), new(who, colours, Swing(from)), FlatPeople.Cloth, tint);
-            to.Point(Up(at + along * from, bottom), new(who, colours, Swing(from)), FlatPeople.Cloth, tint);
+            int first = to.Point(Up(at + along * end, bottom), new(who, colours, Swing(end)), CrowdAtlas.Cloth, tint);
+            to.Point(Up(at + along * end, low + high), new(who, colours, Swing(end)), CrowdAtlas.Cloth, tint);
+            to.Point(Up(at + along * from, low + high), new(who, colours, Swing(from)), CrowdAtlas.Cloth, tint);
+            to.Point(Up(at + along * from, bottom), new(who, colours, Swing(from)), CrowdAtlas.Cloth, tint);
             to.Triangle(first, first + 2, first + 1);
             to.Triangle(first, first + 3, first + 2);
         }
     }
 
-    /// <summary>For the shader `Crowd`: the team that a spectator supports, plus `ours` for the club's colours and `shared` for
+    /// <summary>For the shader `Crowd`: the team that a spectator supports, plus `inClubColors` for the club's colours and `shared` for
     /// neighbours on one sprite.</summary>
-    const float home = 0, guest = 2, ours = 1, shared = 4;
+    const float home = 0, away = 2, inClubColors = 1, shared = 4;
 
-    void Person((Builder Near, Builder Far) to, Vector2 at, float y, Vector2 outside, Vector2 along, bool guests, float light,
+    void Person((MeshBuilder Near, MeshBuilder Far) to, Vector2 at, float y, Vector2 outside, Vector2 along, bool guests, float light,
         bool mayWave)
     {
         Spectators++;
-        float who = random.NextSingle(), side = guests ? guest : home;
+        float who = random.NextSingle(), side = guests ? away : home;
         bool colours = random.NextSingle() < (guests ? 0.78f : 0.5f);
         if (colours && random.Next(110) == 0 && mayWave)
         {
             Flag(to.Near, at - outside * 0.1f, y, along, who, side, light, 4);
             Flag(to.Far, at - outside * 0.1f, y, along, who, side, light, 1);
         }
-        float low = y + FlatPeople.Floor, high = low + 0.95f + 0.1f * random.NextSingle(), wide = 1f / FlatPeople.Count,
-            u = random.Next(FlatPeople.Count) * wide;
-        Vector4 tint = new(Plain(), light * (0.9f + 0.2f * random.NextSingle()));
-        if (colours) side += ours;
+        float low = y + CrowdAtlas.Floor, high = low + 0.95f + 0.1f * random.NextSingle(), wide = 1f / CrowdAtlas.Count,
+            u = random.Next(CrowdAtlas.Count) * wide;
+        Vector4 tint = new(PlainClothes(), light * (0.9f + 0.2f * random.NextSingle()));
+        if (colours) side += inClubColors;
         // Half of the sprites are mirrored, which doubles the variety.
         (float, float) picture = random.Next(2) == 0 ? (u, u + wide) : (u + wide, u);
-        Show(to.Near, at, (low, high), 0, (who, side), FlatPeople.Wide / 2, picture, (tint, tint));
+        Show(to.Near, at, (low, high), 0, (who, side), CrowdAtlas.SpriteWidth / 2, picture, (tint, tint));
     }
 
     /// <summary>A quad that the shader turns to the camera. All of its corners are in the middle; the texture coordinates say how
     /// far to the side they belong.</summary>
-    static void Show(Builder to, Vector2 middle, (float Low, float High) y, float hidden, (float Who, float Side) fan, float half,
+    static void Show(MeshBuilder to, Vector2 middle, (float Low, float High) y, float hidden, (float Who, float Side) fan, float half,
         (float Left, float Right) u, (Vector4 Left, Vector4 Right) tint)
     {
         Vector3 low = new(fan.Who, fan.Side, hidden), high = new(fan.Who, fan.Side, 1);
@@ -271,7 +271,7 @@ sealed class Stadium
     }
 
     /// <summary>The clothes of somebody without a club's shirt.</summary>
-    Vector3 Plain()
+    Vector3 PlainClothes()
     {
         Vector3[] plain =
             [new(0.16f, 0.18f, 0.24f), new(0.82f, 0.82f, 0.8f), new(0.36f, 0.4f, 0.46f), new(0.1f, 0.1f, 0.12f),
@@ -282,14 +282,14 @@ sealed class Stadium
 
     /// <summary>A sprite of several neighbours as seen from afar. `hidden`: how much of its lower part is behind something, in
     /// metres.</summary>
-    void Neighbours(Builder to, Vector2 middle, float y, int seats, bool guests, float light, float hidden)
+    void Neighbours(MeshBuilder to, Vector2 middle, float y, int seats, bool guests, float light, float hidden)
     {
-        float low = y + FlatPeople.Floor, side = shared + (guests ? guest : home),
-            u = (float)random.Next(FlatPeople.InRow) / FlatPeople.InRow;
-        if (guests && random.Next(2) == 0) side += ours;
+        float low = y + CrowdAtlas.Floor, side = shared + (guests ? away : home),
+            u = (float)random.Next(CrowdAtlas.PeoplePerRow) / CrowdAtlas.PeoplePerRow;
+        if (guests && random.Next(2) == 0) side += inClubColors;
         // The colour of the clothes changes gradually from left to right.
-        Show(to, middle, (low + hidden, low + 1), hidden, (random.NextSingle(), side), seats * FlatPeople.Seat / 2,
-            (u, u + (float)seats / FlatPeople.InRow), (new(Plain(), light), new(Plain(), light)));
+        Show(to, middle, (low + hidden, low + 1), hidden, (random.NextSingle(), side), seats * CrowdAtlas.SeatWidth / 2,
+            (u, u + (float)seats / CrowdAtlas.PeoplePerRow), (new(PlainClothes(), light), new(PlainClothes(), light)));
     }
 
     /// <summary>A strip along one side of the stadium. Its front faces the pitch or the sky.</summary>
@@ -297,7 +297,7 @@ sealed class Stadium
     {
         Vector3 a = Up(Corner(edge, outwardA), yA), b = Up(Corner(edge + 1, outwardA), yA),
             c = Up(Corner(edge + 1, outwardB), yB), d = Up(Corner(edge, outwardB), yB);
-        shell.Quad(a, d, c, b);
+        current.Quad(a, d, c, b);
     }
 
     /// <summary>A fans' banner on the front of the upper stand, or on the wall in front of the first row.</summary>
@@ -309,7 +309,7 @@ sealed class Stadium
             middle = (from + to) / 2;
         // The outline is clockwise when seen from above, so it starts on the left when seen from the pitch.
         Vector2 a = middle + along * (at - half), b = middle + along * (at + half);
-        float v = banners.Count / (float)mostBanners;
+        float v = banners.Count / (float)maxBanners;
         banners.Add((line, high));
         const int folds = 8;
         for (int i = 0; i < folds; i++)
@@ -317,12 +317,12 @@ sealed class Stadium
             float t = (float)i / folds, u = (i + 1f) / folds;
             Vector2 p = Vector2.Lerp(a, b, t), q = Vector2.Lerp(a, b, u);
             float Slack(float x) => -0.1f * high * MathF.Sin(x * MathF.PI * 4) * MathF.Sin(x * MathF.PI * 4);
-            int first = cloths.Point(Up(p, top - high + Slack(t)), -Vector3.UnitY, new(t, v + 1f / mostBanners), Vector4.One);
-            cloths.Point(Up(p, top), Vector3.UnitY, new(t, v), Vector4.One);
-            cloths.Point(Up(q, top), Vector3.UnitY, new(u, v), Vector4.One);
-            cloths.Point(Up(q, top - high + Slack(u)), -Vector3.UnitY, new(u, v + 1f / mostBanners), Vector4.One);
-            cloths.Triangle(first, first + 1, first + 2);
-            cloths.Triangle(first, first + 2, first + 3);
+            int first = bannerMesh.Point(Up(p, top - high + Slack(t)), -Vector3.UnitY, new(t, v + 1f / maxBanners), Vector4.One);
+            bannerMesh.Point(Up(p, top), Vector3.UnitY, new(t, v), Vector4.One);
+            bannerMesh.Point(Up(q, top), Vector3.UnitY, new(u, v), Vector4.One);
+            bannerMesh.Point(Up(q, top - high + Slack(u)), -Vector3.UnitY, new(u, v + 1f / maxBanners), Vector4.One);
+            bannerMesh.Triangle(first, first + 1, first + 2);
+            bannerMesh.Triangle(first, first + 2, first + 3);
         }
     }
 
@@ -331,7 +331,7 @@ sealed class Stadium
     {
         const int across = 32, up = 12;
         const float half = 16, first = 46.4f, deep = 12.8f, hands = 3.4f, rise = 0.5f;
-        Builder cloth = new();
+        MeshBuilder cloth = new();
         for (int row = 0; row <= up; row++)
             for (int column = 0; column <= across; column++)
             {
@@ -351,8 +351,8 @@ sealed class Stadium
 
     void Wall(int edge, float outward, float low, float high, Vector4 colour)
     {
-        shell.Colour = colour;
-        shell.Open = 0.75f;
+        current.Color = colour;
+        current.Openness = 0.75f;
         Strip(edge, outward, low, outward, high);
     }
 
@@ -360,7 +360,7 @@ sealed class Stadium
     void Windows(int edge, float outward, float low, float high, Vector4 light)
     {
         const float wide = 2.4f, frame = 0.14f;
-        Wall(edge, outward, low, high, Builder.Rgb("23272e"));
+        Wall(edge, outward, low, high, MeshBuilder.Rgb("23272e"));
         Vector2 from = Corner(edge, outward - 0.03f), to = Corner(edge + 1, outward - 0.03f),
             along = Vector2.Normalize(to - from);
         int panes = (int)(Vector2.Distance(from, to) / wide);
@@ -368,36 +368,36 @@ sealed class Stadium
         for (int i = 0; i < panes; i++)
         {
             bool dark = (i * 7 + edge * 3) % 11 == 0;
-            shell.Colour = dark ? Builder.Rgb("3a3f48") : light;
+            current.Color = dark ? MeshBuilder.Rgb("3a3f48") : light;
             Vector2 left = from + along * (i * pane + frame / 2), right = from + along * ((i + 1) * pane - frame / 2);
             float sill = low + frame / 2, top = high - frame / 2;
-            shell.Quad(Up(left, sill), Up(left, top), Up(right, top), Up(right, sill));
+            current.Quad(Up(left, sill), Up(left, top), Up(right, top), Up(right, sill));
         }
     }
 
     void Roof(int edge, float near, float far, float low, float high)
     {
         // White above, darker with beams below.
-        shell.Open = 1;
-        shell.Colour = Builder.Rgb("d5d9dd");
+        current.Openness = 1;
+        current.Color = MeshBuilder.Rgb("d5d9dd");
         Strip(edge, near, low, far, high);
-        shell.Colour = Builder.Rgb("e8ebee");
+        current.Color = MeshBuilder.Rgb("e8ebee");
         Strip(edge, near, low - 1.1f, near, low);
         // The panels of the roof let daylight through.
-        shell.Open = 0.9f;
-        shell.Colour = Builder.Rgb("9aa1a9");
+        current.Openness = 0.9f;
+        current.Color = MeshBuilder.Rgb("9aa1a9");
         Vector3 a = Up(Corner(edge, near), low - 1.1f), b = Up(Corner(edge + 1, near), low - 1.1f),
             c = Up(Corner(edge + 1, far), high - 1.1f), d = Up(Corner(edge, far), high - 1.1f);
-        shell.Quad(a, b, c, d);
-        shell.Colour = Builder.Rgb("5f656d");
+        current.Quad(a, b, c, d);
+        current.Color = MeshBuilder.Rgb("5f656d");
         int beams = Math.Max(1, (int)(Vector3.Distance(a, b) / 9));
         for (int i = 0; i <= beams; i++)
         {
             float t = (float)i / beams;
-            shell.Bar(Vector3.Lerp(a, b, t) - Vector3.UnitY * 0.3f, Vector3.Lerp(d, c, t) - Vector3.UnitY * 0.5f, 0.22f, 5);
+            current.Cylinder(Vector3.Lerp(a, b, t) - Vector3.UnitY * 0.3f, Vector3.Lerp(d, c, t) - Vector3.UnitY * 0.5f, 0.22f, 5);
         }
         // Lamps along the front edge.
-        shell.Colour = new(1, 0.98f, 0.9f, 0.1f);
+        current.Color = new(1, 0.98f, 0.9f, 0.1f);
         int lamps = Math.Max(1, (int)(Vector3.Distance(a, b) / 5));
         for (int i = 0; i < lamps; i++)
         {
@@ -405,7 +405,7 @@ sealed class Stadium
                 back = Vector3.Lerp(d, c, 0.5f) - Vector3.Lerp(a, b, 0.5f);
             back = Vector3.Normalize(back) * 0.8f;
             Vector3 drop = new(0, -0.06f, 0);
-            shell.Quad(from + drop, to + drop, to + back + drop, from + back + drop);
+            current.Quad(from + drop, to + drop, to + back + drop, from + back + drop);
         }
     }
 
@@ -415,22 +415,22 @@ sealed class Stadium
             foreach (int z in (int[])[-1, 1])
             {
                 Vector3 foot = new(x * 93, 0, z * 82), top = foot with { Y = 47 };
-                shell = stands[(x, z) switch { (1, 1) => 1, (1, _) => 3, (_, 1) => 7, _ => 5 }];
-                shell.Open = 1;
-                shell.Colour = Builder.Rgb("9aa0a8");
-                shell.Bar(foot, top, 0.7f, 7);
+                current = stands[(x, z) switch { (1, 1) => 1, (1, _) => 3, (_, 1) => 7, _ => 5 }];
+                current.Openness = 1;
+                current.Color = MeshBuilder.Rgb("9aa0a8");
+                current.Cylinder(foot, top, 0.7f, 7);
                 // The lamps are in front of their mast.
                 Matrix4x4 place = Matrix4x4.CreateTranslation(0, 0, 1.9f) * Matrix4x4.CreateRotationX(0.35f)
                     * Matrix4x4.CreateRotationY(MathF.Atan2(-foot.X, -foot.Z))
                     * Matrix4x4.CreateTranslation(top);
-                shell.Colour = Builder.Rgb("3c4148");
-                shell.Box(new(-5.5f, -3.2f, -0.4f), new(5.5f, 3.4f, 0), place);
-                shell.Colour = new(1, 0.99f, 0.93f, 0);
+                current.Color = MeshBuilder.Rgb("3c4148");
+                current.Box(new(-5.5f, -3.2f, -0.4f), new(5.5f, 3.4f, 0), place);
+                current.Color = new(1, 0.99f, 0.93f, 0);
                 for (int i = 0; i < 40; i++)
                 {
                     Vector3 at = new(-5 + i % 8 * 1.29f, -2.8f + i / 8 * 1.22f, 0.05f);
                     Vector3 P(float dx, float dy) => Vector3.Transform(at + new Vector3(dx, dy, 0), place);
-                    shell.Quad(P(0.95f, 0), P(0.95f, 0.9f), P(0, 0.9f), P(0, 0));
+                    current.Quad(P(0.95f, 0), P(0.95f, 0.9f), P(0, 0.9f), P(0, 0));
                 }
             }
     }

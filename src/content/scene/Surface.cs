@@ -10,7 +10,7 @@ sealed class Surface
 
     /// <summary>Returns the triangles of the final mesh. `add` is called for each vertex, once per region that it belongs
     /// to.</summary>
-    public int[] Join(Action<int, int> add)
+    public int[] BuildTriangles(Action<int, int> add)
     {
         List<int> triangles = [];
         Dictionary<(int, int), int> known = [];
@@ -28,7 +28,7 @@ sealed class Surface
     }
 
     /// <summary>Converts the part of a solid within a box to a mesh, in cells of `cell` metres.</summary>
-    public static Surface Of(Solid solid, Vector3 min, Vector3 max, float cell) => new SolidGrid(solid, min, max, cell).Surface();
+    public static Surface Of(Solid solid, Vector3 min, Vector3 max, float cell) => new SurfaceNets(solid, min, max, cell).Surface();
 
     /// <summary>Does nothing if a corner is missing (below 0).</summary>
     public void Quad(int a, int b, int c, int d, bool outward)
@@ -88,7 +88,7 @@ sealed class Surface
     }
 
     /// <summary>Assigns a region to each triangle by its centre. Triangles with a region below 0 are removed.</summary>
-    public Surface Sort(Func<Vector3, int> region)
+    public Surface AssignRegions(Func<Vector3, int> region)
     {
         for (int i = 0; i < Triangles.Count; i++)
         {
@@ -127,6 +127,6 @@ sealed class Surface
     {
         Surface part = Copy();
         foreach (var side in sides) part.Split(side, 1e-5f);
-        return part.Sort(p => Array.TrueForAll(sides, side => side(p) >= 0) ? 0 : -1);
+        return part.AssignRegions(p => Array.TrueForAll(sides, side => side(p) >= 0) ? 0 : -1);
     }
 }

@@ -5,12 +5,12 @@ namespace Content;
 /// <summary>The trophy that a captain lifts after winning a title: a solid of revolution with two handles.</summary>
 static class Trophy
 {
-    const int around = 56;
-    static readonly Vector4 wood = Builder.Rgb("20160f"), dark = Builder.Rgb("6a4010"), gold = Builder.Rgb("f6c44e"),
-        bright = Builder.Rgb("fff0bc");
+    const int segments = 56;
+    static readonly Vector4 wood = MeshBuilder.Rgb("20160f"), dark = MeshBuilder.Rgb("6a4010"), gold = MeshBuilder.Rgb("f6c44e"),
+        bright = MeshBuilder.Rgb("fff0bc");
 
     /// <summary>The outline from the foot to the rim: radius and height in metres.</summary>
-    static readonly (float Half, float High)[] foot = [(0, 0), (0.075f, 0), (0.075f, 0.05f), (0.06f, 0.06f)],
+    static readonly (float Radius, float Height)[] foot = [(0, 0), (0.075f, 0), (0.075f, 0.05f), (0.06f, 0.06f)],
         cup =
         [
             (0.055f, 0.06f), (0.03f, 0.085f), (0.016f, 0.12f), (0.03f, 0.14f), (0.016f, 0.16f), (0.05f, 0.19f), (0.085f, 0.24f),
@@ -20,15 +20,15 @@ static class Trophy
 
     public static void Write(string folder)
     {
-        Builder made = new();
-        Turn(made, foot, false, _ => wood);
-        Turn(made, Curve(cup), true, Shine);
-        foreach (int side in (int[])[-1, 1]) Handle(made, Curve(handle), side);
+        MeshBuilder made = new();
+        Revolve(made, foot, false, _ => wood);
+        Revolve(made, Smooth(cup), true, Shine);
+        foreach (int side in (int[])[-1, 1]) Handle(made, Smooth(handle), side);
         made.Write(Path.Combine(folder, "trophy"));
     }
 
     /// <summary>Smooths an outline with a Catmull-Rom spline.</summary>
-    static (float Half, float High)[] Curve((float Half, float High)[] points)
+    static (float Half, float High)[] Smooth((float Half, float High)[] points)
     {
         const int steps = 4;
         List<(float, float)> all = [];
@@ -45,8 +45,8 @@ static class Trophy
         Vector2 P(int i) => points[Math.Clamp(i, 0, points.Length - 1)] is var (half, high) ? new(half, high) : default;
     }
 
-    /// <summary>Rotates an outline around the vertical axis. `round`: without visible edges between the heights.</summary>
-    static void Turn(Builder made, (float Half, float High)[] shape, bool round, Func<Vector3, Vector4> colour)
+    /// <summary>Rotates an outline around the vertical axis. `isSmooth`: without visible edges between the heights.</summary>
+    static void Revolve(MeshBuilder made, (float Half, float High)[] shape, bool isSmooth, Func<Vector3, Vector4> colour)
     {
         Vector2 Outward(int from, int to)
         {
@@ -55,11 +55,11 @@ static class Trophy
         }
         for (int i = 1; i < shape.Length; i++)
         {
-            Vector2 low = round ? Outward(i - 2, i) : Outward(i - 1, i), high = round ? Outward(i - 1, i + 1) : low;
+            Vector2 low = isSmooth ? Outward(i - 2, i) : Outward(i - 1, i), high = isSmooth ? Outward(i - 1, i + 1) : low;
             int last = 0;
-            for (int part = 0; part <= around; part++)
+            for (int part = 0; part <= segments; part++)
             {
-                (float sin, float cos) = MathF.SinCos(part * MathF.Tau / around);
+                (float sin, float cos) = MathF.SinCos(part * MathF.Tau / segments);
                 int Point((float Half, float High) at, Vector2 outward)
                 {
                     Vector3 normal = new(outward.X * cos, outward.Y, outward.X * sin);
@@ -77,7 +77,7 @@ static class Trophy
     }
 
     /// <summary>A curved handle, thickest in the middle.</summary>
-    static void Handle(Builder made, (float Half, float High)[] bow, int side)
+    static void Handle(MeshBuilder made, (float Half, float High)[] bow, int side)
     {
         const int sides = 12;
         for (int i = 0; i < bow.Length; i++)
@@ -102,10 +102,10 @@ static class Trophy
     /// <summary>The reflections of polished gold: two lamps, the sky above, and the dark stands.</summary>
     static Vector4 Shine(Vector3 normal)
     {
-        Vector3 seen = Vector3.Reflect(Vector3.UnitZ, normal);
-        float way = MathF.Atan2(seen.X, -seen.Z);
-        float Lamp(float at, float wide) => MathF.Exp(-(way - at) * (way - at) / (wide * wide));
-        float light = 0.4f + 0.42f * Footballer.Ramp(-0.15f, 0.75f, seen.Y) + 1.15f * Lamp(-0.75f, 0.42f)
+        Vector3 reflection = Vector3.Reflect(Vector3.UnitZ, normal);
+        float angle = MathF.Atan2(reflection.X, -reflection.Z);
+        float Lamp(float at, float wide) => MathF.Exp(-(angle - at) * (angle - at) / (wide * wide));
+        float light = 0.4f + 0.42f * Footballer.SmoothStep(-0.15f, 0.75f, reflection.Y) + 1.15f * Lamp(-0.75f, 0.42f)
             + 0.7f * Lamp(1.5f, 0.3f);
         Vector4 colour = light < 1 ? Vector4.Lerp(dark, gold, light) : Vector4.Lerp(gold, bright, MathF.Min(light - 1, 1));
         return colour with { W = 1 };

@@ -12,7 +12,7 @@ static class ScriptBuild
     };
 
     /// <summary>A fixed timestamp: unchanged scripts produce identical packages, so updates contain only real changes.</summary>
-    static readonly DateTimeOffset time = new(2000, 1, 1, 0, 0, 0, TimeSpan.Zero);
+    static readonly DateTimeOffset timestamp = new(2000, 1, 1, 0, 0, 0, TimeSpan.Zero);
 
     static string Folder(string content) => Path.Combine(content, "scripts");
 
@@ -29,11 +29,11 @@ static class ScriptBuild
         List<(string File, string Name)> files = [.. Files(Folder(content)),
             .. Files(Path.Combine(build, "scripts")).Select(one => (one.File, "data/" + one.Name))];
         files.Sort((a, b) => string.CompareOrdinal(a.Name, b.Name));
-        foreach (var same in files.GroupBy(one => Path.GetFileName(one.Name), StringComparer.OrdinalIgnoreCase))
-            if (same.Count() > 1)
+        foreach (var duplicates in files.GroupBy(one => Path.GetFileName(one.Name), StringComparer.OrdinalIgnoreCase))
+            if (duplicates.Count() > 1)
                 throw new ContentException(
                     "Scripts are loaded by file name alone, so their names must differ: "
-                    + $"{string.Join(" and ", same.Select(one => one.Name))}.");
+                    + $"{string.Join(" and ", duplicates.Select(one => one.Name))}.");
         string target = Path.Combine(build, "lua", "lua64");
         if (Directory.Exists(target)) Directory.Delete(target, true);
         Directory.CreateDirectory(target);
@@ -44,7 +44,7 @@ static class ScriptBuild
             foreach (var (file, name) in package)
             {
                 ZipArchiveEntry entry = zip.CreateEntry(name);
-                entry.LastWriteTime = time;
+                entry.LastWriteTime = timestamp;
                 using Stream to = entry.Open();
                 to.Write(File.ReadAllBytes(file));
             }

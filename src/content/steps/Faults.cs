@@ -10,9 +10,9 @@ sealed class Faults
     public void Add(string fault) => faults.Add(fault);
 
     /// <summary>Adds an error if the condition is false.</summary>
-    public void Expect(bool holds, string otherwise)
+    public void Expect(bool condition, string error)
     {
-        if (!holds) faults.Add(otherwise);
+        if (!condition) faults.Add(error);
     }
 
     public void Check()
@@ -22,9 +22,9 @@ sealed class Faults
 
     /// <summary>Runs the actions in parallel and reports the content errors of all of them together. Any other exception is a bug
     /// in the tool and passes through.</summary>
-    public static void RunAll(IEnumerable<Action> work)
+    public static void RunAll(IEnumerable<Action> actions)
     {
-        try { Parallel.ForEach(work, one => one()); }
+        try { Parallel.ForEach(actions, one => one()); }
         catch (AggregateException wrong) when (wrong.InnerExceptions.All(fault => fault is ContentException))
         {
             IEnumerable<string> faults = wrong.InnerExceptions.Select(fault => fault.Message).Order();

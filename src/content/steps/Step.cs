@@ -9,13 +9,13 @@ static class Step
 {
     public static bool Run(string build, string name, IEnumerable<string> sources, Action work)
     {
-        string stamp = Path.Combine(build, "stamps", name);
-        string now = Fingerprint(build, sources);
-        if (File.Exists(stamp) && File.ReadAllText(stamp) == now) return false;
-        if (File.Exists(stamp)) File.Delete(stamp);
+        string stampFile = Path.Combine(build, "stamps", name);
+        string fingerprint = Fingerprint(build, sources);
+        if (File.Exists(stampFile) && File.ReadAllText(stampFile) == fingerprint) return false;
+        if (File.Exists(stampFile)) File.Delete(stampFile);
         work();
-        Directory.CreateDirectory(Path.GetDirectoryName(stamp)!);
-        File.WriteAllText(stamp, now);
+        Directory.CreateDirectory(Path.GetDirectoryName(stampFile)!);
+        File.WriteAllText(stampFile, fingerprint);
         return true;
     }
 

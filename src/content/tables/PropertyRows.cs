@@ -6,7 +6,7 @@ namespace Content;
 /// value, one by a percentage.</summary>
 static class PropertyRows
 {
-    const int shares = 100, green = 200;
+    const int relativeOffset = 100, greenOffset = 200;
     const int absolute = 1, relative = 2;
 
     /// <summary>Abilities behind each corner of a player's radar chart, clockwise from the top. For goalkeepers the seventh entry
@@ -26,12 +26,12 @@ static class PropertyRows
 
     public static void Add(Config.Table table)
     {
-        foreach ((int type, int offset) in new[] { (absolute, 0), (relative, shares) })
+        foreach ((int type, int idOffset) in new[] { (absolute, 0), (relative, relativeOffset) })
         {
             for (var stat = PlayerProperty.TechShortPass; stat < PlayerProperty.Num; stat++)
-                table.PropertyList.Add(Row(offset + (int)stat, stat.ToString(), (int)stat, type, stat));
+                table.PropertyList.Add(Row(idOffset + (int)stat, stat.ToString(), (int)stat, type, stat));
             for (var stat = PlayerGreenStat.Pass; stat < PlayerGreenStat.Num; stat++)
-                table.PropertyList.Add(Row(green + offset + (int)stat, stat.ToString(), (int)stat, type, PlayerProperty.None));
+                table.PropertyList.Add(Row(greenOffset + idOffset + (int)stat, stat.ToString(), (int)stat, type, PlayerProperty.None));
         }
         table.PropertyList.Sort((a, b) => a.ID.CompareTo(b.ID));
     }

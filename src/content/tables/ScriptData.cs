@@ -19,7 +19,7 @@ static class ScriptData
         Save("Formations", formations.Select(file => Formation(table, file.Key, file.Value)));
         Save("Squads", squads.Values.Select(text => SquadOf(Squad.Parse(text))));
         Save("Styles", table.TeamTactic.OrderBy(row => row.ID).Select(row => Style(table, row)));
-        Save("Shapes", Choices(table, firstShape).Select(row => $"[\"{row.Pic}\"] = {Choice(table, row)}"));
+        Save("Shapes", Choices(table, firstFormation).Select(row => $"[\"{row.Pic}\"] = {Choice(table, row)}"));
         Save("Moves", table.CoachTacticRoutine.OrderBy(row => row.ID).Select(row => Move(table, row)));
         Save("Captains", table.FirstMatchPlayer.GroupBy(row => row.ID / 10).Select(Captains));
         Save("Certificates", table.Certificate.OrderBy(row => row.Type).Select(row =>
@@ -29,8 +29,8 @@ static class ScriptData
         Save("Grounds", table.PlayerTrainingPhase.OrderBy(row => row.AverageLevel)
             .Select(row => row.AverageLevel.ToString(CultureInfo.InvariantCulture)));
         Save("Gains", [$"own = {Percent("RealMatchClubBuff")}", $"league = {Percent("RealMatchLeagueBuff")}"]);
-        string[] givenUp = table.GetCByVariable("ConcedeFailure")!.Value.Split('|');
-        Save("GivenUp", [$"won = {givenUp[0]}", $"lost = {givenUp[1]}"]);
+        string[] forfeitScore = table.GetCByVariable("ConcedeFailure")!.Value.Split('|');
+        Save("GivenUp", [$"won = {forfeitScore[0]}", $"lost = {forfeitScore[1]}"]);
         Save("Zones", table.TeamTacticRoutineGroup.OrderBy(row => row.ID).Select(row => Zone(table, row)));
 
         int Percent(string constant) => int.Parse(table.GetCByVariable(constant)!.Value, CultureInfo.InvariantCulture) / 100;
@@ -43,14 +43,14 @@ static class ScriptData
 
     /// <summary>First IDs of formations and of coaches' moves in `TeamStrategy`, and how many IDs are reserved for each
     /// kind.</summary>
-    const int firstShape = 11, firstMove = 21, perKind = 10;
+    const int firstFormation = 11, firstMove = 21, idsPerKind = 10;
 
     static IEnumerable<Config.TeamStrategyDefine> Choices(Config.Table table, int first) =>
-        table.TeamStrategy.Where(row => row.ID >= first && row.ID < first + perKind).OrderBy(row => row.ID);
+        table.TeamStrategy.Where(row => row.ID >= first && row.ID < first + idsPerKind).OrderBy(row => row.ID);
 
     /// <summary>Lua table with the row's ID and the name of the choice that it counters.</summary>
-    static string Choice(Config.Table table, Config.TeamStrategyDefine row, string more = "") =>
-        $"{{ row = {row.ID}, answers = \"{table.GetTeamStrategyByID(row.SubType)!.Pic}\"{more} }}";
+    static string Choice(Config.Table table, Config.TeamStrategyDefine row, string extraFields = "") =>
+        $"{{ row = {row.ID}, answers = \"{table.GetTeamStrategyByID(row.SubType)!.Pic}\"{extraFields} }}";
 
     static string Style(Config.Table table, Config.TeamTacticDefine row)
     {
@@ -88,17 +88,17 @@ static class ScriptData
             [.. table.GetPlayfieldAreaDefineByID(move.Step[4])!.Area.Select(id => table.GetPlayfieldAreaByID(id)!)
             .Select(tile => new Rectangle(tile.StartX, tile.StartY, tile.Width, tile.Height))];
         // First merge neighbours of equal height, then those of equal width.
-        Join((a, b) => a.Top == b.Top && a.Height == b.Height && a.Right == b.Left);
-        Join((a, b) => a.Left == b.Left && a.Width == b.Width && a.Bottom == b.Top);
+        MergeWhere((a, b) => a.Top == b.Top && a.Height == b.Height && a.Right == b.Left);
+        MergeWhere((a, b) => a.Left == b.Left && a.Width == b.Width && a.Bottom == b.Top);
         return $"[{row.ID}] = {{ " + string.Concat(parts.Select(part => string.Create(CultureInfo.InvariantCulture,
             $"{{ {pitch.FieldWidth / 2f - part.Bottom}, {pitch.FieldHeight / 2f - part.Right}, "
             + $"{pitch.FieldWidth / 2f - part.Top}, {pitch.FieldHeight / 2f - part.Left} }}, "))) + "}";
 
-        void Join(Func<Rectangle, Rectangle, bool> meet)
+        void MergeWhere(Func<Rectangle, Rectangle, bool> areAdjacent)
         {
             for (int i = 0; i < parts.Count; i++)
                 for (int k = 0; k < parts.Count; k++)
-                    if (i != k && meet(parts[i], parts[k]))
+                    if (i != k && areAdjacent(parts[i], parts[k]))
                     {
                         parts[i] = Rectangle.Union(parts[i], parts[k]);
                         parts.RemoveAt(k);

@@ -12,18 +12,18 @@ static class SkillCheck
 
     public static void Check(Config.Table table, IReadOnlyDictionary<string, string> files, Faults faults)
     {
-        HashSet<string> wanted =
+        HashSet<string> expected =
         [
             .. table.PlayerSkillList.Select(row => $"SkillEvent_{row.ID}.xml"),
             .. table.PlayerTechList.Select(row => $"TechEvent_{row.ID}.xml"),
             .. table.TeamStrategySkill.Select(row => $"TeamStrategy_{row.ID}.xml"),
         ];
-        foreach (string file in wanted.Except(files.Keys)) faults.Add($"skills/{file} is missing");
-        foreach (string file in files.Keys.Except(wanted)) faults.Add($"skills/{file}: no table has this skill");
+        foreach (string file in expected.Except(files.Keys)) faults.Add($"skills/{file} is missing");
+        foreach (string file in files.Keys.Except(expected)) faults.Add($"skills/{file}: no table has this skill");
         foreach ((string file, string text) in files) CheckFile(table, $"skills/{file}", text, faults);
     }
 
-    static void CheckFile(Config.Table table, string place, string text, Faults faults)
+    static void CheckFile(Config.Table table, string location, string text, Faults faults)
     {
         XElement root;
         try
@@ -32,54 +32,54 @@ static class SkillCheck
         }
         catch (XmlException fault)
         {
-            faults.Add($"{place}: {fault.Message}");
+            faults.Add($"{location}: {fault.Message}");
             return;
         }
         foreach (XElement element in root.Descendants())
         {
-            string[] needed = element.Name.LocalName switch
+            string[] requiredAttributes = element.Name.LocalName switch
             {
                 "Event" => ["ID", "Name", "Comment"],
                 "Action" or "Condition" => ["ID", "Name", "Comment", "Color"],
                 _ => [],
             };
             string name = $"{element.Name} {element.Attribute("Name")?.Value}";
-            foreach (string attribute in needed)
-                faults.Expect(element.Attribute(attribute) != null, $"{place}: {name} needs {attribute}");
-            Enum? meaning = element.Name.LocalName switch
+            foreach (string attribute in requiredAttributes)
+                faults.Expect(element.Attribute(attribute) != null, $"{location}: {name} needs {attribute}");
+            Enum? kind = element.Name.LocalName switch
             {
-                "Action" => Meaning<SkillBehaviourKind>(element),
-                "Condition" => Meaning<SkillConditionType>(element),
+                "Action" => KindOf<SkillBehaviourKind>(element),
+                "Condition" => KindOf<SkillConditionType>(element),
                 _ => null,
             };
-            faults.Expect(meaning == null || meaning.ToString() == element.Attribute("Name")?.Value,
-                $"{place}: {name} has the ID of {meaning}");
-            faults.Expect(element.Attribute("PreEvent")?.Value != "0", $"{place}: PreEvent must not be 0");
+            faults.Expect(kind == null || kind.ToString() == element.Attribute("Name")?.Value,
+                $"{location}: {name} has the ID of {kind}");
+            faults.Expect(element.Attribute("PreEvent")?.Value != "0", $"{location}: PreEvent must not be 0");
             if (element.Name == "Action" && element.Attribute("ID")?.Value == buffAction)
                 foreach (string buff in (element.Attribute("ActionValue")?.Value ?? "").Split('|'))
-                    faults.Expect(table.PlayerBuff.Exists(row => row.ID.ToString() == buff), $"{place}: there is no buff {buff}");
+                    faults.Expect(table.PlayerBuff.Exists(row => row.ID.ToString() == buff), $"{location}: there is no buff {buff}");
         }
-        CheckCircles(place, root, faults);
+        CheckCycles(location, root, faults);
     }
 
     /// <summary>The kind that the ID stands for. The match reads the ID and people read the name, so the two must
     /// agree.</summary>
-    static Enum? Meaning<T>(XElement element) where T : struct, Enum =>
+    static Enum? KindOf<T>(XElement element) where T : struct, Enum =>
         Enum.TryParse(element.Attribute("ID")?.Value, out T kind) ? kind : null;
 
     /// <summary>An event that triggers itself again, directly or through others, would fire forever.</summary>
-    static void CheckCircles(string place, XElement root, Faults faults)
+    static void CheckCycles(string location, XElement root, Faults faults)
     {
         ILookup<string?, string?> next = root.Descendants("Event").ToLookup(
             element => element.Attribute("ID")?.Value, element => element.Element("OutEvent")?.Attribute("OutEvent")?.Value);
         foreach (string? start in next.Select(group => group.Key))
         {
-            HashSet<string?> reached = [];
-            Queue<string?> open = new(next[start]);
-            while (open.TryDequeue(out string? kind))
-                if (kind != null && reached.Add(kind))
-                    foreach (string? further in next[kind]) open.Enqueue(further);
-            faults.Expect(!reached.Contains(start), $"{place}: event {start} leads back to itself");
+            HashSet<string?> visited = [];
+            Queue<string?> queue = new(next[start]);
+            while (queue.TryDequeue(out string? kind))
+                if (kind != null && visited.Add(kind))
+                    foreach (string? further in next[kind]) queue.Enqueue(further);
+            faults.Expect(!visited.Contains(start), $"{location}: event {start} leads back to itself");
         }
     }
 }

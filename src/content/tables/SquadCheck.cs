@@ -5,57 +5,57 @@ namespace Content;
 /// <summary>Checks that formations and squads can be played.</summary>
 static class SquadCheck
 {
-    public static FormationEntry[]? Formation(Config.Table table, string place, string text, Faults faults)
+    public static FormationEntry[]? Formation(Config.Table table, string location, string text, Faults faults)
     {
-        if (Try(() => Simulation.Formation.Parse(table, text), place, faults) is not { } formation) return null;
-        faults.Expect(formation.Length == TeamData.SlotCount, $"{place}: {formation.Length} slots for eleven players");
+        if (Try(() => Simulation.Formation.Parse(table, text), location, faults) is not { } formation) return null;
+        faults.Expect(formation.Length == TeamData.SlotCount, $"{location}: {formation.Length} slots for eleven players");
         faults.Expect(formation.Count(slot => slot.role == PlayerRole.GK) == 1 && formation[0].role == PlayerRole.GK,
-            $"{place}: the first slot, and no other, must be the goalkeeper");
+            $"{location}: the first slot, and no other, must be the goalkeeper");
         foreach (FormationEntry slot in formation)
             faults.Expect(SFix.Abs(slot.position.x) <= 1 && SFix.Abs(slot.position.y) <= new SFix(3, 4),
-                $"{place}: {slot.role} stands outside the pitch");
+                $"{location}: {slot.role} stands outside the pitch");
         return formation;
     }
 
-    public static Squad? Squad(Config.Table table, string place, string text, List<FormationEntry[]> formations, Faults faults)
+    public static Squad? Squad(Config.Table table, string location, string text, List<FormationEntry[]> formations, Faults faults)
     {
-        if (Try(() => Simulation.Squad.Parse(text), place, faults) is not { } squad) return null;
+        if (Try(() => Simulation.Squad.Parse(text), location, faults) is not { } squad) return null;
         int before = faults.All.Count;
         Try(() =>
         {
-            faults.Expect(table.Club.Exists(row => row.ID == squad.Club), $"{place}: there is no club {squad.Club}");
-            faults.Expect(table.UserPic.Exists(row => row.ID == squad.Crest), $"{place}: there is no crest {squad.Crest}");
-            faults.Expect(squad.Shirts.Length >= 3, $"{place}: a squad needs at least three shirts");
+            faults.Expect(table.Club.Exists(row => row.ID == squad.Club), $"{location}: there is no club {squad.Club}");
+            faults.Expect(table.UserPic.Exists(row => row.ID == squad.Crest), $"{location}: there is no crest {squad.Crest}");
+            faults.Expect(squad.Shirts.Length >= 3, $"{location}: a squad needs at least three shirts");
             foreach (int shirt in squad.Shirts)
-                faults.Expect(table.TeamShirt.Exists(row => row.ID == shirt), $"{place}: there is no shirt {shirt}");
-            foreach (SquadPlayer player in squad.Players) Player(table, $"{place}, {player.Name}", player, faults);
-            foreach (var twins in squad.Players.GroupBy(player => player.No).Where(group => group.Count() > 1))
-                faults.Add($"{place}: {string.Join(" and ", twins.Select(player => player.Name))} wear number {twins.Key}");
+                faults.Expect(table.TeamShirt.Exists(row => row.ID == shirt), $"{location}: there is no shirt {shirt}");
+            foreach (SquadPlayer player in squad.Players) Player(table, $"{location}, {player.Name}", player, faults);
+            foreach (var duplicates in squad.Players.GroupBy(player => player.No).Where(group => group.Count() > 1))
+                faults.Add($"{location}: {string.Join(" and ", duplicates.Select(player => player.Name))} wear number {duplicates.Key}");
             return squad;
-        }, place, faults);
+        }, location, faults);
         if (faults.All.Count == before)
-            foreach (FormationEntry[] formation in formations) Try(() => squad.LineUp(table, formation), place, faults);
+            foreach (FormationEntry[] formation in formations) Try(() => squad.CreateLineUp(table, formation), location, faults);
         return squad;
     }
 
-    static void Player(Config.Table table, string place, SquadPlayer player, Faults faults)
+    static void Player(Config.Table table, string location, SquadPlayer player, Faults faults)
     {
-        faults.Expect(player.No is >= 1 and <= 99, $"{place}: the shirt number is not between 1 and 99");
+        faults.Expect(player.No is >= 1 and <= 99, $"{location}: the shirt number is not between 1 and 99");
         faults.Expect(player.Skill == 0 || table.PlayerSkillList.Exists(row => row.ID == player.Skill),
-            $"{place}: there is no skill {player.Skill}");
+            $"{location}: there is no skill {player.Skill}");
         foreach (int tech in player.Techs)
-            faults.Expect(table.PlayerTechList.Exists(row => row.ID == tech), $"{place}: there is no technique {tech}");
+            faults.Expect(table.PlayerTechList.Exists(row => row.ID == tech), $"{location}: there is no technique {tech}");
         foreach (string ability in SquadPlayer.Abilities)
-            faults.Expect(player[ability] is >= 1 and <= 99, $"{place}: {ability} is not between 1 and 99");
+            faults.Expect(player[ability] is >= 1 and <= 99, $"{location}: {ability} is not between 1 and 99");
         // Slower players never reach sprinting speed with the ball.
-        faults.Expect(player["Pace"] >= 55, $"{place}: Pace is below 55");
-        faults.Expect(player["Height"] is >= 165 and <= 200, $"{place}: Height is not between 165 and 200");
-        faults.Expect(player["Build"] is >= -3 and <= 6, $"{place}: Build is not between -3 and 6");
-        faults.Expect(player["Skin"] is >= 1 and <= 6, $"{place}: Skin is not between 1 and 6");
-        faults.Expect(player["Head"] is >= 1 and <= 6, $"{place}: Head is not between 1 and 6");
+        faults.Expect(player["Pace"] >= 55, $"{location}: Pace is below 55");
+        faults.Expect(player["Height"] is >= 165 and <= 200, $"{location}: Height is not between 165 and 200");
+        faults.Expect(player["Build"] is >= -3 and <= 6, $"{location}: Build is not between -3 and 6");
+        faults.Expect(player["Skin"] is >= 1 and <= 6, $"{location}: Skin is not between 1 and 6");
+        faults.Expect(player["Head"] is >= 1 and <= 6, $"{location}: Head is not between 1 and 6");
     }
 
-    static T? Try<T>(Func<T> read, string place, Faults faults) where T : class
+    static T? Try<T>(Func<T> read, string location, Faults faults) where T : class
     {
         try
         {
@@ -64,7 +64,7 @@ static class SquadCheck
         catch (Exception fault) when (fault is FormatException or ArgumentException or KeyNotFoundException
             or IndexOutOfRangeException or NullReferenceException)
         {
-            faults.Add($"{place}: {fault.Message}");
+            faults.Add($"{location}: {fault.Message}");
             return null;
         }
     }

@@ -40,8 +40,8 @@ static class TableBuild
             faults.Expect(clubs.TryAdd(squad.Club, name),
                 $"squads/{name}: squads/{clubs[squad.Club]} already belongs to club {squad.Club}; "
                 + "add a row to tables/Club for a new club");
-            int twin = squad.Players.Select(player => squad.ID + player.No).FirstOrDefault(id => !players.TryAdd(id, name));
-            if (twin != 0) faults.Add($"squads/{name}: squads/{players[twin]} already has a player {twin}; change the ID");
+            int duplicate = squad.Players.Select(player => squad.ID + player.No).FirstOrDefault(id => !players.TryAdd(id, name));
+            if (duplicate != 0) faults.Add($"squads/{name}: squads/{players[duplicate]} already has a player {duplicate}; change the ID");
         }
         faults.Check();
 

@@ -7,7 +7,7 @@ namespace Content;
 static class TableCheck
 {
     /// <summary>Constants that the game reads without checking that they exist.</summary>
-    static readonly string[] constants =
+    static readonly string[] requiredConstants =
     [
         "FatigueRecovery", "FatigueSkillDamBias", "FatigueSkillRecBias", "FatigueSprintBias", "FatigueHasPossessionBias",
         "FatigueDamageMinSpeed", "ShotFatigueValid", .. Numbered("CollisionResultFactor", 7), "GoalKeeperCapacityFactor",
@@ -19,7 +19,7 @@ static class TableCheck
         "FunctionSkipMatch", "SkipMatch", "loading_tips_num",
     ];
 
-    static readonly (string Table, int First, int Last)[] rows =
+    static readonly (string Table, int First, int Last)[] requiredRows =
     [
         ("MatchDefine", 1, 1), ("AIConfig", 1, 1), ("PlayerRole", 1, (int)PlayerRole.ST),
         ("PlayerBehaviour", 4, 8), ("PlayfieldArea", 1, 52), ("PlayfieldAreaDefine", 3, 9),
@@ -28,7 +28,7 @@ static class TableCheck
     ];
 
     /// <summary>Columns that hold IDs of another table.</summary>
-    static readonly (string Table, string Column, string Target)[] links =
+    static readonly (string Table, string Column, string Target)[] references =
     [
         ("PlayerRole", "RoleAdapt", "PlayerRole"),
         ("PlayfieldAreaDefine", "Area", "PlayfieldArea"),
@@ -74,7 +74,7 @@ static class TableCheck
 
     static void CheckNames(Config.Table table, Faults faults)
     {
-        foreach (string name in constants)
+        foreach (string name in requiredConstants)
             faults.Expect(table.C.Exists(row => row.Variable == name), $"tables/C.txt: the constant {name} is missing");
         foreach (Config.CDefine row in table.C)
             faults.Expect(row.Value.Split('|').All(number => SFix.TryParse(number, out _)),
@@ -86,12 +86,12 @@ static class TableCheck
 
     static void CheckRows(Config.Table table, Faults faults)
     {
-        foreach ((string name, int first, int last) in rows)
+        foreach ((string name, int first, int last) in requiredRows)
         {
             HashSet<int> ids = IDs(table, name);
             for (int id = first; id <= last; id++) faults.Expect(ids.Contains(id), $"tables/{name}.txt: row {id} is missing");
         }
-        foreach ((string name, string column, string target) in links)
+        foreach ((string name, string column, string target) in references)
         {
             HashSet<int> ids = IDs(table, target);
             Config.TableSchema schema = Schema(name);
@@ -136,9 +136,9 @@ static class TableCheck
     {
         foreach (object row in schema.RowsOf(table))
         {
-            int wanted = Count(properties), given = Count(values);
-            faults.Expect(wanted == given,
-                $"tables/{schema.Name}.txt: row {IDOf(schema, row)} has {wanted} {properties}, but {given} {values}");
+            int expected = Count(properties), actual = Count(values);
+            faults.Expect(expected == actual,
+                $"tables/{schema.Name}.txt: row {IDOf(schema, row)} has {expected} {properties}, but {actual} {values}");
 
             int Count(string column) => schema.Find(column)!.ValuesOf(row).Cast<int>().Count();
         }

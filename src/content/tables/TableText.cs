@@ -17,45 +17,45 @@ static class TableText
         System.Collections.IList rows = schema.RowsOf(table);
         foreach ((int number, string[] words) in WordLines.Read(text))
         {
-            string place = $"tables/{schema.Name}.txt, line {number}";
+            string location = $"tables/{schema.Name}.txt, line {number}";
             if (words[0] == every)
             {
                 foreach (string word in words[1..])
                 {
                     int equals = word.IndexOf('=');
-                    if (equals < 0) faults.Add($"{place}: {word} is not of the form Column=value");
+                    if (equals < 0) faults.Add($"{location}: {word} is not of the form Column=value");
                     else if (Column(word[..equals]) is { } column) shared[column] = word[(equals + 1)..];
                 }
             }
             else if (columns == null) columns = [.. words.Select(Column)];
             else if (words.Length != columns.Length)
-                faults.Add($"{place}: {words.Length} values for {columns.Length} columns");
+                faults.Add($"{location}: {words.Length} values for {columns.Length} columns");
             else
             {
                 object row = schema.NewRow();
                 if (!columns.Contains(schema.Columns[0])) schema.Columns[0].Store(row, rows.Count + 1);
                 foreach (var (column, value) in shared)
-                    if (!columns.Contains(column)) Store(row, column, value, place, faults);
+                    if (!columns.Contains(column)) Store(row, column, value, location, faults);
                 foreach (var (column, value) in columns.Zip(words))
-                    if (column != null) Store(row, column, value, place, faults);
+                    if (column != null) Store(row, column, value, location, faults);
                 rows.Add(row);
             }
 
             Config.TableColumn? Column(string name)
             {
                 Config.TableColumn? column = schema.Find(name);
-                faults.Expect(column != null, $"{place}: the table has no column {name}");
+                faults.Expect(column != null, $"{location}: the table has no column {name}");
                 return column;
             }
         }
     }
 
-    static void Store(object row, Config.TableColumn column, string text, string place, Faults faults)
+    static void Store(object row, Config.TableColumn column, string text, string location, Faults faults)
     {
         foreach (string part in !column.IsList ? [text] : text == "-" ? [] : text.Split(','))
         {
             if (Parse(column.ValueType, part) is { } value) column.Store(row, value);
-            else faults.Add($"{place}: {part} is not a valid {column.Name}");
+            else faults.Add($"{location}: {part} is not a valid {column.Name}");
         }
     }
 

@@ -20,7 +20,7 @@ sealed class IconDrawing : IDisposable
         canvas.Scale(size[0] / drawing[0], size[1] / drawing[1]);
     }
 
-    public static void DrawAll(string file, MadeFiles made, Faults faults)
+    public static void DrawAll(string file, StepOutput made, Faults faults)
     {
         IconDrawing? icon = null;
         int number = 0;
@@ -51,32 +51,32 @@ sealed class IconDrawing : IDisposable
     {
         if (words[0] == "shade")
         {
-            Shade(words[1..]);
+            DrawGradient(words[1..]);
             return;
         }
-        int before = words[0] == "fill" ? 2 : 3;
-        using SKPaint paint = new() { IsAntialias = true, Color = Colour(words[1]) };
-        float width = before == 3 ? Number(words[2]) : 0;
+        int pathStart = words[0] == "fill" ? 2 : 3;
+        using SKPaint paint = new() { IsAntialias = true, Color = ParseColor(words[1]) };
+        float width = pathStart == 3 ? Number(words[2]) : 0;
         if (words[0] == "line")
             (paint.Style, paint.StrokeWidth, paint.StrokeJoin) = (SKPaintStyle.Stroke, width, SKStrokeJoin.Round);
         if (words[0] == "blur") paint.MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, width);
-        using SKPath path = SKPath.ParseSvgPathData(string.Join(' ', words[before..])) ?? throw new FormatException();
+        using SKPath path = SKPath.ParseSvgPathData(string.Join(' ', words[pathStart..])) ?? throw new FormatException();
         canvas.DrawPath(path, paint);
     }
 
     /// <summary>Fills the icon with a gradient from left to right.</summary>
-    void Shade(string[] words)
+    void DrawGradient(string[] words)
     {
         string[][] stops = [.. words.Chunk(2)];
-        using SKPaint shades = new()
+        using SKPaint paint = new()
         {
-            Shader = SKShader.CreateLinearGradient(default, new(bitmap.Width, 0), [.. stops.Select(stop => Colour(stop[1]))],
+            Shader = SKShader.CreateLinearGradient(default, new(bitmap.Width, 0), [.. stops.Select(stop => ParseColor(stop[1]))],
                 [.. stops.Select(stop => Number(stop[0]))], SKShaderTileMode.Clamp),
         };
-        canvas.DrawPaint(shades);
+        canvas.DrawPaint(paint);
     }
 
-    void Save(MadeFiles made)
+    void Save(StepOutput made)
     {
         using (FileStream stream = File.Create(made.Add($"ui/{name}.png"))) bitmap.Encode(stream, SKEncodedImageFormat.Png, 100);
         Dispose();
@@ -92,5 +92,5 @@ sealed class IconDrawing : IDisposable
     static float[] Size(string text) => [.. text.Split('x').Select(Number)];
 
     // Alpha comes last, as in layouts.
-    static SKColor Colour(string text) => SKColor.Parse(text.Length == 9 ? "#" + text[7..] + text[1..7] : text);
+    static SKColor ParseColor(string text) => SKColor.Parse(text.Length == 9 ? "#" + text[7..] + text[1..7] : text);
 }

@@ -13,7 +13,7 @@ static class UiBuild
     public static void Run(string content, string build)
     {
         Faults faults = new();
-        MadeFiles made = new(build, "ui");
+        StepOutput made = new(build, "ui");
         string from = Path.Combine(content, "ui");
         IconDrawing.DrawAll(Path.Combine(from, "icons.txt"), made, faults);
         HashSet<string> words = CopyTexts(Path.Combine(content, "texts"), made, faults);
@@ -31,7 +31,7 @@ static class UiBuild
                 faults.Expect(words.Contains(word.Groups[1].Value), $"{name}: there is no text \"{word.Groups[1].Value}\".");
         }
         File.Copy(Path.Combine(content, "controls.txt"), made.Add("controls.txt"), true);
-        made.DeleteOldOnes();
+        made.DeleteStale();
         TryLayouts(build, layouts, faults);
         faults.Check();
     }
@@ -56,7 +56,7 @@ static class UiBuild
     }
 
     /// <summary>Copies the texts, lines of `key,text` in which `^` starts a new line, and returns all keys.</summary>
-    static HashSet<string> CopyTexts(string from, MadeFiles made, Faults faults)
+    static HashSet<string> CopyTexts(string from, StepOutput made, Faults faults)
     {
         HashSet<string> words = [];
         foreach (string file in Directory.EnumerateFiles(from, "*.csv"))

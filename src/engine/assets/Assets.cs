@@ -6,7 +6,7 @@ namespace Engine;
 /// "shaders/Pitch" finds Pitch.glsl, "Audio/kick" kick.wav, and the name of a layout its .txt file.</summary>
 public static class Assets
 {
-    static readonly Dictionary<Type, string[]> endings = new()
+    static readonly Dictionary<Type, string[]> extensions = new()
     {
         [typeof(Texture)] = [".png", ".jpg", ".webp"], [typeof(Mesh)] = [".mesh"], [typeof(Sound)] = [".wav"],
         [typeof(string)] = [".txt", ".glsl", ".csv", ".xml", ".json"], [typeof(Layout)] = [".txt"],
@@ -56,8 +56,8 @@ public static class Assets
         foreach (string folder in again) AddFolder(folder);
     }
 
-    public static bool Has<T>(string address) => FileOf(typeof(T), address) != null;
-    internal static bool Find(string address) => files.ContainsKey(address);
+    public static bool Has<T>(string address) => FindFile(typeof(T), address) != null;
+    internal static bool Exists(string address) => files.ContainsKey(address);
 
     /// <summary>Loads a `Texture`, `Mesh`, `Sound`, `string` or `byte[]`. Returns `null` if there is none, which is logged
     /// once.</summary>
@@ -69,23 +69,23 @@ public static class Assets
         address = address.StartsWith("ui://", StringComparison.OrdinalIgnoreCase) ? "ui/" + address[5..] : address;
         if (cache.TryGetValue((type, address), out WeakReference? known) && known.Target is { } alive) return alive;
         object? made = null;
-        if (FileOf(type, address) is { } file)
+        if (FindFile(type, address) is { } file)
         {
             try { made = Read(type, address, file); }
             catch (Exception fault)
                 when (fault is IOException or InvalidDataException or FormatException or UnauthorizedAccessException)
             {
-                Log.Missing($"{file} cannot be loaded: {fault.Message}");
+                Log.WarnOnce($"{file} cannot be loaded: {fault.Message}");
             }
         }
-        else if (type == typeof(string)) made = Built(address);
-        if (made == null) Log.Missing($"There is no {type.Name.ToLowerInvariant()} \"{address}\".");
+        else if (type == typeof(string)) made = LoadEmbedded(address);
+        if (made == null) Log.WarnOnce($"There is no {type.Name.ToLowerInvariant()} \"{address}\".");
         else cache[(type, address)] = new(made);
         return made;
     }
 
     /// <summary>Loads an asset as the type that its file's extension stands for.</summary>
-    internal static object? LoadAny(string address) => FileOf(typeof(object), address) is { } file
+    internal static object? LoadAny(string address) => FindFile(typeof(object), address) is { } file
         ? Load(Path.GetExtension(file).ToLowerInvariant() switch
         {
             ".png" or ".jpg" or ".webp" => typeof(Texture),
@@ -96,10 +96,10 @@ public static class Assets
             _ => typeof(byte[]),
         }, address) : null;
 
-    static string? FileOf(Type type, string address)
+    static string? FindFile(Type type, string address)
     {
         if (!files.TryGetValue(address, out List<string>? same)) return null;
-        return endings.TryGetValue(type, out string[]? wanted)
+        return extensions.TryGetValue(type, out string[]? wanted)
             ? same.Find(file => wanted.Contains(Path.GetExtension(file), StringComparer.OrdinalIgnoreCase)) : same[0];
     }
 
@@ -114,20 +114,20 @@ public static class Assets
         using var stream = new MemoryStream(File.ReadAllBytes(file));
         Mesh mesh = Mesh.Read(stream);
         // Loads its simplified versions, too: "Body_far" and "Body_shadow", which may have some of their own.
-        if (FileOf(type, address + "_far") != null) mesh.Far = Same(mesh, Load<Mesh>(address + "_far"));
-        if (FileOf(type, address + "_shadow") != null) mesh.Shadow = Same(mesh, Load<Mesh>(address + "_shadow"));
+        if (FindFile(type, address + "_far") != null) mesh.Far = ShareSkeleton(mesh, Load<Mesh>(address + "_far"));
+        if (FindFile(type, address + "_shadow") != null) mesh.Shadow = ShareSkeleton(mesh, Load<Mesh>(address + "_shadow"));
         return mesh;
     }
 
     /// <summary>Shares one skeleton among all versions of a mesh, so that the bones are computed only once per frame.</summary>
-    static Mesh? Same(Mesh mesh, Mesh? copy)
+    static Mesh? ShareSkeleton(Mesh mesh, Mesh? copy)
     {
         if (copy != null && copy.BindPoses.AsSpan().SequenceEqual(mesh.BindPoses)) copy.BindPoses = mesh.BindPoses;
         return copy;
     }
 
     /// <summary>Returns a shader that is embedded in the engine.</summary>
-    static string? Built(string address)
+    static string? LoadEmbedded(string address)
     {
         using Stream? stream = Assembly.GetExecutingAssembly().GetManifestResourceStream(address + ".glsl");
         return stream == null ? null : new StreamReader(stream).ReadToEnd();

@@ -7,10 +7,10 @@ namespace Engine;
 public sealed class Bundle
 {
     readonly string[] folders;
-    readonly Queue<string> coming;
-    readonly List<object> held = [];
+    readonly Queue<string> pending;
+    readonly List<object> assets = [];
 
-    Bundle(string[] folders, string[] files) => (this.folders, coming) = (folders, new(files));
+    Bundle(string[] folders, string[] files) => (this.folders, pending) = (folders, new(files));
 
     /// <summary>Returns `null` if the folders are empty.</summary>
     public static Bundle? Open(params string[] folders)
@@ -23,12 +23,12 @@ public sealed class Bundle
     public bool Load(double seconds = double.MaxValue)
     {
         long begin = Stopwatch.GetTimestamp();
-        while (coming.TryDequeue(out string? address))
+        while (pending.TryDequeue(out string? address))
         {
-            if (Assets.LoadAny(address) is { } loaded) held.Add(loaded);
+            if (Assets.LoadAny(address) is { } loaded) assets.Add(loaded);
             if (Stopwatch.GetElapsedTime(begin).TotalSeconds >= seconds) break;
         }
-        return coming.Count == 0;
+        return pending.Count == 0;
     }
 
     /// <summary>Finds an asset by its name, in the first folder that has it.</summary>
@@ -42,7 +42,7 @@ public sealed class Bundle
 
     public void Close()
     {
-        coming.Clear();
-        held.Clear();
+        pending.Clear();
+        assets.Clear();
     }
 }

@@ -21,7 +21,7 @@ public sealed class Layout
         internal readonly List<(string? Component, List<(string Key, string Value)> Settings)> Parts = [(null, [])];
         internal readonly List<Line> Children = [];
         internal readonly List<string[]> Pages = [];
-        internal readonly List<(string Pages, string[] Names, List<(string Key, string Value)> Settings)> Whens = [];
+        internal readonly List<(string Pages, string[] Names, List<(string Key, string Value)> Settings)> PageRules = [];
         internal Motions? Motions;
     }
 
@@ -35,7 +35,7 @@ public sealed class Layout
     public static Layout Parse(string text, string address = "layout")
     {
         Layout layout = new(address);
-        Stack<(int Depth, Line Line)> above = new();
+        Stack<(int Depth, Line Line)> parents = new();
         (int Depth, List<string[]> Steps)? motion = null;
         int number = 0;
         foreach (string row in text.Split('\n'))
@@ -49,24 +49,24 @@ public sealed class Layout
                 if (depth > open.Depth) { open.Steps.Add([.. words]); continue; }
                 motion = null;
             }
-            while (above.Count > 0 && above.Peek().Depth >= depth) above.Pop();
+            while (parents.Count > 0 && parents.Peek().Depth >= depth) parents.Pop();
             if (words[0][0] == ':')
             {
-                if (above.Count == 0) throw Fault($"\"{words[0]}\" has no node above it");
-                if (SayMore(above.Peek().Line, words) is { } steps) motion = (depth, steps);
+                if (parents.Count == 0) throw Error($"\"{words[0]}\" has no node above it");
+                if (ParseDirective(parents.Peek().Line, words) is { } steps) motion = (depth, steps);
                 continue;
             }
             Line line = new() { Name = words[0], Number = number };
             foreach (string word in words.Skip(1))
                 if (word.Contains('=')) line.Parts[^1].Settings.Add(Setting(word));
                 else line.Parts.Add((word, []));
-            (above.Count == 0 ? layout.lines : above.Peek().Line.Children).Add(line);
-            above.Push((depth, line));
+            (parents.Count == 0 ? layout.lines : parents.Peek().Line.Children).Add(line);
+            parents.Push((depth, line));
         }
         return layout;
 
         // The steps of a motion are on the lines below it.
-        List<string[]>? SayMore(Line node, List<string> words)
+        List<string[]>? ParseDirective(Line node, List<string> words)
         {
             switch (words[0])
             {
@@ -74,35 +74,35 @@ public sealed class Layout
                     node.Pages.Add([.. words.Skip(1)]);
                     return null;
                 case ":when" when words.Count > 2 && words[1].Split('=') is [var pages, var names]:
-                    node.Whens.Add((pages, names.Split(','), [.. words.Skip(2).Select(Setting)]));
+                    node.PageRules.Add((pages, names.Split(','), [.. words.Skip(2).Select(Setting)]));
                     return null;
                 case ":motion":
                     List<string[]> steps = [];
                     node.Motions ??= new() { Name = address };
                     node.Motions.Add(words.Count > 1 ? words[1] : "", steps);
                     return steps;
-                default: throw Fault($"\"{string.Join(' ', words)}\" is not a valid line");
+                default: throw Error($"\"{string.Join(' ', words)}\" is not a valid line");
             }
         }
 
         (string, string) Setting(string word)
         {
             int at = word.IndexOf('=');
-            return at > 0 ? (word[..at], word[(at + 1)..]) : throw Fault($"\"{word}\" is not a setting");
+            return at > 0 ? (word[..at], word[(at + 1)..]) : throw Error($"\"{word}\" is not a setting");
         }
 
-        InvalidDataException Fault(string what) => new($"{address}, line {number}: {what}.");
+        InvalidDataException Error(string what) => new($"{address}, line {number}: {what}.");
     }
 
     /// <summary>Parses a value as it is written in layouts: "#fff", "0,620", "OutBack". Returns false for types that refer to
     /// other nodes.</summary>
-    public static bool TryRead(Type type, string text, out object? value)
+    public static bool TryParseValue(Type type, string text, out object? value)
     {
         value = null;
-        if (Member.NamesOther(type)) return false;
+        if (PropertyAccessor.IsReferenceType(type)) return false;
         try
         {
-            value = Member.Parse(type, text, App.Lost);
+            value = PropertyAccessor.Parse(type, text, App.Detached);
             return true;
         }
         catch (Exception fault) when (fault is FormatException or OverflowException or ArgumentException) { return false; }
@@ -139,26 +139,26 @@ public sealed class Layout
     public Node Make(Node? parent = null) => Make(parent, false);
 
     /// <summary>Creates the tree with its top widget as a canvas.</summary>
-    public Node MakeScreen(Node? parent = null) => Make(parent, true);
+    public Node MakeCanvas(Node? parent = null) => Make(parent, true);
 
     Node Make(Node? parent, bool screen)
     {
-        List<Action> later = [];
+        List<Action> deferred = [];
         List<Component> made = [];
         Node top;
-        if (lines.Count == 1) top = Build(lines[0], parent, later, made, screen);
+        if (lines.Count == 1) top = Build(lines[0], parent, deferred, made, screen);
         else
         {
             top = new(address[(address.LastIndexOf('/') + 1)..], parent);
             if (screen) top.Add<Canvas>();
-            foreach (Line line in lines) Build(line, top, later, made);
+            foreach (Line line in lines) Build(line, top, deferred, made);
         }
-        foreach (Action set in later) set();
+        foreach (Action set in deferred) set();
         // Layouts are designed for 1280 x 720; this canvas may be wider.
         if (top.Parent?.Find<Canvas>() is { } canvas)
             foreach (Widget one in top.Find<Widget>() is { } only
                 ? [only] : top.Children.Select(child => child.Find<Widget>()).OfType<Widget>())
-                one.Gain(canvas.Size - Canvas.Least);
+                one.FollowGrowth(canvas.Size - Canvas.MinSize);
         foreach (Component one in made) one.Create();
         return top;
     }
@@ -174,37 +174,37 @@ public sealed class Layout
             foreach (var (key, value) in settings)
             {
                 if (target == node && key == "make") { Assets.Make(value, node); continue; }
-                if ((Member.Find(target, key) ?? Member.Find(node, key)) is not { } member)
+                if ((PropertyAccessor.Find(target, key) ?? PropertyAccessor.Find(node, key)) is not { } member)
                 {
-                    Log.Missing($"{address}, line {line.Number}: a {target.GetType().Name} has no setting \"{key}\".");
+                    Log.WarnOnce($"{address}, line {line.Number}: a {target.GetType().Name} has no setting \"{key}\".");
                     continue;
                 }
                 // References to other nodes are set once those exist.
-                if (member.NamesOthers) later.Add(() => Set(member, value, node, line));
+                if (member.IsReference) later.Add(() => Set(member, value, node, line));
                 else Set(member, value, node, line);
             }
         }
         foreach (string[] pages in line.Pages)
         {
             if (node.Find<Widget>() is { } widget) widget.AddPages(new(pages[0], pages[1..]));
-            else Log.Missing($"{address}, line {line.Number}: only widgets have pages.");
+            else Log.WarnOnce($"{address}, line {line.Number}: only widgets have pages.");
         }
         if (node.Find<ListView>() is { } list && line.Children.Count > 0)
         {
-            if (line.Children.Count > 1) Log.Missing($"{address}, line {line.Number}: a list can only have one row template.");
+            if (line.Children.Count > 1) Log.WarnOnce($"{address}, line {line.Number}: a list can only have one row template.");
             list.RowLayout = new(address);
             list.RowLayout.lines.Add(line.Children[0]);
         }
         else foreach (Line child in line.Children) Build(child, node, later, made);
-        foreach (var (name, names, settings) in line.Whens) later.Add(() => When(name, names, settings, node, line));
+        foreach (var (name, names, settings) in line.PageRules) later.Add(() => AddPageRule(name, names, settings, node, line));
         return node;
     }
 
     Component? Attach(string type, Node node, Line line, bool screen)
     {
-        if ((screen && type == nameof(Widget) ? typeof(Canvas) : Member.TypeOf<Component>(type)) is not { } found)
+        if ((screen && type == nameof(Widget) ? typeof(Canvas) : PropertyAccessor.FindType<Component>(type)) is not { } found)
         {
-            Log.Missing($"{address}, line {line.Number}: there is no component \"{type}\".");
+            Log.WarnOnce($"{address}, line {line.Number}: there is no component \"{type}\".");
             return null;
         }
         var component = (Component)Activator.CreateInstance(found, true)!;
@@ -215,28 +215,28 @@ public sealed class Layout
     }
 
     /// <summary>Adds a rule for some pages of this node or of one above it.</summary>
-    void When(string name, string[] names, List<(string Key, string Value)> settings, Node node, Line line)
+    void AddPageRule(string name, string[] names, List<(string Key, string Value)> settings, Node node, Line line)
     {
         Pages? pages = null;
-        for (Node? at = node; at != null && pages == null; at = at.Parent) pages = at.Find<Widget>()?.HasPages(name);
+        for (Node? at = node; at != null && pages == null; at = at.Parent) pages = at.Find<Widget>()?.FindPages(name);
         if (pages == null)
         {
-            Log.Missing($"{address}, line {line.Number}: there are no pages \"{name}\" here or above.");
+            Log.WarnOnce($"{address}, line {line.Number}: there are no pages \"{name}\" here or above.");
             return;
         }
         if (names.Except(pages.Names).FirstOrDefault() is { } unknown)
-            Log.Missing($"{address}, line {line.Number}: the pages \"{name}\" have no \"{unknown}\".");
+            Log.WarnOnce($"{address}, line {line.Number}: the pages \"{name}\" have no \"{unknown}\".");
         foreach (var (key, value) in settings)
-            if (Member.Find(node, key) is { } member) pages.When(names, member, value, node);
-            else Log.Missing($"{address}, line {line.Number}: {node.Name} has no setting \"{key}\".");
+            if (PropertyAccessor.Find(node, key) is { } member) pages.AddRule(names, member, value, node);
+            else Log.WarnOnce($"{address}, line {line.Number}: {node.Name} has no setting \"{key}\".");
     }
 
-    void Set(Member member, string value, Node node, Line line)
+    void Set(PropertyAccessor member, string value, Node node, Line line)
     {
         try { member.Set(member.Parse(value, node)); }
         catch (Exception fault) when (fault is FormatException or OverflowException or ArgumentException or InvalidCastException)
         {
-            Log.Missing($"{address}, line {line.Number}: \"{value}\" is not a valid value for \"{member.Name}\".");
+            Log.WarnOnce($"{address}, line {line.Number}: \"{value}\" is not a valid value for \"{member.Name}\".");
         }
     }
 }

@@ -28,7 +28,7 @@ public sealed class Camera : Component
     public RectangleF Drawn { get; set; } = new(0, 0, 1, 1);
     /// <summary>Post-processing effects for `Target`. Each of these shaders gets the result of the one before.</summary>
     public Material[] Effects { get; set; } = [];
-    internal Texture? Before;
+    internal Texture? EffectBuffer;
     /// <summary>Cameras with higher values draw over those with lower ones.</summary>
     public int Sorting { get; set; }
     public Color Background { get; set; } = new(0.35f, 0.55f, 0.8f, 1);
@@ -45,22 +45,22 @@ public sealed class Camera : Component
         {
             Camera? first = null;
             foreach (Camera one in All)
-                if (one.Target == null && (first == null || InTurn(one, first) < 0)) first = one;
+                if (one.Target == null && (first == null || CompareOrder(one, first) < 0)) first = one;
             return first;
         }
     }
 
     /// <summary>Cameras with a render target come first, as others may show its image.</summary>
-    internal static int InTurn(Camera a, Camera b) =>
+    internal static int CompareOrder(Camera a, Camera b) =>
         (a.Target == null, a.Sorting, a.Age).CompareTo((b.Target == null, b.Sorting, b.Age));
 
-    internal Vector2 Pixels => Target is { } target ? new(target.Width, target.Height)
+    internal Vector2 Resolution => Target is { } target ? new(target.Width, target.Height)
         : new(App.Width * View.Width, App.Height * View.Height);
 
     /// <summary>Pixels per metre at a distance of one metre.</summary>
-    internal float Focal => Height > 0 ? Pixels.Y / Height : Pixels.Y / 2 / MathF.Tan(Fov * MathF.PI / 360);
+    internal float FocalLength => Height > 0 ? Resolution.Y / Height : Resolution.Y / 2 / MathF.Tan(Fov * MathF.PI / 360);
 
-    internal Matrix4x4 Sight
+    internal Matrix4x4 ViewMatrix
     {
         get
         {
@@ -75,7 +75,7 @@ public sealed class Camera : Component
     {
         get
         {
-            Vector2 pixels = Pixels;
+            Vector2 pixels = Resolution;
             float aspect = pixels.X / MathF.Max(1, pixels.Y), depth = Far - Near;
             if (Height > 0)
                 return new(2 / (Height * aspect), 0, 0, 0, 0, 2 / Height, 0, 0, 0, 0, 2 / depth, 0, 0, 0,
@@ -89,26 +89,26 @@ public sealed class Camera : Component
     /// it.</summary>
     public Vector3 ToScreen(Vector3 world)
     {
-        Vector3 seen = Vector3.Transform(world, Sight);
+        Vector3 seen = Vector3.Transform(world, ViewMatrix);
         Vector4 clip = Vector4.Transform(seen, Projection);
         float w = MathF.Abs(clip.W) < 1e-6f ? 1e-6f : clip.W;
-        Vector2 pixels = Pixels, corner = Target != null ? default : new(View.X * App.Width, View.Y * App.Height);
+        Vector2 pixels = Resolution, corner = Target != null ? default : new(View.X * App.Width, View.Y * App.Height);
         return new(corner.X + (clip.X / w + 1) / 2 * pixels.X, corner.Y + (1 - clip.Y / w) / 2 * pixels.Y, seen.Z);
     }
 
     /// <summary>Returns the point at the distance `screen.Z` from the camera.</summary>
     public Vector3 ToWorld(Vector3 screen)
     {
-        Vector2 pixels = Pixels, corner = Target != null ? default : new(View.X * App.Width, View.Y * App.Height);
+        Vector2 pixels = Resolution, corner = Target != null ? default : new(View.X * App.Width, View.Y * App.Height);
         Matrix4x4 projection = Projection;
         float x = (screen.X - corner.X) / pixels.X * 2 - 1, y = 1 - (screen.Y - corner.Y) / pixels.Y * 2;
-        float deep = Height > 0 ? 1 : screen.Z;
-        Vector3 seen = new(x * deep / projection.M11, y * deep / projection.M22, screen.Z);
-        return Vector3.Transform(seen, Maths.Invert(Sight));
+        float depth = Height > 0 ? 1 : screen.Z;
+        Vector3 seen = new(x * depth / projection.M11, y * depth / projection.M22, screen.Z);
+        return Vector3.Transform(seen, Maths.Invert(ViewMatrix));
     }
 
     /// <summary>Whether it draws models of this node.</summary>
-    internal bool Films(Node node) => (Layers >> node.Layer & 1) != 0 && (Only == null || node.IsBelow(Only));
+    internal bool CanSee(Node node) => (Layers >> node.Layer & 1) != 0 && (Only == null || node.IsSameOrBelow(Only));
 
     protected override void OnEnable() => All.Add(this);
     protected override void OnDisable() => All.Remove(this);

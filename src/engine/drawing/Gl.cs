@@ -73,16 +73,16 @@ static unsafe class Gl
     internal static delegate* unmanaged<int, int, int, int, int, int, int, int, int, int, void> Blit;
     internal static delegate* unmanaged<int, int, int, int, int, int, void*, void> ReadPixels;
 
-    static readonly ConcurrentQueue<(GpuThing Kind, uint Id, int Window)> dead = new();
+    static readonly ConcurrentQueue<(GlObjectKind Kind, uint Id, int ContextId)> released = new();
     static nint library;
 
     /// <summary>Incremented for each new window: OpenGL objects of an earlier one no longer exist.</summary>
-    internal static int Window { get; private set; }
-    internal static int MostSamples { get; private set; }
+    internal static int ContextId { get; private set; }
+    internal static int SupportedSamples { get; private set; }
 
     internal static void Load()
     {
-        Window++;
+        ContextId++;
         library = NativeLibrary.Load("raylib", typeof(Raylib_cs.Raylib).Assembly, null);
         LoadState();
         LoadTextures();
@@ -90,102 +90,102 @@ static unsafe class Gl
         LoadPrograms();
         LoadTargets();
         int samples;
-        ((delegate* unmanaged<int, int*, void>)At("GetIntegerv"))(MaxSamples, &samples);
-        MostSamples = samples;
+        ((delegate* unmanaged<int, int*, void>)GetFunction("GetIntegerv"))(MaxSamples, &samples);
+        SupportedSamples = samples;
     }
 
-    static void* At(string name) => *(void**)NativeLibrary.GetExport(library, "glad_gl" + name);
+    static void* GetFunction(string name) => *(void**)NativeLibrary.GetExport(library, "glad_gl" + name);
 
     static void LoadState()
     {
-        Clear = (delegate* unmanaged<int, void>)At("Clear");
-        Enable = (delegate* unmanaged<int, void>)At("Enable");
-        Disable = (delegate* unmanaged<int, void>)At("Disable");
-        DepthFunc = (delegate* unmanaged<int, void>)At("DepthFunc");
-        FrontFace = (delegate* unmanaged<int, void>)At("FrontFace");
-        ClearColor = (delegate* unmanaged<float, float, float, float, void>)At("ClearColor");
-        Viewport = (delegate* unmanaged<int, int, int, int, void>)At("Viewport");
-        Scissor = (delegate* unmanaged<int, int, int, int, void>)At("Scissor");
-        BlendFunc = (delegate* unmanaged<int, int, void>)At("BlendFunc");
-        BlendFuncSeparate = (delegate* unmanaged<int, int, int, int, void>)At("BlendFuncSeparate");
-        DepthRange = (delegate* unmanaged<double, double, void>)At("DepthRange");
-        DepthMask = (delegate* unmanaged<byte, void>)At("DepthMask");
-        StencilFunc = (delegate* unmanaged<int, int, int, void>)At("StencilFunc");
-        StencilOp = (delegate* unmanaged<int, int, int, void>)At("StencilOp");
-        StencilMask = (delegate* unmanaged<int, void>)At("StencilMask");
-        Flush = (delegate* unmanaged<void>)At("Flush");
+        Clear = (delegate* unmanaged<int, void>)GetFunction("Clear");
+        Enable = (delegate* unmanaged<int, void>)GetFunction("Enable");
+        Disable = (delegate* unmanaged<int, void>)GetFunction("Disable");
+        DepthFunc = (delegate* unmanaged<int, void>)GetFunction("DepthFunc");
+        FrontFace = (delegate* unmanaged<int, void>)GetFunction("FrontFace");
+        ClearColor = (delegate* unmanaged<float, float, float, float, void>)GetFunction("ClearColor");
+        Viewport = (delegate* unmanaged<int, int, int, int, void>)GetFunction("Viewport");
+        Scissor = (delegate* unmanaged<int, int, int, int, void>)GetFunction("Scissor");
+        BlendFunc = (delegate* unmanaged<int, int, void>)GetFunction("BlendFunc");
+        BlendFuncSeparate = (delegate* unmanaged<int, int, int, int, void>)GetFunction("BlendFuncSeparate");
+        DepthRange = (delegate* unmanaged<double, double, void>)GetFunction("DepthRange");
+        DepthMask = (delegate* unmanaged<byte, void>)GetFunction("DepthMask");
+        StencilFunc = (delegate* unmanaged<int, int, int, void>)GetFunction("StencilFunc");
+        StencilOp = (delegate* unmanaged<int, int, int, void>)GetFunction("StencilOp");
+        StencilMask = (delegate* unmanaged<int, void>)GetFunction("StencilMask");
+        Flush = (delegate* unmanaged<void>)GetFunction("Flush");
     }
 
     static void LoadTextures()
     {
-        ActiveTexture = (delegate* unmanaged<int, void>)At("ActiveTexture");
-        PixelStore = (delegate* unmanaged<int, int, void>)At("PixelStorei");
-        GenTextures = (delegate* unmanaged<int, uint*, void>)At("GenTextures");
-        DeleteTextures = (delegate* unmanaged<int, uint*, void>)At("DeleteTextures");
-        BindTexture = (delegate* unmanaged<int, uint, void>)At("BindTexture");
-        TexImage = (delegate* unmanaged<int, int, int, int, int, int, int, int, void*, void>)At("TexImage2D");
-        TexSubImage = (delegate* unmanaged<int, int, int, int, int, int, int, int, void*, void>)At("TexSubImage2D");
-        TexParameter = (delegate* unmanaged<int, int, int, void>)At("TexParameteri");
-        TexParameterF = (delegate* unmanaged<int, int, float, void>)At("TexParameterf");
-        TexBuffer = (delegate* unmanaged<int, int, uint, void>)At("TexBuffer");
+        ActiveTexture = (delegate* unmanaged<int, void>)GetFunction("ActiveTexture");
+        PixelStore = (delegate* unmanaged<int, int, void>)GetFunction("PixelStorei");
+        GenTextures = (delegate* unmanaged<int, uint*, void>)GetFunction("GenTextures");
+        DeleteTextures = (delegate* unmanaged<int, uint*, void>)GetFunction("DeleteTextures");
+        BindTexture = (delegate* unmanaged<int, uint, void>)GetFunction("BindTexture");
+        TexImage = (delegate* unmanaged<int, int, int, int, int, int, int, int, void*, void>)GetFunction("TexImage2D");
+        TexSubImage = (delegate* unmanaged<int, int, int, int, int, int, int, int, void*, void>)GetFunction("TexSubImage2D");
+        TexParameter = (delegate* unmanaged<int, int, int, void>)GetFunction("TexParameteri");
+        TexParameterF = (delegate* unmanaged<int, int, float, void>)GetFunction("TexParameterf");
+        TexBuffer = (delegate* unmanaged<int, int, uint, void>)GetFunction("TexBuffer");
     }
 
     static void LoadMeshes()
     {
-        GenBuffers = (delegate* unmanaged<int, uint*, void>)At("GenBuffers");
-        DeleteBuffers = (delegate* unmanaged<int, uint*, void>)At("DeleteBuffers");
-        GenVertexArrays = (delegate* unmanaged<int, uint*, void>)At("GenVertexArrays");
-        DeleteVertexArrays = (delegate* unmanaged<int, uint*, void>)At("DeleteVertexArrays");
-        BindBuffer = (delegate* unmanaged<int, uint, void>)At("BindBuffer");
-        BindVertexArray = (delegate* unmanaged<uint, void>)At("BindVertexArray");
-        EnableAttribute = (delegate* unmanaged<uint, void>)At("EnableVertexAttribArray");
-        DisableAttribute = (delegate* unmanaged<uint, void>)At("DisableVertexAttribArray");
-        BufferData = (delegate* unmanaged<int, nint, void*, int, void>)At("BufferData");
-        AttributePointer = (delegate* unmanaged<uint, int, int, byte, int, nint, void>)At("VertexAttribPointer");
-        Attribute = (delegate* unmanaged<uint, float, float, float, float, void>)At("VertexAttrib4f");
-        DrawElements = (delegate* unmanaged<int, int, int, nint, void>)At("DrawElements");
-        DrawElementsInstanced = (delegate* unmanaged<int, int, int, nint, int, void>)At("DrawElementsInstanced");
-        DrawArrays = (delegate* unmanaged<int, int, int, void>)At("DrawArrays");
+        GenBuffers = (delegate* unmanaged<int, uint*, void>)GetFunction("GenBuffers");
+        DeleteBuffers = (delegate* unmanaged<int, uint*, void>)GetFunction("DeleteBuffers");
+        GenVertexArrays = (delegate* unmanaged<int, uint*, void>)GetFunction("GenVertexArrays");
+        DeleteVertexArrays = (delegate* unmanaged<int, uint*, void>)GetFunction("DeleteVertexArrays");
+        BindBuffer = (delegate* unmanaged<int, uint, void>)GetFunction("BindBuffer");
+        BindVertexArray = (delegate* unmanaged<uint, void>)GetFunction("BindVertexArray");
+        EnableAttribute = (delegate* unmanaged<uint, void>)GetFunction("EnableVertexAttribArray");
+        DisableAttribute = (delegate* unmanaged<uint, void>)GetFunction("DisableVertexAttribArray");
+        BufferData = (delegate* unmanaged<int, nint, void*, int, void>)GetFunction("BufferData");
+        AttributePointer = (delegate* unmanaged<uint, int, int, byte, int, nint, void>)GetFunction("VertexAttribPointer");
+        Attribute = (delegate* unmanaged<uint, float, float, float, float, void>)GetFunction("VertexAttrib4f");
+        DrawElements = (delegate* unmanaged<int, int, int, nint, void>)GetFunction("DrawElements");
+        DrawElementsInstanced = (delegate* unmanaged<int, int, int, nint, int, void>)GetFunction("DrawElementsInstanced");
+        DrawArrays = (delegate* unmanaged<int, int, int, void>)GetFunction("DrawArrays");
     }
 
     static void LoadPrograms()
     {
-        UseProgram = (delegate* unmanaged<uint, void>)At("UseProgram");
-        CompileShader = (delegate* unmanaged<uint, void>)At("CompileShader");
-        LinkProgram = (delegate* unmanaged<uint, void>)At("LinkProgram");
-        DeleteShader = (delegate* unmanaged<uint, void>)At("DeleteShader");
-        DeleteProgram = (delegate* unmanaged<uint, void>)At("DeleteProgram");
-        CreateShader = (delegate* unmanaged<int, uint>)At("CreateShader");
-        CreateProgram = (delegate* unmanaged<uint>)At("CreateProgram");
-        ShaderSource = (delegate* unmanaged<uint, int, byte**, int*, void>)At("ShaderSource");
-        GetShader = (delegate* unmanaged<uint, int, int*, void>)At("GetShaderiv");
-        GetProgram = (delegate* unmanaged<uint, int, int*, void>)At("GetProgramiv");
-        GetShaderLog = (delegate* unmanaged<uint, int, int*, byte*, void>)At("GetShaderInfoLog");
-        GetProgramLog = (delegate* unmanaged<uint, int, int*, byte*, void>)At("GetProgramInfoLog");
-        AttachShader = (delegate* unmanaged<uint, uint, void>)At("AttachShader");
-        GetUniform = (delegate* unmanaged<uint, byte*, int>)At("GetUniformLocation");
-        Uniform1I = (delegate* unmanaged<int, int, void>)At("Uniform1i");
-        Uniform1 = (delegate* unmanaged<int, int, float*, void>)At("Uniform1fv");
-        Uniform2 = (delegate* unmanaged<int, int, float*, void>)At("Uniform2fv");
-        Uniform3 = (delegate* unmanaged<int, int, float*, void>)At("Uniform3fv");
-        Uniform4 = (delegate* unmanaged<int, int, float*, void>)At("Uniform4fv");
-        UniformMatrix = (delegate* unmanaged<int, int, byte, float*, void>)At("UniformMatrix4fv");
+        UseProgram = (delegate* unmanaged<uint, void>)GetFunction("UseProgram");
+        CompileShader = (delegate* unmanaged<uint, void>)GetFunction("CompileShader");
+        LinkProgram = (delegate* unmanaged<uint, void>)GetFunction("LinkProgram");
+        DeleteShader = (delegate* unmanaged<uint, void>)GetFunction("DeleteShader");
+        DeleteProgram = (delegate* unmanaged<uint, void>)GetFunction("DeleteProgram");
+        CreateShader = (delegate* unmanaged<int, uint>)GetFunction("CreateShader");
+        CreateProgram = (delegate* unmanaged<uint>)GetFunction("CreateProgram");
+        ShaderSource = (delegate* unmanaged<uint, int, byte**, int*, void>)GetFunction("ShaderSource");
+        GetShader = (delegate* unmanaged<uint, int, int*, void>)GetFunction("GetShaderiv");
+        GetProgram = (delegate* unmanaged<uint, int, int*, void>)GetFunction("GetProgramiv");
+        GetShaderLog = (delegate* unmanaged<uint, int, int*, byte*, void>)GetFunction("GetShaderInfoLog");
+        GetProgramLog = (delegate* unmanaged<uint, int, int*, byte*, void>)GetFunction("GetProgramInfoLog");
+        AttachShader = (delegate* unmanaged<uint, uint, void>)GetFunction("AttachShader");
+        GetUniform = (delegate* unmanaged<uint, byte*, int>)GetFunction("GetUniformLocation");
+        Uniform1I = (delegate* unmanaged<int, int, void>)GetFunction("Uniform1i");
+        Uniform1 = (delegate* unmanaged<int, int, float*, void>)GetFunction("Uniform1fv");
+        Uniform2 = (delegate* unmanaged<int, int, float*, void>)GetFunction("Uniform2fv");
+        Uniform3 = (delegate* unmanaged<int, int, float*, void>)GetFunction("Uniform3fv");
+        Uniform4 = (delegate* unmanaged<int, int, float*, void>)GetFunction("Uniform4fv");
+        UniformMatrix = (delegate* unmanaged<int, int, byte, float*, void>)GetFunction("UniformMatrix4fv");
     }
 
     static void LoadTargets()
     {
-        GenFramebuffers = (delegate* unmanaged<int, uint*, void>)At("GenFramebuffers");
-        DeleteFramebuffers = (delegate* unmanaged<int, uint*, void>)At("DeleteFramebuffers");
-        GenRenderbuffers = (delegate* unmanaged<int, uint*, void>)At("GenRenderbuffers");
-        DeleteRenderbuffers = (delegate* unmanaged<int, uint*, void>)At("DeleteRenderbuffers");
-        BindFramebuffer = (delegate* unmanaged<int, uint, void>)At("BindFramebuffer");
-        BindRenderbuffer = (delegate* unmanaged<int, uint, void>)At("BindRenderbuffer");
-        FramebufferTexture = (delegate* unmanaged<int, int, int, uint, int, void>)At("FramebufferTexture2D");
-        FramebufferRenderbuffer = (delegate* unmanaged<int, int, int, uint, void>)At("FramebufferRenderbuffer");
-        RenderbufferSamples = (delegate* unmanaged<int, int, int, int, int, void>)At("RenderbufferStorageMultisample");
-        CheckFramebuffer = (delegate* unmanaged<int, int>)At("CheckFramebufferStatus");
-        Blit = (delegate* unmanaged<int, int, int, int, int, int, int, int, int, int, void>)At("BlitFramebuffer");
-        ReadPixels = (delegate* unmanaged<int, int, int, int, int, int, void*, void>)At("ReadPixels");
+        GenFramebuffers = (delegate* unmanaged<int, uint*, void>)GetFunction("GenFramebuffers");
+        DeleteFramebuffers = (delegate* unmanaged<int, uint*, void>)GetFunction("DeleteFramebuffers");
+        GenRenderbuffers = (delegate* unmanaged<int, uint*, void>)GetFunction("GenRenderbuffers");
+        DeleteRenderbuffers = (delegate* unmanaged<int, uint*, void>)GetFunction("DeleteRenderbuffers");
+        BindFramebuffer = (delegate* unmanaged<int, uint, void>)GetFunction("BindFramebuffer");
+        BindRenderbuffer = (delegate* unmanaged<int, uint, void>)GetFunction("BindRenderbuffer");
+        FramebufferTexture = (delegate* unmanaged<int, int, int, uint, int, void>)GetFunction("FramebufferTexture2D");
+        FramebufferRenderbuffer = (delegate* unmanaged<int, int, int, uint, void>)GetFunction("FramebufferRenderbuffer");
+        RenderbufferSamples = (delegate* unmanaged<int, int, int, int, int, void>)GetFunction("RenderbufferStorageMultisample");
+        CheckFramebuffer = (delegate* unmanaged<int, int>)GetFunction("CheckFramebufferStatus");
+        Blit = (delegate* unmanaged<int, int, int, int, int, int, int, int, int, int, void>)GetFunction("BlitFramebuffer");
+        ReadPixels = (delegate* unmanaged<int, int, int, int, int, int, void*, void>)GetFunction("ReadPixels");
     }
 
     internal static uint New(delegate* unmanaged<int, uint*, void> generate)
@@ -198,25 +198,25 @@ static unsafe class Gl
     internal static void Set(int what, bool on) { if (on) Enable(what); else Disable(what); }
 
     /// <summary>Marks an object for deletion. Can be called from any thread, as by finalisers.</summary>
-    internal static void Free(GpuThing kind, uint id, int window)
+    internal static void Release(GlObjectKind kind, uint id, int contextId)
     {
-        if (id != 0) dead.Enqueue((kind, id, window));
+        if (id != 0) released.Enqueue((kind, id, contextId));
     }
 
-    internal static void Bury()
+    internal static void DeleteReleased()
     {
-        while (dead.TryDequeue(out var gone))
+        while (released.TryDequeue(out var gone))
         {
-            if (gone.Window != Window) continue;
+            if (gone.ContextId != ContextId) continue;
             uint id = gone.Id;
             switch (gone.Kind)
             {
-                case GpuThing.Texture: DeleteTextures(1, &id); break;
-                case GpuThing.Buffer: DeleteBuffers(1, &id); break;
-                case GpuThing.VertexArray: DeleteVertexArrays(1, &id); break;
-                case GpuThing.Framebuffer: DeleteFramebuffers(1, &id); break;
-                case GpuThing.Renderbuffer: DeleteRenderbuffers(1, &id); break;
-                case GpuThing.Program: DeleteProgram(id); break;
+                case GlObjectKind.Texture: DeleteTextures(1, &id); break;
+                case GlObjectKind.Buffer: DeleteBuffers(1, &id); break;
+                case GlObjectKind.VertexArray: DeleteVertexArrays(1, &id); break;
+                case GlObjectKind.Framebuffer: DeleteFramebuffers(1, &id); break;
+                case GlObjectKind.Renderbuffer: DeleteRenderbuffers(1, &id); break;
+                case GlObjectKind.Program: DeleteProgram(id); break;
             }
         }
     }
@@ -264,47 +264,47 @@ static unsafe class Gl
 }
 
 /// <summary>Kinds of OpenGL objects.</summary>
-enum GpuThing { Texture, Buffer, VertexArray, Framebuffer, Renderbuffer, Program }
+enum GlObjectKind { Texture, Buffer, VertexArray, Framebuffer, Renderbuffer, Program }
 
 /// <summary>A texture or render target on the GPU. Its finaliser releases the memory.</summary>
 sealed unsafe class GpuTexture
 {
-    internal uint Id, Frame, Depth, Color;
+    internal uint Id, Framebuffer, Depth, Color;
     internal int Width, Height, Samples;
     /// <summary>Whether a camera renders into it.</summary>
-    internal bool Filmed;
-    internal readonly int Window = Gl.Window;
+    internal bool IsRenderTarget;
+    internal readonly int ContextId = Gl.ContextId;
 
     internal GpuTexture() => Id = Gl.New(Gl.GenTextures);
 
     /// <summary>Creates a render target with a depth buffer. With `samples` it is multisampled: `Resolve` must run before the
     /// texture is read.</summary>
-    internal static GpuTexture Target(int width, int height, int samples = 0)
+    internal static GpuTexture CreateTarget(int width, int height, int samples = 0)
     {
-        GpuTexture made = new() { Width = width, Height = height, Samples = samples, Filmed = true };
+        GpuTexture made = new() { Width = width, Height = height, Samples = samples, IsRenderTarget = true };
         Gl.BindTexture(Gl.Texture2D, made.Id);
         Gl.TexImage(Gl.Texture2D, 0, Gl.Rgba8, width, height, 0, Gl.Rgba, Gl.UnsignedByte, null);
         Gl.TexParameter(Gl.Texture2D, Gl.MinFilter, Gl.Linear);
         Gl.TexParameter(Gl.Texture2D, Gl.MagFilter, Gl.Linear);
         Gl.TexParameter(Gl.Texture2D, Gl.WrapS, Gl.ClampToEdge);
         Gl.TexParameter(Gl.Texture2D, Gl.WrapT, Gl.ClampToEdge);
-        made.Frame = Gl.New(Gl.GenFramebuffers);
-        Gl.BindFramebuffer(Gl.Framebuffer, made.Frame);
-        (made.Color, made.Depth, made.memoryWidth, made.memoryHeight) = NGraphicsPool.Dequeue(width, height, samples);
+        made.Framebuffer = Gl.New(Gl.GenFramebuffers);
+        Gl.BindFramebuffer(Gl.Framebuffer, made.Framebuffer);
+        (made.Color, made.Depth, made.bufferWidth, made.bufferHeight) = NGraphicsPool.Dequeue(width, height, samples);
         if (samples > 0)
         {
-            if (made.Color == 0) made.Color = Memory(Gl.Rgba8, width, height, samples);
+            if (made.Color == 0) made.Color = CreateRenderbuffer(Gl.Rgba8, width, height, samples);
             Gl.FramebufferRenderbuffer(Gl.Framebuffer, Gl.ColorAttachment, Gl.Renderbuffer, made.Color);
         }
         else Gl.FramebufferTexture(Gl.Framebuffer, Gl.ColorAttachment, Gl.Texture2D, made.Id, 0);
-        if (made.Depth == 0) made.Depth = Memory(Gl.Depth24Stencil8, width, height, samples);
+        if (made.Depth == 0) made.Depth = CreateRenderbuffer(Gl.Depth24Stencil8, width, height, samples);
         Gl.FramebufferRenderbuffer(Gl.Framebuffer, Gl.DepthStencilAttachment, Gl.Renderbuffer, made.Depth);
         if (Gl.CheckFramebuffer(Gl.Framebuffer) != Gl.FramebufferComplete)
-            Log.Missing("The GPU does not support this type of render target.");
+            Log.WarnOnce("The GPU does not support this type of render target.");
         return made;
     }
 
-    static uint Memory(int format, int width, int height, int samples)
+    static uint CreateRenderbuffer(int format, int width, int height, int samples)
     {
         uint made = Gl.New(Gl.GenRenderbuffers);
         Gl.BindRenderbuffer(Gl.Renderbuffer, made);
@@ -313,48 +313,48 @@ sealed unsafe class GpuTexture
     }
 
     /// <summary>Releases the buffers that are only needed for rendering; the image stays.</summary>
-    internal void Finish()
+    internal void RecycleBuffers()
     {
         if (Color != 0 && Depth != 0)
         {
-            NGraphicsPool.Enqueue(Color, Depth, Math.Max(Width, memoryWidth), Math.Max(Height, memoryHeight), Samples, Window);
+            NGraphicsPool.Enqueue(Color, Depth, Math.Max(Width, bufferWidth), Math.Max(Height, bufferHeight), Samples, ContextId);
             Color = Depth = 0;
         }
-        GiveBack();
+        ReleaseBuffers();
     }
 
-    internal static void Free(uint color, uint depth, int window)
+    internal static void Free(uint color, uint depth, int contextId)
     {
-        Gl.Free(GpuThing.Renderbuffer, color, window);
-        Gl.Free(GpuThing.Renderbuffer, depth, window);
+        Gl.Release(GlObjectKind.Renderbuffer, color, contextId);
+        Gl.Release(GlObjectKind.Renderbuffer, depth, contextId);
     }
 
-    void GiveBack()
+    void ReleaseBuffers()
     {
-        Gl.Free(GpuThing.Framebuffer, Frame, Window);
-        Gl.Free(GpuThing.Framebuffer, resolved, Window);
-        Free(Color, Depth, Window);
-        Frame = resolved = Depth = Color = 0;
+        Gl.Release(GlObjectKind.Framebuffer, Framebuffer, ContextId);
+        Gl.Release(GlObjectKind.Framebuffer, resolveFramebuffer, ContextId);
+        Free(Color, Depth, ContextId);
+        Framebuffer = resolveFramebuffer = Depth = Color = 0;
     }
 
-    uint resolved;
+    uint resolveFramebuffer;
     /// <summary>Size of its renderbuffers: pooled ones may be larger than the image.</summary>
-    int memoryWidth, memoryHeight;
+    int bufferWidth, bufferHeight;
     /// <summary>The framebuffer for drawing over the finished image.</summary>
-    internal uint Open => Samples == 0 ? Frame : resolved;
+    internal uint FinishedFramebuffer => Samples == 0 ? Framebuffer : resolveFramebuffer;
 
     /// <summary>Copies a multisampled image to the texture.</summary>
     internal void Resolve()
     {
         if (Samples == 0) return;
-        if (resolved == 0)
+        if (resolveFramebuffer == 0)
         {
-            resolved = Gl.New(Gl.GenFramebuffers);
-            Gl.BindFramebuffer(Gl.Framebuffer, resolved);
+            resolveFramebuffer = Gl.New(Gl.GenFramebuffers);
+            Gl.BindFramebuffer(Gl.Framebuffer, resolveFramebuffer);
             Gl.FramebufferTexture(Gl.Framebuffer, Gl.ColorAttachment, Gl.Texture2D, Id, 0);
         }
-        Gl.BindFramebuffer(Gl.ReadFramebuffer, Frame);
-        Gl.BindFramebuffer(Gl.DrawFramebuffer, resolved);
+        Gl.BindFramebuffer(Gl.ReadFramebuffer, Framebuffer);
+        Gl.BindFramebuffer(Gl.DrawFramebuffer, resolveFramebuffer);
         Gl.Blit(0, 0, Width, Height, 0, 0, Width, Height, Gl.ColorBit, Gl.Nearest);
     }
 
@@ -369,33 +369,33 @@ sealed unsafe class GpuTexture
 
     void Free()
     {
-        Gl.Free(GpuThing.Texture, Id, Window);
-        GiveBack();
+        Gl.Release(GlObjectKind.Texture, Id, ContextId);
+        ReleaseBuffers();
     }
 }
 
 /// <summary>A mesh on the GPU.</summary>
 sealed unsafe class GpuMesh
 {
-    internal readonly uint Array = Gl.New(Gl.GenVertexArrays);
+    internal readonly uint VertexArray = Gl.New(Gl.GenVertexArrays);
     internal int Version, Count;
-    internal readonly int Window = Gl.Window;
-    readonly List<(uint Slot, Vector4 Value)> same = [];
-    readonly uint points = Gl.New(Gl.GenBuffers), triangles = Gl.New(Gl.GenBuffers);
+    internal readonly int ContextId = Gl.ContextId;
+    readonly List<(uint Slot, Vector4 Value)> constantAttributes = [];
+    readonly uint vertexBuffer = Gl.New(Gl.GenBuffers), indexBuffer = Gl.New(Gl.GenBuffers);
 
     internal void Fill(Mesh mesh)
     {
         Version = mesh.Version;
         Count = mesh.Triangles.Length;
         int count = mesh.Points.Length;
-        if (mesh.Normals.Length < count && mesh.Normals.Length > 0) Log.Missing("A mesh has fewer normals than vertices.");
+        if (mesh.Normals.Length < count && mesh.Normals.Length > 0) Log.WarnOnce("A mesh has fewer normals than vertices.");
         bool normals = mesh.Normals.Length >= count, uvs = mesh.Uvs.Length >= count, tints = mesh.Tints.Length >= count,
             bones = mesh.Bones.Length >= count && mesh.Weights.Length >= count;
         int size = 12 + (normals ? 12 : 0) + (uvs ? 8 : 0) + (tints ? 4 : 0) + (bones ? 8 : 0);
         // Pooled, because a net that a ball pulls is uploaded in every frame.
         byte[] data = ArrayPool<byte>.Shared.Rent(size * count);
-        Gl.BindVertexArray(Array);
-        Gl.BindBuffer(Gl.ArrayBuffer, points);
+        Gl.BindVertexArray(VertexArray);
+        Gl.BindBuffer(Gl.ArrayBuffer, vertexBuffer);
         fixed (byte* start = data)
         {
             byte* at = start;
@@ -409,27 +409,27 @@ sealed unsafe class GpuMesh
                 if (!bones) continue;
                 var (a, b, c, d) = mesh.Bones[i];
                 (at[0], at[1], at[2], at[3]) = (a, b, c, d);
-                *(uint*)(at + 4) = Shares(mesh.Weights[i]);
+                *(uint*)(at + 4) = PackWeights(mesh.Weights[i]);
                 at += 8;
             }
             Gl.BufferData(Gl.ArrayBuffer, size * count, start, Gl.StaticDraw);
         }
         ArrayPool<byte>.Shared.Return(data);
-        same.Clear();
+        constantAttributes.Clear();
         nint offset = 0;
-        Part(0, 3, Gl.Float, 12, true, default);
-        Part(1, 3, Gl.Float, 12, normals, new(0, 1, 0, 0));
-        Part(2, 2, Gl.Float, 8, uvs, default);
-        Part(3, 4, Gl.UnsignedByte, 4, tints, Vector4.One);
-        Part(4, 4, Gl.UnsignedByte, 4, bones, default, false);
-        Part(5, 4, Gl.UnsignedByte, 4, bones, new(1, 0, 0, 0));
-        Gl.BindBuffer(Gl.ElementBuffer, triangles);
+        SetAttribute(0, 3, Gl.Float, 12, true, default);
+        SetAttribute(1, 3, Gl.Float, 12, normals, new(0, 1, 0, 0));
+        SetAttribute(2, 2, Gl.Float, 8, uvs, default);
+        SetAttribute(3, 4, Gl.UnsignedByte, 4, tints, Vector4.One);
+        SetAttribute(4, 4, Gl.UnsignedByte, 4, bones, default, false);
+        SetAttribute(5, 4, Gl.UnsignedByte, 4, bones, new(1, 0, 0, 0));
+        Gl.BindBuffer(Gl.ElementBuffer, indexBuffer);
         fixed (int* start = mesh.Triangles) Gl.BufferData(Gl.ElementBuffer, mesh.Triangles.Length * 4, start, Gl.StaticDraw);
         Gl.BindVertexArray(0);
 
-        void Part(uint slot, int parts, int kind, int bytes, bool there, Vector4 otherwise, bool scaled = true)
+        void SetAttribute(uint slot, int parts, int kind, int bytes, bool isPresent, Vector4 constant, bool scaled = true)
         {
-            if (there)
+            if (isPresent)
             {
                 Gl.EnableAttribute(slot);
                 Gl.AttributePointer(slot, parts, kind, (byte)(kind == Gl.UnsignedByte && scaled ? 1 : 0), size, offset);
@@ -438,7 +438,7 @@ sealed unsafe class GpuMesh
             else
             {
                 Gl.DisableAttribute(slot);
-                same.Add((slot, otherwise));
+                constantAttributes.Add((slot, constant));
             }
         }
     }
@@ -447,13 +447,13 @@ sealed unsafe class GpuMesh
     /// array, so they are set for each draw call.</summary>
     internal void Bind()
     {
-        Gl.BindVertexArray(Array);
-        foreach (var (slot, value) in same) Gl.Attribute(slot, value.X, value.Y, value.Z, value.W);
+        Gl.BindVertexArray(VertexArray);
+        foreach (var (slot, value) in constantAttributes) Gl.Attribute(slot, value.X, value.Y, value.Z, value.W);
     }
 
     /// <summary>Packs bone weights into four bytes with a sum of exactly 255. Otherwise bodies far from the origin would be
     /// displaced.</summary>
-    static uint Shares(Vector4 weights)
+    static uint PackWeights(Vector4 weights)
     {
         float sum = weights.X + weights.Y + weights.Z + weights.W;
         if (sum <= 0) return 255;
@@ -465,8 +465,8 @@ sealed unsafe class GpuMesh
 
     ~GpuMesh()
     {
-        Gl.Free(GpuThing.VertexArray, Array, Window);
-        Gl.Free(GpuThing.Buffer, points, Window);
-        Gl.Free(GpuThing.Buffer, triangles, Window);
+        Gl.Release(GlObjectKind.VertexArray, VertexArray, ContextId);
+        Gl.Release(GlObjectKind.Buffer, vertexBuffer, ContextId);
+        Gl.Release(GlObjectKind.Buffer, indexBuffer, ContextId);
     }
 }

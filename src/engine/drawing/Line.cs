@@ -8,23 +8,23 @@ public class Line : Model
     public float Width { get; set; } = 0.1f;
     public bool Flat { get; set; }
 
-    readonly Mesh band = new();
+    readonly Mesh ribbon = new();
 
-    public override Mesh? Mesh { get => band; set { } }
-    internal override Matrix4x4 Place => Matrix4x4.Identity;
+    public override Mesh? Mesh { get => ribbon; set { } }
+    internal override Matrix4x4 Transform => Matrix4x4.Identity;
 
     protected override void OnCreate() => Material.TwoSided = true;
 
-    internal override void Shape(Camera camera)
+    internal override void UpdateMesh(Camera camera)
     {
         int count = Points.Length;
-        if (count < 2) { band.Triangles = []; return; }
-        if (band.Points.Length != count * 2)
+        if (count < 2) { ribbon.Triangles = []; return; }
+        if (ribbon.Points.Length != count * 2)
         {
-            (band.Points, band.Uvs, band.Normals, band.Triangles) = (new Vector3[count * 2], new Vector2[count * 2],
+            (ribbon.Points, ribbon.Uvs, ribbon.Normals, ribbon.Triangles) = (new Vector3[count * 2], new Vector2[count * 2],
                 new Vector3[count * 2], new int[(count - 1) * 6]);
             for (int i = 0, t = 0; i < count - 1; i++)
-                foreach (int corner in (ReadOnlySpan<int>)[0, 1, 2, 1, 3, 2]) band.Triangles[t++] = 2 * i + corner;
+                foreach (int corner in (ReadOnlySpan<int>)[0, 1, 2, 1, 3, 2]) ribbon.Triangles[t++] = 2 * i + corner;
         }
         Matrix4x4 world = Node.World;
         Vector3 eye = camera.Node.WorldPosition;
@@ -32,13 +32,13 @@ public class Line : Model
         {
             Vector3 at = Vector3.Transform(Points[i], world);
             Vector3 along = Vector3.TransformNormal(Points[Math.Min(i + 1, count - 1)] - Points[Math.Max(i - 1, 0)], world);
-            Vector3 side = Vector3.Cross(Flat ? Vector3.UnitY : eye - at, along);
-            side = side.LengthSquared() < 1e-12f ? default : Vector3.Normalize(side) * (Width / 2);
-            (band.Points[2 * i], band.Points[2 * i + 1]) = (at - side, at + side);
+            Vector3 offset = Vector3.Cross(Flat ? Vector3.UnitY : eye - at, along);
+            offset = offset.LengthSquared() < 1e-12f ? default : Vector3.Normalize(offset) * (Width / 2);
+            (ribbon.Points[2 * i], ribbon.Points[2 * i + 1]) = (at - offset, at + offset);
             float part = i / (float)(count - 1);
-            (band.Uvs[2 * i], band.Uvs[2 * i + 1]) = (new(part, 0), new(part, 1));
-            band.Normals[2 * i] = band.Normals[2 * i + 1] = Vector3.UnitY;
+            (ribbon.Uvs[2 * i], ribbon.Uvs[2 * i + 1]) = (new(part, 0), new(part, 1));
+            ribbon.Normals[2 * i] = ribbon.Normals[2 * i + 1] = Vector3.UnitY;
         }
-        band.Changed();
+        ribbon.Changed();
     }
 }

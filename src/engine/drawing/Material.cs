@@ -45,16 +45,16 @@ public sealed class Material
     internal readonly Dictionary<string, Vector4> Values = [];
     internal readonly Dictionary<string, Texture?> Textures = [];
     internal readonly Dictionary<string, Vector4[]> Lists = [];
-    int version = 1, grouped, groupedFor;
-    long group;
+    int version = 1, keyVersion, keyShader;
+    long batchKey;
     internal void Touch() => version++;
 
     /// <summary>Returns the same key for materials that can be drawn in one call: they only differ in colour, tiling and `each`
     /// values.</summary>
     internal long Group(ShaderFile file)
     {
-        if (grouped == version && groupedFor == file.Id) return group;
-        (grouped, groupedFor) = (version, file.Id);
+        if (keyVersion == version && keyShader == file.Id) return batchKey;
+        (keyVersion, keyShader) = (version, file.Id);
         HashCode hash = new();
         hash.Add(Blend);
         hash.Add(TwoSided);
@@ -69,7 +69,7 @@ public sealed class Material
             else hash.Add(value.Name);
         }
         hash.Add(sum);
-        return group = (long)file.Id << 52 | (long)(texture?.Id ?? 0) << 32 | (uint)hash.ToHashCode();
+        return batchKey = (long)file.Id << 52 | (long)(texture?.Id ?? 0) << 32 | (uint)hash.ToHashCode();
     }
 
     /// <summary>Sets a uniform. If the shader has none of this name, the value is ignored.</summary>

@@ -51,22 +51,22 @@ public sealed class Mesh
         bounds = null;
     }
 
-    const uint mark = 0x3148534d;
+    const uint signature = 0x3148534d;
 
     /// <summary>Writes a mesh file, as the content tool does and `Assets.Load` reads.</summary>
     public void Write(Stream stream)
     {
         using BinaryWriter to = new(stream, System.Text.Encoding.UTF8, true);
-        to.Write(mark);
-        Array(to, Points);
-        Array(to, Normals);
-        Array(to, Uvs);
-        Array(to, Tints);
-        Array(to, Triangles);
-        Array(to, Bones);
-        Array(to, Weights);
-        Array(to, BindPoses);
-        Array(to, Parts);
+        to.Write(signature);
+        WriteArray(to, Points);
+        WriteArray(to, Normals);
+        WriteArray(to, Uvs);
+        WriteArray(to, Tints);
+        WriteArray(to, Triangles);
+        WriteArray(to, Bones);
+        WriteArray(to, Weights);
+        WriteArray(to, BindPoses);
+        WriteArray(to, Parts);
         to.Write(BoneNames.Length);
         foreach (string name in BoneNames) to.Write(name);
     }
@@ -74,14 +74,14 @@ public sealed class Mesh
     public static Mesh Read(Stream stream)
     {
         using BinaryReader from = new(stream, System.Text.Encoding.UTF8, true);
-        if (from.ReadUInt32() != mark) throw new InvalidDataException("it is not a mesh file.");
+        if (from.ReadUInt32() != signature) throw new InvalidDataException("it is not a mesh file.");
         Mesh mesh = new()
         {
-            Points = Array<Vector3>(from), Normals = Array<Vector3>(from), Uvs = Array<Vector2>(from), Tints = Array<Color>(from),
-            Triangles = Array<int>(from), Bones = Array<(byte, byte, byte, byte)>(from), Weights = Array<Vector4>(from),
-            BindPoses = Array<Matrix4x4>(from), Parts = Array<int>(from),
+            Points = ReadArray<Vector3>(from), Normals = ReadArray<Vector3>(from), Uvs = ReadArray<Vector2>(from), Tints = ReadArray<Color>(from),
+            Triangles = ReadArray<int>(from), Bones = ReadArray<(byte, byte, byte, byte)>(from), Weights = ReadArray<Vector4>(from),
+            BindPoses = ReadArray<Matrix4x4>(from), Parts = ReadArray<int>(from),
         };
-        mesh.BoneNames = new string[Count(from)];
+        mesh.BoneNames = new string[ReadCount(from)];
         for (int i = 0; i < mesh.BoneNames.Length; i++) mesh.BoneNames[i] = from.ReadString();
         int count = mesh.Points.Length;
         foreach (int point in mesh.Triangles)
@@ -90,23 +90,23 @@ public sealed class Mesh
         return mesh;
     }
 
-    static void Array<T>(BinaryWriter to, T[] values) where T : unmanaged
+    static void WriteArray<T>(BinaryWriter to, T[] values) where T : unmanaged
     {
         to.Write(values.Length);
         to.Write(System.Runtime.InteropServices.MemoryMarshal.AsBytes(values.AsSpan()));
     }
 
-    static T[] Array<T>(BinaryReader from) where T : unmanaged
+    static T[] ReadArray<T>(BinaryReader from) where T : unmanaged
     {
-        T[] values = new T[Count(from)];
+        T[] values = new T[ReadCount(from)];
         from.BaseStream.ReadExactly(System.Runtime.InteropServices.MemoryMarshal.AsBytes(values.AsSpan()));
         return values;
     }
 
-    static int Count(BinaryReader from)
+    static int ReadCount(BinaryReader from)
     {
-        const int most = 1 << 24;
+        const int maxCount = 1 << 24;
         int count = from.ReadInt32();
-        return count is >= 0 and <= most ? count : throw new InvalidDataException("the mesh file is damaged.");
+        return count is >= 0 and <= maxCount ? count : throw new InvalidDataException("the mesh file is damaged.");
     }
 }

@@ -24,27 +24,27 @@ public class Model : Component
     /// <summary>Whether it casts a shadow on the ground.</summary>
     public bool Casts { get; set; }
 
-    Matrix4x4[]? held;
+    Matrix4x4[]? frozenPose;
 
     /// <summary>Keeps the current pose, whatever the bones do from now on.</summary>
-    public void Hold() => held = [.. Bones.Select(static bone => bone.World)];
+    public void Hold() => frozenPose = [.. Bones.Select(static bone => bone.World)];
 
     /// <summary>Follows the bones again.</summary>
-    public void Follow() => held = null;
+    public void Follow() => frozenPose = null;
 
-    internal Matrix4x4 Pose(int bone) => held?[bone] ?? Bones[bone].World;
+    internal Matrix4x4 GetBoneTransform(int bone) => frozenPose?[bone] ?? Bones[bone].World;
 
     /// <summary>Draws a mesh without a node, in the frame of this tick only.</summary>
-    public static void Draw(Mesh mesh, Matrix4x4 at, Material with, int layer = 0) => Renderer.Once(mesh, at, with, layer);
+    public static void Draw(Mesh mesh, Matrix4x4 at, Material with, int layer = 0) => Renderer.DrawOnce(mesh, at, with, layer);
 
     // Where its bones are in the instance table, and for which view and bind poses they were written.
-    internal long TableView = -1;
-    internal Matrix4x4[]? TableBinds;
-    internal int TableRow;
+    internal long BonesView = -1;
+    internal Matrix4x4[]? BonesBindPoses;
+    internal int BonesRow;
 
-    internal virtual Matrix4x4 Place => Node.World;
+    internal virtual Matrix4x4 Transform => Node.World;
     /// <summary>Updates the mesh before each camera that draws it.</summary>
-    internal virtual void Shape(Camera camera) { }
+    internal virtual void UpdateMesh(Camera camera) { }
 
     protected override void OnEnable() => All.Add(this);
     protected override void OnDisable() => All.Remove(this);

@@ -4,9 +4,9 @@ namespace Engine;
 /// which froze the menus at each first image of a player or view.</summary>
 public static class NGraphicsPool
 {
-    const int most = 4;
+    const int capacity = 4;
 
-    static readonly List<(uint Color, uint Depth, int Width, int Height, int Samples, int Window)> idle = [];
+    static readonly List<(uint Color, uint Depth, int Width, int Height, int Samples, int ContextId)> idle = [];
 
     /// <summary>Returns the smallest buffers that are large enough, or zeros if there are none.</summary>
     internal static (uint Color, uint Depth, int Width, int Height) Dequeue(int width, int height, int samples)
@@ -15,7 +15,7 @@ public static class NGraphicsPool
         for (int i = 0; i < idle.Count; i++)
         {
             var one = idle[i];
-            if (one.Window == Gl.Window && one.Samples == samples && one.Width >= width && one.Height >= height
+            if (one.ContextId == Gl.ContextId && one.Samples == samples && one.Width >= width && one.Height >= height
                 && (found < 0 || one.Width * one.Height < idle[found].Width * idle[found].Height)) found = i;
         }
         if (found < 0) return default;
@@ -24,10 +24,10 @@ public static class NGraphicsPool
         return (color, depth, wide, high);
     }
 
-    internal static void Enqueue(uint color, uint depth, int width, int height, int samples, int window)
+    internal static void Enqueue(uint color, uint depth, int width, int height, int samples, int contextId)
     {
-        idle.Add((color, depth, width, height, samples, window));
-        if (idle.Count > most) Free(0);
+        idle.Add((color, depth, width, height, samples, contextId));
+        if (idle.Count > capacity) Free(0);
     }
 
     /// <summary>For times in which no multisampled images are rendered.</summary>
@@ -36,9 +36,9 @@ public static class NGraphicsPool
         while (idle.Count > 0) Free(idle.Count - 1);
     }
 
-    static void Free(int place)
+    static void Free(int index)
     {
-        GpuTexture.Free(idle[place].Color, idle[place].Depth, idle[place].Window);
-        idle.RemoveAt(place);
+        GpuTexture.Free(idle[index].Color, idle[index].Depth, idle[index].ContextId);
+        idle.RemoveAt(index);
     }
 }

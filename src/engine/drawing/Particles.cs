@@ -3,7 +3,7 @@ namespace Engine;
 /// <summary>A particle emitter for sparks, dust and confetti. Particles are simulated per tick, not per frame.</summary>
 public sealed class Particles : Component
 {
-    struct Spark
+    struct Particle
     {
         internal Vector3 At, Speed;
         internal float Age, Life, Size, Turn, Spin;
@@ -11,10 +11,10 @@ public sealed class Particles : Component
 
     internal static readonly List<Particles> All = [];
 
-    Spark[] sparks = new Spark[32];
+    Particle[] particles = new Particle[32];
     int count;
-    float owed, playing;
-    uint chance;
+    float pendingBirths, playTime;
+    uint randomState;
 
     /// <summary>Particles per second while it plays.</summary>
     public float Rate { get; set; } = 20;
@@ -52,42 +52,42 @@ public sealed class Particles : Component
 
     public void Play()
     {
-        (Playing, playing, owed) = (true, 0, 0);
+        (Playing, playTime, pendingBirths) = (true, 0, 0);
         Emit(Burst);
     }
 
     /// <summary>Stops emitting; existing particles live on.</summary>
     public void Stop() => Playing = false;
 
-    public void Emit(int births)
+    public void Emit(int number)
     {
-        if (chance == 0) chance = (uint)Age * 2654435761u | 1;
-        while (births-- > 0)
+        if (randomState == 0) randomState = (uint)Age * 2654435761u | 1;
+        while (number-- > 0)
         {
-            if (count == sparks.Length) Array.Resize(ref sparks, count * 2);
-            float around = Between(new(0, MathF.Tau)), tilt = MathF.Sqrt(Between(new(0, 1))) * Spread * MathF.PI / 180;
-            Vector3 way = new(MathF.Sin(tilt) * MathF.Cos(around), MathF.Cos(tilt), MathF.Sin(tilt) * MathF.Sin(around));
-            float side = Between(new(0, MathF.Tau)), far = MathF.Sqrt(Between(new(0, 1))) * Radius;
-            Vector3 at = new(MathF.Cos(side) * far, 0, MathF.Sin(side) * far);
+            if (count == particles.Length) Array.Resize(ref particles, count * 2);
+            float angle = GetRandom(new(0, MathF.Tau)), tilt = MathF.Sqrt(GetRandom(new(0, 1))) * Spread * MathF.PI / 180;
+            Vector3 direction = new(MathF.Sin(tilt) * MathF.Cos(angle), MathF.Cos(tilt), MathF.Sin(tilt) * MathF.Sin(angle));
+            float startAngle = GetRandom(new(0, MathF.Tau)), startDistance = MathF.Sqrt(GetRandom(new(0, 1))) * Radius;
+            Vector3 at = new(MathF.Cos(startAngle) * startDistance, 0, MathF.Sin(startAngle) * startDistance);
             if (!Follow)
             {
-                way = Vector3.Transform(way, Node.WorldRotation);
+                direction = Vector3.Transform(direction, Node.WorldRotation);
                 at = Vector3.Transform(at, Node.World);
             }
-            sparks[count++] = new()
+            particles[count++] = new()
             {
-                At = at, Speed = way * Between(Speed), Life = MathF.Max(0.01f, Between(Life)), Size = Between(Size),
-                Spin = Between(Spin) * MathF.PI / 180, Turn = Spin == default ? 0 : Between(new(0, MathF.Tau)),
+                At = at, Speed = direction * GetRandom(Speed), Life = MathF.Max(0.01f, GetRandom(Life)), Size = GetRandom(Size),
+                Spin = GetRandom(Spin) * MathF.PI / 180, Turn = Spin == default ? 0 : GetRandom(new(0, MathF.Tau)),
             };
         }
     }
 
-    float Between(Vector2 range)
+    float GetRandom(Vector2 range)
     {
-        chance ^= chance << 13;
-        chance ^= chance >> 17;
-        chance ^= chance << 5;
-        return range.X + (range.Y - range.X) * (chance >> 8) / (1 << 24);
+        randomState ^= randomState << 13;
+        randomState ^= randomState >> 17;
+        randomState ^= randomState << 5;
+        return range.X + (range.Y - range.X) * (randomState >> 8) / (1 << 24);
     }
 
     protected override void OnEnable()
@@ -107,19 +107,19 @@ public sealed class Particles : Component
         float delta = App.Delta;
         if (Playing)
         {
-            playing += delta;
-            owed += Rate * delta;
-            Emit((int)owed);
-            owed -= (int)owed;
-            if (Length > 0 && playing >= Length) Playing = false;
+            playTime += delta;
+            pendingBirths += Rate * delta;
+            Emit((int)pendingBirths);
+            pendingBirths -= (int)pendingBirths;
+            if (Length > 0 && playTime >= Length) Playing = false;
         }
-        float kept = MathF.Max(0, 1 - Drag * delta);
+        float speedFactor = MathF.Max(0, 1 - Drag * delta);
         for (int i = count - 1; i >= 0; i--)
         {
-            ref Spark one = ref sparks[i];
+            ref Particle one = ref particles[i];
             one.Age += delta;
-            if (one.Age >= one.Life) { sparks[i] = sparks[--count]; continue; }
-            one.Speed = new Vector3(one.Speed.X, one.Speed.Y - Gravity * delta, one.Speed.Z) * kept;
+            if (one.Age >= one.Life) { particles[i] = particles[--count]; continue; }
+            one.Speed = new Vector3(one.Speed.X, one.Speed.Y - Gravity * delta, one.Speed.Z) * speedFactor;
             one.At += one.Speed * delta;
             one.Turn += one.Spin * delta;
         }
@@ -132,7 +132,7 @@ public sealed class Particles : Component
         Vector3 right = Vector3.Transform(Vector3.UnitX, facing), up = Vector3.Transform(Vector3.UnitY, facing);
         for (int i = 0; i < count; i++)
         {
-            ref Spark one = ref sparks[i];
+            ref Particle one = ref particles[i];
             float t = one.Age / one.Life, size = one.Size * (1 + (Grow - 1) * t) / 2;
             Vector3 at = Follow ? Vector3.Transform(one.At, world) : one.At;
             var (sin, cos) = MathF.SinCos(one.Turn);
@@ -145,7 +145,7 @@ public sealed class Particles : Component
                 light = (light * (0.72f + 0.28f * MathF.Abs(turned))) with { W = light.W };
             }
             uint color = Colors.Pack(light);
-            Painter.Quad(Texture, at - x + y, at + x + y, at + x - y, at - x - y, default, Vector2.One, color, color, 0, Blend);
+            QuadBatch.Quad(Texture, at - x + y, at + x + y, at + x - y, at - x - y, default, Vector2.One, color, color, 0, Blend);
         }
     }
 }

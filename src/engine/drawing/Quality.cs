@@ -8,22 +8,22 @@ public static class Quality
     /// <summary>0: low, 1: normal, 2: high. Low only draws simplified meshes, high uses full ones from further away.</summary>
     public static int Level { get; set; } = 1;
     /// <summary>Samples per pixel for multisample anti-aliasing: 0, 2, 4 or 8.</summary>
-    public static int Smoothing { get; set; }
+    public static int Multisampling { get; set; }
     public static Shadows Shadows { get; set; } = Shadows.Soft;
     /// <summary>Whether distant players cast shadows with their full meshes, not with simplified ones.</summary>
-    public static bool FineShadows { get; set; }
+    public static bool DetailedShadows { get; set; }
     /// <summary>Distance in metres beyond which models cast no shadow.</summary>
-    public static float ShadowReach { get; set; } = 150;
+    public static float ShadowDistance { get; set; } = 150;
     /// <summary>Render scale: pixels of the scene per pixel of the window, in each direction, from 0.75 to 2. Widgets always use
     /// the full resolution.</summary>
     public static float Scale { get; set; } = 1;
 
     /// <summary>Settings for images to look at, which are too slow for play.</summary>
-    public static void Best()
+    public static void UseBest()
     {
         Level = 2;
         Shadows = Shadows.Soft;
-        Smoothing = 0;
+        Multisampling = 0;
         Scale = 2;
     }
 }

@@ -1,4 +1,4 @@
-using Use = Engine.ShaderFile.Use;
+using Variant = Engine.ShaderFile.Variant;
 
 namespace Engine;
 
@@ -9,17 +9,17 @@ static unsafe partial class Renderer
     {
         internal Item First;
         internal int Count, Row;
-        internal Use Use;
+        internal Variant Use;
     }
 
     static readonly List<Batch> batches = [];
-    static Vector4[] table = new Vector4[4096];
-    static int used;
+    static Vector4[] instanceTable = new Vector4[4096];
+    static int usedRows;
     static uint tableBuffer, tableTexture;
-    static ShaderProgram? current;
+    static ShaderProgram? currentProgram;
 
     /// <summary>Joins equal neighbours into batches, and writes their data to the instance table.</summary>
-    static void Collect(List<Item> items, Use use)
+    static void BuildBatches(List<Item> items, Variant use)
     {
         for (int i = 0; i < items.Count;)
         {
@@ -27,20 +27,20 @@ static unsafe partial class Renderer
             int end = i + 1;
             while (end < items.Count && items[end].Group == first.Group && items[end].MeshId == first.MeshId
                 && items[end].Material.Queue == first.Material.Queue && Skinned(items[end]) == Skinned(first)) end++;
-            bool skinned = Skinned(first), many = skinned || end - i > 1 || first.File.IsForMany;
+            bool skinned = Skinned(first), isInstanced = skinned || end - i > 1 || first.File.IsAlwaysInstanced;
             Batch batch = new() { First = first, Count = end - i, Row = -1, Use = use };
-            if (first.Material.Blend == Blend.Cutout && use == 0) batch.Use |= Use.Cutout;
-            if (many)
+            if (first.Material.Blend == Blend.Cutout && use == 0) batch.Use |= Variant.Cutout;
+            if (isInstanced)
             {
-                batch.Use |= skinned ? Use.Many | Use.Skinned : Use.Many;
+                batch.Use |= skinned ? Variant.Many | Variant.Skinned : Variant.Many;
                 int rows = first.File.Rows;
                 // The bones come first, then the rows of all models in one block.
                 if (skinned)
-                    for (int k = i; k < end; k++) Bones(items[k]);
-                batch.Row = used;
-                used += rows * batch.Count;
-                Grow();
-                for (int k = i, row = batch.Row; k < end; k++, row += rows) Write(items[k], row, skinned);
+                    for (int k = i; k < end; k++) WriteBones(items[k]);
+                batch.Row = usedRows;
+                usedRows += rows * batch.Count;
+                EnsureTableSize();
+                for (int k = i, row = batch.Row; k < end; k++, row += rows) WriteInstance(items[k], row, skinned);
             }
             batches.Add(batch);
             i = end;
@@ -49,66 +49,66 @@ static unsafe partial class Renderer
         static bool Skinned(in Item item) => item.Model is { Bones.Length: > 0 };
     }
 
-    static void Grow()
+    static void EnsureTableSize()
     {
-        if (used > table.Length) Array.Resize(ref table, Math.Max(used, table.Length * 2));
+        if (usedRows > instanceTable.Length) Array.Resize(ref instanceTable, Math.Max(usedRows, instanceTable.Length * 2));
     }
 
-    static void Bones(in Item item)
+    static void WriteBones(in Item item)
     {
         Model model = item.Model!;
-        if (model.TableView == view && model.TableBinds == item.Mesh.BindPoses) return;
-        (model.TableView, model.TableBinds, model.TableRow) = (view, item.Mesh.BindPoses, used);
+        if (model.BonesView == viewId && model.BonesBindPoses == item.Mesh.BindPoses) return;
+        (model.BonesView, model.BonesBindPoses, model.BonesRow) = (viewId, item.Mesh.BindPoses, usedRows);
         Node[] bones = model.Bones;
         Matrix4x4[] binds = item.Mesh.BindPoses;
-        used += bones.Length * 3;
-        Grow();
-        for (int i = 0, row = model.TableRow; i < bones.Length; i++, row += 3)
-            Put(row, i < binds.Length ? binds[i] * model.Pose(i) : model.Pose(i));
+        usedRows += bones.Length * 3;
+        EnsureTableSize();
+        for (int i = 0, row = model.BonesRow; i < bones.Length; i++, row += 3)
+            WriteMatrix(row, i < binds.Length ? binds[i] * model.GetBoneTransform(i) : model.GetBoneTransform(i));
     }
 
-    static void Put(int row, in Matrix4x4 m)
+    static void WriteMatrix(int row, in Matrix4x4 m)
     {
-        table[row] = new(m.M11, m.M21, m.M31, m.M41);
-        table[row + 1] = new(m.M12, m.M22, m.M32, m.M42);
-        table[row + 2] = new(m.M13, m.M23, m.M33, m.M43);
+        instanceTable[row] = new(m.M11, m.M21, m.M31, m.M41);
+        instanceTable[row + 1] = new(m.M12, m.M22, m.M32, m.M42);
+        instanceTable[row + 2] = new(m.M13, m.M23, m.M33, m.M43);
     }
 
-    static void Write(in Item item, int row, bool skinned)
+    static void WriteInstance(in Item item, int row, bool skinned)
     {
-        if (skinned) table[row] = new(item.Model!.TableRow, 0, 0, 0);
-        else Put(row, item.Place);
+        if (skinned) instanceTable[row] = new(item.Model!.BonesRow, 0, 0, 0);
+        else WriteMatrix(row, item.Place);
         Material with = item.Material;
-        table[row + 3] = with.Color;
-        table[row + 4] = new(with.Tiling, with.Offset.X, with.Offset.Y);
+        instanceTable[row + 3] = with.Color;
+        instanceTable[row + 4] = new(with.Tiling, with.Offset.X, with.Offset.Y);
         row += 5;
         foreach (ref readonly ShaderFile.Value value in item.File.Values.AsSpan())
-            if (value.Each) table[row++] = Find(with, value);
+            if (value.Each) instanceTable[row++] = GetValue(with, value);
     }
 
-    static Vector4 Find(Material with, in ShaderFile.Value value) =>
+    static Vector4 GetValue(Material with, in ShaderFile.Value value) =>
         with.Values.TryGetValue(value.Name, out Vector4 own) || Material.Global.Values.TryGetValue(value.Name, out own)
             ? own : value.Usual;
 
-    static void Upload()
+    static void UploadTable()
     {
-        if (used == 0) return;
+        if (usedRows == 0) return;
         // A software renderer compiles special programs for tables with a size near a power of two, which froze the game for 0.3
         // s. These sizes avoid that.
-        used = used / 512 * 512 + 768;
-        Grow();
+        usedRows = usedRows / 512 * 512 + 768;
+        EnsureTableSize();
         Gl.BindBuffer(Gl.TextureBuffer, tableBuffer);
-        fixed (Vector4* start = table) Gl.BufferData(Gl.TextureBuffer, used * 16, start, Gl.StreamDraw);
+        fixed (Vector4* start = instanceTable) Gl.BufferData(Gl.TextureBuffer, usedRows * 16, start, Gl.StreamDraw);
     }
 
-    static void Draw(in Batch batch, in View seen)
+    static void Draw(in Batch batch, in View cameraView)
     {
         Item item = batch.First;
-        if (item.File.Program(batch.Use) is not { } program) return;
+        if (item.File.GetProgram(batch.Use) is not { } program) return;
         Material with = item.Material;
-        if (current != program) Gl.UseProgram(program.Id);
-        current = program;
-        if (program.View != view) Common(program, seen);
+        if (currentProgram != program) Gl.UseProgram(program.Id);
+        currentProgram = program;
+        if (program.View != viewId) SetViewUniforms(program, cameraView);
         if (batch.Row >= 0) Gl.Uniform1I(program.First, batch.Row);
         else
         {
@@ -117,14 +117,14 @@ static unsafe partial class Renderer
             Gl.Uniform4(program.Color, 1, &color.X);
             Gl.Uniform4(program.Tiles, 1, &tiles.X);
         }
-        foreach (ref readonly var own in program.Own.AsSpan()) Set(with, own.Value, own.At, own.Slot);
-        if (!batch.Use.HasFlag(Use.Shadow)) Gl.BindTexture(Gl.Texture2D, (with.Texture ?? Texture.White).Ready().Id);
+        foreach (ref readonly var own in program.Uniforms.AsSpan()) SetUniform(with, own.Value, own.At, own.Slot);
+        if (!batch.Use.HasFlag(Variant.Shadow)) Gl.BindTexture(Gl.Texture2D, (with.Texture ?? Texture.White).GetGpuTexture().Id);
         Gl.Set(Gl.CullFace, !with.TwoSided);
         if (with.Blend == Blend.Add) Gl.BlendFuncSeparate(Gl.One, Gl.One, Gl.Zero, Gl.One);
         else if (with.Blend == Blend.Light) Gl.BlendFunc(Gl.DestinationColor, Gl.One);
 
         Mesh mesh = item.Mesh;
-        if (mesh.Gpu?.Window != Gl.Window) mesh.Gpu = new();
+        if (mesh.Gpu?.ContextId != Gl.ContextId) mesh.Gpu = new();
         if (mesh.Gpu.Version != mesh.Version) mesh.Gpu.Fill(mesh);
         mesh.Gpu.Bind();
         int from = item.Part < 0 ? 0 : mesh.Parts[item.Part];
@@ -136,13 +136,13 @@ static unsafe partial class Renderer
 
     static Vector3 Rgb(Color c) => new(c.X, c.Y, c.Z);
 
-    static void Common(ShaderProgram program, in View seen)
+    static void SetViewUniforms(ShaderProgram program, in View cameraView)
     {
-        program.View = view;
-        Matrix4x4 sight = seen.Sight;
-        Gl.UniformMatrix(program.Sight, 1, 0, &sight.M11);
-        Put3(program.Eye, seen.Eye);
-        Light light = sun ?? noLight;
+        program.View = viewId;
+        Matrix4x4 viewProjection = cameraView.Sight;
+        Gl.UniformMatrix(program.Sight, 1, 0, &viewProjection.M11);
+        Put3(program.Eye, cameraView.Eye);
+        Light light = sun ?? defaultLight;
         float time = (float)(App.Now % 3600), ground = light.GroundHeight;
         Gl.Uniform1(program.Time, 1, &time);
         Gl.Uniform1(program.Ground, 1, &ground);
@@ -152,23 +152,23 @@ static unsafe partial class Renderer
         Gl.Uniform4(program.Lamp, 1, &from.X);
         Vector4 fading = light.Fading;
         Gl.Uniform4(program.Fading, 1, &fading.X);
-        Vector4 gone = taken;
+        Vector4 gone = lightTaken;
         Gl.Uniform4(program.Taken, 1, &gone.X);
         Put3(program.SunColor, Rgb(light.Color));
-        Put3(program.SkyColor, Rgb(light.Sky) + further);
+        Put3(program.SkyColor, Rgb(light.Sky) + extraLight);
         Put3(program.GroundColor, Rgb(light.Ground));
 
         static void Put3(int at, Vector3 value) => Gl.Uniform3(at, 1, &value.X);
     }
 
-    static void Set(Material with, in ShaderFile.Value value, int at, int slot)
+    static void SetUniform(Material with, in ShaderFile.Value value, int at, int slot)
     {
         if (slot >= 0)
         {
             Texture? texture = with.Textures.GetValueOrDefault(value.Name)
                 ?? Material.Global.Textures.GetValueOrDefault(value.Name);
             Gl.ActiveTexture(Gl.Texture0 + slot);
-            Gl.BindTexture(Gl.Texture2D, (texture ?? Texture.White).Ready().Id);
+            Gl.BindTexture(Gl.Texture2D, (texture ?? Texture.White).GetGpuTexture().Id);
             Gl.ActiveTexture(Gl.Texture0);
             return;
         }
@@ -179,7 +179,7 @@ static unsafe partial class Renderer
             fixed (Vector4* start = list) Gl.Uniform4(at, Math.Min(value.Count, list.Length), (float*)start);
             return;
         }
-        Vector4 one = Find(with, value);
+        Vector4 one = GetValue(with, value);
         switch (value.Type)
         {
             case "float": Gl.Uniform1(at, 1, &one.X); break;

@@ -5,26 +5,26 @@ static unsafe partial class Renderer
 {
     /// <summary>Maximum number of shadow passes. Each has a bit of the stencil buffer, so that overlapping shadows in it darken a
     /// pixel only once.</summary>
-    const int mostShadows = 8;
+    const int maxPasses = 8;
     /// <summary>Maximum fraction of the light that one of several floodlights contributes.</summary>
-    const float lampPart = 0.3f;
+    const float lampShare = 0.3f;
 
     /// <summary>The floodlight whose shadows are being drawn; W is 0 for the sun.</summary>
     static Vector4 lamp;
     /// <summary>Fraction of the light that one pass takes away, for each colour.</summary>
-    static Vector4 taken;
+    static Vector4 lightTaken;
 
-    static int Lamps => Math.Min(4, sun?.Lamps.Length ?? 0);
+    static int LampCount => Math.Min(4, sun?.Lamps.Length ?? 0);
 
     /// <summary>Whether the shadow of a sphere of this size may be visible.</summary>
-    static bool SeesShadow(in Matrix4x4 sight, Vector3 middle, float radius)
+    static bool IsShadowVisible(in Matrix4x4 viewProjection, Vector3 middle, float radius)
     {
-        float ground = sun?.GroundHeight ?? 0, high = MathF.Max(middle.Y - ground, 0);
-        for (int i = 0; i < Math.Max(1, Lamps); i++)
+        float ground = sun?.GroundHeight ?? 0, height = MathF.Max(middle.Y - ground, 0);
+        for (int i = 0; i < Math.Max(1, LampCount); i++)
         {
-            Vector3 way = Lamps > 0 ? Vector3.Normalize(sun!.Lamps[i] - middle) : toSun;
-            float slant = MathF.Max(way.Y, 0.05f);
-            if (Inside(sight, (middle - way * (high / slant)) with { Y = ground }, radius / slant)) return true;
+            Vector3 toLight = LampCount > 0 ? Vector3.Normalize(sun!.Lamps[i] - middle) : toSun;
+            float slant = MathF.Max(toLight.Y, 0.05f);
+            if (IsInFrustum(viewProjection, (middle - toLight * (height / slant)) with { Y = ground }, radius / slant)) return true;
         }
         return false;
     }
@@ -32,15 +32,15 @@ static unsafe partial class Renderer
     /// <summary>Draws the shadows. The depth buffer protects everything in front of the ground. Soft shadows are drawn in several
     /// passes, each offset by about a pixel and taking away a part of the light. Large ones cost most and need softness least, so
     /// they get half as many passes.</summary>
-    static void Shade(in View seen, int width, int height, int count)
+    static void DrawShadows(in View cameraView, int width, int height, int count)
     {
-        int lamps = Lamps, lights = Math.Max(1, lamps);
-        int times = Quality.Shadows == Shadows.Soft ? mostShadows / (isNear ? 2 : 1) / lights : 1;
+        int lamps = LampCount, lights = Math.Max(1, lamps);
+        int times = Quality.Shadows == Shadows.Soft ? maxPasses / (hasLargeCaster ? 2 : 1) / lights : 1;
         Light from = sun!;
         // Grass catches a little more sunlight than a flat floor.
         Vector4 all = Vector4.Max(from.Sky + from.Color * (toSun.Y * 1.36f), new(0.001f));
-        Vector4 left = lamps > 0 ? new(1 - lampPart) : from.Sky / all;
-        taken = new(Part(left.X), Part(left.Y), Part(left.Z), 0);
+        Vector4 left = lamps > 0 ? new(1 - lampShare) : from.Sky / all;
+        lightTaken = new(Part(left.X), Part(left.Y), Part(left.Z), 0);
         float Part(float left) => 1 - MathF.Pow(Math.Clamp(left, 0, 1), 1f / times);
 
         Gl.Enable(Gl.StencilTest);
@@ -54,15 +54,15 @@ static unsafe partial class Renderer
             Gl.StencilMask(1 << one);
             if (lamps > 0) lamp = new(from.Lamps[one % lamps], 1);
             var (y, x) = times > 1 ? MathF.SinCos(MathF.Tau * (one / lights + 0.1f) / times) : default;
-            View beside = seen with { Sight = seen.Sight * Matrix4x4.CreateTranslation(x * 1.2f / width, y * 1.2f / height, 0) };
-            view++;
-            for (int i = 0; i < count; i++) Draw(batches[i], beside);
+            View offsetView = cameraView with { Sight = cameraView.Sight * Matrix4x4.CreateTranslation(x * 1.2f / width, y * 1.2f / height, 0) };
+            viewId++;
+            for (int i = 0; i < count; i++) Draw(batches[i], offsetView);
         }
         lamp = default;
         Gl.StencilMask(0xff);
         Gl.DepthMask(1);
         Gl.Disable(Gl.Blend);
         Gl.Disable(Gl.StencilTest);
-        view++;
+        viewId++;
     }
 }

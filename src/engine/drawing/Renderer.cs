@@ -1,5 +1,5 @@
 using System.Drawing;
-using Use = Engine.ShaderFile.Use;
+using Variant = Engine.ShaderFile.Variant;
 
 namespace Engine;
 
@@ -8,19 +8,19 @@ namespace Engine;
 /// Shadows: planar shadows.</summary>
 static unsafe partial class Renderer
 {
-    static readonly List<(Mesh Mesh, Matrix4x4 At, Material With, int Layer)> once = [];
-    static readonly Mesh skyBox = SkyBox(), wholePicture = new()
+    static readonly List<(Mesh Mesh, Matrix4x4 At, Material With, int Layer)> singleDraws = [];
+    static readonly Mesh skyBox = CreateSkyBox(), fullScreenQuad = new()
     {
         Points = [new(-1, -1, 0), new(1, -1, 0), new(1, 1, 0), new(-1, 1, 0)], Uvs = [new(0, 0), new(1, 0), new(1, 1), new(0, 1)],
         Triangles = [0, 1, 2, 0, 2, 3],
     };
-    static readonly Material beyond = new() { Shader = "Plain", TwoSided = true };
-    static long view;
-    static GpuTexture? scene;
+    static readonly Material backdrop = new() { Shader = "Plain", TwoSided = true };
+    static long viewId;
+    static GpuTexture? sceneTarget;
     static Light? sun;
     /// <summary>Default light, for scenes without one.</summary>
-    static readonly Light noLight = new();
-    static Vector3 toSun = Vector3.UnitY, further;
+    static readonly Light defaultLight = new();
+    static Vector3 toSun = Vector3.UnitY, extraLight;
 
     internal static void Begin()
     {
@@ -32,26 +32,26 @@ static unsafe partial class Renderer
         Gl.BindTexture(Gl.TextureBuffer, tableTexture);
         Gl.TexBuffer(Gl.TextureBuffer, Gl.Rgba32F, tableBuffer);
         Gl.ActiveTexture(Gl.Texture0);
-        Painter.Begin();
+        QuadBatch.Begin();
     }
 
     internal static void End()
     {
-        scene = null;
-        current = null;
-        ShaderFile.Forget();
+        sceneTarget = null;
+        currentProgram = null;
+        ShaderFile.DropPrograms();
     }
 
-    internal static void Once(Mesh mesh, Matrix4x4 at, Material with, int layer) => once.Add((mesh, at, with, layer));
+    internal static void DrawOnce(Mesh mesh, Matrix4x4 at, Material with, int layer) => singleDraws.Add((mesh, at, with, layer));
 
     /// <summary>Drops what was drawn for one tick only.</summary>
-    internal static void Forget() => once.Clear();
+    internal static void ClearSingleDraws() => singleDraws.Clear();
 
     static readonly List<Camera> cameras = [];
 
     internal static void Draw()
     {
-        Gl.Bury();
+        Gl.DeleteReleased();
         Gl.BindFramebuffer(Gl.Framebuffer, 0);
         Gl.Viewport(Window.Left, Window.Bottom, App.Width, App.Height);
         Gl.Disable(Gl.ScissorTest);
@@ -61,124 +61,124 @@ static unsafe partial class Renderer
             Gl.Clear(Gl.ColorBit | Gl.DepthBit);
         cameras.Clear();
         cameras.AddRange(Camera.All);
-        cameras.Sort(Camera.InTurn);
+        cameras.Sort(Camera.CompareOrder);
         foreach (Camera camera in cameras) Draw(camera);
         Gl.BindFramebuffer(Gl.Framebuffer, 0);
         Gl.Viewport(Window.Left, Window.Bottom, App.Width, App.Height);
-        Painter.Canvases();
+        QuadBatch.DrawCanvases();
     }
 
     static void Draw(Camera camera)
     {
         if (camera.Drawn.IsEmpty) return;
-        Vector2 pixels = camera.Pixels;
+        Vector2 pixels = camera.Resolution;
         int width = Math.Max(1, (int)pixels.X), height = Math.Max(1, (int)pixels.Y);
-        Matrix4x4 sight = camera.Sight * camera.Projection;
-        GpuTexture? target = Canvas(camera, ref width, ref height);
-        Illuminate(camera);
-        Gather(camera, sight * Middle(camera.Drawn));
+        Matrix4x4 viewProjection = camera.ViewMatrix * camera.Projection;
+        GpuTexture? target = GetTarget(camera, ref width, ref height);
+        ChooseLights(camera);
+        CollectVisible(camera, viewProjection * ZoomTo(camera.Drawn));
         // Textures start with their top row, OpenGL's render targets with the bottom one.
-        if (camera.Target != null) sight *= Matrix4x4.CreateScale(1, -1, 1);
+        if (camera.Target != null) viewProjection *= Matrix4x4.CreateScale(1, -1, 1);
         batches.Clear();
-        used = 0;
-        bool shadows = sun is { Shadows: true } && Quality.Shadows != Shadows.None && casting.Count > 0;
-        if (shadows) Collect(casting, Use.Shadow);
+        usedRows = 0;
+        bool shadows = sun is { Shadows: true } && Quality.Shadows != Shadows.None && shadowCasters.Count > 0;
+        if (shadows) BuildBatches(shadowCasters, Variant.Shadow);
         int shadowBatches = batches.Count;
-        Collect(solid, 0);
+        BuildBatches(opaque, 0);
         int solidBatches = batches.Count;
-        Collect(clear, 0);
-        Upload();
+        BuildBatches(transparent, 0);
+        UploadTable();
 
         Gl.ActiveTexture(Gl.Texture0);
         Gl.FrontFace(camera.Target == null ? Gl.Clockwise : Gl.CounterClockwise);
-        View seen = new(sight, camera.Node.WorldPosition);
-        Open(camera, target, width, height);
+        View cameraView = new(viewProjection, camera.Node.WorldPosition);
+        BindTarget(camera, target, width, height);
         Clear(camera);
-        view++;
-        DrawSolid(shadowBatches, solidBatches, seen);
-        if (shadows) Shade(seen, width, height, shadowBatches);
-        if (camera.Beyond != null) DrawBeyond(camera);
-        else if (camera.Sky is { } sky && LowestSky(camera) is < 1 and var lowest)
+        viewId++;
+        DrawSolid(shadowBatches, solidBatches, cameraView);
+        if (shadows) DrawShadows(cameraView, width, height, shadowBatches);
+        if (camera.Beyond != null) DrawBackdrop(camera);
+        else if (camera.Sky is { } sky && GetHorizon(camera) is < 1 and var lowest)
         {
-            Scissor(camera, target, width, height, lowest);
-            DrawSky(sky, camera, seen);
-            Scissor(camera, target, width, height);
+            SetScissor(camera, target, width, height, lowest);
+            DrawSky(sky, camera, cameraView);
+            SetScissor(camera, target, width, height);
         }
         Gl.Enable(Gl.Blend);
         Gl.BlendFunc(Gl.One, Gl.OneMinusSourceAlpha);
         Gl.DepthMask(0);
-        for (int i = solidBatches; i < batches.Count; i++) Draw(batches[i], seen);
+        for (int i = solidBatches; i < batches.Count; i++) Draw(batches[i], cameraView);
         Gl.BindVertexArray(0);
-        Painter.World(camera, sight);
+        QuadBatch.DrawWorld(camera, viewProjection);
         Gl.DepthMask(1);
         Gl.Disable(Gl.Blend);
         Gl.Disable(Gl.ScissorTest);
-        current = null;
+        currentProgram = null;
 
         // An image that is rendered over several ticks is only shown once it is complete.
         if (camera.Drawn.Bottom == 1) target?.Resolve();
-        if (camera.Target != null && target != null) Change(camera, target);
-        if (target != scene || target == null) return;
+        if (camera.Target != null && target != null) ApplyEffects(camera, target);
+        if (target != sceneTarget || target == null) return;
         Gl.BindFramebuffer(Gl.Framebuffer, 0);
         Gl.Viewport(Window.Left, Window.Bottom, App.Width, App.Height);
         Gl.Disable(Gl.DepthTest);
         Gl.Disable(Gl.CullFace);
-        Painter.Show(target, camera.View);
+        QuadBatch.Show(target, camera.View);
     }
 
     /// <summary>Enlarges this part of the image to the whole view frustum, so that everything beside it is culled.</summary>
-    static Matrix4x4 Middle(RectangleF part) =>
+    static Matrix4x4 ZoomTo(RectangleF part) =>
         Matrix4x4.CreateTranslation(1 - part.Left - part.Right, part.Top + part.Bottom - 1, 0)
         * Matrix4x4.CreateScale(1 / part.Width, 1 / part.Height, 1);
 
     /// <summary>Returns a camera's render target, and sets its size; `null`: the window itself.</summary>
-    static GpuTexture? Canvas(Camera camera, ref int width, ref int height)
+    static GpuTexture? GetTarget(Camera camera, ref int width, ref int height)
     {
-        if (camera.Target is { } texture) return texture.Canvas();
+        if (camera.Target is { } texture) return texture.GetRenderTarget();
         float scale = Math.Clamp(Quality.Scale, 0.5f, 2);
-        int smoothing = Math.Clamp(Quality.Smoothing, 0, Gl.MostSamples);
+        int smoothing = Math.Clamp(Quality.Multisampling, 0, Gl.SupportedSamples);
         if (scale == 1 && smoothing == 0) return null;
         (width, height) = ((int)(width * scale), (int)(height * scale));
-        if (scene == null || scene.Width != width || scene.Height != height || scene.Samples != smoothing)
-            scene = GpuTexture.Target(width, height, samples: smoothing);
-        return scene;
+        if (sceneTarget == null || sceneTarget.Width != width || sceneTarget.Height != height || sceneTarget.Samples != smoothing)
+            sceneTarget = GpuTexture.CreateTarget(width, height, samples: smoothing);
+        return sceneTarget;
     }
 
-    static void Illuminate(Camera camera)
+    static void ChooseLights(Camera camera)
     {
         // The portrait of a player has its own light, which must not light the rest of the world.
-        Node stage = camera.Only ?? App.Scene;
-        sun = Light.All.Find(one => (one.Layers & camera.Layers) != 0 && one.Node.IsBelow(stage));
+        Node root = camera.Only ?? App.Scene;
+        sun = Light.All.Find(one => (one.Layers & camera.Layers) != 0 && one.Node.IsSameOrBelow(root));
         sun ??= Light.All.Find(one => (one.Layers & camera.Layers) != 0);
         // Each further light makes everything slightly brighter.
-        further = default;
+        extraLight = default;
         if (camera.Only == null)
             foreach (Light one in Light.All)
-                if (one != sun && (one.Layers & camera.Layers) != 0 && one.Node.IsBelow(stage)) further += Rgb(one.Color) * 0.4f;
+                if (one != sun && (one.Layers & camera.Layers) != 0 && one.Node.IsSameOrBelow(root)) extraLight += Rgb(one.Color) * 0.4f;
         toSun = sun == null ? Vector3.Normalize(new(0.3f, 0.8f, -0.4f)) : -sun.Node.Forward;
     }
 
     /// <summary>Binds the camera's render target.</summary>
-    static void Open(Camera camera, GpuTexture? target, int width, int height)
+    static void BindTarget(Camera camera, GpuTexture? target, int width, int height)
     {
-        Gl.BindFramebuffer(Gl.Framebuffer, target?.Frame ?? 0);
-        var (left, bottom) = Corner(camera, target, height);
+        Gl.BindFramebuffer(Gl.Framebuffer, target?.Framebuffer ?? 0);
+        var (left, bottom) = GetCorner(camera, target, height);
         Gl.Viewport(left, bottom, width, height);
         Gl.Enable(Gl.ScissorTest);
-        Scissor(camera, target, width, height);
+        SetScissor(camera, target, width, height);
         Gl.Enable(Gl.DepthTest);
         Gl.DepthFunc(Gl.LessOrEqual);
         Gl.DepthMask(1);
         Gl.Disable(Gl.Blend);
     }
 
-    static (int Left, int Bottom) Corner(Camera camera, GpuTexture? target, int height) => target != null ? default :
+    static (int Left, int Bottom) GetCorner(Camera camera, GpuTexture? target, int height) => target != null ? default :
         (Window.Left + (int)(camera.View.X * App.Width), Window.Bottom + App.Height - (int)(camera.View.Y * App.Height) - height);
 
     /// <summary>Limits drawing to the camera's `Drawn` area, and there to what is above this height, from 0 to 1.</summary>
-    static void Scissor(Camera camera, GpuTexture? target, int width, int height, float above = 0)
+    static void SetScissor(Camera camera, GpuTexture? target, int width, int height, float above = 0)
     {
-        var (left, bottom) = Corner(camera, target, height);
+        var (left, bottom) = GetCorner(camera, target, height);
         RectangleF part = camera.Drawn;
         int from = (int)(part.Left * width), to = (int)MathF.Ceiling(part.Right * width), top = (int)(part.Top * height),
             end = (int)MathF.Ceiling(MathF.Min(part.Bottom, 1 - above) * height);
@@ -196,22 +196,22 @@ static unsafe partial class Renderer
     /// <summary>A software renderer sets up triangles on one thread and fills them on others. The first flush gives them the
     /// pitch, which covers a large area with few triangles. Later ones give them so many at a time that they are busy while the
     /// next are set up.</summary>
-    static void DrawSolid(int from, int to, in View seen)
+    static void DrawSolid(int from, int to, in View cameraView)
     {
-        const int enough = 12000;
-        int ready = enough;
+        const int trianglesPerFlush = 12000;
+        int unflushed = trianglesPerFlush;
         for (int i = from; i < to; i++)
         {
-            Draw(batches[i], seen);
-            ready += batches[i].First.Mesh.Triangles.Length / 3 * batches[i].Count;
-            if (ready < enough) continue;
+            Draw(batches[i], cameraView);
+            unflushed += batches[i].First.Mesh.Triangles.Length / 3 * batches[i].Count;
+            if (unflushed < trianglesPerFlush) continue;
             Gl.Flush();
-            ready = 0;
+            unflushed = 0;
         }
     }
 
     /// <summary>Draws the sky box behind everything, however close its sides are.</summary>
-    static void DrawSky(Material sky, Camera camera, in View seen)
+    static void DrawSky(Material sky, Camera camera, in View cameraView)
     {
         Gl.DepthRange(1, 1);
         Draw(new Batch
@@ -222,51 +222,51 @@ static unsafe partial class Renderer
                 Place = Matrix4x4.CreateScale(camera.Far * 0.5f) * Matrix4x4.CreateTranslation(camera.Node.WorldPosition),
             },
             Count = 1, Row = -1,
-        }, seen);
+        }, cameraView);
         Gl.DepthRange(0, 1);
     }
 
-    static void DrawBeyond(Camera camera)
+    static void DrawBackdrop(Camera camera)
     {
-        beyond.Texture = camera.Beyond;
+        backdrop.Texture = camera.Beyond;
         Gl.DepthRange(1, 1);
-        DrawWhole(beyond, Matrix4x4.CreateScale(1, camera.Target == null ? -1 : 1, 1));
+        DrawFullScreen(backdrop, Matrix4x4.CreateScale(1, camera.Target == null ? -1 : 1, 1));
         Gl.DepthRange(0, 1);
     }
 
     /// <summary>Draws a full-screen quad.</summary>
-    static void DrawWhole(Material with, in Matrix4x4 place)
+    static void DrawFullScreen(Material with, in Matrix4x4 place)
     {
-        view++;
+        viewId++;
         Draw(new Batch
         {
-            First = new() { Mesh = wholePicture, Material = with, File = ShaderFile.Find(with.Shader), Part = -1, Place = place },
+            First = new() { Mesh = fullScreenQuad, Material = with, File = ShaderFile.Find(with.Shader), Part = -1, Place = place },
             Count = 1, Row = -1,
         }, new(Matrix4x4.Identity, default));
-        view++;
+        viewId++;
     }
 
     /// <summary>Post-processing: the effects read from one texture and write to the other, in turn.</summary>
-    static void Change(Camera camera, GpuTexture picture)
+    static void ApplyEffects(Camera camera, GpuTexture picture)
     {
         if (camera.Effects.Length == 0) return;
-        camera.Before ??= new(picture.Width, picture.Height) { Repeats = false, Mips = false };
-        camera.Before.Resize(picture.Width, picture.Height);
-        GpuTexture before = camera.Before.Canvas();
+        camera.EffectBuffer ??= new(picture.Width, picture.Height) { Repeats = false, HasMipmaps = false };
+        camera.EffectBuffer.Resize(picture.Width, picture.Height);
+        GpuTexture buffer = camera.EffectBuffer.GetRenderTarget();
         Gl.Disable(Gl.DepthTest);
-        bool changed = false;
+        bool isInBuffer = false;
         foreach (Material effect in camera.Effects)
         {
-            Gl.BindFramebuffer(Gl.Framebuffer, changed ? picture.Open : before.Frame);
-            effect.Texture = changed ? camera.Before : camera.Target;
-            DrawWhole(effect, Matrix4x4.Identity);
-            changed = !changed;
+            Gl.BindFramebuffer(Gl.Framebuffer, isInBuffer ? picture.FinishedFramebuffer : buffer.Framebuffer);
+            effect.Texture = isInBuffer ? camera.EffectBuffer : camera.Target;
+            DrawFullScreen(effect, Matrix4x4.Identity);
+            isInBuffer = !isInBuffer;
         }
         Gl.BindVertexArray(0);
-        current = null;
-        if (!changed) return;
-        Gl.BindFramebuffer(Gl.ReadFramebuffer, before.Frame);
-        Gl.BindFramebuffer(Gl.DrawFramebuffer, picture.Open);
+        currentProgram = null;
+        if (!isInBuffer) return;
+        Gl.BindFramebuffer(Gl.ReadFramebuffer, buffer.Framebuffer);
+        Gl.BindFramebuffer(Gl.DrawFramebuffer, picture.FinishedFramebuffer);
         Gl.Blit(0, 0, picture.Width, picture.Height, 0, 0, picture.Width, picture.Height, Gl.ColorBit, Gl.Nearest);
     }
 
@@ -274,20 +274,20 @@ static unsafe partial class Renderer
 
     /// <summary>Returns how far up in the image the sky begins, from 0 to 1. Drawing the sky costs as much as all players
     /// together, even where something hides it, and cameras that look down on the ground do not need it.</summary>
-    static float LowestSky(Camera camera)
+    static float GetHorizon(Camera camera)
     {
         if (camera.Height > 0) return 0;
         Quaternion turned = camera.Node.WorldRotation;
-        float up = Rise(Vector3.UnitY) / camera.Projection.M22, aside = MathF.Abs(Rise(Vector3.UnitX)) / camera.Projection.M11;
+        float up = GetRise(Vector3.UnitY) / camera.Projection.M22, aside = MathF.Abs(GetRise(Vector3.UnitX)) / camera.Projection.M11;
         if (up <= 0) return 0;
         // Nothing is drawn beyond the far plane, so the sky shows there, too.
-        float highest = -camera.Node.WorldPosition.Y / camera.Far - Rise(Vector3.UnitZ) - aside;
+        float highest = -camera.Node.WorldPosition.Y / camera.Far - GetRise(Vector3.UnitZ) - aside;
         return Math.Clamp((highest / up + 1) / 2, 0, 1);
 
-        float Rise(Vector3 way) => Vector3.Transform(way, turned).Y;
+        float GetRise(Vector3 way) => Vector3.Transform(way, turned).Y;
     }
 
-    static Mesh SkyBox()
+    static Mesh CreateSkyBox()
     {
         Vector3[] points =
             [.. Enumerable.Range(0, 8).Select(i => new Vector3((i & 1) * 2 - 1, (i >> 1 & 1) * 2 - 1, (i >> 2) * 2 - 1))];

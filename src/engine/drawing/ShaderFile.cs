@@ -18,7 +18,7 @@ namespace Engine;
 /// premultiplied by their alpha.</summary>
 sealed partial class ShaderFile
 {
-    internal enum Use { One = 0, Many = 1, Skinned = 2, Shadow = 4, Cutout = 8 }
+    internal enum Variant { One = 0, Many = 1, Skinned = 2, Shadow = 4, Cutout = 8 }
 
     internal readonly record struct Value(string Name, string Type, int Count, Vector4 Usual, bool Each);
 
@@ -26,13 +26,13 @@ sealed partial class ShaderFile
     static int count;
 
     readonly string name, common, vertex, fragment;
-    readonly Dictionary<Use, ShaderProgram?> programs = [];
+    readonly Dictionary<Variant, ShaderProgram?> programs = [];
     internal readonly Value[] Values;
     internal readonly int Id = ++count;
     /// <summary>Rows that each model takes in the instance table: transform, colour, tiling, then its own values.</summary>
     internal readonly int Rows;
     /// <summary>Whether single models are drawn as instances, too, which saves a program.</summary>
-    internal bool IsForMany => Rows > 5;
+    internal bool IsAlwaysInstanced => Rows > 5;
 
     ShaderFile(string name, string text)
     {
@@ -80,15 +80,15 @@ sealed partial class ShaderFile
     internal static void Reload() => files.Clear();
 
     /// <summary>Drops the compiled programs, which are lost with the window.</summary>
-    internal static void Forget()
+    internal static void DropPrograms()
     {
         foreach (ShaderFile file in files.Values) file.programs.Clear();
     }
 
-    internal ShaderProgram? Program(Use use)
+    internal ShaderProgram? GetProgram(Variant use)
     {
         if (programs.TryGetValue(use, out ShaderProgram? known)) return known;
-        try { known = new(Gl.Compile(name, Vertex(use), Fragment(use)), this, use); }
+        try { known = new(Gl.Compile(name, BuildVertexShader(use), BuildFragmentShader(use)), this, use); }
         catch (InvalidDataException fault) { Log.Error(fault.Message); }
         return programs[use] = known;
     }
@@ -110,9 +110,9 @@ sealed partial class ShaderFile
 
         """;
 
-    string Vertex(Use use)
+    string BuildVertexShader(Variant use)
     {
-        bool many = use.HasFlag(Use.Many);
+        bool many = use.HasFlag(Variant.Many);
         StringBuilder text = new("#version 330 core\n");
         text.Append(shared).Append("""
             layout(location = 0) in vec3 point;
@@ -132,20 +132,20 @@ sealed partial class ShaderFile
             out vec4 tint;
 
             """);
-        if (use.HasFlag(Use.Shadow)) text.Append("uniform vec4 fading;\nout float dark;\n");
+        if (use.HasFlag(Variant.Shadow)) text.Append("uniform vec4 fading;\nout float dark;\n");
         text.Append(many ? "flat out vec4 color;\n" : "uniform mat4 place;\nuniform vec4 color;\nuniform vec4 tiles;\n");
         foreach (Value one in Values)
             if (one.Each) text.Append($"{(many ? "flat out" : "uniform")} {one.Type} {one.Name};\n");
         text.Append("#line 1\n").Append(common).Append(vertex).Append("\nvoid main()\n{\n");
-        if (many) PlaceByTable(text, use.HasFlag(Use.Skinned));
+        if (many) ReadInstance(text, use.HasFlag(Variant.Skinned));
         else text.Append("    world = (place * vec4(point, 1)).xyz;\n    normal = normalize(mat3(place) * in_normal);\n");
         text.Append("    uv = in_uv * tiles.xy + tiles.zw;\n    tint = in_tint;\n");
         if (PlaceHook().IsMatch(vertex)) text.Append("    Place();\n");
         // Shadows fade with height. With floodlights, players cast fainter shadows than the ball, which must be easy to find.
-        if (use.HasFlag(Use.Shadow))
+        if (use.HasFlag(Variant.Shadow))
             text.Append("    float high = max(world.y - ground - fading.x, 0.0);\n"
                 + "    dark = 1.0 - fading.w * pow(high / (high + fading.y), fading.z);\n"
-                + (use.HasFlag(Use.Skinned) ? "    if (lamp.w > 0.0) dark *= 0.77;\n" : "")
+                + (use.HasFlag(Variant.Skinned) ? "    if (lamp.w > 0.0) dark *= 0.77;\n" : "")
                 + "    vec3 from = lamp.w > 0.0 ? normalize(lamp.xyz - world) : sun;\n"
                 + "    world -= from * ((max(world.y, ground) - ground) / max(from.y, 0.05));\n"
                 + "    world.y = ground + 0.01;\n");
@@ -153,14 +153,14 @@ sealed partial class ShaderFile
     }
 
     /// <summary>Reads the transform, colours and bones of an instance from the table.</summary>
-    void PlaceByTable(StringBuilder text, bool skinned)
+    void ReadInstance(StringBuilder text, bool skinned)
     {
         text.Append(
             $"    int row = first + gl_InstanceID * {Rows};\n    color = texelFetch(table, row + 3);\n"
             + "    vec4 tiles = texelFetch(table, row + 4);\n");
         int at = 5;
         foreach (Value one in Values)
-            if (one.Each) text.Append($"    {one.Name} = texelFetch(table, row + {at++}).{Part(one.Type)};\n");
+            if (one.Each) text.Append($"    {one.Name} = texelFetch(table, row + {at++}).{GetSwizzle(one.Type)};\n");
         text.Append("    vec4 x = texelFetch(table, row);\n");
         if (skinned)
             text.Append("""
@@ -188,13 +188,13 @@ sealed partial class ShaderFile
             """);
     }
 
-    string Fragment(Use use)
+    string BuildFragmentShader(Variant use)
     {
-        if (use.HasFlag(Use.Shadow))
+        if (use.HasFlag(Variant.Shadow))
             return "#version 330 core\nin vec3 world;\nin float dark;\nuniform vec3 shade;\nuniform vec4 taken;\n"
                 + "out vec4 result;\n"
                 + "void main() { result = taken * (dark * step(shade.z, dot(world.xz, shade.xy))); }\n";
-        bool many = use.HasFlag(Use.Many);
+        bool many = use.HasFlag(Variant.Many);
         StringBuilder text = new("#version 330 core\n");
         text.Append(shared).Append("""
             in vec3 world;
@@ -216,7 +216,7 @@ sealed partial class ShaderFile
         text.Append("vec4 Sample() { return texture(picture, uv) * tint * vec4(color.rgb * color.a, color.a); }\n");
         text.Append("#line 1\n").Append(common).Append(fragment);
         text.Append($"\nvoid main()\n{{\n    result = {(PaintHook().IsMatch(fragment) ? "Paint" : "Sample")}();\n");
-        if (use.HasFlag(Use.Cutout)) text.Append("    if (result.a < 0.5) discard;\n    result.a = 1;\n");
+        if (use.HasFlag(Variant.Cutout)) text.Append("    if (result.a < 0.5) discard;\n    result.a = 1;\n");
         return text.Append("}\n").ToString();
     }
 
@@ -225,7 +225,7 @@ sealed partial class ShaderFile
     [GeneratedRegex(@"vec4\s+Paint\s*\(")]
     private static partial Regex PaintHook();
 
-    static string Part(string type) => type switch { "float" => "x", "vec2" => "xy", "vec3" => "xyz", _ => "xyzw" };
+    static string GetSwizzle(string type) => type switch { "float" => "x", "vec2" => "xy", "vec3" => "xyz", _ => "xyzw" };
 }
 
 /// <summary>A compiled variant of a shader.</summary>
@@ -234,12 +234,12 @@ sealed unsafe class ShaderProgram
     internal readonly uint Id;
     internal readonly int Sight, Place, Color, Tiles, First, Eye, Time, Sun, SunColor, SkyColor, GroundColor, Ground, Shade, Lamp,
         Fading, Taken;
-    internal readonly (ShaderFile.Value Value, int At, int Slot)[] Own;
+    internal readonly (ShaderFile.Value Value, int At, int Slot)[] Uniforms;
     /// <summary>The last view for which the values shared by all models were set.</summary>
     internal long View;
-    readonly int window = Gl.Window;
+    readonly int contextId = Gl.ContextId;
 
-    internal ShaderProgram(uint id, ShaderFile file, ShaderFile.Use use)
+    internal ShaderProgram(uint id, ShaderFile file, ShaderFile.Variant use)
     {
         Id = id;
         int At(string name) => Gl.Uniform(id, name);
@@ -252,7 +252,7 @@ sealed unsafe class ShaderProgram
         Gl.Uniform1I(At("picture"), 0);
         Gl.Uniform1I(At("table"), 1);
         int slot = 2;
-        bool many = use.HasFlag(ShaderFile.Use.Many);
+        bool many = use.HasFlag(ShaderFile.Variant.Many);
         List<(ShaderFile.Value, int, int)> own = [];
         foreach (ShaderFile.Value value in file.Values)
         {
@@ -262,9 +262,9 @@ sealed unsafe class ShaderProgram
             if (picture) Gl.Uniform1I(at, slot);
             own.Add((value, at, picture ? slot++ : -1));
         }
-        Own = [.. own];
+        Uniforms = [.. own];
     }
 
     /// <summary>When shaders change, they are compiled again and the old programs are no longer in use.</summary>
-    ~ShaderProgram() => Gl.Free(GpuThing.Program, Id, window);
+    ~ShaderProgram() => Gl.Release(GlObjectKind.Program, Id, contextId);
 }

@@ -8,17 +8,17 @@ public sealed class Texture
 {
     static int count;
     static Texture? white;
-    static readonly Texture nothing = new(1, 1) { Sharp = true, Mips = false, Repeats = false };
+    static readonly Texture transparent = new(1, 1) { IsPixelated = true, HasMipmaps = false, Repeats = false };
 
     readonly Func<byte[]>? source;
     /// <summary>An image file and its mipmaps, decoded in the background while others are read.</summary>
-    Task<byte[][]>? coming;
+    Task<byte[][]>? decoding;
     byte[]? pixels;
     bool dirty = true;
-    System.Drawing.Rectangle patch;
+    System.Drawing.Rectangle changedArea;
     GpuTexture? gpu;
-    float bias, biased, softness, softened;
-    bool forgotten;
+    float bias, uploadedBias, softness, uploadedSoftness;
+    bool isHidden;
     internal readonly int Id = ++count;
 
     public Texture(int width, int height) : this(width, height, null) { }
@@ -30,27 +30,27 @@ public sealed class Texture
     /// <summary>Above 0: blurrier mipmaps; below 0: sharper ones.</summary>
     public float MipBias { get => bias; set => bias = value; }
     /// <summary>The first mipmap level that is used, however near the texture is, which makes it look out of focus.</summary>
-    public float Softness { get => softness; set => softness = value; }
+    public float MinMipmap { get => softness; set => softness = value; }
     /// <summary>Whether it repeats beyond its edges. Otherwise the colour of the edges continues.</summary>
     public bool Repeats { get; set; } = true;
     /// <summary>Disables filtering: when it is enlarged, its pixels stay visible as squares.</summary>
-    public bool Sharp { get; set; }
+    public bool IsPixelated { get; set; }
     /// <summary>Above 0: uses multisampling when a camera renders into it.</summary>
     public int Samples { get; set; }
     /// <summary>Whether it has mipmaps, for drawing it at smaller sizes.</summary>
-    public bool Mips { get; set; } = true;
+    public bool HasMipmaps { get; set; } = true;
 
     /// <summary>RGBA, row by row from the top left corner, premultiplied by alpha. Call `Changed` after writing.</summary>
     public byte[] Pixels => pixels ??= source?.Invoke() ?? new byte[Width * Height * 4];
 
-    public void Changed() => (dirty, coming) = (true, null);
+    public void Changed() => (dirty, decoding) = (true, null);
 
     internal static Texture White
     {
         get
         {
             if (white != null) return white;
-            white = new(1, 1) { Sharp = true, Mips = false, Repeats = false };
+            white = new(1, 1) { IsPixelated = true, HasMipmaps = false, Repeats = false };
             white.Pixels.AsSpan().Fill(255);
             return white;
         }
@@ -63,7 +63,7 @@ public sealed class Texture
         if (codec == null) return null;
         int width = codec.Info.Width, height = codec.Info.Height;
         Texture made = new(width, height, Decode);
-        if (App.HasWindow) made.coming = Task.Run(() => Sizes(Decode(), width, height));
+        if (App.HasWindow) made.decoding = Task.Run(() => BuildMipmaps(Decode(), width, height));
         return made;
 
         byte[] Decode()
@@ -75,7 +75,7 @@ public sealed class Texture
     }
 
     /// <summary>Returns the image and its mipmaps, down to a single pixel.</summary>
-    static byte[][] Sizes(byte[] largest, int width, int height)
+    static byte[][] BuildMipmaps(byte[] largest, int width, int height)
     {
         List<byte[]> all = [largest];
         while (width > 1 || height > 1)
@@ -113,13 +113,13 @@ public sealed class Texture
     }
 
     /// <summary>Returns the texture on the GPU, after uploading any changes.</summary>
-    internal unsafe GpuTexture Ready()
+    internal unsafe GpuTexture GetGpuTexture()
     {
-        if (forgotten) return nothing.Ready();
-        if (gpu != null && gpu.Window != Gl.Window) (gpu, dirty) = (null, true);
-        if (gpu is { Filmed: true }) return gpu;
-        if (!patch.IsEmpty) SendPatch();
-        if (gpu != null && !dirty && biased == bias && softened == softness) return gpu;
+        if (isHidden) return transparent.GetGpuTexture();
+        if (gpu != null && gpu.ContextId != Gl.ContextId) (gpu, dirty) = (null, true);
+        if (gpu is { IsRenderTarget: true }) return gpu;
+        if (!changedArea.IsEmpty) UploadChangedArea();
+        if (gpu != null && !dirty && uploadedBias == bias && uploadedSoftness == softness) return gpu;
         bool fresh = gpu == null;
         gpu ??= new() { Width = Width, Height = Height };
         Gl.BindTexture(Gl.Texture2D, gpu.Id);
@@ -127,39 +127,39 @@ public sealed class Texture
         {
             dirty = false;
             Gl.PixelStore(Gl.UnpackAlignment, 1);
-            byte[][] sizes = coming?.Result ?? (Mips ? Sizes(Pixels, Width, Height) : [Pixels]);
-            for (int size = 0; size < (Mips ? sizes.Length : 1); size++)
+            byte[][] sizes = decoding?.Result ?? (HasMipmaps ? BuildMipmaps(Pixels, Width, Height) : [Pixels]);
+            for (int size = 0; size < (HasMipmaps ? sizes.Length : 1); size++)
             {
                 int width = Math.Max(1, Width >> size), height = Math.Max(1, Height >> size);
                 fixed (byte* start = sizes[size])
                     if (fresh) Gl.TexImage(Gl.Texture2D, size, Gl.Rgba8, width, height, 0, Gl.Rgba, Gl.UnsignedByte, start);
                     else Gl.TexSubImage(Gl.Texture2D, size, 0, 0, width, height, Gl.Rgba, Gl.UnsignedByte, start);
             }
-            coming = null;
+            decoding = null;
             if (source != null) pixels = null;
         }
         int edge = Repeats ? Gl.Repeat : Gl.ClampToEdge;
         Gl.TexParameter(Gl.Texture2D, Gl.WrapS, edge);
         Gl.TexParameter(Gl.Texture2D, Gl.WrapT, edge);
-        Gl.TexParameter(Gl.Texture2D, Gl.MagFilter, Sharp ? Gl.Nearest : Gl.Linear);
-        Gl.TexParameter(Gl.Texture2D, Gl.MinFilter, Mips ? Gl.LinearMipmapLinear : Sharp ? Gl.Nearest : Gl.Linear);
-        Gl.TexParameterF(Gl.Texture2D, Gl.LodBias, biased = bias);
-        Gl.TexParameterF(Gl.Texture2D, Gl.MinLod, softened = softness);
+        Gl.TexParameter(Gl.Texture2D, Gl.MagFilter, IsPixelated ? Gl.Nearest : Gl.Linear);
+        Gl.TexParameter(Gl.Texture2D, Gl.MinFilter, HasMipmaps ? Gl.LinearMipmapLinear : IsPixelated ? Gl.Nearest : Gl.Linear);
+        Gl.TexParameterF(Gl.Texture2D, Gl.LodBias, uploadedBias = bias);
+        Gl.TexParameterF(Gl.Texture2D, Gl.MinLod, uploadedSoftness = softness);
         return gpu;
     }
 
     /// <summary>Marks an area as changed, as when glyphs are added to an atlas. The areas are uploaded together, because each
     /// upload may force the GPU to draw everything pending first.</summary>
-    internal void Patch(int x, int y, int width, int height)
+    internal void MarkAreaChanged(int x, int y, int width, int height)
     {
         System.Drawing.Rectangle one = new(x, y, width, height);
-        patch = patch.IsEmpty ? one : System.Drawing.Rectangle.Union(patch, one);
+        changedArea = changedArea.IsEmpty ? one : System.Drawing.Rectangle.Union(changedArea, one);
     }
 
-    unsafe void SendPatch()
+    unsafe void UploadChangedArea()
     {
-        var (x, y, width, height) = (patch.X, patch.Y, patch.Width, patch.Height);
-        patch = default;
+        var (x, y, width, height) = (changedArea.X, changedArea.Y, changedArea.Width, changedArea.Height);
+        changedArea = default;
         if (gpu == null || dirty) { dirty = true; return; }
         Gl.BindTexture(Gl.Texture2D, gpu.Id);
         Gl.PixelStore(Gl.UnpackRowLength, Width);
@@ -185,17 +185,17 @@ public sealed class Texture
 
     /// <summary>For render targets that no camera will use for a while: keeps the image, but frees the rest of the GPU's
     /// memory.</summary>
-    public void Finish() => gpu?.Finish();
+    public void Finish() => gpu?.RecycleBuffers();
 
     /// <summary>Hides a render target until a camera has rendered it again.</summary>
-    public void Forget() => forgotten = true;
+    public void Forget() => isHidden = true;
 
     /// <summary>Returns the render target for a camera.</summary>
-    internal GpuTexture Canvas()
+    internal GpuTexture GetRenderTarget()
     {
-        forgotten = false;
-        if (gpu is not { Frame: not 0 } || gpu.Window != Gl.Window)
-            gpu = GpuTexture.Target(Width, Height, samples: Math.Min(Samples, Gl.MostSamples));
+        isHidden = false;
+        if (gpu is not { Framebuffer: not 0 } || gpu.ContextId != Gl.ContextId)
+            gpu = GpuTexture.CreateTarget(Width, Height, samples: Math.Min(Samples, Gl.SupportedSamples));
         return gpu;
     }
 }

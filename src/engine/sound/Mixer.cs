@@ -11,11 +11,11 @@ sealed class Voice
 {
     internal required Sound Sound;
     internal required string Group;
-    internal double At;
+    internal double Position;
     internal volatile float Volume, Pitch, Loudness, Pan;
     /// <summary>Loudness at the end of the last mixed block; below 0: none was mixed yet.</summary>
-    internal float Heard = -1, HeardPan;
-    internal volatile bool Loop, Stopping, Over;
+    internal float LastLoudness = -1, LastPan;
+    internal volatile bool Loop, Stopping, IsOver;
 }
 
 /// <summary>Mixes all sounds. "mixer.txt" contains snapshots, which set the volume of each group in dB: `cheers  crowd=0
@@ -27,30 +27,30 @@ public static unsafe class Mixer
 
     internal const int Rate = 44100;
     /// <summary>Maximum number of voices: more at once sound like noise. Beyond it the oldest one ends.</summary>
-    const int most = 40;
-    /// <summary>Seconds that it takes to fade out a stopped loop, or a sound longer than `isShort` seconds. Shorter ones end at
+    const int maxVoices = 40;
+    /// <summary>Seconds that it takes to fade out a stopped loop, or a sound longer than `shortSound` seconds. Shorter ones end at
     /// once.</summary>
-    const float fades = 0.3f, isShort = 2;
+    const float fadeOut = 0.3f, shortSound = 2;
 
     /// <summary>Receives what a sound device would play: samples of the left and right channel in turn. Only called where there
     /// is no such device.</summary>
     internal static Action<float[]>? Recorder { get; set; }
-    static double unheard;
+    static double unmixedFrames;
 
     static readonly List<Voice> voices = [];
-    static readonly Dictionary<string, float> groups = [], wishes = [];
+    static readonly Dictionary<string, float> groupLevels = [], userVolumes = [];
     static readonly Dictionary<string, Dictionary<string, float>> snapshots = [];
-    static Dictionary<string, float> from = [], to = [];
-    static double since, lasts;
-    static bool read;
-    internal static bool HasCard { get; set; }
+    static Dictionary<string, float> blendFrom = [], blendTo = [];
+    static double blendStart, blendDuration;
+    static bool hasReadSnapshots;
+    internal static bool HasDevice { get; set; }
     static AudioStream stream;
     /// <summary>Seconds without a request after which the sound device counts as lost. One that is unplugged, or whose driver
     /// ends, stops asking for samples without reporting an error.</summary>
-    const double patience = 1;
+    const double deviceTimeout = 1;
     /// <summary>Time of the device's last request for samples.</summary>
-    static long asked;
-    static bool IsHeard => HasCard && Stopwatch.GetElapsedTime(Volatile.Read(ref asked)).TotalSeconds < patience;
+    static long lastRequest;
+    static bool IsDeviceAlive => HasDevice && Stopwatch.GetElapsedTime(Volatile.Read(ref lastRequest)).TotalSeconds < deviceTimeout;
     static volatile float master = 1;
 
     /// <summary>Master volume in dB. 0: as recorded; -80: silent.</summary>
@@ -59,27 +59,27 @@ public static unsafe class Mixer
     /// <summary>Fades to a snapshot.</summary>
     public static void Blend(string snapshot, float seconds)
     {
-        if (!read) Read();
+        if (!hasReadSnapshots) ReadSnapshots();
         if (!snapshots.TryGetValue(snapshot, out Dictionary<string, float>? wanted))
         {
-            Log.Missing($"mixer.txt has no snapshot \"{snapshot}\".");
+            Log.WarnOnce($"mixer.txt has no snapshot \"{snapshot}\".");
             return;
         }
-        (from, to, since, lasts) = (new(groups), wanted, App.Now, seconds);
+        (blendFrom, blendTo, blendStart, blendDuration) = (new(groupLevels), wanted, App.Now, seconds);
         if (seconds <= 0) Tick();
     }
 
     /// <summary>Sets the user's volume for a group, from 0 to 1. It applies on top of every snapshot.</summary>
-    public static void SetVolume(string group, float volume) => wishes[group] = volume;
+    public static void SetVolume(string group, float volume) => userVolumes[group] = volume;
 
     public static void PlayOnce(Sound? sound)
     {
         if (sound != null) Start(sound, 1, 1, false, "");
     }
 
-    static void Read()
+    static void ReadSnapshots()
     {
-        read = true;
+        hasReadSnapshots = true;
         foreach (string line in (Assets.Has<string>("mixer") ? Assets.Load<string>("mixer")! : "").Split('\n'))
         {
             string[] words = line.Split([' ', '\t', '\r'], StringSplitOptions.RemoveEmptyEntries);
@@ -95,12 +95,12 @@ public static unsafe class Mixer
     internal static Voice Start(Sound sound, float volume, float pitch, bool loop, string group, float pan = 0)
     {
         Voice voice =
-            new() { Sound = sound, Group = group, Volume = volume, Pitch = pitch, Loop = loop, Pan = pan, HeardPan = pan };
-        if (App.HasWindow && !HasCard) Open();
+            new() { Sound = sound, Group = group, Volume = volume, Pitch = pitch, Loop = loop, Pan = pan, LastPan = pan };
+        if (App.HasWindow && !HasDevice) OpenDevice();
         voice.Loudness = Loudness(voice);
         lock (voices)
         {
-            if (voices.Count >= most && voices.Find(static one => !one.Loop && !one.Stopping) is { } oldest)
+            if (voices.Count >= maxVoices && voices.Find(static one => !one.Loop && !one.Stopping) is { } oldest)
                 oldest.Stopping = true;
             voices.Add(voice);
         }
@@ -108,19 +108,19 @@ public static unsafe class Mixer
     }
 
     static float Loudness(Voice voice) =>
-        voice.Volume * Linear(groups.GetValueOrDefault(voice.Group)) * wishes.GetValueOrDefault(voice.Group, 1);
+        voice.Volume * Linear(groupLevels.GetValueOrDefault(voice.Group)) * userVolumes.GetValueOrDefault(voice.Group, 1);
     static float Linear(float db) => db <= -80 ? 0 : MathF.Pow(10, db / 20);
     static float Db(float linear) => MathF.Max(-80, 20 * MathF.Log10(linear));
 
     internal static void Tick()
     {
-        if (to.Count > 0)
+        if (blendTo.Count > 0)
         {
-            float done = lasts <= 0 ? 1 : (float)Math.Clamp((App.Now - since) / lasts, 0, 1);
+            float progress = blendDuration <= 0 ? 1 : (float)Math.Clamp((App.Now - blendStart) / blendDuration, 0, 1);
             // Interpolates amplitudes, not dB: half way from silence is half as loud, not still silent.
-            foreach (var (group, level) in to)
-                groups[group] = done >= 1 ? level : Db(Maths.Lerp(Linear(from.GetValueOrDefault(group)), Linear(level), done));
-            if (done >= 1) to = [];
+            foreach (var (group, level) in blendTo)
+                groupLevels[group] = progress >= 1 ? level : Db(Maths.Lerp(Linear(blendFrom.GetValueOrDefault(group)), Linear(level), progress));
+            if (progress >= 1) blendTo = [];
         }
         master = Linear(Master);
         lock (voices)
@@ -128,39 +128,39 @@ public static unsafe class Mixer
             foreach (Voice voice in voices)
             {
                 voice.Loudness = !voice.Stopping ? Loudness(voice)
-                    : voice.Loop || voice.Sound.Length > isShort ? MathF.Max(0, voice.Loudness - App.Delta / fades) : 0;
+                    : voice.Loop || voice.Sound.Length > shortSound ? MathF.Max(0, voice.Loudness - App.Delta / fadeOut) : 0;
                 // Without a sound device, playback positions still advance.
-                if (!IsHeard && Recorder == null) Pass(voice, App.Delta);
+                if (!IsDeviceAlive && Recorder == null) Advance(voice, App.Delta);
             }
-            if (!HasCard && Recorder != null)
+            if (!HasDevice && Recorder != null)
             {
-                unheard += App.Delta * Rate;
-                float[] heard = new float[(int)unheard * 2];
-                unheard -= (int)unheard;
+                unmixedFrames += App.Delta * Rate;
+                float[] heard = new float[(int)unmixedFrames * 2];
+                unmixedFrames -= (int)unmixedFrames;
                 Mix(heard);
                 Recorder(heard);
             }
-            voices.RemoveAll(static voice => voice.Over);
+            voices.RemoveAll(static voice => voice.IsOver);
         }
     }
 
-    static void Pass(Voice voice, double seconds)
+    static void Advance(Voice voice, double seconds)
     {
-        voice.At += seconds * voice.Sound.Rate * voice.Pitch;
-        if (voice.Stopping || voice.At >= voice.Sound.Frames && !voice.Loop) voice.Over = true;
-        else if (voice.At >= voice.Sound.Frames) voice.At %= Math.Max(1, voice.Sound.Frames);
+        voice.Position += seconds * voice.Sound.Rate * voice.Pitch;
+        if (voice.Stopping || voice.Position >= voice.Sound.FrameCount && !voice.Loop) voice.IsOver = true;
+        else if (voice.Position >= voice.Sound.FrameCount) voice.Position %= Math.Max(1, voice.Sound.FrameCount);
     }
 
     [DllImport("libc")] static extern int dup(int file);
     [DllImport("libc")] static extern int dup2(int file, int to);
     [DllImport("libc")] static extern int open([MarshalAs(UnmanagedType.LPStr)] string name, int how);
     [DllImport("libc")] static extern int close(int file);
-    static bool tried;
+    static bool hasTriedDevice;
 
-    static void Open()
+    static void OpenDevice()
     {
-        if (tried) return;
-        tried = true;
+        if (hasTriedDevice) return;
+        hasTriedDevice = true;
         // Without a sound device the audio library prints a page of useless errors.
         int errors = -1;
         if (OperatingSystem.IsLinux() && open("/dev/null", 1) is >= 0 and var nothing)
@@ -179,37 +179,37 @@ public static unsafe class Mixer
         stream = Raylib.LoadAudioStream(Rate, 32, 2);
         Raylib.SetAudioStreamCallback(stream, &Fill);
         Raylib.PlayAudioStream(stream);
-        Volatile.Write(ref asked, Stopwatch.GetTimestamp());
-        HasCard = true;
+        Volatile.Write(ref lastRequest, Stopwatch.GetTimestamp());
+        HasDevice = true;
     }
 
     internal static void Close()
     {
         lock (voices) voices.Clear();
-        if (!tried) return;
+        if (!hasTriedDevice) return;
         // Raylib waits for the device's last callback, and would wait for ever if the device is gone. In that case it stays open
         // until the program ends, and there is no more sound.
-        tried = !Task.Run(Leave).Wait(TimeSpan.FromSeconds(patience));
-        HasCard = false;
+        hasTriedDevice = !Task.Run(CloseDevice).Wait(TimeSpan.FromSeconds(deviceTimeout));
+        HasDevice = false;
     }
 
-    static void Leave()
+    static void CloseDevice()
     {
-        if (HasCard) Raylib.UnloadAudioStream(stream);
+        if (HasDevice) Raylib.UnloadAudioStream(stream);
         if (Raylib.IsAudioDeviceReady()) Raylib.CloseAudioDevice();
     }
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static void Fill(void* buffer, uint frames)
     {
-        Volatile.Write(ref asked, Stopwatch.GetTimestamp());
+        Volatile.Write(ref lastRequest, Stopwatch.GetTimestamp());
         Span<float> mix = new(buffer, (int)frames * 2);
         mix.Clear();
         Mix(mix);
     }
 
     /// <summary>Returns the milliseconds that it takes to mix one second of the current sounds.</summary>
-    internal static double Measure()
+    internal static double MeasureMixing()
     {
         float[] second = new float[Rate * 2];
         long from = Stopwatch.GetTimestamp();
@@ -222,7 +222,7 @@ public static unsafe class Mixer
         lock (voices)
         {
             foreach (Voice voice in voices)
-                if (!voice.Over) Add(voice, mix);
+                if (!voice.IsOver) Add(voice, mix);
         }
         // A soft limiter compresses loud peaks instead of clipping them. It leaves some headroom for peaks between two samples.
         foreach (ref float sample in mix)
@@ -234,18 +234,18 @@ public static unsafe class Mixer
     {
         Sound sound = voice.Sound;
         short[] samples = sound.Samples;
-        int count = sound.Frames, channels = sound.Channels;
-        double at = voice.At, step = voice.Pitch * sound.Rate / Rate;
+        int count = sound.FrameCount, channels = sound.Channels;
+        double at = voice.Position, step = voice.Pitch * sound.Rate / Rate;
         // The loudness changes gradually within the block: a jump would click.
-        float goal = voice.Loudness * master, now = voice.Heard < 0 ? goal : voice.Heard,
-            change = (goal - now) / (mix.Length / 2);
-        float side = voice.HeardPan, turn = (voice.Pan - side) / (mix.Length / 2);
+        float targetLoudness = voice.Loudness * master, loudness = voice.LastLoudness < 0 ? targetLoudness : voice.LastLoudness,
+            loudnessStep = (targetLoudness - loudness) / (mix.Length / 2);
+        float pan = voice.LastPan, panStep = (voice.Pan - pan) / (mix.Length / 2);
         for (int i = 0; i < mix.Length; i += 2)
         {
             int frame = (int)at;
             if (frame >= count)
             {
-                if (!voice.Loop || count == 0) { voice.Over = true; break; }
+                if (!voice.Loop || count == 0) { voice.IsOver = true; break; }
                 at %= count;
                 frame = (int)at;
             }
@@ -253,14 +253,14 @@ public static unsafe class Mixer
             int next = frame + 1 < count ? frame + 1 : voice.Loop ? 0 : frame;
             float left = samples[frame * channels] * (1 - part) + samples[next * channels] * part;
             float right = channels == 1 ? left : samples[frame * 2 + 1] * (1 - part) + samples[next * 2 + 1] * part;
-            mix[i] += left * now * MathF.Min(1, 1 - side) / 32768;
-            mix[i + 1] += right * now * MathF.Min(1, 1 + side) / 32768;
-            now += change;
-            side += turn;
+            mix[i] += left * loudness * MathF.Min(1, 1 - pan) / 32768;
+            mix[i + 1] += right * loudness * MathF.Min(1, 1 + pan) / 32768;
+            loudness += loudnessStep;
+            pan += panStep;
             at += step;
         }
-        voice.At = at;
-        (voice.Heard, voice.HeardPan) = (goal, voice.Pan);
-        if (voice.Stopping && goal <= 0) voice.Over = true;
+        voice.Position = at;
+        (voice.LastLoudness, voice.LastPan) = (targetLoudness, voice.Pan);
+        if (voice.Stopping && targetLoudness <= 0) voice.IsOver = true;
     }
 }

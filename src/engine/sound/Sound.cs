@@ -8,9 +8,9 @@ public sealed class Sound
     internal short[] Samples = [];
     internal int Channels = 1, Rate = 44100;
 
-    internal int Frames => Samples.Length / Channels;
+    internal int FrameCount => Samples.Length / Channels;
     /// <summary>In seconds.</summary>
-    public float Length => Frames / (float)Rate;
+    public float Length => FrameCount / (float)Rate;
 
     /// <summary>Creates a sound from samples between -1 and 1. With two channels, left and right alternate.</summary>
     public static Sound From(ReadOnlySpan<float> samples, int rate = 44100, int channels = 1)

@@ -7,15 +7,15 @@ public sealed class Speaker : Component
     bool loop;
 
     public Sound? Sound { get; set; }
-    public float Volume { get => volume; set { volume = value; Tell(); } }
-    public float Pitch { get => pitch; set { pitch = value; Tell(); } }
+    public float Volume { get => volume; set { volume = value; UpdateVoice(); } }
+    public float Pitch { get => pitch; set { pitch = value; UpdateVoice(); } }
     /// <summary>-1 on the left, 1 on the right.</summary>
-    public float Pan { get => pan; set { pan = value; Tell(); } }
-    public bool Loop { get => loop; set { loop = value; Tell(); } }
+    public float Pan { get => pan; set { pan = value; UpdateVoice(); } }
+    public bool Loop { get => loop; set { loop = value; UpdateVoice(); } }
     public bool PlayOnEnable { get; set; }
     /// <summary>The mixer sets the volume of all speakers in a group together.</summary>
     public string Group { get; set; } = "";
-    public bool Playing => voice is { Over: false };
+    public bool Playing => voice is { IsOver: false };
 
     /// <summary>Plays the sound from the beginning.</summary>
     public void Play()
@@ -36,7 +36,7 @@ public sealed class Speaker : Component
         if (sound != null) Mixer.Start(sound, this.volume * volume, pitch, false, Group, pan);
     }
 
-    void Tell()
+    void UpdateVoice()
     {
         if (voice != null) (voice.Volume, voice.Pitch, voice.Loop, voice.Pan) = (volume, pitch, loop, pan);
     }

@@ -12,21 +12,21 @@ namespace Engine;
 /// name.</summary>
 public sealed class Dialogue : Component
 {
-    const float lettersASecond = 45;
+    const float charactersPerSecond = 45;
 
     sealed record Entry(int ID, string Who, string Says, string Does, int? Next, Entry[] Answers);
 
-    readonly Dictionary<string, List<Entry>> talks = [];
-    readonly List<(float After, string Word, string[] Args)> sequence = [];
-    List<Entry>? talk;
+    readonly Dictionary<string, List<Entry>> conversations = [];
+    readonly List<(float After, string Word, string[] Args)> scheduled = [];
+    List<Entry>? conversation;
     Entry? entry;
-    float typed;
-    double waited;
-    bool asked;
+    float typedCharacters;
+    double answerSeconds;
+    bool isAsking;
 
     public Text? Speaker { get; set; }
     /// <summary>Called with the speaker's name before the commands of his line run.</summary>
-    public Action<string>? Speaks { get; set; }
+    public Action<string>? LineStarting { get; set; }
     public Text? Subtitle { get; set; }
     public ListView? Answers { get; set; }
     public Dictionary<string, string> Variables { get; } = [];
@@ -44,13 +44,13 @@ public sealed class Dialogue : Component
 
     /// <summary>ID of the current line; 0: none.</summary>
     public int Line => entry?.ID ?? 0;
-    public bool IsTyping => entry != null && typed < Words.Length;
+    public bool IsTyping => entry != null && typedCharacters < Words.Length;
     /// <summary>Whether the sentence is complete and a key shows the next line.</summary>
-    public bool IsWaiting => entry != null && !IsTyping && !asked && CanContinue && !IsCovered;
-    public bool IsAsking => asked;
+    public bool IsWaiting => entry != null && !IsTyping && !isAsking && CanContinue && !IsCovered;
+    public bool IsAsking => isAsking;
     /// <summary>Fraction of the time to answer that is left; 0: nothing is asked, or there is no time limit.</summary>
-    public float Left => asked && TimeOut > 0 ? MathF.Max(0, 1 - (float)waited / TimeOut) : 0;
-    string Words => entry == null ? "" : Fill(Say(entry.Says));
+    public float Left => isAsking && TimeOut > 0 ? MathF.Max(0, 1 - (float)answerSeconds / TimeOut) : 0;
+    string Words => entry == null ? "" : ReplaceVariables(Say(entry.Says));
 
     /// <summary>Adds the conversations of a text. Throws an InvalidDataException that names the faulty line.</summary>
     public void Read(string text, string address)
@@ -58,64 +58,64 @@ public sealed class Dialogue : Component
         foreach (Layout.Line top in Layout.Parse(text, address).Lines)
         {
             HashSet<string> ends = [.. top.Children.Select(line => line.Name), "0"];
-            talks[top.Name] = [.. top.Children.Select(line => Read(line, ends, address))];
+            conversations[top.Name] = [.. top.Children.Select(line => Read(line, ends, address))];
         }
     }
 
-    /// <summary>`ends`: the IDs that `next` may refer to.</summary>
-    static Entry Read(Layout.Line line, HashSet<string> ends, string address)
+    /// <summary>`targets`: the IDs that `next` may refer to.</summary>
+    static Entry Read(Layout.Line line, HashSet<string> targets, string address)
     {
         var all = line.Parts.SelectMany(part => part.Settings).ToDictionary(one => one.Key, one => one.Value);
         if (all.Keys.FirstOrDefault(word => word is not ("says" or "do" or "next")) is { } unknown)
             throw new InvalidDataException($"{address}, line {line.Number}: there is no setting \"{unknown}\".");
         int? next = all.TryGetValue("next", out string? wanted)
-            ? ends.Contains(wanted) && int.TryParse(wanted, out int number) ? number
+            ? targets.Contains(wanted) && int.TryParse(wanted, out int number) ? number
                 : throw new InvalidDataException($"{address}, line {line.Number}: next={wanted} refers to no line.") : null;
         int.TryParse(line.Name, out int id);
         return new(id, line.Parts.Count > 1 ? line.Parts[1].Component! : "", all.GetValueOrDefault("says", ""),
             all.GetValueOrDefault("do", ""), next,
-            [.. line.Children.Select(child => Read(child, ends, address))]);
+            [.. line.Children.Select(child => Read(child, targets, address))]);
     }
 
     public void Begin(string title)
     {
-        if (!talks.TryGetValue(title, out talk) || talk.Count == 0)
+        if (!conversations.TryGetValue(title, out conversation) || conversation.Count == 0)
         {
             Log.Error($"There is no conversation \"{title}\".");
             End();
             return;
         }
-        Show(talk[0]);
+        Show(conversation[0]);
     }
 
     public void End()
     {
-        bool was = talk != null || entry != null;
-        (talk, entry, asked) = (null, null, false);
-        sequence.Clear();
+        bool wasRunning = conversation != null || entry != null;
+        (conversation, entry, isAsking) = (null, null, false);
+        scheduled.Clear();
         if (Answers is { } answers) answers.Visible = false;
         if (Ended is { } ended)
         {
             Ended = null;
             ended();
         }
-        else if (was && Subtitle is { } subtitle) subtitle.Value = "";
+        else if (wasRunning && Subtitle is { } subtitle) subtitle.Value = "";
     }
 
     public void GoTo(int id)
     {
-        if (talk?.Find(one => one.ID == id) is { } found) Show(found);
+        if (conversation?.Find(one => one.ID == id) is { } found) Show(found);
         else End();
     }
 
     void Show(Entry next)
     {
-        (entry, typed, waited, asked) = (next, 0, 0, false);
-        sequence.Clear();
+        (entry, typedCharacters, answerSeconds, isAsking) = (next, 0, 0, false);
+        scheduled.Clear();
         if (Answers is { } answers) answers.Visible = false;
-        string who = Fill(next.Who);
-        if (Speaker is { } speaker) speaker.Value = Fill(Say(who));
-        Speaks?.Invoke(who);
+        string who = ReplaceVariables(next.Who);
+        if (Speaker is { } speaker) speaker.Value = ReplaceVariables(Say(who));
+        LineStarting?.Invoke(who);
         if (Subtitle is { } subtitle) subtitle.Value = "";
         Play(next.Does);
     }
@@ -125,25 +125,25 @@ public sealed class Dialogue : Component
     /// <summary>Handles a key or click: completes the sentence, or shows the next line if it is complete.</summary>
     public void Next()
     {
-        if (entry == null || !CanContinue || asked || IsCovered) return;
-        if (IsTyping) typed = float.MaxValue;
+        if (entry == null || !CanContinue || isAsking || IsCovered) return;
+        if (IsTyping) typedCharacters = float.MaxValue;
         else if (Continue is { } instead) instead();
         else GoOn();
     }
 
     void GoOn()
     {
-        int place = talk!.IndexOf(entry!);
+        int place = conversation!.IndexOf(entry!);
         if (entry!.Next is { } next) GoTo(next);
-        else if (place + 1 < talk.Count) Show(talk[place + 1]);
+        else if (place + 1 < conversation.Count) Show(conversation[place + 1]);
         else End();
     }
 
     public void Choose(int answer)
     {
-        if (!asked || entry == null || (uint)answer >= entry.Answers.Length) return;
+        if (!isAsking || entry == null || (uint)answer >= entry.Answers.Length) return;
         Entry chosen = entry.Answers[answer];
-        asked = false;
+        isAsking = false;
         Chosen?.Invoke(chosen.Says);
         if (chosen.Next is { } next) GoTo(next);
         else GoOn();
@@ -155,48 +155,48 @@ public sealed class Dialogue : Component
     /// <summary>Skips to the next choice or to the end.</summary>
     public void Skip()
     {
-        if (talk == null || asked) return;
-        for (int steps = 0; entry is { Answers.Length: 0 } && talk != null && !IsCovered && steps <= talk.Count; steps++)
+        if (conversation == null || isAsking) return;
+        for (int steps = 0; entry is { Answers.Length: 0 } && conversation != null && !IsCovered && steps <= conversation.Count; steps++)
         {
-            Flush();
+            RunScheduled();
             GoOn();
         }
-        typed = float.MaxValue;
+        typedCharacters = float.MaxValue;
         // The conversation is a loop without a choice.
         if (entry is { Answers.Length: 0 } && !IsCovered) End();
     }
 
     protected override void OnUpdate()
     {
-        for (int i = 0; i < sequence.Count; i++)
+        for (int i = 0; i < scheduled.Count; i++)
         {
-            var (after, word, args) = sequence[i];
-            sequence[i] = (after - App.Delta, word, args);
+            var (after, word, args) = scheduled[i];
+            scheduled[i] = (after - App.Delta, word, args);
             if (after > App.Delta) continue;
-            sequence.RemoveAt(i--);
-            Command(word, args);
+            scheduled.RemoveAt(i--);
+            RunCommand(word, args);
         }
         if (entry == null) return;
         string words = Words;
-        typed += App.Delta * lettersASecond;
-        if (Subtitle is { } subtitle) subtitle.Value = typed >= words.Length ? words : words[..(int)typed];
-        if (typed < words.Length || entry.Answers.Length == 0) return;
-        if (!asked) Ask(entry.Answers);
-        else if (TimeOut > 0 && !IsCovered && (waited += App.Delta) > TimeOut) Choose(0);
+        typedCharacters += App.Delta * charactersPerSecond;
+        if (Subtitle is { } subtitle) subtitle.Value = typedCharacters >= words.Length ? words : words[..(int)typedCharacters];
+        if (typedCharacters < words.Length || entry.Answers.Length == 0) return;
+        if (!isAsking) ShowAnswers(entry.Answers);
+        else if (TimeOut > 0 && !IsCovered && (answerSeconds += App.Delta) > TimeOut) Choose(0);
     }
 
-    void Ask(Entry[] offered)
+    void ShowAnswers(Entry[] offered)
     {
-        asked = true;
+        isAsking = true;
         if (Answers is not { } answers) return;
         answers.Visible = true;
-        answers.Render = (row, widget) => widget.Title = Fill(Say(offered[row].Says));
+        answers.Render = (row, widget) => widget.Title = ReplaceVariables(Say(offered[row].Says));
         answers.Chosen = _ => Choose(answers.Selected);
         answers.Count = offered.Length;
         if (answers.RowAt(0) is { } first) first.Focused = true;
     }
 
-    string Fill(string text)
+    string ReplaceVariables(string text)
     {
         foreach (var (name, value) in Variables) text = text.Replace($"[{name}]", value);
         return text;
@@ -206,7 +206,7 @@ public sealed class Dialogue : Component
     /// given.</summary>
     public void Play(string commands)
     {
-        foreach (string one in Parts(Fill(commands), ';'))
+        foreach (string one in Split(ReplaceVariables(commands), ';'))
         {
             int open = one.IndexOf('('), close = one.LastIndexOf(')');
             if (open < 1 || close < open)
@@ -215,14 +215,14 @@ public sealed class Dialogue : Component
                 continue;
             }
             float.TryParse(one[(close + 1)..].TrimStart('@'), System.Globalization.CultureInfo.InvariantCulture, out float after);
-            string[] args = [.. Parts(one[(open + 1)..close], ',')];
-            if (after > 0) sequence.Add((after, one[..open], args));
-            else Command(one[..open], args);
+            string[] args = [.. Split(one[(open + 1)..close], ',')];
+            if (after > 0) scheduled.Add((after, one[..open], args));
+            else RunCommand(one[..open], args);
         }
     }
 
     /// <summary>Splits a text at a separator, but not within brackets: commands may contain others.</summary>
-    static IEnumerable<string> Parts(string text, char between)
+    static IEnumerable<string> Split(string text, char separator)
     {
         int begin = 0, depth = 0;
         for (int i = 0; i <= text.Length; i++)
@@ -230,25 +230,25 @@ public sealed class Dialogue : Component
             if (i < text.Length)
             {
                 depth += text[i] switch { '(' => 1, ')' => -1, _ => 0 };
-                if (text[i] != between || depth > 0) continue;
+                if (text[i] != separator || depth > 0) continue;
             }
             string part = text[begin..i].Trim();
             begin = i + 1;
             // Empty arguments count, empty commands do not.
-            if (part != "" || between == ',' && text.Trim() != "") yield return part;
+            if (part != "" || separator == ',' && text.Trim() != "") yield return part;
         }
     }
 
     /// <summary>Runs the commands that a skipped line still had scheduled.</summary>
-    void Flush()
+    void RunScheduled()
     {
-        foreach (var (_, word, args) in sequence.ToArray()) Command(word, args);
-        sequence.Clear();
+        foreach (var (_, word, args) in scheduled.ToArray()) RunCommand(word, args);
+        scheduled.Clear();
     }
 
-    void Command(string word, string[] args)
+    void RunCommand(string word, string[] args)
     {
-        if (Member.TypeOf<SequenceCommand>("SequencerCommand" + word) is not { } type)
+        if (PropertyAccessor.FindType<SequenceCommand>("SequencerCommand" + word) is not { } type)
         {
             Log.Error($"Conversations have no command \"{word}\".");
             return;
@@ -266,11 +266,11 @@ public abstract class SequenceCommand : Component
 {
     public string[] Args { get; internal set; } = [];
 
-    protected string? Word(int place) => place < Args.Length && Args[place] != "" ? Args[place] : null;
-    protected int Whole(int place, int otherwise = 0) => int.TryParse(Word(place), out int value) ? value : otherwise;
+    protected string? Word(int index) => index < Args.Length && Args[index] != "" ? Args[index] : null;
+    protected int Integer(int place, int fallback = 0) => int.TryParse(Word(place), out int value) ? value : fallback;
     protected bool Flag(int place) => bool.TryParse(Word(place), out bool value) && value;
-    protected float Number(int place, float otherwise = 0) =>
-        float.TryParse(Word(place), System.Globalization.CultureInfo.InvariantCulture, out float value) ? value : otherwise;
+    protected float Number(int place, float fallback = 0) =>
+        float.TryParse(Word(place), System.Globalization.CultureInfo.InvariantCulture, out float value) ? value : fallback;
 
     /// <summary>Runs the command.</summary>
     protected abstract void Do();
@@ -278,9 +278,9 @@ public abstract class SequenceCommand : Component
     protected override void OnCreate()
     {
         try { Do(); }
-        finally { if (!Lasts) Destroy(); }
+        finally { if (!IsLasting) Destroy(); }
     }
 
     /// <summary>Whether the command goes on after `Do` and destroys itself later.</summary>
-    protected virtual bool Lasts => false;
+    protected virtual bool IsLasting => false;
 }

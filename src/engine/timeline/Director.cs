@@ -6,8 +6,8 @@ public class Director : Component
     readonly Dictionary<Track, Node> bindings = [];
     ClipBehaviour[] behaviours = [];
     Track? timeline;
-    double time, before;
-    bool jumped, paused;
+    double time, previousTime;
+    bool wasTimeSet, paused;
 
     public Track? Timeline
     {
@@ -26,7 +26,7 @@ public class Director : Component
     public double Time
     {
         get => time;
-        set => (time, jumped) = (Math.Max(0, value), true);
+        set => (time, wasTimeSet) = (Math.Max(0, value), true);
     }
 
     /// <summary>Time at which `Play` begins.</summary>
@@ -57,14 +57,14 @@ public class Director : Component
             return made;
         })];
         Length = behaviours.Length == 0 ? 0 : behaviours.Max(one => one.Clip.End);
-        (Playing, paused, time, before, jumped) = (true, false, StartTime, StartTime, true);
+        (Playing, paused, time, previousTime, wasTimeSet) = (true, false, StartTime, StartTime, true);
     }
 
     public void Stop()
     {
         if (!Playing) return;
         Playing = false;
-        foreach (ClipBehaviour one in behaviours) Leave(one);
+        foreach (ClipBehaviour one in behaviours) StopClip(one);
     }
 
     public void Pause() => paused = true;
@@ -75,7 +75,7 @@ public class Director : Component
         if (!paused) return;
         paused = false;
         foreach (ClipBehaviour one in behaviours) one.IsActive = false;
-        jumped = true;
+        wasTimeSet = true;
     }
 
     protected override void OnEnable()
@@ -88,20 +88,20 @@ public class Director : Component
         if (!Playing || paused) return;
         Evaluate();
         if (!Playing || paused) return;
-        if (time >= Length && !jumped)
+        if (time >= Length && !wasTimeSet)
         {
             Stop();
             return;
         }
-        before = time;
+        previousTime = time;
         time += App.Delta * Speed;
     }
 
     void Evaluate()
     {
-        bool wasSet = jumped;
-        jumped = false;
-        double now = time, from = before;
+        bool wasSet = wasTimeSet;
+        wasTimeSet = false;
+        double now = time, from = previousTime;
         foreach (ClipBehaviour one in behaviours)
         {
             bool inside = now >= one.Clip.Start && now < one.Clip.End;
@@ -113,15 +113,15 @@ public class Director : Component
                 Guard(one.OnStart);
             }
             if (!Playing) return;
-            if (one.IsActive && inside) Guard(one.OnFrame);
-            else if (one.IsActive) Leave(one);
+            if (one.IsActive && inside) Guard(one.OnTick);
+            else if (one.IsActive) StopClip(one);
             if (!Playing) return;
         }
         // A starting clip may set the time: the next tick continues there.
-        if (jumped) before = time;
+        if (wasTimeSet) previousTime = time;
     }
 
-    static void Leave(ClipBehaviour one)
+    static void StopClip(ClipBehaviour one)
     {
         if (!one.IsActive) return;
         one.IsActive = false;

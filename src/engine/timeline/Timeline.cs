@@ -15,7 +15,7 @@ public class Track
 
     public Track? Find(string name) => Tracks.Find(track => track.Name == name);
 
-    internal virtual bool Takes(ClipAsset clip) => true;
+    internal virtual bool Accepts(ClipAsset clip) => true;
 
     /// <summary>Throws an InvalidDataException that names the faulty line.</summary>
     public static Track Parse(string text, string address = "timeline")
@@ -28,33 +28,33 @@ public class Track
 
     static Track Read(Layout.Line line, string address)
     {
-        Track track = TypeOf(line) is { } type ? (Track)Activator.CreateInstance(type)! : new();
+        Track track = FindTrackType(line) is { } type ? (Track)Activator.CreateInstance(type)! : new();
         track.Name = line.Name;
         foreach (Layout.Line child in line.Children)
         {
-            if (child.Parts.Count < 2 || TypeOf(child) != null) track.Tracks.Add(Read(child, address));
-            else track.Clips.Add(Clip(child, address, track));
+            if (child.Parts.Count < 2 || FindTrackType(child) != null) track.Tracks.Add(Read(child, address));
+            else track.Clips.Add(ReadClip(child, address, track));
         }
         return track;
     }
 
-    static Type? TypeOf(Layout.Line line) => line.Parts.Count < 2 ? null : Member.TypeOf<Track>(line.Parts[1].Component!);
+    static Type? FindTrackType(Layout.Line line) => line.Parts.Count < 2 ? null : PropertyAccessor.FindType<Track>(line.Parts[1].Component!);
 
-    static ClipAsset Clip(Layout.Line line, string address, Track track)
+    static ClipAsset ReadClip(Layout.Line line, string address, Track track)
     {
         var (name, settings) = line.Parts[1];
-        if (Member.TypeOf<ClipAsset>(name!) is not { } type)
+        if (PropertyAccessor.FindType<ClipAsset>(name!) is not { } type)
             throw new InvalidDataException($"{address}, line {line.Number}: there is no clip \"{name}\".");
         var clip = (ClipAsset)Activator.CreateInstance(type, true)!;
-        if (!track.Takes(clip))
+        if (!track.Accepts(clip))
             throw new InvalidDataException($"{address}, line {line.Number}: the track \"{track.Name}\" does not accept {name}.");
         (clip.Name, clip.Track) = (line.Name, track);
         foreach (var (key, value) in settings)
         {
             try
             {
-                Member member = Member.Find(clip, key) ?? throw new FormatException();
-                member.Set(member.Parse(value, App.Lost));
+                PropertyAccessor member = PropertyAccessor.Find(clip, key) ?? throw new FormatException();
+                member.Set(member.Parse(value, App.Detached));
             }
             catch (Exception fault) when (fault is FormatException or OverflowException or ArgumentException)
             {
@@ -68,7 +68,7 @@ public class Track
 /// <summary>A track that accepts only one kind of clip.</summary>
 public abstract class Track<T> : Track where T : ClipAsset
 {
-    internal override bool Takes(ClipAsset clip) => clip is T;
+    internal override bool Accepts(ClipAsset clip) => clip is T;
 }
 
 /// <summary>A clip as it was authored: what happens, and when. It refers to nodes by their paths from the director's
@@ -95,7 +95,7 @@ public abstract class ClipBehaviour
 
     public virtual void OnStart() { }
     /// <summary>Called in each tick, even while the timeline is held.</summary>
-    public virtual void OnFrame() { }
+    public virtual void OnTick() { }
     public virtual void OnStop() { }
 }
 

@@ -6,7 +6,7 @@ public abstract class Component
 {
     static long count;
 
-    bool enabled = true, created, shown;
+    bool enabled = true, created, running;
 
     public Node Node { get; internal set; } = null!;
     public bool IsAlive { get; private set; } = true;
@@ -18,7 +18,7 @@ public abstract class Component
     public T? Find<T>(string path = "") where T : class => Node.Find<T>(path);
 
     /// <summary>Whether the component is enabled and its node active.</summary>
-    public bool Running => shown;
+    public bool Running => running;
 
     public bool Enabled
     {
@@ -64,8 +64,8 @@ public abstract class Component
         Cancel();
         Tween.StopAll(this);
         if (created) Guard(OnDestroy);
-        Forget();
-        Ticks.Remove(this);
+        ReleaseDelegates();
+        ComponentUpdates.Remove(this);
         Node.Detach(this);
     }
 
@@ -75,29 +75,29 @@ public abstract class Component
         created = true;
         Guard(OnCreate);
         if (!IsAlive) return;
-        Ticks.Add(this);
+        ComponentUpdates.Add(this);
         Refresh();
     }
 
     internal void Refresh()
     {
-        bool now = IsAlive && created && enabled && Node.ActiveInTree;
-        if (now == shown) return;
-        shown = now;
-        if (now && !Started) Ticks.Fresh(this);
+        bool shouldRun = IsAlive && created && enabled && Node.ActiveInTree;
+        if (shouldRun == running) return;
+        running = shouldRun;
+        if (shouldRun && !Started) ComponentUpdates.QueueStart(this);
         try
         {
-            if (now) OnEnable();
+            if (shouldRun) OnEnable();
             else OnDisable();
         }
         catch (Exception fault) { Report(fault); }
     }
 
     /// <summary>Called after the node has moved to another parent.</summary>
-    internal virtual void Hang() { }
+    internal virtual void OnParentChanged() { }
 
     /// <summary>Called on destruction: releases the delegates that others have attached.</summary>
-    internal virtual void Forget() { }
+    internal virtual void ReleaseDelegates() { }
 
     internal void Start() => Guard(OnStart);
 
@@ -126,34 +126,34 @@ public abstract class Component
 }
 
 /// <summary>Calls the components' callbacks in each tick, in their order.</summary>
-static class Ticks
+static class ComponentUpdates
 {
-    static readonly Dictionary<Type, (bool Update, bool Late)> wants = [];
-    static readonly Phase updates = new(), lates = new();
-    static List<Component> fresh = [], starting = [];
+    static readonly Dictionary<Type, (bool Update, bool Late)> overrides = [];
+    static readonly Phase updates = new(), lateUpdates = new();
+    static List<Component> notStarted = [], starting = [];
 
     internal static void Add(Component one)
     {
-        if (!wants.TryGetValue(one.GetType(), out var want))
-            wants[one.GetType()] = want = (Overrides(one, "OnUpdate"), Overrides(one, "OnLateUpdate"));
+        if (!overrides.TryGetValue(one.GetType(), out var want))
+            overrides[one.GetType()] = want = (Overrides(one, "OnUpdate"), Overrides(one, "OnLateUpdate"));
         if (want.Update) updates.Add(one);
-        if (want.Late) lates.Add(one);
+        if (want.Late) lateUpdates.Add(one);
     }
 
     internal static void Remove(Component one)
     {
         updates.Remove(one);
-        lates.Remove(one);
+        lateUpdates.Remove(one);
     }
 
-    internal static void Fresh(Component one) => fresh.Add(one);
+    internal static void QueueStart(Component one) => notStarted.Add(one);
 
     internal static void Update()
     {
         // Components added by an `OnStart` start in the same tick.
-        while (fresh.Count > 0)
+        while (notStarted.Count > 0)
         {
-            (fresh, starting) = (starting, fresh);
+            (notStarted, starting) = (starting, notStarted);
             starting.Sort(Phase.ByOrder);
             foreach (Component one in starting)
             {
@@ -163,13 +163,13 @@ static class Ticks
             }
             starting.Clear();
         }
-        foreach (Component one in updates.Now())
+        foreach (Component one in updates.Snapshot())
             if (one.Running && one.Started) one.Update();
     }
 
     internal static void LateUpdate()
     {
-        foreach (Component one in lates.Now())
+        foreach (Component one in lateUpdates.Snapshot())
             if (one.Running && one.Started) one.LateUpdate();
     }
 
@@ -183,7 +183,7 @@ static class Ticks
             (a, b) => a.Order != b.Order ? a.Order.CompareTo(b.Order) : a.Age.CompareTo(b.Age);
 
         readonly List<Component> members = [];
-        Component[] now = [];
+        Component[] snapshot = [];
         bool changed;
 
         internal void Add(Component one)
@@ -195,12 +195,12 @@ static class Ticks
         internal void Remove(Component one) => changed |= members.Remove(one);
 
         /// <summary>Returns a snapshot to iterate over: components added meanwhile are called from the next tick on.</summary>
-        internal Component[] Now()
+        internal Component[] Snapshot()
         {
-            if (!changed) return now;
+            if (!changed) return snapshot;
             changed = false;
             members.Sort(ByOrder);
-            return now = [.. members];
+            return snapshot = [.. members];
         }
     }
 }

@@ -44,11 +44,11 @@ public static class Maths
     }
 
     /// <summary>Moves towards a target like a critically damped spring that takes about the given seconds.</summary>
-    public static float Damp(float from, float to, ref float speed, float seconds, float delta, float fastest = float.MaxValue)
+    public static float Damp(float from, float to, ref float speed, float seconds, float delta, float maxSpeed = float.MaxValue)
     {
         seconds = MathF.Max(0.0001f, seconds);
         float omega = 2 / seconds, x = omega * delta, decay = 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);
-        float limit = fastest >= float.MaxValue / 2 ? float.MaxValue : fastest * seconds;
+        float limit = maxSpeed >= float.MaxValue / 2 ? float.MaxValue : maxSpeed * seconds;
         float change = Math.Clamp(from - to, -limit, limit), goal = from - change;
         float push = (speed + omega * change) * delta;
         speed = (speed - omega * push) * decay;

@@ -6,7 +6,7 @@ namespace Engine;
 /// after seconds`; from, ease and after are optional. Without a node the line changes the node that plays it.</summary>
 public sealed class Motions
 {
-    sealed class Change
+    sealed class MotionLine
     {
         internal required string Node, Setting, To;
         internal string? From;
@@ -15,33 +15,33 @@ public sealed class Motions
     }
 
     readonly List<(string Name, List<string[]> Lines)> texts = [];
-    readonly Dictionary<string, Change[]> changes = [];
+    readonly Dictionary<string, MotionLine[]> changes = [];
 
     public string Name { get; set; } = "";
     public IEnumerable<string> Names => texts.Select(one => one.Name);
 
     internal void Add(string name, List<string[]> lines) => texts.Add((name, lines));
 
-    Change[]? Find(ref string name)
+    MotionLine[]? Find(ref string name)
     {
         if (name == "" && texts.Count > 0) name = texts[0].Name;
-        if (changes.TryGetValue(name, out Change[]? known)) return known;
+        if (changes.TryGetValue(name, out MotionLine[]? known)) return known;
         string wanted = name;
         int at = texts.FindIndex(one => one.Name == wanted);
-        return at < 0 ? null : changes[name] = [.. texts[at].Lines.Select(Read).OfType<Change>()];
+        return at < 0 ? null : changes[name] = [.. texts[at].Lines.Select(Read).OfType<MotionLine>()];
     }
 
-    Change? Read(string[] words)
+    MotionLine? Read(string[] words)
     {
         int arrow = Array.IndexOf(words, ">");
         if (arrow is not (1 or 2) || words.Length < arrow + 3
             || !float.TryParse(words[arrow + 2], CultureInfo.InvariantCulture, out float seconds))
         {
-            Log.Missing($"{Name}: \"{string.Join(' ', words)}\" is not a valid line of a motion.");
+            Log.WarnOnce($"{Name}: \"{string.Join(' ', words)}\" is not a valid line of a motion.");
             return null;
         }
         int slash = words[0].LastIndexOf('/'), dot = words[0].IndexOf('.', slash + 1);
-        Change change = new()
+        MotionLine change = new()
         {
             Node = dot < 0 ? "" : words[0][..dot], Setting = words[0][(dot + 1)..], To = words[arrow + 1],
             From = arrow == 2 ? words[1] : null, Seconds = seconds,
@@ -49,70 +49,70 @@ public sealed class Motions
         for (int i = arrow + 3; i < words.Length; i++)
             if (words[i] == "after" && i + 1 < words.Length) change.After = float.Parse(words[++i], CultureInfo.InvariantCulture);
             else if (Enum.TryParse(words[i], true, out Ease ease)) change.Ease = ease;
-            else Log.Missing($"{Name}: there is no easing function \"{words[i]}\".");
+            else Log.WarnOnce($"{Name}: there is no easing function \"{words[i]}\".");
         return change;
     }
 
     /// <summary>One line while it plays, with its start and end values.</summary>
-    sealed class Part
+    sealed class Segment
     {
-        internal required Member Member;
-        internal required Change Change;
+        internal required PropertyAccessor Member;
+        internal required MotionLine Change;
         internal object? From, To;
 
-        internal void Show(float now)
+        internal void Apply(float time)
         {
-            float done = Change.Seconds <= 0 ? (now + 1e-5f >= Change.After ? 1 : 0)
-                : Math.Clamp((now - Change.After) / Change.Seconds, 0, 1);
-            if (done > 0.9999f) done = 1;
-            Member.Set(Between(From, To, Tween.At(Change.Ease, done), done >= 1));
+            float progress = Change.Seconds <= 0 ? (time + 1e-5f >= Change.After ? 1 : 0)
+                : Math.Clamp((time - Change.After) / Change.Seconds, 0, 1);
+            if (progress > 0.9999f) progress = 1;
+            Member.Set(Interpolate(From, To, Tween.At(Change.Ease, progress), progress >= 1));
         }
     }
 
     internal static Tween Play(Node node, string name, int times, float delay)
     {
-        Change[]? changes = node.Motions?.Find(ref name);
+        MotionLine[]? changes = node.Motions?.Find(ref name);
         if (changes == null)
         {
-            Log.Missing($"{node.Path} has no motion \"{name}\".");
+            Log.WarnOnce($"{node.Path} has no motion \"{name}\".");
             return Tween.Run(node, 0, static _ => { });
         }
         Stop(node, name);
-        Part[][] tracks = [.. changes.GroupBy(one => (one.Node, one.Setting)).Select(group => Track(node, name, group))];
+        Segment[][] tracks = [.. changes.GroupBy(one => (one.Node, one.Setting)).Select(group => Track(node, name, group))];
         float length = changes.Length == 0 ? 0 : changes.Max(one => one.After + one.Seconds);
-        Tween tween = Tween.Run(node, length, Show, Ease.Linear).Loop(times).Delay(delay);
+        Tween tween = Tween.Run(node, length, Apply, Ease.Linear).Loop(times).Delay(delay);
         (node.Playing ??= [])[name] = tween;
-        if (delay <= 0) Show(0);
+        if (delay <= 0) Apply(0);
         return tween;
 
-        void Show(float t)
+        void Apply(float t)
         {
-            float now = t * length;
-            foreach (Part[] track in tracks)
+            float time = t * length;
+            foreach (Segment[] track in tracks)
             {
                 int last = track.Length - 1;
-                while (last > 0 && track[last].Change.After > now + 1e-5f) last--;
-                if (last >= 0) track[last].Show(now);
+                while (last > 0 && track[last].Change.After > time + 1e-5f) last--;
+                if (last >= 0) track[last].Apply(time);
             }
         }
     }
 
     /// <summary>Lines for the same setting play one after another, each from where the last one ended. Returns an empty track if
     /// the setting does not exist.</summary>
-    static Part[] Track(Node node, string name, IGrouping<(string Node, string Setting), Change> changes)
+    static Segment[] Track(Node node, string name, IGrouping<(string Node, string Setting), MotionLine> changes)
     {
-        var (place, setting) = changes.Key;
-        Node? target = Target(node, place);
+        var (path, setting) = changes.Key;
+        Node? target = FindTarget(node, path);
         // What looks like a child's name may be a setting of this node, as in "color.w".
-        Member? member = target == null ? null : Member.Find(target, setting);
-        member ??= Member.Find(node, place == "" ? setting : place + "." + setting);
+        PropertyAccessor? member = target == null ? null : PropertyAccessor.Find(target, setting);
+        member ??= PropertyAccessor.Find(node, path == "" ? setting : path + "." + setting);
         if (member == null)
         {
-            Log.Missing($"{node.Path} has no {place}.{setting} for the motion \"{name}\".");
+            Log.WarnOnce($"{node.Path} has no {path}.{setting} for the motion \"{name}\".");
             return [];
         }
         object? last = member.Read();
-        return [.. changes.OrderBy(one => one.After).Select(change => new Part
+        return [.. changes.OrderBy(one => one.After).Select(change => new Segment
         {
             Member = member, Change = change, From = change.From == null ? last : member.Parse(change.From, node),
             To = last = member.Parse(change.To, node),
@@ -126,11 +126,11 @@ public sealed class Motions
             if (name == "" || playing == name) tween.Stop();
     }
 
-    static Node? Target(Node node, string path) =>
+    static Node? FindTarget(Node node, string path) =>
         path == "" || path == node.Name
             ? node : node.Find<Node>(path) ?? node.All<Node>().FirstOrDefault(one => one.Name == path);
 
-    static object? Between(object? from, object? to, float t, bool over) => (from, to) switch
+    static object? Interpolate(object? from, object? to, float t, bool isOver) => (from, to) switch
     {
         (float a, float b) => a + (b - a) * t,
         (double a, double b) => a + (b - a) * t,
@@ -139,6 +139,6 @@ public sealed class Motions
         (Vector3 a, Vector3 b) => a + (b - a) * t,
         (Vector4 a, Vector4 b) => a + (b - a) * t,
         (Quaternion a, Quaternion b) => Quaternion.Slerp(a, b, t),
-        _ => over ? to : from,
+        _ => isOver ? to : from,
     };
 }

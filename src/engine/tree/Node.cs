@@ -6,16 +6,16 @@ namespace Engine;
 /// the scene.</summary>
 public sealed class Node
 {
-    static readonly List<Node> none = [];
+    static readonly List<Node> noChildren = [];
 
     readonly List<Component> components = [];
-    List<Node> children = none;
+    List<Node> children = noChildren;
     Node? parent;
     Vector3 position, scale = Vector3.One;
     Quaternion rotation = Quaternion.Identity;
     Matrix4x4 world;
-    bool worldKnown, active = true;
-    float inner = 1;
+    bool isWorldValid, active = true;
+    float childScale = 1;
 
     public Node(string name = "", Node? parent = null) : this(name, parent ?? App.Scene, true) { }
 
@@ -25,7 +25,7 @@ public sealed class Node
         if (parent == null) return;
         if (!parent.IsAlive) Log.Error($"{name} was added to {parent.Path}, which has been destroyed.");
         this.parent = parent;
-        parent.Adopt(this);
+        parent.AddChild(this);
         ActiveInTree = parent.ActiveInTree;
     }
 
@@ -71,19 +71,19 @@ public sealed class Node
     public Vector3 Position
     {
         get => position;
-        set { position = value; Moved(); }
+        set { position = value; InvalidateWorld(); }
     }
 
     public Quaternion Rotation
     {
         get => rotation;
-        set { rotation = Quaternion.Normalize(value); Moved(); }
+        set { rotation = Quaternion.Normalize(value); InvalidateWorld(); }
     }
 
     public Vector3 Scale
     {
         get => scale;
-        set { scale = value; Moved(); }
+        set { scale = value; InvalidateWorld(); }
     }
 
     /// <summary>Pitch, yaw, roll in degrees.</summary>
@@ -97,11 +97,11 @@ public sealed class Node
     {
         get
         {
-            if (worldKnown) return world;
+            if (isWorldValid) return world;
             world = Matrix4x4.CreateScale(scale) * Matrix4x4.CreateFromQuaternion(rotation);
             world.Translation = position;
-            if (parent != null && !StandsAlone) world *= parent.Inside;
-            worldKnown = true;
+            if (parent != null && !IgnoresParentTransform) world *= parent.ChildTransform;
+            isWorldValid = true;
             return world;
         }
     }
@@ -109,12 +109,12 @@ public sealed class Node
     public Vector3 WorldPosition
     {
         get => World.Translation;
-        set => Position = parent == null ? value : Vector3.Transform(value, Maths.Invert(parent.Inside));
+        set => Position = parent == null ? value : Vector3.Transform(value, Maths.Invert(parent.ChildTransform));
     }
 
     public Quaternion WorldRotation
     {
-        get => parent == null || StandsAlone ? rotation : parent.WorldRotation * rotation;
+        get => parent == null || IgnoresParentTransform ? rotation : parent.WorldRotation * rotation;
         set => Rotation = parent == null ? value : Quaternion.Inverse(parent.WorldRotation) * value;
     }
 
@@ -127,34 +127,34 @@ public sealed class Node
     public Vector3 Forward => Vector3.Transform(Vector3.UnitZ, WorldRotation);
 
     /// <summary>The transform that children are relative to. Outside of a canvas, widgets use 100 pixels per metre.</summary>
-    internal Matrix4x4 Inside => inner == 1 ? World : Matrix4x4.CreateScale(inner) * World;
+    internal Matrix4x4 ChildTransform => childScale == 1 ? World : Matrix4x4.CreateScale(childScale) * World;
 
-    internal float Inner { set { inner = value; Moved(); } }
+    internal float ChildScale { set { childScale = value; InvalidateWorld(); } }
 
     /// <summary>Whether the transforms of its parents are ignored: a canvas covers the screen, wherever its node is in the
     /// tree.</summary>
-    internal bool StandsAlone { get; set; }
+    internal bool IgnoresParentTransform { get; set; }
 
-    /// <summary>Moves the node to another parent. `stay`: keeps its position in the world.</summary>
-    public void Move(Node? to, bool stay = false)
+    /// <summary>Moves the node to another parent. `keepWorldTransform`: keeps its position in the world.</summary>
+    public void Move(Node? to, bool keepWorldTransform = false)
     {
         to ??= App.Scene;
         if (to == parent) return;
-        if (to.IsBelow(this)) { Log.Error($"{Path} cannot be moved below itself."); return; }
+        if (to.IsSameOrBelow(this)) { Log.Error($"{Path} cannot be moved below itself."); return; }
         Matrix4x4 at = World;
-        Quaternion facing = WorldRotation;
+        Quaternion worldRotation = WorldRotation;
         parent?.children.Remove(this);
         parent = to;
-        to.Adopt(this);
-        if (stay)
+        to.AddChild(this);
+        if (keepWorldTransform)
         {
-            Matrix4x4 within = at * Maths.Invert(to.Inside);
-            position = within.Translation;
-            rotation = Quaternion.Normalize(Quaternion.Inverse(to.WorldRotation) * facing);
-            scale = new(Row(within, 0), Row(within, 1), Row(within, 2));
+            Matrix4x4 local = at * Maths.Invert(to.ChildTransform);
+            position = local.Translation;
+            rotation = Quaternion.Normalize(Quaternion.Inverse(to.WorldRotation) * worldRotation);
+            scale = new(Row(local, 0), Row(local, 1), Row(local, 2));
         }
-        Moved();
-        foreach (Component one in All<Component>()) one.Hang();
+        InvalidateWorld();
+        foreach (Component one in All<Component>()) one.OnParentChanged();
         Refresh();
         static float Row(in Matrix4x4 m, int i) => new Vector3(m[i, 0], m[i, 1], m[i, 2]).Length();
     }
@@ -169,13 +169,13 @@ public sealed class Node
         return made;
     }
 
-    internal void Attach(Component made)
+    internal void Attach(Component component)
     {
-        made.Node = this;
-        components.Add(made);
+        component.Node = this;
+        components.Add(component);
     }
 
-    internal void Detach(Component gone) => components.Remove(gone);
+    internal void Detach(Component component) => components.Remove(component);
 
     /// <summary>Returns all nodes or components of this type, here and below, including inactive ones.</summary>
     public IEnumerable<T> All<T>() where T : class
@@ -211,11 +211,11 @@ public sealed class Node
 
     /// <summary>Like `Find`, but never null: if nothing is found, logs it once and returns a stand-in that does
     /// nothing.</summary>
-    public T Need<T>(string path = "") where T : class
+    public T Require<T>(string path = "") where T : class
     {
         if (Find<T>(path) is { } found) return found;
-        Log.Missing($"{Path} has no {typeof(T).Name}{(path == "" ? "" : $" \"{path}\"")}.");
-        Node standIn = new("missing", App.Lost, true);
+        Log.WarnOnce($"{Path} has no {typeof(T).Name}{(path == "" ? "" : $" \"{path}\"")}.");
+        Node standIn = new("missing", App.Detached, true);
         if (standIn is T node) return node;
         var made = (Component)Activator.CreateInstance(typeof(T), true)!;
         standIn.Attach(made);
@@ -224,7 +224,7 @@ public sealed class Node
     }
 
     /// <summary>Whether this is `top` or a node below it.</summary>
-    internal bool IsBelow(Node top)
+    internal bool IsSameOrBelow(Node top)
     {
         for (Node? at = this; at != null; at = at.parent)
             if (at == top) return true;
@@ -258,43 +258,43 @@ public sealed class Node
 
     public override string ToString() => Path;
 
-    void Adopt(Node child)
+    void AddChild(Node child)
     {
-        if (children == none) children = [];
+        if (children == noChildren) children = [];
         children.Add(child);
     }
 
-    void Moved()
+    void InvalidateWorld()
     {
-        if (!worldKnown) return;
-        worldKnown = false;
-        foreach (Node child in children) child.Moved();
+        if (!isWorldValid) return;
+        isWorldValid = false;
+        foreach (Node child in children) child.InvalidateWorld();
     }
 
     void Refresh()
     {
-        bool now = IsAlive && active && (parent?.ActiveInTree ?? true);
-        if (now == ActiveInTree) return;
-        ActiveInTree = now;
-        Each(components, static one => one.Refresh());
-        Each(children, static child => child.Refresh());
+        bool isActive = IsAlive && active && (parent?.ActiveInTree ?? true);
+        if (isActive == ActiveInTree) return;
+        ActiveInTree = isActive;
+        ForEachCopied(components, static one => one.Refresh());
+        ForEachCopied(children, static child => child.Refresh());
     }
 
     /// <summary>Iterates over a copy, as the callbacks may change the list. The copy is pooled: in a match players and effects
     /// appear or vanish in nearly every tick, and new copies for all their bones would soon trigger the garbage
     /// collector.</summary>
-    static void Each<T>(List<T> all, Action<T> call)
+    static void ForEachCopied<T>(List<T> all, Action<T> call)
     {
         int count = all.Count;
         if (count == 0) return;
-        T[] now = ArrayPool<T>.Shared.Rent(count);
-        all.CopyTo(now);
-        for (int i = 0; i < count; i++) call(now[i]);
-        ArrayPool<T>.Shared.Return(now, true);
+        T[] copy = ArrayPool<T>.Shared.Rent(count);
+        all.CopyTo(copy);
+        for (int i = 0; i < count; i++) call(copy[i]);
+        ArrayPool<T>.Shared.Return(copy, true);
     }
 }
 
-public static class Alives
+public static class AliveExtensions
 {
     /// <summary>The component, or null once it is destroyed.</summary>
     public static T? Alive<T>(this T? x) where T : Component => x is { IsAlive: true } ? x : null;

@@ -1,14 +1,14 @@
 namespace Engine;
 
-/// <summary>What a routine can wait for: seconds, `Wait.Frame`, `Wait.Until(..)`, a routine, a tween or a task.</summary>
+/// <summary>What a routine can wait for: seconds, `Wait.NextTick`, `Wait.Until(..)`, a routine, a tween or a task.</summary>
 public readonly struct Wait
 {
     internal readonly double Seconds;
-    internal readonly object? For;
+    internal readonly object? Condition;
 
-    Wait(double seconds, object? what) => (Seconds, For) = (seconds, what);
+    Wait(double seconds, object? what) => (Seconds, Condition) = (seconds, what);
 
-    public static Wait Frame => default;
+    public static Wait NextTick => default;
     public static Wait Until(Func<bool> test) => new(0, test);
 
     public static implicit operator Wait(float seconds) => new(seconds, null);
@@ -18,7 +18,7 @@ public readonly struct Wait
     public static implicit operator Wait(Tween tween) => new(0, tween);
     public static implicit operator Wait(Task task) => new(0, task);
 
-    internal bool Over => For switch
+    internal bool IsOver => Condition switch
     {
         null => true,
         Func<bool> test => test(),
@@ -37,8 +37,8 @@ public sealed class Routine
     readonly Component owner;
     readonly IEnumerator<Wait> steps;
     Wait wait;
-    double left;
-    long from;
+    double remaining;
+    long lastTick;
 
     Routine(Component owner, IEnumerator<Wait> steps) => (this.owner, this.steps) = (owner, steps);
 
@@ -77,12 +77,12 @@ public sealed class Routine
 
     void Advance()
     {
-        if (Done || from == App.Ticked) return;
+        if (Done || lastTick == App.TickCount) return;
         if (!owner.Node.ActiveInTree) { Stop(); return; }
-        if (left > 0 && (left -= App.Delta) > Timers.Hair) return;
+        if (remaining > 0 && (remaining -= App.Delta) > Timers.Epsilon) return;
         try
         {
-            if (!wait.Over) return;
+            if (!wait.IsOver) return;
         }
         catch (Exception fault)
         {
@@ -95,7 +95,7 @@ public sealed class Routine
 
     void Step()
     {
-        from = App.Ticked;
+        lastTick = App.TickCount;
         inStep = true;
         try
         {
@@ -103,7 +103,7 @@ public sealed class Routine
             else
             {
                 wait = steps.Current;
-                left = wait.Seconds;
+                remaining = wait.Seconds;
             }
         }
         catch (Exception fault) { Fail(fault); }
@@ -121,16 +121,16 @@ public sealed class Routine
 static class Timers
 {
     /// <summary>Tolerance for accumulated rounding errors, so that a timer never fires a tick late.</summary>
-    internal const double Hair = 1e-6;
+    internal const double Epsilon = 1e-6;
 
     sealed class Timer
     {
         internal required Component Owner;
         internal required Action Call;
-        internal double Left, Seconds;
+        internal double Remaining, Interval;
         internal int Times;
-        internal long From;
-        internal bool Gone;
+        internal long StartTick;
+        internal bool IsCancelled;
     }
 
     static readonly List<Timer> all = [];
@@ -141,14 +141,14 @@ static class Timers
         if (owner.IsAlive)
             all.Add(new Timer
             {
-                Owner = owner, Call = call, Left = seconds, Seconds = seconds, Times = times, From = App.Ticked,
+                Owner = owner, Call = call, Remaining = seconds, Interval = seconds, Times = times, StartTick = App.TickCount,
             });
     }
 
     internal static void Cancel(Component owner, Action? call)
     {
         foreach (Timer one in all)
-            if (one.Owner == owner && (call == null || one.Call == call)) one.Gone = true;
+            if (one.Owner == owner && (call == null || one.Call == call)) one.IsCancelled = true;
     }
 
     internal static void Tick()
@@ -156,14 +156,14 @@ static class Timers
         for (int i = 0, count = all.Count; i < count; i++)
         {
             Timer one = all[i];
-            if (one.Gone || one.From == App.Ticked || !one.Owner.Node.ActiveInTree) continue;
-            if ((one.Left -= App.Delta) > Hair) continue;
-            if (one.Times == 1) one.Gone = true;
+            if (one.IsCancelled || one.StartTick == App.TickCount || !one.Owner.Node.ActiveInTree) continue;
+            if ((one.Remaining -= App.Delta) > Epsilon) continue;
+            if (one.Times == 1) one.IsCancelled = true;
             else if (one.Times > 1) one.Times--;
-            one.Left = Math.Max(0, one.Left + one.Seconds);
+            one.Remaining = Math.Max(0, one.Remaining + one.Interval);
             try { one.Call(); }
             catch (Exception fault) { Log.Error($"Error in a timer of {one.Owner}", fault); }
         }
-        all.RemoveAll(one => one.Gone);
+        all.RemoveAll(one => one.IsCancelled);
     }
 }

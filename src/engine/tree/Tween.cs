@@ -12,10 +12,10 @@ public sealed class Tween
     static readonly List<Tween> all = [];
 
     Action<float> step;
-    double delay, at;
+    double delay, elapsed;
     int times = 1;
-    bool back, begun;
-    readonly long from = App.Ticked;
+    bool alternates, begun;
+    readonly long startTick = App.TickCount;
 
     Tween(object owner, float seconds, Action<float> step, Ease ease) =>
         (Owner, Seconds, this.step, Ease) = (owner, seconds, step, ease);
@@ -37,8 +37,8 @@ public sealed class Tween
 
     public Tween Delay(float seconds) { delay = seconds; return this; }
 
-    /// <summary>`times`: -1 repeats for ever; 0 plays once, like 1. `back`: every second time it plays backwards.</summary>
-    public Tween Loop(int times, bool back = false) { (this.times, this.back) = (times == 0 ? 1 : times, back); return this; }
+    /// <summary>`times`: -1 repeats for ever; 0 plays once, like 1. `alternates`: every second time it plays backwards.</summary>
+    public Tween Loop(int times, bool alternates = false) { (this.times, this.alternates) = (times == 0 ? 1 : times, alternates); return this; }
 
     /// <summary>Stops where it is, without calling `Ended`. Releases its delegates, so that a reference to the tween does not
     /// keep their targets in memory.</summary>
@@ -63,21 +63,21 @@ public sealed class Tween
 
     void Advance()
     {
-        if (!Running || from == App.Ticked) return;
+        if (!Running || startTick == App.TickCount) return;
         Node? node = Owner as Node ?? (Owner as Component)?.Node;
         if (node is { IsAlive: false }) { Stop(); return; }
         if (node is { ActiveInTree: false }) return;
-        if (delay > 0 && (delay -= App.Delta) > Timers.Hair) return;
+        if (delay > 0 && (delay -= App.Delta) > Timers.Epsilon) return;
         try
         {
             if (!begun) { begun = true; Started?.Invoke(); }
             if (!Running) return;
-            at += App.Delta;
-            int round = Seconds <= 0 ? int.MaxValue : (int)((at + Timers.Hair) / Seconds);
-            bool over = times >= 0 && round >= times;
-            double part = over ? 1 : at / Seconds - round;
-            if (back && (over ? times - 1 : round) % 2 == 1) part = 1 - part;
-            step(At(Ease, (float)Math.Clamp(part, 0, 1)));
+            elapsed += App.Delta;
+            int cycle = Seconds <= 0 ? int.MaxValue : (int)((elapsed + Timers.Epsilon) / Seconds);
+            bool over = times >= 0 && cycle >= times;
+            double progress = over ? 1 : elapsed / Seconds - cycle;
+            if (alternates && (over ? times - 1 : cycle) % 2 == 1) progress = 1 - progress;
+            step(At(Ease, (float)Math.Clamp(progress, 0, 1)));
             if (!over || !Running) return;
             Action? ended = Ended;
             Stop();

@@ -4,7 +4,7 @@ namespace Engine;
 /// only varies across its width.</summary>
 public class Band : Widget
 {
-    const float deep = -1000;
+    const float hiddenHeight = -1000;
 
     string source = "";
 
@@ -31,30 +31,30 @@ public class Band : Widget
     /// <summary>Number of straight segments to draw it with.</summary>
     protected virtual int Steps => Points.Length - 1;
 
-    protected virtual (Vector3 At, Vector3 Along) Spot(float part)
+    protected virtual (Vector3 At, Vector3 Along) GetPoint(float part)
     {
-        float place = part * (Points.Length - 1);
-        int i = Math.Clamp((int)place, 0, Points.Length - 2);
+        float position = part * (Points.Length - 1);
+        int i = Math.Clamp((int)position, 0, Points.Length - 2);
         Vector3 along = Points[i + 1] - Points[i];
         // Where two segments meet, both get the same edge.
-        float past = place - i;
+        float past = position - i;
         if (past < 0.001f && i > 0) along += Points[i] - Points[i - 1];
         else if (past > 0.999f && i + 2 < Points.Length) along += Points[i + 2] - Points[i + 1];
         return (Vector3.Lerp(Points[i], Points[i + 1], past), along);
     }
 
-    internal override void Draw(in Brush brush)
+    internal override void Draw(in DrawState brush)
     {
-        if (Steps < 1 || Fill <= Hidden || Node.World.M42 < deep) return;
-        uint color = Tint(brush, Color.One);
+        if (Steps < 1 || Fill <= Hidden || Node.World.M42 < hiddenHeight) return;
+        uint color = GetColor(brush, Color.One);
         for (int i = 0; i < Pieces; i++)
         {
             float from = MathF.Max(Hidden, (i + Gap / 2) / Pieces), to = MathF.Min(Fill, (i + 1 - Gap / 2) / Pieces);
-            if (to > from) Piece(from, to, color);
+            if (to > from) DrawPiece(from, to, color);
         }
     }
 
-    void Piece(float from, float to, uint color)
+    void DrawPiece(float from, float to, uint color)
     {
         Matrix4x4 world = Node.World;
         // Every point of its path is a joint. Apart from those, there are only joints at the ends of the piece.
@@ -64,16 +64,16 @@ public class Band : Widget
         {
             float part = MathF.Min(to, next / (float)steps);
             var (newLeft, newRight) = Edges(part);
-            Painter.Quad(Texture, left, newLeft, newRight, right, new(0.5f, 0), new(0.5f, 1), color, color);
+            QuadBatch.Quad(Texture, left, newLeft, newRight, right, new(0.5f, 0), new(0.5f, 1), color, color);
             if (part >= to) return;
             (left, right) = (newLeft, newRight);
         }
 
         (Vector3, Vector3) Edges(float part)
         {
-            var (at, along) = Spot(part);
+            var (at, along) = GetPoint(part);
             at = Vector3.Transform(at, world);
-            Vector3 side = Vector3.Cross(Faces ? Painter.Eye - at : Vector3.UnitY, Vector3.TransformNormal(along, world));
+            Vector3 side = Vector3.Cross(Faces ? QuadBatch.Eye - at : Vector3.UnitY, Vector3.TransformNormal(along, world));
             float width = EndWidth > 0 ? Width + (EndWidth - Width) * part : Width;
             side = side.LengthSquared() < 1e-12f ? default : Vector3.Normalize(side) * (width / 2);
             return (at - side, at + side);
@@ -91,7 +91,7 @@ public sealed class Ring : Band
 
     protected override int Steps => Math.Max(3, (int)(MathF.Abs(Sweep) / 9));
 
-    protected override (Vector3 At, Vector3 Along) Spot(float part)
+    protected override (Vector3 At, Vector3 Along) GetPoint(float part)
     {
         var (sin, cos) = MathF.SinCos((From + Sweep * part) * MathF.PI / 180);
         return (new(sin * Radius, 0, cos * Radius), new(cos, 0, -sin));

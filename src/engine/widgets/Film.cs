@@ -4,7 +4,7 @@ namespace Engine;
 /// series.</summary>
 public sealed class Film : Component
 {
-    int place = -1;
+    int index = -1;
     Node? showing;
     Tween? playing;
 
@@ -22,7 +22,7 @@ public sealed class Film : Component
     {
         Close();
         if (HasEnded) return;
-        if (++place < Items.Length && Assets.Make(Items[place], Node) is { } film)
+        if (++index < Items.Length && Assets.Make(Items[index], Node) is { } film)
         {
             showing = film;
             if (Muted)

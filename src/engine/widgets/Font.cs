@@ -7,7 +7,7 @@ namespace Engine;
 /// as "Inter-Bold.otf,NotoSansCJK-Bold.ttc:2", with the index of a face in a font collection after the colon.</summary>
 public sealed class Font(string files)
 {
-    static readonly string[] places =
+    static readonly string[] folders =
     [
         "/usr/share/fonts", "/usr/local/share/fonts", "/Library/Fonts", "/System/Library/Fonts", "C:/Windows/Fonts",
         Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.UserProfile), ".fonts"),
@@ -32,7 +32,7 @@ public sealed class Font(string files)
     static Dictionary<string, string> Installed()
     {
         Dictionary<string, string> found = new(StringComparer.OrdinalIgnoreCase);
-        foreach (string place in places)
+        foreach (string place in folders)
             if (Directory.Exists(place))
                 foreach (string file in Directory.EnumerateFiles(place, "*",
                     new EnumerationOptions { RecurseSubdirectories = true, IgnoreInaccessible = true }))
@@ -50,7 +50,7 @@ public sealed class Font(string files)
             if (installed.TryGetValue(parts[0], out string? file) && SKTypeface.FromFile(file, face) is { } open) list.Add(open);
         }
         if (list.Count > 0) return [.. list];
-        Log.Missing("No font was found: install fonts-inter and fonts-noto-cjk.");
+        Log.WarnOnce("No font was found: install fonts-inter and fonts-noto-cjk.");
         return [SKTypeface.Default];
     }
 }

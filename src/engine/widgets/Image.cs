@@ -40,7 +40,7 @@ public class Image : Widget
     /// <summary>Vertices of a shape other than a rectangle, in order around it, in pixels from the top left corner.</summary>
     public (Vector2 At, Color Color)[]? Shape { get; set; }
 
-    internal override bool Solid => true;
+    internal override bool BlocksPointer => true;
 
     internal override void Reset()
     {
@@ -49,27 +49,27 @@ public class Image : Widget
         (Corner, Border, Lower, Shape) = (0, default, null, null);
     }
 
-    internal override void Draw(in Brush brush)
+    internal override void Draw(in DrawState brush)
     {
         if (source != "" && Texture == null) return;
-        Matrix4x4 at = Node.Inside;
-        uint color = Tint(brush, Color.One),
+        Matrix4x4 at = Node.ChildTransform;
+        uint color = GetColor(brush, Color.One),
             lower = Lower is { } other ? Colors.Pack(other with { W = other.W * brush.Alpha }) : color;
         float gray = brush.Gray ? 1 : 0;
         if (Shape is { Length: > 2 } shape)
         {
             for (int i = 1; i + 1 < shape.Length; i++)
-                Painter.Triangle(Texture, Spot(at, shape[0].At.X, shape[0].At.Y), Spot(at, shape[i].At.X, shape[i].At.Y),
-                    Spot(at, shape[i + 1].At.X, shape[i + 1].At.Y),
-                    default, default, default, Tint(brush, shape[0].Color), Tint(brush, shape[i].Color),
-                    Tint(brush, shape[i + 1].Color), gray);
+                QuadBatch.Triangle(Texture, ToPosition(at, shape[0].At.X, shape[0].At.Y), ToPosition(at, shape[i].At.X, shape[i].At.Y),
+                    ToPosition(at, shape[i + 1].At.X, shape[i + 1].At.Y),
+                    default, default, default, GetColor(brush, shape[0].Color), GetColor(brush, shape[i].Color),
+                    GetColor(brush, shape[i + 1].Color), gray);
             return;
         }
         float fill = Math.Clamp(Fill, 0, 1);
         if (fill <= 0) return;
-        if (FillWay == FillWay.Round && fill < 1) { Round(at, fill, color, gray); return; }
-        if (Corner > 0 && Texture == null) { Rounded(at, brush, color, lower, gray, fill); return; }
-        if (Border != default && Texture != null) { Framed(at, color, gray); return; }
+        if (FillWay == FillWay.Round && fill < 1) { DrawRadialFill(at, fill, color, gray); return; }
+        if (Corner > 0 && Texture == null) { DrawRounded(at, brush, color, lower, gray, fill); return; }
+        if (Border != default && Texture != null) { DrawNineSlice(at, color, gray); return; }
         Vector2 from = default, to = Vector2.One;
         switch (FillWay)
         {
@@ -80,7 +80,7 @@ public class Image : Widget
         }
         if (Opaque && color >> 24 == 255)
         {
-            Painter.Quad(Texture, Spot(at, 0, 0), Spot(at, Size.X, 0), Spot(at, Size.X, Size.Y), Spot(at, 0, Size.Y), default,
+            QuadBatch.Quad(Texture, ToPosition(at, 0, 0), ToPosition(at, Size.X, 0), ToPosition(at, Size.X, Size.Y), ToPosition(at, 0, Size.Y), default,
                 Vector2.One, color, color, gray, Blend.None);
             return;
         }
@@ -88,33 +88,33 @@ public class Image : Widget
         Rectangle(at, Texture, from.X * Size.X, from.Y * Size.Y, to.X * Size.X, to.Y * Size.Y, from, to, color, lower, gray);
     }
 
-    void Rounded(in Matrix4x4 at, in Brush brush, uint color, uint lower, float gray, float fill)
+    void DrawRounded(in Matrix4x4 at, in DrawState brush, uint color, uint lower, float gray, float fill)
     {
         float width = FillWay is FillWay.Right or FillWay.Left ? Size.X * fill : Size.X,
             left = FillWay == FillWay.Left ? Size.X - width : 0;
-        Rounded(at, brush, new(left, 0, width, Size.Y), Corner, color, lower, gray);
+        DrawRounded(at, brush, new(left, 0, width, Size.Y), Corner, color, lower, gray);
     }
 
-    void Framed(in Matrix4x4 at, uint color, float gray)
+    void DrawNineSlice(in Matrix4x4 at, uint color, float gray)
     {
         Vector2 whole = new(Texture!.Width, Texture.Height);
-        Parts(at, Texture, [0, Border.X, Size.X - Border.Z, Size.X], [0, Border.Y, Size.Y - Border.W, Size.Y], default,
+        DrawNineSlice(at, Texture, [0, Border.X, Size.X - Border.Z, Size.X], [0, Border.Y, Size.Y - Border.W, Size.Y], default,
             new Vector2(Border.X, Border.Y) / whole, Vector2.One - new Vector2(Border.Z, Border.W) / whole, Vector2.One, color,
             color, gray);
     }
 
     /// <summary>Draws a radial fill, clockwise from the top.</summary>
-    void Round(in Matrix4x4 at, float fill, uint color, float gray)
+    void DrawRadialFill(in Matrix4x4 at, float fill, uint color, float gray)
     {
         float end = fill * MathF.Tau;
         Vector2 last = new(0.5f, 0);
         for (int step = 1; step <= 32; step++)
         {
             float angle = MathF.Min(step * MathF.Tau / 32, end);
-            Vector2 way = new(MathF.Sin(angle), -MathF.Cos(angle));
-            Vector2 next = new Vector2(0.5f) + way * (0.5f / MathF.Max(MathF.Abs(way.X), MathF.Abs(way.Y)));
-            Painter.Triangle(Texture, Spot(at, Size.X / 2, Size.Y / 2), Spot(at, last.X * Size.X, last.Y * Size.Y),
-                Spot(at, next.X * Size.X, next.Y * Size.Y),
+            Vector2 direction = new(MathF.Sin(angle), -MathF.Cos(angle));
+            Vector2 next = new Vector2(0.5f) + direction * (0.5f / MathF.Max(MathF.Abs(direction.X), MathF.Abs(direction.Y)));
+            QuadBatch.Triangle(Texture, ToPosition(at, Size.X / 2, Size.Y / 2), ToPosition(at, last.X * Size.X, last.Y * Size.Y),
+                ToPosition(at, next.X * Size.X, next.Y * Size.Y),
                 new(0.5f), last, next, color, color, color, gray);
             last = next;
             if (angle >= end) break;
@@ -147,7 +147,7 @@ public class Slider : Widget
         }
     }
 
-    internal override bool Solid => true;
+    internal override bool BlocksPointer => true;
 
     protected override void OnCreate()
     {
@@ -157,10 +157,10 @@ public class Slider : Widget
     }
 
     /// <summary>Each key press moves it by a twentieth.</summary>
-    internal override bool Turn(int way)
+    internal override bool HandleSideKey(int direction)
     {
-        if (Turned != null || !Touchable) return base.Turn(way);
-        Move(value + way * max / 20);
+        if (Turned != null || !Touchable) return base.HandleSideKey(direction);
+        Move(value + direction * max / 20);
         return true;
     }
 

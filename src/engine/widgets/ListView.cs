@@ -6,7 +6,7 @@ public class ListView : Widget
 {
     readonly List<Widget> rows = [];
     /// <summary>Unused rows, kept because they can be shown again at no cost.</summary>
-    readonly Stack<Widget> spare = [];
+    readonly Stack<Widget> unusedRows = [];
     int selected = -1;
 
     internal Layout? RowLayout;
@@ -30,10 +30,10 @@ public class ListView : Widget
         {
             while (rows.Count > Math.Max(0, value))
             {
-                PutAway(rows[^1]);
+                Recycle(rows[^1]);
                 rows.RemoveAt(rows.Count - 1);
             }
-            while (rows.Count < value && (Spare() ?? Make()) is { } made) rows.Add(made);
+            while (rows.Count < value && (TakeUnused() ?? Make()) is { } made) rows.Add(made);
             for (int i = 0; i < rows.Count; i++) Render?.Invoke(i, rows[i]);
             Arrange();
             Selected = selected;
@@ -53,7 +53,7 @@ public class ListView : Widget
 
     public Widget? RowAt(int row) => (uint)row < (uint)rows.Count ? rows[row] : null;
 
-    void PutAway(Widget row)
+    void Recycle(Widget row)
     {
         if (FGUIPool.Root is not { } pool)
         {
@@ -61,12 +61,12 @@ public class ListView : Widget
             return;
         }
         row.Node.Move(pool);
-        spare.Push(row);
+        unusedRows.Push(row);
     }
 
-    Widget? Spare()
+    Widget? TakeUnused()
     {
-        while (spare.TryPop(out Widget? row))
+        while (unusedRows.TryPop(out Widget? row))
             if (row.IsAlive)
             {
                 row.Node.Move(Node);
@@ -80,7 +80,7 @@ public class ListView : Widget
         Node? node = RowLayout != null ? RowLayout.Make(Node) : Row != "" ? Assets.Make(Row, Node) : null;
         if (node?.Find<Widget>() is not { } made)
         {
-            Log.Missing($"{Node.Path} has no template for its rows.");
+            Log.WarnOnce($"{Node.Path} has no template for its rows.");
             node?.Destroy();
             return null;
         }
@@ -95,33 +95,33 @@ public class ListView : Widget
     }
 
     /// <summary>Called when the focus moves to a row, or to something in it.</summary>
-    internal void Reach(Widget? row)
+    internal void OnRowFocused(Widget? row)
     {
-        int place = row == null ? -1 : rows.IndexOf(row);
-        if (place < 0 || place == selected) return;
-        Selected = place;
-        Touch.Call(this, Changed, "changed");
+        int index = row == null ? -1 : rows.IndexOf(row);
+        if (index < 0 || index == selected) return;
+        Selected = index;
+        Touch.Invoke(this, Changed, "changed");
     }
 
     void Arrange()
     {
         Vector2 at = default;
-        float high = 0;
+        float rowHeight = 0;
         for (int i = 0; i < rows.Count; i++)
         {
-            if (i % Math.Max(1, Columns) == 0 && i > 0) (at, high) = (new(0, at.Y + high + Gap.Y), 0);
+            if (i % Math.Max(1, Columns) == 0 && i > 0) (at, rowHeight) = (new(0, at.Y + rowHeight + Gap.Y), 0);
             rows[i].At = at - Scroll + rows[i].Pivot * rows[i].Size;
             at.X += rows[i].Size.X + Gap.X;
-            high = MathF.Max(high, rows[i].Size.Y);
+            rowHeight = MathF.Max(rowHeight, rows[i].Size.Y);
         }
         // With fewer rows, the list may now be scrolled too far: the setter corrects that.
         Scroll = Scroll;
     }
 
-    internal override void Forget()
+    internal override void ReleaseDelegates()
     {
-        base.Forget();
-        while (spare.TryPop(out Widget? row)) row.Node.Destroy();
+        base.ReleaseDelegates();
+        while (unusedRows.TryPop(out Widget? row)) row.Node.Destroy();
         Render = null;
         Chosen = null;
     }

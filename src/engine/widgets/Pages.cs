@@ -3,11 +3,11 @@ namespace Engine;
 /// <summary>A switch between named pages. What a layout sets for a page applies while that page is active.</summary>
 public sealed class Pages
 {
-    sealed record Rule(string[] Names, Member Member, object? Value);
+    sealed record Rule(string[] Names, PropertyAccessor Member, object? Value);
 
     readonly string[] names;
     readonly List<Rule> rules = [];
-    readonly List<(Member Member, object? Value)> usual = [];
+    readonly List<(PropertyAccessor Member, object? Value)> defaults = [];
     int index;
 
     internal Pages(string title, string[] names) => (Title, this.names) = (title, names);
@@ -36,25 +36,25 @@ public sealed class Pages
         {
             int found = Array.IndexOf(names, value);
             if (found >= 0) Index = found;
-            else Log.Missing($"The pages {Title} have no \"{value}\".");
+            else Log.WarnOnce($"The pages {Title} have no \"{value}\".");
         }
     }
 
-    internal void When(string[] pages, Member member, string text, Node at)
+    internal void AddRule(string[] pages, PropertyAccessor member, string text, Node at)
     {
         try { rules.Add(new(pages, member, member.Parse(text, at))); }
         catch (Exception fault) when (fault is FormatException or OverflowException or ArgumentException)
         {
-            Log.Missing($"{at.Path}: \"{text}\" is not a valid value for \"{member.Name}\".");
+            Log.WarnOnce($"{at.Path}: \"{text}\" is not a valid value for \"{member.Name}\".");
             return;
         }
-        if (!usual.Exists(one => one.Member.Same(member))) usual.Add((member, member.Read()));
+        if (!defaults.Exists(one => one.Member.Same(member))) defaults.Add((member, member.Read()));
         Apply();
     }
 
     void Apply()
     {
-        foreach (var (member, value) in usual)
+        foreach (var (member, value) in defaults)
         {
             object? now = value;
             foreach (Rule rule in rules)

@@ -30,7 +30,7 @@ static class RightToLeft
     static readonly Dictionary<char, char> withLam =
         new() { ['\u0622'] = '\ufef5', ['\u0623'] = '\ufef7', ['\u0625'] = '\ufef9', ['\u0627'] = '\ufefb' };
 
-    static bool IsOne(char letter) => letter is >= '\u0590' and < '\u0900';
+    static bool IsRightToLeft(char letter) => letter is >= '\u0590' and < '\u0900';
 
     public static string Order(string text)
     {
@@ -38,14 +38,14 @@ static class RightToLeft
         StringBuilder made = new(text.Length);
         for (int i = 0; i < text.Length; i++)
         {
-            if (!IsOne(text[i])) { made.Append(text[i]); continue; }
+            if (!IsRightToLeft(text[i])) { made.Append(text[i]); continue; }
             // Includes the spaces and numbers between its words.
             int end = i;
-            for (int at = i; at < text.Length && (IsOne(text[at]) || text[at] is ' ' or '-' || char.IsAsciiDigit(text[at])); at++)
-                if (IsOne(text[at])) end = at;
+            for (int at = i; at < text.Length && (IsRightToLeft(text[at]) || text[at] is ' ' or '-' || char.IsAsciiDigit(text[at])); at++)
+                if (IsRightToLeft(text[at])) end = at;
             // Names are written without vowel marks.
             char[] letters = [.. text[i..(end + 1)].Where(static one => one is not (>= '\u064b' and <= '\u065f'))];
-            Turn(Join(letters), made);
+            AppendReversed(Join(letters), made);
             i = end;
         }
         return made.ToString();
@@ -78,7 +78,7 @@ static class RightToLeft
     }
 
     /// <summary>Reverses the text, except for numbers, which are read from left to right, too.</summary>
-    static void Turn(string word, StringBuilder made)
+    static void AppendReversed(string word, StringBuilder made)
     {
         for (int i = word.Length - 1; i >= 0; i--)
         {

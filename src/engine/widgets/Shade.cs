@@ -11,12 +11,12 @@ public sealed class Shade : Widget
     float[] across = [], down = [];
     (float At, float Strength)[] columns = [], rows = [];
 
-    public float[] Across { get => across; set => columns = Steps(across = value); }
-    public float[] Down { get => down; set => rows = Steps(down = value); }
+    public float[] Across { get => across; set => columns = ToSteps(across = value); }
+    public float[] Down { get => down; set => rows = ToSteps(down = value); }
 
-    internal override void Draw(in Brush brush)
+    internal override void Draw(in DrawState brush)
     {
-        Matrix4x4 at = Node.Inside;
+        Matrix4x4 at = Node.ChildTransform;
         ReadOnlySpan<(float At, float Strength)> columns = this.columns.Length > 1 ? this.columns : [(0, 0), (1, 0)],
             rows = this.rows.Length > 1 ? this.rows : [(0, 0), (1, 0)];
         for (int i = 0; i + 1 < rows.Length; i++)
@@ -28,29 +28,29 @@ public sealed class Shade : Widget
             {
                 int first = k;
                 // Where nothing changes from top to bottom, straight slopes are drawn in one piece.
-                while (flat && k + 2 < columns.Length && Straight(columns[first], columns[k + 1], columns[k + 2])) k++;
+                while (flat && k + 2 < columns.Length && IsStraight(columns[first], columns[k + 1], columns[k + 2])) k++;
                 var (left, before) = columns[first];
                 var (right, after) = columns[k + 1];
-                uint a = Ink(brush, before, above), b = Ink(brush, after, above), c = Ink(brush, after, below),
-                    d = Ink(brush, before, below);
+                uint a = GetShade(brush, before, above), b = GetShade(brush, after, above), c = GetShade(brush, after, below),
+                    d = GetShade(brush, before, below);
                 // Transparent parts are skipped.
                 if ((a | b | c | d) >> 24 == 0) continue;
-                Vector3 w = Spot(at, left * Size.X, top * Size.Y), x = Spot(at, right * Size.X, top * Size.Y),
-                    y = Spot(at, right * Size.X, bottom * Size.Y), z = Spot(at, left * Size.X, bottom * Size.Y);
-                Painter.Triangle(null, w, x, y, default, default, default, a, b, c);
-                Painter.Triangle(null, w, y, z, default, default, default, a, c, d);
+                Vector3 w = ToPosition(at, left * Size.X, top * Size.Y), x = ToPosition(at, right * Size.X, top * Size.Y),
+                    y = ToPosition(at, right * Size.X, bottom * Size.Y), z = ToPosition(at, left * Size.X, bottom * Size.Y);
+                QuadBatch.Triangle(null, w, x, y, default, default, default, a, b, c);
+                QuadBatch.Triangle(null, w, y, z, default, default, default, a, c, d);
             }
         }
     }
 
-    static bool Straight((float At, float Strength) a, (float At, float Strength) b, (float At, float Strength) c) =>
+    static bool IsStraight((float At, float Strength) a, (float At, float Strength) b, (float At, float Strength) c) =>
         MathF.Abs((b.Strength - a.Strength) * (c.At - a.At) - (c.Strength - a.Strength) * (b.At - a.At)) < 0.0001f;
 
-    uint Ink(in Brush brush, float across, float down) =>
+    uint GetShade(in DrawState brush, float across, float down) =>
         Colors.Pack(Color with { W = Color.W * brush.Alpha * (1 - (1 - across) * (1 - down)) });
 
     /// <summary>Divides slopes into steps. Beyond its first and last position, a gradient has no effect.</summary>
-    static (float, float)[] Steps(float[] percents)
+    static (float, float)[] ToSteps(float[] percents)
     {
         List<(float At, float Strength)> all = [];
         if (percents.Length >= 4 && percents[0] > 0) all.AddRange([(0, 0), (percents[0] / 100, 0)]);

@@ -6,32 +6,32 @@ namespace Engine;
 public partial class Text
 {
     int caret;
-    bool isMarked, isOffered;
+    bool isMarked, keepsSelection;
 
     public bool Editable { get; set; }
     /// <summary>Whether all of the text is selected: typing replaces it. The first click into the text keeps the
     /// selection.</summary>
-    public bool Marked { get => isMarked; set => isMarked = isOffered = value; }
+    public bool Marked { get => isMarked; set => isMarked = keepsSelection = value; }
     /// <summary>Shows dots instead of the text.</summary>
     public bool Secret { get; set; }
     /// <summary>Maximum number of characters.</summary>
     public int Longest { get; set; } = 60;
 
-    internal override bool Solid => Editable;
+    internal override bool BlocksPointer => Editable;
 
     bool IsTyped => Editable && Focus.Now == this;
 
     /// <summary>Handles the text typed since the last tick, and the arrow that is pressed.</summary>
-    internal void Type(Vector2 way)
+    internal void Type(Vector2 direction)
     {
         caret = Math.Clamp(caret, 0, text.Length);
         string old = text;
-        if (way.X < 0) caret = Marked ? 0 : Back(caret);
-        else if (way.X > 0) caret = Marked ? text.Length : Forth(caret);
+        if (direction.X < 0) caret = Marked ? 0 : PreviousIndex(caret);
+        else if (direction.X > 0) caret = Marked ? text.Length : NextIndex(caret);
         if (Input.Pressed("key:Home")) caret = 0;
         if (Input.Pressed("key:End")) caret = text.Length;
-        if (way.X != 0 || Input.Pressed("key:Home") || Input.Pressed("key:End")) Marked = false;
-        foreach (Rune letter in Devices.Typed.EnumerateRunes())
+        if (direction.X != 0 || Input.Pressed("key:Home") || Input.Pressed("key:End")) Marked = false;
+        foreach (Rune letter in Devices.TypedText.EnumerateRunes())
             if (letter.Value == '\x1') isMarked = text != "";
             else if (Marked)
             {
@@ -41,15 +41,15 @@ public partial class Text
                 Value = Rune.IsControl(letter) ? "" : letter.ToString();
                 caret = text.Length;
             }
-            else if (letter.Value == '\b') Cut(Back(caret), caret);
-            else if (letter.Value == '\x7f') Cut(caret, Forth(caret));
+            else if (letter.Value == '\b') Cut(PreviousIndex(caret), caret);
+            else if (letter.Value == '\x7f') Cut(caret, NextIndex(caret));
             else if (!Rune.IsControl(letter) && text.Length + letter.Utf16SequenceLength <= Longest)
             {
                 int after = caret + letter.Utf16SequenceLength;
                 Value = text.Insert(caret, letter.ToString());
                 caret = after;
             }
-        if (old != text) Touch.Call(this, Changed, "changed");
+        if (old != text) Touch.Invoke(this, Changed, "changed");
 
         void Cut(int first, int end)
         {
@@ -59,12 +59,12 @@ public partial class Text
     }
 
     /// <summary>Moves the caret to where the user clicks, between two letters.</summary>
-    internal void PutCaret(Vector2 screen)
+    internal void MoveCaret(Vector2 screen)
     {
         Focused = true;
-        if (isOffered)
+        if (keepsSelection)
         {
-            isOffered = false;
+            keepsSelection = false;
             return;
         }
         (caret, isMarked) = (0, false);
@@ -72,32 +72,32 @@ public partial class Text
         if (Extent.X == 0) return;
         float at = ToLocal(screen).X / laidUnit;
         foreach (Letter one in letters)
-            if (one.At.X + one.Glyph.Advance * shrink / 2 < at) caret = Forth(caret);
+            if (one.At.X + one.Glyph.Advance * shrink / 2 < at) caret = NextIndex(caret);
     }
 
     // Characters above U+FFFF consist of two `char` values.
-    int Back(int at) => at > 1 && char.IsLowSurrogate(text[at - 1]) ? at - 2 : Math.Max(0, at - 1);
-    int Forth(int at) => at < text.Length - 1 && char.IsHighSurrogate(text[at]) ? at + 2 : Math.Min(text.Length, at + 1);
+    int PreviousIndex(int at) => at > 1 && char.IsLowSurrogate(text[at - 1]) ? at - 2 : Math.Max(0, at - 1);
+    int NextIndex(int at) => at < text.Length - 1 && char.IsHighSurrogate(text[at]) ? at + 2 : Math.Min(text.Length, at + 1);
 
-    void DrawMark(in Matrix4x4 at, in Brush brush, float unit)
+    void DrawSelection(in Matrix4x4 at, in DrawState brush, float unit)
     {
         if (!Marked || letters.Count == 0) return;
         float middle = Size.Y > 0 ? Size.Y / 2 : fontSize * 0.6f;
         Rectangle(at, null, letters[0].At.X * unit, middle - fontSize * 0.6f,
             (letters[^1].At.X + letters[^1].Glyph.Advance * shrink) * unit, middle + fontSize * 0.6f, default, Vector2.One,
-            Tint(brush, new(1, 1, 1, 0.3f)));
+            GetColor(brush, new(1, 1, 1, 0.3f)));
     }
 
-    void DrawCaret(in Matrix4x4 at, in Brush brush, float unit)
+    void DrawCaret(in Matrix4x4 at, in DrawState brush, float unit)
     {
         if ((int)(App.Now * 2) % 2 == 1) return;
         int before = 0;
-        for (int i = 0; i < Math.Min(caret, text.Length); i = Forth(i)) before++;
+        for (int i = 0; i < Math.Min(caret, text.Length); i = NextIndex(i)) before++;
         float x = before > 0 && before <= letters.Count ? letters[before - 1].At.X + letters[before - 1].Glyph.Advance * shrink
             : letters.Count > 0 ? letters[0].At.X
             : (align & Align.Right) != 0 ? Size.X / unit : (align & Align.Center) != 0 ? Size.X / unit / 2 : 0;
         float middle = Size.Y > 0 ? Size.Y / 2 : fontSize * 0.6f;
         Rectangle(at, null, x * unit, middle - fontSize * 0.6f, x * unit + 1.5f, middle + fontSize * 0.6f, default, Vector2.One,
-            Tint(brush, Color.One));
+            GetColor(brush, Color.One));
     }
 }

@@ -3,70 +3,70 @@ namespace Engine;
 // Text layout: breaks the text into lines, then aligns them within the widget.
 public partial class Text
 {
-    const string closing = "。，、！？：；）》」』”…";
+    const string closingPunctuation = "。，、！？：；）》」』”…";
 
     // State of the text that is being laid out. There is only one at a time.
     static readonly List<(int First, float Width)> lines = [];
     /// <summary>Position of the next letter, and of the last space in the line.</summary>
-    static float next, spaceAt;
+    static float nextX, spaceX;
     /// <summary>Index of the letter after that space; -1: none.</summary>
-    static int behindSpace;
+    static int afterSpace;
 
     /// <summary>`unit`: design pixels per pixel of the rendered letters.</summary>
-    void Lay(int size, bool bold, float unit)
+    void LayOut(int size, bool bold, float unit)
     {
         Font font = Font ?? (bold ? Font.Bold : Font.Regular);
-        int rim = Outline.W > 0 ? Math.Max(1, (int)MathF.Round(OutlineWidth * size / fontSize)) : 0;
-        if (laidSize == size && laidFor == Size && laidAge == Glyphs.Age && laidRim == rim && laidFont == font
+        int outline = Outline.W > 0 ? Math.Max(1, (int)MathF.Round(OutlineWidth * size / fontSize)) : 0;
+        if (laidSize == size && laidWidgetSize == Size && laidGeneration == GlyphAtlas.Generation && laidOutline == outline && laidFont == font
             && laidUnit == unit) return;
-        (laidSize, laidFor, laidRim, laidFont, laidUnit) = (size, Size, rim, font, unit);
-        Vector2 room = Size * (size / fontSize);
-        var (above, below) = Glyphs.Height(size, font);
+        (laidSize, laidWidgetSize, laidOutline, laidFont, laidUnit) = (size, Size, outline, font, unit);
+        Vector2 area = Size * (size / fontSize);
+        var (above, below) = GlyphAtlas.Height(size, font);
         float line = above + below;
-        bool wraps = room.X > 0 && room.Y >= line * 1.9f;
-        FillLines(wraps ? room.X : float.MaxValue);
-        Place(room, Size.X / unit, above, line);
+        bool wraps = area.X > 0 && area.Y >= line * 1.9f;
+        FillLines(wraps ? area.X : float.MaxValue);
+        AlignLetters(area, Size.X / unit, above, line);
         // Its own letters may have filled the atlas and cleared it: then the text is laid out again.
-        if (laidAge == Glyphs.Age) return;
-        laidAge = Glyphs.Age;
+        if (laidGeneration == GlyphAtlas.Generation) return;
+        laidGeneration = GlyphAtlas.Generation;
         laidSize = -1;
-        Lay(size, bold, unit);
+        LayOut(size, bold, unit);
     }
 
-    void FillLines(float widest)
+    void FillLines(float maxWidth)
     {
         letters.Clear();
         lines.Clear();
         lines.Add((0, 0));
-        (next, spaceAt, behindSpace) = (0, 0, -1);
+        (nextX, spaceX, afterSpace) = (0, 0, -1);
         Color upper = default, lower = default;
         bool colored = false;
-        string text = shown = Editable ? this.text : RightToLeft.Order(this.text);
+        string text = displayed = Editable ? this.text : RightToLeft.Order(this.text);
         for (int i = 0; i < text.Length; i++)
         {
             // Typed text is shown as it is.
             if (!Editable)
             {
-                if (text[i] is '<' or '[' && Tag(ref i, ref upper, ref lower, ref colored)) continue;
-                if (text[i] is '\n' or '^') { Break(letters.Count, next); continue; }
+                if (text[i] is '<' or '[' && ReadTag(ref i, ref upper, ref lower, ref colored)) continue;
+                if (text[i] is '\n' or '^') { StartLine(letters.Count, nextX); continue; }
                 if (text[i] == '\r') continue;
             }
             int letter = text[i];
             if (char.IsSurrogatePair(text, i)) letter = char.ConvertToUtf32(text[i], text[++i]);
             if (Secret) letter = '•';
-            Glyph glyph = Glyphs.Find(letter, laidSize, laidFont!, 0);
-            if (next + glyph.Advance > widest && letters.Count > lines[^1].First && Wrap(letter)) continue;
+            Glyph glyph = GlyphAtlas.Find(letter, laidSize, laidFont!, 0);
+            if (nextX + glyph.Advance > maxWidth && letters.Count > lines[^1].First && Wrap(letter)) continue;
             letters.Add(new()
             {
-                Glyph = glyph, Rim = laidRim > 0 ? Glyphs.Find(letter, laidSize, laidFont!, laidRim) : null,
-                At = new(next, lines.Count - 1), Upper = upper, Lower = lower, Colored = colored && !oneColor,
+                Glyph = glyph, Outline = laidOutline > 0 ? GlyphAtlas.Find(letter, laidSize, laidFont!, laidOutline) : null,
+                At = new(nextX, lines.Count - 1), Upper = upper, Lower = lower, Colored = colored && !oneColor,
             });
-            if (letter == ' ') (behindSpace, spaceAt) = (letters.Count, next);
-            next += glyph.Advance;
+            if (letter == ' ') (afterSpace, spaceX) = (letters.Count, nextX);
+            nextX += glyph.Advance;
             // In "1st" no space remains between the digit and the letters.
-            if (glyph.Slack > 0 && i + 1 < text.Length && char.IsAsciiLetter(text[i + 1])) next -= glyph.Slack;
+            if (glyph.Slack > 0 && i + 1 < text.Length && char.IsAsciiLetter(text[i + 1])) nextX -= glyph.Slack;
         }
-        lines[^1] = (lines[^1].First, next);
+        lines[^1] = (lines[^1].First, nextX);
     }
 
     /// <summary>Continues on a new line, as this one is full. Returns true if the letter is a space, which is then
@@ -75,33 +75,33 @@ public partial class Text
     {
         if (letter == ' ')
         {
-            Break(letters.Count, next);
+            StartLine(letters.Count, nextX);
             return true;
         }
         // Breaks at the last space. Chinese can break anywhere, but no line begins with closing punctuation.
-        bool atSpace = behindSpace > lines[^1].First && letter < 0x2e80,
-            closes = letter < char.MaxValue && closing.Contains((char)letter);
+        bool atSpace = afterSpace > lines[^1].First && letter < 0x2e80,
+            closes = letter < char.MaxValue && closingPunctuation.Contains((char)letter);
         int first = atSpace
-            ? behindSpace : closes && letters.Count - 1 > lines[^1].First ? letters.Count - 1 : letters.Count;
+            ? afterSpace : closes && letters.Count - 1 > lines[^1].First ? letters.Count - 1 : letters.Count;
         float shift = first < letters.Count ? letters[first].At.X : 0;
-        Break(first, atSpace ? spaceAt : first < letters.Count ? shift : next);
+        StartLine(first, atSpace ? spaceX : first < letters.Count ? shift : nextX);
         for (int i = first; i < letters.Count; i++)
             letters[i] = letters[i] with { At = new(letters[i].At.X - shift, lines.Count - 1) };
-        if (letters.Count > first) next = letters[^1].At.X + letters[^1].Glyph.Advance;
+        if (letters.Count > first) nextX = letters[^1].At.X + letters[^1].Glyph.Advance;
         return false;
     }
 
     /// <summary>Ends the line. Letters from `first` on belong to the new one.</summary>
-    static void Break(int first, float end)
+    static void StartLine(int first, float end)
     {
         lines[^1] = (lines[^1].First, end);
         lines.Add((first, 0));
-        (next, behindSpace) = (0, -1);
+        (nextX, afterSpace) = (0, -1);
     }
 
     /// <summary>Converts positions within the lines to positions in the widget. Aligns the text, and shrinks it if a line is too
-    /// long. `wide`: the width of the widget for letters that are drawn unscaled.</summary>
-    void Place(Vector2 room, float wide, float above, float line)
+    /// long. `width`: the width of the widget for letters that are drawn unscaled.</summary>
+    void AlignLetters(Vector2 room, float width, float above, float line)
     {
         float widest = lines.Max(static one => one.Width);
         extent = new(widest, lines.Count * line);
@@ -111,7 +111,7 @@ public partial class Text
         for (int i = 0; i < letters.Count; i++)
         {
             int row = (int)letters[i].At.Y;
-            float free = MathF.Max(0, wide) - lines[row].Width * shrink;
+            float free = MathF.Max(0, width) - lines[row].Width * shrink;
             float left = (align & Align.Right) != 0 ? free : (align & Align.Center) != 0 ? free / 2 : 0;
             letters[i] = letters[i] with
             {
@@ -121,11 +121,11 @@ public partial class Text
     }
 
     /// <summary>Applies a colour tag and skips it. Returns false if there is none.</summary>
-    bool Tag(ref int i, ref Color upper, ref Color lower, ref bool colored)
+    bool ReadTag(ref int i, ref Color upper, ref Color lower, ref bool colored)
     {
-        int end = shown.IndexOf(shown[i] == '<' ? '>' : ']', i);
+        int end = displayed.IndexOf(displayed[i] == '<' ? '>' : ']', i);
         if (end < 0) return false;
-        ReadOnlySpan<char> tag = shown.AsSpan(i + 1, end - i - 1);
+        ReadOnlySpan<char> tag = displayed.AsSpan(i + 1, end - i - 1);
         if (tag is "/color") colored = false;
         else if (tag.StartsWith("color="))
         {

@@ -11,7 +11,7 @@ public partial class Text : Widget
     struct Letter
     {
         internal Glyph Glyph;
-        internal Glyph? Rim;
+        internal Glyph? Outline;
         internal Vector2 At;
         internal Color Upper, Lower;
         internal bool Colored;
@@ -20,13 +20,13 @@ public partial class Text : Widget
     /// <summary>Returns the text for "@Key" in layouts, in the user's language.</summary>
     public static Func<string, string?>? Words { get; set; }
 
-    string text = "", shown = "";
+    string text = "", displayed = "";
     float fontSize = 24;
     bool bold, oneColor;
     Align align;
     readonly List<Letter> letters = [];
-    Vector2 extent, laidFor;
-    int laidSize = -1, laidAge, laidRim;
+    Vector2 extent, laidWidgetSize;
+    int laidSize = -1, laidGeneration, laidOutline;
     Font? laidFont;
     float laidUnit, shrink = 1;
 
@@ -62,8 +62,8 @@ public partial class Text : Widget
     {
         get
         {
-            if (laidSize > 0) Lay(laidSize, bold, laidUnit);
-            else Lay(PixelSize(1), bold, fontSize / PixelSize(1));
+            if (laidSize > 0) LayOut(laidSize, bold, laidUnit);
+            else LayOut(PixelSize(1), bold, fontSize / PixelSize(1));
             return extent * (fontSize / laidSize);
         }
     }
@@ -71,8 +71,8 @@ public partial class Text : Widget
     /// <summary>Sets the height to what the text needs at this width.</summary>
     public void FitHeight()
     {
-        const float enough = 10000;
-        Size = Size with { Y = enough };
+        const float unlimited = 10000;
+        Size = Size with { Y = unlimited };
         Size = Size with { Y = MathF.Ceiling(Extent.Y) };
     }
 
@@ -84,46 +84,46 @@ public partial class Text : Widget
             ? (int)MathF.Round(size) : size < 64 ? (int)MathF.Round(size / 2) * 2 : (int)MathF.Round(size / 8) * 8, 5, 240);
     }
 
-    internal override void Draw(in Brush brush)
+    internal override void Draw(in DrawState brush)
     {
         if (text.Length == 0 && !IsTyped) return;
         int size = PixelSize(brush.Scale);
-        Matrix4x4 at = Node.Inside;
-        bool flat = brush.Flat && at.M11 == 1 && at.M12 == 0;
+        Matrix4x4 at = Node.ChildTransform;
+        bool flat = brush.IsOnScreen && at.M11 == 1 && at.M12 == 0;
         // Letters that already have nearly the right size are drawn unscaled.
         float unit = flat && fontSize * brush.Scale / size is > 0.97f and < 1.03f ? 1 / brush.Scale : fontSize / size;
-        Lay(size, bold || brush.Strong && Node.Name == "title", unit);
-        bool inked = brush.Ink.W > 0;
+        LayOut(size, bold || brush.HasBoldTitle && Node.Name == "title", unit);
+        bool isHighlighted = brush.TextColor.W > 0;
         Vector2 nudge = default;
         if (flat)
         {
             // Letters are only sharp if they are aligned to whole pixels.
-            Vector3 corner = Spot(at, 0, 0);
+            Vector3 corner = ToPosition(at, 0, 0);
             Vector2 pixels = new Vector2(corner.X + brush.Corner.X, brush.Corner.Y - corner.Y) * brush.Scale;
             nudge = (new Vector2(MathF.Round(pixels.X), MathF.Round(pixels.Y)) - pixels) / brush.Scale;
         }
-        uint upper = Tint(brush, Color.One),
+        uint upper = GetColor(brush, Color.One),
             lower = Lower is { } other ? Colors.Pack(other with { W = other.W * brush.Alpha }) : upper;
-        if (inked) upper = lower = Colors.Pack(brush.Ink with { W = Color.W * brush.Alpha });
-        if (IsTyped) DrawMark(at, brush, unit);
-        if (Outline.W > 0 && !inked)
+        if (isHighlighted) upper = lower = Colors.Pack(brush.TextColor with { W = Color.W * brush.Alpha });
+        if (IsTyped) DrawSelection(at, brush, unit);
+        if (Outline.W > 0 && !isHighlighted)
         {
             uint rim = Colors.Pack(Outline with { W = Outline.W * brush.Alpha * Color.W });
             foreach (Letter one in letters)
-                if (one.Rim is { Size.X: > 0 } glyph) Put(at, glyph, one.At, unit, nudge, rim, rim, 0);
+                if (one.Outline is { Size.X: > 0 } glyph) DrawGlyph(at, glyph, one.At, unit, nudge, rim, rim, 0);
         }
         foreach (Letter one in letters)
             if (one.Glyph.Size.X > 0)
-                Put(at, one.Glyph, one.At, unit, nudge,
-                    one.Colored && !inked ? Colors.Pack(one.Upper with { W = one.Upper.W * brush.Alpha }) : upper,
-                    one.Colored && !inked ? Colors.Pack(one.Lower with { W = one.Lower.W * brush.Alpha }) : lower,
+                DrawGlyph(at, one.Glyph, one.At, unit, nudge,
+                    one.Colored && !isHighlighted ? Colors.Pack(one.Upper with { W = one.Upper.W * brush.Alpha }) : upper,
+                    one.Colored && !isHighlighted ? Colors.Pack(one.Lower with { W = one.Lower.W * brush.Alpha }) : lower,
                     brush.Gray ? 1 : 0);
         if (IsTyped) DrawCaret(at, brush, unit);
     }
 
-    void Put(in Matrix4x4 at, Glyph glyph, Vector2 place, float unit, Vector2 nudge, uint upper, uint lower, float gray)
+    void DrawGlyph(in Matrix4x4 at, Glyph glyph, Vector2 place, float unit, Vector2 nudge, uint upper, uint lower, float gray)
     {
         Vector2 from = (place + glyph.Offset * shrink) * unit + nudge, to = from + glyph.Size * (unit * shrink);
-        Rectangle(at, Glyphs.Atlas, from.X, from.Y, to.X, to.Y, glyph.From, glyph.To, upper, lower, gray);
+        Rectangle(at, GlyphAtlas.Atlas, from.X, from.Y, to.X, to.Y, glyph.UvMin, glyph.UvMax, upper, lower, gray);
     }
 }

@@ -6,7 +6,7 @@ public enum PointerStep { Enter, Down, Drag, Up, Leave }
 public sealed class Pointer
 {
     internal Vector2 Start;
-    internal double Since;
+    internal double PressTime;
     internal Node? Pressed;
     /// <summary>The scroll area that it drags.</summary>
     internal Widget? Dragged;
@@ -16,11 +16,11 @@ public sealed class Pointer
     /// <summary>Also true for touch screens that act as a mouse. They are recognised by a resting pointer that is suddenly
     /// pressed elsewhere.</summary>
     public bool IsFinger { get; internal set; }
-    internal int Rest;
+    internal int RestingTicks;
     /// <summary>Distance moved since the last tick, and whether the focus does not yet follow the pointer to what is under
     /// it.</summary>
-    internal float Way;
-    internal bool Arrives;
+    internal float Distance;
+    internal bool IsFocusPending;
     /// <summary>In pixels of the window, from its top left corner.</summary>
     public Vector2 Screen { get; internal set; }
     public PointerStep Step { get; internal set; }
@@ -33,16 +33,16 @@ public sealed class Pointer
 /// <summary>Sends pointer events to the widget under the pointer: the front one first, then its parents.</summary>
 static class Touch
 {
-    const float dragFrom = 8, notch = 90;
+    const float dragThreshold = 8, wheelStep = 90;
     /// <summary>Seconds after which the cursor of a resting mouse is hidden.</summary>
-    const int seen = 3;
+    const int hideAfter = 3;
     /// <summary>Speed of the mouse, in pixels per second, above which it does not take the focus along.</summary>
-    const float flies = 350;
+    const float maxFocusSpeed = 350;
 
     static readonly Pointer mouse = new();
     static readonly List<Pointer> pointers = [mouse];
     /// <summary>Whether code moves the mouse, and the real one is ignored.</summary>
-    internal static bool IsLed { get; set; }
+    internal static bool IsSimulated { get; set; }
     static Widget? scrolling;
     static Vector2 scrollTo;
 
@@ -53,13 +53,13 @@ static class Touch
         foreach (Canvas canvas in Canvas.InOrder) canvas.Fit();
         if (App.HasWindow)
         {
-            Follow(Devices.Fingers());
+            UpdateFingers(Devices.Fingers());
             // While fingers touch the screen, the mouse only repeats the first of them.
-            if (pointers.Count == 1 && !IsLed) Move(mouse, Devices.Pointer, Devices.Value("mouse:Left") > 0);
-            Window.Cursor = !IsGone(mouse);
-            Window.IsHand = Clickable(mouse.Under.Alive()) != null;
+            if (pointers.Count == 1 && !IsSimulated) Move(mouse, Devices.Pointer, Devices.Value("mouse:Left") > 0);
+            Window.IsCursorVisible = !IsIdle(mouse);
+            Window.HasHandCursor = FindClickable(mouse.Under.Alive()) != null;
         }
-        if (Input.Axis("mouse:wheel") is not 0 and var turned) Scroll(Area(Find(mouse.Screen)), new(0, -turned * notch));
+        if (Input.Axis("mouse:wheel") is not 0 and var turned) Scroll(FindScrollArea(Find(mouse.Screen)), new(0, -turned * wheelStep));
         if (scrolling is not { IsAlive: true }) return;
         Vector2 left = scrollTo - scrolling.Scroll, before = scrolling.Scroll;
         scrolling.Scroll += left.Length() < 1 ? left : left * MathF.Min(1, 18 * App.Delta);
@@ -67,14 +67,14 @@ static class Touch
     }
 
     /// <summary>Whether the mouse has been left alone: users who play with the keys do not point at anything.</summary>
-    static bool IsGone(Pointer one) => one.Id == 0 && !one.Held && one.Rest >= seen * App.Rate;
+    static bool IsIdle(Pointer one) => one.Id == 0 && !one.Held && one.RestingTicks >= hideAfter * App.Rate;
 
     /// <summary>Scrolls smoothly, so that the eye can follow.</summary>
-    internal static void Scroll(Widget? area, Vector2 way)
+    internal static void Scroll(Widget? area, Vector2 distance)
     {
         if (area == null) return;
         if (scrolling != area) (scrolling, scrollTo) = (area, area.Scroll);
-        scrollTo += way;
+        scrollTo += distance;
     }
 
     /// <summary>Scrolls until the whole widget is visible.</summary>
@@ -88,15 +88,15 @@ static class Touch
         else if (below > 0) Scroll(area, new(0, below));
     }
 
-    static Widget? Area(Node? node)
+    static Widget? FindScrollArea(Node? node)
     {
         for (; node != null; node = node.Parent)
-            if (node.Find<Widget>() is { Scrolls: true } area) return area;
+            if (node.Find<Widget>() is { CanScroll: true } area) return area;
         return null;
     }
 
     /// <summary>Each finger is a pointer of its own until it is lifted.</summary>
-    internal static void Follow(IReadOnlyList<(int Id, Vector2 At)> fingers)
+    internal static void UpdateFingers(IReadOnlyList<(int Id, Vector2 At)> fingers)
     {
         for (int i = pointers.Count - 1; i > 0; i--)
         {
@@ -114,32 +114,32 @@ static class Touch
     }
 
     /// <summary>Tells a touch screen from a mouse, which has to move to where it clicks.</summary>
-    static void TellFinger(Pointer pointer, Vector2 screen, bool held)
+    static void DetectFinger(Pointer pointer, Vector2 screen, bool held)
     {
         const float jump = 50;
-        const int still = 4;
+        const int minRest = 4;
         float way = Vector2.Distance(pointer.Screen, screen);
-        if (held && !pointer.Held) pointer.IsFinger = way > jump && pointer.Rest >= still;
-        pointer.Rest = way > 0 ? 0 : pointer.Rest + 1;
+        if (held && !pointer.Held) pointer.IsFinger = way > jump && pointer.RestingTicks >= minRest;
+        pointer.RestingTicks = way > 0 ? 0 : pointer.RestingTicks + 1;
     }
 
     internal static void Move(Pointer pointer, Vector2 screen, bool held)
     {
-        if (pointer.Id == 0) TellFinger(pointer, screen, held);
+        if (pointer.Id == 0) DetectFinger(pointer, screen, held);
         bool moved = pointer.Screen != screen;
         Vector2 last = pointer.Screen;
         pointer.Screen = screen;
-        Node? under = !held && IsGone(pointer) ? null : Find(screen);
+        Node? under = !held && IsIdle(pointer) ? null : Find(screen);
         if (under != pointer.Under && pointer.Target == null)
         {
-            if (pointer.Under.Alive() is { } left) Tell(left, pointer, PointerStep.Leave);
+            if (pointer.Under.Alive() is { } left) Raise(left, pointer, PointerStep.Leave);
             pointer.Under = under;
-            if (under != null) Tell(under, pointer, PointerStep.Enter);
+            if (under != null) Raise(under, pointer, PointerStep.Enter);
             // What appears under a resting mouse does not take the focus from the keys.
-            pointer.Arrives = moved;
+            pointer.IsFocusPending = moved;
         }
         pointer.Under = under;
-        Arrive(pointer, Vector2.Distance(last, screen), held);
+        UpdateFocus(pointer, Vector2.Distance(last, screen), held);
         if (held && !pointer.Held) Press(pointer, under);
         else if (held && moved) Drag(pointer, last);
         else if (!held && pointer.Held) Release(pointer, under);
@@ -147,52 +147,52 @@ static class Touch
 
     static void Press(Pointer pointer, Node? under)
     {
-        (pointer.Held, pointer.Start, pointer.Since, pointer.Pressed, pointer.Target) =
+        (pointer.Held, pointer.Start, pointer.PressTime, pointer.Pressed, pointer.Target) =
             (true, pointer.Screen, App.Now, under, null);
-        if (under != null) Tell(under, pointer, PointerStep.Down);
-        pointer.Dragged = pointer.Target == null ? Area(under) : null;
+        if (under != null) Raise(under, pointer, PointerStep.Down);
+        pointer.Dragged = pointer.Target == null ? FindScrollArea(under) : null;
         pointer.Target ??= under;
     }
 
     static void Drag(Pointer pointer, Vector2 last)
     {
         if (pointer.Dragged.Alive() is { } area
-            && (pointer.Pressed == null || Vector2.Distance(pointer.Screen, pointer.Start) > dragFrom * Canvas.PixelScale))
+            && (pointer.Pressed == null || Vector2.Distance(pointer.Screen, pointer.Start) > dragThreshold * Canvas.PixelScale))
         {
             // Dragging a list does not click the row where the drag began.
             pointer.Pressed = null;
             scrolling = null;
             area.Scroll -= (pointer.Screen - last) / Canvas.PixelScale;
         }
-        if (pointer.Target.Alive() is { } target) Tell(target, pointer, PointerStep.Drag);
+        if (pointer.Target.Alive() is { } target) Raise(target, pointer, PointerStep.Drag);
     }
 
     static void Release(Pointer pointer, Node? under)
     {
         pointer.Held = false;
         Node? target = pointer.Target.Alive(), pressed = pointer.Pressed.Alive();
-        if (target != null) Tell(target, pointer, PointerStep.Up);
+        if (target != null) Raise(target, pointer, PointerStep.Up);
         pointer.Target = pointer.Pressed = null;
         // A click into a text field only moves the caret: it takes a key to confirm the text.
-        if (pressed?.Find<Widget>() is Text { Editable: true } text && under == pressed) text.PutCaret(pointer.Screen);
-        else if (pressed != null && Clickable(pressed) is { } widget && Clickable(under) == widget) Click(widget);
-        Vector2 way = (pointer.Screen - pointer.Start) / Canvas.PixelScale;
-        if (way.Length() > Input.SwipeLength && App.Now - pointer.Since < 0.4)
-            Input.Swipe(Vector2.Normalize(new(way.X, -way.Y)));
+        if (pressed?.Find<Widget>() is Text { Editable: true } text && under == pressed) text.MoveCaret(pointer.Screen);
+        else if (pressed != null && FindClickable(pressed) is { } widget && FindClickable(under) == widget) Click(widget);
+        Vector2 swipe = (pointer.Screen - pointer.Start) / Canvas.PixelScale;
+        if (swipe.Length() > Input.SwipeLength && App.Now - pointer.PressTime < 0.4)
+            Input.Swipe(Vector2.Normalize(new(swipe.X, -swipe.Y)));
     }
 
     /// <summary>Moves the focus to what is under the pointer. On its way from a row to the buttons for it, the mouse passes over
     /// other rows: they only get the focus if it slows down.</summary>
-    static void Arrive(Pointer pointer, float way, bool held)
+    static void UpdateFocus(Pointer pointer, float distance, bool held)
     {
-        float fast = MathF.Max(way, pointer.Way) / App.Delta / Canvas.PixelScale;
-        pointer.Way = way;
-        if (!pointer.Arrives || pointer.Id == 0 && !held && fast >= flies) return;
-        pointer.Arrives = !Focus.Point(pointer.Under, held);
+        float speed = MathF.Max(distance, pointer.Distance) / App.Delta / Canvas.PixelScale;
+        pointer.Distance = distance;
+        if (!pointer.IsFocusPending || pointer.Id == 0 && !held && speed >= maxFocusSpeed) return;
+        pointer.IsFocusPending = !Focus.OnPointer(pointer.Under, held);
     }
 
     /// <summary>Returns the nearest widget, here or above, that handles clicks.</summary>
-    static Widget? Clickable(Node? node)
+    static Widget? FindClickable(Node? node)
     {
         for (; node != null; node = node.Parent)
             if (node.Find<Widget>() is { Clicked: not null, Touchable: true } widget) return widget;
@@ -200,16 +200,16 @@ static class Touch
     }
 
     /// <summary>An exception in a click handler must not end the game.</summary>
-    internal static void Click(Widget widget) => Call(widget, widget.Click, "clicked");
+    internal static void Click(Widget widget) => Invoke(widget, widget.Click, "clicked");
 
-    internal static void Call(Widget widget, Action? call, string what)
+    internal static void Invoke(Widget widget, Action? call, string what)
     {
         string path = widget.Node.Path;
         try { call?.Invoke(); }
         catch (Exception fault) { Log.Error($"{path}, {what}", fault); }
     }
 
-    static void Tell(Node node, Pointer pointer, PointerStep step)
+    static void Raise(Node node, Pointer pointer, PointerStep step)
     {
         pointer.Step = step;
         for (Node? at = node; at != null; at = at.Parent)
@@ -233,7 +233,7 @@ static class Touch
         if (widget is { Clips: true } && !widget.Contains(widget.ToLocal(screen))) return null;
         for (int i = node.Children.Count - 1; i >= 0; i--)
             if (Find(node.Children[i], screen) is { } found) return found;
-        if (widget == null || !(widget.Solid || widget.Clicked != null || node.Touched != null)) return null;
+        if (widget == null || !(widget.BlocksPointer || widget.Clicked != null || node.Touched != null)) return null;
         return widget.Contains(widget.ToLocal(screen)) ? node : null;
     }
 }

@@ -23,15 +23,15 @@ public partial class Widget
         get => Focus.Now == this;
         set
         {
-            if (value) Focus.Want(this);
-            else if (Focused) Focus.Want(null);
+            if (value) Focus.Request(this);
+            else if (Focused) Focus.Request(null);
         }
     }
 
-    internal virtual bool Turn(int way)
+    internal virtual bool HandleSideKey(int direction)
     {
         if (Turned == null) return false;
-        Touch.Call(this, () => Turned?.Invoke(way), "turned");
+        Touch.Invoke(this, () => Turned?.Invoke(direction), "turned");
         return true;
     }
 
@@ -46,12 +46,12 @@ public partial class Widget
                 step = to - scroll;
             if (step == default) return;
             scroll = to;
-            foreach (Widget child in Inner()) child.At -= step;
+            foreach (Widget child in GetChildWidgets()) child.At -= step;
         }
     }
 
     /// <summary>Whether the content is larger than the widget.</summary>
-    internal bool Scrolls
+    internal bool CanScroll
     {
         get
         {
@@ -62,21 +62,21 @@ public partial class Widget
     }
 
     /// <summary>Draws a scroll bar beside the widget.</summary>
-    void DrawRail(in Brush brush)
+    void DrawScrollBar(in DrawState brush)
     {
-        const float gap = 5, wide = 3, least = 24;
-        float all = Reach().Y, high = MathF.Max(least, size.Y * size.Y / all);
+        const float gap = 5, wide = 3, minHeight = 24;
+        float all = Reach().Y, high = MathF.Max(minHeight, size.Y * size.Y / all);
         if (all <= size.Y + 0.5f) return;
         float top = (size.Y - high) * scroll.Y / (all - size.Y);
-        Rounded(Node.Inside, brush, new(size.X + gap, top, wide, high), wide / 2, Tint(brush, new(1, 1, 1, 0.3f), false));
+        DrawRounded(Node.ChildTransform, brush, new(size.X + gap, top, wide, high), wide / 2, GetColor(brush, new(1, 1, 1, 0.3f), false));
     }
 
-    IEnumerable<Widget> Inner() => Node.Children.Select(child => child.Find<Widget>()).OfType<Widget>();
+    IEnumerable<Widget> GetChildWidgets() => Node.Children.Select(child => child.Find<Widget>()).OfType<Widget>();
 
     Vector2 Reach()
     {
         Vector2 furthest = default;
-        foreach (Widget child in Inner())
+        foreach (Widget child in GetChildWidgets())
             if (child.Visible && child.Node.Active)
                 furthest = Vector2.Max(furthest, child.At + scroll - child.pivot * child.size + (child is Text text
                     ? Vector2.Max(child.size, new(0, text.Extent.Y)) : child.size));

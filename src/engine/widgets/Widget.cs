@@ -11,7 +11,7 @@ public partial class Widget : Component
     Vector2 size, pivot;
     List<Pages>? pages;
     string title = "", icon = "";
-    bool? below;
+    bool? isInsideWidget;
 
     /// <summary>Position of its pivot from the parent's top left corner, y down.</summary>
     public Vector2 At
@@ -33,7 +33,7 @@ public partial class Widget : Component
         get => size;
         set
         {
-            if (size != value) Place(value, pivot);
+            if (size != value) Resize(value, pivot);
         }
     }
 
@@ -44,7 +44,7 @@ public partial class Widget : Component
         get => pivot;
         set
         {
-            if (pivot != value) Place(size, value);
+            if (pivot != value) Resize(size, value);
         }
     }
 
@@ -65,7 +65,7 @@ public partial class Widget : Component
     public bool Clips { get; set; }
     public string ClickSound { get; set; } = "";
     /// <summary>For widgets that have none of their own.</summary>
-    public static string UsualClickSound { get; set; } = "";
+    public static string DefaultClickSound { get; set; } = "";
     public Action? Clicked { get; set; }
     public Action? Changed { get; set; }
     /// <summary>Called when something is dragged and dropped on it.</summary>
@@ -100,56 +100,56 @@ public partial class Widget : Component
     internal Widget? Parent => Node.Parent?.Find<Widget>();
 
     /// <summary>Whether it is inside another widget, and drawn with it.</summary>
-    internal bool Below
+    internal bool IsInsideWidget
     {
         get
         {
-            if (below is { } known) return known;
+            if (isInsideWidget is { } known) return known;
             bool found = false;
             for (Node? at = Node.Parent; at != null && !found; at = at.Parent) found = at.Find<Widget>() != null;
-            below = found;
+            isInsideWidget = found;
             return found;
         }
     }
 
     public void Click()
     {
-        if ((ClickSound != "" ? ClickSound : UsualClickSound) is not "" and var sound) Mixer.PlayOnce(Assets.Load<Sound>(sound));
+        if ((ClickSound != "" ? ClickSound : DefaultClickSound) is not "" and var sound) Mixer.PlayOnce(Assets.Load<Sound>(sound));
         // A handler may clear all handlers: the remaining ones still run.
         Clicked?.Invoke();
     }
 
     public Pages Pages(string name)
     {
-        if (HasPages(name) is { } found) return found;
-        Log.Missing($"{Node.Path} has no pages \"{name}\".");
+        if (FindPages(name) is { } found) return found;
+        Log.WarnOnce($"{Node.Path} has no pages \"{name}\".");
         Pages made = new(name, []);
         AddPages(made);
         return made;
     }
 
-    internal Pages? HasPages(string name) => pages?.Find(one => one.Title == name);
+    internal Pages? FindPages(string name) => pages?.Find(one => one.Title == name);
     internal void AddPages(Pages made) => (pages ??= []).Add(made);
 
     /// <summary>Converts pixels of the window to pixels from its own top left corner, y down.</summary>
     public Vector2 ToLocal(Vector2 screen)
     {
-        Vector2 corner = CanvasCorner;
+        Vector2 corner = CanvasOrigin;
         Vector3 point = new(screen.X / Canvas.PixelScale - corner.X, corner.Y - screen.Y / Canvas.PixelScale, 0);
-        Vector3 local = Vector3.Transform(point, Maths.Invert(Node.Inside));
+        Vector3 local = Vector3.Transform(point, Maths.Invert(Node.ChildTransform));
         return new(local.X + pivot.X * size.X, pivot.Y * size.Y - local.Y);
     }
 
     /// <summary>Converts pixels from its own top left corner to pixels of the window.</summary>
     public Vector2 ToScreen(Vector2 local)
     {
-        Vector2 corner = CanvasCorner;
-        Vector3 point = Vector3.Transform(new Vector3(local.X - pivot.X * size.X, pivot.Y * size.Y - local.Y, 0), Node.Inside);
+        Vector2 corner = CanvasOrigin;
+        Vector3 point = Vector3.Transform(new Vector3(local.X - pivot.X * size.X, pivot.Y * size.Y - local.Y, 0), Node.ChildTransform);
         return new Vector2(point.X + corner.X, corner.Y - point.Y) * Canvas.PixelScale;
     }
 
     /// <summary>Offset from the top left corner of its canvas to the pivot, which is the origin for everything on it.</summary>
-    Vector2 CanvasCorner
+    Vector2 CanvasOrigin
     {
         get
         {
@@ -160,17 +160,17 @@ public partial class Widget : Component
     }
 
     /// <summary>Returns the position of a point in the scene, for widgets that are part of it.</summary>
-    public Vector3 ToWorld(Vector2 local) => Spot(Node.Inside, local.X, local.Y);
+    public Vector3 ToWorld(Vector2 local) => ToPosition(Node.ChildTransform, local.X, local.Y);
 
     internal bool Contains(Vector2 local) =>
         Hit?.Invoke(local) ?? (local.X >= 0 && local.Y >= 0 && local.X < size.X && local.Y < size.Y);
 
     /// <summary>Whether it takes pointer events without a handler for them.</summary>
-    internal virtual bool Solid => Scrolls;
+    internal virtual bool BlocksPointer => CanScroll;
 
     protected override void OnCreate()
     {
-        Hang();
+        OnParentChanged();
         if (title != "" || icon != "") ShowParts();
     }
 
@@ -178,7 +178,7 @@ public partial class Widget : Component
     protected override void OnDisable() => All.Remove(this);
 
     /// <summary>Releases its delegates, so that a reference to the widget does not keep their targets in memory.</summary>
-    internal override void Forget()
+    internal override void ReleaseDelegates()
     {
         Clicked = Changed = Entered = null;
         Turned = null;
@@ -191,7 +191,7 @@ public partial class Widget : Component
     /// <summary>Restores the initial state.</summary>
     internal virtual void Reset()
     {
-        Forget();
+        ReleaseDelegates();
         (Size, Pivot, Anchor, Stretch, Color, Alpha) = (default, default, default, default, Color.One, 1);
         (Visible, Touchable, Focusable, Plated) = (true, true, true, true);
         (OwnAlpha, Gray, Selected, Clips) = (false, false, false, false);
@@ -200,10 +200,10 @@ public partial class Widget : Component
         (Node.Active, Node.Layer, Node.Tag, Node.Motions, Node.Touched) = (true, 0, "", null, null);
     }
 
-    internal override void Hang()
+    internal override void OnParentChanged()
     {
-        below = null;
-        if (this is not Canvas) Node.Inner = Below ? 1 : 0.01f;
+        isInsideWidget = null;
+        if (this is not Canvas) Node.ChildScale = IsInsideWidget ? 1 : 0.01f;
     }
 
     void ShowParts()
@@ -212,9 +212,9 @@ public partial class Widget : Component
         if (icon != "" && Node.Find<Image>("icon") is { } image) image.Source = icon;
     }
 
-    void Place(Vector2 newSize, Vector2 newPivot)
+    void Resize(Vector2 newSize, Vector2 newPivot)
     {
-        Vector2 gain = newSize - size;
+        Vector2 growth = newSize - size;
         // Children keep their position, apart from their share of the growth.
         List<(Widget Child, Vector2 At)>? children = null;
         foreach (Node node in Node?.Children ?? [])
@@ -224,76 +224,76 @@ public partial class Widget : Component
         foreach (var (child, at) in children)
         {
             child.At = at;
-            child.Gain(gain);
+            child.FollowGrowth(growth);
         }
     }
 
     /// <summary>Follows the growth of its parent.</summary>
-    internal void Gain(Vector2 gain)
+    internal void FollowGrowth(Vector2 gain)
     {
         if (Anchor != default) At += gain * Anchor;
         if (Stretch != default) Size += gain * Stretch;
     }
 
-    internal void DrawTree(Brush brush)
+    internal void DrawWithChildren(DrawState brush)
     {
         if (!Visible || !Running) return;
         brush.Alpha = OwnAlpha ? Alpha : brush.Alpha * Alpha;
         brush.Gray |= Gray;
         if (brush.Alpha <= 0.002f) return;
-        if (Focus.Now == this && Plated) (brush.Ink, brush.Strong) = (Focus.Ink, true);
+        if (Focus.Now == this && Plated) (brush.TextColor, brush.HasBoldTitle) = (Focus.HighlightedText, true);
         else if (Selected) DrawSelected(ref brush);
         Draw(brush);
         RectangleF? outer = brush.Clip;
-        if (Clips && brush.Flat)
+        if (Clips && brush.IsOnScreen)
         {
             Vector2 from = ToScreen(default), to = ToScreen(size);
             RectangleF own = new(from.X, from.Y, to.X - from.X, to.Y - from.Y);
             brush.Clip = outer is { } all ? RectangleF.Intersect(all, own) : own;
-            Painter.Clip(brush.Clip);
+            QuadBatch.SetClip(brush.Clip);
         }
-        DrawBelow(Node, brush);
-        if (!Clips || !brush.Flat) return;
-        Painter.Clip(outer);
-        DrawRail(brush);
+        DrawChildren(Node, brush);
+        if (!Clips || !brush.IsOnScreen) return;
+        QuadBatch.SetClip(outer);
+        DrawScrollBar(brush);
     }
 
-    static void DrawBelow(Node node, in Brush brush)
+    static void DrawChildren(Node node, in DrawState brush)
     {
-        Node? plated = brush.Flat ? Focus.Under : null;
+        Node? highlighted = brush.IsOnScreen ? Focus.HighlightBefore : null;
         // There may be hundreds of rows above and below the visible ones.
-        bool hides = node.Find<ListView>() is { };
-        float high = hides ? node.Find<Widget>()!.size.Y : 0;
+        bool isList = node.Find<ListView>() is { };
+        float height = isList ? node.Find<Widget>()!.size.Y : 0;
         foreach (Node child in node.Children)
         {
             if (!child.ActiveInTree) continue;
-            if (child == plated) Focus.Draw(brush);
-            if (child.Find<Widget>() is not { } widget) DrawBelow(child, brush);
-            else if (!hides || widget.Top < high && widget.Top + widget.size.Y > 0) widget.DrawTree(brush);
+            if (child == highlighted) Focus.Draw(brush);
+            if (child.Find<Widget>() is not { } widget) DrawChildren(child, brush);
+            else if (!isList || widget.Top < height && widget.Top + widget.size.Y > 0) widget.DrawWithChildren(brush);
         }
     }
 
     float Top => At.Y - pivot.Y * size.Y;
 
-    internal virtual void Draw(in Brush brush) { }
+    internal virtual void Draw(in DrawState brush) { }
 
-    internal uint Tint(in Brush brush, Color color, bool own = true) =>
+    internal uint GetColor(in DrawState brush, Color color, bool own = true) =>
         Colors.Pack(own ? color * Color with { W = Color.W * brush.Alpha } : color with { W = color.W * brush.Alpha });
 
     /// <summary>Converts a point, relative to the top left corner, y down, to a position in the canvas or the world.</summary>
-    internal Vector3 Spot(in Matrix4x4 at, float x, float y) =>
+    internal Vector3 ToPosition(in Matrix4x4 at, float x, float y) =>
         Vector3.Transform(new Vector3(x - pivot.X * size.X, pivot.Y * size.Y - y, 0), at);
 
     internal void Rectangle(in Matrix4x4 at, Texture? texture, float left, float top, float right, float bottom, Vector2 from,
         Vector2 to, uint color, uint? below = null, float gray = 0) =>
-        Painter.Quad(texture, Spot(at, left, top), Spot(at, right, top), Spot(at, right, bottom), Spot(at, left, bottom), from,
+        QuadBatch.Quad(texture, ToPosition(at, left, top), ToPosition(at, right, top), ToPosition(at, right, bottom), ToPosition(at, left, bottom), from,
             to, color, below ?? color, gray);
 }
 
 /// <summary>The screen: 1280 x 720 design pixels or more.</summary>
 public class Canvas : Widget
 {
-    internal static readonly Vector2 Least = new(1280, 720);
+    internal static readonly Vector2 MinSize = new(1280, 720);
 
     static Canvas[]? inOrder;
     int sorting;
@@ -305,10 +305,10 @@ public class Canvas : Widget
         set => (sorting, inOrder) = (value, null);
     }
 
-    public Canvas() => Size = Least;
+    public Canvas() => Size = MinSize;
 
     /// <summary>Pixels of the window per design pixel.</summary>
-    public static float PixelScale => MathF.Min(App.Width / Least.X, App.Height / Least.Y) * Zoom;
+    public static float PixelScale => MathF.Min(App.Width / MinSize.X, App.Height / MinSize.Y) * Zoom;
 
     /// <summary>Above 1, everything is larger and closer together.</summary>
     public static float Zoom { get; set; } = 1;
@@ -320,7 +320,7 @@ public class Canvas : Widget
 
     protected override void OnCreate()
     {
-        Node.StandsAlone = true;
+        Node.IgnoresParentTransform = true;
         base.OnCreate();
         Fit();
     }

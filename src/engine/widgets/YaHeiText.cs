@@ -58,9 +58,9 @@ public static class YaHeiFontLoader
             Log.Error("YaHei 字体预置不存在"); // the layout is missing
             return;
         }
-        regularFont = fontTemplate.Need<Text>("YaHei").Font;
-        boldFont = fontTemplate.Need<Text>("YaHeiBold").Font;
-        arialFont = fontTemplate.Need<Text>("Arial").Font;
+        regularFont = fontTemplate.Require<Text>("YaHei").Font;
+        boldFont = fontTemplate.Require<Text>("YaHeiBold").Font;
+        arialFont = fontTemplate.Require<Text>("Arial").Font;
         fontTemplate.Destroy();
     }
 }

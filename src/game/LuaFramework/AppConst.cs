@@ -18,7 +18,7 @@ public static class AppConst
     public const bool LuaByteMode = false;
     public const bool LuaBundleMode = true;
     public const bool IsFlightTest = false;
-    public const string APKNameFormat = Releases.Program;
+    public const string APKNameFormat = UpdatePaths.Program;
     public const int DesignResolutionX = 1280;
     public const int DesignResolutionY = 720;
 
@@ -61,9 +61,9 @@ public static class AppConst
     /// <summary>Switches to a server, for future starts as well.</summary>
     public static void UseServer(string host)
     {
-        string[] others = [.. new[] { LoginServerIP, ShangHaiIP, BeiJingIP }.Except([host, OwnServer]), OwnServer, OwnServer];
+        string[] previous = [.. new[] { LoginServerIP, ShangHaiIP, BeiJingIP }.Except([host, OwnServer]), OwnServer, OwnServer];
         Settings.Set(serverKey, host);
-        (ShangHaiIP, BeiJingIP) = (others[0], others[1]);
+        (ShangHaiIP, BeiJingIP) = (previous[0], previous[1]);
         GameSettings.Instance.SetDefaultServerID(host == OwnServer ? "1" : "2");
     }
 
@@ -82,7 +82,7 @@ public static class AppConst
     /// itself.</summary>
     public static string[] WebUrls =>
         [.. new[] { WebHost(ChosenServer), WebHost(OwnServer) }.Distinct()
-        .Select(host => $"{host}/{Releases.Folder}")];
+        .Select(host => $"{host}/{UpdatePaths.Folder}")];
     public static string NoticeUrl => WebHost(ChosenServer) + "/notice/noticeTarvoQD.txt";
     /// <summary>The user agreement, then the privacy notice.</summary>
     public static string[] UserAgreementUrl =>
@@ -124,8 +124,8 @@ public static class AppConst
         (screenFullWidth, screenFullHeight, ScreenToDesignScale) = (width, height, scale);
 
     /// <summary>Developer mode: `./play start --develop`.</summary>
-    internal static bool IsDeveloped { get; set; }
+    internal static bool IsDeveloperMode { get; set; }
 
     /// <summary>Call once, before anything is loaded.</summary>
-    public static void InitConfig() => DebugMode = IsEditModel = IsDeveloped;
+    public static void InitConfig() => DebugMode = IsEditModel = IsDeveloperMode;
 }

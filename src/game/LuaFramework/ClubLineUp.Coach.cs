@@ -6,12 +6,12 @@ namespace LuaFramework;
 partial class ClubLineUp
 {
     /// <summary>A row ID of "CoachTacticRoutine" is coach * 10000 + move.</summary>
-    const int perCoach = 10000;
+    const int rowsPerCoach = 10000;
 
     /// <summary>One of the four roles in a move: who can play it and what it brings him.</summary>
     readonly record struct Part(List<int> Roles, int Skill, int Power, int SkillPower, List<int> Gain, List<int> SkillGain);
 
-    static Part[] PartsOf(Config.CoachTacticRoutineDefine row) =>
+    static Part[] GetParts(Config.CoachTacticRoutineDefine row) =>
     [
         new(row.RoleRequire1, row.SkillRequire1, row.PowerBuff1, row.PowerSkillBuff1, row.StausBuff1, row.StausSkillBuff1),
         new(row.RoleRequire2, row.SkillRequire2, row.PowerBuff2, row.PowerSkillBuff2, row.StausBuff2, row.StausSkillBuff2),
@@ -23,46 +23,46 @@ partial class ClubLineUp
     /// Null if the move is not his.</summary>
     public static CoachTacticRoutineInfo? Practised(int coach, int move, ScriptTable men)
     {
-        if (Tables.CoachTacticRoutine.Find(row => row.ID == coach * perCoach + move) is not { } row) return null;
-        Part[] parts = PartsOf(row);
-        int[] does = Cast(parts, men);
-        CoachTacticRoutineInfo made = new()
+        if (Tables.CoachTacticRoutine.Find(row => row.ID == coach * rowsPerCoach + move) is not { } row) return null;
+        Part[] parts = GetParts(row);
+        int[] cast = AssignParts(parts, men);
+        CoachTacticRoutineInfo routine = new()
         {
-            AddPropID = row.KeyProperty1, SkillAddPropID = row.KeyProperty1, isActived = Array.TrueForAll(does, man => man > 0),
+            AddPropID = row.KeyProperty1, SkillAddPropID = row.KeyProperty1, isActived = Array.TrueForAll(cast, man => man > 0),
         };
-        made.InitPlayerIDsArray(parts.Length);
+        routine.InitPlayerIDsArray(parts.Length);
         for (int i = 0; i < parts.Length; i++)
         {
-            if (does[i] == 0 || men.Get<ScriptTable>(does[i]) is not { } man) continue;
-            made.PlayerIDs[i] = man.Get<int>("id");
-            made.AddPerkValue[i] = parts[i].Power;
-            made.AddGreenPropValue[i] = parts[i].Gain.FirstOrDefault();
-            made.SkillActived[i] = man.Get<int>("skill") == parts[i].Skill;
-            if (!made.SkillActived[i]) continue;
-            made.SkillAddPerkPower[i] = parts[i].SkillPower;
-            made.SkillAddGreenPropPower[i] = parts[i].SkillGain.FirstOrDefault();
+            if (cast[i] == 0 || men.Get<ScriptTable>(cast[i]) is not { } man) continue;
+            routine.PlayerIDs[i] = man.Get<int>("id");
+            routine.AddPerkValue[i] = parts[i].Power;
+            routine.AddGreenPropValue[i] = parts[i].Gain.FirstOrDefault();
+            routine.SkillActived[i] = man.Get<int>("skill") == parts[i].Skill;
+            if (!routine.SkillActived[i]) continue;
+            routine.SkillAddPerkPower[i] = parts[i].SkillPower;
+            routine.SkillAddGreenPropPower[i] = parts[i].SkillGain.FirstOrDefault();
         }
-        made.IsPerfectActived = made.isActived && Array.Exists(made.SkillActived, skilled => skilled);
-        return made;
+        routine.IsPerfectActived = routine.isActived && Array.Exists(routine.SkillActived, skilled => skilled);
+        return routine;
     }
 
     /// <summary>Assigns players to parts by bipartite matching, so that a player who fits several parts gives way to one who fits
     /// only one of them. Returns for each part the player's position in the list, or 0.</summary>
-    static int[] Cast(Part[] parts, ScriptTable men)
+    static int[] AssignParts(Part[] parts, ScriptTable men)
     {
-        var does = new int[parts.Length];
-        for (int part = 0; part < parts.Length; part++) Find(part, []);
-        return does;
+        var cast = new int[parts.Length];
+        for (int part = 0; part < parts.Length; part++) TryAssign(part, []);
+        return cast;
 
-        bool Find(int part, HashSet<int> tried)
+        bool TryAssign(int part, HashSet<int> visited)
         {
             for (int man = 1; man <= men.Count; man++)
             {
                 if (men.Get<ScriptTable>(man) is not { } one || !parts[part].Roles.Exists(role => CanPlay(one, role))
-                    || !tried.Add(man)) continue;
-                int other = Array.IndexOf(does, man);
-                if (other >= 0 && !Find(other, tried)) continue;
-                does[part] = man;
+                    || !visited.Add(man)) continue;
+                int currentPart = Array.IndexOf(cast, man);
+                if (currentPart >= 0 && !TryAssign(currentPart, visited)) continue;
+                cast[part] = man;
                 return true;
             }
             return false;
@@ -74,60 +74,60 @@ partial class ClubLineUp
 
     /// <summary>Gives the team the moves it has chosen. Its coach's own move is active by itself, and stronger, as soon as all
     /// players for it are on the pitch.</summary>
-    static void Train(TeamData team, ScriptTable side)
+    static void SetMoves(TeamData team, ScriptTable source)
     {
-        int coach = side.Get<int>("coach");
-        List<int> moves = [.. Numbers(side.Get<ScriptTable>("moves"))];
+        int coach = source.Get<int>("coach");
+        List<int> moves = [.. Numbers(source.Get<ScriptTable>("moves"))];
         if (coach != 0)
         {
-            CoachData inCharge = new() { DatabaseID = coach };
-            team.coachData.Add(inCharge);
+            CoachData coachData = new() { DatabaseID = coach };
+            team.coachData.Add(coachData);
             team.onlineCoach[0] = coach;
             foreach (int move in moves)
-                if (inCharge.SPTactic == 0 && Practised(coach, move, side.Get<ScriptTable>("men")!) is { } made)
+                if (coachData.SPTactic == 0 && Practised(coach, move, source.Get<ScriptTable>("men")!) is { } made)
                 {
-                    inCharge.SPTactic = move;
+                    coachData.SPTactic = move;
                     team.CoachTacticRoutine.Add(move, made);
                 }
-            if (team.CoachTacticRoutine.Values.Any(made => made.isActived)) moves.Remove(inCharge.SPTactic);
+            if (team.CoachTacticRoutine.Values.Any(made => made.isActived)) moves.Remove(coachData.SPTactic);
         }
         for (int i = 0; i < Math.Min(moves.Count, team.perks.Length); i++) team.perks[i] = (short)moves[i];
     }
 
     /// <summary>Players with a part in the coach's move get a bonus on the ability that it needs.</summary>
-    static void HelpParts(TeamData team, ScriptTable men, Action<int, int, int> add)
+    static void AddPartBonuses(TeamData team, ScriptTable men, Action<int, int, int> add)
     {
-        foreach (var made in team.CoachTacticRoutine.Values.Where(made => made.isActived))
-            for (int i = 0; i < made.PlayerIDs.Length; i++)
+        foreach (var routine in team.CoachTacticRoutine.Values.Where(made => made.isActived))
+            for (int i = 0; i < routine.PlayerIDs.Length; i++)
                 for (int slot = 0; slot < TeamData.SlotCount; slot++)
-                    if (men.Get<ScriptTable>(slot + 1)!.Get<int>("id") == made.PlayerIDs[i])
+                    if (men.Get<ScriptTable>(slot + 1)!.Get<int>("id") == routine.PlayerIDs[i])
                     {
-                        add(slot, made.AddPropID, made.GetAddGreenPropValue(i));
-                        if (made.SkillActived[i]) add(slot, made.SkillAddPropID, made.SkillAddGreenPropPower[i]);
+                        add(slot, routine.AddPropID, routine.GetAddGreenPropValue(i));
+                        if (routine.SkillActived[i]) add(slot, routine.SkillAddPropID, routine.SkillAddGreenPropPower[i]);
                     }
     }
 
     /// <summary>Rows of "TeamBuff" for the team's moves. A perfectly performed move is left out, since it brings a row of its
     /// own; a move without its coach is worth less.</summary>
-    static int[] BuffsOf(TeamData team)
+    static int[] GetBuffs(TeamData team)
     {
         List<int> buffs = [.. team.CoachTacticRoutine.Where(move => move.Value is { isActived: true, IsPerfectActived: false })
             .Select(move => move.Key)];
         foreach (short move in team.perks)
             if (move != 0 && !team.CoachTacticRoutine.ContainsKey(move)
-                && Tables.TeamBuff.Find(row => IsAlone(row) && row.TeamTacticRoutineGroupID.Contains(move)) is { } alone)
+                && Tables.TeamBuff.Find(row => IsWithoutCoach(row) && row.TeamTacticRoutineGroupID.Contains(move)) is { } alone)
                 buffs.Add(alone.ID);
         return [.. buffs];
     }
 
-    static bool IsAlone(Config.TeamBuffDefine row) => row.TeamTacticRoutineEnergyFactor.Count == 3;
+    static bool IsWithoutCoach(Config.TeamBuffDefine row) => row.TeamTacticRoutineEnergyFactor.Count == 3;
 
-    internal static void TellMoves(TeamData home, TeamData away)
+    internal static void ApplyMoves(TeamData home, TeamData away)
     {
         GameSettings settings = GameSettings.Instance;
         settings.ClearTeamBuff();
-        foreach (Config.TeamBuffDefine row in Tables.TeamBuff.Where(IsAlone))
+        foreach (Config.TeamBuffDefine row in Tables.TeamBuff.Where(IsWithoutCoach))
             settings.InitTacticRoutineGroupAddParam([row.ID, .. row.TeamTacticRoutineEnergyFactor]);
-        settings.InitTeamBuffID(BuffsOf(home), BuffsOf(away));
+        settings.InitTeamBuffID(GetBuffs(home), GetBuffs(away));
     }
 }

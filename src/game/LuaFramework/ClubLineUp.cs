@@ -13,9 +13,9 @@ namespace LuaFramework;
 public static partial class ClubLineUp
 {
     /// <summary>A player's ID in a match is his own plus 10000 for the home team, 20000 for the away team.</summary>
-    const int perSide = 10000;
+    const int idsPerTeam = 10000;
     /// <summary>In "PropertyList", duel bonuses start at this ID.</summary>
-    const int duelShares = 300;
+    const int firstDuelBonus = 300;
 
     static Config.Table Tables => GameContent.Instance.Tables;
 
@@ -28,9 +28,9 @@ public static partial class ClubLineUp
     {
         PlayerData player = Player(man);
         Dictionary<int, Dictionary<int, int>> groups = Util.GetSixDimensionDic();
-        const int last = 5, keeping = 6;
-        int[] shown = [0, 1, 2, 3, 4, man.Get<int>("role") == (int)PlayerRole.GK ? keeping : last];
-        return [.. shown.Select(corner => groups[corner].Sum(stat =>
+        const int shooting = 5, goalkeeping = 6;
+        int[] groupIds = [0, 1, 2, 3, 4, man.Get<int>("role") == (int)PlayerRole.GK ? goalkeeping : shooting];
+        return [.. groupIds.Select(corner => groups[corner].Sum(stat =>
             (int)(player.GetStat((PlayerProperty)stat.Key, true) * 100) * stat.Value) / groups[corner].Values.Sum())];
     }
 
@@ -45,37 +45,37 @@ public static partial class ClubLineUp
     /// <summary>Players under 20 have no beard yet: heads with one are replaced by a similar head without.</summary>
     static string Head(ScriptTable man)
     {
-        const int grown = 20;
+        const int beardAge = 20;
         if (man["head"] == null) return "";
         int head = man.Get<int>("head");
-        if (man["age"] != null && man.Get<int>("age") < grown) head = head switch { 3 => 2, 5 => 4, 6 => 1, _ => head };
+        if (man["age"] != null && man.Get<int>("age") < beardAge) head = head switch { 3 => 2, 5 => 4, 6 => 1, _ => head };
         return head.ToString(CultureInfo.InvariantCulture);
     }
 
     static PlayerData Make(ScriptTable man, FormationEntry slot, int order, int id)
     {
-        string Word(string key) => Convert.ToString(man[key], CultureInfo.InvariantCulture) ?? "";
+        string GetText(string key) => Convert.ToString(man[key], CultureInfo.InvariantCulture) ?? "";
         ScriptTable? techs = man.Get<ScriptTable>("tech"), abilities = man.Get<ScriptTable>("a");
         Dictionary<string, string> row = new()
         {
-            ["No"] = Word("no"), ["Name"] = Word("name"), ["Role"] = ((PlayerRole)man.Get<int>("role")).ToString(),
-            ["Height"] = Word("h"),
-            ["Build"] = Word("b"), ["Skin"] = Word("skin"), ["Head"] = Head(man), ["Skill"] = Word("skill"),
+            ["No"] = GetText("no"), ["Name"] = GetText("name"), ["Role"] = ((PlayerRole)man.Get<int>("role")).ToString(),
+            ["Height"] = GetText("h"),
+            ["Build"] = GetText("b"), ["Skin"] = GetText("skin"), ["Head"] = Head(man), ["Skill"] = GetText("skill"),
             ["Techs"] = techs is { Count: > 0 }
                 ? string.Join(',', Enumerable.Range(1, techs.Count).Select(i => techs.Get<int>(i))) : "-",
         };
-        int place = 0;
+        int index = 0;
         foreach (string ability in SquadPlayer.Abilities)
-            row[ability] = (abilities?.Get<int>(++place) ?? 50).ToString(CultureInfo.InvariantCulture);
-        PlayerData made = new SquadPlayer(row).Make(Tables, id, man.Get<int>("from"), slot, order);
+            row[ability] = (abilities?.Get<int>(++index) ?? 50).ToString(CultureInfo.InvariantCulture);
+        PlayerData player = new SquadPlayer(row).CreatePlayer(Tables, id, man.Get<int>("from"), slot, order);
         // Some scenes are introduced by other lines when the hero of the story plays.
-        if (id == StoryMatchDirector.OwnPlayerId) made.PlayerGroup = 2;
-        return made;
+        if (id == StoryMatchDirector.OwnPlayerId) player.PlayerGroup = 2;
+        return player;
     }
 
     public static TeamData Team(ScriptTable side, int index)
     {
-        int ID(string task) => IdOf(side.Get<int>(task), index);
+        int ID(string task) => GetMatchId(side.Get<int>(task), index);
         TeamData team = new(Tables, index + 1)
         {
             Name = side.Get<string>("name") ?? "", Icon = side.Get<int>("crest"), TeamPower = 100000, TeamPowerServerInGame = 0,
@@ -91,19 +91,19 @@ public static partial class ClubLineUp
         ScriptTable men = side.Get<ScriptTable>("men")!, slots = side.Get<ScriptTable>("slots")!;
         if (men.Count != TeamData.SlotCount || slots.Count != TeamData.SlotCount)
             throw new ArgumentException($"{team.Name} has {men.Count} players for {slots.Count} slots.");
-        Train(team, side);
+        SetMoves(team, side);
         for (int i = 0; i < TeamData.SlotCount; i++)
         {
             ScriptTable slot = slots.Get<ScriptTable>(i + 1)!, man = men.Get<ScriptTable>(i + 1)!;
             FormationEntry entry = Slot(slot.Get<int>("role"), slot.Get<double>("x"), slot.Get<double>("y"));
             team.SetFormationEntry(i, entry);
-            PlayerData player = Make(man, entry, i, IdOf(man.Get<int>("id"), index));
+            PlayerData player = Make(man, entry, i, GetMatchId(man.Get<int>("id"), index));
             // Players are stronger for the club they support.
             if (Tables.GetClubByID(player.ClubID) != null && Tables.GetClubByID(club) != null)
                 player.ActiveAddSupportClubValue(club);
             team.playerData.Add(player);
         }
-        Help(team, style, side, men);
+        AddBonuses(team, style, side, men);
         return team;
     }
 
@@ -122,55 +122,55 @@ public static partial class ClubLineUp
 
     /// <summary>Adds the team to the ID, since players of two clubs may have the same one. Tasks and dialogues know the hero of
     /// the story by his own ID.</summary>
-    static int IdOf(int id, int side) =>
-        side == 0 && id == StoryMatchDirector.OwnPlayerId ? id : perSide * (side + 1) + id;
+    static int GetMatchId(int id, int side) =>
+        side == 0 && id == StoryMatchDirector.OwnPlayerId ? id : idsPerTeam * (side + 1) + id;
 
     /// <summary>Applies the bonuses from the style of play, from countering the opponents, from the training ground, from the
     /// players' certificates and from their parts in the coach's move.</summary>
-    static void Help(TeamData team, Config.TeamTacticDefine style, ScriptTable side, ScriptTable men)
+    static void AddBonuses(TeamData team, Config.TeamTacticDefine style, ScriptTable side, ScriptTable men)
     {
-        int level = team.playerData.Sum(player => player.Level) / TeamData.SlotCount;
-        IdValuePairList all = new();
+        int averageLevel = team.playerData.Sum(player => player.Level) / TeamData.SlotCount;
+        IdValuePairList teamBonuses = new();
         // A strategy's last buff only applies against the strategy that it counters.
-        foreach (int gain in Tables.GetTeamStrategyByID(style.StrategyID)!.BuffID.SkipLast(1)) Join(gain);
+        foreach (int buff in Tables.GetTeamStrategyByID(style.StrategyID)!.BuffID.SkipLast(1)) AddBuff(buff);
         foreach (int answer in Numbers(side.Get<ScriptTable>("answers")))
-            if (Tables.TeamStrategy.Find(row => row.ID == answer) is { BuffID.Count: > 0 } row) Join(row.BuffID[^1]);
-        if (Tables.PlayerTrainingPhase.LastOrDefault(phase => phase.AverageLevel <= level) is { } ground)
-            all.Add(ground.PropType, ground.PropValue);
-        if (Tables.PlayerTrainingTeamPhase.LastOrDefault(phase => phase.AverageLevel <= level) is { PropValue: > 0 } together)
+            if (Tables.TeamStrategy.Find(row => row.ID == answer) is { BuffID.Count: > 0 } row) AddBuff(row.BuffID[^1]);
+        if (Tables.PlayerTrainingPhase.LastOrDefault(phase => phase.AverageLevel <= averageLevel) is { } playerTraining)
+            teamBonuses.Add(playerTraining.PropType, playerTraining.PropValue);
+        if (Tables.PlayerTrainingTeamPhase.LastOrDefault(phase => phase.AverageLevel <= averageLevel) is { PropValue: > 0 } teamTraining)
             for (var stat = PlayerGreenStat.Pass; stat <= PlayerGreenStat.Dribble; stat++)
-                all.Add(duelShares + (int)stat, together.PropValue);
-        var gains = new IdValuePairList[TeamData.SlotCount];
-        for (int slot = 0; slot < gains.Length; slot++)
+                teamBonuses.Add(firstDuelBonus + (int)stat, teamTraining.PropValue);
+        var bonuses = new IdValuePairList[TeamData.SlotCount];
+        for (int slot = 0; slot < bonuses.Length; slot++)
         {
-            gains[slot] = Learnt(men.Get<ScriptTable>(slot + 1)!);
-            gains[slot].Pairs.AddRange(all.Pairs);
+            bonuses[slot] = GetCertificates(men.Get<ScriptTable>(slot + 1)!);
+            bonuses[slot].Pairs.AddRange(teamBonuses.Pairs);
         }
-        HelpParts(team, men, (slot, what, much) => gains[slot].Add(what, much));
-        for (int slot = 0; slot < gains.Length; slot++)
+        AddPartBonuses(team, men, (slot, property, value) => bonuses[slot].Add(property, value));
+        for (int slot = 0; slot < bonuses.Length; slot++)
         {
             FormationEntry entry = team.GetFormationEntry(slot);
             entry.InitProp();
-            entry.addPropID!.AddRange(gains[slot].Pairs.Select(gain => gain.id));
-            entry.addPropValue!.AddRange(gains[slot].Pairs.Select(gain => gain.value));
+            entry.addPropID!.AddRange(bonuses[slot].Pairs.Select(gain => gain.id));
+            entry.addPropValue!.AddRange(bonuses[slot].Pairs.Select(gain => gain.value));
         }
 
-        void Join(int gain)
+        void AddBuff(int buff)
         {
-            Config.TeamStrategyBuffDefine row = Tables.GetTeamStrategyBuffByID(gain)!;
-            all.Add(row.BuffPropID, row.BuffPropVal);
+            Config.TeamStrategyBuffDefine row = Tables.GetTeamStrategyBuffByID(buff)!;
+            teamBonuses.Add(row.BuffPropID, row.BuffPropVal);
         }
     }
 
     /// <summary>Certificates: an ability trained often enough gives a permanent bonus.</summary>
-    static IdValuePairList Learnt(ScriptTable man)
+    static IdValuePairList GetCertificates(ScriptTable man)
     {
-        IdValuePairList learnt = new();
-        if (man.Get<ScriptTable>("done") is not { } done) return learnt;
-        bool keeps = man.Get<int>("role") == (int)PlayerRole.GK;
+        IdValuePairList bonuses = new();
+        if (man.Get<ScriptTable>("done") is not { } done) return bonuses;
+        bool isGoalkeeper = man.Get<int>("role") == (int)PlayerRole.GK;
         foreach (Config.CertificateDefine row in Tables.Certificate.Where(row => done.Get<int>(row.Type) >= row.Number))
-            learnt.Add(keeps ? row.GoalKeeperPropType : row.NormalPropType, row.PropValue);
-        return learnt;
+            bonuses.Add(isGoalkeeper ? row.GoalKeeperPropType : row.NormalPropType, row.PropValue);
+        return bonuses;
     }
 
     static IEnumerable<int> Numbers(ScriptTable? list) => Enumerable.Range(1, list?.Count ?? 0).Select(i => list!.Get<int>(i));
@@ -178,23 +178,23 @@ public static partial class ClubLineUp
     /// <summary>A team's result in the match that has just ended: goals, goals in the shoot-out, scorers, its shirt and the row
     /// of its goalkeeper's shirt, the player of the match, and goals, cards and ratings of each player by ID.</summary>
     public static Dictionary<string, object>? Report(int side) =>
-        Launch.Instance?.Match is { } match ? ReportOn(match, side) : null;
+        Launch.Instance?.Match is { } match ? GetReport(match, side) : null;
 
-    internal static Dictionary<string, object> ReportOn(MatchSimulation match, int side)
+    internal static Dictionary<string, object> GetReport(MatchSimulation match, int side)
     {
         MatchStatistics statistics = match.GetStatistics();
         TeamData team = statistics.GetTeamData(side);
-        PlayerData[] men = Played(side);
+        PlayerData[] players = GetPlayersOnPitch(side);
         PlayDataWithTag best = new();
-        best.Praise(team.playerData[team.MvpIndex], [.. men, .. Played(1 - side)]);
+        best.Praise(team.playerData[team.MvpIndex], [.. players, .. GetPlayersOnPitch(1 - side)]);
         return new()
         {
             ["goals"] = statistics.GetGoalCount(side), ["penalties"] = statistics.ShootOut.GetScored(side),
             ["shirt"] = team.ShirtID,
             ["keeper"] = Tables.TeamShirt.Find(row => row.KeeperType == team.KeeperShirt)?.ID ?? team.ShirtID,
             ["scorers"] = string.Join(", ", TeamLook.Scorers(team)),
-            ["best"] = best.playerData!.DatabaseID % perSide, ["rating"] = team.MvpScore, ["praise"] = best.tag.Keys.ToList(),
-            ["men"] = men.ToDictionary(player => player.DatabaseID % perSide, player => new Dictionary<string, object>
+            ["best"] = best.playerData!.DatabaseID % idsPerTeam, ["rating"] = team.MvpScore, ["praise"] = best.tag.Keys.ToList(),
+            ["men"] = players.ToDictionary(player => player.DatabaseID % idsPerTeam, player => new Dictionary<string, object>
             {
                 ["goals"] = player.GoalCount, ["yellow"] = player.YellowCards, ["red"] = player.RedCards,
                 ["rating"] = player.Socre,
@@ -202,7 +202,7 @@ public static partial class ClubLineUp
         };
 
         // In small-sided matches the other players only watched.
-        PlayerData[] Played(int side) =>
+        PlayerData[] GetPlayersOnPitch(int side) =>
             [.. (side == 0 ? match.Options.MatchPlayer1 : match.Options.MatchPlayer2)
                 .Select(place => statistics.GetTeamData(side).playerData[place - 1])];
     }

@@ -5,7 +5,7 @@ namespace LuaFramework;
 /// <summary>Small text files that scripts save for the user. A file name cannot contain a path.</summary>
 public static class TeamdataFileMgr
 {
-    const int longest = 100;
+    const int maxNameLength = 100;
     const string forbidden = "/\\:*?\"<>|";
 
     /// <summary>Device names on Windows.</summary>
@@ -17,9 +17,9 @@ public static class TeamdataFileMgr
 
     /// <summary>The path beside the settings, separate for each account on this computer. Null if settings are not saved either,
     /// as in a tool that shows one screen.</summary>
-    static string? FileOf(string name)
+    static string? GetPath(string name)
     {
-        if (string.IsNullOrWhiteSpace(name) || name.Length > longest || name[0] == '.' || name[^1] is '.' or ' '
+        if (string.IsNullOrWhiteSpace(name) || name.Length > maxNameLength || name[0] == '.' || name[^1] is '.' or ' '
             || name.Contains("..")
             || name.Any(letter => letter < ' ' || forbidden.Contains(letter)) || reserved.Contains(name.Split('.')[0].TrimEnd()))
             throw new ArgumentException($"\"{name}\" is not a valid file name.");
@@ -29,20 +29,20 @@ public static class TeamdataFileMgr
 
     public static void WriteOnFile(string name, IReadOnlyList<string> lines)
     {
-        if (FileOf(name) is not { } file) return;
+        if (GetPath(name) is not { } file) return;
         StringBuilder text = new();
         foreach (string line in lines) text.Append(line).Append('\n');
         // Another window of the game may be writing the same file.
-        using FileStream? turn = WholeFile.TakeTurn(file);
-        WholeFile.Write(file, text.ToString());
+        using FileStream? fileLock = AtomicFile.Lock(file);
+        AtomicFile.Write(file, text.ToString());
     }
 
     /// <summary>Null if nothing was ever saved under that name.</summary>
     public static List<string>? ReadFromFile(string name) =>
-        FileOf(name) is { } file && File.Exists(file) ? [.. File.ReadLines(file)] : null;
+        GetPath(name) is { } file && File.Exists(file) ? [.. File.ReadLines(file)] : null;
 
     public static void DeleteFile(string name)
     {
-        if (FileOf(name) is { } file && File.Exists(file)) File.Delete(file);
+        if (GetPath(name) is { } file && File.Exists(file)) File.Delete(file);
     }
 }

@@ -25,7 +25,7 @@ static class BattleScene
         foreach (Node child in App.Scene.Children.ToArray()) child.Destroy();
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);
         // Anti-aliasing is off during a match (the whole image is smoothed instead), unless the user has turned it on.
-        Quality.Smoothing = GameSettings.Instance.SmoothEdges ? 4 : 0;
+        Quality.Multisampling = GameSettings.Instance.SmoothEdges ? 4 : 0;
         Assets.Make(scene != "SceneBattle_new" && Assets.Has<Layout>(scene) ? scene : Name, App.Scene);
         Node ball = App.Find("Ball") ?? new Node("Ball");
         BallAverage average = App.Scene.All<BallAverage>().FirstOrDefault() ?? new Node("BallAverage").Add<BallAverage>();

@@ -28,7 +28,7 @@ public sealed partial class Launch
             return;
         }
         // Sent as at any other end, so that a result entered by a developer still counts.
-        Tell(NotiConst.Match_End, (int)MatchEndType.MatchForceEnd);
+        SendMessage(NotiConst.Match_End, (int)MatchEndType.MatchForceEnd);
         EndMatch(MatchEndType.MatchForceEnd);
     }
 
@@ -41,12 +41,12 @@ public sealed partial class Launch
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Stats);
         GameSettings.Instance.SetMatchEndType((int)reason);
         runner.End(reason);
-        GameSettings.Instance.TellResult(Match!);
+        GameSettings.Instance.ReportResult(Match!);
         CameraFollow.Instance?.SetStop(true);
         Ended?.Invoke(reason);
         if (!IsFromMenus) return;
-        CameraFollow.Instance.Alive()?.Node.Find<MatchDirector>()?.ShowPeople();
+        CameraFollow.Instance.Alive()?.Node.Find<MatchDirector>()?.ShowCrowd();
         Util.CallMethod("Network", "OnCSGameResult", reason != MatchEndType.MatchEnd, (int)reason,
-            ClubLineUp.ReportOn(Match!, 0), ClubLineUp.ReportOn(Match!, 1));
+            ClubLineUp.GetReport(Match!, 0), ClubLineUp.GetReport(Match!, 1));
     }
 }

@@ -3,9 +3,9 @@ namespace Game;
 // The tick, and the worker thread that runs the match between two ticks.
 public sealed partial class Launch
 {
-    readonly ManualResetEventSlim workerGo = new(false), workerDone = new(true);
+    readonly ManualResetEventSlim workerStart = new(false), workerDone = new(true);
     Thread? worker;
-    volatile bool workerStops;
+    volatile bool isWorkerStopping;
 
     /// <summary>Maximum number of steps per tick. 0 holds the match, for lessons.</summary>
     public int ProcessNum { get; set; } = 3;
@@ -27,11 +27,11 @@ public sealed partial class Launch
         WatchFrameRate();
         if (IsPaused)
         {
-            Controls.ForgetKeys();
+            Controls.IgnoreHeldKeys();
             return;
         }
         Controls.Read();
-        if (Online != null) ExchangeOrders(Online);
+        if (Online != null) ExchangeInput(Online);
         // Starts when the first frame of play is visible.
         if (Ticks > 0) Recorder?.Process(App.Delta);
         runner.BeginTick();
@@ -50,20 +50,20 @@ public sealed partial class Launch
 
     void ReleaseWorker()
     {
-        if (!IsPlaying || IsPaused || runner == null || workerStops) return;
+        if (!IsPlaying || IsPaused || runner == null || isWorkerStopping) return;
         // `TickRate` is fixed per match. If the application's rate was reduced later, each tick runs more steps.
         runner.StepsPerTick = Math.Min(ProcessNum, Recorder?.ProcessNum ?? ProcessNum) * Match!.Options.TickRate / App.Rate;
-        if (!threaded)
+        if (!isThreaded)
         {
             PlaySteps();
             return;
         }
         workerDone.Reset();
-        workerGo.Set();
+        workerStart.Set();
     }
 
     /// <summary>Off while lessons are debugged, so that steps run on the main thread.</summary>
-    static bool threaded => MainManager.Instance.Alive() is not { tutorialDebug: true };
+    static bool isThreaded => MainManager.Instance.Alive() is not { tutorialDebug: true };
 
     void PlaySteps()
     {
@@ -75,9 +75,9 @@ public sealed partial class Launch
     {
         while (true)
         {
-            workerGo.Wait();
-            workerGo.Reset();
-            if (workerStops) return;
+            workerStart.Wait();
+            workerStart.Reset();
+            if (isWorkerStopping) return;
             PlaySteps();
             workerDone.Set();
         }
@@ -88,8 +88,8 @@ public sealed partial class Launch
     {
         if (worker == null) return;
         workerDone.Wait();
-        workerStops = true;
-        workerGo.Set();
+        isWorkerStopping = true;
+        workerStart.Set();
         worker.Join();
         worker = null;
     }
@@ -101,29 +101,29 @@ public sealed partial class Launch
 
     /// <summary>Seconds before quality is changed. Shorter in a user's first match, when no graphics settings have been chosen
     /// yet.</summary>
-    static float Patience => GameSettings.Instance.CheckGameSetting ? 5 : 10;
+    static float QualityDelay => GameSettings.Instance.CheckGameSetting ? 5 : 10;
 
-    float slowFor, quickFor;
+    float slowTime, fastTime;
     /// <summary>Seconds per frame that only machines with a GPU reach in a match.</summary>
-    const double quick = 0.004;
+    const double gpuFrameTime = 0.004;
     /// <summary>Graphics are simplified at most once per match.</summary>
-    bool simplified;
+    bool isSimplified;
 
     void WatchFrameRate()
     {
-        float pictures = App.CurrentFPS;
-        bool smooth = pictures == 0 || pictures >= (App.Rate == 60 ? 55 : 28);
-        bool hasTime = WatchdogEnabled && App.HasWindow && pictures > 0 && smooth && Quality.Scale >= 1
-            && App.PictureTime < quick;
-        quickFor = hasTime ? quickFor + App.Delta : 0;
-        if (quickFor >= Patience) GameSettings.Instance.AskForMore();
+        float frameRate = App.CurrentFPS;
+        bool isSmooth = frameRate == 0 || frameRate >= (App.Rate == 60 ? 55 : 28);
+        bool hasTime = WatchdogEnabled && App.HasWindow && frameRate > 0 && isSmooth && Quality.Scale >= 1
+            && App.FrameTime < gpuFrameTime;
+        fastTime = hasTime ? fastTime + App.Delta : 0;
+        if (fastTime >= QualityDelay) GameSettings.Instance.RaiseQuality();
         // A low frame rate in the background is normal.
-        if (!WatchdogEnabled || simplified || !App.HasWindow || App.IsAway || smooth) slowFor = 0;
-        else if ((slowFor += App.Delta) >= Patience)
+        if (!WatchdogEnabled || isSimplified || !App.HasWindow || App.IsInBackground || isSmooth) slowTime = 0;
+        else if ((slowTime += App.Delta) >= QualityDelay)
         {
-            slowFor = 0;
-            simplified = GameSettings.Instance.AskForLess();
-            if (simplified) Tell(NotiConst.Show_Setting_Tips);
+            slowTime = 0;
+            isSimplified = GameSettings.Instance.ReduceQuality();
+            if (isSimplified) SendMessage(NotiConst.Show_Setting_Tips);
         }
     }
 }

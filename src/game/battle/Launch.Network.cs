@@ -7,14 +7,14 @@ public sealed partial class Launch : IView
 {
     /// <summary>Seconds without a message from the server until the user is told, and seconds until the user may then
     /// leave.</summary>
-    const float silence = 6;
-    const int mayLeaveAfter = 15;
+    const float silenceLimit = 6;
+    const int leaveDelay = 15;
 
     /// <summary>How late a team's inputs arrive.</summary>
     enum DelayLevel { None, Middle, High }
 
-    readonly FrameInput orders = new();
-    bool rivalIsAway, rivalIsWaitedFor, lineWasPoor, wasSetting, wasAlone, wasBooked;
+    readonly FrameInput localInput = new();
+    bool isOpponentAway, isWaitingForOpponent, wasConnectionPoor, wasTimeOut, wasAlone, hadResult;
 
     /// <summary>Round-trip time to the server in ms.</summary>
     public int Ping { get; private set; }
@@ -23,23 +23,23 @@ public sealed partial class Launch : IView
     public OnlineMatch? Online { get; private set; }
 
     /// <summary>Adds the connection if the scripts say that the match is played online.</summary>
-    static MatchSetup WithLine(MatchSetup setup, bool helpsRival)
+    static MatchSetup WithConnection(MatchSetup setup, bool helpsOpponent)
     {
         NetworkManager? network = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager");
         if (network == null || Util.CallMethod("MatchModule", "IsOnline") is not [true, ..])
             return setup with { Line = null, ComesBack = false, HelpsIdle = [true, true] };
         return setup with
         {
-            Line = network.Line,
-            ComesBack = network.ComesBack,
-            HelpsIdle = OnlineMatch.HelpsIdle(setup.UserSide, network.HelpsOwn, helpsRival),
+            Line = network.Connection,
+            ComesBack = network.IsRejoining,
+            HelpsIdle = OnlineMatch.HelpsIdle(setup.UserSide, network.HelpsWhenIdle, helpsOpponent),
         };
     }
 
     MatchRunner MakeRunner(MatchSimulation match, MatchSetup setup, IMatchInput input)
     {
         if (setup.Line == null) return new(match, input, Signals);
-        Online = new OnlineMatch(setup.Line, match, setup.ComesBack) { View = Signals, Own = Controls };
+        Online = new OnlineMatch(setup.Line, match, setup.ComesBack) { View = Signals, LocalInput = Controls };
         Controller.Instance.RegisterViewCommand(this, NotiConst.Pause_Panel_Close);
         return Online.Runner;
     }
@@ -48,64 +48,64 @@ public sealed partial class Launch : IView
     void IView.OnMessage(IMessage message) => Online?.EndTimeOut();
 
     /// <summary>Called before the match advances: sends the user's input and reports connection problems.</summary>
-    void ExchangeOrders(OnlineMatch online)
+    void ExchangeInput(OnlineMatch online)
     {
         if (online.IsDue(App.Rate))
         {
-            orders.Reset();
-            Controls.Take(orders, orders);
+            localInput.Reset();
+            Controls.Take(localInput, localInput);
             // Play continues behind a menu, but the keys pressed there are for the menu.
             if (HasMenu)
             {
-                orders.Reset();
-                Controls.ForgetKeys();
+                localInput.Reset();
+                Controls.IgnoreHeldKeys();
             }
             online.Context = Controls.Context;
-            online.SendLocalInput(orders);
+            online.SendLocalInput(localInput);
         }
-        WatchLines(online);
+        WatchConnection(online);
     }
 
-    void WatchLines(OnlineMatch online)
+    void WatchConnection(OnlineMatch online)
     {
         Ping = MainManager.Instance.Alive()?.PingTime ?? 0;
         // The time-out ends on both machines at once, so the panel that shows it must be told.
-        if (wasSetting && !Match!.IsSetting()) Tell(NotiConst.Match_Continue);
-        wasSetting = Match!.IsSetting();
-        bool poor = online.Silence > silence;
-        if (poor != lineWasPoor)
+        if (wasTimeOut && !Match!.IsSetting()) SendMessage(NotiConst.Match_Continue);
+        wasTimeOut = Match!.IsSetting();
+        bool isPoor = online.TimeWithoutInput > silenceLimit;
+        if (isPoor != wasConnectionPoor)
         {
-            lineWasPoor = poor;
-            Tell(poor ? NotiConst.POOR_CONNECTION : NotiConst.NORMAL_CONNECTION, poor ? mayLeaveAfter : null);
+            wasConnectionPoor = isPoor;
+            SendMessage(isPoor ? NotiConst.POOR_CONNECTION : NotiConst.NORMAL_CONNECTION, isPoor ? leaveDelay : null);
         }
         // Either the opponent gave up, or the server recorded the end while this machine was still catching up. A match that was
         // called off has kind 0 and no end to show.
-        if (online.Result is { Kind: > 0 } result && !wasBooked && Match.AnnouncedEnd == MatchEndType.None)
+        if (online.Result is { Kind: > 0 } result && !hadResult && Match.AnnouncedEnd == MatchEndType.None)
             EndOnline(online, (MatchEndType)result.Kind);
-        wasBooked = online.Result != null;
-        if (online.IsAlone && !wasAlone && !wasBooked) Tell(NotiConst.Light_Tips, LTLocalization.GetText("OnlineAlone"));
+        hadResult = online.Result != null;
+        if (online.IsAlone && !wasAlone && !hadResult) SendMessage(NotiConst.Light_Tips, LTLocalization.GetText("OnlineAlone"));
         wasAlone = online.IsAlone;
     }
 
     void EndOnline(OnlineMatch online, MatchEndType reason)
     {
-        const ulong moment = 1500;
+        const ulong noticeTime = 1500;
         if (reason == MatchEndType.MatchEnd)
         {
-            Tell(NotiConst.Match_End_MainThread, (int)reason);
+            SendMessage(NotiConst.Match_End_MainThread, (int)reason);
             return;
         }
         // Users who gave up themselves or are in a menu need no time to read the notice.
-        bool isSurprised = reason == MatchEndType.MatchOppoForceEnd && !HasMenu;
-        if (isSurprised) Tell(NotiConst.Light_Tips, LTLocalization.GetText("RGiveUp"));
-        online.EndSoon(reason, isSurprised ? moment : 0);
+        bool needsNotice = reason == MatchEndType.MatchOppoForceEnd && !HasMenu;
+        if (needsNotice) SendMessage(NotiConst.Light_Tips, LTLocalization.GetText("RGiveUp"));
+        online.EndSoon(reason, needsNotice ? noticeTime : 0);
     }
 
     /// <summary>Whether the computer plays for a team while its user presses nothing. In a local match the settings decide;
     /// online, both machines must change it at the same step, which the server chooses.</summary>
     public void SetRemoteAutoMode(int side, bool auto)
     {
-        if (side == Match?.GetUserSide()) Online?.AskForHelp(auto);
+        if (side == Match?.GetUserSide()) Online?.RequestHelp(auto);
     }
 
     /// <summary>How late a team's inputs are. The highest of the three levels means that the user is disconnected: before
@@ -113,26 +113,26 @@ public sealed partial class Launch : IView
     public void SetDelayMode(int side, int level, ulong time, int waitValue)
     {
         bool isAway = (DelayLevel)level == DelayLevel.High;
-        if (Online is not { } online || isAway == rivalIsAway) return;
-        rivalIsAway = isAway;
+        if (Online is not { } online || isAway == isOpponentAway) return;
+        isOpponentAway = isAway;
         // The opponent may reconnect and kick off within the same tick.
-        if (!online.HasBegun || rivalIsWaitedFor)
+        if (!online.HasBegun || isWaitingForOpponent)
         {
-            rivalIsWaitedFor = isAway;
-            Tell(isAway ? NotiConst.OPP_POOR_CONNECTION : NotiConst.NORMAL_CONNECTION, isAway ? waitValue : null);
+            isWaitingForOpponent = isAway;
+            SendMessage(isAway ? NotiConst.OPP_POOR_CONNECTION : NotiConst.NORMAL_CONNECTION, isAway ? waitValue : null);
             return;
         }
-        Tell(NotiConst.Light_Tips, LTLocalization.GetText(isAway ? "OnlineRivalAway" : "OnlineRivalBack"));
-        Tell(NotiConst.Show_Wait_Rival, isAway ? waitValue : 0);
+        SendMessage(NotiConst.Light_Tips, LTLocalization.GetText(isAway ? "OnlineRivalAway" : "OnlineRivalBack"));
+        SendMessage(NotiConst.Show_Wait_Rival, isAway ? waitValue : 0);
     }
 
-    static void Tell(string news, object? body = null) => AppFacade.Instance.SendMessageCommand(news, body);
+    static void SendMessage(string message, object? body = null) => AppFacade.Instance.SendMessageCommand(message, body);
 
     void LeaveOnline()
     {
         if (Online != null) Controller.Instance.RemoveViewCommand(this, NotiConst.Pause_Panel_Close);
         // Waiting is over, and users who were called back into the match are connected again.
-        if (lineWasPoor || rivalIsWaitedFor) Tell(NotiConst.NORMAL_CONNECTION);
+        if (wasConnectionPoor || isWaitingForOpponent) SendMessage(NotiConst.NORMAL_CONNECTION);
         Online = null;
     }
 }

@@ -14,8 +14,8 @@ public sealed partial class Launch : Component
     public const int TargetFrameRate = 60;
 
     MatchRunner? runner;
-    bool fromMenus, mayBegin = true;
-    MatchTape? recorder;
+    bool fromMenus, canBegin = true;
+    MatchInputRecorder? tape;
     Routine? setUp;
 
     public MatchSimulation? Match { get; private set; }
@@ -35,7 +35,7 @@ public sealed partial class Launch : Component
     public bool HasMenu { get; set; }
 
     /// <summary>Raised when the match is set up and its players are on the pitch, before play begins.</summary>
-    internal event Action<MatchSimulation>? Stands;
+    internal event Action<MatchSimulation>? MatchReady;
 
     /// <summary>Displays a lesson's instructions.</summary>
     internal ILessonPanel? LessonPanel { get; set; }
@@ -58,11 +58,11 @@ public sealed partial class Launch : Component
         Node.Add<MatchAudioMgr>().Listen(Signals);
         Signals.On(MatchSignalKind.ScriptCall, this,
             signal => Util.CallMethod(signal.Text, signal.Text2, signal.Record as object[] ?? []));
-        Signals.On(MatchSignalKind.MatchEnds, this, signal => Tell(NotiConst.Match_End, (int)signal.A));
+        Signals.On(MatchSignalKind.MatchEnds, this, signal => SendMessage(NotiConst.Match_End, (int)signal.A));
         Signals.On(MatchSignalKind.PauseWindow, this, signal =>
         {
             // Reconnecting to an online match also replays time-outs that ended long ago.
-            if (Match!.IsSetting()) Tell(NotiConst.Match_Pause, (int)signal.A);
+            if (Match!.IsSetting()) SendMessage(NotiConst.Match_Pause, (int)signal.A);
         });
         StartWorker();
         App.TickBegins += WaitForWorker;
@@ -78,17 +78,17 @@ public sealed partial class Launch : Component
     /// <summary>Called by the menus: prepares the match. Play begins with `GameStart`.</summary>
     public void InitGame(int mySide, int aiDifficulty, bool opponentAuto, uint seed)
     {
-        (fromMenus, mayBegin) = (true, false);
-        if (!threaded) mySide = MainManager.Instance.debugSideID;
+        (fromMenus, canBegin) = (true, false);
+        if (!isThreaded) mySide = MainManager.Instance.debugSideID;
         MatchSetup setup = MatchSetup.Next with { UserSide = mySide, AILevel = aiDifficulty, Seed = seed, StartAt = 0 };
-        setUp = Run(MatchSetupRoutine(MatchSetup.Next = WithLine(setup, opponentAuto)));
+        setUp = Run(MatchSetupRoutine(MatchSetup.Next = WithConnection(setup, opponentAuto)));
     }
 
     IEnumerator<Wait> MatchSetupRoutine(MatchSetup setup)
     {
         MatchAudioMgr.Instance?.InitAuido();
         GameSettings.Instance.AskMatchTypes();
-        IMatchInput input = InputOf(setup);
+        IMatchInput input = MakeInput(setup);
         Task<MatchSimulation> making = Task.Run(() => MakeMatch(setup, input));
         yield return making;
         if (making.IsFaulted)
@@ -103,24 +103,24 @@ public sealed partial class Launch : Component
         MatchScene scene = new(match);
         // Hidden until the players are in position.
         Node figures = new("players") { Active = false };
-        foreach (float part in scene.MakeFigures(figures))
+        foreach (float part in scene.CreatePlayers(figures))
         {
             Progress = 0.75f + part * 0.17f;
             // Half a team per tick is fast enough not to be noticed.
-            if (scene.Players.Count % 11 == 0) yield return Wait.Frame;
+            if (scene.Players.Count % 11 == 0) yield return Wait.NextTick;
         }
         Connect(setup, match, scene, input);
-        Stands?.Invoke(match);
+        MatchReady?.Invoke(match);
         figures.Active = true;
         if (App.HasWindow && Camera.Main is { } eye)
         {
-            Rehearsal rehearsal = Rehearsal.Make(eye, scene);
+            RenderWarmUp rehearsal = RenderWarmUp.Make(eye, scene);
             yield return Wait.Until(() => !rehearsal.IsAlive);
         }
         Progress = 1;
         // An online match begins when the other machine has loaded it, too.
         if (Online != null) Online.Loaded(100);
-        else if (mayBegin) GameStart();
+        else if (canBegin) GameStart();
     }
 
     /// <summary>Connects the match to its input and its views.</summary>
@@ -149,14 +149,14 @@ public sealed partial class Launch : Component
     }
 
     /// <summary>The user's controls or a recording, wrapped to be recorded where possible.</summary>
-    IMatchInput InputOf(MatchSetup setup)
+    IMatchInput MakeInput(MatchSetup setup)
     {
         IMatchInput input = Controls;
         if (setup.Again != null) (setup.Again.Then, input) = (input, setup.Again);
         // The file format has no room for clubs and other machines.
         bool isLesson = GameContent.Instance.Tables.GetMatchDefineByID(setup.Define)?.RecorderProcess is { Length: > 0 };
         if (setup.UserSide < 0 || Settings.File == null || setup.Teams != null || setup.Line != null || isLesson) return input;
-        try { return recorder = new MatchTape(input, setup, MatchTape.LastFile); }
+        try { return tape = new MatchInputRecorder(input, setup, MatchInputRecorder.LastFile); }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
         {
             Log.Warn($"This match is not being recorded: {fault.Message}");
@@ -165,7 +165,7 @@ public sealed partial class Launch : Component
     }
 
     /// <summary>Writes everything played so far to the file.</summary>
-    internal void KeepRecord() => recorder?.Flush();
+    internal void FlushRecording() => tape?.Flush();
 
     internal static MatchSimulation MakeMatch(MatchSetup setup, IMatchInput? input = null)
     {
@@ -180,47 +180,47 @@ public sealed partial class Launch : Component
             IsTraining = setup.IsTraining,
             IsOnline = setup.Line != null,
             IsOnlineSync = setup.Line != null,
-            HelpsIdle = setup.HelpsIdle,
+            AutoMode = setup.HelpsIdle,
             MatchRule = options.MatchRule | setup.Rules,
         };
         if (setup.Minute > 0) options = options with { MatchBG = new() { StartMinute = setup.Minute, StartRestartType = 6 } };
         // Two machines that play the same match don't know each other's menus.
-        if (setup.Teams != null && setup.Line == null) options = GameSettings.Instance.Complete(options);
+        if (setup.Teams != null && setup.Line == null) options = GameSettings.Instance.AddMenuChoices(options);
         TeamData[] teams = setup.Teams ?? [content.LineUp(setup.Home), content.LineUp(setup.Away)];
         if (setup.KnowsMoves)
             foreach (TeamData team in teams) (team.perks[0], team.perks[1], team.perks[2]) = (1001, 1002, 1003);
-        if (setup.Tries != "") Array.ForEach(teams, team => Teach(team, setup.Tries));
-        PlayerKit.Dress(teams[0], teams[1], content.Tables, setup.Teams != null);
+        if (setup.Tries != "") Array.ForEach(teams, team => GiveToAll(team, setup.Tries));
+        PlayerKit.ChooseKits(teams[0], teams[1], content.Tables, setup.Teams != null);
         MatchSimulation match = new(options, teams[0], teams[1]);
         if (setup.StartAt > 0)
         {
-            MatchRunner ahead = new(match, setup.Again == null ? null : input);
-            ahead.RunUntil(setup.StartAt);
-            while (!ahead.WantsInput && !match.IsGameOver()) ahead.Tick();
+            MatchRunner fastForward = new(match, setup.Again == null ? null : input);
+            fastForward.RunUntil(setup.StartAt);
+            while (!fastForward.NeedsInput && !match.IsGameOver()) fastForward.Tick();
         }
         return match;
     }
 
     /// <summary>For trying things out: gives every player this skill instead of his own, this technique, or this
     /// effect.</summary>
-    static void Teach(TeamData team, string name)
+    static void GiveToAll(TeamData team, string name)
     {
         Config.Table tables = GameContent.Instance.Tables;
         Config.PlayerSkillListDefine? skill = tables.PlayerSkillList.Find(row => row.Name == name);
         Config.PlayerTechListDefine? technique = tables.PlayerTechList.Find(row => row.Name == name);
         for (int i = 0; i < TeamData.SlotCount; i++)
         {
-            FormationEntry place = team.GetFormationEntry(i);
-            place.skillID = skill?.ID ?? 0;
+            FormationEntry entry = team.GetFormationEntry(i);
+            entry.skillID = skill?.ID ?? 0;
             if (technique != null)
             {
-                place.InitTechID();
-                place.addTechIDs!.Add(technique.ID);
+                entry.InitTechID();
+                entry.addTechIDs!.Add(technique.ID);
             }
             else if (skill == null)
             {
-                place.InitFxName();
-                place.addFxName!.Add(name);
+                entry.InitFxName();
+                entry.addFxName!.Add(name);
             }
         }
     }
@@ -228,7 +228,7 @@ public sealed partial class Launch : Component
     /// <summary>Starts play, or lets it start as soon as the match is set up.</summary>
     public void GameStart()
     {
-        mayBegin = true;
+        canBegin = true;
         if (Match == null || IsPlaying) return;
         ApplyLightCulling();
         CameraFollow.Instance?.EnterGame();
@@ -242,7 +242,7 @@ public sealed partial class Launch : Component
         Match.FrameClock.Restart();
         IsPlaying = true;
         // A local match pauses while the window is minimised; an online match continues.
-        App.RestsMinimised = Online == null;
+        App.PausesWhenMinimised = Online == null;
         // Online matches have to exchange input before the first step.
         if (Online != null) return;
         // The first steps and the panels' reaction to them are the slowest; run them now, while no frame is due.
@@ -253,16 +253,16 @@ public sealed partial class Launch : Component
     /// <summary>At the lowest quality, only players cast shadows, not the people beside the pitch.</summary>
     static void ApplyLightCulling()
     {
-        const int simplest = 2, besideThePitch = 2;
-        if (GameSettings.Instance.QualitySettings == simplest && App.Tagged("MainLight")?.Find<Light>() is { } sun)
-            sun.Layers &= ~(1 << besideThePitch);
+        const int lowestQuality = 2, bystanderLayer = 2;
+        if (GameSettings.Instance.QualitySettings == lowestQuality && App.FindByTag("MainLight")?.Find<Light>() is { } sun)
+            sun.Layers &= ~(1 << bystanderLayer);
     }
 
     static void NotifyFirstTimeEnterGame()
     {
         if (Settings.Has(firstMatchKey)) return;
         Settings.Set(firstMatchKey, 1);
-        Tell(NotiConst.First_Time_Enter_Game, true);
+        SendMessage(NotiConst.First_Time_Enter_Game, true);
     }
 
     protected override void OnDestroy()
@@ -272,8 +272,8 @@ public sealed partial class Launch : Component
         App.Quits -= StopWorker;
         StopWorker();
         Controls.Detach();
-        recorder?.Dispose();
-        IsPlaying = App.RestsMinimised = false;
+        tape?.Dispose();
+        IsPlaying = App.PausesWhenMinimised = false;
         LeaveOnline();
         Lesson = null;
         Match?.Dispose();

@@ -6,7 +6,7 @@ namespace Game;
 
 /// <summary>Records the users' input in a match, so that the match can be played again. The first line of the file is the
 /// `MatchSetup`; each further line holds the input for 30 ms, or for several such pieces in a row.</summary>
-sealed class MatchTape : IMatchInput, IDisposable
+sealed class MatchInputRecorder : IMatchInput, IDisposable
 {
     /// <summary>Recording of the last match played on this computer.</summary>
     public static string LastFile => Path.Combine(Path.GetDirectoryName(GameSettings.File)!, "last-match.txt");
@@ -14,10 +14,10 @@ sealed class MatchTape : IMatchInput, IDisposable
     readonly IMatchInput source;
     readonly StreamWriter file;
     string line = "";
-    int times;
-    bool isLost;
+    int repeatCount;
+    bool hasFailed;
 
-    public MatchTape(IMatchInput source, MatchSetup setup, string path)
+    public MatchInputRecorder(IMatchInput source, MatchSetup setup, string path)
     {
         this.source = source;
         Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(path))!);
@@ -29,44 +29,44 @@ sealed class MatchTape : IMatchInput, IDisposable
 
     public int Ready => source.Ready;
     public InputContext Context => source.Context;
-    public bool GoesOn() => source.GoesOn();
+    public bool TryContinue() => source.TryContinue();
 
     public void Take(FrameInput side0, FrameInput side1)
     {
         source.Take(side0, side1);
         string now = string.Join(' ', RecordedMatch.Write(side0), RecordedMatch.Write(side1), RecordedMatch.Write(Context));
-        if (now == line) times++;
+        if (now == line) repeatCount++;
         else
         {
             WriteLine();
-            (line, times) = (now, 1);
+            (line, repeatCount) = (now, 1);
         }
     }
 
     /// <summary>Flushes every line, so that the file is complete after a crash.</summary>
     void WriteLine()
     {
-        if (isLost) return;
+        if (hasFailed) return;
         try
         {
-            if (times > 0) file.WriteLine($"{times} {line}");
+            if (repeatCount > 0) file.WriteLine($"{repeatCount} {line}");
             file.Flush();
         }
-        catch (IOException fault) { Lose(fault); }
+        catch (IOException fault) { StopRecording(fault); }
     }
 
     /// <summary>Writing has failed, for example because the disk is full. The match continues without a recording.</summary>
-    void Lose(IOException fault)
+    void StopRecording(IOException fault)
     {
-        if (!isLost) Log.Warn($"This match is no longer being recorded: {fault.Message}");
-        isLost = true;
+        if (!hasFailed) Log.Warn($"This match is no longer being recorded: {fault.Message}");
+        hasFailed = true;
     }
 
     /// <summary>Writes everything played so far to the file.</summary>
     public void Flush()
     {
         WriteLine();
-        times = 0;
+        repeatCount = 0;
         line = "";
     }
 
@@ -74,7 +74,7 @@ sealed class MatchTape : IMatchInput, IDisposable
     {
         Flush();
         try { file.Dispose(); }
-        catch (IOException fault) { Lose(fault); }
+        catch (IOException fault) { StopRecording(fault); }
     }
 }
 
@@ -82,7 +82,7 @@ sealed class MatchTape : IMatchInput, IDisposable
 sealed class RecordedMatch : IMatchInput
 {
     readonly List<int[]> pieces = [];
-    int place, left;
+    int index, repeatsLeft;
 
     public MatchSetup Setup { get; }
     public IMatchInput Then { get; set; } = new NoMatchInput();
@@ -111,33 +111,33 @@ sealed class RecordedMatch : IMatchInput
         foreach (string line in lines)
         {
             int[] numbers = Array.ConvertAll(line.Split(' '), one => int.Parse(one, CultureInfo.InvariantCulture));
-            if (numbers.Length is < numbersAtFirst or > numbersALine || numbers[0] <= 0)
+            if (numbers.Length is < minNumbersPerLine or > numbersPerLine || numbers[0] <= 0)
                 throw new FormatException($"invalid line \"{line}\"");
             pieces.Add(numbers);
         }
     }
 
     /// <summary>Older files lack the last two numbers: `HelpsIdle` and the kind of controller.</summary>
-    const int numbersALine = 1 + 5 + 5 + 5, numbersAtFirst = numbersALine - 2;
+    const int numbersPerLine = 1 + 5 + 5 + 5, minNumbersPerLine = numbersPerLine - 2;
 
-    public int Ready => place < pieces.Count ? 1 : Then.Ready;
+    public int Ready => index < pieces.Count ? 1 : Then.Ready;
 
     public void Take(FrameInput side0, FrameInput side1)
     {
-        if (place >= pieces.Count)
+        if (index >= pieces.Count)
         {
             Then.Take(side0, side1);
             Context = Then.Context;
             return;
         }
-        int[] piece = pieces[place];
-        if (left == 0) left = piece[0];
+        int[] piece = pieces[index];
+        if (repeatsLeft == 0) repeatsLeft = piece[0];
         Read(piece.AsSpan(1), side0);
         Read(piece.AsSpan(6), side1);
         bool helps = piece.Length > 14 ? piece[14] != 0 : GameSettings.Instance.AutoMode;
         ControllerKind kind = piece.Length > 15 ? (ControllerKind)piece[15] : ControllerKind.Gamepad;
         Context = new((ECameraMove)piece[11], piece[12], piece[13] != 0, HelpsIdle: helps, Kind: kind);
-        if (--left == 0) place++;
+        if (--repeatsLeft == 0) index++;
     }
 
     internal static string Write(FrameInput input) =>

@@ -7,7 +7,7 @@ namespace Game;
 public sealed class MatchScene
 {
     /// <summary>Replays leave out everything later than this after a goal, in ms.</summary>
-    const ulong recordedCelebration = 2000;
+    const ulong celebrationInReplay = 2000;
 
     readonly MatchSimulation match;
     readonly BallVisualState ballState;
@@ -35,12 +35,12 @@ public sealed class MatchScene
         Ball.Scale = GameDefines.kBallNormalScale;
         ballState = new(Ball, "ball");
         ballTrail = Ball.Find<GhostEffect>() ?? Ball.Add<GhostEffect>();
-        for (int side = 0; side < 2; side++) colours[side] = MatchEffectSpawner.ColourOf(match.GetTeam(side)!);
+        for (int side = 0; side < 2; side++) colours[side] = MatchEffectSpawner.GetColour(match.GetTeam(side)!);
         if (App.Find("Court_New") is { } court) Nets = new(court);
     }
 
     /// <summary>Creates one model at a time, so that frames can be drawn in between. Yields the progress from 0 to 1.</summary>
-    internal IEnumerable<float> MakeFigures(Node parent)
+    internal IEnumerable<float> CreatePlayers(Node parent)
     {
         for (int side = 0; side < 2; side++)
             foreach (MatchPlayer player in match.GetTeam(side)!.GetPlayers())
@@ -70,9 +70,9 @@ public sealed class MatchScene
         });
         signals.On(MatchSignalKind.BallSound, owner, signal =>
         {
-            if ((BallObstacle)signal.B == BallObstacle.GoalFrame) Nets?.Knock(signal.Time, signal.A / 100f);
+            if ((BallObstacle)signal.B == BallObstacle.GoalFrame) Nets?.HitFrame(signal.Time, signal.A / 100f);
         });
-        signals.On(MatchSignalKind.SituationBegins, owner, _ => Replay.Forget());
+        signals.On(MatchSignalKind.SituationBegins, owner, _ => Replay.Reset());
         signals.On(MatchSignalKind.ReplayBegins, owner, _ =>
         {
             Replay.Begin();
@@ -94,22 +94,22 @@ public sealed class MatchScene
         {
             player.GetHumanoidInfo().ShowEffectAndTalenRoot(show);
             player.GetHumanoidInfo().ReplayEffectRoot.Find<ReplayEffectPosRotHold>()?.Show(!show);
-            if (!show) player.HideRivalsMark();
+            if (!show) player.HideOpponentMark();
         }
     }
 
     /// <summary>Colour of a team's lines and lights on the grass.</summary>
-    internal Color ColourOf(int side) => colours[side];
+    internal Color GetColour(int side) => colours[side];
 
     public MatchPlayerView? Find(MatchPlayer player) => players.Find(view => view.Player == player);
     internal MatchOfficialView? Find(MatchOfficial official) => officials.Find(view => view.Figure == official);
 
     /// <summary>A player's position on the ground, as displayed.</summary>
-    internal Vector3 FeetOf(MatchPlayer player) =>
+    internal Vector3 GetGroundPosition(MatchPlayer player) =>
         (Find(player)?.Place ?? player.GetPosition().ToSceneVector()) with { Y = 0 };
 
     bool IsCelebrationOver =>
-        goalTime != 0 && match.GetRestartFlag() && match.GetMatchTimeMs() - goalTime > recordedCelebration;
+        goalTime != 0 && match.GetRestartFlag() && match.GetMatchTimeMs() - goalTime > celebrationInReplay;
 
     /// <summary>Shows the poses of the last step, or the next frame of a replay.</summary>
     internal void PresentFrame()
@@ -126,7 +126,7 @@ public sealed class MatchScene
             PreparePresentation(crew);
             FetchPresentation(crew);
             Ball ball = match.GetBall();
-            ballState.Apply(ball.PutPosition, ball.PutOrientation);
+            ballState.Apply(ball.ViewPosition, ball.ViewOrientation);
             ballTrail._OpenAfterImage = ball.TouchLevel > 0;
             Nets?.DeformGoalNets(ball.BallTouchesNet, Ball.WorldPosition, PresentTime);
             foreach (MatchPlayerView player in players) player.Show(PresentTime);

@@ -17,32 +17,32 @@ static class MomentFinder
     /// another and leaves the one that worked in `setup`.</summary>
     public static ulong Find(ref MatchSetup setup, MatchMoment moment, string skill = "")
     {
-        const ulong openPlay = 30000, longest = 1800000, longestForSkill = 300000;
+        const ulong openPlay = 30000, maxTime = 1800000, maxTimeForSkill = 300000;
         if (moment == MatchMoment.Play) return openPlay;
         // A recording is only one match.
         int matches = setup.Again == null ? 40 : 1;
-        string wanted = skill == "" ? $"{moment}" : skill;
+        string name = skill == "" ? $"{moment}" : skill;
         if (skill != "") setup = setup with { KnowsMoves = true };
         for (int i = 0; i < matches; i++, setup = setup with { Seed = setup.Seed + 1 })
         {
-            ulong seen = Find(setup, moment, skill == "" ? longest : longestForSkill, skill);
+            ulong seen = Find(setup, moment, skill == "" ? maxTime : maxTimeForSkill, skill);
             if (seen == 0) continue;
-            Console.WriteLine($"{wanted}: --seed {setup.Seed} at {seen / 1000.0:0.0} s");
+            Console.WriteLine($"{name}: --seed {setup.Seed} at {seen / 1000.0:0.0} s");
             return seen;
         }
-        Console.Error.WriteLine($"{wanted}: not found in {matches} matches.");
+        Console.Error.WriteLine($"{name}: not found in {matches} matches.");
         return 0;
     }
 
-    static ulong Find(MatchSetup setup, MatchMoment moment, ulong longest, string skill)
+    static ulong Find(MatchSetup setup, MatchMoment moment, ulong maxTime, string skill)
     {
         MatchSimulation match = Launch.MakeMatch(setup);
         var watcher = new Watcher(moment, match) { Skill = skill };
         var runner = new MatchRunner(match, null, watcher) { HasPanels = false };
-        while (!match.IsGameOver() && match.GetMatchTimeMs() < longest)
+        while (!match.IsGameOver() && match.GetMatchTimeMs() < maxTime)
         {
             runner.Tick();
-            if (watcher.Seen != 0) return watcher.Seen;
+            if (watcher.FoundAt != 0) return watcher.FoundAt;
             if (moment == MatchMoment.Save && Saves(match) > 0) return match.GetMatchTimeMs();
             if (moment == MatchMoment.Offside && match.GetReferee().IsOffsideFlagged) return match.GetMatchTimeMs();
             if (moment == MatchMoment.Slide && Slides(match)) return match.GetMatchTimeMs();
@@ -68,12 +68,12 @@ static class MomentFinder
 
     sealed class Watcher(MatchMoment moment, MatchSimulation match) : IMatchView
     {
-        public ulong Seen;
+        public ulong FoundAt;
         public string Skill = "";
 
         public void Show(in MatchSignal signal)
         {
-            if (Seen == 0 && Is(signal)) Seen = Math.Max(1, signal.Time);
+            if (FoundAt == 0 && Is(signal)) FoundAt = Math.Max(1, signal.Time);
         }
 
         bool Is(in MatchSignal signal) => Skill != ""

@@ -7,7 +7,7 @@ namespace Game;
 /// times.</summary>
 static class PlayCommand
 {
-    sealed record Wishes
+    sealed record PlayOptions
     {
         public double Seconds { get; init; }
         public string? Picture { get; init; }
@@ -26,7 +26,7 @@ static class PlayCommand
         /// <summary>Strength of the computer in percent. 0: from the settings.</summary>
         public int Level { get; init; }
         /// <summary>Whether the computer plays both teams. `null`: depends on the other options.</summary>
-        public bool? Watch { get; init; }
+        public bool? IsWatching { get; init; }
         public ECameraMove View { get; init; }
         /// <summary>Shows each player's intention above his head.</summary>
         public bool Notes { get; init; }
@@ -37,75 +37,75 @@ static class PlayCommand
 
     public static int Run(string[] arguments)
     {
-        if (Read(arguments) is not { } wishes) return 2;
-        bool alone = wishes.Watch
-            ?? (wishes.Picture != null || wishes.Report || wishes.Skill != ""
-                || wishes.Moment != MatchMoment.None || wishes.Time > 0);
+        if (Read(arguments) is not { } options) return 2;
+        bool isAutomatic = options.IsWatching
+            ?? (options.Picture != null || options.Report || options.Skill != ""
+                || options.Moment != MatchMoment.None || options.Time > 0);
         // Screenshots and measurements must not depend on the user's settings.
-        if (!alone) Settings.File = GameSettings.File;
-        if (!OpenWindow(wishes.Size)) return 1;
+        if (!isAutomatic) Settings.File = GameSettings.File;
+        if (!OpenWindow(options.Size)) return 1;
         // For this match only; the saved setting is unchanged.
-        if (wishes.View != ECameraMove.none) GameSettings.Instance.CameraMoveType = (int)wishes.View;
-        if (wishes.Picture != null) Quality.Level = 2;
-        MatchSetup setup = SetupOf(wishes, alone);
+        if (options.View != ECameraMove.none) GameSettings.Instance.CameraMoveType = (int)options.View;
+        if (options.Picture != null) Quality.Level = 2;
+        MatchSetup setup = SetupOf(options, isAutomatic);
         // Match time in ms; 0: the start.
-        ulong moment = (ulong)(wishes.Time * 1000);
-        if (wishes.Skill != "" || moment == 0 && wishes.Moment != MatchMoment.None)
+        ulong momentTime = (ulong)(options.Time * 1000);
+        if (options.Skill != "" || momentTime == 0 && options.Moment != MatchMoment.None)
         {
-            moment = MomentFinder.Find(ref setup, wishes.Moment, wishes.Skill);
-            if (moment == 0) return 1;
+            momentTime = MomentFinder.Find(ref setup, options.Moment, options.Skill);
+            if (momentTime == 0) return 1;
         }
         // A replay needs recorded play before it.
-        ulong lead = wishes.Moment == MatchMoment.Replay ? 12000ul : 3000;
-        MatchSetup.Next = setup with { StartAt = moment > lead ? moment - lead : 0 };
+        ulong lead = options.Moment == MatchMoment.Replay ? 12000ul : 3000;
+        MatchSetup.Next = setup with { StartAt = momentTime > lead ? momentTime - lead : 0 };
         BattleScene.Open();
-        if (!alone || wishes.Notes) App.Root.Add<DebugMgr>();
-        if (wishes.Notes) DebugMgr.Instance!.SwitchNotes();
-        return Play(wishes, moment, alone);
+        if (!isAutomatic || options.Notes) App.Root.Add<DebugMgr>();
+        if (options.Notes) DebugMgr.Instance!.SwitchNotes();
+        return Play(options, momentTime, isAutomatic);
     }
 
-    static MatchSetup SetupOf(Wishes wishes, bool alone)
+    static MatchSetup SetupOf(PlayOptions options, bool isAutomatic)
     {
-        if (wishes.Setup.Again != null) return wishes.Setup;
+        if (options.Setup.Again != null) return options.Setup;
         // Few matches get that far, so start these a minute before.
-        int minute = wishes.Moment switch { MatchMoment.ExtraTime => 89, MatchMoment.ShootOut => 119, _ => 0 };
+        int minute = options.Moment switch { MatchMoment.ExtraTime => 89, MatchMoment.ShootOut => 119, _ => 0 };
         if (minute > 0)
-            wishes = wishes with
+            options = options with
             {
-                Setup = wishes.Setup with { Rules = MatchRuleFlags.Overtime | MatchRuleFlags.ShootOut, Minute = minute },
+                Setup = options.Setup with { Rules = MatchRuleFlags.Overtime | MatchRuleFlags.ShootOut, Minute = minute },
             };
-        if (alone) return wishes.Setup with { UserSide = -1 };
-        return wishes.Setup with
+        if (isAutomatic) return options.Setup with { UserSide = -1 };
+        return options.Setup with
         {
-            AILevel = wishes.Level > 0 ? wishes.Level : GameSettings.Instance.AILevel,
-            IsTutorial = wishes.Picture == null,
+            AILevel = options.Level > 0 ? options.Level : GameSettings.Instance.AILevel,
+            IsTutorial = options.Picture == null,
         };
     }
 
-    static int Play(Wishes wishes, ulong moment, bool alone)
+    static int Play(PlayOptions options, ulong momentTime, bool isAutomatic)
     {
         Errors errors = new();
         Session? session = null;
-        if (wishes.Seconds > 0 || wishes.Picture != null || wishes.Report)
+        if (options.Seconds > 0 || options.Picture != null || options.Report)
         {
-            session = App.Root.Add<Session>(x => x.Fails = () => errors.Count > 0 && alone);
-            session.Begin(wishes, moment);
+            session = App.Root.Add<Session>(x => x.Fails = () => errors.Count > 0 && isAutomatic);
+            session.Begin(options, momentTime);
         }
         // Earlier key presses would change the course of the match.
-        if (session == null || moment == 0) Hold(wishes);
-        if (wishes.Picture == null || wishes.Report) App.Run();
+        if (session == null || momentTime == 0) HoldKeys(options);
+        if (options.Picture == null || options.Report) App.Run();
         else
         {
             // Tick by tick, so that slow machines take the same screenshot.
             while (!session!.IsOver) App.Tick(false);
             App.Stop();
         }
-        return errors.Count == 0 || !alone ? 0 : 1;
+        return errors.Count == 0 || !isAutomatic ? 0 : 1;
     }
 
-    static void Hold(Wishes wishes)
+    static void HoldKeys(PlayOptions options)
     {
-        foreach (string key in wishes.Keys) Input.Set("key:" + key, 1);
+        foreach (string key in options.Keys) Input.Set("key:" + key, 1);
     }
 
     internal static bool OpenWindow((int Width, int Height)? size = null)
@@ -125,30 +125,30 @@ static class PlayCommand
     sealed class Errors
     {
         public int Count { get; private set; }
-        public Errors() => Log.Written += entry => Count += entry.IsFault ? 1 : 0;
+        public Errors() => Log.Written += entry => Count += entry.IsError ? 1 : 0;
     }
 
     /// <summary>Ends the game after a while, with screenshots or measurements.</summary>
     sealed class Session : Component
     {
-        const double warmUp = 2, empty = 3, usual = 5, patience = 30;
+        const double warmUp = 2, emptyDuration = 3, defaultDuration = 5, stallLimit = 30;
 
         public bool IsOver { get; private set; }
         public Func<bool> Fails { get; set; } = () => false;
 
-        Wishes wishes = new();
-        ulong moment;
+        PlayOptions options = new();
+        ulong momentTime;
         ulong clock;
-        double seconds, now, since, lastPicture, clockSince;
-        int taken;
+        double seconds, now, sinceMoment, lastPicture, clockSince;
+        int screenshotCount;
         List<(double Tick, double Picture)> times = [];
-        List<(double Tick, double Picture)>? match;
+        List<(double Tick, double Picture)>? matchTimes;
 
-        public void Begin(Wishes wishes, ulong moment)
+        public void Begin(PlayOptions options, ulong momentTime)
         {
-            (this.wishes, this.moment) = (wishes, moment);
-            seconds = moment == 0 && wishes.Seconds == 0 ? usual : wishes.Seconds;
-            Launch.WatchdogEnabled = !wishes.Report && wishes.Picture == null;
+            (this.options, this.momentTime) = (options, momentTime);
+            seconds = momentTime == 0 && options.Seconds == 0 ? defaultDuration : options.Seconds;
+            Launch.WatchdogEnabled = !options.Report && options.Picture == null;
         }
 
         protected override void OnUpdate()
@@ -160,43 +160,43 @@ static class PlayCommand
                 return;
             }
             now += App.Delta;
-            if (wishes.Report && now > (moment == 0 && match == null ? Math.Min(warmUp, seconds / 2) : warmUp)
-                && App.PictureTime != lastPicture)
-                times.Add((App.TickTime * 1000, (lastPicture = App.PictureTime) * 1000));
-            bool comes = moment != 0 && Launch.Instance?.Match?.GetMatchTimeMs() >= moment;
-            if (comes && since == 0) Hold(wishes);
-            bool reached = moment == 0 ? now >= seconds : comes && (since += App.Delta) > wishes.After;
+            if (options.Report && now > (momentTime == 0 && matchTimes == null ? Math.Min(warmUp, seconds / 2) : warmUp)
+                && App.FrameTime != lastPicture)
+                times.Add((App.TickTime * 1000, (lastPicture = App.FrameTime) * 1000));
+            bool momentReached = momentTime != 0 && Launch.Instance?.Match?.GetMatchTimeMs() >= momentTime;
+            if (momentReached && sinceMoment == 0) HoldKeys(options);
+            bool reached = momentTime == 0 ? now >= seconds : momentReached && (sinceMoment += App.Delta) > options.After;
             if (!reached)
             {
-                if (moment == 0 || Launch.Instance?.Match is not { } played || played.GetMatchTimeMs() >= moment) return;
+                if (momentTime == 0 || Launch.Instance?.Match is not { } played || played.GetMatchTimeMs() >= momentTime) return;
                 if (played.GetMatchTimeMs() != clock) (clock, clockSince) = (played.GetMatchTimeMs(), now);
-                bool stands = now > clockSince + patience;
-                if (!stands && !played.IsGameOver()) return;
+                bool hasStalled = now > clockSince + stallLimit;
+                if (!hasStalled && !played.IsGameOver()) return;
                 // For example, a lesson that waits for the user to choose.
-                Log.Error($"The match {(stands ? "has stalled" : "ended")} after {clock / 1000} seconds.");
+                Log.Error($"The match {(hasStalled ? "has stalled" : "ended")} after {clock / 1000} seconds.");
                 End();
                 return;
             }
-            if (wishes.Picture != null && !wishes.Report) TakePicture();
-            else if (wishes.Report) Measure();
+            if (options.Picture != null && !options.Report) TakePicture();
+            else if (options.Report) Measure();
             else App.Quit();
         }
 
         void TakePicture()
         {
-            bool last = ++taken >= wishes.Series;
-            Quality.Best();
-            string picture = wishes.Picture!;
-            if (wishes.Series > 1) picture = Path.ChangeExtension(picture, null) + $"-{taken}.png";
-            App.SavePicture(picture, _ => IsOver = last);
-            (moment, seconds) = (0, last ? double.MaxValue : now + wishes.Every);
+            bool last = ++screenshotCount >= options.Series;
+            Quality.UseBest();
+            string file = options.Picture!;
+            if (options.Series > 1) file = Path.ChangeExtension(file, null) + $"-{screenshotCount}.png";
+            App.SaveScreenshot(file, _ => IsOver = last);
+            (momentTime, seconds) = (0, last ? double.MaxValue : now + options.Every);
         }
 
         /// <summary>Measures the match, then the same window with an empty scene, to find out what the match itself
         /// costs.</summary>
         void Measure()
         {
-            if (match == null)
+            if (matchTimes == null)
             {
                 if (Launch.Instance?.Match is not { } played)
                 {
@@ -204,13 +204,13 @@ static class PlayCommand
                     End();
                     return;
                 }
-                (match, times) = (times, []);
+                (matchTimes, times) = (times, []);
                 Console.WriteLine(
                     $"match time: {played.GetMatchTimeMs()} ms in {Launch.Instance.Ticks} ticks at "
                     + $"{played.Options.TickRate} a second");
-                if (wishes.Picture != null) App.SavePicture(wishes.Picture, _ => Clear());
+                if (options.Picture != null) App.SaveScreenshot(options.Picture, _ => Clear());
                 else App.Post(Clear);
-                (moment, seconds) = (0, now + empty);
+                (momentTime, seconds) = (0, now + emptyDuration);
                 return;
 
                 static void Clear()
@@ -219,7 +219,7 @@ static class PlayCommand
                     new Node("camera").Add<Camera>();
                 }
             }
-            Print("match", match);
+            Print("match", matchTimes);
             Print("empty", times.Count > 30 ? times[30..] : times);
             App.Quit();
         }
@@ -229,9 +229,9 @@ static class PlayCommand
             : string.Create(CultureInfo.InvariantCulture,
             $"{name}: {times.Average(one => one.Tick + one.Picture):0.0} ms per frame on average, "
             + $"maximum {times.Max(one => one.Tick + one.Picture):0.0}, {times.Count} frames; "
-            + $"median {Half(times, one => one.Tick):0.0} for the tick and {Half(times, one => one.Picture):0.0} for drawing"));
+            + $"median {Median(times, one => one.Tick):0.0} for the tick and {Median(times, one => one.Picture):0.0} for drawing"));
 
-        static double Half(List<(double Tick, double Picture)> times, Func<(double Tick, double Picture), double> part) =>
+        static double Median(List<(double Tick, double Picture)> times, Func<(double Tick, double Picture), double> part) =>
             times.Select(part).Order().ElementAt(times.Count / 2);
 
         void End()
@@ -241,13 +241,13 @@ static class PlayCommand
         }
     }
 
-    static Wishes? Read(string[] arguments)
+    static PlayOptions? Read(string[] arguments)
     {
         CommandLine given = new("match", arguments);
         RecordedMatch? again = null;
         if (given.Text("--again", File.Exists) is { } file && (again = ReadAgain(file)) == null) return null;
         string? side = given.Text("--side", side => side is "0" or "1"), lesson = given.Text("--lesson", IsLesson);
-        Wishes wishes = new()
+        PlayOptions options = new()
         {
             Seconds = given.Number("--seconds", 0.0), Picture = given.Text("--picture"),
             Series = given.Number("--series", 1), Every = given.Number("--every", 0.1), Report = given.Has("--report"),
@@ -257,11 +257,11 @@ static class PlayCommand
                 || GameContent.Instance.Tables.TeamStrategySkill.Exists(row => row.Name == name)) ?? "",
             Setup = ReadSetup(given, again?.Setup ?? new(), side, lesson) with { Again = again },
             Level = given.Number("--level", 0, percent => percent is >= 40 and <= 200),
-            Watch = given.Has("--watch") || again != null ? true : side != null || lesson != null ? false : null,
+            IsWatching = given.Has("--watch") || again != null ? true : side != null || lesson != null ? false : null,
             View = given.Kind<ECameraMove>("--view"), Notes = given.Has("--notes"), Size = given.Size(),
             Keys = given.List("--hold"),
         };
-        return given.IsUnderstood() ? wishes : null;
+        return given.IsValid() ? options : null;
     }
 
     static MatchSetup ReadSetup(CommandLine given, MatchSetup setup, string? side, string? lesson)

@@ -7,29 +7,29 @@ sealed class CommandLine(string command, string[] arguments)
 {
     public delegate bool Reader<T>(string text, out T value);
 
-    readonly List<string> left = [.. arguments];
+    readonly List<string> remaining = [.. arguments];
 
-    public bool Has(string name) => left.RemoveAll(word => word == name) > 0;
+    public bool Has(string name) => remaining.RemoveAll(word => word == name) > 0;
 
-    /// <summary>Returns the value of an option, or `usual` without it. If it is repeated, the last one counts.</summary>
-    public T Take<T>(string name, T usual, Reader<T> read)
+    /// <summary>Returns the value of an option, or `fallback` without it. If it is repeated, the last one counts.</summary>
+    public T Take<T>(string name, T fallback, Reader<T> read)
     {
-        for (int at; (at = left.IndexOf(name)) >= 0 && at + 1 < left.Count && read(left[at + 1], out T value);
-            left.RemoveRange(at, 2)) usual = value;
-        return usual;
+        for (int at; (at = remaining.IndexOf(name)) >= 0 && at + 1 < remaining.Count && read(remaining[at + 1], out T value);
+            remaining.RemoveRange(at, 2)) fallback = value;
+        return fallback;
     }
 
     public string? Text(string name, Predicate<string>? fits = null) => Take(name, null,
         (string text, out string? value) => (value = text) != "" && fits?.Invoke(text) != false);
 
-    public string Squad(string name, string usual) => Text(name, squad => GameContent.FindSquad(squad) != null) ?? usual;
+    public string Squad(string name, string fallback) => Text(name, squad => GameContent.FindSquad(squad) != null) ?? fallback;
 
-    public T Number<T>(string name, T usual, Predicate<T>? fits = null) where T : INumber<T> => Take(name, usual,
+    public T Number<T>(string name, T fallback, Predicate<T>? fits = null) where T : INumber<T> => Take(name, fallback,
         (string text, out T value) => T.TryParse(text, NumberStyles.AllowDecimalPoint, CultureInfo.InvariantCulture, out value!)
             && fits?.Invoke(value) != false);
 
     /// <summary>By name, ignoring case.</summary>
-    public T Kind<T>(string name, T usual = default, Predicate<T>? fits = null) where T : struct, Enum => Take(name, usual,
+    public T Kind<T>(string name, T fallback = default, Predicate<T>? fits = null) where T : struct, Enum => Take(name, fallback,
         (string text, out T value) => Enum.TryParse(text, true, out value) && fits?.Invoke(value) != false);
 
     public string[] List(string name) => Text(name)?.Split(',') ?? [];
@@ -46,17 +46,17 @@ sealed class CommandLine(string command, string[] arguments)
     /// <summary>Arguments that are not options. Call it after all options have been taken.</summary>
     public List<string> Words()
     {
-        List<string> words = [.. left.TakeWhile(word => !word.StartsWith('-'))];
-        left.RemoveRange(0, words.Count);
+        List<string> words = [.. remaining.TakeWhile(word => !word.StartsWith('-'))];
+        remaining.RemoveRange(0, words.Count);
         return words;
     }
 
     /// <summary>If arguments remain, prints an error with the help of the command, and returns false.</summary>
-    public bool IsUnderstood()
+    public bool IsValid()
     {
-        if (left.Count == 0) return true;
-        if (left[0].StartsWith('-')) HelpCommand.Refuse(command, left[0], left.ElementAtOrDefault(1) ?? "");
-        else HelpCommand.Refuse(command, command, left[0]);
+        if (remaining.Count == 0) return true;
+        if (remaining[0].StartsWith('-')) HelpCommand.ReportInvalid(command, remaining[0], remaining.ElementAtOrDefault(1) ?? "");
+        else HelpCommand.ReportInvalid(command, command, remaining[0]);
         return false;
     }
 }

@@ -6,15 +6,15 @@ namespace Game;
 public sealed class DebugMgr : Component
 {
     /// <summary>Path of the content tool. `null` unless the game runs in its source folder.</summary>
-    static readonly string? tool = FindTool();
+    static readonly string? contentTool = FindTool();
 
-    bool isMaking;
+    bool isBuilding;
     HeadNotes? notes;
     MemoryProfile? memory;
     FGUITouchTarget? target;
     SceneBattleDebug? result;
     TreePanelView? tree;
-    InputOPTTool? fingers;
+    InputOPTTool? touchSettings;
 
     public static DebugMgr? Instance { get; private set; }
 
@@ -23,10 +23,10 @@ public sealed class DebugMgr : Component
     /// <summary>In the full game, the button of the package panel is visible from the login panel on.</summary>
     protected override void OnStart()
     {
-        if (AppConst.IsDeveloped) Run(OfferTree());
+        if (AppConst.IsDeveloperMode) Run(ShowTreeButton());
     }
 
-    IEnumerator<Wait> OfferTree()
+    IEnumerator<Wait> ShowTreeButton()
     {
         yield return Wait.Until(() => MainManager.Instance is { LoadEnd: true });
         _ = Tree;
@@ -49,11 +49,11 @@ public sealed class DebugMgr : Component
     protected override void OnUpdate()
     {
         if (Input.Pressed("key:F3") && Launch.Instance.Alive() is { Recorder: { } hands, Match: { } played })
-            RecordHands(hands, played);
+            ToggleRecording(hands, played);
         if (Input.Pressed("key:F4")) SwitchNotes();
-        if (Input.Pressed("key:F5") && tool != null && !isMaking) Run(Reload());
-        if (Input.Pressed("key:F6")) memory = Switch(memory);
-        if (Input.Pressed("key:F7")) target = Switch(target);
+        if (Input.Pressed("key:F5") && contentTool != null && !isBuilding) Run(Reload());
+        if (Input.Pressed("key:F6")) memory = Toggle(memory);
+        if (Input.Pressed("key:F7")) target = Toggle(target);
         if (Input.Pressed("key:F8") && Launch.Instance.Alive()?.Match != null)
         {
             if (result.Alive() is { } open) open.Close();
@@ -62,8 +62,8 @@ public sealed class DebugMgr : Component
         if (Input.Pressed("key:F9")) Tree?.Toggle();
         if (Input.Pressed("key:F10"))
         {
-            if (fingers.Alive() is { } open) open.Node.Destroy();
-            else fingers = InputOPTTool.Make();
+            if (touchSettings.Alive() is { } open) open.Node.Destroy();
+            else touchSettings = InputOPTTool.Make();
         }
     }
 
@@ -80,7 +80,7 @@ public sealed class DebugMgr : Component
     static int recordIndex;
 
     /// <summary>Starts recording the user's input, or stops and writes the file.</summary>
-    static void RecordHands(MatchRecorder hands, Simulation.MatchSimulation match)
+    static void ToggleRecording(MatchRecorder hands, Simulation.MatchSimulation match)
     {
         string file = Path.Combine(Path.GetTempPath(), $"record{recordIndex}.txt");
         if (!hands.IsRecording)
@@ -99,7 +99,7 @@ public sealed class DebugMgr : Component
     }
 
     /// <summary>Opens or closes a window, which stays open when the scene changes.</summary>
-    static T? Switch<T>(T? window) where T : OverlayWindow, new()
+    static T? Toggle<T>(T? window) where T : OverlayWindow, new()
     {
         if (window.Alive() is not { } open) return new Node(typeof(T).Name, App.Root).Add<T>();
         open.Node.Destroy();
@@ -108,10 +108,10 @@ public sealed class DebugMgr : Component
 
     IEnumerator<Wait> Reload()
     {
-        isMaking = true;
-        Task<string> making = Task.Run(MakeContent);
+        isBuilding = true;
+        Task<string> making = Task.Run(BuildContent);
         yield return making;
-        isMaking = false;
+        isBuilding = false;
         if (making.Result != "")
         {
             Log.Error(making.Result);
@@ -131,19 +131,19 @@ public sealed class DebugMgr : Component
             Log.Info("Content reloaded for the next match. This one was not recorded, so it cannot be restarted.");
             yield break;
         }
-        launch.KeepRecord();
+        launch.FlushRecording();
         // A lesson starts again from the beginning.
         bool isLesson = launch.Lesson != null;
-        RecordedMatch? soFar = isLesson || match.GetUserSide() < 0 ? setup.Again : RecordedMatch.Read(MatchTape.LastFile);
-        MatchSetup.Next = setup with { StartAt = isLesson ? 0 : match.GetMatchTimeMs(), Again = soFar };
+        RecordedMatch? recording = isLesson || match.GetUserSide() < 0 ? setup.Again : RecordedMatch.Read(MatchInputRecorder.LastFile);
+        MatchSetup.Next = setup with { StartAt = isLesson ? 0 : match.GetMatchTimeMs(), Again = recording };
         BattleScene.Open();
         Log.Info("Content reloaded.");
     }
 
     /// <summary>Returns the errors in the content, or an empty string.</summary>
-    static string MakeContent()
+    static string BuildContent()
     {
-        using Process making = Process.Start(new ProcessStartInfo("dotnet", [tool!]) { RedirectStandardError = true })!;
+        using Process making = Process.Start(new ProcessStartInfo("dotnet", [contentTool!]) { RedirectStandardError = true })!;
         string faults = making.StandardError.ReadToEnd();
         making.WaitForExit();
         return making.ExitCode == 0 ? "" : faults.Trim() == "" ? "Building the content has failed." : faults.Trim();

@@ -71,7 +71,7 @@ public sealed class DebugTools : Component
         (dot.Position, dot.Scale) = (position, new(scale));
     }
 
-    void Line(Color color, FixVector3 from, FixVector3 to) => Mark("line", color).Need<Line>().Points = [Above(from), Above(to)];
+    void Line(Color color, FixVector3 from, FixVector3 to) => Mark("line", color).Require<Line>().Points = [Above(from), Above(to)];
 
     void Circle(Color color, FixVector3 centre, long radius)
     {
@@ -84,7 +84,7 @@ public sealed class DebugTools : Component
             var (sin, cos) = MathF.SinCos(i * MathF.Tau / corners);
             points[i] = middle + new Vector3(cos, 0, sin) * (radius / 10000f);
         }
-        circle.Need<Line>().Points = points;
+        circle.Require<Line>().Points = points;
     }
 
     /// <summary>Raised slightly, to avoid flickering (z-fighting) with the grass.</summary>

@@ -7,54 +7,54 @@ namespace Game;
 static class EveningCommand
 {
     /// <summary>One of this many ticks is drawn, during a match and otherwise.</summary>
-    const int seldom = 200, often = 6;
+    const int drawIntervalInMatch = 200, drawInterval = 6;
 
     /// <summary>`GoesOn`: what to do with the club of the last run; `null`: starts with a new one.</summary>
-    sealed record Wishes(string Hands, string? Meet, Action<Evening>? GoesOn, int Port, string? Pictures);
+    sealed record CommandOptions(string Hands, string? Meet, Action<Playthrough>? GoesOn, int Port, string? Pictures);
 
     public static int Run(string[] arguments)
     {
-        if (Read(arguments) is not { } wishes) return 2;
-        MoveIn(wishes.Hands, wishes.GoesOn == null);
-        GameSettings.OneMinute = true;
+        if (Read(arguments) is not { } options) return 2;
+        UseOwnFolders(options.Hands, options.GoesOn == null);
+        GameSettings.UsesOneMinuteMatches = true;
         // Menus are only created when they are drawn.
-        if (wishes.Pictures != null)
-            Guest.Tick = () => App.Tick(App.Ticked % (Launch.Instance is { IsPlaying: true } ? seldom : often) == 0);
-        return Play(wishes.Port, wishes.Pictures != null, () =>
+        if (options.Pictures != null)
+            SimulatedUser.Tick = () => App.Tick(App.TickCount % (Launch.Instance is { IsPlaying: true } ? drawIntervalInMatch : drawInterval) == 0);
+        return Play(options.Port, options.Pictures != null, () =>
         {
-            Evening evening = new(new Guest(wishes.Hands == "mouse", wishes.Pictures), wishes.Meet);
-            if (wishes.GoesOn == null) evening.Play();
-            else wishes.GoesOn(evening);
+            Playthrough evening = new(new SimulatedUser(options.Hands == "mouse", options.Pictures), options.Meet);
+            if (options.GoesOn == null) evening.Play();
+            else options.GoesOn(evening);
             Console.WriteLine("Finished without errors.");
         });
     }
 
     /// <summary>Uses separate folders, to leave the club of the computer's user alone.</summary>
-    static void MoveIn(string hands, bool anew)
+    static void UseOwnFolders(string hands, bool isNew)
     {
         string home = Path.Combine(Path.GetDirectoryName(GameSettings.File)!, "evening-" + hands);
-        if (anew && Directory.Exists(home)) Directory.Delete(home, true);
+        if (isNew && Directory.Exists(home)) Directory.Delete(home, true);
         Directory.CreateDirectory(home);
         Environment.SetEnvironmentVariable("HOME", home);
-        foreach (string name in AnotherGame.OtherHomes) Environment.SetEnvironmentVariable(name, null);
+        foreach (string name in GameProcess.FolderVariables) Environment.SetEnvironmentVariable(name, null);
     }
 
-    static Wishes? Read(string[] arguments)
+    static CommandOptions? Read(string[] arguments)
     {
         CommandLine given = new("evening", arguments);
-        Action<Evening>? goesOn = given.Has("--return") ? evening => evening.ComeBack()
-            : given.Has("--lessons") ? evening => evening.Learn()
+        Action<Playthrough>? goesOn = given.Has("--return") ? evening => evening.ComeBack()
+            : given.Has("--lessons") ? evening => evening.PlayLessons()
             : given.Has("--season") ? evening => evening.PlaySeason()
-            : given.Has("--stubborn") ? evening => evening.Stumble()
+            : given.Has("--stubborn") ? evening => evening.PressRandomKeys()
             : null;
-        Wishes wishes = new(given.Text("--hands", hands => hands is "keys" or "mouse") ?? "keys", given.Text("--meet"), goesOn,
+        CommandOptions options = new(given.Text("--hands", hands => hands is "keys" or "mouse") ?? "keys", given.Text("--meet"), goesOn,
             given.Number("--port", ServerOptions.DefaultPort), given.Text("--pictures"));
-        return given.IsUnderstood() ? wishes : null;
+        return given.IsValid() ? options : null;
     }
 
-    /// <summary>Runs the game as a user starts it, with its own server, until `doing` has finished. Returns 1 if something did
+    /// <summary>Runs the game as a user starts it, with its own server, until `action` has finished. Returns 1 if something did
     /// not appear in time.</summary>
-    internal static int Play(int port, bool window, Action doing)
+    internal static int Play(int port, bool window, Action action)
     {
         Settings.File = GameSettings.File;
         AppConst.LoginServerPort = port;
@@ -63,7 +63,7 @@ static class EveningCommand
         GameSettings.Instance.SetMatchDifficulty(0);
         try
         {
-            doing();
+            action();
             return 0;
         }
         catch (TimeoutException lost)

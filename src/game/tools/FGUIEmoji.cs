@@ -16,11 +16,11 @@ public sealed class FGUIEmoji : Component
     {
         Instance = this;
         Node.Add<Canvas>().Sorting = 200;
-        panel = Assets.Make("ui://DebugUI/Emoji", Node)!.Need<Widget>();
-        messageList = panel.Node.Need<ListView>("list");
-        messageList.Render = (row, item) => item.Node.Need<Text>("msg").Value = messages[row];
-        panel.Node.Need<Widget>("n19").Clicked = Hide;
-        panel.Node.Need<Widget>("n20").Clicked = Clear;
+        panel = Assets.Make("ui://DebugUI/Emoji", Node)!.Require<Widget>();
+        messageList = panel.Node.Require<ListView>("list");
+        messageList.Render = (row, item) => item.Node.Require<Text>("msg").Value = messages[row];
+        panel.Node.Require<Widget>("n19").Clicked = Hide;
+        panel.Node.Require<Widget>("n20").Clicked = Clear;
         Hide();
     }
 

@@ -20,5 +20,5 @@ public sealed class FPS : Component
 
     void Count() => ItsCurrentFPS = App.CurrentFPS;
 
-    protected override void OnUpdate() => Work.Add((float)(App.TickTime + App.PictureTime) * 1000);
+    protected override void OnUpdate() => Work.Add((float)(App.TickTime + App.FrameTime) * 1000);
 }

@@ -16,25 +16,25 @@ static class FramesCommand
         if (arguments is [inside, var kept]) return Play(kept);
         if (arguments is not [])
         {
-            HelpCommand.Refuse("measure", string.Join(' ', arguments), "");
+            HelpCommand.ReportInvalid("measure", string.Join(' ', arguments), "");
             return 2;
         }
         string file = Path.GetTempFileName();
         try
         {
-            double[]? least = null;
+            double[]? minimum = null;
             for (int run = 1; run <= runs; run++)
             {
-                if (!AnotherGame.Play(["measure", "frames", inside, file])) return 1;
+                if (!GameProcess.Play(["measure", "frames", inside, file])) return 1;
                 double[] frames = [.. File.ReadLines(file).Select(line => double.Parse(line, CultureInfo.InvariantCulture))];
-                Console.WriteLine($"Match {run}    {Pace.Sum(frames)}");
-                least = least == null ? frames : [.. least.Zip(frames, Math.Min)];
+                Console.WriteLine($"Match {run}    {FrameTimer.Summarise(frames)}");
+                minimum = minimum == null ? frames : [.. minimum.Zip(frames, Math.Min)];
             }
-            Console.WriteLine($"Minimum    {Pace.Sum(least!)}");
-            var dearest = least!.Index().OrderByDescending(one => one.Item).Take(5);
-            var places = dearest.Select(one =>
+            Console.WriteLine($"Minimum    {FrameTimer.Summarise(minimum!)}");
+            var slowest = minimum!.Index().OrderByDescending(one => one.Item).Take(5);
+            var times = slowest.Select(one =>
                 string.Create(CultureInfo.InvariantCulture, $"{one.Index * App.Delta:0.0} s ({one.Item:0.0})"));
-            Console.WriteLine($"Slowest frames (ms) at {string.Join(", ", places)}");
+            Console.WriteLine($"Slowest frames (ms) at {string.Join(", ", times)}");
             return 0;
         }
         finally
@@ -49,11 +49,11 @@ static class FramesCommand
         Launch.WatchdogEnabled = false;
         MatchSetup.Next = new MatchSetup { Seed = seed, UserSide = 0 };
         BattleScene.Open();
-        Guest guest = new(false, null) { Patience = 600 };
-        guest.Until(() => Launch.Instance is { IsPlaying: true }, "Kick-off");
-        Pace pace = new();
-        Guest.Tick = pace.Tick;
-        guest.Until(() => Launch.Instance!.Match!.IsGameOver(), "End of the match", guest.PlayOn);
+        SimulatedUser guest = new(false, null) { Patience = 600 };
+        guest.WaitUntil(() => Launch.Instance is { IsPlaying: true }, "Kick-off");
+        FrameTimer pace = new();
+        SimulatedUser.Tick = pace.Tick;
+        guest.WaitUntil(() => Launch.Instance!.Match!.IsGameOver(), "End of the match", guest.PlayMatch);
         File.WriteAllLines(file, pace.Frames.Select(one => one.ToString(CultureInfo.InvariantCulture)));
         return 0;
     }

@@ -3,7 +3,7 @@ namespace Game;
 /// <summary>Draws lines over the panels. Each lasts for one tick, so permanent lines are drawn in every update.</summary>
 public sealed class GuiLineDrawer : Component
 {
-    const float shortest = 0.01f;
+    const float minLength = 0.01f;
 
     readonly List<Image> strokes = [];
     int used;
@@ -22,7 +22,7 @@ public sealed class GuiLineDrawer : Component
     /// <summary>With anti-aliasing, the line fades out over its own width on both sides.</summary>
     public void DrawLine(Vector2 a, Vector2 b, Color color, float width, bool antiAlias)
     {
-        if (Vector2.Distance(a, b) <= shortest) return;
+        if (Vector2.Distance(a, b) <= minLength) return;
         Vector2 along = Vector2.Normalize(b - a), side = new Vector2(-along.Y, along.X) * (width / 2);
         Color none = color with { W = 0 };
         Stroke(a, b, -side, side, color, color);

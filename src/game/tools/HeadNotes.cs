@@ -63,7 +63,7 @@ sealed class HeadNotes : Component
             if (!note.Visible) continue;
             note.Value = Describe(view.Player);
             note.Color = view.Player.GetFrameHighlighted() ? flight : Color.One;
-            foreach (TimedEffectRecord worn in scene.Effects?.WornBy(view.Player) ?? [])
+            foreach (TimedEffectRecord worn in scene.Effects?.GetEffects(view.Player) ?? [])
                 note.Value += Describe(worn, match.GetMatchClock());
             int lines = 1 + note.Value.Count(letter => letter == '\n');
             note.At = new Vector2(seen.X, seen.Y) / Canvas.PixelScale - new Vector2(40, lineHeight * lines);
@@ -71,9 +71,9 @@ sealed class HeadNotes : Component
     }
 
     /// <summary>Position on the screen; `null` behind the camera.</summary>
-    static Vector2? Seen(Camera camera, Vector3 place)
+    static Vector2? ToScreen(Camera camera, Vector3 position)
     {
-        Vector3 seen = camera.ToScreen(place);
+        Vector3 seen = camera.ToScreen(position);
         return seen.Z > 0 ? new Vector2(seen.X, seen.Y) / Canvas.PixelScale : null;
     }
 
@@ -85,7 +85,7 @@ sealed class HeadNotes : Component
         Vector2 leaves = (-5 * a + 18 * b - 9 * c + 2 * d) / 6, arrives = (2 * a - 9 * b + 18 * c - 5 * d) / 6;
         lines.DrawCubicCurve(a, leaves, d, arrives, flight, 1, true, 12);
 
-        Vector2? Place(int ms) => Seen(camera, ball.PredictL(ms).ToSceneVector());
+        Vector2? Place(int ms) => ToScreen(camera, ball.PredictL(ms).ToSceneVector());
     }
 
     /// <summary>Areas are numbered from the viewpoint of the team in possession.</summary>
@@ -107,7 +107,7 @@ sealed class HeadNotes : Component
         areaNote.Visible = corners[0] != null;
         areaNote.At = corners[0] ?? default;
 
-        Vector2? Corner(int x, int y) => Seen(camera, new FixVector3(edges[x], edges[y], 0).ToSceneVector());
+        Vector2? Corner(int x, int y) => ToScreen(camera, new FixVector3(edges[x], edges[y], 0).ToSceneVector());
     }
 
     void ShowBoxes(MatchHumanoid body, Camera camera)
@@ -123,7 +123,7 @@ sealed class HeadNotes : Component
                     (i & 4) == 0 ? bounds.Min.z : bounds.Max.z).ToSceneVector());
             for (int i = 0; i < 8; i++)
                 for (int edge = 1; edge < 8; edge *= 2)
-                    if ((i & edge) == 0 && Seen(camera, corners[i]) is { } from && Seen(camera, corners[i + edge]) is { } to)
+                    if ((i & edge) == 0 && ToScreen(camera, corners[i]) is { } from && ToScreen(camera, corners[i + edge]) is { } to)
                         lines.DrawLine(from, to, box, 1, false);
         }
     }
@@ -132,11 +132,11 @@ sealed class HeadNotes : Component
     {
         ClipPlayback clip = player.GetPlayback();
         MatchHumanoid body = player.GetMatchHumanoid();
-        string touch = !body.HasContactFrame() ? "" : body.DivesInVain ? $" of {body.GetContactFrame()}, in vain"
+        string touch = !body.HasContactFrame() ? "" : body.IsHopelessDive ? $" of {body.GetContactFrame()}, in vain"
             : $" of {body.GetContactFrame()}";
         string labelTag = GameDefines.GetRoleName(player.GetAssignedFormationEntry().role), labelText = player.GetLastName();
         string technique = Techniques(player.Skills, player.GetMatch().GetMatchClock());
-        string taken = player.GetMatch().GetPossessionPlayer() == player ? $", took it by {player.GetLastTouchAction()}" : "";
+        string possession = player.GetMatch().GetPossessionPlayer() == player ? $", took it by {player.GetLastTouchAction()}" : "";
         string before = player.GetRequestedActionKind() is var done and > PlayerActionType.Movement ? $" after {done}" : "";
         SFix skill = player.GetStat(PlayerProperty.TechShortPass) / player.GetStatOrig(PlayerProperty.TechShortPass);
         MatchTeam team = player.GetTeam();
@@ -144,7 +144,7 @@ sealed class HeadNotes : Component
         string note = $"{labelTag} {labelText}\n{player.DebugText}: {clip.command.actionType}{technique}\n"
             + $"{clip.anim.GetName()} {clip.frame}{touch}{before}\n"
             + $"{player.Reach.GetReachTime()} ms, {(float)body.GetExertion():P0} spent, pace {player.GetSpeedFactor150()}, "
-            + $"skill {(float)skill:P0}{taken}{cross}";
+            + $"skill {(float)skill:P0}{possession}{cross}";
         // For a player under a user's control: his controller otherwise, and why his kicks are delayed.
         return player.GetOverrideController() is not { } person ? note
             : $"{note}\n{person.GetType().Name}, else {person.GetFallbackController()?.GetType().Name}"

@@ -12,7 +12,7 @@ static class HelpCommand
     ];
 
     /// <summary>Headings have no text. Options are indented and belong to the command above.</summary>
-    static readonly (string Command, string Does)[] rows =
+    static readonly (string Command, string Help)[] rows =
     [
         ("Playing", ""),
         ("./play", "start the game"),
@@ -143,19 +143,19 @@ static class HelpCommand
             {
                 int code = run(arguments[name.Split(' ').Length..]);
                 // Errors in the log count as a failure.
-                return code == 0 && Log.Errors > 0 ? 1 : code;
+                return code == 0 && Log.ErrorCount > 0 ? 1 : code;
             }
-        return NotKnown(line.Trim());
+        return ReportUnknown(line.Trim());
     }
 
-    static int NotKnown(string command)
+    static int ReportUnknown(string command)
     {
         Console.Error.WriteLine($"Unknown command \"{command}\". \"./play help\" lists all commands.");
         return 2;
     }
 
     /// <summary>Prints an error and the help of the command.</summary>
-    internal static void Refuse(string command, string name, string value)
+    internal static void ReportInvalid(string command, string name, string value)
     {
         string wrong = $"{name} {value}".Trim();
         Console.Error.WriteLine(wrong == "" ? "Arguments are missing. Usage:" : $"Invalid arguments: {wrong}. Usage:");

@@ -28,7 +28,7 @@ public sealed class InputOPTTool : Component
         Show("JoyStickDrag", joystick.dragRadius);
         Show("SwipeInput", Input.SwipeLength);
 
-        void Show(string name, float value) => panel.Need<Text>(name).Value = value.ToString(CultureInfo.InvariantCulture);
+        void Show(string name, float value) => panel.Require<Text>(name).Value = value.ToString(CultureInfo.InvariantCulture);
     }
 
     protected override void OnCreate()
@@ -40,7 +40,7 @@ public sealed class InputOPTTool : Component
 
         void Listen(string name, Action<float> apply)
         {
-            Text input = panel.Need<Text>(name);
+            Text input = panel.Require<Text>(name);
             input.Changed = () => apply(float.TryParse(input.Value, CultureInfo.InvariantCulture, out float value) ? value : 0);
         }
     }

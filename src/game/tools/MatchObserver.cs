@@ -31,7 +31,7 @@ sealed class MatchObserver(MatchSimulation match, MatchReport report)
 
     public double PlayerSeconds { get; private set; }
 
-    public void Look()
+    public void Update()
     {
         ulong now = match.GetMatchTimeMs();
         if (now <= before) return;
@@ -178,7 +178,7 @@ sealed class MatchObserver(MatchSimulation match, MatchReport report)
             }
             report.StaminaAtEnd[side] =
                 (int)Math.Round(match.GetTeam(side)!.GetPlayers().Where(p => p.IsOnPitch() && !p.IsGoalkeeper())
-                .Select(p => 100.0 * (float)p.Stamina.Share).DefaultIfEmpty().Average());
+                .Select(p => 100.0 * (float)p.Stamina.Fraction).DefaultIfEmpty().Average());
         }
     }
 }

@@ -16,16 +16,16 @@ static class MeasureCommand
         if (arguments is [inside]) return EveningCommand.Play(port, true, Measure);
         if (arguments is not [])
         {
-            HelpCommand.Refuse("measure", string.Join(' ', arguments), "");
+            HelpCommand.ReportInvalid("measure", string.Join(' ', arguments), "");
             return 2;
         }
         string home = Directory.CreateTempSubdirectory("measure").FullName;
         try
         {
             Console.WriteLine("First start");
-            if (!AnotherGame.Play(start, home)) return 1;
+            if (!GameProcess.Play(start, home)) return 1;
             Console.WriteLine("Later start");
-            return AnotherGame.Play(start, home) && AnotherGame.Play(["measure", inside], home) ? 0 : 1;
+            return GameProcess.Play(start, home) && GameProcess.Play(["measure", inside], home) ? 0 : 1;
         }
         finally
         {
@@ -35,62 +35,62 @@ static class MeasureCommand
 
     static void Measure()
     {
-        Guest guest = new(false, null) { Patience = 600 };
-        Evening evening = new(guest, null);
-        Pace pace = new();
-        Action hurry = () => App.Tick(App.Ticked % 20 == 0);
-        Guest.Tick = hurry;
+        SimulatedUser guest = new(false, null) { Patience = 600 };
+        Playthrough evening = new(guest, null);
+        FrameTimer pace = new();
+        Action tickFast = () => App.Tick(App.TickCount % 20 == 0);
+        SimulatedUser.Tick = tickFast;
         evening.SignIn();
-        evening.Found();
-        Guest.Tick = pace.Tick;
+        evening.FoundClub();
+        SimulatedUser.Tick = pace.Tick;
         Menus(guest);
         PlayWhole(guest, pace);
 
         // Memory use after a match does not depend on its length, so play short matches as fast as possible.
-        GameSettings.OneMinute = true;
-        Guest.Tick = hurry;
-        evening.TakeScoutsMan();
+        GameSettings.UsesOneMinuteMatches = true;
+        SimulatedUser.Tick = tickFast;
+        evening.SignScoutedPlayer();
         Memory(1);
         for (int played = 2; played <= matches; played++)
         {
             evening.PlayLeagueMatch(played);
-            evening.TakeScoutsMan();
+            evening.SignScoutedPlayer();
         }
         Memory(matches);
 
-        void Menus(Guest guest)
+        void Menus(SimulatedUser guest)
         {
             foreach (string tab in (string[])["Squad", "League", "Cup", "Academy", "Online", "Story", "Settings", "Home"])
             {
-                Guest.Wait(30);
+                SimulatedUser.Wait(30);
                 long pressed = Stopwatch.GetTimestamp();
                 Input.Set("key:E", 1);
-                guest.Until(() => guest.Find(tab, "") != null, tab);
-                double stands = Stopwatch.GetElapsedTime(pressed).TotalSeconds;
+                guest.WaitUntil(() => guest.Find(tab, "") != null, tab);
+                double seconds = Stopwatch.GetElapsedTime(pressed).TotalSeconds;
                 Input.Set("key:E", 0);
                 pace.Frames.Clear();
-                Guest.Wait(90);
-                Write(tab, string.Create(CultureInfo.InvariantCulture, $"opens in {stands:0.00} s; {pace}"));
+                SimulatedUser.Wait(90);
+                Write(tab, string.Create(CultureInfo.InvariantCulture, $"opens in {seconds:0.00} s; {pace}"));
             }
         }
     }
 
-    static void PlayWhole(Guest guest, Pace pace)
+    static void PlayWhole(SimulatedUser guest, FrameTimer pace)
     {
         guest.Choose("Home", "answer/play", "Whole match");
         // New users are guided through the menus before the match.
-        guest.Until(() => guest.Find("Home", "answer/play") == null, "Way to the match", guest.GoOn);
+        guest.WaitUntil(() => guest.Find("Home", "answer/play") == null, "Way to the match", guest.Continue);
         long pressed = Stopwatch.GetTimestamp();
-        guest.Until(() => Launch.Instance is { IsPlaying: true }, "Kick-off", guest.GoOn);
+        guest.WaitUntil(() => Launch.Instance is { IsPlaying: true }, "Kick-off", guest.Continue);
         double waited = Stopwatch.GetElapsedTime(pressed).TotalSeconds;
         Write("Kick-off", string.Create(CultureInfo.InvariantCulture, $"{waited:0.0} s after the menus"));
         pace.Frames.Clear();
-        guest.Until(() => guest.Find("Result", "go") != null, "Result", guest.PlayOn);
+        guest.WaitUntil(() => guest.Find("Result", "go") != null, "Result", guest.PlayMatch);
         Write("Match", pace.ToString());
-        guest.LetGo();
-        Guest.Wait(60);
+        guest.ReleaseKeys();
+        SimulatedUser.Wait(60);
         guest.Choose("Result", "go", "Continue");
-        guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("Card", "take") != null, "Menus");
+        guest.WaitUntil(() => guest.Find("Home", "answer/play") != null || guest.Find("Card", "take") != null, "Menus");
     }
 
     static void Memory(int played)

@@ -20,8 +20,8 @@ public sealed class MemoryProfile : OverlayWindow
 
     void Look()
     {
-        FPS pictures = FPS.Instance;
-        ItsCurrentFPS = pictures.ItsCurrentFPS;
+        FPS fps = FPS.Instance;
+        ItsCurrentFPS = fps.ItsCurrentFPS;
         using Process game = Process.GetCurrentProcess();
         long used = game.WorkingSet64, reserved = Math.Max(used, game.PrivateMemorySize64);
         long live = GC.GetTotalMemory(false), heap = Math.Max(live, GC.GetGCMemoryInfo().TotalCommittedBytes);
@@ -32,8 +32,8 @@ public sealed class MemoryProfile : OverlayWindow
         Write(4, $"已占用Mono堆内存:{live / megabyte}MB"); // managed heap in use
         Write(5, string.Create(CultureInfo.InvariantCulture, $"FPS:{ItsCurrentFPS:F2}"));
         Write(6, string.Create(CultureInfo.InvariantCulture,
-            $"{pictures.Work.Mean:0.0} ms per frame, maximum {pictures.Work.Most:0.0}"));
-        string guessed = Launch.Instance.Alive()?.Match is { HoldsGuesses: true } match
+            $"{fps.Work.Mean:0.0} ms per frame, maximum {fps.Work.Max:0.0}"));
+        string guessed = Launch.Instance.Alive()?.Match is { HasPredictedSteps: true } match
             ? $", {match.GetMatchTimeMs() - match.GetSnapshotClock()} ms predicted" : "";
         Write(7, LuaFramework.NetTrafficCounter.GetReport() + guessed);
     }

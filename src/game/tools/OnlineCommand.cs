@@ -7,31 +7,31 @@ namespace Game;
 /// <summary>`./play online`: simulated users play each other over the real server, with bad connections on request.</summary>
 static class OnlineCommand
 {
-    sealed record Wishes(int Matches, int Seed, double Delay, double Jitter, double Loss, double Burst, double Cut, bool Json,
+    sealed record CommandOptions(int Matches, int Seed, double Delay, double Jitter, double Loss, double Burst, double Cut, bool Json,
         int Define, double Seconds);
 
     public static int Run(string[] arguments)
     {
-        if (Read(arguments) is not { } wishes) return 2;
+        if (Read(arguments) is not { } options) return 2;
         _ = GameContent.Instance;
         string file = Path.Combine(Path.GetTempPath(), $"online-{Environment.ProcessId}.db");
         using MatchJudge judge = new(SquadsByName);
         GameServer server = GameServer.Start(new()
         {
-            Port = 0, DataFile = file, MatchDefine = wishes.Define, ShortestMatch = wishes.Define == 90 ? 30 : 240,
-            ConnectionsAnAddress = 2000, NewLinesAMinute = 10000, NewAccountsAnHour = 10000, Judge = judge.Judge,
-            Judges = MatchJudge.Places, Log = Console.Error.WriteLine,
+            Port = 0, DataFile = file, MatchDefine = options.Define, MinMatchDuration = options.Define == 90 ? 30 : 240,
+            ConnectionsPerNetwork = 2000, NewConnectionsPerMinute = 10000, NewAccountsPerHour = 10000, Judge = judge.Judge,
+            MaxParallelJudgements = MatchJudge.MaxMatches, Log = Console.Error.WriteLine,
         }).Result!;
         int differences = 0;
         Lock printing = new();
-        Thread[] matches = [.. Enumerable.Range(0, wishes.Matches).Select(i => new Thread(() =>
+        Thread[] matches = [.. Enumerable.Range(0, options.Matches).Select(i => new Thread(() =>
         {
-            using OnlineGame game = new("127.0.0.1", server.Port, wishes.Seed + i, wishes.Delay, wishes.Jitter, wishes.Loss,
-                wishes.Burst) { CutEvery = wishes.Cut };
-            game.Play(wishes.Seconds);
+            using OnlineGame game = new("127.0.0.1", server.Port, options.Seed + i, options.Delay, options.Jitter, options.Loss,
+                options.Burst) { CutEvery = options.Cut };
+            game.Play(options.Seconds);
             lock (printing)
             {
-                Print(game, wishes, i);
+                Print(game, options, i);
                 differences += game.Differences;
             }
         }) { Name = "game " + i })];
@@ -47,21 +47,21 @@ static class OnlineCommand
     internal static TeamData[] SquadsByName(string first, string second) =>
         [GameContent.Instance.LineUp(first), GameContent.Instance.LineUp(second)];
 
-    static void Print(OnlineGame game, Wishes wishes, int number)
+    static void Print(OnlineGame game, CommandOptions options, int number)
     {
-        List<double> answers = [.. game.Answers.Order()];
+        List<double> lags = [.. game.InputLags.Order()];
         double seconds = Math.Max(1, game.Seconds) * 2;
         int[] goals = game.Players[0].Result?.Goals ?? [0, 0];
         var report = new
         {
-            seed = wishes.Seed + number,
-            answer = answers.Count == 0 ? 0 : Math.Round(answers[answers.Count / 2]),
-            late = answers.Count == 0 ? 0 : Math.Round(answers[answers.Count * 95 / 100]),
+            seed = options.Seed + number,
+            answer = lags.Count == 0 ? 0 : Math.Round(lags[lags.Count / 2]),
+            late = lags.Count == 0 ? 0 : Math.Round(lags[lags.Count * 95 / 100]),
             guesses = Math.Round(game.Guesses / seconds, 2),
             taken = Math.Round(game.TakenBack / seconds, 2),
             over = game.IsOver && game.Players.All(player => player.Result?.Counts == true),
         };
-        if (wishes.Json)
+        if (options.Json)
         {
             Console.WriteLine(new JsonObject
             {
@@ -77,13 +77,13 @@ static class OnlineCommand
             + $"{game.Compared} states compared, {game.Differences} different.");
     }
 
-    static Wishes? Read(string[] arguments)
+    static CommandOptions? Read(string[] arguments)
     {
         CommandLine given = new("online", arguments);
-        Wishes wishes = new(given.Number("--matches", 1, matches => matches is >= 1 and <= 100), given.Number("--seed", 1),
+        CommandOptions options = new(given.Number("--matches", 1, matches => matches is >= 1 and <= 100), given.Number("--seed", 1),
             given.Number("--delay", 40.0), given.Number("--jitter", 0.0), given.Number("--loss", 0.0, percent => percent < 100),
             given.Number("--burst", 0.0), given.Number("--cut", 0.0, seconds => seconds is 0 or >= 5), given.Has("--json"),
             given.Number("--kind", 1), given.Number("--seconds", 1200.0));
-        return given.IsUnderstood() ? wishes : null;
+        return given.IsValid() ? options : null;
     }
 }

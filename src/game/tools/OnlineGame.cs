@@ -8,39 +8,39 @@ sealed class OnlineGame : IDisposable
 {
     const double tickTime = 1000.0 / 30;
     /// <summary>Number of ticks for which each user holds the stick in one direction.</summary>
-    const int ticksAnOrder = 20;
+    const int ticksPerDirection = 20;
 
     readonly OnlinePlayer[] players;
-    readonly BadLine[] lines;
-    readonly Random[] orders;
-    readonly FrameInput[] held = [new(), new()];
+    readonly BadConnection[] lines;
+    readonly Random[] randoms;
+    readonly FrameInput[] inputs = [new(), new()];
     readonly Dictionary<ulong, ulong>[] states = [new(), new()];
-    readonly long[] ticks = new long[2], orderedAt = new long[2], cutAt = new long[2];
-    readonly FixVector3[] wanted = new FixVector3[2];
-    readonly List<double> answers = [];
+    readonly long[] ticks = new long[2], inputSentAt = new long[2], cutAt = new long[2];
+    readonly FixVector3[] pendingDirections = new FixVector3[2];
+    readonly List<double> inputLags = [];
 
     public OnlineGame(string host, int port, int seed, double ping, double jitter, double loss, double burst = 0)
     {
         lines = [new(seed * 2, ping, jitter, loss, burst), new(seed * 2 + 1, ping, jitter, loss, burst)];
         players = [new(host, port, "redmoor", lines[0]), new(host, port, "bluehaven", lines[1])];
-        orders = [new(seed * 2), new(seed * 2 + 1)];
+        randoms = [new(seed * 2), new(seed * 2 + 1)];
     }
 
     public IReadOnlyList<OnlinePlayer> Players => players;
-    public IReadOnlyList<BadLine> Lines => lines;
+    public IReadOnlyList<BadConnection> Lines => lines;
     /// <summary>Number of moments at which the states of both machines were compared, and how many of them differed.</summary>
     public int Compared { get; private set; }
     public int Differences { get; private set; }
-    public IReadOnlyList<double> Answers => answers;
+    public IReadOnlyList<double> InputLags => inputLags;
     public double Seconds { get; private set; }
-    public int Guesses => players.Sum(player => player.Match?.Runner.Guesses ?? 0);
-    public int TakenBack => players.Sum(player => player.Match?.Runner.TakenBack ?? 0);
+    public int Guesses => players.Sum(player => player.Match?.Runner.PredictionCount ?? 0);
+    public int TakenBack => players.Sum(player => player.Match?.Runner.RollbackCount ?? 0);
     /// <summary>Whether the match has ended for everybody who is still connected.</summary>
     public bool IsOver => players.All(player =>
         player.Result != null || player.Error != "" || player.HasLeft || player.Match is { IsAlone: true });
 
     /// <summary>Called between two ticks of a user, to simulate broken connections and users who leave.</summary>
-    public Action<OnlineGame, int>? Happens { get; init; }
+    public Action<OnlineGame, int>? BeforeTick { get; init; }
 
     /// <summary>Average time in seconds between interruptions of each user's main connection. 0: none.</summary>
     public double CutEvery { get; init; }
@@ -52,22 +52,22 @@ sealed class OnlineGame : IDisposable
         if (cutAt[side] == 0 || now >= cutAt[side])
         {
             if (cutAt[side] != 0) players[side].Cut();
-            cutAt[side] = now + (long)(CutEvery * (0.5 + orders[side].NextDouble()) * Stopwatch.Frequency);
+            cutAt[side] = now + (long)(CutEvery * (0.5 + randoms[side].NextDouble()) * Stopwatch.Frequency);
         }
     }
 
-    /// <summary>Runs in real time until the match is over or `most` seconds have passed.</summary>
-    public void Play(double most)
+    /// <summary>Runs in real time until the match is over or `maxSeconds` seconds have passed.</summary>
+    public void Play(double maxSeconds)
     {
         long start = Stopwatch.GetTimestamp();
         foreach (OnlinePlayer player in players) player.SignIn();
         double due = 0;
         bool befriended = false, invited = false;
-        while (!IsOver && due < most * 1000)
+        while (!IsOver && due < maxSeconds * 1000)
         {
             for (int side = 0; side < 2; side++)
             {
-                Happens?.Invoke(this, side);
+                BeforeTick?.Invoke(this, side);
                 MayCut(side);
                 Tick(side);
                 // The two machines tick at different times.
@@ -90,39 +90,39 @@ sealed class OnlineGame : IDisposable
     void Tick(int side)
     {
         OnlinePlayer player = players[side];
-        Order(side);
-        player.Tick(held[side]);
+        UpdateInput(side);
+        player.Tick(inputs[side]);
         if (player.Match is not { } online) return;
         MatchSimulation match = online.Match;
         // Once the match uses the input, it is about to appear on screen.
-        if (online.HasBegun && wanted[side] != default
-            && (match.GetInputController(player.Side + 1).GetJoystick() - wanted[side]).Magnitude() < 100)
+        if (online.HasBegun && pendingDirections[side] != default
+            && (match.GetInputController(player.Side + 1).GetJoystick() - pendingDirections[side]).Magnitude() < 100)
         {
-            answers.Add(Stopwatch.GetElapsedTime(orderedAt[side]).TotalMilliseconds);
-            wanted[side] = default;
+            inputLags.Add(Stopwatch.GetElapsedTime(inputSentAt[side]).TotalMilliseconds);
+            pendingDirections[side] = default;
         }
-        if (!online.Runner.IsCertain || match.IsPlayback()) return;
-        ulong time = match.GetMatchTimeMs(), sum = match.Checksum();
-        states[side][time] = sum;
+        if (!online.Runner.IsConfirmed || match.IsPlayback()) return;
+        ulong time = match.GetMatchTimeMs(), checksum = match.Checksum();
+        states[side][time] = checksum;
         if (!states[1 - side].TryGetValue(time, out ulong other)) return;
         Compared++;
-        if (other != sum) Differences++;
+        if (other != checksum) Differences++;
     }
 
     /// <summary>Runs around, kicks and tackles. Each new direction measures the input lag: the time until the user's own match
     /// shows it.</summary>
-    void Order(int side)
+    void UpdateInput(int side)
     {
-        Random random = orders[side];
-        FrameInput hands = held[side];
-        if (ticks[side]++ % ticksAnOrder == 0)
+        Random random = randoms[side];
+        FrameInput hands = inputs[side];
+        if (ticks[side]++ % ticksPerDirection == 0)
         {
             // Directions only repeat after ten seconds, so that on the worst connection a late one is not mistaken for the next.
-            FixVector3 direction = GameplayTuning.SectorIndexToDirection((int)(ticks[side] / ticksAnOrder * 5 % 16));
+            FixVector3 direction = GameplayTuning.SectorIndexToDirection((int)(ticks[side] / ticksPerDirection * 5 % 16));
             hands.Reset();
             (hands.joystickX, hands.joystickY) = ((int)direction.x, (int)direction.y);
-            if (players[side].Match is not { HasBegun: true } online || !online.Match.IsClockRunning()) wanted[side] = default;
-            else if (wanted[side] == default) (wanted[side], orderedAt[side]) = (direction, Stopwatch.GetTimestamp());
+            if (players[side].Match is not { HasBegun: true } online || !online.Match.IsClockRunning()) pendingDirections[side] = default;
+            else if (pendingDirections[side] == default) (pendingDirections[side], inputSentAt[side]) = (direction, Stopwatch.GetTimestamp());
         }
         hands.buttons = 0;
         if (ticks[side] % 60 > 45)
@@ -133,6 +133,6 @@ sealed class OnlineGame : IDisposable
     public void Dispose()
     {
         foreach (OnlinePlayer player in players) player.Dispose();
-        foreach (BadLine line in lines) line.Dispose();
+        foreach (BadConnection line in lines) line.Dispose();
     }
 }

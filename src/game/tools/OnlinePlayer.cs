@@ -17,13 +17,13 @@ sealed class OnlinePlayer : IDisposable
     OnlineMatch? match;
     bool isCut;
 
-    public OnlinePlayer(string host, int port, string squad, KcpUdpClient.ILine? badLine = null)
+    public OnlinePlayer(string host, int port, string squad, KcpUdpClient.IDatagramFilter? badLine = null)
     {
         (this.host, this.port, this.squad) = (host, port, squad);
         Line = new() { Received = Receive, BadLine = badLine };
     }
 
-    public ServerLine Line { get; private set; }
+    public ServerConnection Line { get; private set; }
     /// <summary>0 until signed in.</summary>
     public int User { get; private set; }
     /// <summary>Code with which others can send a friend request.</summary>
@@ -63,7 +63,7 @@ sealed class OnlinePlayer : IDisposable
         HasLeft = true;
     }
 
-    public void Return(KcpUdpClient.ILine? badLine = null)
+    public void Return(KcpUdpClient.IDatagramFilter? badLine = null)
     {
         Line = new() { Received = Receive, BadLine = badLine };
         HasLeft = false;
@@ -101,14 +101,14 @@ sealed class OnlinePlayer : IDisposable
                 Line.BeginEncrypt(Encoding.ASCII.GetBytes(key));
                 break;
             case MessageId.Ticket:
-                JsonElement answer = ServerMessage.Json(data.ToBytes());
-                if (answer.TryGetProperty("error", out JsonElement error))
+                JsonElement response = ServerMessage.Json(data.ToBytes());
+                if (response.TryGetProperty("error", out JsonElement error))
                 {
                     Error = error.GetString() ?? "";
                     break;
                 }
-                (ticket, key, Code) = (answer.Text("ticket", 64), answer.Text("key", 8), answer.Text("code", 6));
-                Line.ConnectGame(host, answer.Int("port", 1, 65535), false);
+                (ticket, key, Code) = (response.Text("ticket", 64), response.Text("key", 8), response.Text("code", 6));
+                Line.ConnectGame(host, response.Int("port", 1, 65535), false);
                 break;
             case MessageId.Entered:
                 User = ServerMessage.Json(data.ToBytes()).Int("user", 1, int.MaxValue);
@@ -142,32 +142,32 @@ sealed class OnlinePlayer : IDisposable
         {
             MatchSetup.Next = new()
             {
-                Home = teams[0], Away = teams[1], Seed = seed, UserSide = Side, Line = Line, ComesBack = json.Yes("back"),
+                Home = teams[0], Away = teams[1], Seed = seed, UserSide = Side, Line = Line, ComesBack = json.Bool("back"),
             };
             BattleScene.Open();
             return;
         }
         TeamData[] sides = Teams?.Invoke(teams[0], teams[1]) ?? [content.LineUp(teams[0]), content.LineUp(teams[1])];
-        MatchSimulation simulation = OnlineMatch.Make(seed, json.Int("define", 1, int.MaxValue), Side,
-            OnlineMatch.HelpsIdle(Side, json.Yes("own"), json.Yes("auto")), sides, Teams != null);
+        MatchSimulation simulation = OnlineMatch.CreateMatch(seed, json.Int("define", 1, int.MaxValue), Side,
+            OnlineMatch.HelpsIdle(Side, json.Bool("own"), json.Bool("auto")), sides, Teams != null);
         Spoil?.Invoke(simulation);
-        match = new OnlineMatch(Line, simulation, json.Yes("back"));
+        match = new OnlineMatch(Line, simulation, json.Bool("back"));
         match.Loaded(100);
     }
 
     /// <summary>Called 30 times a second.</summary>
-    public void Tick(FrameInput held)
+    public void Tick(FrameInput input)
     {
         Line.Process();
         if (isCut)
         {
             isCut = false;
-            KcpUdpClient.ILine? bad = Line.BadLine;
+            KcpUdpClient.IDatagramFilter? bad = Line.BadLine;
             Leave();
             Return(bad);
         }
         if (match == null) return;
-        if (match.IsDue(30)) match.SendLocalInput(held);
+        if (match.IsDue(30)) match.SendLocalInput(input);
         match.Runner.Tick();
         // Without a screen, replays and time-outs can end at once.
         if (match.Match.IsPlayback()) match.EndReplay();

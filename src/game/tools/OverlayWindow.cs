@@ -5,13 +5,13 @@ public abstract class OverlayWindow : Component
 {
     readonly Text[] lines = new Text[8];
     Widget window = null!;
-    Vector2 held;
+    Vector2 dragOffset;
 
     protected override void OnCreate()
     {
         Node.Add<Canvas>().Sorting = 3000;
-        window = Assets.Make("ui://DebugUI/Overlay", Node)!.Need<Widget>();
-        for (int i = 0; i < lines.Length; i++) lines[i] = window.Node.Need<Text>($"line{i}");
+        window = Assets.Make("ui://DebugUI/Overlay", Node)!.Require<Widget>();
+        for (int i = 0; i < lines.Length; i++) lines[i] = window.Node.Require<Text>($"line{i}");
         window.Node.Touched = Drag;
     }
 
@@ -24,7 +24,7 @@ public abstract class OverlayWindow : Component
     void Drag(Pointer pointer)
     {
         Vector2 at = pointer.Screen / Canvas.PixelScale;
-        if (pointer.Step == PointerStep.Down) (held, pointer.Target) = (at - window.At, window.Node);
-        else if (pointer.Step == PointerStep.Drag) window.At = at - held;
+        if (pointer.Step == PointerStep.Down) (dragOffset, pointer.Target) = (at - window.At, window.Node);
+        else if (pointer.Step == PointerStep.Drag) window.At = at - dragOffset;
     }
 }

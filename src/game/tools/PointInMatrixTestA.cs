@@ -18,7 +18,7 @@ public sealed class PointInMatrixTestA : Component
     readonly Node[] markers = new Node[3], corners = new Node[4];
     Camera camera = null!;
     Text verdicts = null!;
-    Node? held;
+    Node? draggedMarker;
     FixVector3 point, point1, point2;
     bool pointsPreset;
 
@@ -38,17 +38,17 @@ public sealed class PointInMatrixTestA : Component
         string? picture = given.Text("--picture");
         MatchSetup setup = new() { UserSide = -1, Seed = given.Number("--seed", 1u) };
         double from = given.Number("--at", 0.0);
-        if (!given.IsUnderstood()) return 2;
+        if (!given.IsValid()) return 2;
         if (!PlayCommand.OpenWindow()) return 1;
         PointInMatrixTestA test = new Node("rectangle").Add<PointInMatrixTestA>();
-        if (from > 0) test.Take(setup, from);
-        if (picture != null) test.After(1, () => App.SavePicture(picture, _ => App.Quit()));
+        if (from > 0) test.TakePositions(setup, from);
+        if (picture != null) test.After(1, () => App.SaveScreenshot(picture, _ => App.Quit()));
         App.Run();
         return 0;
     }
 
     /// <summary>Takes the positions from the first possible pass after this time.</summary>
-    void Take(MatchSetup setup, double from)
+    void TakePositions(MatchSetup setup, double from)
     {
         MatchSimulation match = Launch.MakeMatch(setup);
         MatchRunner runner = new(match, null) { HasPanels = false };
@@ -57,8 +57,8 @@ public sealed class PointInMatrixTestA : Component
             runner.Tick();
             if (match.GetMatchTimeMs() < from * 1000 || match.GetHolder() is not { } passer) continue;
             FixVector3 start = passer.GetPosition().FlattenZ();
-            int way = passer.GetTeam().GetAttackDirection();
-            FixVector3[] before = [.. Places(passer.GetTeamIndex()).Where(place => (place.x - start.x) * way > closest)];
+            int direction = passer.GetTeam().GetAttackDirection();
+            FixVector3[] before = [.. Places(passer.GetTeamIndex()).Where(place => (place.x - start.x) * direction > closest)];
             if (before.Length == 0) continue;
             FixVector3 end = before.MinBy(place => Away(place, start));
             FixVector3 middle = new((start.x + end.x) / 2, (start.y + end.y) / 2, 0);
@@ -99,7 +99,7 @@ public sealed class PointInMatrixTestA : Component
         Instance = this;
         new Node("sun") { Angles = new(47, 38, 0) }.Add<Light>();
         Model ground = Thing("pitch", "Scene/pitch", new() { Shader = "Pitch", Texture = Assets.Load<Texture>("Scene/grass") })
-            .Need<Model>();
+            .Require<Model>();
         Color[] colours = [Color.One, new(0.9f, 0.15f, 0.15f, 1), new(0.2f, 0.4f, 1, 1)];
         for (int i = 0; i < markers.Length; i++)
         {
@@ -137,7 +137,7 @@ public sealed class PointInMatrixTestA : Component
     {
         Drag();
         if (!pointsPreset) ReadMarkers();
-        Around(point1, point2, matrix);
+        GetCorners(point1, point2, matrix);
         for (int i = 0; i < 4; i++) corners[i].Position = matrix[i].ToSceneVector() + new Vector3(0, 0.03f, 0);
         for (int i = 0; i < 4; i++) sides[i].Points = [corners[i].Position, corners[(i + 1) % 4].Position];
         (inMatrix, inMatrixFvec) = (IsPointInMatrix(point, matrix), IsPointInMatrixFvec(point, matrix));
@@ -148,21 +148,21 @@ public sealed class PointInMatrixTestA : Component
     {
         if (Input.Pointers is not [{ Held: true } pointer, ..])
         {
-            held = null;
+            draggedMarker = null;
             return;
         }
         // The point on the grass below the pointer.
         Vector3 near = camera.ToWorld(new(pointer.Screen, 1)), far = camera.ToWorld(new(pointer.Screen, 2));
         Vector3 at = near + (far - near) * (near.Y / (near.Y - far.Y));
-        held ??= markers.MinBy(marker => Vector3.Distance(marker.Position, at)) is { } nearest
+        draggedMarker ??= markers.MinBy(marker => Vector3.Distance(marker.Position, at)) is { } nearest
             && Vector3.Distance(nearest.Position, at) < reach ? nearest : null;
-        if (held == null) return;
-        held.Position = at;
+        if (draggedMarker == null) return;
+        draggedMarker.Position = at;
         ReadMarkers();
     }
 
     /// <summary>The corners of the strip in order: half a metre to both sides of the line between the points.</summary>
-    internal static void Around(FixVector3 from, FixVector3 to, FixVector3[] corners)
+    internal static void GetCorners(FixVector3 from, FixVector3 to, FixVector3[] corners)
     {
         SFix side = (to - from).HeadingAngle() + SFix.kDotFive * SFix.kPi;
         SFix x = halfWidth * SFix.Cos(side), y = halfWidth * SFix.Sin(side);
@@ -171,7 +171,7 @@ public sealed class PointInMatrixTestA : Component
         corners[2] = Corner(to, 1);
         corners[3] = Corner(to, -1);
 
-        FixVector3 Corner(FixVector3 end, int way) => new(Moved(end.x, x.rawValue * way), Moved(end.y, y.rawValue * way), 0);
+        FixVector3 Corner(FixVector3 end, int sign) => new(Moved(end.x, x.rawValue * sign), Moved(end.y, y.rawValue * sign), 0);
         static long Moved(long at, long raw) => (at * 65536 + raw * 10000) / 65536;
     }
 

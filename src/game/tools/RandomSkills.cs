@@ -90,6 +90,6 @@ static class RandomSkills
     }
 
     /// <summary>The first numbers select something, later ones are amounts.</summary>
-    static string Numbers(Random random, int count, int most) => string.Join('|',
-        Enumerable.Range(0, count).Select(i => random.Next(0, i == 0 || random.Next(2) == 0 ? 6 : most)));
+    static string Numbers(Random random, int count, int max) => string.Join('|',
+        Enumerable.Range(0, count).Select(i => random.Next(0, i == 0 || random.Next(2) == 0 ? 6 : max)));
 }

@@ -8,14 +8,14 @@ namespace Game;
 public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBattleDebug", "DebugUI")
 {
     /// <summary>Rating of the story's own player if 0 is entered.</summary>
-    const int usualMark = 9;
+    const int defaultRating = 9;
 
     readonly Text[] scores = new Text[2];
-    readonly bool[] typed = new bool[2];
+    readonly bool[] isEntered = new bool[2];
     /// <summary>The user's own player in a story match, whose goals decide how it ends.</summary>
     PlayerData? own;
-    Text ownMark = null!, ownGoals = null!;
-    bool ownTyped;
+    Text ownRating = null!, ownGoals = null!;
+    bool areOwnGoalsEntered;
     /// <summary>Input fields for the tasks of the match; 1: completed.</summary>
     Text[] tasks = [];
     /// <summary>Velocity in m/s: towards the goal that the user attacks, to the left, and up.</summary>
@@ -36,51 +36,51 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
         for (int side = 0; side < 2; side++)
         {
             int typedSide = side;
-            scores[side] = panel.Need<Text>($"Socre{side}");
-            scores[side].Changed = () => typed[typedSide] = true;
-            panel.Need<Text>($"Side{side}").Value = side == mine ? "我方" : "敌方"; // own team, opponents
+            scores[side] = panel.Require<Text>($"Socre{side}");
+            scores[side].Changed = () => isEntered[typedSide] = true;
+            panel.Require<Text>($"Side{side}").Value = side == mine ? "我方" : "敌方"; // own team, opponents
         }
-        ShowOwn(panel.Need<Widget>("own"), match);
-        ShowTasks(panel.Need<Widget>("GoalTask"), match?.GetStoryDirector()?.GetTasks() ?? []);
-        panel.Need<Widget>("MatchFinish").Clicked = OnClickMatchFinish;
-        panel.Need<Widget>("MatchResult").Clicked = OnClickMatchResult;
-        kick = panel.Need<Text>("Kick/Velocity");
-        panel.Need<Widget>("Kick/BallTouch").Clicked = OnClickBallTouch;
+        ShowOwn(panel.Require<Widget>("own"), match);
+        ShowTasks(panel.Require<Widget>("GoalTask"), match?.GetStoryDirector()?.GetTasks() ?? []);
+        panel.Require<Widget>("MatchFinish").Clicked = OnClickMatchFinish;
+        panel.Require<Widget>("MatchResult").Clicked = OnClickMatchResult;
+        kick = panel.Require<Text>("Kick/Velocity");
+        panel.Require<Widget>("Kick/BallTouch").Clicked = OnClickBallTouch;
         MessageList = [NotiConst.Match_End, NotiConst.Match_End_MainThread];
         Init(PanelGroup.SceneBattle);
-        GameSettings.Instance.Typed = Result;
+        GameSettings.Instance.OverrideResult = Result;
     }
 
     protected override void OnDestroy()
     {
         base.OnDestroy();
-        if (GameSettings.Instance.Typed == Result) GameSettings.Instance.Typed = null;
+        if (GameSettings.Instance.OverrideResult == Result) GameSettings.Instance.OverrideResult = null;
     }
 
     void ShowOwn(Widget row, MatchSimulation? match)
     {
         own = match?.GetLocalTeam().GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId)?.GetPlayerData();
-        (ownMark, ownGoals) = (row.Node.Need<Text>("Socre2"), row.Node.Need<Text>("Socre3"));
-        ownGoals.Changed = () => ownTyped = true;
+        (ownRating, ownGoals) = (row.Node.Require<Text>("Socre2"), row.Node.Require<Text>("Socre3"));
+        ownGoals.Changed = () => areOwnGoalsEntered = true;
         row.Visible = own != null;
-        row.Node.Need<Text>("title").Value = own?.LastName ?? "";
+        row.Node.Require<Text>("title").Value = own?.LastName ?? "";
     }
 
-    void ShowTasks(Widget row, IReadOnlyList<StoryTaskEntry> asked)
+    void ShowTasks(Widget row, IReadOnlyList<StoryTaskEntry> entries)
     {
-        row.Visible = asked.Count > 0;
-        Text[] fields = [.. Enumerable.Range(1, 3).Select(task => row.Node.Need<Text>($"Task{task}"))];
-        for (int i = asked.Count; i < fields.Length; i++) fields[i].Visible = false;
-        tasks = fields[..Math.Min(asked.Count, fields.Length)];
+        row.Visible = entries.Count > 0;
+        Text[] fields = [.. Enumerable.Range(1, 3).Select(task => row.Node.Require<Text>($"Task{task}"))];
+        for (int i = entries.Count; i < fields.Length; i++) fields[i].Visible = false;
+        tasks = fields[..Math.Min(entries.Count, fields.Length)];
     }
 
     protected override void OnUpdate()
     {
         if (Launch.Instance.Alive()?.Match is not { } match) return;
         for (int side = 0; side < 2; side++)
-            if (!typed[side])
+            if (!isEntered[side])
                 scores[side].Value = match.GetStatistics().GetGoalCount(side).ToString(CultureInfo.InvariantCulture);
-        if (own != null && !ownTyped) ownGoals.Value = own.GoalCount.ToString(CultureInfo.InvariantCulture);
+        if (own != null && !areOwnGoalsEntered) ownGoals.Value = own.GoalCount.ToString(CultureInfo.InvariantCulture);
     }
 
     /// <summary>May be called on the match thread.</summary>
@@ -94,7 +94,7 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
     void OnMatchEnd()
     {
         if (!IsAlive) return;
-        if ((typed[0] || typed[1]) && ReadScores(out int home, out int away)
+        if ((isEntered[0] || isEntered[1]) && ReadScores(out int home, out int away)
             && Launch.Instance.Alive()?.Match is { Options.IsOnline: false } match)
         {
             match.GetStatistics().SetGoalCount(0, home);
@@ -106,8 +106,8 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
     /// <summary>The result that scripts receive. Empty fields keep the real values.</summary>
     MatchResultReport Result(MatchResultReport played)
     {
-        if (own != null && Read(ownMark, out int mark)) played = played with { AvatarScore = mark < 1 ? usualMark : mark };
-        if (own != null && ownTyped && Read(ownGoals, out int his)) played = played with { AvatarGoals = his };
+        if (own != null && Read(ownRating, out int mark)) played = played with { AvatarScore = mark < 1 ? defaultRating : mark };
+        if (own != null && areOwnGoalsEntered && Read(ownGoals, out int his)) played = played with { AvatarGoals = his };
         bool Done(int task, bool was) => task < tasks.Length && Read(tasks[task], out int done) ? done > 0 : was;
         return played with { Task1 = Done(0, played.Task1), Task2 = Done(1, played.Task2), Task3 = Done(2, played.Task3) };
     }
@@ -170,7 +170,7 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
     public void OnClickMatchFinish()
     {
         if (Write(out int home, out int away) is not { } match) return;
-        if (GameSettings.Instance.IsChampionShip()) Tell(match, [home, away]);
+        if (GameSettings.Instance.IsChampionShip()) ReportGoals(match, [home, away]);
         Run(End(match.GetStatistics(), home, away));
     }
 
@@ -182,7 +182,7 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
     }
 
     /// <summary>Reports all goals as scored by the first player of their team.</summary>
-    static void Tell(MatchSimulation match, int[] goals)
+    static void ReportGoals(MatchSimulation match, int[] goals)
     {
         for (int side = 0; side < 2; side++)
         {

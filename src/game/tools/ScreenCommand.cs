@@ -7,65 +7,65 @@ namespace Game;
 /// the middle of a season. "all" saves screenshots of all menu screens to a folder.</summary>
 static class ScreenCommand
 {
-    const string everything = "all";
+    const string allScreens = "all";
 
     /// <summary>`Pages`: a page switch of the panel and the page to show. `Words`: the panel, then one of its pages or a
     /// club.</summary>
-    sealed record Wishes(string Picture, string[] Keys, string? Pages, double After, bool Report,
+    sealed record CommandOptions(string Picture, string[] Keys, string? Pages, double After, bool Report,
         (int Width, int Height) Size, List<string> Words);
 
     public static int Run(string[] arguments)
     {
-        if (Read(arguments) is not { } wishes) return 2;
-        string name = wishes.Words[0];
-        if (!PlayCommand.OpenWindow(wishes.Size)) return 1;
-        if (name == everything) return TakeAll(wishes.Picture, wishes.After);
-        if (HasScript(name)) Open(wishes.Words);
+        if (Read(arguments) is not { } options) return 2;
+        string name = options.Words[0];
+        if (!PlayCommand.OpenWindow(options.Size)) return 1;
+        if (name == allScreens) return SaveAllScreenshots(options.Picture, options.After);
+        if (HasScript(name)) Open(options.Words);
         else if (Show(name) is not { } panel) return 1;
-        else if (wishes.Pages?.Split('=') is [var switched, var page]) panel.Pages(switched).Name = page;
+        else if (options.Pages?.Split('=') is [var switched, var page]) panel.Pages(switched).Name = page;
         App.Root.Add<DebugMgr>();
-        if (wishes.Picture == "" && !wishes.Report)
+        if (options.Picture == "" && !options.Report)
         {
             App.Run();
             return 0;
         }
-        if (!wishes.Report) Quality.Best();
+        if (!options.Report) Quality.UseBest();
         // Tick by tick, so that slow machines take the same screenshot.
-        foreach (string key in wishes.Keys)
+        foreach (string key in options.Keys)
         {
             Wait(0.5);
             Input.Set("key:" + key, 1);
             App.Tick();
             Input.Set("key:" + key, 0);
         }
-        if (wishes.Report) Measure(wishes.After);
-        else Wait(wishes.After);
-        if (wishes.Picture != "") TakePicture(wishes.Picture);
+        if (options.Report) Measure(options.After);
+        else Wait(options.After);
+        if (options.Picture != "") SaveScreenshot(options.Picture);
         App.Stop();
         return 0;
     }
 
-    static Wishes? Read(string[] arguments)
+    static CommandOptions? Read(string[] arguments)
     {
         CommandLine given = new("screen", arguments);
         LTLocalization.languageName = given.Text("--language") ?? LTLocalization.languageName;
-        Wishes wishes = new(given.Text("--picture") ?? "", given.List("--keys"),
+        CommandOptions options = new(given.Text("--picture") ?? "", given.List("--keys"),
             given.Text("--pages", pages => pages.Contains('=')), given.Number("--after", 1.5), given.Has("--report"),
             given.Size(), given.Words());
-        if (!given.IsUnderstood()) return null;
-        if (wishes is not ({ Words: [everything, ..], Picture: "" } or { Words: [] })) return wishes;
-        HelpCommand.Refuse("screen", string.Join(' ', arguments), "");
+        if (!given.IsValid()) return null;
+        if (options is not ({ Words: [allScreens, ..], Picture: "" } or { Words: [] })) return options;
+        HelpCommand.ReportInvalid("screen", string.Join(' ', arguments), "");
         return null;
     }
 
-    static void TakePicture(string file)
+    static void SaveScreenshot(string file)
     {
-        bool taken = false;
-        App.SavePicture(file, _ => taken = true);
-        while (!taken) App.Tick();
+        bool isSaved = false;
+        App.SaveScreenshot(file, _ => isSaved = true);
+        while (!isSaved) App.Tick();
     }
 
-    static int TakeAll(string folder, double after)
+    static int SaveAllScreenshots(string folder, double after)
     {
         Directory.CreateDirectory(folder);
         Open(["Home"]);
@@ -74,7 +74,7 @@ static class ScreenCommand
         {
             scripts.CallFunction("Sample.Open", [.. ((string)screen!).Split(' ')]);
             Wait(after);
-            TakePicture(Path.Combine(folder, ((string)screen!).Replace(' ', '-') + ".png"));
+            SaveScreenshot(Path.Combine(folder, ((string)screen!).Replace(' ', '-') + ".png"));
         }
         App.Stop();
         return 0;
@@ -101,7 +101,7 @@ static class ScreenCommand
         facade.AddManager<MatchDataManager>("MatchDataManager");
         facade.AddManager<GuideManager>("GuideManager");
         LuaManager scripts = facade.AddManager<LuaManager>("LuaManager");
-        App.Open("SceneMain");
+        App.OpenScene("SceneMain");
         App.Tick();
         scripts.InitStart();
         scripts.CallFunction("Sample.Open", [.. words]);
@@ -133,7 +133,7 @@ static class ScreenCommand
         for (double end = App.Now + seconds; App.Now < end;)
         {
             App.Tick();
-            times.Add((App.TickTime + App.PictureTime) * 1000);
+            times.Add((App.TickTime + App.FrameTime) * 1000);
             ticks.Add(App.TickTime * 1000);
         }
         own.Refresh();

@@ -16,16 +16,16 @@ static class ServerCommand
     {
         CommandLine given = new("server", arguments);
         string? records = given.Text("--records") is { } file ? Path.GetFullPath(file) : null;
-        if (!given.IsUnderstood()) return 2;
+        if (!given.IsValid()) return 2;
         using MatchJudge judge = new();
         if (Start(judge, records) is not { } server) return 1;
-        Greet(server, records);
+        PrintWelcome(server, records);
         using ManualResetEventSlim stop = new();
-        int asked = 0;
+        int signalCount = 0;
         // Ended by Ctrl+C, or by a service manager.
         using var interrupted = PosixSignalRegistration.Create(PosixSignal.SIGINT, End);
         using var stopped = PosixSignalRegistration.Create(PosixSignal.SIGTERM, End);
-        new Thread(() => Listen(server)) { IsBackground = true, Name = "orders" }.Start();
+        new Thread(() => ReadCommands(server)) { IsBackground = true, Name = "orders" }.Start();
         stop.Wait();
         server.DisposeAsync().AsTask().GetAwaiter().GetResult();
         return 0;
@@ -33,10 +33,10 @@ static class ServerCommand
         void End(PosixSignalContext signal)
         {
             signal.Cancel = true;
-            if (asked++ == 0 && server.Matches > 0)
-                Tell($"Waiting for the end of all matches ({server.Matches}). Press Ctrl+C again to stop them now.");
-            if (asked > 1) stop.Set();
-            else _ = server.Finish().ContinueWith(_ => stop.Set());
+            if (signalCount++ == 0 && server.Matches > 0)
+                Print($"Waiting for the end of all matches ({server.Matches}). Press Ctrl+C again to stop them now.");
+            if (signalCount > 1) stop.Set();
+            else _ = server.FinishMatches().ContinueWith(_ => stop.Set());
         }
     }
 
@@ -46,9 +46,9 @@ static class ServerCommand
         try
         {
             // Use the files of the latest update, as the game does.
-            if (GameManager.CopyIsCurrent()) GameContent.Use(GameFolders.Data);
+            if (GameManager.CopyIsCurrent()) GameContent.UseFolder(GameFolders.Data);
             IPAddress all = Socket.OSSupportsIPv6 ? IPAddress.IPv6Any : IPAddress.Any;
-            GameServer? server = OwnServer.Start(all, Tell, judge, records).GetAwaiter().GetResult();
+            GameServer? server = OwnServer.Start(all, Print, judge, records).GetAwaiter().GetResult();
             if (server == null)
                 Console.Error.WriteLine(
                     $"Port {ServerOptions.DefaultPort} is in use by a game or another server on this computer. Close it first.");
@@ -63,10 +63,10 @@ static class ServerCommand
         }
     }
 
-    static void Greet(GameServer server, string? records)
+    static void PrintWelcome(GameServer server, string? records)
     {
         Console.WriteLine($"Server running on port {server.Port} (TCP and UDP). Friends on your home network connect once with:");
-        foreach (string address in OwnAddresses()) Console.WriteLine($"    ./play --server {address}#{server.KeyLetters}");
+        foreach (string address in OwnAddresses()) Console.WriteLine($"    ./play --server {address}#{server.KeyCode}");
         Console.WriteLine("Friends elsewhere use the address of your router, which has to forward this port to this computer.");
         Console.WriteLine("The letters after # identify this server by its key, so that nobody can impersonate it.");
         Console.WriteLine($"To send updates to players, put them into {OwnServer.Updates}");
@@ -74,36 +74,36 @@ static class ServerCommand
         Console.WriteLine("Commands: \"who\" lists the players, \"out NAME\" bans one, \"in CODE\" lifts the ban.");
     }
 
-    static void Tell(string text)
+    static void Print(string text)
     {
         lock (printing) Console.WriteLine($"{DateTime.Now:MM-dd HH:mm:ss}  {text}");
     }
 
     /// <summary>Ends with the standard input, which a service does not have.</summary>
-    static void Listen(GameServer server)
+    static void ReadCommands(GameServer server)
     {
         while (Console.ReadLine() is { } line)
         {
-            foreach (string answer in Obey(server, line)) Tell(answer);
+            foreach (string reply in RunCommand(server, line)) Print(reply);
         }
     }
 
     /// <summary>Runs a command typed by the operator, and returns the reply.</summary>
-    internal static IEnumerable<string> Obey(GameServer server, string line)
+    internal static IEnumerable<string> RunCommand(GameServer server, string line)
     {
         string[] words = line.Split(' ', 2, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries);
         switch (words)
         {
             case []: return [];
             case ["who"]:
-                return [.. server.Present.Select(one => $"{one.Code}  {one.Name}, from {one.Address}, since {one.Since:HH:mm}"
-                    + (one.Plays == null ? "" : $", playing {one.Plays}")),
-                    $"Players: {server.Present.Count}, matches: {server.Matches}."];
+                return [.. server.ConnectedPlayers.Select(one => $"{one.Code}  {one.Name}, from {one.Address}, since {one.OnlineSince:HH:mm}"
+                    + (one.Opponent == null ? "" : $", playing {one.Opponent}")),
+                    $"Players: {server.ConnectedPlayers.Count}, matches: {server.Matches}."];
             case ["out", var who]:
-                return [server.ThrowOut(who) is not { } gone ? $"There is no player called {who}, or more than one."
+                return [server.Ban(who) is not { } gone ? $"There is no player called {who}, or more than one."
                     : $"{gone.Name} is banned. \"in {gone.Code}\" lifts the ban."];
             case ["in", var code]:
-                return [server.LetIn(code) ? $"{code} is no longer banned." : $"No banned player has the code {code}."];
+                return [server.Unban(code) ? $"{code} is no longer banned." : $"No banned player has the code {code}."];
             default: return ["Unknown command. Use: who, out NAME or CODE, in CODE"];
         }
     }

@@ -8,7 +8,7 @@ namespace Game;
 /// cores.</summary>
 static class SimulateCommand
 {
-    sealed record Wishes(int Matches, uint Seed, string Home, string Away, int Undo, bool Json, SetPieceType Start,
+    sealed record CommandOptions(int Matches, uint Seed, string Home, string Away, int Undo, bool Json, SetPieceType Start,
         int Kind = 1, string Skills = "");
 
     /// <summary>Errors in the match that this thread plays.</summary>
@@ -17,17 +17,17 @@ static class SimulateCommand
 
     static void CountError(string message)
     {
-        const int enough = 20;
+        const int maxShown = 20;
         errors++;
-        if (Interlocked.Increment(ref errorsShown) <= enough) Console.Error.WriteLine(message);
+        if (Interlocked.Increment(ref errorsShown) <= maxShown) Console.Error.WriteLine(message);
     }
 
     public static int Run(string[] arguments)
     {
-        Wishes? wishes = Read(arguments);
-        if (wishes == null) return 2;
+        CommandOptions? options = Read(arguments);
+        if (options == null) return 2;
         GameContent content = GameContent.Instance;
-        try { foreach (string squad in (string[])[wishes.Home, wishes.Away]) content.LineUp(squad); }
+        try { foreach (string squad in (string[])[options.Home, options.Away]) content.LineUp(squad); }
         catch (Exception fault) when (fault is IOException or FormatException)
         {
             Console.Error.WriteLine(fault.Message);
@@ -35,40 +35,40 @@ static class SimulateCommand
         }
         MatchErrors.Install(CountError);
 
-        var reports = new MatchReport[wishes.Matches];
+        var reports = new MatchReport[options.Matches];
         var printed = new object();
         int next = 0;
-        Parallel.For(0, wishes.Matches, new ParallelOptions { MaxDegreeOfParallelism = Environment.ProcessorCount }, i =>
+        Parallel.For(0, options.Matches, new ParallelOptions { MaxDegreeOfParallelism = Environment.ProcessorCount }, i =>
         {
-            reports[i] = Play(content, wishes, wishes.Seed + (uint)i);
+            reports[i] = Play(content, options, options.Seed + (uint)i);
             lock (printed)
-                for (; wishes.Json && next < reports.Length && reports[next] != null; next++)
+                for (; options.Json && next < reports.Length && reports[next] != null; next++)
                     Console.WriteLine(reports[next].ToJson());
         });
-        if (!wishes.Json) MatchTable.Print(reports);
+        if (!options.Json) MatchTable.Print(reports);
         return reports.Any(report => report.Errors > 0) ? 1 : 0;
     }
 
-    static MatchReport Play(GameContent content, Wishes wishes, uint seed)
+    static MatchReport Play(GameContent content, CommandOptions options, uint seed)
     {
         var report = new MatchReport { Seed = seed };
         errors = 0;
-        var match = new MatchSimulation(Options(content, wishes, seed), content.LineUp(wishes.Home), content.LineUp(wishes.Away));
+        var match = new MatchSimulation(Options(content, options, seed), content.LineUp(options.Home), content.LineUp(options.Away));
         var runner = new MatchRunner(match);
-        if (wishes.Undo > 0) runner.Undo = new UndoCheck { Depth = wishes.Undo };
+        if (options.Undo > 0) runner.UndoCheck = new UndoCheck { StepsAhead = options.Undo };
         var observer = new MatchObserver(match, report);
 
         // Longer than any match, so that a stopped clock does not block the series. With `--start`, only the outcome of the
         // restart matters.
-        ulong longest = wishes.Start == SetPieceType.None ? 1800000u : 15000;
+        ulong maxTime = options.Start == SetPieceType.None ? 1800000u : 15000;
         long allocated = 0, stepsThen = 0;
         long started = Stopwatch.GetTimestamp();
         try
         {
-            while (!match.IsGameOver() && match.GetMatchTimeMs() < longest)
+            while (!match.IsGameOver() && match.GetMatchTimeMs() < maxTime)
             {
                 runner.Tick();
-                observer.Look();
+                observer.Update();
                 if (stepsThen != 0 || match.GetMatchTimeMs() < 30000) continue;
                 stepsThen = (long)match.GetMatchTimeMs() / 10;
                 allocated = GC.GetAllocatedBytesForCurrentThread();
@@ -86,27 +86,27 @@ static class SimulateCommand
         report.Steps = (long)match.GetMatchTimeMs() / 10;
         report.BytesPerStep = stepsThen == 0 ? 0 : Math.Round(allocated / Math.Max(1.0, report.Steps - stepsThen));
         report.RealTimeFactor = Math.Round(match.GetMatchTimeMs() / 1000.0 / seconds, 1);
-        report.Errors = errors + (runner.Undo?.Faults.Count ?? 0);
-        foreach (string fault in runner.Undo?.Faults ?? []) Console.Error.WriteLine(fault);
-        Conclude(report, match);
+        report.Errors = errors + (runner.UndoCheck?.Faults.Count ?? 0);
+        foreach (string fault in runner.UndoCheck?.Faults ?? []) Console.Error.WriteLine(fault);
+        FinishReport(report, match);
         return report;
     }
 
     /// <summary>With `--start`, the teams take the restart in turn.</summary>
-    static MatchOptions Options(GameContent content, Wishes wishes, uint seed)
+    static MatchOptions Options(GameContent content, CommandOptions command, uint seed)
     {
-        MatchOptions options = content.Options(seed).WithMatchDefine(wishes.Kind);
-        if (wishes.Skills == "random") options = options with { SkillFiles = RandomSkills.Make(content.Skills, seed) };
-        return wishes.Start == SetPieceType.None ? options : options with
+        MatchOptions options = content.Options(seed).WithMatchDefine(command.Kind);
+        if (command.Skills == "random") options = options with { SkillFiles = RandomSkills.Make(content.Skills, seed) };
+        return command.Start == SetPieceType.None ? options : options with
         {
             MatchBG = new()
             {
-                StartSide = (int)(seed % 2), StartRestartType = SetPieceTakers.GetStoryCode(wishes.Start), FreeKickSpot = [30, 4],
+                StartSide = (int)(seed % 2), StartRestartType = SetPieceTakers.GetStoryCode(command.Start), FreeKickSpot = [30, 4],
             },
         };
     }
 
-    static void Conclude(MatchReport report, MatchSimulation match)
+    static void FinishReport(MatchReport report, MatchSimulation match)
     {
         report.BallInPlay = Math.Round((double)match.GetMatchClock() / Math.Max(1, match.GetMatchTimeMs()), 3);
         report.Frozen = Math.Round(report.Frozen, 1);
@@ -116,15 +116,15 @@ static class SimulateCommand
         report.Checksum = match.Checksum().ToString("x16", CultureInfo.InvariantCulture);
     }
 
-    static Wishes? Read(string[] arguments)
+    static CommandOptions? Read(string[] arguments)
     {
         CommandLine given = new("simulate", arguments);
-        Wishes wishes = new(given.Number("--matches", 1, matches => matches is > 0 and <= 100000), given.Number("--seed", 1u),
+        CommandOptions options = new(given.Number("--matches", 1, matches => matches is > 0 and <= 100000), given.Number("--seed", 1u),
             given.Squad("--home", "redmoor"), given.Squad("--away", "bluehaven"),
             given.Number("--undo", 0, steps => steps is > 0 and <= 9), given.Has("--json"),
             given.Kind<SetPieceType>("--start", fits: kind => kind is > SetPieceType.None and < SetPieceType.Tutorial),
             given.Number("--kind", 1, kind => GameContent.Instance.Tables.GetMatchDefineByID(kind) != null),
             given.Text("--skills", skills => skills == "random") ?? "");
-        return given.IsUnderstood() ? wishes : null;
+        return given.IsValid() ? options : null;
     }
 }

@@ -14,12 +14,12 @@ public sealed class StadiumWalk : Component
     {
         if (arguments is not ([] or ["--picture", _]))
         {
-            HelpCommand.Refuse("walk", string.Join(' ', arguments), "");
+            HelpCommand.ReportInvalid("walk", string.Join(' ', arguments), "");
             return 2;
         }
         if (!PlayCommand.OpenWindow()) return 1;
         StadiumWalk walk = new Node("walk").Add<StadiumWalk>();
-        if (arguments is [_, var file]) walk.After(1, () => App.SavePicture(file, _ => App.Quit()));
+        if (arguments is [_, var file]) walk.After(1, () => App.SaveScreenshot(file, _ => App.Quit()));
         App.Run();
         return 0;
     }
@@ -36,15 +36,15 @@ public sealed class StadiumWalk : Component
         walker.Add<KeepHeight>(one => one.height = eyes);
         Node canvas = new("canvas", Node);
         canvas.Add<Canvas>();
-        Widget layer = MatchPart.PrefabOver(SceneBattleResManager.TouchCanvasName, canvas);
-        (layer.Visible, layer.Alpha, layer.Node.Need<Widget>("ControlBtn").Visible) = (true, 1, false);
-        Node place = layer.Node.Need<Node>("New Joystick");
-        stick = place.Add<ETCJoystick>(one =>
+        Widget layer = MatchPart.MakePreloadedFullScreen(SceneBattleResManager.TouchCanvasName, canvas);
+        (layer.Visible, layer.Alpha, layer.Node.Require<Widget>("ControlBtn").Visible) = (true, 1, false);
+        Node stickNode = layer.Node.Require<Node>("New Joystick");
+        stick = stickNode.Add<ETCJoystick>(one =>
             (one.thumb, one.thumbArrow, one.isTurnAndMove, one.enableKeySimulation, one.tmSpeed) =
-                (place.Need<Widget>("Thumb"), place.Need<Widget>("Rotate"), true, true, 8));
+                (stickNode.Require<Widget>("Thumb"), stickNode.Require<Widget>("Rotate"), true, true, 8));
         stick.axisX.directTransform = walker;
         stick.cameraFollow = camera.Node.Add<SmoothFollowCamera>(one => (one.distance, one.height) = (3, 0.2f));
-        layer.Node.Need<Node>("touchPad").Add<CustomTouchPad>(pad => pad.joyStick = place);
+        layer.Node.Require<Node>("touchPad").Add<CustomTouchPad>(pad => pad.joyStick = stickNode);
     }
 
     protected override void OnUpdate()

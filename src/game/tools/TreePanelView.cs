@@ -50,15 +50,15 @@ public sealed class TreePanelView : View
     {
         base.Init(group);
         PanelManager.SetSorting(UIPanel!, sorting);
-        button = Node.Need<Widget>("n3");
+        button = Node.Require<Widget>("n3");
         button.Clicked = Toggle;
         button.Visible = false;
-        (refTreeList, allTreeList) = (Node.Need<ListView>("tree"), Node.Need<ListView>("tree1"));
+        (refTreeList, allTreeList) = (Node.Require<ListView>("tree"), Node.Require<ListView>("tree1"));
         HidePanel();
         // The button is visible while the panel is hidden, too.
         Node switches = new("Debug-Tree", App.Root);
         switches.Add<Canvas>().Sorting = sorting + 1;
-        Assets.Make("ui://TreeView/Button", switches)!.Need<Widget>().Clicked = Toggle;
+        Assets.Make("ui://TreeView/Button", switches)!.Require<Widget>().Clicked = Toggle;
         opener = switches;
     }
 
@@ -114,7 +114,7 @@ public sealed class TreePanelView : View
     static void RenderNode(Item item, int depth, Widget row)
     {
         (row.Title, row.Icon) = (item.Caption, !item.IsFolder ? fileIcon : item.IsOpen ? folderOpenedIcon : folderClosedIcon);
-        Widget icon = row.Node.Need<Widget>("icon"), title = row.Node.Need<Widget>("title");
+        Widget icon = row.Node.Require<Widget>("icon"), title = row.Node.Require<Widget>("title");
         icon.At = icon.At with { X = depth * indent };
         title.At = title.At with { X = icon.At.X + 24 };
     }

@@ -6,9 +6,9 @@ namespace Game;
 /// <summary>Named poses for the footballers in the menus: joint rotations on top of the standing animation.</summary>
 public sealed class AnimatorController
 {
-    /// <summary>`Seconds`: blend time. `Shows`: the object he holds, a child of "things". `Grip`: 0 for relaxed hands, 1 for
-    /// fists. `Then`: the state that follows automatically.</summary>
-    internal sealed record State(float Seconds, (int Bone, Quaternion Turn)[] Joints, string Shows, float Grip, string Then);
+    /// <summary>`Seconds`: blend time. `HeldObject`: the object he holds, a child of "things". `Grip`: 0 for relaxed hands, 1 for
+    /// fists. `NextState`: the state that follows automatically.</summary>
+    internal sealed record State(float Seconds, (int Bone, Quaternion Rotation)[] Joints, string HeldObject, float Grip, string NextState);
 
     const string show = "show=", grip = "grip=", then = "then=";
 
@@ -29,16 +29,16 @@ public sealed class AnimatorController
         {
             if (words.Length < 2 || !float.TryParse(words[1], CultureInfo.InvariantCulture, out float seconds))
                 throw new FormatException($"{name}, line {number}: the blend time in seconds is missing.");
-            float closed = float.TryParse(Value(grip), CultureInfo.InvariantCulture, out float part) ? part : 0;
+            float gripValue = float.TryParse(Value(grip), CultureInfo.InvariantCulture, out float part) ? part : 0;
             var joints = words[2..].Where(word => !(word.StartsWith(show) || word.StartsWith(grip) || word.StartsWith(then)));
-            made.states[words[0]] = new(seconds, [.. joints.Select(Joint)], Value(show), closed, Value(then));
+            made.states[words[0]] = new(seconds, [.. joints.Select(ParseJoint)], Value(show), gripValue, Value(then));
 
             string Value(string of) => words.FirstOrDefault(word => word.StartsWith(of), of)[of.Length..];
         }
         return made;
     }
 
-    static (int, Quaternion) Joint(string word)
+    static (int, Quaternion) ParseJoint(string word)
     {
         string[] parts = word.Split('=');
         float[] angles = [.. parts[1].Split(',').Select(one => float.Parse(one, CultureInfo.InvariantCulture))];
@@ -52,20 +52,20 @@ public sealed class Animator : Component
 {
     const string standing = "000_idlelevel1";
 
-    readonly Quaternion[] from = new Quaternion[SHumanoidInfo.BoneCount], now = new Quaternion[SHumanoidInfo.BoneCount];
+    readonly Quaternion[] from = new Quaternion[SHumanoidInfo.BoneCount], current = new Quaternion[SHumanoidInfo.BoneCount];
     /// <summary>Arm rotations of the standing animation without breathing: folded arms must not slide over each other.</summary>
-    readonly Quaternion[] still = new Quaternion[SHumanoidInfo.BoneCount];
+    readonly Quaternion[] withoutBreathing = new Quaternion[SHumanoidInfo.BoneCount];
     readonly BodyPose pose = new();
     AnimatorController.State? state;
     AnimClip? clip;
     string trigger = "";
-    float time, since;
+    float time, stateTime;
     bool attached;
 
     public Animator()
     {
         Array.Fill(from, Quaternion.Identity);
-        Array.Fill(now, Quaternion.Identity);
+        Array.Fill(current, Quaternion.Identity);
     }
 
     /// <summary>The skeleton to pose.</summary>
@@ -85,7 +85,7 @@ public sealed class Animator : Component
     public void Play(string name)
     {
         Enter(name);
-        since = float.MaxValue;
+        stateTime = float.MaxValue;
     }
 
     /// <summary>For motions, which animate properties: a new value blends to the state of that name.</summary>
@@ -110,9 +110,9 @@ public sealed class Animator : Component
     void Enter(string name)
     {
         if (Controller?.Find(name) is not { } found) return;
-        now.CopyTo(from, 0);
-        (state, since) = (found, 0);
-        foreach (Node thing in Node.Find("things")?.Children ?? []) thing.Active = thing.Name == found.Shows;
+        current.CopyTo(from, 0);
+        (state, stateTime) = (found, 0);
+        foreach (Node thing in Node.Find("things")?.Children ?? []) thing.Active = thing.Name == found.HeldObject;
     }
 
     protected override void OnLateUpdate() => Evaluate(App.Delta);
@@ -122,32 +122,32 @@ public sealed class Animator : Component
     {
         if (Rig.Alive() is not { } rig || rig.Bones.Length == 0) return;
         if (trigger != "") Enter(trigger);
-        else if (state is { Then: not "" } done && since >= done.Seconds) Enter(done.Then);
+        else if (state is { NextState: not "" } done && stateTime >= done.Seconds) Enter(done.NextState);
         trigger = "";
         time += seconds;
-        since = MathF.Min(since + seconds, float.MaxValue / 2);
+        stateTime = MathF.Min(stateTime + seconds, float.MaxValue / 2);
         if (Stands)
         {
-            Stand(rig);
+            ApplyStandingClip(rig);
             rig.Grip = state?.Grip ?? 0;
         }
-        float part = state is not { Seconds: > 0 } ? 1 : Math.Clamp(since / state.Seconds, 0, 1);
-        part = part * part * (3 - 2 * part);
-        for (int bone = 1; bone < now.Length; bone++)
+        float progress = state is not { Seconds: > 0 } ? 1 : Math.Clamp(stateTime / state.Seconds, 0, 1);
+        progress = progress * progress * (3 - 2 * progress);
+        for (int bone = 1; bone < current.Length; bone++)
         {
-            Quaternion wanted = Quaternion.Identity;
+            Quaternion target = Quaternion.Identity;
             foreach (var (joint, turn) in state?.Joints ?? [])
-                if (joint == bone) wanted = turn;
-            now[bone] = Quaternion.Slerp(from[bone], wanted, part);
-            if (now[bone] == Quaternion.Identity) continue;
+                if (joint == bone) target = turn;
+            current[bone] = Quaternion.Slerp(from[bone], target, progress);
+            if (current[bone] == Quaternion.Identity) continue;
             // The further the pose turns a joint, the less of the breathing remains.
-            Quaternion hangs = rig.Bones[bone].Rotation;
-            if (Stands) hangs = Quaternion.Slerp(hangs, still[bone], MathF.Min(1, 4 * (1 - MathF.Abs(now[bone].W))));
-            rig.Bones[bone].Rotation = hangs * now[bone];
+            Quaternion baseRotation = rig.Bones[bone].Rotation;
+            if (Stands) baseRotation = Quaternion.Slerp(baseRotation, withoutBreathing[bone], MathF.Min(1, 4 * (1 - MathF.Abs(current[bone].W))));
+            rig.Bones[bone].Rotation = baseRotation * current[bone];
         }
     }
 
-    void Stand(SHumanoidInfo rig)
+    void ApplyStandingClip(SHumanoidInfo rig)
     {
         clip ??= GameContent.Instance.Animations.GetClips().Find(one => one.GetName() == standing);
         if (clip == null) return;
@@ -155,7 +155,7 @@ public sealed class Animator : Component
         {
             pose.Attach(rig);
             pose.ApplyPoseToBones(new(clip, 0, default, true));
-            for (int bone = 0; bone < still.Length; bone++) still[bone] = rig.Bones[bone].Rotation;
+            for (int bone = 0; bone < withoutBreathing.Length; bone++) withoutBreathing[bone] = rig.Bones[bone].Rotation;
         }
         attached = true;
         pose.ApplyPoseToBones(new(clip, (time + Phase) * 1000 % (clip.EffectiveFrameCount * 10), default, true));

@@ -6,15 +6,15 @@ public sealed class GlowPrePass : Component
 {
     /// <summary>Scale relative to the footballer's own image. A blurred image needs no more, and this costs a
     /// sixteenth.</summary>
-    const int smaller = 4;
-    const float apart = 1.5f;
+    const int downscale = 4;
+    const float sampleDistance = 1.5f;
 
     Camera camera = null!;
     readonly Blur blur = new();
 
     /// <summary>The camera that renders the footballer.</summary>
     public Camera? Follows { get; set; }
-    public Texture blurredTexture { get; } = new(1, 1) { Repeats = false, Mips = false };
+    public Texture blurredTexture { get; } = new(1, 1) { Repeats = false, HasMipmaps = false };
 
     protected override void OnCreate()
     {
@@ -33,13 +33,13 @@ public sealed class GlowPrePass : Component
 
     protected override void OnLateUpdate()
     {
-        if (Follows is not { Target: { } picture } film) return;
-        blurredTexture.Resize(Math.Max(1, picture.Width / smaller), Math.Max(1, picture.Height / smaller));
-        blur.Fit(blurredTexture, apart);
-        (camera.Only, camera.Fov, camera.Near, camera.Far, camera.Layers) = (film.Only, film.Fov, film.Near, film.Far,
-            film.Layers);
+        if (Follows is not { Target: { } image } source) return;
+        blurredTexture.Resize(Math.Max(1, image.Width / downscale), Math.Max(1, image.Height / downscale));
+        blur.SetSize(blurredTexture, sampleDistance);
+        (camera.Only, camera.Fov, camera.Near, camera.Far, camera.Layers) = (source.Only, source.Fov, source.Near, source.Far,
+            source.Layers);
         // The glow is updated as often as his own image.
-        camera.Enabled = film.Enabled;
+        camera.Enabled = source.Enabled;
     }
 }
 
@@ -69,7 +69,7 @@ public sealed class GlowComposite : Component
 public sealed class GlowObject : Component
 {
     /// <summary>Smaller colour differences are invisible.</summary>
-    const float nothing = 1 / 512f;
+    const float colorTolerance = 1 / 512f;
     static readonly Color dark = new(0, 0, 0, 1);
 
     readonly List<Material> glowMaterials = [];
@@ -84,7 +84,7 @@ public sealed class GlowObject : Component
     public bool Glows => CurrentColor != default && CurrentColor != dark || targetColor != CurrentColor;
 
     /// <summary>Starts or ends the glow when the pointer enters or leaves.</summary>
-    public void Point(bool on)
+    public void SetHovered(bool on)
     {
         // The footballer's clothes may have changed since the last time.
         Renderers = [.. Node.All<Model>()];
@@ -100,8 +100,8 @@ public sealed class GlowObject : Component
     protected override void OnUpdate()
     {
         CurrentColor += (targetColor - CurrentColor) * Math.Clamp(App.Delta * LerpFactor, 0, 1);
-        Vector4 left = Vector4.Abs(targetColor - CurrentColor);
-        if (MathF.Max(MathF.Max(left.X, left.Y), MathF.Max(left.Z, left.W)) < nothing) CurrentColor = targetColor;
+        Vector4 remaining = Vector4.Abs(targetColor - CurrentColor);
+        if (MathF.Max(MathF.Max(remaining.X, remaining.Y), MathF.Max(remaining.Z, remaining.W)) < colorTolerance) CurrentColor = targetColor;
         foreach (Material one in glowMaterials) one.Set("_GlowColor", CurrentColor);
         Enabled = CurrentColor != targetColor;
     }

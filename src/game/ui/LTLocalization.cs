@@ -7,7 +7,7 @@ namespace Game;
 /// because the match looks them up from its own thread.</summary>
 public static class LTLocalization
 {
-    const string usual = "english";
+    const string defaultLanguage = "english";
 
     static FrozenDictionary<string, string>? textData;
 
@@ -26,7 +26,7 @@ public static class LTLocalization
         if (Settings.Has(chosenKey)) languageName = Chosen;
         Dictionary<string, string> read = new(StringComparer.Ordinal);
         // Missing translations fall back to English.
-        foreach (string language in new[] { usual, languageName }.Distinct())
+        foreach (string language in new[] { defaultLanguage, languageName }.Distinct())
             if (Assets.Load<string>("texts/" + language) is { } file)
                 foreach (var (key, text) in Read(language, file)) read[key] = text;
         textData = read.ToFrozenDictionary(StringComparer.Ordinal);
@@ -47,7 +47,7 @@ public static class LTLocalization
     /// in the user's language.</summary>
     public static string Half(string text) =>
         text.ReplaceLineEndings("\n").Split("\n----\n") is [string first, string second]
-            ? (languageName == usual ? first : second).Trim() : text;
+            ? (languageName == defaultLanguage ? first : second).Trim() : text;
 
     /// <summary>Forgets all texts until the next `Init`.</summary>
     public static void Clear()
@@ -79,10 +79,10 @@ public static class LTLocalization
     static string SystemLanguage()
     {
         const int chinese = 4, primary = 0x3ff;
-        if (OperatingSystem.IsWindows()) return (GetUserDefaultUILanguage() & primary) == chinese ? "chinese" : usual;
+        if (OperatingSystem.IsWindows()) return (GetUserDefaultUILanguage() & primary) == chinese ? "chinese" : defaultLanguage;
         // The first variable that is set counts.
         string? name = new[] { "LC_ALL", "LC_MESSAGES", "LANG" }.Select(Environment.GetEnvironmentVariable)
             .FirstOrDefault(value => !string.IsNullOrEmpty(value));
-        return name?.StartsWith("zh", StringComparison.OrdinalIgnoreCase) == true ? "chinese" : usual;
+        return name?.StartsWith("zh", StringComparison.OrdinalIgnoreCase) == true ? "chinese" : defaultLanguage;
     }
 }

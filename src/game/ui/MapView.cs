@@ -33,18 +33,18 @@ public sealed class MapView : Component
     /// marker shrinks; with "2" the marker first pops up and wiggles.</summary>
     public void Goto(string wayName, string finish_type, Action? callback = null)
     {
-        if (wayView?.Find(wayName) is not { Children.Count: > 0 } way || player == null) return;
+        if (wayView?.Find(wayName) is not { Children.Count: > 0 } route || player == null) return;
         // A walk still in progress would advance the new one.
         Tween.StopAll(player);
-        (wayPoint, finishType, onEnd, index) = ([.. way.Children], finish_type, callback, 0);
-        way.Active = true;
+        (wayPoint, finishType, onEnd, index) = ([.. route.Children], finish_type, callback, 0);
+        route.Active = true;
         Move();
     }
 
-    public void GoOutside(string way, string finish_type, Action? callback = null)
+    public void GoOutside(string routeName, string finish_type, Action? callback = null)
     {
         if (player?.Find("Direction") is { } direction) direction.Active = true;
-        Goto(way, finish_type, callback);
+        Goto(routeName, finish_type, callback);
     }
 
     Tween Move()
@@ -81,7 +81,7 @@ public sealed class MapView : Component
 
     void Arrive(Node marker)
     {
-        if (map?.Find<Widget>() is { Size: { X: > 0, Y: > 0 } } picture) TurnAround(picture, marker.Position);
+        if (map?.Find<Widget>() is { Size: { X: > 0, Y: > 0 } } picture) SetZoomCentre(picture, marker.Position);
         if (finishType == "1")
         {
             Zoom();
@@ -91,11 +91,11 @@ public sealed class MapView : Component
     }
 
     /// <summary>Makes the map zoom around this position from now on, without moving it yet.</summary>
-    static void TurnAround(Widget picture, Vector3 place)
+    static void SetZoomCentre(Widget mapWidget, Vector3 position)
     {
-        Vector2 way = new(place.X, -place.Y);
-        picture.Pivot += way / picture.Size;
-        picture.At += way;
+        Vector2 offset = new(position.X, -position.Y);
+        mapWidget.Pivot += offset / mapWidget.Size;
+        mapWidget.At += offset;
     }
 
     Tween Zoom() => Grow(map, zoom, 0.5f);
@@ -110,12 +110,12 @@ public sealed class MapView : Component
 
     void Pop(Node marker, Action then)
     {
-        const float most = 18;
+        const float maxAngle = 18;
         Node image = marker.Find("Image") ?? marker;
         // The marker stands upright on a map that lies on a table, so its angles are not 0.
         Vector3 upright = image.Angles;
         Grow(image, 1, 0.15f, Ease.OutBack).Ended = () =>
-            Tween.Run(image, 0.3f, t => image.Angles = upright with { Z = upright.Z + most * MathF.Sin(t * 46 * 0.3f) * (1 - t) })
+            Tween.Run(image, 0.3f, t => image.Angles = upright with { Z = upright.Z + maxAngle * MathF.Sin(t * 46 * 0.3f) * (1 - t) })
                 .Delay(0.1f).Ended = then;
     }
 
@@ -138,20 +138,20 @@ public sealed class MapView : Component
         Tween.StopAll(marker);
         float length = 0;
         for (int i = 1; i < points.Length; i++) length += Vector3.Distance(points[i - 1], points[i]);
-        Tween.Run(marker, length / glidingSpeed, t => marker.Position = Along(points, length * t), Ease.InOutSine).Ended = () =>
+        Tween.Run(marker, length / glidingSpeed, t => marker.Position = PointAlong(points, length * t), Ease.InOutSine).Ended = () =>
         {
             if (finish_type == "1") Shrink(marker, () => callback?.Invoke());
             else Pop(marker, () => callback?.Invoke());
         };
     }
 
-    static Vector3 Along(Vector3[] points, float way)
+    static Vector3 PointAlong(Vector3[] points, float distance)
     {
         for (int i = 1; i < points.Length; i++)
         {
-            float part = Vector3.Distance(points[i - 1], points[i]);
-            if (way <= part && part > 0) return Vector3.Lerp(points[i - 1], points[i], way / part);
-            way -= part;
+            float segmentLength = Vector3.Distance(points[i - 1], points[i]);
+            if (distance <= segmentLength && segmentLength > 0) return Vector3.Lerp(points[i - 1], points[i], distance / segmentLength);
+            distance -= segmentLength;
         }
         return points[^1];
     }
@@ -189,13 +189,13 @@ public sealed class LeagueMap : Component
 
     /// <summary>The camera stops rendering this many ticks after the marker's last step: by then the marker has popped up or
     /// shrunk, and the map is covered. A refresh renders a few more ticks.</summary>
-    const int settled = 90, few = 3;
+    const int ticksUntilIdle = 90, refreshTicks = 3;
     MapAgent? agent;
-    int quiet;
-    long pictures;
+    int ticksWithoutMove;
+    long lastFrame;
 
     /// <summary>Call this when something on the map has changed.</summary>
-    public void Refresh() => quiet = Math.Min(quiet, settled - few);
+    public void Refresh() => ticksWithoutMove = Math.Min(ticksWithoutMove, ticksUntilIdle - refreshTicks);
 
     protected override void OnStart() => agent = player?.Find<MapAgent>();
 
@@ -205,10 +205,10 @@ public sealed class LeagueMap : Component
     {
         if (mapCamera.Alive() is not { Target: not null } camera || agent.Alive() is not { } marker) return;
         // Ticks whose frame was skipped, because the machine is slow, have shown nothing and don't count.
-        if (marker.Moves) quiet = 0;
-        else if (pictures != App.Pictures || !App.HasWindow) quiet++;
-        pictures = App.Pictures;
-        camera.Enabled = quiet < settled;
+        if (marker.Moves) ticksWithoutMove = 0;
+        else if (lastFrame != App.FrameCount || !App.HasWindow) ticksWithoutMove++;
+        lastFrame = App.FrameCount;
+        camera.Enabled = ticksWithoutMove < ticksUntilIdle;
     }
 
     /// <summary>Clicks the nearest widget at this position, in pixels of the camera's image.</summary>

@@ -6,19 +6,19 @@ namespace Game;
 /// like.</summary>
 public sealed class MenuFootballers : Component
 {
-    const int keeperless = 9;
+    const int outfieldPlayers = 9;
     const string running = "movement_sprint_000", dribbling = "ballcontrol_sprint_000", waiting = "movement_ready_a";
 
     static MenuFootballers? shown;
 
-    bool stands;
+    bool isComplete;
 
     /// <summary>Whether players are still being added. Until then no photo is taken.</summary>
-    public static bool AreComing => shown.Alive() is { stands: false };
+    public static bool AreLoading => shown.Alive() is { isComplete: false };
 
     /// <summary>Position, heading in degrees, clip and clip time of each player, own team first. The first one has the
     /// ball.</summary>
-    static readonly (float X, float Z, float Way, string Clip, float Time)[] men =
+    static readonly (float X, float Z, float Heading, string Clip, float Time)[] players =
     [
         (5, -3, 80, dribbling, 180), (-2, 10, 95, running, 60), (-7, 2, 100, running, 320), (23, -2, 70, waiting, 0),
         (21, -8, 85, running, 250),
@@ -30,10 +30,10 @@ public sealed class MenuFootballers : Component
 
     /// <summary>Shows or removes the players. `shirt` is the row of `TeamShirt` that the own team wears; the opponents' shirts
     /// differ.</summary>
-    public static void Show(Node stage, bool wanted, int shirt)
+    public static void Show(Node stage, bool show, int shirt)
     {
         if (shown.Alive() is { } old) old.Node.Destroy();
-        shown = wanted ? new Node("footballers", stage).Add<MenuFootballers>() : null;
+        shown = show ? new Node("footballers", stage).Add<MenuFootballers>() : null;
         shown?.Run(shown.Build(shirt));
     }
 
@@ -42,34 +42,34 @@ public sealed class MenuFootballers : Component
         Config.Table tables = GameContent.Instance.Tables;
         Config.TeamShirtDefine own = tables.GetTeamShirtByID(shirt) ?? tables.GetTeamShirtByID(1)!;
         Config.TeamShirtDefine others = tables.GetTeamShirtByID(own.ShirtType == tables.GetTeamShirtByID(1)!.ShirtType ? 3 : 1)!;
-        for (int i = 0; i < men.Length; i++)
+        for (int i = 0; i < players.Length; i++)
         {
             // One player per tick, so that the menus stay responsive.
-            if (i > 0) yield return Wait.Frame;
-            Make(i, i < keeperless ? own : others);
+            if (i > 0) yield return Wait.NextTick;
+            Make(i, i < outfieldPlayers ? own : others);
         }
         Node ball = new("ball", Node)
-        { Position = new(men[0].X + 1.1f, 0.11f, men[0].Z - 0.2f), Scale = GameDefines.kBallNormalScale };
+        { Position = new(players[0].X + 1.1f, 0.11f, players[0].Z - 0.2f), Scale = GameDefines.kBallNormalScale };
         ball.Add<Model>(x => (x.Mesh, x.Material, x.Casts) = (Assets.Load<Mesh>("Scene/ball"),
             new() { Shader = "Ball", Texture = Assets.Load<Texture>("Scene/ball") }, true));
-        stands = true;
+        isComplete = true;
     }
 
     void Make(int i, Config.TeamShirtDefine row)
     {
-        var (x, z, way, clip, time) = men[i];
-        if (Assets.Make("PlayerModel/Outfield_Low", Node) is not { } man) return;
+        var (x, z, heading, clip, time) = players[i];
+        if (Assets.Make("PlayerModel/Outfield_Low", Node) is not { } player) return;
         // Unrotated models face the stand.
-        man.Angles = new(0, way - 180, 0);
-        Node body = man.Need<Node>("Position");
-        body.Need<Model>("shirt").Material.Texture = PlayerKit.Cloth("PlayerModel/Shirt/Low_n/", row.ShirtType, i % 3);
-        Material number = body.Need<Model>("number").Material;
-        PlayerKit.PutNumber(number, i % keeperless + 2);
+        player.Angles = new(0, heading - 180, 0);
+        Node body = player.Require<Node>("Position");
+        body.Require<Model>("shirt").Material.Texture = PlayerKit.Cloth("PlayerModel/Shirt/Low_n/", row.ShirtType, i % 3);
+        Material number = body.Require<Model>("number").Material;
+        PlayerKit.PutNumber(number, i % outfieldPlayers + 2);
         number.Color = PlayerKit.Colour(FloatColor.ColorFromList(row.ShirtNoColor));
-        foreach (string left in (string[])["name", "label", "leader"]) body.Need<Node>(left).Active = false;
+        foreach (string unused in (string[])["name", "label", "leader"]) body.Require<Node>(unused).Active = false;
         Color skin = PlayerKit.Colour(skins[i % skins.Length]);
-        body.Need<Model>("body").Material.Color = skin;
-        SHumanoidInfo rig = man.Find<SHumanoidInfo>() ?? man.Add<SHumanoidInfo>();
+        body.Require<Model>("body").Material.Color = skin;
+        SHumanoidInfo rig = player.Find<SHumanoidInfo>() ?? player.Add<SHumanoidInfo>();
         if (Assets.Make("PlayerModel/Head/Low/default/Prefab/default", body) is { } head)
         {
             rig.Bind(head);

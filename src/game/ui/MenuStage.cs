@@ -5,9 +5,9 @@ namespace Game;
 /// would take most of a tick.</summary>
 public sealed class MenuStage : Component
 {
-    const float swing = 0.6f, drift = 0.2f, widest = 3;
+    const float moveSeconds = 0.6f, degreesPerSecond = 0.2f, maxDriftAngle = 3;
     /// <summary>Camera movements below this many metres are invisible.</summary>
-    const float nearby = 0.01f;
+    const float positionTolerance = 0.01f;
     /// <summary>Blurred images need little resolution.</summary>
     const int softWidth = 192, softHeight = 108;
     /// <summary>A large photo takes as long to render as many frames. A new view's photo is therefore rendered in this many
@@ -18,7 +18,7 @@ public sealed class MenuStage : Component
 
     /// <summary>The state that photos depend on: the club's colour, whether the stands are filled, and the shirt of the players
     /// on the pitch (0: no players).</summary>
-    readonly record struct Scenery(Color Club, bool People, int Shirt);
+    readonly record struct Scenery(Color Club, bool HasCrowd, int Shirt);
 
     static MenuStage? instance;
 
@@ -26,89 +26,89 @@ public sealed class MenuStage : Component
     Canvas behind = null!;
     Light sun = null!;
     readonly Light evening = new();
-    Image shown = null!;
+    Image photoImage = null!;
     readonly Blur blur = new(rounds: 1);
     /// <summary>The photo of each view, and the state that it shows.</summary>
     readonly Dictionary<Node, (Texture Picture, Scenery? Of)> photos = [];
-    Node? to;
-    Vector3 place, way;
-    float lens, since, rest;
+    Node? currentView;
+    Vector3 startPosition, startAngles;
+    float startFov, moveTime, restTime;
     /// <summary>The current state, and the state when the photo in progress was started.</summary>
-    Scenery scenery, begun;
-    /// <summary>`App.Pictures` when the current photo or band was requested. Once it changes, the band is finished.</summary>
-    long pictures;
+    Scenery scenery, photoScenery;
+    /// <summary>`App.FrameCount` when the current photo or band was requested. Once it changes, the band is finished.</summary>
+    long requestedAtFrame;
     int band;
 
     protected override void OnCreate()
     {
         instance = this;
-        camera = Node.Need<Camera>("camera");
-        sun = Node.Need<Light>("Directional light");
+        camera = Node.Require<Camera>("camera");
+        sun = Node.Require<Light>("Directional light");
         (evening.Color, evening.Sky, evening.Ground) = (sun.Color, sun.Sky, sun.Ground);
         photographer = new Node("photographer", Node).Add<Camera>(x =>
             (x.Enabled, x.Only, x.Sky, x.Background, x.Far, x.Layers) =
                 (false, camera.Only, camera.Sky, camera.Background, camera.Far, camera.Layers));
         behind = new Node("behind", Node).Add<Canvas>(x => x.Sorting = -100);
-        shown = new Node("photo", behind.Node).Add<Image>(x => (x.Touchable, x.Opaque) = (false, true));
+        photoImage = new Node("photo", behind.Node).Add<Image>(x => (x.Touchable, x.Opaque) = (false, true));
         // The last match may have been played at dusk.
         Material.Global.Set("dusk", 0f);
-        if (to == null) Show("Home", true);
+        if (currentView == null) Show("Home", true);
     }
 
     /// <summary>Moves the camera to a view, or jumps there. Unknown names change nothing.</summary>
     public static void Look(string view, bool atOnce = false) => instance.Alive()?.Show(view, atOnce);
 
-    bool lent;
+    bool isLent;
 
     /// <summary>Hands over the control of the camera, or takes it back.</summary>
-    public static Camera? Lend(bool on)
+    public static Camera? LendCamera(bool on)
     {
         if (instance.Alive() is not { } stage) return null;
-        stage.lent = on;
-        stage.Moved();
+        stage.isLent = on;
+        stage.DiscardPhoto();
         return stage.camera;
     }
 
-    Camera? softener;
+    Camera? blurCamera;
     readonly Blur softBlur = new(rounds: 1);
 
     /// <summary>Returns a blurred live image of the stage, as a background for a picture in front of it. `false` releases
     /// it.</summary>
-    public static Texture? Soften(bool on)
+    public static Texture? EnableBlurredImage(bool on)
     {
         if (instance.Alive() is not { } stage) return null;
-        if (stage.softener.Alive() is { } before)
+        if (stage.blurCamera.Alive() is { } before)
         {
             before.Target?.Release();
             before.Node.Destroy();
         }
-        stage.softener = null;
+        stage.blurCamera = null;
         if (!on) return null;
         Texture picture = new(softWidth, softHeight) { Repeats = false, Samples = 4 };
-        stage.softBlur.Fit(picture, 1);
-        stage.softener = new Node("softener", stage.Node).Add<Camera>(x =>
+        stage.softBlur.SetSize(picture, 1);
+        stage.blurCamera = new Node("softener", stage.Node).Add<Camera>(x =>
         {
             Camera seen = stage.camera;
             (x.Only, x.Sky, x.Background) = (seen.Only, seen.Sky, seen.Background);
             (x.Near, x.Far, x.Layers) = (seen.Near, seen.Far, seen.Layers);
             (x.Target, x.Effects) = (picture, stage.softBlur.Effects);
         });
-        stage.FollowSoftly();
+        stage.UpdateBlurCamera();
         return picture;
     }
 
     /// <summary>Keeps the blurred image in step with the camera, which may be moving.</summary>
-    void FollowSoftly()
+    void UpdateBlurCamera()
     {
-        if (softener.Alive() is not { } soft) return;
+        if (blurCamera.Alive() is not { } soft) return;
         (soft.Node.Position, soft.Node.Angles, soft.Fov) = (camera.Node.Position, camera.Node.Angles, camera.Fov);
     }
 
     /// <summary>Discards the view's photo, which was taken from another position.</summary>
-    void Moved()
+    void DiscardPhoto()
     {
-        (place, way, lens, since) = (camera.Node.Position, camera.Node.Angles, camera.Fov, 0);
-        if (to != null && photos.Remove(to, out var old)) old.Picture.Release();
+        (startPosition, startAngles, startFov, moveTime) = (camera.Node.Position, camera.Node.Angles, camera.Fov, 0);
+        if (currentView != null && photos.Remove(currentView, out var old)) old.Picture.Release();
     }
 
     /// <summary>Converts a point in the stadium to a position on the panels, in design pixels.</summary>
@@ -144,95 +144,95 @@ public sealed class MenuStage : Component
         if (instance.Alive() is not { } stage || stage.Node.Find<Node>("crowd") is not { } crowd || crowd.Active == on) return;
         Material.Global.Set("away_color", new Vector4(1, 1, 1, 1));
         crowd.Active = on;
-        stage.scenery = stage.scenery with { People = on };
+        stage.scenery = stage.scenery with { HasCrowd = on };
     }
 
     void Show(string view, bool atOnce)
     {
-        if (Node.Find<Camera>("views/" + view) is not { } wanted || to == wanted.Node) return;
-        bool jumps = atOnce || to == null || wanted.Node.Tag != to.Tag || wanted.Near != camera.Near;
-        to = wanted.Node;
-        (place, way, lens) = (camera.Node.Position, camera.Node.Angles, camera.Fov);
+        if (Node.Find<Camera>("views/" + view) is not { } wanted || currentView == wanted.Node) return;
+        bool jumps = atOnce || currentView == null || wanted.Node.Tag != currentView.Tag || wanted.Near != camera.Near;
+        currentView = wanted.Node;
+        (startPosition, startAngles, startFov) = (camera.Node.Position, camera.Node.Angles, camera.Fov);
         (camera.Near, camera.View) = (wanted.Near, wanted.View);
         // Some views have a light of their own: a match is brighter than an evening without one.
         Light light = wanted.Node.Find<Light>() ?? evening;
         (sun.Color, sun.Sky, sun.Ground) = (light.Color, light.Sky, light.Ground);
-        (since, rest) = (jumps ? swing : 0, 0);
+        (moveTime, restTime) = (jumps ? moveSeconds : 0, 0);
         Move();
         Picture();
     }
 
     protected override void OnUpdate()
     {
-        since += App.Delta;
-        rest += App.Delta;
-        if (photographer.Enabled && App.Pictures != pictures && photos.GetValueOrDefault(to!).Picture is { } done
+        moveTime += App.Delta;
+        restTime += App.Delta;
+        if (photographer.Enabled && App.FrameCount != requestedAtFrame && photos.GetValueOrDefault(currentView!).Picture is { } done
             && done == photographer.Target)
         {
-            (band, pictures) = (band + 1, App.Pictures);
+            (band, requestedAtFrame) = (band + 1, App.FrameCount);
             if (photographer.Drawn.Bottom == 1)
             {
-                photos[to!] = (done, begun);
+                photos[currentView!] = (done, photoScenery);
                 photographer.Enabled = false;
-                if (begun == scenery) done.Finish();
+                if (photoScenery == scenery) done.Finish();
             }
         }
-        if (lent && Vector3.Distance(camera.Node.Position, place) > nearby) Moved();
+        if (isLent && Vector3.Distance(camera.Node.Position, startPosition) > positionTolerance) DiscardPhoto();
         Move();
         Picture();
-        FollowSoftly();
+        UpdateBlurCamera();
     }
 
     void Move()
     {
-        if (lent || to?.Find<Camera>() is not { } wanted) return;
-        float t = Math.Clamp(since / swing, 0, 1);
+        if (isLent || currentView?.Find<Camera>() is not { } wanted) return;
+        float t = Math.Clamp(moveTime / moveSeconds, 0, 1);
         t = t < 0.5f ? 4 * t * t * t : 1 - MathF.Pow(2 - 2 * t, 3) / 2;
-        camera.Node.Position = Vector3.Lerp(place, to.Position, t);
-        camera.Node.Angles = Vector3.Lerp(way, to.Angles, t);
-        camera.Fov = lens + (wanted.Fov - lens) * t;
+        camera.Node.Position = Vector3.Lerp(startPosition, currentView.Position, t);
+        camera.Node.Angles = Vector3.Lerp(startAngles, currentView.Angles, t);
+        camera.Fov = startFov + (wanted.Fov - startFov) * t;
     }
 
     /// <summary>Shows the photo while the camera rests, and renders it when it is out of date. The photo drifts slowly from side
     /// to side, as if somebody looked around.</summary>
     void Picture()
     {
-        bool soft = to?.Tag == "soft", still = to?.Tag == "still", rests = since >= swing && !MenuFootballers.AreComing;
-        bool waits = rests && !soft && photos.GetValueOrDefault(to!).Of == null;
-        (camera.Enabled, behind.Visible) = (!rests || waits, rests && !waits);
+        bool soft = currentView?.Tag == "soft", still = currentView?.Tag == "still", rests = moveTime >= moveSeconds && !MenuFootballers.AreLoading;
+        bool needsNewPhoto = rests && !soft && photos.GetValueOrDefault(currentView!).Of == null;
+        (camera.Enabled, behind.Visible) = (!rests || needsNewPhoto, rests && !needsNewPhoto);
         if (!rests || behind.Size.X <= 0)
         {
             photographer.Enabled = false;
             return;
         }
-        float more = still ? 1 : margin;
+        float scale = still ? 1 : margin;
         (int width, int height) = soft ? (softWidth, softHeight)
-            : ((int)(App.Width * camera.View.Width * more), (int)(App.Height * camera.View.Height * more));
-        var (photo, of) = photos.GetValueOrDefault(to!);
+            : ((int)(App.Width * camera.View.Width * scale), (int)(App.Height * camera.View.Height * scale));
+        var (photo, of) = photos.GetValueOrDefault(currentView!);
         if (photo?.Width != width || photo.Height != height)
         {
             photo?.Release();
-            photos[to!] = (photo, of) = (new(width, height) { Samples = 4, Repeats = false }, null);
+            photos[currentView!] = (photo, of) = (new(width, height) { Samples = 4, Repeats = false }, null);
         }
-        bool takes = of != scenery;
-        if (takes)
+        bool isOutdated = of != scenery;
+        if (isOutdated)
         {
-            if (begun != scenery || !photographer.Enabled || photographer.Target != photo)
-                (begun, pictures, band) = (scenery, App.Pictures, 0);
+            if (photoScenery != scenery || !photographer.Enabled || photographer.Target != photo)
+                (photoScenery, requestedAtFrame, band) = (scenery, App.FrameCount, 0);
             (photographer.Target, photographer.Near, photographer.Effects) = (photo, camera.Near, soft ? blur.Effects : []);
-            if (soft) blur.Fit(photo, 1);
+            if (soft) blur.SetSize(photo, 1);
             (photographer.Node.Position, photographer.Node.Angles) = (camera.Node.Position, camera.Node.Angles);
-            photographer.Drawn = waits ? new(0, (float)band / bands, 1, 1f / bands) : new(0, 0, 1, 1);
-            photographer.Fov = MathF.Atan(MathF.Tan(camera.Fov * MathF.PI / 360) * more) * 360 / MathF.PI;
+            photographer.Drawn = needsNewPhoto ? new(0, (float)band / bands, 1, 1f / bands) : new(0, 0, 1, 1);
+            photographer.Fov = MathF.Atan(MathF.Tan(camera.Fov * MathF.PI / 360) * scale) * 360 / MathF.PI;
         }
-        photographer.Enabled = takes;
-        Vector2 size = behind.Size * more,
+        photographer.Enabled = isOutdated;
+        Vector2 size = behind.Size * scale,
             corner = behind.Size * new Vector2(camera.View.X, camera.View.Y) - (size - behind.Size) / 2;
         size *= new Vector2(camera.View.Width, camera.View.Height);
         if (!still)
-            corner.X -= MathF.Tan(widest * MathF.Sin(rest * drift / widest) * MathF.PI / 180) * behind.Size.Y / 2
+            corner.X -= MathF.Tan(maxDriftAngle * MathF.Sin(restTime * degreesPerSecond / maxDriftAngle) * MathF.PI / 180) * behind.Size.Y / 2
                 / MathF.Tan(camera.Fov * MathF.PI / 360);
-        (shown.Texture, shown.At, shown.Size) = (photo, corner, size);
+        (photoImage.Texture, photoImage.At, photoImage.Size) = (photo, corner, size);
     }
 
     protected override void OnDestroy()

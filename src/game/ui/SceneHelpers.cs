@@ -24,8 +24,8 @@ public sealed class MoviePlay : Component;
 /// the next.</summary>
 public sealed class BannerControl : Component
 {
-    const int parts = 4;
-    const float part = 1f / parts, speed = 0.1f, shortestStay = 0.1f, usualStay = 10;
+    const int imageCount = 4;
+    const float imageHeight = 1f / imageCount, speed = 0.1f, minStayTime = 0.1f, defaultStayTime = 10;
 
     float stayElapsed;
 
@@ -38,7 +38,7 @@ public sealed class BannerControl : Component
 
     protected override void OnEnable()
     {
-        if (stayTime < shortestStay) stayTime = usualStay;
+        if (stayTime < minStayTime) stayTime = defaultStayTime;
         Run(WaitThenCycle());
     }
 
@@ -56,7 +56,7 @@ public sealed class BannerControl : Component
             {
                 yield return Run(ScrollToPart());
                 (currentPart, stayElapsed) = (currentPart + 1, 0);
-                if (currentPart > parts)
+                if (currentPart > imageCount)
                 {
                     // The texture repeats, so this jump is invisible.
                     Show(0);
@@ -69,11 +69,11 @@ public sealed class BannerControl : Component
 
     IEnumerator<Wait> ScrollToPart()
     {
-        float target = currentPart * part;
+        float target = currentPart * imageHeight;
         while (currentOffset < target)
         {
             Show(MathF.Min(target, currentOffset + speed * App.Delta));
-            yield return Wait.Frame;
+            yield return Wait.NextTick;
         }
     }
 
@@ -99,9 +99,9 @@ public sealed class SmoothFollowCamera : Component
         if (target.Alive() is not { } followed) return;
         Vector3 goal = followed.WorldPosition;
         float yaw = Maths.LerpAngle(Node.WorldAngles.Y, followed.WorldAngles.Y, rotationDamping * App.Delta);
-        float high = Maths.Lerp(Node.WorldPosition.Y, goal.Y + height, heightDamping * App.Delta);
+        float newHeight = Maths.Lerp(Node.WorldPosition.Y, goal.Y + height, heightDamping * App.Delta);
         Vector3 behind = Vector3.Transform(Vector3.UnitZ, Maths.FromAngles(new(0, yaw, 0))) * distance;
-        Node.WorldPosition = (goal - behind) with { Y = high };
+        Node.WorldPosition = (goal - behind) with { Y = newHeight };
         Node.WorldRotation = Maths.Look(goal - Node.WorldPosition);
     }
 }
@@ -150,7 +150,7 @@ public sealed class FollowPlayer : Component
 
     protected override void OnStart()
     {
-        followCamera = Node.Need<Camera>();
+        followCamera = Node.Require<Camera>();
         if (bgBounds?.Mesh is { } ground)
         {
             Vector3 size = (ground.Bounds.Max - ground.Bounds.Min) * bgBounds.Node.Scale;
@@ -165,10 +165,10 @@ public sealed class FollowPlayer : Component
         Vector3 to = followed.WorldPosition, at = Node.WorldPosition;
         // `Camera.Height` spans the whole image, from top to bottom.
         float half = followCamera.Height / 2;
-        Vector3 goal = new(Inside(to.X, half * App.Width / App.Height, bgWidth / 2), at.Y,
-            depthOffset + Inside(to.Z, half / slope, bgDepth / 2));
+        Vector3 goal = new(ClampToEdge(to.X, half * App.Width / App.Height, bgWidth / 2), at.Y,
+            depthOffset + ClampToEdge(to.Z, half / slope, bgDepth / 2));
         Node.WorldPosition = Maths.Damp(at, goal, ref velocity, smoothTime, App.Delta);
     }
 
-    static float Inside(float at, float seen, float edge) => seen + MathF.Abs(at) > edge ? (at < 0 ? -1 : 1) * (edge - seen) : at;
+    static float ClampToEdge(float at, float seen, float edge) => seen + MathF.Abs(at) > edge ? (at < 0 ? -1 : 1) * (edge - seen) : at;
 }

@@ -7,7 +7,7 @@ public sealed class TeamLook
 {
     /// <summary>Minimum brightness of a team's colour on the dark panels. Colours darker than `black` need more than, for
     /// example, dark blue.</summary>
-    const float darkest = 0.4f, darkestGrey = 0.46f, black = 0.2f;
+    const float minBrightness = 0.4f, minBrightnessOfBlack = 0.46f, black = 0.2f;
 
     public string Name { get; }
     /// <summary>Three-letter abbreviation for the scoreboard.</summary>
@@ -51,7 +51,7 @@ public sealed class TeamLook
     {
         Color shirt = new(colour.r, colour.g, colour.b, 1);
         float light = 0.3f * shirt.X + 0.59f * shirt.Y + 0.11f * shirt.Z;
-        float least = MathF.Max(shirt.X, MathF.Max(shirt.Y, shirt.Z)) < black ? darkestGrey : darkest;
-        return light < least ? Vector4.Lerp(shirt, Vector4.One, (least - light) / (1 - light) * 0.9f) : shirt;
+        float minimum = MathF.Max(shirt.X, MathF.Max(shirt.Y, shirt.Z)) < black ? minBrightnessOfBlack : minBrightness;
+        return light < minimum ? Vector4.Lerp(shirt, Vector4.One, (minimum - light) / (1 - light) * 0.9f) : shirt;
     }
 }

@@ -5,22 +5,22 @@ namespace Server;
 // Backups: the database is copied once a day. If it is damaged at the start, the copy takes its place.
 partial class Store
 {
-    const int daysWithoutVisit = 90, keptClubs = 5000;
-    static readonly TimeSpan copyEvery = TimeSpan.FromHours(20), lookEvery = TimeSpan.FromHours(1),
-        writeEvery = TimeSpan.FromSeconds(10);
+    const int maxInactiveDays = 90, maxClubs = 5000;
+    static readonly TimeSpan copyInterval = TimeSpan.FromHours(20), upkeepInterval = TimeSpan.FromHours(1),
+        checkpointInterval = TimeSpan.FromSeconds(10);
 
     static readonly Lock copying = new();
-    readonly CancellationTokenSource ends = new();
+    readonly CancellationTokenSource stopping = new();
     Task upkeep = Task.CompletedTask;
 
     /// <summary>Paths of the copy of `file`, and of a damaged file that has been replaced.</summary>
     internal static string CopyOf(string file) => file + ".before";
     internal static string DamagedOf(string file) => file + ".damaged";
 
-    /// <summary>Checks the whole database first. If it is damaged, its copy takes its place and `tell` is called. Without a copy,
-    /// creates a new database if `beginAnew` is set, and otherwise throws an exception with a message for the server's
+    /// <summary>Checks the whole database first. If it is damaged, its copy takes its place and `report` is called. Without a copy,
+    /// creates a new database if `onReset` is set, and otherwise throws an exception with a message for the server's
     /// operator.</summary>
-    public static Store Open(string file, Action<string> tell, Action? beginAnew = null)
+    public static Store Open(string file, Action<string> report, Action? onReset = null)
     {
         string copy = CopyOf(file);
         // A copy means that this is not the first start.
@@ -29,7 +29,7 @@ partial class Store
         if (store == null)
         {
             bool hasCopy = isLost || HasCopy();
-            if (!hasCopy && beginAnew == null)
+            if (!hasCopy && onReset == null)
                 throw new InvalidDataException(
                     $"{file} is damaged, and there is no copy of it. Move it away to start with an empty database.");
             foreach (string part in (string[])["", "-wal", "-shm"])
@@ -37,14 +37,14 @@ partial class Store
                 File.Delete(DamagedOf(file) + part);
                 if (File.Exists(file + part)) File.Move(file + part, DamagedOf(file) + part);
             }
-            string now = hasCopy ? $"the copy of {File.GetLastWriteTime(copy):yyyy-MM-dd HH:mm}" : "a new one";
+            string replacement = hasCopy ? $"the copy of {File.GetLastWriteTime(copy):yyyy-MM-dd HH:mm}" : "a new one";
             if (hasCopy) File.Copy(copy, file);
             store = new Store(file);
-            if (!hasCopy) beginAnew!();
-            tell(isLost ? $"{file} was missing and has been replaced by {now}, {Path.GetFileName(copy)}."
-                : $"{file} was damaged and has been replaced by {now}. It is kept as {Path.GetFileName(DamagedOf(file))}.");
+            if (!hasCopy) onReset!();
+            report(isLost ? $"{file} was missing and has been replaced by {replacement}, {Path.GetFileName(copy)}."
+                : $"{file} was damaged and has been replaced by {replacement}. It is kept as {Path.GetFileName(DamagedOf(file))}.");
         }
-        store.upkeep = Task.WhenAll(Task.Run(() => store.Keep(file, tell)), Task.Run(() => store.Write(file)));
+        store.upkeep = Task.WhenAll(Task.Run(() => store.RunUpkeep(file, report)), Task.Run(() => store.RunCheckpoints(file)));
         return store;
 
         bool HasCopy() => File.Exists(copy) && IsWhole(copy);
@@ -83,38 +83,38 @@ partial class Store
 
     static SqliteConnection Connect(string file, SqliteOpenMode mode)
     {
-        SqliteConnectionStringBuilder how = new() { DataSource = file, Pooling = false, Mode = mode };
-        SqliteConnection made = new(how.ToString());
+        SqliteConnectionStringBuilder settings = new() { DataSource = file, Pooling = false, Mode = mode };
+        SqliteConnection made = new(settings.ToString());
         made.Open();
         return made;
     }
 
-    async Task Keep(string file, Action<string> tell)
+    async Task RunUpkeep(string file, Action<string> tell)
     {
-        while (!ends.IsCancellationRequested)
+        while (!stopping.IsCancellationRequested)
         {
             try
             {
-                Forget(daysWithoutVisit);
-                Tidy(keptClubs);
+                DeleteInactive(maxInactiveDays);
+                DeleteExcess(maxClubs);
                 // The time may be in the future, if the clock was wrong when the last copy was made.
-                if ((DateTime.UtcNow - File.GetLastWriteTimeUtc(CopyOf(file))).Duration() > copyEvery) Copy(file);
+                if ((DateTime.UtcNow - File.GetLastWriteTimeUtc(CopyOf(file))).Duration() > copyInterval) Copy(file);
             }
             catch (Exception fault) when (fault is SqliteException or IOException or UnauthorizedAccessException)
             {
                 tell($"{file} could not be copied: {fault.Message}");
             }
-            await Pause(lookEvery);
+            await Pause(upkeepInterval);
         }
     }
 
     /// <summary>Moves saved data from SQLite's write-ahead log to the database, in the background. On a slow disk, everybody who
     /// signed in used to wait for that at some point.</summary>
-    async Task Write(string file)
+    async Task RunCheckpoints(string file)
     {
-        while (!ends.IsCancellationRequested)
+        while (!stopping.IsCancellationRequested)
         {
-            await Pause(writeEvery);
+            await Pause(checkpointInterval);
             try
             {
                 using SqliteConnection writing = Connect(file, SqliteOpenMode.ReadWrite);
@@ -128,7 +128,7 @@ partial class Store
     }
 
     /// <summary>Waits for this time, or until the server ends.</summary>
-    Task Pause(TimeSpan time) => Task.Delay(time, ends.Token).ContinueWith(static _ => { }, TaskScheduler.Default);
+    Task Pause(TimeSpan time) => Task.Delay(time, stopping.Token).ContinueWith(static _ => { }, TaskScheduler.Default);
 
     /// <summary>Uses its own connection to the database, so that nobody has to wait.</summary>
     internal static void Copy(string file)
@@ -136,7 +136,7 @@ partial class Store
         using Lock.Scope one = copying.EnterScope();
         string made = CopyOf(file) + "-new";
         File.Delete(made);
-        if (!OperatingSystem.IsWindows()) KeepPrivate(made);
+        if (!OperatingSystem.IsWindows()) MakePrivate(made);
         using (SqliteConnection reading = Connect(file, SqliteOpenMode.ReadOnly))
         using (SqliteCommand copy = reading.CreateCommand())
         {

@@ -10,14 +10,14 @@ public sealed record Account(int Id, string Code, string Name, int Crest);
 sealed record PlayedMatch(int[] Users, uint Seed, int Define, string[] LineUps, int[] Goals, string Kind, byte[] Record);
 
 /// <summary>A match that waits for the judge. `Goals`: the result that each player has reported; `null`: none.</summary>
-sealed record OpenMatch(Account[] Players, uint Seed, string[] LineUps, bool[] Auto, int[]?[] Goals, string Content,
+sealed record DisputedMatch(Account[] Players, uint Seed, string[] LineUps, bool[] Auto, int[]?[] Goals, string Content,
     byte[] Record);
 
 /// <summary>The server's database: everything that outlives the process, in one SQLite file.</summary>
 public sealed partial class Store : IDisposable
 {
-    const int keptMatches = 200, keptResults = 20;
-    // Saving does not wait for the disk: `Write` moves the data to the database, unless 64 MB are pending.
+    const int maxMatches = 200, maxResults = 20;
+    // Saving does not wait for the disk: `RunCheckpoints` moves the data to the database, unless 64 MB are pending.
     const string tables = """
         PRAGMA journal_mode = WAL;
         PRAGMA synchronous = NORMAL;
@@ -46,22 +46,22 @@ public sealed partial class Store : IDisposable
         CREATE TABLE IF NOT EXISTS own (name TEXT PRIMARY KEY, value BLOB NOT NULL);
         """;
 
-    const int secondsADay = 24 * 60 * 60;
+    const int secondsPerDay = 24 * 60 * 60;
     /// <summary>A declined friend request blocks new ones for a day. The time may be in the future, if the clock was
     /// wrong.</summary>
-    const string holds = "abs(since - $now) < 86400";
+    const string isRecent = "abs(since - $now) < 86400";
 
     readonly Lock gate = new();
     readonly SqliteConnection connection;
     /// <summary>Days since 1970, by this computer's clock.</summary>
     long today;
     /// <summary>Players whose visit has already been stored today.</summary>
-    readonly HashSet<int> hereToday = [];
+    readonly HashSet<int> seenToday = [];
 
     public Store(string file)
     {
         if (Path.GetDirectoryName(file) is { Length: > 0 } folder) Directory.CreateDirectory(folder);
-        if (!OperatingSystem.IsWindows()) KeepPrivate(file);
+        if (!OperatingSystem.IsWindows()) MakePrivate(file);
         connection = new SqliteConnection(new SqliteConnectionStringBuilder { DataSource = file, Pooling = false }.ToString());
         try
         {
@@ -79,7 +79,7 @@ public sealed partial class Store : IDisposable
     /// <summary>Makes the file inaccessible to other users of this machine, as it contains the server's private key. SQLite's
     /// additional files get the same permissions.</summary>
     [UnsupportedOSPlatform("windows")]
-    static void KeepPrivate(string file)
+    static void MakePrivate(string file)
     {
         const UnixFileMode own = UnixFileMode.UserRead | UnixFileMode.UserWrite;
         new FileStream(file, new FileStreamOptions
@@ -93,7 +93,7 @@ public sealed partial class Store : IDisposable
 
     public void Dispose()
     {
-        ends.Cancel();
+        stopping.Cancel();
         upkeep.Wait();
         lock (gate) connection.Dispose();
     }
@@ -101,30 +101,30 @@ public sealed partial class Store : IDisposable
     // Accounts
 
     /// <summary>`secret`: the hash of a secret that only the player's computer knows. If it is unknown, creates an account, or
-    /// returns `null` if `mayBeNew` forbids that.</summary>
-    public Account? SignIn(byte[] secret, Func<bool> mayBeNew) =>
-        SignIn(secret, mayBeNew, Now);
+    /// returns `null` if `canCreate` forbids that.</summary>
+    public Account? SignIn(byte[] secret, Func<bool> canCreate) =>
+        SignIn(secret, canCreate, Now);
 
     internal Account? SignIn(byte[] secret, Func<bool> mayBeNew, long now)
     {
         lock (gate)
         {
-            if (now / secondsADay != today)
+            if (now / secondsPerDay != today)
             {
-                today = now / secondsADay;
-                hereToday.Clear();
-                RunIfPossible("INSERT OR REPLACE INTO visited (day) VALUES ($day)", ("$day", today));
+                today = now / secondsPerDay;
+                seenToday.Clear();
+                TryRun("INSERT OR REPLACE INTO visited (day) VALUES ($day)", ("$day", today));
             }
             while (true)
             {
                 if (ReadAccount("secret = $key", secret) is { } known)
                 {
-                    if (hereToday.Add(known.Id))
-                        RunIfPossible("UPDATE account SET seen = $now WHERE id = $id", ("$now", now), ("$id", known.Id));
+                    if (seenToday.Add(known.Id))
+                        TryRun("UPDATE account SET seen = $now WHERE id = $id", ("$now", now), ("$id", known.Id));
                     return known;
                 }
                 if (!mayBeNew()) return null;
-                string code = System.Security.Cryptography.RandomNumberGenerator.GetString(ServerKey.Alphabet, 6);
+                string code = System.Security.Cryptography.RandomNumberGenerator.GetString(ServerFingerprint.Alphabet, 6);
                 Run("INSERT OR IGNORE INTO account (secret, code, seen) VALUES ($secret, $code, $now)",
                     ("$secret", secret), ("$code", code), ("$now", now));
             }
@@ -165,22 +165,22 @@ public sealed partial class Store : IDisposable
     }
 
     /// <summary>Bans a player, on behalf of the server's operator.</summary>
-    internal void KeepOut(int account)
+    internal void Ban(int account)
     {
         lock (gate) Run("INSERT OR IGNORE INTO keptout VALUES ($id)", ("$id", account));
     }
 
-    internal bool IsKeptOut(int account)
+    internal bool IsBanned(int account)
     {
         lock (gate) return Count("keptout WHERE account = $id", ("$id", account)) > 0;
     }
 
     /// <summary>Returns false if no player with this code is banned.</summary>
-    internal bool LetIn(string code)
+    internal bool Unban(string code)
     {
         lock (gate)
         {
-            if (FindByCode(code) is not { } account || !IsKeptOut(account.Id)) return false;
+            if (FindByCode(code) is not { } account || !IsBanned(account.Id)) return false;
             Run("DELETE FROM keptout WHERE account = $id", ("$id", account.Id));
             return true;
         }
@@ -189,29 +189,29 @@ public sealed partial class Store : IDisposable
     /// <summary>Deletes inactive accounts: those without friends and matches that did not sign in on any of the last `days` days
     /// on which anybody did. Their clubs still exist on the players' own computers. As only such days count, a clock that is
     /// wrong for a while makes no account older.</summary>
-    internal void Forget(int days)
+    internal void DeleteInactive(int days)
     {
-        const string last = "(SELECT day FROM visited ORDER BY id DESC LIMIT $days)", gone = """
+        const string lastDays = "(SELECT day FROM visited ORDER BY id DESC LIMIT $days)", inactive = """
             (SELECT id FROM account WHERE seen < $then AND id NOT IN (SELECT account FROM friend UNION SELECT friend FROM friend
             UNION SELECT side0 FROM match UNION SELECT side1 FROM match UNION SELECT account FROM keptout
             UNION SELECT account FROM quarrel UNION SELECT rival FROM quarrel))
             """;
         lock (gate)
         {
-            if (Count(last, ("$days", days)) < days) return;
-            long then = Read($"SELECT min(day) FROM {last}", row => row.GetInt64(0), ("$days", days))[0] * secondsADay;
-            Run($"DELETE FROM club WHERE account IN {gone}; DELETE FROM missed WHERE account IN {gone}; "
-                + $"DELETE FROM account WHERE id IN {gone}", ("$then", then));
+            if (Count(lastDays, ("$days", days)) < days) return;
+            long oldestDay = Read($"SELECT min(day) FROM {lastDays}", row => row.GetInt64(0), ("$days", days))[0] * secondsPerDay;
+            Run($"DELETE FROM club WHERE account IN {inactive}; DELETE FROM missed WHERE account IN {inactive}; "
+                + $"DELETE FROM account WHERE id IN {inactive}", ("$then", oldestDay));
         }
     }
 
     /// <summary>Keeps the database from growing without limit, however many accounts are created: only the clubs of the oldest
     /// ones are kept, as each player also has a copy. Deletes declined friend requests after a day.</summary>
-    internal void Tidy(int clubs)
+    internal void DeleteExcess(int maxClubs)
     {
         lock (gate)
             Run("DELETE FROM club WHERE account IN (SELECT account FROM club ORDER BY account LIMIT -1 OFFSET $clubs); "
-                + $"DELETE FROM refused WHERE NOT {holds}", ("$clubs", clubs), ("$now", Now));
+                + $"DELETE FROM refused WHERE NOT {isRecent}", ("$clubs", maxClubs), ("$now", Now));
     }
 
     // Friends. Each row is a friend request; two players are friends if there is one in each direction.
@@ -226,7 +226,7 @@ public sealed partial class Store : IDisposable
     {
         lock (gate)
         {
-            if (Wants(friend, account) && !Wants(account, friend))
+            if (HasRequested(friend, account) && !HasRequested(account, friend))
                 Run("INSERT OR REPLACE INTO refused VALUES ($a, $b, $now)", ("$a", account), ("$b", friend),
                     ("$now", Now));
             Run("DELETE FROM friend WHERE account = $a AND friend = $b OR account = $b AND friend = $a",
@@ -234,29 +234,29 @@ public sealed partial class Store : IDisposable
         }
     }
 
-    internal bool HasRefused(int account, int asker)
+    internal bool HasDeclined(int account, int asker)
     {
         lock (gate)
-            return Count($"refused WHERE account = $a AND asker = $b AND {holds}", ("$a", account), ("$b", asker),
+            return Count($"refused WHERE account = $a AND asker = $b AND {isRecent}", ("$a", account), ("$b", asker),
                 ("$now", Now)) > 0;
     }
 
-    public bool Wants(int account, int friend)
+    public bool HasRequested(int account, int friend)
     {
         lock (gate) return Count("friend WHERE account = $a AND friend = $b", ("$a", account), ("$b", friend)) > 0;
     }
 
     public bool AreFriends(int one, int other)
     {
-        lock (gate) return Wants(one, other) && Wants(other, one);
+        lock (gate) return HasRequested(one, other) && HasRequested(other, one);
     }
 
-    public List<Account> Friends(int account) => Joined(account, "IN");
+    public List<Account> Friends(int account) => ReadFriends(account, "IN");
 
     /// <summary>Returns the players whose friend requests are not answered yet.</summary>
-    public List<Account> Asking(int account) => Joined(account, "NOT IN");
+    public List<Account> FriendRequests(int account) => ReadFriends(account, "NOT IN");
 
-    List<Account> Joined(int account, string both)
+    List<Account> ReadFriends(int account, string both)
     {
         lock (gate)
             return Read("SELECT id, code, name, crest FROM account JOIN friend ON friend.account = account.id "
@@ -278,56 +278,56 @@ public sealed partial class Store : IDisposable
             ("$side0", match.Users[0]), ("$side1", match.Users[1]), ("$seed", match.Seed), ("$define", match.Define),
             ("$lineup0", match.LineUps[0]), ("$lineup1", match.LineUps[1]),
             ("$goals0", match.Goals[0]), ("$goals1", match.Goals[1]), ("$kind", match.Kind),
-            ("$record", match.Record), ("$kept", keptMatches));
+            ("$record", match.Record), ("$kept", maxMatches));
     }
 
-    internal void KeepOpen(OpenMatch match)
+    internal void SaveDisputed(DisputedMatch match)
     {
         byte[] all = JsonSerializer.SerializeToUtf8Bytes(match);
-        lock (gate) RunIfPossible("INSERT OR REPLACE INTO open VALUES ($seed, $match)", ("$seed", match.Seed), ("$match", all));
+        lock (gate) TryRun("INSERT OR REPLACE INTO open VALUES ($seed, $match)", ("$seed", match.Seed), ("$match", all));
     }
 
     /// <summary>Returns the matches that wait for the judge, and deletes them from the database.</summary>
-    internal List<OpenMatch> TakeOpen()
+    internal List<DisputedMatch> TakeDisputed()
     {
         lock (gate)
             return Read("DELETE FROM open RETURNING match",
-                row => JsonSerializer.Deserialize<OpenMatch>(row.GetFieldValue<byte[]>(0))!);
+                row => JsonSerializer.Deserialize<DisputedMatch>(row.GetFieldValue<byte[]>(0))!);
     }
 
     /// <summary>Deletes a match that no longer needs the judge.</summary>
-    internal void ForgetOpen(uint seed)
+    internal void DeleteDisputed(uint seed)
     {
-        lock (gate) RunIfPossible("DELETE FROM open WHERE seed = $seed", ("$seed", seed));
+        lock (gate) TryRun("DELETE FROM open WHERE seed = $seed", ("$seed", seed));
     }
 
     /// <summary>Stores that a player's client has diverged from that of an opponent. Returns with how many different opponents
     /// this has happened.</summary>
-    internal int Quarrel(int account, int rival)
+    internal int AddDesync(int account, int rival)
     {
         lock (gate)
         {
-            RunIfPossible("INSERT OR IGNORE INTO quarrel VALUES ($id, $rival)", ("$id", account), ("$rival", rival));
+            TryRun("INSERT OR IGNORE INTO quarrel VALUES ($id, $rival)", ("$id", account), ("$rival", rival));
             return Count("quarrel WHERE account = $id", ("$id", account));
         }
     }
 
     /// <summary>Stores the message with the result of a match until the player has received it. Only the latest ones are kept.
     /// Returns its ID.</summary>
-    internal long KeepResult(int account, byte[] message)
+    internal long SaveResult(int account, byte[] message)
     {
         lock (gate)
         {
             Run("""
                 DELETE FROM missed WHERE id IN
                     (SELECT id FROM missed WHERE account = $id ORDER BY id DESC LIMIT -1 OFFSET $kept)
-                """, ("$id", account), ("$kept", keptResults - 1));
+                """, ("$id", account), ("$kept", maxResults - 1));
             return Read("INSERT INTO missed (account, result) VALUES ($id, $result) RETURNING id", row => row.GetInt64(0),
                 ("$id", account), ("$result", message))[0];
         }
     }
 
-    internal List<(long Id, byte[] Message)> Results(int account)
+    internal List<(long Id, byte[] Message)> GetResults(int account)
     {
         lock (gate)
             return Read("SELECT id, result FROM missed WHERE account = $id ORDER BY id",
@@ -335,15 +335,15 @@ public sealed partial class Store : IDisposable
     }
 
     /// <summary>Deletes a result that the player has received.</summary>
-    internal void ForgetResult(long id)
+    internal void DeleteResult(long id)
     {
-        lock (gate) RunIfPossible("DELETE FROM missed WHERE id = $id", ("$id", id));
+        lock (gate) TryRun("DELETE FROM missed WHERE id = $id", ("$id", id));
     }
 
     // The server's own data
 
     /// <summary>Returns the value with this name, which `make` creates if there is none yet.</summary>
-    internal byte[] Own(string name, Func<byte[]> make)
+    internal byte[] GetOrCreate(string name, Func<byte[]> make)
     {
         lock (gate)
         {
@@ -362,7 +362,7 @@ public sealed partial class Store : IDisposable
     }
 
     /// <summary>For data that is not essential: a full disk must not lock players out.</summary>
-    void RunIfPossible(string text, params ReadOnlySpan<(string Name, object Value)> values)
+    void TryRun(string text, params ReadOnlySpan<(string Name, object Value)> values)
     {
         try { Run(text, values); }
         catch (SqliteException) { }

@@ -1,11 +1,11 @@
 namespace Server;
 
 /// <summary>A disputed match, with everything that is needed to replay it. `Record`: the messages that a reconnecting client
-/// gets. `Helped`: for each side, whether the computer plays when the player does nothing. `Step`: where the clients have
-/// diverged, or -1. `Content`: checksum of the game files that they use.</summary>
-public sealed record MatchDispute(uint Seed, int Define, string[] LineUps, bool[] Helped, byte[][] Record, int Step,
-    string Content = "");
+/// gets. `Auto`: for each side, whether the computer plays when the player does nothing. `Step`: where the clients have
+/// diverged, or -1. `ContentHash`: checksum of the game files that they use.</summary>
+public sealed record MatchDispute(uint Seed, int Define, string[] LineUps, bool[] Auto, byte[][] Record, int Step,
+    string ContentHash = "");
 
-/// <summary>The result of the replay. `Goals`: `null` if the record does not lead to an end. `Sums`: the checksums at
+/// <summary>The result of the replay. `Goals`: `null` if the record does not lead to an end. `Checksums`: the checksums at
 /// `Step`.</summary>
-public sealed record MatchVerdict(int[]? Goals, uint[]? Sums);
+public sealed record MatchVerdict(int[]? Goals, uint[]? Checksums);

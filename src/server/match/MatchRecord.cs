@@ -6,9 +6,9 @@ namespace Server;
 /// <summary>All input batches of a match, which a reconnecting client replays in a moment.</summary>
 sealed class MatchRecord
 {
-    public const int PieceSize = 12;
+    public const int BatchSize = 12;
 
-    byte[] bytes = new byte[PieceSize * 1024];
+    byte[] bytes = new byte[BatchSize * 1024];
 
     public int Count { get; private set; }
 
@@ -20,26 +20,26 @@ sealed class MatchRecord
         MemoryStream all = new();
         inflate.CopyTo(all);
         bytes = all.ToArray();
-        Count = bytes.Length / PieceSize;
+        Count = bytes.Length / BatchSize;
     }
 
-    public void Add(ReadOnlySpan<byte> piece)
+    public void Add(ReadOnlySpan<byte> batch)
     {
-        if ((Count + 1) * PieceSize > bytes.Length) Array.Resize(ref bytes, bytes.Length * 2);
-        piece.CopyTo(bytes.AsSpan(Count++ * PieceSize));
+        if ((Count + 1) * BatchSize > bytes.Length) Array.Resize(ref bytes, bytes.Length * 2);
+        batch.CopyTo(bytes.AsSpan(Count++ * BatchSize));
     }
 
     /// <summary>Returns the record as messages. Each contains the total number of batches, and as many of them as fit.</summary>
     public IEnumerable<byte[]> Messages()
     {
-        const int most = 2500;
+        const int maxBatches = 2500;
         int from = 0;
         do
         {
-            int count = Math.Min(most, Count - from);
-            byte[] content = new byte[4 + count * PieceSize];
+            int count = Math.Min(maxBatches, Count - from);
+            byte[] content = new byte[4 + count * BatchSize];
             BinaryPrimitives.WriteInt32LittleEndian(content, Count);
-            bytes.AsSpan(from * PieceSize, count * PieceSize).CopyTo(content.AsSpan(4));
+            bytes.AsSpan(from * BatchSize, count * BatchSize).CopyTo(content.AsSpan(4));
             yield return ServerMessage.Of(MessageId.Record, content);
             from += count;
         }
@@ -49,7 +49,7 @@ sealed class MatchRecord
     public byte[] Pack()
     {
         MemoryStream packed = new();
-        using (DeflateStream deflate = new(packed, CompressionLevel.Fastest)) deflate.Write(bytes, 0, Count * PieceSize);
+        using (DeflateStream deflate = new(packed, CompressionLevel.Fastest)) deflate.Write(bytes, 0, Count * BatchSize);
         return packed.ToArray();
     }
 }

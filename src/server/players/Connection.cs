@@ -16,49 +16,49 @@ namespace Server;
 /// in.</summary>
 sealed class Connection
 {
-    const int mostUnread = 512, mostUnreadBytes = 1 << 19, firstFrame = 2000;
+    const int maxPendingMessages = 512, maxPendingBytes = 1 << 19, maxFirstFrame = 2000;
     /// <summary>Time to send the last messages before the connection is closed, in ms.</summary>
-    const int lastWords = 2000;
-    static readonly TimeSpan longestWait = TimeSpan.FromMinutes(1);
+    const int closeTimeout = 2000;
+    static readonly TimeSpan maxDelay = TimeSpan.FromMinutes(1);
 
     readonly ConnectionContext context;
     readonly ServerOptions options;
     readonly Channel<byte[]> outgoing =
-        Channel.CreateBounded<byte[]>(new BoundedChannelOptions(mostUnread) { SingleReader = true });
+        Channel.CreateBounded<byte[]>(new BoundedChannelOptions(maxPendingMessages) { SingleReader = true });
     readonly Lock sending = new();
     MessageCipher? cipher;
-    ushort sent;
+    ushort lastSent;
     /// <summary>Match results that were sent, each with the number of its message.</summary>
-    readonly Queue<(long Result, ushort Message)> told = [];
-    int unread;
+    readonly Queue<(long Result, ushort Message)> sentResults = [];
+    int pendingBytes;
     /// <summary>From then on, anything sent is dropped.</summary>
-    bool isOver;
+    bool isClosed;
 
     // Rate limits
-    double words;
-    long countedAt = Environment.TickCount64;
-    double orders = 2 * MatchSide.OrdersASecond;
-    readonly Journal journal;
-    readonly Allowance requests;
+    double messageBudget;
+    long budgetTime = Environment.TickCount64;
+    double inputBudget = 2 * MatchClient.MaxInputsPerSecond;
+    readonly OperatorLog log;
+    readonly RateLimiter requests;
 
-    public Connection(ConnectionContext context, ServerOptions options, Journal journal, Allowance requests)
+    public Connection(ConnectionContext context, ServerOptions options, OperatorLog log, RateLimiter requests)
     {
         this.context = context;
         this.options = options;
-        this.journal = journal;
-        words = options.MessagesAtOnce;
+        this.log = log;
+        messageBudget = options.MessageBurst;
         this.requests = requests;
-        House = House.Of(context);
-        Called = context.LocalEndPoint is IPEndPoint own ? new(own.Address) : null;
+        Network = ClientNetwork.Of(context);
+        LocalAddress = context.LocalEndPoint is IPEndPoint own ? new(own.Address) : null;
     }
 
     /// <summary>Whether the connection is encrypted with TLS.</summary>
-    public bool IsHidden => context.Features.Get<ITlsHandshakeFeature>() != null;
+    public bool HasTls => context.Features.Get<ITlsHandshakeFeature>() != null;
     /// <summary>Number of the last message that the client has received.</summary>
-    public ushort Seen { get; private set; }
-    public House House { get; }
+    public ushort LastReceived { get; private set; }
+    public ClientNetwork Network { get; }
     /// <summary>The address of this computer that the client has connected to.</summary>
-    public OwnAddress? Called { get; }
+    public SourceAddress? LocalAddress { get; }
 
     /// <summary>`null`: not signed in.</summary>
     public Player? Player
@@ -67,32 +67,32 @@ sealed class Connection
         set
         {
             field = value;
-            context.Features.Get<Door.Line>()?.IsKnown();
+            context.Features.Get<ConnectionLimiter.Slot>()?.OnSignedIn();
         }
     }
 
     // Match results are stored until the client has received them
 
     /// <summary>Call this after the message with the result.</summary>
-    public void Told(long result)
+    public void MarkSent(long result)
     {
-        lock (told) told.Enqueue((result, sent));
+        lock (sentResults) sentResults.Enqueue((result, lastSent));
     }
 
-    public bool WasTold(long result)
+    public bool WasSent(long result)
     {
-        lock (told) return told.Any(one => one.Result == result);
+        lock (sentResults) return sentResults.Any(one => one.Result == result);
     }
 
     /// <summary>Returns a result that the client has received, so that it need not be stored any more.</summary>
-    public bool HasSeen(out long result)
+    public bool TryTakeReceived(out long result)
     {
-        lock (told)
+        lock (sentResults)
         {
-            bool seen = told.TryPeek(out var next) && (short)(Seen - next.Message) >= 0;
+            bool isReceived = sentResults.TryPeek(out var next) && (short)(LastReceived - next.Message) >= 0;
             result = next.Result;
-            if (seen) told.Dequeue();
-            return seen;
+            if (isReceived) sentResults.Dequeue();
+            return isReceived;
         }
     }
 
@@ -105,17 +105,17 @@ sealed class Connection
     {
         lock (sending)
         {
-            if (isOver) return;
+            if (isClosed) return;
             byte[] body;
             if (cipher == null) body = message.ToArray();
             else
             {
                 Span<byte> numbered = message.Length < 1024 ? stackalloc byte[message.Length + 2] : new byte[message.Length + 2];
                 message.CopyTo(numbered);
-                BinaryPrimitives.WriteUInt16LittleEndian(numbered[message.Length..], ++sent);
+                BinaryPrimitives.WriteUInt16LittleEndian(numbered[message.Length..], ++lastSent);
                 body = cipher.DesEncode(numbered);
             }
-            if (Interlocked.Add(ref unread, body.Length) > mostUnreadBytes || !outgoing.Writer.TryWrite(FrameReader.Frame(body)))
+            if (Interlocked.Add(ref pendingBytes, body.Length) > maxPendingBytes || !outgoing.Writer.TryWrite(FrameReader.Frame(body)))
                 Close();
         }
     }
@@ -132,33 +132,33 @@ sealed class Connection
         catch (Exception fault) when (fault is not OutOfMemoryException)
         {
             // Whatever happened, only this connection ends.
-            if (!IsHisFault(fault)) options.Log($"Error on a connection: {fault}");
+            if (!IsClientError(fault)) options.Log($"Error on a connection: {fault}");
             else if (fault is InvalidDataException or JsonException or FormatException or CryptographicException)
-                journal.Refuse(House, $"{Player?.Account.Code} {fault.Message}".Trim());
+                log.Refuse(Network, $"{Player?.Account.Code} {fault.Message}".Trim());
         }
         outgoing.Writer.TryComplete();
         // The client can still read the last messages, but only for a limited time.
-        if (await Task.WhenAny(writing, Task.Delay(lastWords)) != writing) Close();
+        if (await Task.WhenAny(writing, Task.Delay(closeTimeout)) != writing) Close();
         await writing;
         lock (sending)
         {
-            isOver = true;
+            isClosed = true;
             cipher?.Dispose();
         }
     }
 
     /// <summary>Whether the client caused the error: by damaged or hostile data, or by disconnecting.</summary>
-    static bool IsHisFault(Exception fault) => fault is IOException or OperationCanceledException or InvalidDataException
+    static bool IsClientError(Exception fault) => fault is IOException or OperationCanceledException or InvalidDataException
         or JsonException or FormatException or CryptographicException;
 
     async Task Read(Action<Connection, byte[]> receive)
     {
-        FrameReader frames = new() { Limit = firstFrame };
-        using var patience = CancellationTokenSource.CreateLinkedTokenSource(context.ConnectionClosed);
-        patience.CancelAfter(TimeSpan.FromSeconds(options.FirstMessageWithin));
+        FrameReader frames = new() { Limit = maxFirstFrame };
+        using var timeout = CancellationTokenSource.CreateLinkedTokenSource(context.ConnectionClosed);
+        timeout.CancelAfter(TimeSpan.FromSeconds(options.FirstMessageTimeout));
         while (true)
         {
-            ReadResult read = await context.Transport.Input.ReadAsync(patience.Token);
+            ReadResult read = await context.Transport.Input.ReadAsync(timeout.Token);
             foreach (ReadOnlyMemory<byte> part in read.Buffer) frames.Append(part.Span);
             context.Transport.Input.AdvanceTo(read.Buffer.End);
             while (frames.Next() is { } body)
@@ -167,34 +167,34 @@ sealed class Connection
                 {
                     if (cipher.DesDecode(body) is not [.. var message, var low, var high])
                         throw new InvalidDataException("A message has no number.");
-                    (body, Seen) = (message, (ushort)(low | high << 8));
+                    (body, LastReceived) = (message, (ushort)(low | high << 8));
                 }
                 int id = ServerMessage.IdOf(body);
-                if (!MaySay(id)) throw new InvalidDataException("Too many messages.");
+                if (!IsWithinLimits(id)) throw new InvalidDataException("Too many messages.");
                 // Frequent requests do not end the connection: they are delayed, and other clients are not.
                 if (id is MessageId.Invite or >= MessageId.LoadClub
-                    && requests.TakeLater(House, longestWait) is { Ticks: > 0 } wait)
-                    await Task.Delay(wait, patience.Token);
+                    && requests.Reserve(Network, maxDelay) is { Ticks: > 0 } wait)
+                    await Task.Delay(wait, timeout.Token);
                 receive(this, body);
                 if (Player == null) continue;
-                frames.Limit = FrameReader.MostBytes;
-                patience.CancelAfter(TimeSpan.FromSeconds(options.SilenceEndsLine));
+                frames.Limit = FrameReader.MaxBytes;
+                timeout.CancelAfter(TimeSpan.FromSeconds(options.ConnectionTimeout));
             }
             if (read.IsCompleted) return;
         }
     }
 
     /// <summary>If UDP is blocked, match input arrives many times per second; all other messages are rare.</summary>
-    bool MaySay(int id)
+    bool IsWithinLimits(int id)
     {
         long now = Environment.TickCount64;
-        double passed = (now - countedAt) / 1000.0;
-        countedAt = now;
-        words = Math.Min(options.MessagesAtOnce, words + passed * options.MessagesASecond);
+        double seconds = (now - budgetTime) / 1000.0;
+        budgetTime = now;
+        messageBudget = Math.Min(options.MessageBurst, messageBudget + seconds * options.MessagesPerSecond);
         // A slow connection may deliver delayed input all at once.
-        orders = Math.Min(3 * MatchSide.OrdersASecond, orders + passed * MatchSide.OrdersASecond);
-        if (id == MessageId.Input) return --orders > 0;
-        return id >= MessageId.LoadClub || --words > 0;
+        inputBudget = Math.Min(3 * MatchClient.MaxInputsPerSecond, inputBudget + seconds * MatchClient.MaxInputsPerSecond);
+        if (id == MessageId.Input) return --inputBudget > 0;
+        return id >= MessageId.LoadClub || --messageBudget > 0;
     }
 
     async Task Write()
@@ -211,12 +211,12 @@ sealed class Connection
                     written += frame.Length - 2;
                 }
                 if ((await output.FlushAsync()).IsCompleted) break;
-                Interlocked.Add(ref unread, -written);
+                Interlocked.Add(ref pendingBytes, -written);
             }
         }
         catch (Exception fault) when (fault is not OutOfMemoryException)
         {
-            if (!IsHisFault(fault)) options.Log($"Error on a connection: {fault}");
+            if (!IsClientError(fault)) options.Log($"Error on a connection: {fault}");
         }
         // From now on, writers find the channel closed.
         outgoing.Writer.TryComplete();

@@ -9,27 +9,27 @@ using System.Text.Json.Nodes;
 namespace Server;
 
 /// <summary>The signed-in players, and their messages to each other outside of matches.</summary>
-sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal journal)
+sealed class Lobby(ServerOptions options, Store store, MatchRelay relay, OperatorLog log)
 {
-    sealed record Ticket(Account Account, House House, string Key, string Content, long Until);
+    sealed record Ticket(Account Account, ClientNetwork Network, string Key, string Content, long Expires);
 
-    const int mostClub = 30000, mostLineUp = 8000, mostFriends = 100, mostAsking = 20, longestName = 40;
+    const int maxClubBytes = 30000, maxLineUpLength = 8000, maxFriends = 100, maxFriendRequests = 20, maxNameLength = 40;
     /// <summary>In bytes: one message contains the line-ups of both players.</summary>
-    const int mostLineUpBytes = FrameReader.MostBytes / 2 - 1000;
-    const int ticketLasts = 60000;
+    const int maxLineUpBytes = FrameReader.MaxBytes / 2 - 1000;
+    const int ticketLifetime = 60000;
     /// <summary>Minimum time between two updates of a player's friend list, in ms.</summary>
-    const int friendsEvery = 1000;
+    const int friendsInterval = 1000;
 
     readonly Lock gate = new();
     readonly Dictionary<int, Player> players = [];
     readonly Dictionary<string, Ticket> tickets = [];
     /// <summary>Limits for new accounts, per client network and in total. If an attack uses up the total, each provider still
     /// gets a few: the attackers can only come from some of them.</summary>
-    readonly Allowance newAccounts = new(options.NewAccountsAnHour, 60), allAccounts = new(20 * options.NewAccountsAnHour, 60),
-        kept = new(Math.Max(1, options.NewAccountsAnHour / 10), 60);
+    readonly RateLimiter accountsPerNetwork = new(options.NewAccountsPerHour, 60), accountsInTotal = new(20 * options.NewAccountsPerHour, 60),
+        accountsPerProvider = new(Math.Max(1, options.NewAccountsPerHour / 10), 60);
 
     /// <summary>Whether no new matches can begin. Running ones continue to their end.</summary>
-    public bool TakesNoMatches { get; set; }
+    public bool RefusesMatches { get; set; }
 
     static long Now => Environment.TickCount64;
 
@@ -42,7 +42,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             if (player.Connection != from) throw new InvalidDataException("This player has signed in elsewhere.");
             try { Receive(player, from, id, message); }
             // A full disk is not the player's fault: the connection stays, and the player's own computer keeps the club.
-            catch (DbException fault) { journal.Warn(player.House, $"{player.Account.Code}, message {id}: {fault.Message}"); }
+            catch (DbException fault) { log.Warn(player.Network, $"{player.Account.Code}, message {id}: {fault.Message}"); }
         }
         else if (id == MessageId.SignIn) SignIn(from, ServerMessage.Json(message));
         else if (id == MessageId.Enter) Enter(from, ServerMessage.Json(message));
@@ -50,7 +50,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         else throw new InvalidDataException($"Message {id} is not allowed before signing in.");
     }
 
-    public void Leave(Connection connection)
+    public void OnDisconnected(Connection connection)
     {
         if (connection.Player is not { } player) return;
         lock (gate)
@@ -59,71 +59,71 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             player.Connection = null;
             if (player.Match == null) players.Remove(player.Id);
             Decline(player);
-            TellFriends(player);
+            UpdateFriendsOf(player);
         }
-        journal.Say(player.House, $"{player} has disconnected.");
+        log.Info(player.Network, $"{player} has disconnected.");
         player.Match?.Leave(player);
     }
 
     // For the server's operator
 
-    public IReadOnlyList<Visitor> Present()
+    public IReadOnlyList<ConnectedPlayer> GetConnectedPlayers()
     {
         lock (gate)
-            return [.. players.Values.Where(one => one.IsHere).OrderBy(one => one.Since).Select(Card)];
+            return [.. players.Values.Where(one => one.IsOnline).OrderBy(one => one.OnlineSince).Select(Describe)];
     }
 
-    static Visitor Card(Player one) => new(one.Account.Code, one.Account.Name, $"{one.House}", one.Since,
-        one.Match is { IsOver: false } match ? $"{Array.Find(match.Sides, side => side.Player != one)?.Player}" : null);
+    static ConnectedPlayer Describe(Player one) => new(one.Account.Code, one.Account.Name, $"{one.Network}", one.OnlineSince,
+        one.Match is { IsOver: false } match ? $"{Array.Find(match.Clients, client => client.Player != one)?.Player}" : null);
 
-    public Visitor? ThrowOut(string who)
+    public ConnectedPlayer? Ban(string codeOrName)
     {
         Player player;
-        Visitor card;
-        Connection? line;
+        ConnectedPlayer card;
+        Connection? connection;
         lock (gate)
         {
             // Codes come first, as players can use somebody else's code as their name.
             Player[] named = Here(one => one.Code);
             if ((named.Length > 0 ? named : Here(one => one.Name)) is not [var only]) return null;
-            (player, card, line) = (only, Card(only), only.Connection);
+            (player, card, connection) = (only, Describe(only), only.Connection);
         }
-        store.KeepOut(player.Id);
-        line?.Close();
+        store.Ban(player.Id);
+        connection?.Close();
         return card;
 
         Player[] Here(Func<Account, string> name) =>
-            [.. players.Values.Where(one => one.IsHere && name(one.Account).Equals(who, StringComparison.OrdinalIgnoreCase))];
+            [.. players.Values.Where(one => one.IsOnline && name(one.Account).Equals(codeOrName, StringComparison.OrdinalIgnoreCase))];
     }
 
     /// <summary>Called when a match is over. Removes its players if they have disconnected.</summary>
-    internal void Over(RunningMatch match)
+    internal void OnMatchOver(RunningMatch match)
     {
-        store.ForgetOpen(match.Seed);
-        List<Player> elsewhere = [];
+        store.DeleteDisputed(match.Seed);
+        List<Player> returned = [];
         lock (gate)
         {
-            foreach (MatchSide side in match.Sides)
+            foreach (MatchClient client in match.Clients)
             {
                 // The player may have disconnected and signed in again since.
-                if (side.HasLeft && players.TryGetValue(side.Player.Id, out Player? now) && now.IsHere) elsewhere.Add(now);
-                if (side.Player.Match != match) continue;
-                side.Player.Match = null;
-                if (!side.Player.IsHere) players.Remove(side.Player.Id);
+                if (client.HasLeft && players.TryGetValue(client.Player.Id, out Player? now) && now.IsOnline) returned.Add(now);
+                if (client.Player.Match != match) continue;
+                client.Player.Match = null;
+                if (!client.Player.IsOnline) players.Remove(client.Player.Id);
             }
         }
-        foreach (Player player in elsewhere) TellResults(player);
+        foreach (Player player in returned) SendMissedResults(player);
     }
 
     /// <summary>Sends the results of matches that ended while the player was disconnected, or in the next match.</summary>
-    void TellResults(Player player)
+    void SendMissedResults(Player player)
     {
-        if (player.Connection is not { } line) return;
-        foreach (var (id, result) in store.Results(player.Id))
+        if (player.Connection is not { } connection) return;
+        foreach (var (id, result) in store.GetResults(player.Id))
         {
-            if (line.WasTold(id)) continue;
-            line.Send(result);
-            line.Told(id);
+            if (connection.WasSent(id)) continue;
+            connection.Send(result);
+            connection.MarkSent(id);
         }
     }
 
@@ -134,17 +134,17 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         JsonObject answer;
         try
         {
-            string content = options.Content();
-            bool plays = content == "" || json.Text("content", 100) == content;
-            answer = plays ? GiveTicket(json, from, content) : new() { ["error"] = "version" };
+            string content = options.GetContentHash();
+            bool hasSameContent = content == "" || json.Text("content", 100) == content;
+            answer = hasSameContent ? GiveTicket(json, from, content) : new() { ["error"] = "version" };
         }
         // A new account needs disk space.
         catch (DbException fault)
         {
-            journal.Warn(from.House, $"A new account could not be created: {fault.Message}");
+            log.Warn(from.Network, $"A new account could not be created: {fault.Message}");
             answer = new() { ["error"] = "disk" };
         }
-        if (answer.TryGetPropertyValue("error", out JsonNode? error)) journal.Refuse(from.House, reasons[$"{error}"]);
+        if (answer.TryGetPropertyValue("error", out JsonNode? error)) log.Refuse(from.Network, reasons[$"{error}"]);
         from.Send(MessageId.Ticket, answer);
         from.CloseAfterSending();
     }
@@ -160,90 +160,90 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
     {
         byte[] secret = Convert.FromHexString(json.Text("secret", 64));
         if (secret.Length != 32) throw new InvalidDataException("The secret is invalid.");
-        if (store.SignIn(SHA256.HashData(secret), MayBeNew) is not { } account) return new() { ["error"] = "busy" };
-        if (store.IsKeptOut(account.Id)) return new() { ["error"] = "out" };
+        if (store.SignIn(SHA256.HashData(secret), CanCreateAccount) is not { } account) return new() { ["error"] = "busy" };
+        if (store.IsBanned(account.Id)) return new() { ["error"] = "out" };
         lock (gate)
-            if (!HasRoom(account.Id, from.House, out _)) return new() { ["error"] = "busy" };
+            if (!HasRoom(account.Id, from.Network, out _)) return new() { ["error"] = "busy" };
         string ticket = Convert.ToHexString(RandomNumberGenerator.GetBytes(16)), key = MessageCipher.NewKey();
         lock (gate)
         {
-            foreach (string old in tickets.Where(one => one.Value.Until < Now).Select(one => one.Key).ToList())
+            foreach (string old in tickets.Where(one => one.Value.Expires < Now).Select(one => one.Key).ToList())
                 tickets.Remove(old);
             // The network with the most open tickets loses one.
             if (tickets.Count >= options.Tickets)
             {
-                House greedy = tickets.Values.CountBy(one => one.House).MaxBy(one => one.Value).Key;
-                tickets.Remove(tickets.Where(one => one.Value.House == greedy).MinBy(one => one.Value.Until).Key);
+                ClientNetwork largest = tickets.Values.CountBy(one => one.Network).MaxBy(one => one.Value).Key;
+                tickets.Remove(tickets.Where(one => one.Value.Network == largest).MinBy(one => one.Value.Expires).Key);
             }
-            tickets[ticket] = new(account, from.House, key, content, Now + ticketLasts);
+            tickets[ticket] = new(account, from.Network, key, content, Now + ticketLifetime);
         }
         return new()
         {
-            ["user"] = account.Id, ["code"] = account.Code, ["ticket"] = ticket, ["key"] = key, ["port"] = link.Port,
+            ["user"] = account.Id, ["code"] = account.Code, ["ticket"] = ticket, ["key"] = key, ["port"] = relay.Port,
         };
 
-        bool MayBeNew() => newAccounts.Take(from.House) && (allAccounts.Take(default) || kept.Take(from.House.Provider));
+        bool CanCreateAccount() => accountsPerNetwork.Take(from.Network) && (accountsInTotal.Take(default) || accountsPerProvider.Take(from.Network.Provider));
     }
 
     void Enter(Connection from, JsonElement json)
     {
         string name = json.Text("ticket", 32), host = json.Text("host", 255);
-        Connection? before;
+        Connection? previous;
         Player player;
         lock (gate)
         {
-            if (!tickets.Remove(name, out Ticket? ticket) || ticket.Until < Now)
+            if (!tickets.Remove(name, out Ticket? ticket) || ticket.Expires < Now)
                 throw new InvalidDataException("The ticket is not valid.");
-            if (!HasRoom(ticket.Account.Id, from.House, out Player? gone)) throw new InvalidDataException("The server is full.");
-            if (gone?.Connection is { } taken)
+            if (!HasRoom(ticket.Account.Id, from.Network, out Player? evicted)) throw new InvalidDataException("The server is full.");
+            if (evicted?.Connection is { } connection)
             {
                 // Now, or the next player to arrive could be given the same slot.
-                Leave(taken);
-                taken.Close();
+                OnDisconnected(connection);
+                connection.Close();
             }
             if (!players.TryGetValue(ticket.Account.Id, out Player? known))
                 players[ticket.Account.Id] = known = new Player(ticket.Account);
             player = known;
-            before = player.Connection;
+            previous = player.Connection;
             from.BeginEncrypt(ticket.Key);
-            (player.Connection, player.House, player.Host, player.Content) = (from, from.House, host, ticket.Content);
+            (player.Connection, player.Network, player.Host, player.ContentHash) = (from, from.Network, host, ticket.Content);
             from.Player = player;
             JsonObject answer = new() { ["user"] = player.Id };
             if (player.Match != null) answer["match"] = player.Match.Id;
             from.Send(MessageId.Entered, answer);
             Decline(player);
-            TellFriends(player);
+            UpdateFriendsOf(player);
         }
-        if (before == null) journal.Say(from.House, $"{player} has connected from {from.House}.");
+        if (previous == null) log.Info(from.Network, $"{player} has connected from {from.Network}.");
         // The same player signed in elsewhere, or reconnected before the server noticed that the last connection had failed.
-        before?.Send(MessageId.Ticket, new() { ["error"] = "elsewhere" });
-        before?.CloseAfterSending();
+        previous?.Send(MessageId.Ticket, new() { ["error"] = "elsewhere" });
+        previous?.CloseAfterSending();
         player.Match?.Return(player);
         // Not earlier: the player's match may have ended just now.
-        TellResults(player);
+        SendMissedResults(player);
     }
 
     // When the server is full
 
     /// <summary>Whether there is room for a player. If the server is full, players from networks with few others take precedence,
-    /// then older accounts, so that nobody can keep others out by signing in en masse. `gone`: the player who has to
+    /// then older accounts, so that nobody can keep others out by signing in en masse. `evicted`: the player who has to
     /// leave.</summary>
-    bool HasRoom(int id, House house, out Player? gone)
+    bool HasRoom(int id, ClientNetwork house, out Player? evicted)
     {
-        gone = null;
+        evicted = null;
         if (players.Count < options.Players) return true;
-        Player[] here = [.. players.Values.Where(one => one.IsHere && one.Id != id)];
-        if (here.Length < options.Players) return true;
-        Dictionary<House, int> crowd = here.CountBy(one => one.House).ToDictionary();
-        gone = here.MaxBy(one => (crowd[one.House], one.IsFree, one.Id))!;
-        return (crowd[gone.House], gone.Id).CompareTo((crowd.GetValueOrDefault(house) + 1, id)) > 0;
+        Player[] online = [.. players.Values.Where(one => one.IsOnline && one.Id != id)];
+        if (online.Length < options.Players) return true;
+        Dictionary<ClientNetwork, int> playersPerNetwork = online.CountBy(one => one.Network).ToDictionary();
+        evicted = online.MaxBy(one => (playersPerNetwork[one.Network], one.IsFree, one.Id))!;
+        return (playersPerNetwork[evicted.Network], evicted.Id).CompareTo((playersPerNetwork.GetValueOrDefault(house) + 1, id)) > 0;
     }
 
     // Other messages
 
     void Receive(Player player, Connection from, int id, byte[] message)
     {
-        while (from.HasSeen(out long result)) store.ForgetResult(result);
+        while (from.TryTakeReceived(out long result)) store.DeleteResult(result);
         switch (id)
         {
             case MessageId.Ping:
@@ -280,7 +280,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             case MessageId.Log when message.Length >= 8:
                 // The length comes after a four-byte kind.
                 int length = BinaryPrimitives.ReadUInt16LittleEndian(message.AsSpan(6));
-                journal.Say(from.House,
+                log.Info(from.Network,
                     $"{player} reports: {Encoding.UTF8.GetString(message, 8, Math.Min(length, message.Length - 8))}");
                 break;
             case MessageId.Input or MessageId.GoOn or MessageId.Verify or MessageId.Help
@@ -303,9 +303,9 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         if (!json.TryGetProperty("club", out JsonElement club) || club.ValueKind != JsonValueKind.Object)
             throw new InvalidDataException("The message contains no club.");
         string data = club.GetRawText();
-        if (Encoding.UTF8.GetByteCount(data) > mostClub) throw new InvalidDataException("The club is too large.");
+        if (Encoding.UTF8.GetByteCount(data) > maxClubBytes) throw new InvalidDataException("The club is too large.");
         // Other players see the name, in invitations and friend lists.
-        string name = club.TryGetProperty("name", out _) ? PlainText.Of(club.Text("name", longestName), longestName) : "";
+        string name = club.TryGetProperty("name", out _) ? PlainText.Clean(club.Text("name", maxNameLength), maxNameLength) : "";
         int crest = club.TryGetProperty("crest", out _) ? club.Int("crest", 0, 99) : 0;
         var newer = store.SaveClub(player.Id, rev, data, name, crest);
         if (newer == null) from.Send(MessageId.SaveClub, new() { ["rev"] = rev });
@@ -314,7 +314,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         lock (gate)
         {
             player.Account = player.Account with { Name = name, Crest = crest };
-            TellFriends(player);
+            UpdateFriendsOf(player);
         }
     }
 
@@ -324,28 +324,28 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
     void AddFriend(Player player, Connection from, JsonElement json)
     {
         Account? friend = json.TryGetProperty("user", out _)
-            ? store.Asking(player.Id).Find(one => one.Id == json.Int("user", 1, int.MaxValue))
+            ? store.FriendRequests(player.Id).Find(one => one.Id == json.Int("user", 1, int.MaxValue))
             : store.FindByCode(json.Text("code", 12));
-        bool isWanted = friend != null && store.Wants(friend.Id, player.Id);
-        bool refused = friend != null && !isWanted && store.HasRefused(friend.Id, player.Id);
-        bool possible = friend != null && !refused && friend.Id != player.Id && HasRoom(player.Id) && HasRoom(friend.Id);
-        bool found = possible && (isWanted || MayAsk(friend!.Id));
+        bool isRequested = friend != null && store.HasRequested(friend.Id, player.Id);
+        bool refused = friend != null && !isRequested && store.HasDeclined(friend.Id, player.Id);
+        bool possible = friend != null && !refused && friend.Id != player.Id && CanAddFriend(player.Id) && CanAddFriend(friend.Id);
+        bool found = possible && (isRequested || CanRequest(friend!.Id));
         if (found) store.AddFriend(player.Id, friend!.Id);
         from.Send(MessageId.AddFriend, new()
         {
-            ["ok"] = found, ["asks"] = found && !isWanted, ["refused"] = refused, ["full"] = possible && !found,
+            ["ok"] = found, ["asks"] = found && !isRequested, ["refused"] = refused, ["full"] = possible && !found,
         });
-        if (found) TellBoth(player, friend!.Id);
+        if (found) UpdateBoth(player, friend!.Id);
 
         // All friends of a player have to fit into one message.
-        bool HasRoom(int account) => store.Friends(account).Count < mostFriends;
+        bool CanAddFriend(int account) => store.Friends(account).Count < maxFriends;
 
         // Only a few requests can wait for an answer. Older accounts can replace the newest one, so that new accounts cannot fill
         // the list.
-        bool MayAsk(int friend)
+        bool CanRequest(int friend)
         {
-            List<Account> asking = store.Asking(friend);
-            if (asking.Count < mostAsking || asking.Exists(one => one.Id == player.Id)) return true;
+            List<Account> asking = store.FriendRequests(friend);
+            if (asking.Count < maxFriendRequests || asking.Exists(one => one.Id == player.Id)) return true;
             int newest = asking.Max(one => one.Id);
             if (newest < player.Id) return false;
             store.RemoveFriend(newest, friend);
@@ -356,43 +356,43 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
     void RemoveFriend(Player player, int user)
     {
         store.RemoveFriend(player.Id, user);
-        TellBoth(player, user);
+        UpdateBoth(player, user);
     }
 
-    void TellBoth(Player player, int user)
+    void UpdateBoth(Player player, int user)
     {
         lock (gate)
         {
             SendFriends(player);
-            if (players.TryGetValue(user, out Player? other)) TellOfFriends(other);
+            if (players.TryGetValue(user, out Player? other)) UpdateFriendList(other);
         }
     }
 
-    void TellFriends(Player player)
+    void UpdateFriendsOf(Player player)
     {
         foreach (Account friend in store.Friends(player.Id))
-            if (players.TryGetValue(friend.Id, out Player? other)) TellOfFriends(other);
+            if (players.TryGetValue(friend.Id, out Player? other)) UpdateFriendList(other);
     }
 
     /// <summary>Sends the friend list: at once, or after the minimum interval, with all changes until then.</summary>
-    void TellOfFriends(Player player)
+    void UpdateFriendList(Player player)
     {
-        long wait = player.ToldOfFriends + friendsEvery - Now;
-        if (wait <= 0) SendFriends(player);
-        else if (player.ToldOfFriends <= Now)
+        long delay = player.FriendListTime + friendsInterval - Now;
+        if (delay <= 0) SendFriends(player);
+        else if (player.FriendListTime <= Now)
         {
-            player.ToldOfFriends = Now + wait;
-            _ = Later((int)wait);
+            player.FriendListTime = Now + delay;
+            _ = SendLater((int)delay);
         }
 
-        async Task Later(int wait)
+        async Task SendLater(int wait)
         {
             await Task.Delay(wait);
             try
             {
                 lock (gate)
                 {
-                    player.ToldOfFriends = Now;
+                    player.FriendListTime = Now;
                     SendFriends(player);
                 }
             }
@@ -404,19 +404,19 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
     void SendFriends(Player player)
     {
         // Keeps the time of a scheduled update. Otherwise each request for the list would schedule another one.
-        player.ToldOfFriends = Math.Max(player.ToldOfFriends, Now);
+        player.FriendListTime = Math.Max(player.FriendListTime, Now);
         List<Account> friends = store.Friends(player.Id);
         player.Connection?.Send(MessageId.Friends, new()
         {
             ["code"] = player.Account.Code,
-            ["friends"] = new JsonArray([.. friends.Select(friend => Named(friend,
-                players.TryGetValue(friend.Id, out Player? there) && there.IsHere))]),
+            ["friends"] = new JsonArray([.. friends.Select(friend => ToJson(friend,
+                players.TryGetValue(friend.Id, out Player? online) && online.IsOnline))]),
             // Only as many requests as there is room for: with more the message would be too long.
-            ["asks"] = new JsonArray([.. store.Asking(player.Id).Take(mostFriends - friends.Count)
-                .Select(one => Named(one, false))]),
+            ["asks"] = new JsonArray([.. store.FriendRequests(player.Id).Take(maxFriends - friends.Count)
+                .Select(one => ToJson(one, false))]),
         });
 
-        static JsonNode Named(Account one, bool isHere) =>
+        static JsonNode ToJson(Account one, bool isHere) =>
             new JsonObject
             {
                 ["user"] = one.Id, ["name"] = one.Name, ["code"] = one.Code, ["crest"] = one.Crest, ["here"] = isHere,
@@ -432,21 +432,21 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
         lock (gate)
         {
             players.TryGetValue(user, out Player? guest);
-            bool possible = guest is { IsFree: true } && host.IsFree && !TakesNoMatches && store.AreFriends(host.Id, guest.Id)
-                && (guest.Invitation == null || guest.Invitation.Until < Now || guest.Invitation.Host == host)
-                && guest.Refused.GetValueOrDefault(host.Id) <= Now;
+            bool possible = guest is { IsFree: true } && host.IsFree && !RefusesMatches && store.AreFriends(host.Id, guest.Id)
+                && (guest.Invitation == null || guest.Invitation.Expires < Now || guest.Invitation.Host == host)
+                && guest.DeclinedUntil.GetValueOrDefault(host.Id) <= Now;
             if (!possible)
             {
                 host.Connection?.Send(MessageId.Answer, new() { ["user"] = user, ["yes"] = false });
                 return;
             }
-            if (guest!.Invitation is { } open && open.Until >= Now)
+            if (guest!.Invitation is { } open && open.Expires >= Now)
             {
                 // The guest has not answered yet: a second invitation would appear after the answer, over the match.
-                guest.Invitation = open with { LineUp = lineUp, Auto = json.Yes("auto") };
+                guest.Invitation = open with { LineUp = lineUp, Auto = json.Bool("auto") };
                 return;
             }
-            guest.Invitation = new(host, guest, lineUp, json.Yes("auto"), Now + (long)(options.InvitationLasts * 1000));
+            guest.Invitation = new(host, guest, lineUp, json.Bool("auto"), Now + (long)(options.InvitationTimeout * 1000));
             guest.Connection!.Send(MessageId.Invite, new()
             {
                 ["user"] = host.Id, ["name"] = host.Account.Name, ["crest"] = host.Account.Crest,
@@ -458,25 +458,25 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
     /// wait.</summary>
     static void Decline(Player guest)
     {
-        if (guest.Invitation is { } invitation && invitation.Until >= Now)
+        if (guest.Invitation is { } invitation && invitation.Expires >= Now)
             invitation.Host.Connection?.Send(MessageId.Answer, new() { ["user"] = guest.Id, ["yes"] = false });
         guest.Invitation = null;
     }
 
     static string LineUp(JsonElement json)
     {
-        string lineUp = json.Text("lineup", mostLineUp);
-        return ServerMessage.SizeOf(lineUp) <= mostLineUpBytes ? lineUp
+        string lineUp = json.Text("lineup", maxLineUpLength);
+        return ServerMessage.SizeOf(lineUp) <= maxLineUpBytes ? lineUp
             : throw new InvalidDataException("The line-up is too large.");
     }
 
     void Answer(Player guest, JsonElement json)
     {
         int user = json.Int("user", 1, int.MaxValue);
-        bool wants = json.Yes("yes");
-        string lineUp = wants ? LineUp(json) : "";
+        bool accepts = json.Bool("yes");
+        string lineUp = accepts ? LineUp(json) : "";
         // The host can also say no, having begun something else since the invitation.
-        if (!wants) guest.Match?.Decline(guest, user);
+        if (!accepts) guest.Match?.Decline(guest, user);
         RunningMatch? match = null;
         RunningMatch?[] before;
         lock (gate)
@@ -484,17 +484,17 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link, Journal j
             if (guest.Invitation is not { } invitation || invitation.Host.Id != user) return;
             guest.Invitation = null;
             Player host = invitation.Host;
-            if (!wants) guest.Refused[host.Id] = Now + (long)(options.InvitationLasts * 1000);
-            bool yes = wants && invitation.Until >= Now && host.IsFree && guest.IsFree && !TakesNoMatches;
-            host.Connection?.Send(MessageId.Answer, new() { ["user"] = guest.Id, ["yes"] = yes });
+            if (!accepts) guest.DeclinedUntil[host.Id] = Now + (long)(options.InvitationTimeout * 1000);
+            bool begins = accepts && invitation.Expires >= Now && host.IsFree && guest.IsFree && !RefusesMatches;
+            host.Connection?.Send(MessageId.Answer, new() { ["user"] = guest.Id, ["yes"] = begins });
             before = [host.Match, guest.Match];
-            if (yes) match = link.Begin([host, guest], [invitation.LineUp, lineUp], [invitation.Auto, json.Yes("auto")]);
+            if (begins) match = relay.Begin([host, guest], [invitation.LineUp, lineUp], [invitation.Auto, json.Bool("auto")]);
             // The invitation has expired, or the host has disconnected.
-            else if (wants) guest.Connection?.Send(MessageId.Answer, new() { ["user"] = user, ["yes"] = false });
+            else if (accepts) guest.Connection?.Send(MessageId.Answer, new() { ["user"] = user, ["yes"] = false });
         }
         if (match == null) return;
-        for (int i = 0; i < before.Length; i++) before[i]?.Leave(match.Sides[i].Player);
-        journal.Say(guest.House, $"{match.Sides[0].Player} plays {match.Sides[1].Player}.");
-        match.Announce();
+        for (int i = 0; i < before.Length; i++) before[i]?.Leave(match.Clients[i].Player);
+        log.Info(guest.Network, $"{match.Clients[0].Player} plays {match.Clients[1].Player}.");
+        match.Start();
     }
 }

@@ -9,27 +9,27 @@ sealed class Player(Account account)
     public Connection? Connection { get; set; }
     public RunningMatch? Match { get; set; }
     /// <summary>Where the last connection came from.</summary>
-    public House House { get; set; }
+    public ClientNetwork Network { get; set; }
     /// <summary>The host name that the player's game uses for this server.</summary>
     public string Host { get; set; } = "";
     /// <summary>Checksum of the game's files.</summary>
-    public string Content { get; set; } = "";
+    public string ContentHash { get; set; } = "";
     public Invitation? Invitation { get; set; }
     /// <summary>IDs of players whose invitation was declined, and until when they cannot send another one.</summary>
-    public Dictionary<int, long> Refused { get; } = [];
+    public Dictionary<int, long> DeclinedUntil { get; } = [];
     /// <summary>Time of the last update of the friend list, or of the next one if it is scheduled.</summary>
-    public long ToldOfFriends { get; set; } = long.MinValue / 2;
-    public DateTime Since { get; } = DateTime.Now;
+    public long FriendListTime { get; set; } = long.MinValue / 2;
+    public DateTime OnlineSince { get; } = DateTime.Now;
 
     /// <summary>For the server's operator.</summary>
     public override string ToString() => Account.Name == "" ? Account.Code : $"{Account.Name} ({Account.Code})";
 
-    public bool IsHere => Connection != null;
-    public bool IsFree => IsHere && (Match?.IsOverFor(this) ?? true);
+    public bool IsOnline => Connection != null;
+    public bool IsFree => IsOnline && (Match?.IsOverFor(this) ?? true);
 }
 
 /// <summary>An invitation that `Guest` has not answered yet.</summary>
-sealed record Invitation(Player Host, Player Guest, string LineUp, bool Auto, long Until);
+sealed record Invitation(Player Host, Player Guest, string LineUp, bool Auto, long Expires);
 
 /// <summary>A connected player, for the server's operator.</summary>
-public sealed record Visitor(string Code, string Name, string Address, DateTime Since, string? Plays);
+public sealed record ConnectedPlayer(string Code, string Name, string Address, DateTime OnlineSince, string? Opponent);

@@ -13,8 +13,8 @@ public sealed class DatagramSeal
 
     readonly ulong key0, key1;
     readonly bool isServer;
-    int sent;
-    uint newest;
+    int lastSent;
+    uint lastReceived;
 
     public DatagramSeal(ReadOnlySpan<byte> key, bool isServer)
     {
@@ -28,21 +28,21 @@ public sealed class DatagramSeal
     /// <summary>Adds number and hash after the first `length` bytes, and returns the new length. Thread-safe.</summary>
     public int Close(Span<byte> datagram, int length)
     {
-        BinaryPrimitives.WriteUInt32LittleEndian(datagram[length..], (uint)Interlocked.Increment(ref sent));
+        BinaryPrimitives.WriteUInt32LittleEndian(datagram[length..], (uint)Interlocked.Increment(ref lastSent));
         BinaryPrimitives.WriteUInt64LittleEndian(datagram[(length + 4)..], Hash(datagram[..(length + 4)], isServer));
         return length + Size;
     }
 
-    /// <summary>Removes number and hash. Returns false if somebody else has sent this. `isNewest`: it is not a copy of an earlier
+    /// <summary>Removes number and hash. Returns false if somebody else has sent this. `isFresh`: it is not a copy of an earlier
     /// datagram, so that its source address is that of the other end.</summary>
-    public bool Open(ref ReadOnlySpan<byte> datagram, out bool isNewest)
+    public bool Open(ref ReadOnlySpan<byte> datagram, out bool isFresh)
     {
-        isNewest = false;
+        isFresh = false;
         if (datagram.Length < Size) return false;
         if (Hash(datagram[..^8], !isServer) != BinaryPrimitives.ReadUInt64LittleEndian(datagram[^8..])) return false;
         uint number = BinaryPrimitives.ReadUInt32LittleEndian(datagram[^Size..]);
-        isNewest = number > newest;
-        if (isNewest) newest = number;
+        isFresh = number > lastReceived;
+        if (isFresh) lastReceived = number;
         datagram = datagram[..^Size];
         return true;
     }
@@ -58,18 +58,18 @@ public sealed class DatagramSeal
         for (int i = 0; i < bytes.Length; i++) last |= (ulong)bytes[i] << 8 * i;
         Add(last);
         c ^= 0xff;
-        for (int i = 0; i < 4; i++) Turn();
+        for (int i = 0; i < 4; i++) Round();
         return a ^ b ^ c ^ d;
 
         void Add(ulong word)
         {
             d ^= word;
-            Turn();
-            Turn();
+            Round();
+            Round();
             a ^= word;
         }
 
-        void Turn()
+        void Round()
         {
             a += b;
             b = BitOperations.RotateLeft(b, 13) ^ a;

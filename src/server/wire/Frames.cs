@@ -5,13 +5,13 @@ namespace Server;
 /// <summary>Splits a stream of bytes into messages: each follows its length in network byte order.</summary>
 public sealed class FrameReader
 {
-    public const int MostBytes = short.MaxValue;
+    public const int MaxBytes = short.MaxValue;
 
     byte[] received = new byte[1024];
     int start, end;
 
     /// <summary>Longer messages end the stream. Clients that have not signed in get a lower limit.</summary>
-    public int Limit { get; set; } = MostBytes;
+    public int Limit { get; set; } = MaxBytes;
 
     public void Append(ReadOnlySpan<byte> bytes)
     {
@@ -41,8 +41,8 @@ public sealed class FrameReader
 
     public static byte[] Frame(ReadOnlySpan<byte> body)
     {
-        if (body.Length is 0 or > MostBytes)
-            throw new ArgumentException($"A message must have 1 to {MostBytes} bytes, not {body.Length}.");
+        if (body.Length is 0 or > MaxBytes)
+            throw new ArgumentException($"A message must have 1 to {MaxBytes} bytes, not {body.Length}.");
         byte[] frame = new byte[2 + body.Length];
         BinaryPrimitives.WriteInt16BigEndian(frame, (short)body.Length);
         body.CopyTo(frame.AsSpan(2));

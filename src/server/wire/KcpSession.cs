@@ -11,17 +11,17 @@ public sealed class KcpSession
     public const int HeaderSize = 24;
     public const int MostFragments = 255;
 
-    const byte commandPush = 81, commandAck = 82, commandAskWindow = 83, commandTellWindow = 84;
+    const byte commandPush = 81, commandAck = 82, commandRequestWindow = 83, commandSendWindow = 84;
     const int mtu = 1400, mss = mtu - HeaderSize;
-    const int fastestRto = 30, normalRto = 100, firstRto = 200, slowestRto = 60000;
-    const int fewestWindow = 2, deadAfter = 20;
-    const int firstProbe = 7000, lastProbe = 120000;
+    const int noDelayMinRto = 30, defaultMinRto = 100, initialRto = 200, maxRto = 60000;
+    const int minWindow = 2, maxTransmissions = 20;
+    const int minProbeWait = 7000, maxProbeWait = 120000;
     /// <summary>In ms. Only a timestamp that comes back within this time proves that the peer reads our datagrams. Guessing one
     /// would cost an attacker more data than there is to gain.</summary>
-    const int latestAnswer = 2000;
+    const int maxProofAge = 2000;
     /// <summary>Maximum number until the next flush, in case the peer repeats the same segments. An honest one sends them again
     /// anyway.</summary>
-    const int mostAcknowledgements = 1024;
+    const int maxAcknowledgements = 1024;
 
     sealed class Segment
     {
@@ -36,15 +36,15 @@ public sealed class KcpSession
 
     static readonly long start = Stopwatch.GetTimestamp();
     /// <summary>Shared by all sessions. Only tests replace it.</summary>
-    internal Func<uint> Clock = static () => InMs(Stopwatch.GetElapsedTime(start));
+    internal Func<uint> Clock = static () => ToMilliseconds(Stopwatch.GetElapsedTime(start));
 
     /// <summary>Wraps around to 0 after 49 days. Converting a `double` would saturate instead, and stop the clock.</summary>
-    internal static uint InMs(TimeSpan passed) => (uint)(passed.Ticks / TimeSpan.TicksPerMillisecond);
+    internal static uint ToMilliseconds(TimeSpan passed) => (uint)(passed.Ticks / TimeSpan.TicksPerMillisecond);
 
     readonly uint conv;
     readonly DatagramSink output;
     readonly byte[] datagram = new byte[mtu];
-    int written;
+    int datagramLength;
 
     // Sending
     readonly Queue<Segment> sendQueue = new();
@@ -58,25 +58,25 @@ public sealed class KcpSession
     uint receiveNext;
     int receiveWindow = 32;
     readonly List<(uint Number, uint Timestamp)> acknowledgements = new();
-    readonly Stack<Segment> spares = new();
+    readonly Stack<Segment> unusedSegments = new();
 
     // Time
     int roundTrip, roundTripVariation;
-    int rto = firstRto, fewestRto = normalRto;
+    int rto = initialRto, minRto = defaultMinRto;
     int interval = 100;
     bool updated;
     uint flushAt;
     bool noDelay;
     /// <summary>Random offset of all timestamps that are sent, and so of those that come back.</summary>
-    uint secret;
+    uint timestampOffset;
 
     // Congestion
     int fastResend;
     bool noCongestionWindow;
-    int congestionWindow, slowStartThreshold = fewestWindow, increase;
+    int congestionWindow, slowStartThreshold = minWindow, increase;
 
     // Window probes, for when the peer cannot receive any more
-    bool askWindow, tellWindow;
+    bool requestsWindow, sendsWindow;
     uint probeAt;
     int probeWait;
 
@@ -89,20 +89,20 @@ public sealed class KcpSession
     /// <summary>Whether a segment was sent 20 times without an acknowledgement.</summary>
     public bool IsDead { get; private set; }
     /// <summary>Whether the peer has proved that it reads our datagrams, by returning one of their timestamps.</summary>
-    public bool IsRead { get; private set; }
+    public bool IsPeerVerified { get; private set; }
     /// <summary>Number of segments that are not acknowledged yet.</summary>
-    public int Waiting => sendQueue.Count + sendBuffer.Count;
+    public int Unacknowledged => sendQueue.Count + sendBuffer.Count;
 
     /// <summary>Number of unacknowledged segments that are sent again along with each new one: a lost datagram then only costs
     /// the time until the next one, not a round trip. The peer needs no support for this.</summary>
-    public int Repeats { get; set; }
+    public int RedundantSegments { get; set; }
 
     /// <summary>Called at once with the content of each new segment, even while earlier ones are missing.</summary>
-    public SegmentSink? Arrived { get; set; }
+    public SegmentSink? SegmentReceived { get; set; }
 
     public int NoDelay(int nodelay, int interval, int resend, int nc)
     {
-        if (nodelay > 0) (noDelay, fewestRto) = (true, fastestRto);
+        if (nodelay > 0) (noDelay, minRto) = (true, noDelayMinRto);
         if (interval >= 0) this.interval = Math.Clamp(interval, 10, 5000);
         if (resend >= 0) fastResend = resend;
         if (nc >= 0) noCongestionWindow = nc != 0;
@@ -117,7 +117,7 @@ public sealed class KcpSession
     }
 
     /// <summary>Call this when the peer's address changes: the new one is not verified yet.</summary>
-    public void Move() => (secret, IsRead) = (BitConverter.ToUInt32(RandomNumberGenerator.GetBytes(4)), false);
+    public void Move() => (timestampOffset, IsPeerVerified) = (BitConverter.ToUInt32(RandomNumberGenerator.GetBytes(4)), false);
 
     // Messages in and out
 
@@ -165,11 +165,11 @@ public sealed class KcpSession
             segment.data.Readable.CopyTo(buffer);
             buffer = buffer[segment.data.ReadableBytes..];
             bool last = segment.fragment == 0;
-            Spare(segment);
+            Recycle(segment);
             if (last) break;
         }
         MoveInOrder();
-        if (wasFull && receiveQueue.Count < receiveWindow) tellWindow = true;
+        if (wasFull && receiveQueue.Count < receiveWindow) sendsWindow = true;
         return size;
     }
 
@@ -196,40 +196,40 @@ public sealed class KcpSession
             uint length = BinaryPrimitives.ReadUInt32LittleEndian(data[20..]);
             data = data[HeaderSize..];
             if (length > data.Length) return -2;
-            if (command is < commandPush or > commandTellWindow) return -3;
+            if (command is < commandPush or > commandSendWindow) return -3;
 
             if (regular) remoteWindow = window;
-            ForgetBefore(una);
+            AcknowledgeBefore(una);
             switch (command)
             {
                 case commandAck:
-                    latestAck = timestamp - secret;
+                    latestAck = timestamp - timestampOffset;
                     Acknowledge(number, latestAck);
                     acknowledged = true;
                     break;
                 case commandPush:
                     Push(number, timestamp, fragment, data[..(int)length]);
                     break;
-                case commandAskWindow:
-                    tellWindow = true;
+                case commandRequestWindow:
+                    sendsWindow = true;
                     break;
             }
             data = data[(int)length..];
         }
-        if (acknowledged && regular && Difference(Clock(), latestAck) is >= 0 and < slowestRto and var took)
+        if (acknowledged && regular && Difference(Clock(), latestAck) is >= 0 and < maxRto and var elapsed)
         {
-            MeasureRoundTrip(took);
-            IsRead |= took < latestAnswer;
+            MeasureRoundTrip(elapsed);
+            IsPeerVerified |= elapsed < maxProofAge;
         }
         if (!noCongestionWindow && Difference(sendUna, unaBefore) > 0) GrowCongestionWindow();
         if (ackNoDelay && acknowledgements.Count > 0) Flush(true);
         return 0;
     }
 
-    void ForgetBefore(uint una)
+    void AcknowledgeBefore(uint una)
     {
         int done = 0;
-        while (done < sendBuffer.Count && Difference(una, sendBuffer[done].number) > 0) Spare(sendBuffer[done++]);
+        while (done < sendBuffer.Count && Difference(una, sendBuffer[done].number) > 0) Recycle(sendBuffer[done++]);
         sendBuffer.RemoveRange(0, done);
         sendUna = sendBuffer.Count > 0 ? sendBuffer[0].number : sendNext;
     }
@@ -244,7 +244,7 @@ public sealed class KcpSession
                 if (Difference(timestamp, sendBuffer[i].timestamp) >= 0) sendBuffer[i].skips++;
                 continue;
             }
-            Spare(sendBuffer[i]);
+            Recycle(sendBuffer[i]);
             sendBuffer.RemoveAt(i);
             break;
         }
@@ -254,15 +254,15 @@ public sealed class KcpSession
     void Push(uint number, uint timestamp, byte fragment, ReadOnlySpan<byte> data)
     {
         if (Difference(number, receiveNext + (uint)receiveWindow) >= 0) return;
-        if (acknowledgements.Count < mostAcknowledgements) acknowledgements.Add((number, timestamp));
+        if (acknowledgements.Count < maxAcknowledgements) acknowledgements.Add((number, timestamp));
         if (Difference(number, receiveNext) < 0) return;
-        int place = receiveBuffer.Count;
-        while (place > 0 && Difference(receiveBuffer[place - 1].number, number) > 0) place--;
-        if (place > 0 && receiveBuffer[place - 1].number == number) return;
+        int index = receiveBuffer.Count;
+        while (index > 0 && Difference(receiveBuffer[index - 1].number, number) > 0) index--;
+        if (index > 0 && receiveBuffer[index - 1].number == number) return;
         Segment segment = NewSegment(data);
         (segment.number, segment.fragment) = (number, fragment);
-        receiveBuffer.Insert(place, segment);
-        Arrived?.Invoke(data);
+        receiveBuffer.Insert(index, segment);
+        SegmentReceived?.Invoke(data);
         MoveInOrder();
     }
 
@@ -277,19 +277,19 @@ public sealed class KcpSession
         receiveBuffer.RemoveRange(0, moved);
     }
 
-    void MeasureRoundTrip(int took)
+    void MeasureRoundTrip(int measured)
     {
         if (roundTrip == 0)
         {
-            roundTrip = took;
-            roundTripVariation = took / 2;
+            roundTrip = measured;
+            roundTripVariation = measured / 2;
         }
         else
         {
-            roundTripVariation = (3 * roundTripVariation + Math.Abs(took - roundTrip)) / 4;
-            roundTrip = Math.Max(1, (7 * roundTrip + took) / 8);
+            roundTripVariation = (3 * roundTripVariation + Math.Abs(measured - roundTrip)) / 4;
+            roundTrip = Math.Max(1, (7 * roundTrip + measured) / 8);
         }
-        rto = Math.Clamp(roundTrip + Math.Max(interval, 4 * roundTripVariation), fewestRto, slowestRto);
+        rto = Math.Clamp(roundTrip + Math.Max(interval, 4 * roundTripVariation), minRto, maxRto);
     }
 
     void GrowCongestionWindow()
@@ -346,12 +346,12 @@ public sealed class KcpSession
         if (!ackOnly)
         {
             Probe(now);
-            if (askWindow) Write(commandAskWindow, 0, 0, 0, default);
-            if (tellWindow) Write(commandTellWindow, 0, 0, 0, default);
-            askWindow = tellWindow = false;
+            if (requestsWindow) Write(commandRequestWindow, 0, 0, 0, default);
+            if (sendsWindow) Write(commandSendWindow, 0, 0, 0, default);
+            requestsWindow = sendsWindow = false;
             SendData(now);
         }
-        HandOver();
+        SendDatagram();
     }
 
     void Probe(uint now)
@@ -363,14 +363,14 @@ public sealed class KcpSession
         }
         else if (probeWait == 0)
         {
-            probeWait = firstProbe;
-            probeAt = now + firstProbe;
+            probeWait = minProbeWait;
+            probeAt = now + minProbeWait;
         }
         else if (Difference(now, probeAt) >= 0)
         {
-            probeWait = Math.Min(Math.Max(probeWait, firstProbe) * 3 / 2, lastProbe);
+            probeWait = Math.Min(Math.Max(probeWait, minProbeWait) * 3 / 2, maxProbeWait);
             probeAt = now + (uint)probeWait;
-            askWindow = true;
+            requestsWindow = true;
         }
     }
 
@@ -386,7 +386,7 @@ public sealed class KcpSession
             (segment.skips, segment.transmissions) = (0, 0);
             sendBuffer.Add(segment);
         }
-        int repeatFrom = sendNext == firstNew ? int.MaxValue : -Repeats;
+        int repeatFrom = sendNext == firstNew ? int.MaxValue : -RedundantSegments;
         bool lost = false, skipped = false;
         foreach (Segment segment in sendBuffer)
         {
@@ -410,55 +410,55 @@ public sealed class KcpSession
             else
             {
                 if (Difference(segment.number, firstNew) >= repeatFrom)
-                    Write(commandPush, segment.fragment, now + secret, segment.number, segment.data.Readable);
+                    Write(commandPush, segment.fragment, now + timestampOffset, segment.number, segment.data.Readable);
                 continue;
             }
             segment.timestamp = now;
-            if (++segment.transmissions >= deadAfter) IsDead = true;
-            Write(commandPush, segment.fragment, now + secret, segment.number, segment.data.Readable);
+            if (++segment.transmissions >= maxTransmissions) IsDead = true;
+            Write(commandPush, segment.fragment, now + timestampOffset, segment.number, segment.data.Readable);
         }
         if (skipped)
         {
-            slowStartThreshold = Math.Max((int)(sendNext - sendUna) / 2, fewestWindow);
+            slowStartThreshold = Math.Max((int)(sendNext - sendUna) / 2, minWindow);
             congestionWindow = slowStartThreshold + fastResend;
             increase = congestionWindow * mss;
         }
-        if (lost) slowStartThreshold = Math.Max(congestionWindow / 2, fewestWindow);
+        if (lost) slowStartThreshold = Math.Max(congestionWindow / 2, minWindow);
         if (lost || congestionWindow < 1) (congestionWindow, increase) = (1, mss);
     }
 
     void Write(byte command, byte fragment, uint timestamp, uint number, ReadOnlySpan<byte> data)
     {
-        if (written + HeaderSize + data.Length > mtu) HandOver();
-        Span<byte> place = datagram.AsSpan(written);
-        BinaryPrimitives.WriteUInt32LittleEndian(place, conv);
-        place[4] = command;
-        place[5] = fragment;
-        BinaryPrimitives.WriteUInt16LittleEndian(place[6..], (ushort)Math.Max(0, receiveWindow - receiveQueue.Count));
-        BinaryPrimitives.WriteUInt32LittleEndian(place[8..], timestamp);
-        BinaryPrimitives.WriteUInt32LittleEndian(place[12..], number);
-        BinaryPrimitives.WriteUInt32LittleEndian(place[16..], receiveNext);
-        BinaryPrimitives.WriteUInt32LittleEndian(place[20..], (uint)data.Length);
-        data.CopyTo(place[HeaderSize..]);
-        written += HeaderSize + data.Length;
+        if (datagramLength + HeaderSize + data.Length > mtu) SendDatagram();
+        Span<byte> target = datagram.AsSpan(datagramLength);
+        BinaryPrimitives.WriteUInt32LittleEndian(target, conv);
+        target[4] = command;
+        target[5] = fragment;
+        BinaryPrimitives.WriteUInt16LittleEndian(target[6..], (ushort)Math.Max(0, receiveWindow - receiveQueue.Count));
+        BinaryPrimitives.WriteUInt32LittleEndian(target[8..], timestamp);
+        BinaryPrimitives.WriteUInt32LittleEndian(target[12..], number);
+        BinaryPrimitives.WriteUInt32LittleEndian(target[16..], receiveNext);
+        BinaryPrimitives.WriteUInt32LittleEndian(target[20..], (uint)data.Length);
+        data.CopyTo(target[HeaderSize..]);
+        datagramLength += HeaderSize + data.Length;
     }
 
-    void HandOver()
+    void SendDatagram()
     {
-        if (written == 0) return;
-        output(datagram, written);
-        written = 0;
+        if (datagramLength == 0) return;
+        output(datagram, datagramLength);
+        datagramLength = 0;
     }
 
     Segment NewSegment(ReadOnlySpan<byte> data)
     {
-        if (!spares.TryPop(out Segment? segment)) segment = new Segment();
+        if (!unusedSegments.TryPop(out Segment? segment)) segment = new Segment();
         segment.data.Clear();
         segment.data.WriteBytes(data);
         return segment;
     }
 
-    void Spare(Segment segment) => spares.Push(segment);
+    void Recycle(Segment segment) => unusedSegments.Push(segment);
 
     /// <summary>Also correct after the numbers have wrapped around to 0.</summary>
     static int Difference(uint later, uint earlier) => (int)(later - earlier);

@@ -7,8 +7,8 @@ namespace Server;
 /// datagrams of a match allocate no memory.</summary>
 public sealed class PooledByteBuf
 {
-    const int mostIdle = 200;
-    static readonly List<PooledByteBuf> pool = new(mostIdle);
+    const int maxPooled = 200;
+    static readonly List<PooledByteBuf> pool = new(maxPooled);
 
     byte[] array;
     int writerIndex;
@@ -43,7 +43,7 @@ public sealed class PooledByteBuf
             if (released) return;
             released = true;
             Clear();
-            if (pooled && pool.Count < mostIdle) pool.Add(this);
+            if (pooled && pool.Count < maxPooled) pool.Add(this);
             else array = [];
         }
     }
@@ -72,13 +72,13 @@ public sealed class PooledByteBuf
         int needed = writerIndex + count;
         if (needed > array.Length)
         {
-            int capacity = Larger(array.Length);
-            Array.Resize(ref array, capacity >= needed ? capacity : Larger(needed));
+            int capacity = GetLargerCapacity(array.Length);
+            Array.Resize(ref array, capacity >= needed ? capacity : GetLargerCapacity(needed));
         }
-        Span<byte> place = array.AsSpan(writerIndex, count);
+        Span<byte> target = array.AsSpan(writerIndex, count);
         writerIndex = needed;
-        return place;
+        return target;
     }
 
-    static int Larger(int capacity) => capacity == 0 ? 2 : (int)BitOperations.RoundUpToPowerOf2((uint)capacity) * 2;
+    static int GetLargerCapacity(int capacity) => capacity == 0 ? 2 : (int)BitOperations.RoundUpToPowerOf2((uint)capacity) * 2;
 }

@@ -11,7 +11,7 @@ public static class ServerMessage
 {
     /// <summary>Number of checksums in a `MessageId.Verify` from a game: one for each of 22 players, then that of the
     /// ball.</summary>
-    public const int SumsInReport = 23;
+    public const int ChecksumsInReport = 23;
 
     static readonly JsonDocumentOptions limits = new() { MaxDepth = 16 };
     /// <summary>Names in any language are sent unescaped: escapes would take twice the space, and messages are small.</summary>
@@ -53,14 +53,14 @@ public static class ServerMessage
             throw new InvalidDataException("A text is shorter than its stated length.");
         byte[] text = message.Slice(4, length).ToArray();
         using JsonDocument document = JsonDocument.Parse(text, limits);
-        if (!HasWholeLetters(text)) throw new InvalidDataException("A text contains invalid characters.");
+        if (!HasValidCharacters(text)) throw new InvalidDataException("A text contains invalid characters.");
         JsonElement json = document.RootElement.Clone();
         return json.ValueKind == JsonValueKind.Object ? json : throw new InvalidDataException("The content is no JSON object.");
     }
 
     /// <summary>Detects incomplete surrogate pairs. Otherwise they would cause an exception whenever one of the texts is read, as
     /// if the server was at fault.</summary>
-    static bool HasWholeLetters(ReadOnlySpan<byte> json)
+    static bool HasValidCharacters(ReadOnlySpan<byte> json)
     {
         if (!System.Text.Unicode.Utf8.IsValid(json)) return false;
         Utf8JsonReader reader = new(json);
@@ -75,20 +75,20 @@ public static class ServerMessage
 
     // Fields of messages. A missing field, or one of another type, means that the message is damaged.
 
-    public static int Int(this JsonElement json, string name, int least, int most)
+    public static int Int(this JsonElement json, string name, int min, int max)
     {
         if (json.TryGetProperty(name, out JsonElement value) && value.ValueKind == JsonValueKind.Number
-            && value.TryGetInt32(out int number) && number >= least && number <= most) return number;
-        throw new InvalidDataException($"\"{name}\" is not a number from {least} to {most}.");
+            && value.TryGetInt32(out int number) && number >= min && number <= max) return number;
+        throw new InvalidDataException($"\"{name}\" is not a number from {min} to {max}.");
     }
 
-    public static string Text(this JsonElement json, string name, int most)
+    public static string Text(this JsonElement json, string name, int maxLength)
     {
         if (json.TryGetProperty(name, out JsonElement value) && value.ValueKind == JsonValueKind.String
-            && value.GetString() is { } text && text.Length <= most) return text;
-        throw new InvalidDataException($"\"{name}\" is not a text of up to {most} characters.");
+            && value.GetString() is { } text && text.Length <= maxLength) return text;
+        throw new InvalidDataException($"\"{name}\" is not a text of up to {maxLength} characters.");
     }
 
-    public static bool Yes(this JsonElement json, string name) =>
+    public static bool Bool(this JsonElement json, string name) =>
         json.TryGetProperty(name, out JsonElement value) && value.ValueKind == JsonValueKind.True;
 }

@@ -5,11 +5,11 @@ namespace Simulation;
 public sealed class Difficulty
 {
     /// <summary>The level at which most users play.</summary>
-    static readonly SFix usualForPersons = SFix.kOneAndHalf;
-    /// <summary>Reaction time of a user's opponents in ms: `reaction` at level 1, less `quickerPerHundredth` for each hundredth
-    /// above it, but not below `quickestReaction`, the human limit. Above the usual level even that shrinks, to 0 at level
+    static readonly SFix usualUserLevel = SFix.kOneAndHalf;
+    /// <summary>Reaction time of a user's opponents in ms: `baseReaction` at level 1, less `reactionPerHundredth` for each hundredth
+    /// above it, but not below `minReaction`, the human limit. Above the usual level even that shrinks, to 0 at level
     /// 2.</summary>
-    const int reaction = 290, quickerPerHundredth = 5, quickestReaction = 270;
+    const int baseReaction = 290, reactionPerHundredth = 5, minReaction = 270;
 
     [Scratch] readonly MatchSimulation match;
     SFix baseAiLevel;
@@ -44,16 +44,16 @@ public sealed class Difficulty
     SFix aiLevel;
 
     /// <summary>Whether opponents react without delay, as at the highest level.</summary>
-    public bool IsForExperts => HumanReaction == 0;
+    public bool HasNoReactionTime => ReactionTime == 0;
 
     /// <summary>How many ms after an event a user's opponents react to it, and no sooner.</summary>
-    public int HumanReaction => aiLevel <= usualForPersons
-        ? Math.Max(quickestReaction, reaction - (int)((aiLevel - SFix.kOne) * 100) * quickerPerHundredth)
-        : (int)(quickestReaction * SFix.Max(SFix.kOne - (aiLevel - usualForPersons) * 2, SFix.kZero));
+    public int ReactionTime => aiLevel <= usualUserLevel
+        ? Math.Max(minReaction, baseReaction - (int)((aiLevel - SFix.kOne) * 100) * reactionPerHundredth)
+        : (int)(minReaction * SFix.Max(SFix.kOne - (aiLevel - usualUserLevel) * 2, SFix.kZero));
 
     /// <summary>How accurately a user's opponents shoot: from 0 at level 1, where two AI teams play each other, to 1 from the
     /// usual level on.</summary>
-    public SFix Coolness => SFixMath.InverseLerp(aiLevel, SFix.kOne, usualForPersons);
+    public SFix Composure => SFixMath.InverseLerp(aiLevel, SFix.kOne, usualUserLevel);
 
     int GetConstant(string name) => GameDefines.GetConstant(match.Tables, name);
 

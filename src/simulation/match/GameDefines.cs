@@ -92,17 +92,17 @@ public sealed partial class GameDefines
     public static readonly SFix kDefaultHighPassAutoPower = SFix.FromRaw(58982);
     public static readonly SFix kDefaultShotAutoDirection = SFix.FromInt(1);
     /// <summary>Multiplier for the power of users' ground passes, because opponents see them coming.</summary>
-    public static readonly SFix kPersonsPassPower = new(112, 100);
+    public static readonly SFix kUserPassPower = new(112, 100);
     /// <summary>Nobody can take the ball from a user's player between the release of the button and this many ms after the
     /// kick.</summary>
     public const int kKickGuard = 200;
     /// <summary>Maximum distance between player and ball for this protection.</summary>
     public const long kKickGuardReachL = 15000;
-    /// <summary>Distance within which a user's opponents notice that the ball has changed hands. `Difficulty.HumanReaction` says
+    /// <summary>Distance within which a user's opponents notice that the ball has changed hands. `Difficulty.ReactionTime` says
     /// how soon.</summary>
     public const long kChallengeRangeL = 30000;
     /// <summary>Nobody jumps for a user's high pass this close to its receiver.</summary>
-    public const long kHeldOffL = 25000;
+    public const long kReceiverProtectionL = 25000;
     public static readonly SFix kDefaultShootPower = SFix.FromInt(45);
 
     // Lines of the pitch

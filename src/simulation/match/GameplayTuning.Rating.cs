@@ -65,6 +65,6 @@ public static partial class GameplayTuning
         player.SetScore(rating);
         return rating;
 
-        float Between(float deeds, float floor, float cap) => Math.Max(Math.Min(deeds / length, cap), floor);
+        float Between(float points, float floor, float cap) => Math.Max(Math.Min(points / length, cap), floor);
     }
 }

@@ -18,9 +18,9 @@ public sealed class InputRecord
     public ulong Clock { get; init; }
     public SetPieceType SetPiece { get; init; }
     /// <summary>Positions of all players on the pitch, team 0 first.</summary>
-    public FixVector3[] Places { get; init; } = [];
+    public FixVector3[] Positions { get; init; } = [];
     /// <summary>One input for each 30 ms.</summary>
-    public List<FrameInput> Frames { get; init; } = [];
+    public List<FrameInput> Inputs { get; init; } = [];
 
     /// <summary>Rejects a record for another number of players, which would put players in each other's positions.</summary>
     public static InputRecord Read(byte[] data, int players)
@@ -46,7 +46,7 @@ public sealed class InputRecord
             return new()
             {
                 RandomState = random, AiLevel = level, Ball = ball, Side = side, Holder = holder, Clock = clock,
-                SetPiece = setPiece, Places = places, Frames = frames,
+                SetPiece = setPiece, Positions = places, Inputs = frames,
             };
         }
         catch (EndOfStreamException) { throw new InvalidDataException("the record ends too early"); }
@@ -79,14 +79,14 @@ public sealed class InputRecord
         if (Clock != 0)
         {
             writer.Write((int)SetPiece);
-            foreach (FixVector3 place in Places)
+            foreach (FixVector3 place in Positions)
             {
                 writer.Write(place.x);
                 writer.Write(place.y);
                 writer.Write(place.z);
             }
         }
-        foreach (FrameInput frame in Frames)
+        foreach (FrameInput frame in Inputs)
         {
             writer.Write(frame.buttons);
             writer.Write(frame.joystickX);

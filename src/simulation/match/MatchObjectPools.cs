@@ -13,9 +13,9 @@ public sealed class MatchObjectPools
     public PooledList<T> Of<T>() where T : ResettableItem, new()
     {
         if (pools.TryGetValue(typeof(T), out object? known)) return (PooledList<T>)known;
-        PooledList<T> made = new();
-        pools[typeof(T)] = made;
-        return made;
+        PooledList<T> pool = new();
+        pools[typeof(T)] = pool;
+        return pool;
     }
 
     /// <summary>Called at the end of the match.</summary>

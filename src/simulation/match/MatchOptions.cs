@@ -21,7 +21,7 @@ public sealed record MatchOptions
     /// <summary>Skill, technique and strategy files by name, without folder and extension.</summary>
     public IReadOnlyDictionary<string, string> SkillFiles { get; init; } = new Dictionary<string, string>();
     /// <summary>Checksum of all this content. If it differs between two machines, their matches would diverge.</summary>
-    public ulong ContentSum { get; init; }
+    public ulong ContentChecksum { get; init; }
 
     public uint Seed { get; init; } = 1;
     /// <summary>Team of the user at this machine. -1: none, and the same rules apply to both teams.</summary>
@@ -35,7 +35,7 @@ public sealed record MatchOptions
     /// <summary>Both teams are controlled over the network, and reports for detecting differences go to the server.</summary>
     public bool IsOnlineSync { get; init; }
     /// <summary>Online, for each team: whether the AI takes over while its user is idle.</summary>
-    public IReadOnlyList<bool> HelpsIdle { get; init; } = [true, true];
+    public IReadOnlyList<bool> AutoMode { get; init; } = [true, true];
 
     // The pitch. Width runs from goal to goal, height across.
     public int MatchDefineID { get; init; }
@@ -184,9 +184,9 @@ public sealed record MatchOptions
         Add(row.PauseRule == 1, MatchRuleFlags.PauseRule);
         return rules;
 
-        void Add(bool holds, MatchRuleFlags rule)
+        void Add(bool isSet, MatchRuleFlags rule)
         {
-            if (holds) rules |= rule;
+            if (isSet) rules |= rule;
         }
     }
 }

@@ -6,7 +6,7 @@ public sealed class MatchPace : Undoable
     [Scratch] readonly MatchSimulation match;
 
     /// <summary>Match time that may be played: a step is due while this is ahead of the match.</summary>
-    [ByHand] SFix timeBudget;
+    [NoSnapshot] SFix timeBudget;
     ulong slowMotionEndTime;
     SFix timeRate;
 
@@ -44,7 +44,7 @@ public sealed class MatchPace : Undoable
     }
 
     /// <summary>For matches that nobody watches: makes the next step due at once, and ends slow motion.</summary>
-    public void AdvanceUnwatched()
+    public void SkipToNextStep()
     {
         while (!AdvanceTimeBudget())
             if (IsSlowMotionOver) StopSlowMotion();

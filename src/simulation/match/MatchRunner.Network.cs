@@ -5,41 +5,41 @@ namespace Simulation;
 /// again.</summary>
 public sealed partial class MatchRunner
 {
-    const int maxPredictedFrames = 3;
+    const int maxPredictedInputs = 3;
     /// <summary>Backlog of inputs from which the match catches up at once instead of running a little faster.</summary>
-    const int kGap = 30;
+    const int kMaxBacklog = 30;
     /// <summary>Maximum number of inputs to catch up on per tick, so that the window stays responsive.</summary>
-    const int kCatchUp = 300;
+    const int kMaxCatchUp = 300;
 
     /// <summary>Two records for each predicted input, the oldest first.</summary>
     readonly List<FrameInput> predictedInputs = new();
     readonly FrameInputPool inputPool = new();
     /// <summary>Receives inputs that are ignored.</summary>
-    readonly FrameInput unused = new();
-    int predictedFrames;
+    readonly FrameInput ignoredInput = new();
+    int predictedInputCount;
     /// <summary>Inputs that were available when the tick began. Later ones wait for the next tick.</summary>
-    int ready;
+    int availableInputs;
 
     // Number of available inputs, monitored for 2 seconds at a time
     const int kWindow = 60, kTooOftenEmpty = 8, kAlwaysSpare = 54;
-    int[]? stepsByReady;
+    int[]? stepsByBacklog;
     int windowTicks, emptyTicks, spareTicks;
     /// <summary>Steps by which the match should run ahead or fall back. They are spread over as many inputs, so that nobody
     /// notices.</summary>
-    int shift;
+    int pendingShift;
     /// <summary>Steps to run per input. With more or fewer than three, the match runs slightly faster or slower.</summary>
-    int pace = kStepsPerInput;
+    int stepsPerInput = kStepsPerInput;
 
     /// <summary>For measuring connections: number of predicted inputs since the start, and of predictions that were
     /// wrong.</summary>
-    public int Guesses { get; private set; }
-    public int TakenBack { get; private set; }
+    public int PredictionCount { get; private set; }
+    public int RollbackCount { get; private set; }
 
     bool IsOnline => Match.HasExtraLocalController();
 
     /// <summary>After an interruption of the connection, the missed steps run all at once. Rendering and sound should skip
     /// them.</summary>
-    public bool IsCatchingUp => IsOnline && Math.Max(ready, input.Ready) > kGap;
+    public bool IsCatchingUp => IsOnline && Math.Max(availableInputs, input.Ready) > kMaxBacklog;
 
     /// <summary>Called 30 times a second for the input that this machine sends: the user's buttons, and those that the match
     /// presses for him when he delays play.</summary>
@@ -54,37 +54,37 @@ public sealed partial class MatchRunner
     }
 
     /// <summary>Ends a replay or a time-out at the same point of the input stream on both machines.</summary>
-    bool GoOnTogether()
+    bool TryContinueTogether()
     {
-        if (predictedFrames > 0 || !input.GoesOn()) return false;
+        if (predictedInputCount > 0 || !input.TryContinue()) return false;
         if (Match.IsPlayback()) Match.CloseReplay();
         else Match.ContinueAfterPause();
-        ready = input.Ready;
+        availableInputs = input.Ready;
         return true;
     }
 
     /// <summary>Call this between two ticks. Continues the match on this machine alone, from its last predicted state.</summary>
-    public void GoOnAlone()
+    public void ContinueAlone()
     {
         Match.ClearSnapshots();
         for (int side = 0; side < 2; side++) RemoteController(side).ClearSnapshots();
-        predictedFrames = ready = shift = 0;
+        predictedInputCount = availableInputs = pendingShift = 0;
         inputPool.Release(predictedInputs);
         mode = FrameMode.Normal;
-        pace = kStepsPerInput;
+        stepsPerInput = kStepsPerInput;
         Match.SetOnlineMode(false);
         Match.BindInputControllers();
     }
 
     void CatchUp()
     {
-        if (ready <= kGap || KeepsPace) return;
-        int until = Math.Max(1, ready - kCatchUp);
+        if (availableInputs <= kMaxBacklog || HasFixedPace) return;
+        int targetBacklog = Math.Max(1, availableInputs - kMaxCatchUp);
         // In slow motion, a step takes several attempts.
-        for (int i = 0; i < 10 * kStepsPerInput * kCatchUp && ready > until; i++)
+        for (int i = 0; i < 10 * kStepsPerInput * kMaxCatchUp && availableInputs > targetBacklog; i++)
         {
             EndSlowMotion();
-            if (!TryStep() || Match.IsPlayback() && !GoOnTogether()) return;
+            if (!TryStep() || Match.IsPlayback() && !TryContinueTogether()) return;
         }
     }
 
@@ -93,36 +93,36 @@ public sealed partial class MatchRunner
     FrameMode NextNetworkInput()
     {
         SFix speed = Match.Pace.GetTimeRate() * Match.Options.TickRate / 30;
-        if (!KeepsPace) SetPace(speed);
-        int pieces = Math.Max(1, (int)(SFix.kOne / speed));
-        if (ready >= pieces)
+        if (!HasFixedPace) SetPace(speed);
+        int inputsPerStep = Math.Max(1, (int)(SFix.kOne / speed));
+        if (availableInputs >= inputsPerStep)
         {
             // In slow motion more inputs arrive than are needed. The first one counts.
             TakeInput();
-            for (int i = 1; i < pieces; i++) input.Take(unused, unused);
-            ready -= pieces;
+            for (int i = 1; i < inputsPerStep; i++) input.Take(ignoredInput, ignoredInput);
+            availableInputs -= inputsPerStep;
             return FrameMode.Normal;
         }
-        return Match.Pace.GetSlowMotionEndTime() != 0 || predictedFrames >= maxPredictedFrames || !Match.IsPredictionAllowed()
-            ? FrameMode.Limit : FrameMode.Predict;
+        return Match.Pace.GetSlowMotionEndTime() != 0 || predictedInputCount >= maxPredictedInputs || !Match.IsPredictionAllowed()
+            ? FrameMode.Wait : FrameMode.Predict;
     }
 
     /// <summary>Adapts the speed to the number of available inputs. Ideally there is one when a tick begins: more of them add
     /// latency, and fewer cause too many predictions.</summary>
     void SetPace(SFix speed)
     {
-        stepsByReady ??= Array.ConvertAll((Match.Tables.GetCByVariable("FrameIndexStrategy")?.Value ?? "3").Split('|'),
+        stepsByBacklog ??= Array.ConvertAll((Match.Tables.GetCByVariable("FrameIndexStrategy")?.Value ?? "3").Split('|'),
             int.Parse);
-        if (ready == 0) emptyTicks++;
-        else if (ready > 1) spareTicks++;
+        if (availableInputs == 0) emptyTicks++;
+        else if (availableInputs > 1) spareTicks++;
         if (++windowTicks == kWindow)
         {
-            if (emptyTicks >= kTooOftenEmpty) shift = -kStepsPerInput;
-            else if (spareTicks >= kAlwaysSpare) shift = kStepsPerInput;
+            if (emptyTicks >= kTooOftenEmpty) pendingShift = -kStepsPerInput;
+            else if (spareTicks >= kAlwaysSpare) pendingShift = kStepsPerInput;
             windowTicks = emptyTicks = spareTicks = 0;
         }
-        pace = stepsByReady[SFixMath.ClampInt((int)(speed * ready), 0, stepsByReady.Length - 1)] + Math.Sign(shift);
-        shift -= Math.Sign(shift);
+        stepsPerInput = stepsByBacklog[SFixMath.ClampInt((int)(speed * availableInputs), 0, stepsByBacklog.Length - 1)] + Math.Sign(pendingShift);
+        pendingShift -= Math.Sign(pendingShift);
     }
 
     /// <summary>Runs the first half of a step on predicted inputs. If it leads to a decision that must not be based on them,
@@ -144,17 +144,17 @@ public sealed partial class MatchRunner
 
     /// <summary>Inputs take effect between the halves of a step. A wrong prediction is rolled back to this point, and the first
     /// half is not repeated, since it does not depend on them.</summary>
-    void GiveOrders()
+    void ApplyInputs()
     {
         for (int side = 0; side < 2; side++)
         {
-            if (mode == FrameMode.Predict) GuessInput(side);
+            if (mode == FrameMode.Predict) PredictInput(side);
             else RemoteController(side).SetInput(inputs[side]);
         }
         if (mode == FrameMode.Predict)
         {
-            predictedFrames++;
-            Guesses++;
+            predictedInputCount++;
+            PredictionCount++;
         }
         UpdateRemoteControlModes();
     }
@@ -170,23 +170,23 @@ public sealed partial class MatchRunner
 
     void ReconcileInputs()
     {
-        ready = input.Ready;
-        while (predictedFrames > 0 && ready > 0)
+        availableInputs = input.Ready;
+        while (predictedInputCount > 0 && availableInputs > 0)
         {
             TakeInput();
-            ready--;
+            availableInputs--;
             if (!inputs[0].SameAs(predictedInputs[0]) || !inputs[1].SameAs(predictedInputs[1]))
             {
-                PlayAgain();
+                Resimulate();
                 return;
             }
-            ConfirmFrame();
+            ConfirmInput();
         }
     }
 
-    void ConfirmFrame()
+    void ConfirmInput()
     {
-        bool partial = predictedFrames == 1 && frameStep > 0;
+        bool partial = predictedInputCount == 1 && frameStep > 0;
         int steps = partial ? frameStep : kStepsPerInput;
         for (int i = 0; i < steps; i++) Match.DiscardSnapshot(true);
         RemoteController(0).DiscardSnapshot(true);
@@ -196,12 +196,12 @@ public sealed partial class MatchRunner
             inputPool.Release(predictedInputs[0]);
             predictedInputs.RemoveAt(0);
         }
-        predictedFrames--;
+        predictedInputCount--;
         if (partial) mode = FrameMode.Normal;
     }
 
     /// <summary>Predicts that the team's input does not change.</summary>
-    void GuessInput(int side)
+    void PredictInput(int side)
     {
         FrameInput guess = inputPool.Acquire();
         predictedInputs.Add(guess);
@@ -212,9 +212,9 @@ public sealed partial class MatchRunner
 
     /// <summary>Repeats the steps since the wrong prediction, at once up to the previous match time, so that the display does not
     /// jump back.</summary>
-    void PlayAgain()
+    void Resimulate()
     {
-        TakenBack++;
+        RollbackCount++;
         ulong reached = Match.GetMatchTimeMs();
         Match.RestoreSnapshot(true);
         Match.ClearSnapshots();
@@ -223,9 +223,9 @@ public sealed partial class MatchRunner
             RemoteController(side).RestoreSnapshot(true);
             RemoteController(side).ClearSnapshots();
         }
-        predictedFrames = frameStep = 0;
+        predictedInputCount = frameStep = 0;
         inputPool.Release(predictedInputs);
-        mode = FrameMode.Miss;
+        mode = FrameMode.Mispredicted;
 
         int steps = (int)(reached - Match.GetMatchTimeMs()) / GameDefines.kLogicFrameTime;
         for (int i = steps * Match.Options.TickRate / 30; i > 0; i--)

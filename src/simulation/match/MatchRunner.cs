@@ -15,7 +15,7 @@ public interface IMatchInput
 
     /// <summary>Online, during a replay or a time-out: discards incoming inputs, and returns whether both users are done with
     /// it.</summary>
-    bool GoesOn() => true;
+    bool TryContinue() => true;
 
     /// <summary>Online: the user at this machine has finished watching the replay.</summary>
     void EndReplay() { }
@@ -35,12 +35,12 @@ public sealed partial class MatchRunner
     /// <summary>Steps of 10 ms that share one input.</summary>
     const int kStepsPerInput = 3;
 
-    enum FrameMode { Normal, Predict, Miss, Limit }
+    enum FrameMode { Normal, Predict, Mispredicted, Wait }
 
     readonly IMatchInput input;
     readonly IMatchView? view;
     readonly Queue<Action<MatchSimulation>> operations = new();
-    readonly List<(ulong Time, Action<MatchSimulation> Operation)> appointments = new();
+    readonly List<(ulong Time, Action<MatchSimulation> Operation)> scheduledOperations = new();
     readonly FrameInput[] inputs = [new(), new()];
 
     FrameMode mode;
@@ -53,13 +53,13 @@ public sealed partial class MatchRunner
     public int StepsPerTick { get; set; } = kStepsPerInput;
 
     /// <summary>Keeps the match at its normal speed, however many inputs a network has available.</summary>
-    public bool KeepsPace { get; set; }
+    public bool HasFixedPace { get; set; }
 
     /// <summary>Whether replays, time-outs and the end are displayed. The match then waits until they are closed.</summary>
     public bool HasPanels { get; init; }
 
     /// <summary>Whether all steps so far are final and can no longer be rolled back.</summary>
-    public bool IsCertain => predictedFrames == 0 && mode != FrameMode.Miss;
+    public bool IsConfirmed => predictedInputCount == 0 && mode != FrameMode.Mispredicted;
 
     /// <summary>Without a view nobody closes the panels: replays are skipped, and time-outs and the match end by
     /// themselves.</summary>
@@ -80,7 +80,7 @@ public sealed partial class MatchRunner
     /// <summary>The same at a given match time, so that both machines of an online match run it at the same step.</summary>
     public void Queue(ulong matchTime, Action<MatchSimulation> operation)
     {
-        lock (operations) appointments.Add((matchTime, operation));
+        lock (operations) scheduledOperations.Add((matchTime, operation));
     }
 
     /// <summary>The replay of the goal is over.</summary>
@@ -97,7 +97,7 @@ public sealed partial class MatchRunner
     }
 
     /// <summary>Whether the next step takes a new input. Only then can another runner continue the match.</summary>
-    public bool WantsInput => frameStep == 0;
+    public bool NeedsInput => frameStep == 0;
 
     /// <summary>Runs without rendering until the match is over or reaches this time.</summary>
     public void RunUntil(ulong matchTime)
@@ -108,19 +108,19 @@ public sealed partial class MatchRunner
     public void BeginTick()
     {
         ReconcileInputs();
-        if (predictedFrames == 0) CarryOutOperations();
+        if (predictedInputCount == 0) RunQueuedOperations();
         if (!Match.IsGameOver())
         {
             EndSlowMotion();
             Match.CheckMatchEnd();
-            if (!HasPanels) AnswerForPanels();
+            if (!HasPanels) SkipPanels();
         }
-        Match.View.DispatchQueued(view ?? nobody);
+        Match.View.DispatchQueued(view ?? noView);
     }
 
-    static readonly NoMatchView nobody = new();
+    static readonly NoMatchView noView = new();
 
-    void CarryOutOperations()
+    void RunQueuedOperations()
     {
         while (true)
         {
@@ -133,16 +133,16 @@ public sealed partial class MatchRunner
 
     /// <summary>Runs the operations whose time has come. Returns false if they have to wait, because there are steps that may
     /// still be rolled back.</summary>
-    bool KeepAppointments()
+    bool RunScheduledOperations()
     {
         lock (operations)
         {
-            for (int i = 0; i < appointments.Count; i++)
+            for (int i = 0; i < scheduledOperations.Count; i++)
             {
-                if (appointments[i].Time > Match.GetMatchTimeMs()) continue;
-                if (predictedFrames > 0) return false;
-                appointments[i].Operation(Match);
-                appointments.RemoveAt(i--);
+                if (scheduledOperations[i].Time > Match.GetMatchTimeMs()) continue;
+                if (predictedInputCount > 0) return false;
+                scheduledOperations[i].Operation(Match);
+                scheduledOperations.RemoveAt(i--);
             }
         }
         return true;
@@ -153,7 +153,7 @@ public sealed partial class MatchRunner
         if (Match.Pace.IsSlowMotionOver && (Match.Pace.IsSlowMotionAutoEnd || view == null)) Match.Pace.StopSlowMotion();
     }
 
-    void AnswerForPanels()
+    void SkipPanels()
     {
         if (!IsOnline)
         {
@@ -169,29 +169,29 @@ public sealed partial class MatchRunner
     public void RunSteps()
     {
         if (IsOnline) CatchUp();
-        for (int i = 0; i < StepsPerTick * pace / kStepsPerInput; i++)
+        for (int i = 0; i < StepsPerTick * stepsPerInput / kStepsPerInput; i++)
             if (!TryStep()) return;
     }
 
     /// <summary>Returns false if no further step can run in this tick.</summary>
     bool TryStep()
     {
-        if (IsOnline && (Match.IsPlayback() || Match.IsSetting())) GoOnTogether();
+        if (IsOnline && (Match.IsPlayback() || Match.IsSetting())) TryContinueTogether();
         if (Match.IsSetting() || Match.IsGameOver()) return false;
         // The machines display the end at different times, but must have played the same steps by then.
         if (IsOnline && Match.AnnouncedEnd != MatchEndType.None) return false;
-        if (frameStep == 0 && mode != FrameMode.Miss && appointments.Count > 0 && !KeepAppointments()) return false;
+        if (frameStep == 0 && mode != FrameMode.Mispredicted && scheduledOperations.Count > 0 && !RunScheduledOperations()) return false;
         if (!Match.Pace.AdvanceTimeBudget()) return true;
         if (Match.IsPlayback())
         {
             Match.Step();
             return true;
         }
-        if (frameStep == 0 && mode != FrameMode.Miss)
+        if (frameStep == 0 && mode != FrameMode.Mispredicted)
         {
-            mode = PaceFrame();
-            if (mode == FrameMode.Limit) return false;
-            if (mode == FrameMode.Normal && Undo?.TakeBack(Match) == true) mode = FrameMode.Miss;
+            mode = NextInput();
+            if (mode == FrameMode.Wait) return false;
+            if (mode == FrameMode.Normal && UndoCheck?.Check(Match) == true) mode = FrameMode.Mispredicted;
         }
 
         Match.SetPredicting(mode == FrameMode.Predict);
@@ -199,22 +199,22 @@ public sealed partial class MatchRunner
         {
             if (!BeginPredictedStep()) return false;
         }
-        else if (mode != FrameMode.Miss)
+        else if (mode != FrameMode.Mispredicted)
         {
             // After a rollback, the first half of the step has already run.
             Match.ApplyFrameInput();
         }
-        if (frameStep == 0 && IsOnline) GiveOrders();
+        if (frameStep == 0 && IsOnline) ApplyInputs();
         frameStep = (frameStep + 1) % kStepsPerInput;
         Match.Step();
-        if (mode == FrameMode.Miss) mode = FrameMode.Normal;
+        if (mode == FrameMode.Mispredicted) mode = FrameMode.Normal;
         return true;
     }
 
-    FrameMode PaceFrame()
+    FrameMode NextInput()
     {
         if (IsOnline) return NextNetworkInput();
-        if (input.Ready == 0) return FrameMode.Limit;
+        if (input.Ready == 0) return FrameMode.Wait;
         TakeInput();
         int side = Match.GetUserSide();
         if (side < 0 || !Match.IsInputEnabled()) return FrameMode.Normal;
@@ -244,5 +244,5 @@ public sealed partial class MatchRunner
     }
 
     /// <summary>Rolls steps back during the match, to check that the snapshots are complete.</summary>
-    public UndoCheck? Undo { get; set; }
+    public UndoCheck? UndoCheck { get; set; }
 }

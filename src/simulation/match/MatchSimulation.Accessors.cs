@@ -16,7 +16,7 @@ public sealed partial class MatchSimulation
     int ILineUpMatch.MatchSeconds => Defines.kMatchTotalTimeSec;
     /// <summary>The match clock as displayed: it starts at the start time of its period and runs on.</summary>
     public ulong GetPeriodStartTime() => shownClock;
-    public ulong GetHistoryBaseTime() => historyBaseTime;
+    public ulong GetHistoryBaseTime() => lastRestartTime;
     public int MatchTimeSpeed => Defines.kMatchTimeSpeed;
 
     public MatchPeriod GetPeriod() => period;
@@ -24,7 +24,7 @@ public sealed partial class MatchSimulation
     public bool IsPlayStopped() => playStopped;
     /// <summary>True until the ball has been kicked, including the step of the kick, at the beginning of which play
     /// resumes.</summary>
-    public bool IsTaking(SetPieceType kind) => setPieceType == kind && (playStopped || historyBaseTime == stepClock);
+    public bool IsTaking(SetPieceType kind) => setPieceType == kind && (playStopped || lastRestartTime == stepClock);
     public bool IsClockRunning() => ballInPlay && !playStopped;
     /// <summary>Whether the ball is in play.</summary>
     public bool IsHoldFlagSet() => ballInPlay;
@@ -77,21 +77,21 @@ public sealed partial class MatchSimulation
 
     // Set by lessons, between steps
 
-    [ByHand] public MatchRecorderState RecorderState { get; set; }
+    [NoSnapshot] public MatchRecorderState RecorderState { get; set; }
     /// <summary>`NoPass`: AI players do not pass. `NoPerk`: teams do not start the moves that their coaches have taught
     /// them.</summary>
-    [ByHand] public bool NoPass { get; set; }
-    [ByHand] public bool NoPerk { get; set; }
+    [NoSnapshot] public bool NoPass { get; set; }
+    [NoSnapshot] public bool NoPerk { get; set; }
     /// <summary>For lessons on shooting: all shots go between the posts, and goalkeepers stay on their lines and dive past
     /// them.</summary>
-    [ByHand] public bool ShotsGoIn { get; set; }
+    [NoSnapshot] public bool ShotsAlwaysScore { get; set; }
     /// <summary>Play continues, but the clock does not: a script has something to show first.</summary>
-    [ByHand] public bool ClockStands { get; set; }
+    [NoSnapshot] public bool IsClockPaused { get; set; }
 
     // Notices
 
     /// <summary>Shows a notice to the user: key of its text, duration in seconds, icon, and "1" to add the direction of
     /// play.</summary>
-    public void SendMatchEventNotify(string a, int b, int c, string d) =>
-        View.Show(new MatchSignal(MatchSignalKind.Notice, A: b, B: c, Text: a, Text2: d));
+    public void SendMatchEventNotify(string textKey, int seconds, int icon, string showsDirection) =>
+        View.Show(new MatchSignal(MatchSignalKind.Notice, A: seconds, B: icon, Text: textKey, Text2: showsDirection));
 }

@@ -5,7 +5,7 @@ public sealed partial class MatchSimulation : IBallMatch
 {
     GameDefines IBallMatch.Defines => Defines;
 
-    int IBallMatch.GetAttackedSide() => ballInPlay ? GetPossessionTeam().GetAttackDirection() : 0;
+    int IBallMatch.GetAttackDirection() => ballInPlay ? GetPossessionTeam().GetAttackDirection() : 0;
 
     bool IBallMatch.CrossesGoalMouth(FixVector3 from, FixVector3 to, int side) =>
         DribbleEvaluator.PathCrossesGoalMouth(this, from, to, side);
@@ -55,6 +55,6 @@ public sealed partial class MatchSimulation : IBallMatch
         }
     }
 
-    bool IBallMatch.OnBallWeakens(MatchPlayer source, SFix power, MatchPlayer player) =>
+    bool IBallMatch.OnStaminaDamage(MatchPlayer source, SFix power, MatchPlayer player) =>
         SkillUtil.ApplyFatigueHit(this, source, power, player);
 }

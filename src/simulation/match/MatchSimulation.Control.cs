@@ -4,7 +4,7 @@ namespace Simulation;
 public sealed partial class MatchSimulation
 {
     /// <summary>0: the user at this machine. 1 and 2: the teams, when both are controlled over the network.</summary>
-    public InputController GetInputController(int index) => index == 0 ? ownController : sideControllers[index - 1];
+    public InputController GetInputController(int index) => index == 0 ? localController : teamControllers[index - 1];
 
     public InputController GetLocalInputController() => GetInputController(netplayMode ? GetLocalTeam().GetIndex() + 1 : 0);
 

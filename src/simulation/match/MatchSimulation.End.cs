@@ -16,7 +16,7 @@ public sealed partial class MatchSimulation
         {
             if (team.GetTeamData().GetPauseApplyCount() < 1) continue;
             side = team.GetIndex();
-            team.CatchBreath();
+            team.BoostRecovery();
         }
         if (side < 0) return false;
         isSetting = true;
@@ -45,7 +45,7 @@ public sealed partial class MatchSimulation
         View.Show(new MatchSignal(MatchSignalKind.MatchEnds, A: (long)reason));
     }
 
-    [ByHand] public MatchEndType AnnouncedEnd { get; private set; } = MatchEndType.None;
+    [NoSnapshot] public MatchEndType AnnouncedEnd { get; private set; } = MatchEndType.None;
 
     /// <summary>Called after the end has been displayed: records the results. No more steps run.</summary>
     public void GameOver(MatchEndType reason)

@@ -24,16 +24,16 @@ public sealed partial class MatchSimulation
             : -1;
         if (conceding < 0) return;
         ballInGoal = true;
-        if (predicting)
+        if (isPredicting)
         {
             // A goal must not be rolled back, so it waits for the real inputs.
-            predictionAllowed = false;
+            isPredictionAllowed = false;
             return;
         }
-        if (ballInPlay && !statistics.ShootOut.IsOn) BookGoal(1 - conceding);
+        if (ballInPlay && !statistics.ShootOut.IsOn) CountGoal(1 - conceding);
     }
 
-    void BookGoal(int side)
+    void CountGoal(int side)
     {
         MatchTeam scoring = teams[side], conceding = teams[1 - side];
         statistics.AddGoalCount(side);
@@ -43,9 +43,9 @@ public sealed partial class MatchSimulation
         scoring.AddGoal();
         if (Options.IsChampionShip) CompareGoalCounts();
 
-        bool own = IsOwnGoal(conceding);
-        scorer = own ? conceding.GetBallHolder() : scoring.GetBallHolder();
-        if (!own && lastPasser != null && lastPasser != scorer && lastPasser.GetTeamIndex() == side)
+        bool isOwnGoal = IsOwnGoal(conceding);
+        scorer = isOwnGoal ? conceding.GetBallHolder() : scoring.GetBallHolder();
+        if (!isOwnGoal && lastPasser != null && lastPasser != scorer && lastPasser.GetTeamIndex() == side)
             statistics.AddAssists(side, lastPasser);
         scorer ??= GetPossessionTeamLeadPlayer();
 
@@ -54,13 +54,13 @@ public sealed partial class MatchSimulation
         {
             scorerId = scorer.GetPlayerData().DatabaseID;
             scorerSide = scorer.GetTeamIndex();
-            own = scorerSide != side;
-            if (own) scorer.GetPlayerData().AddOwnGoalCount();
+            isOwnGoal = scorerSide != side;
+            if (isOwnGoal) scorer.GetPlayerData().AddOwnGoalCount();
             else scorer.CreditGoal();
-            scoring.GetTeamData().AddGoal(scorer.GetLastName(), Defines.GetEventMinute(shownClock, period), own);
+            scoring.GetTeamData().AddGoal(scorer.GetLastName(), Defines.GetEventMinute(shownClock, period), isOwnGoal);
         }
         View.Show(new MatchSignal(MatchSignalKind.Goal, side, scorer?.GetPlayerIndex() ?? -1,
-            A: scorerId, B: scorerSide, C: own ? 1 : 0, D: side));
+            A: scorerId, B: scorerSide, C: isOwnGoal ? 1 : 0, D: side));
         if (Options.IsOnline || Options.IfSendGoalEventToServer)
             Notifier.QueueLuaCall("Network", "MatchGoalNotify", side, scorerId, scorerSide, (uint)stepClock);
     }

@@ -21,10 +21,10 @@ public sealed partial class MatchSimulation
     /// <summary>The last player of the team in possession who took the ball.</summary>
     public MatchPlayer? GetPossessionTeamLeadPlayer() => GetPossessionTeam().GetBallHolder();
 
-    /// <summary>1 when the team in possession has just taken the ball (with `useSecond`: controlled it), falling to 0 over
+    /// <summary>1 when the team in possession has just taken the ball (with `sinceControl`: controlled it), falling to 0 over
     /// `duration` ms.</summary>
-    public SFix GetPossessionHolderTimeDecay(int duration, bool useSecond = false, ulong now = 0) =>
-        GetPossessionTeam().GetBallHolderTimeDecay(duration, useSecond, now);
+    public SFix GetPossessionHolderTimeDecay(int duration, bool sinceControl = false, ulong now = 0) =>
+        GetPossessionTeam().GetBallHolderTimeDecay(duration, sinceControl, now);
 
     /// <summary>A team has touched the ball.</summary>
     public void RecordTouch(int side, BallTouchKind kind)

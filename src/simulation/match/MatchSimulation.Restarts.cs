@@ -11,7 +11,7 @@ public sealed partial class MatchSimulation
         Notifier.NotifyMatchEvent(MatchEventCode.RestartBegins, value: 1);
         Events.Raise(MatchEventKind.SetPiece);
         // The local device needs this even if its inputs come back over the network.
-        if (GetAimReference(kind) is { } aim) ownController.SetAimReference(aim, false);
+        if (GetAimReference(kind) is { } aim) localController.SetAimReference(aim, false);
     }
 
     FixVector3? GetAimReference(SetPieceType kind)
@@ -32,7 +32,7 @@ public sealed partial class MatchSimulation
     public void EndSetPiece()
     {
         playStopped = false;
-        historyBaseTime = stepClock;
+        lastRestartTime = stepClock;
         View.Show(new MatchSignal(MatchSignalKind.PlayResumes, A: (long)setPieceType));
         Notifier.NotifyMatchEvent(MatchEventCode.RestartTaken, value: 1);
     }
@@ -48,7 +48,7 @@ public sealed partial class MatchSimulation
         lastPasser = scorer = null;
         Balance.Clear();
         deflections.Reset();
-        historyBaseTime = 0;
+        lastRestartTime = 0;
         ballPositionBefore = default;
         ball.ResetSituation(position.ToSVector3());
         teams[0].ResetSituation(position);
@@ -77,7 +77,7 @@ public sealed partial class MatchSimulation
         ResetSituation(position);
         teams[0].ResetMatchState();
         teams[1].ResetMatchState();
-        officialsCrew.TakePlaces(position);
+        officialsCrew.PlaceOfficials(position);
 
         ballOwner = taker ?? FindNearestActivePlayer(position);
         int side = ballOwner?.GetTeamIndex() ?? 0;

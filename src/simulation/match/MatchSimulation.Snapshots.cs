@@ -5,22 +5,22 @@ namespace Simulation;
 public sealed partial class MatchSimulation
 {
     [Scratch] ulong snapshotClock;
-    [Scratch] bool exitStoppedPrediction;
+    [Scratch] bool hasExitStoppedPrediction;
 
     /// <summary>Match time up to which all steps are confirmed while there are predicted ones, otherwise 0.</summary>
     public ulong GetSnapshotClock() => snapshotClock;
     /// <summary>Whether steps have run that may still be rolled back.</summary>
-    public bool HoldsGuesses => CopyCount > 0;
+    public bool HasPredictedSteps => CopyCount > 0;
 
-    [Scratch] bool predicting;
-    [Scratch] bool predictionAllowed;
+    [Scratch] bool isPredicting;
+    [Scratch] bool isPredictionAllowed;
 
     /// <summary>Whether the next step runs on predicted inputs.</summary>
-    public bool IsPredicting() => predicting;
-    public void SetPredicting(bool value) => predicting = value;
+    public bool IsPredicting() => isPredicting;
+    public void SetPredicting(bool value) => isPredicting = value;
     /// <summary>Off while play is stopped: a prediction must not decide on a restart.</summary>
-    public bool IsPredictionAllowed() => predictionAllowed;
-    public void SetPredictionAllowed(bool value) => predictionAllowed = value;
+    public bool IsPredictionAllowed() => isPredictionAllowed;
+    public void SetPredictionAllowed(bool value) => isPredictionAllowed = value;
 
     protected override void AddParts(List<ISnapshots> parts)
     {
@@ -52,7 +52,7 @@ public sealed partial class MatchSimulation
             Memory.Confirm();
         }
         base.DiscardSnapshot(oldest);
-        if (!HoldsGuesses) snapshotClock = 0;
+        if (!HasPredictedSteps) snapshotClock = 0;
         else if (oldest) snapshotClock += GameDefines.kLogicFrameTime;
     }
 

@@ -6,13 +6,13 @@ public sealed partial class MatchSimulation
     const ulong kCelebration = 3000;
     /// <summary>Between these times after a goal, the celebration is shown in slow motion. The screen transition
     /// follows.</summary>
-    const ulong kSlowJoy = 1300, kSlowJoyEnds = 2600;
+    const ulong kSlowMotionStart = 1300, kSlowMotionEnd = 2600;
 
     /// <summary>Number of steps so far. It identifies the reports that two machines compare.</summary>
     int stepCount;
     /// <summary>The first half of a step has run. The second half must follow, even if slow motion has started in
     /// between.</summary>
-    [Scratch] bool stepBegan;
+    [Scratch] bool hasStepBegun;
 
     public int GetStepCount() => stepCount;
 
@@ -22,29 +22,29 @@ public sealed partial class MatchSimulation
     {
         if (gameOver) ballInPlay = false;
         if (isPlayback || !Pace.IsStepDue) return;
-        if (predicting)
+        if (isPredicting)
         {
             if (teams[0].IsExitDue() || teams[1].IsExitDue())
             {
                 // A player cannot be brought back onto the pitch, so he leaves only with the real inputs.
-                predictionAllowed = false;
-                exitStoppedPrediction = true;
+                isPredictionAllowed = false;
+                hasExitStoppedPrediction = true;
                 return;
             }
         }
-        else if (exitStoppedPrediction)
+        else if (hasExitStoppedPrediction)
         {
-            predictionAllowed = true;
-            exitStoppedPrediction = false;
+            isPredictionAllowed = true;
+            hasExitStoppedPrediction = false;
         }
 
-        stepBegan = true;
+        hasStepBegun = true;
         Scratch.skillChain.BeginHalfStep();
         if (ballInPlay) deflections.ResolveAccidentalBallContact();
         CheckGoal();
         PairEvent.UpdatePairEvent(null, SetPieceType.None);
         referee.Tick();
-        if (predicting && !predictionAllowed) return;
+        if (isPredicting && !isPredictionAllowed) return;
 
         ballPositionBefore = ball.PredictL(0);
         ball.Process();
@@ -61,8 +61,8 @@ public sealed partial class MatchSimulation
     {
         if (!isPlayback)
         {
-            if (!Pace.IsStepDue && !stepBegan) return;
-            stepBegan = false;
+            if (!Pace.IsStepDue && !hasStepBegun) return;
+            hasStepBegun = false;
             Play();
         }
         if (goalCelebrationTime == kCelebration && RecorderState != MatchRecorderState.Playing && !Options.IsTraining)
@@ -91,7 +91,7 @@ public sealed partial class MatchSimulation
         ChooseBallOwner();
         collisions.ResolveBodyCollisions();
 
-        if (IsClockRunning() && !ClockStands && !statistics.ShootOut.IsOn)
+        if (IsClockRunning() && !IsClockPaused && !statistics.ShootOut.IsOn)
         {
             shownClock += GameDefines.kLogicFrameTime;
             runningTime += GameDefines.kLogicFrameTime;
@@ -104,8 +104,8 @@ public sealed partial class MatchSimulation
         stepClock += GameDefines.kLogicFrameTime;
         statistics.Process(this);
         goalCelebrationTime = goalScored ? goalCelebrationTime + GameDefines.kLogicFrameTime : 0;
-        if (goalCelebrationTime == kSlowJoy)
-            Pace.StartSlowMotion(stepClock + kSlowJoyEnds - kSlowJoy, new SFix(45, 100), true);
+        if (goalCelebrationTime == kSlowMotionStart)
+            Pace.StartSlowMotion(stepClock + kSlowMotionEnd - kSlowMotionStart, new SFix(45, 100), true);
         UpdateBalance();
         NotifyMinuteMarks();
         stepCount++;
@@ -155,15 +155,15 @@ public sealed partial class MatchSimulation
 
     /// <summary>When a player has pushed the ball too far ahead, a teammate who reaches it this much sooner may take over, in
     /// ms.</summary>
-    const uint runAway = 500;
+    const uint takeOverLead = 500;
 
     bool TakesOver(MatchPlayer owner, MatchPlayer candidate)
     {
         if (candidate.GetTeam().GetSameGroupPartner() != null && ball.GetMovement().GetLength() > overrideBallSpeed) return true;
-        bool open = owner != GetPossessionTeamLeadPlayer() || ball.GetBallTouchType() != PlayerActionType.BallControl
+        bool isContested = owner != GetPossessionTeamLeadPlayer() || ball.GetBallTouchType() != PlayerActionType.BallControl
             || candidate.GetTeamIndex() != owner.GetTeamIndex() || owner.IsInDragClip()
-            || candidate.Reach.GetReachTime() + runAway < owner.Reach.GetReachTime();
-        if (!open || candidate == owner) return false;
+            || candidate.Reach.GetReachTime() + takeOverLead < owner.Reach.GetReachTime();
+        if (!isContested || candidate == owner) return false;
 
         SFix threshold = new SFix(85, 100);
         if (controlSide != owner.GetTeamIndex() && !candidate.IsGoalkeeper() && !candidate.GetTeam().IsUserTeam())
@@ -175,12 +175,12 @@ public sealed partial class MatchSimulation
     {
         CollectPlayers(Scratch.players);
         MatchPlayer? nearest = null;
-        long least = long.MaxValue;
+        long minDistance = long.MaxValue;
         foreach (var player in Scratch.players)
         {
             long distance = (player.GetPosition() - point).SqrMagnitude();
-            if (distance >= least) continue;
-            least = distance;
+            if (distance >= minDistance) continue;
+            minDistance = distance;
             nearest = player;
         }
         return nearest;
@@ -199,7 +199,7 @@ public sealed partial class MatchSimulation
         // While the clock stands still at a mark, do not report it again.
         if (!Options.IsOnline && !Options.IsChallenge || !IsClockRunning()) return;
         int mark = shownClock == minute30Time ? 1 : shownClock == minute60Time ? 2 : 0;
-        if (mark != 0) Notifier.Tell(MatchEventCode.MinuteMark, 0, 0, mark);
+        if (mark != 0) Notifier.SendMatchEvent(MatchEventCode.MinuteMark, 0, 0, mark);
     }
 
     /// <summary>Starts the replay of a goal, or of the last scenes if a user asks for it. The match stands still until the replay
@@ -220,7 +220,7 @@ public sealed partial class MatchSimulation
         SyncReports.ClearVerificationData();
         View.Show(new MatchSignal(MatchSignalKind.PlaybackLight, A: 0));
         View.Show(new MatchSignal(MatchSignalKind.ReplayEnds));
-        Notifier.Tell(MatchEventCode.ReplayEnds, 0, 0, 1);
+        Notifier.SendMatchEvent(MatchEventCode.ReplayEnds, 0, 0, 1);
         // The user only looked back: play continues where it stopped.
         if (!goalScored) return;
         // If he opened the replay during the celebration, he has seen the goal: do not show it again.

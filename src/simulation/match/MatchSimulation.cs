@@ -23,7 +23,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     readonly MatchTeam[] teams;
     readonly MatchOfficialsCrew officialsCrew;
     readonly MatchReferee referee;
-    [ByHand] readonly StoryMatchDirector? storyDirector;
+    [NoSnapshot] readonly StoryMatchDirector? storyDirector;
     readonly Ball ball;
     readonly MatchStatistics statistics;
 
@@ -32,7 +32,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     [Scratch] public readonly MatchFrameClock FrameClock = new();
     public readonly Difficulty Difficulty;
     /// <summary>Past steps as the players have seen them.</summary>
-    public readonly MatchMemory Memory;
+    public readonly PerceptionHistory Memory;
     /// <summary>The last shot on target, until it is clear whether the goalkeeper has saved it.</summary>
     public readonly PlayerPairEvent PairEvent;
     public readonly PlayBalance Balance = new();
@@ -42,9 +42,9 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
 
     // Controllers
     /// <summary>Controller of the user at this machine.</summary>
-    [Scratch] readonly InputController ownController = new();
+    [Scratch] readonly InputController localController = new();
     /// <summary>One per team, for when both teams are controlled over the network.</summary>
-    readonly InputController[] sideControllers;
+    readonly InputController[] teamControllers;
 
     // Clocks
     /// <summary>The match clock as displayed. Each period sets it to its start.</summary>
@@ -67,8 +67,8 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     bool ballInGoal;
     int scoringSide = -1;
     MatchPlayer? scorer;
-    [ByHand] bool isSetting;
-    [ByHand] bool gameOver;
+    [NoSnapshot] bool isSetting;
+    [NoSnapshot] bool gameOver;
 
     // Possession
     readonly int[] lastTouchSide = [-1, -1, -1, -1];
@@ -84,12 +84,12 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     FixVector3 ballPositionBefore;
 
     /// <summary>Time at which the last restart was taken. Players remember nothing from before it.</summary>
-    ulong historyBaseTime;
+    ulong lastRestartTime;
 
     /// <summary>Must not influence the match, since it differs between machines.</summary>
     [Scratch] int userSide;
     /// <summary>Whether both teams are controlled over the network.</summary>
-    [ByHand] bool netplayMode;
+    [NoSnapshot] bool netplayMode;
 
     [Scratch] readonly ulong minute30Time;
     [Scratch] readonly ulong minute60Time;
@@ -112,12 +112,12 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
         away.Reset();
         home.Match = away.Match = this;
         statistics = new MatchStatistics(home, away);
-        sideControllers = [new RemoteInputController(options.HelpsIdle[0]), new RemoteInputController(options.HelpsIdle[1])];
+        teamControllers = [new RemoteInputController(options.AutoMode[0]), new RemoteInputController(options.AutoMode[1])];
         for (int i = 0; i < 3; i++) GetInputController(i).SetMatch(this);
 
         Pace = new MatchPace(this);
         Difficulty = new Difficulty(this);
-        Memory = new MatchMemory(this);
+        Memory = new PerceptionHistory(this);
         PairEvent = new PlayerPairEvent(this);
         SyncReports = new SyncReports(this);
         ball = new Ball(this);

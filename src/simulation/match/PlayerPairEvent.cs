@@ -3,9 +3,9 @@ namespace Simulation;
 /// <summary>A shot on target that waits for its outcome: if the goalkeeper stops it, he is credited with a save.</summary>
 public sealed class PlayerPairEvent
 {
-    const ulong window = 3000;
+    const ulong maxWait = 3000;
     /// <summary>How long after the goalkeeper's touch it is clear that he has parried the shot.</summary>
-    const ulong parry = 500;
+    const ulong parryDelay = 500;
 
     [Scratch] readonly MatchSimulation match;
     /// <summary>`null`: there is no shot on its way.</summary>
@@ -35,13 +35,13 @@ public sealed class PlayerPairEvent
         else if (kind != SetPieceType.None) Credit();
         else if (player == null)
         {
-            if (shotTime + window < now || keeper != null && keeperTime + parry < now) Credit();
+            if (shotTime + maxWait < now || keeper != null && keeperTime + parryDelay < now) Credit();
         }
         else if (player.GetTeam() == shooter.GetTeam()) Credit();
         else if (!player.IsGoalkeeper())
         {
             // A blocked shot does not count as one on target.
-            if (keeper == null) shooter.TakeBackShotOnTarget(shotTime);
+            if (keeper == null) shooter.RevokeShotOnTarget(shotTime);
             Credit();
         }
         else if (player == match.GetHolder())
@@ -56,7 +56,7 @@ public sealed class PlayerPairEvent
     public void HitFrame()
     {
         if (keeper != null) return;
-        shooter?.TakeBackShotOnTarget(shotTime);
+        shooter?.RevokeShotOnTarget(shotTime);
         Reset();
     }
 

@@ -47,7 +47,7 @@ public sealed class StoryMatchDirector
 
     int Minute => match.Defines.GetShowTimemin(match.GetPeriodStartTime());
     int Goals(int side) => match.GetStatistics().GetGoalCount(side);
-    int Difference => Goals(localSide) - Goals(otherSide);
+    int GoalDifference => Goals(localSide) - Goals(otherSide);
     bool IsAttackOver => restartIntervened || defenceInControl;
 
     /// <summary>For the panel; at most three.</summary>
@@ -81,7 +81,7 @@ public sealed class StoryMatchDirector
         {
             int measured = task.parameter switch
             {
-                90001 => Difference,
+                90001 => GoalDifference,
                 90002 => Goals(otherSide),
                 90003 => Goals(localSide),
                 90004 => ownPlayerData?.GoalCount ?? 0,
@@ -102,7 +102,7 @@ public sealed class StoryMatchDirector
         int[] parameter = config.FinishParameter;
         switch (config.FinishCondition)
         {
-            case 1 when parameter.Length == 2 && Compare(Difference, parameter[0], parameter[1]):
+            case 1 when parameter.Length == 2 && Compare(GoalDifference, parameter[0], parameter[1]):
             case 3 when parameter.Length == 2 && ownPlayerData is { } own && Compare(own.GoalCount, parameter[0], parameter[1]):
                 finished = true;
                 endsAt = match.GetMatchTimeMs() + endDelay;
@@ -119,19 +119,19 @@ public sealed class StoryMatchDirector
         if (match.Options.IsRolePlay)
         {
             match.ClearHoldFlag();
-            Tell("MatchEndWithoutResult");
+            Notify("MatchEndWithoutResult");
         }
         else if (match.Options.IsQualify)
         {
             match.Notifier.NotifyMatchEvent(MatchEventCode.MatchEnds);
-            Tell("MatchEnd", 1);
+            Notify("MatchEnd", 1);
         }
     }
 
     void CheckFail()
     {
         if (failed || finished) return;
-        bool holds = (config.BackCondition, config.BackParameter) switch
+        bool hasFailed = (config.BackCondition, config.BackParameter) switch
         {
             (1, [var minute, var comparison, var value, var measure]) =>
                 Minute >= minute && Compare(Measure(measure), comparison, value),
@@ -140,9 +140,9 @@ public sealed class StoryMatchDirector
                 (IsAttackOver || Minute >= minute) && Compare(Measure(measure), comparison, value),
             _ => false,
         };
-        if (!holds) return;
+        if (!hasFailed) return;
         failed = true;
-        Tell("Role_Play_Fail");
+        Notify("Role_Play_Fail");
     }
 
     int Measure(int code) => code switch { 0 => Goals(localSide), 1 => ownPlayerData?.GoalCount ?? 0, _ => 0 };
@@ -152,7 +152,7 @@ public sealed class StoryMatchDirector
         if (config.SkipCondition == 1 && config.SkipParameter.Length != 2) return;
         bool skip = config.SkipCondition switch
         {
-            1 => Compare(Difference, config.SkipParameter[0], config.SkipParameter[1]),
+            1 => Compare(GoalDifference, config.SkipParameter[0], config.SkipParameter[1]),
             2 => skipAllowed || config.SkipParameter.Length > 0 && Minute >= config.SkipParameter[0],
             3 => tasks.TrueForAll(task => task.completed),
             _ => false,
@@ -162,7 +162,7 @@ public sealed class StoryMatchDirector
         if (config.UseFunctionSkipMatch && config.FunctionSkipUnlocked) skip |= skipAllowed || late;
         if (skip == skipAllowed && time == timeSkipReady) return;
         (skipAllowed, timeSkipReady) = (skip, time);
-        Tell("ShowMatchEndBtn", skip ? 2 : time ? 1 : 0);
+        Notify("ShowMatchEndBtn", skip ? 2 : time ? 1 : 0);
     }
 
     /// <summary>Explains to the user when he may skip the rest: key of the text, and the number in it.</summary>
@@ -170,13 +170,13 @@ public sealed class StoryMatchDirector
         config.SkipCondition > 0 ? ("GSkip" + config.SkipCondition, config.SkipParameter.LastOrDefault())
         : config.UseFunctionSkipMatch ? ("GSkipTitle", 0) : ("", 0);
 
-    void Tell(string news, long value = 0) =>
-        match.View.Show(new MatchSignal(MatchSignalKind.Notification, A: value, Text: news));
+    void Notify(string name, long value = 0) =>
+        match.View.Show(new MatchSignal(MatchSignalKind.Notification, A: value, Text: name));
 
     public void Reset()
     {
         // The panel must not offer the skip that the last attempt has earned.
-        if (skipAllowed) Tell("ShowMatchEndBtn", timeSkipReady ? 1 : 0);
+        if (skipAllowed) Notify("ShowMatchEndBtn", timeSkipReady ? 1 : 0);
         failed = restartIntervened = defenceInControl = finished = skipAllowed = false;
         endsAt = 0;
         attackingSide = defendingSide = -1;

@@ -43,7 +43,7 @@ public sealed class SyncReports
     void RecordBallTrack()
     {
         var position = match.GetBall().PredictL(0);
-        (match.HoldsGuesses ? ballTrackQueuePending : BallTrackQueue).Enqueue((int)(position.x + position.y));
+        (match.HasPredictedSteps ? ballTrackQueuePending : BallTrackQueue).Enqueue((int)(position.x + position.y));
     }
 
     /// <summary>Step number `step`, which ended at `time`, can no longer be rolled back.</summary>
@@ -82,27 +82,27 @@ public sealed class SyncReports
     void SendStateReport()
     {
         var sums = new uint[playerTextQueues.Length + 1];
-        int place = 0;
+        int index = 0;
         for (int side = 0; side < 2; side++)
         {
             foreach (var player in match.GetTeam(side)!.GetPlayers())
             {
                 debugText.Clear();
                 Describe(player, debugText);
-                Keep(playerTextQueues[place], debugText.ToString());
+                AddLine(playerTextQueues[index], debugText.ToString());
             }
         }
         var ball = match.GetBall();
-        Keep(textQueue, $"<color=blue>pos: </color>{ball.PredictL(0)}, "
+        AddLine(textQueue, $"<color=blue>pos: </color>{ball.PredictL(0)}, "
             + $"<color=blue>momentum: </color>{ball.GetMovementL()} {match.GetMatchClock()}");
 
-        (match.HoldsGuesses ? pendingNetBuffers : Reports).Enqueue(new StateReport(match.GetStepCount(), sums));
+        (match.HasPredictedSteps ? pendingNetBuffers : Reports).Enqueue(new StateReport(match.GetStepCount(), sums));
 
-        void Keep(Queue<(int, string)> lines, string line)
+        void AddLine(Queue<(int, string)> lines, string line)
         {
             lines.Enqueue((match.GetStepCount(), line));
             if (lines.Count > kKeptLines) lines.Dequeue();
-            sums[place++] = ChecksumCrc32.Compute(line);
+            sums[index++] = ChecksumCrc32.Compute(line);
         }
     }
 
@@ -126,4 +126,4 @@ public sealed class SyncReports
 }
 
 /// <summary>Checksums of the state of all players and, last, of the ball after a step.</summary>
-public sealed record StateReport(int Step, uint[] Sums);
+public sealed record StateReport(int Step, uint[] Checksums);

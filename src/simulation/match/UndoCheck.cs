@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Checks that steps can be rolled back. Set as `MatchRunner.Undo`, it repeatedly plays some steps ahead, restores the
+/// <summary>Checks that steps can be rolled back. Set as `MatchRunner.UndoCheck`, it repeatedly plays some steps ahead, restores the
 /// match and compares every field with its previous value. A field that the snapshots miss is reported by name.</summary>
 public sealed class UndoCheck
 {
@@ -10,23 +10,23 @@ public sealed class UndoCheck
     int untilNext;
 
     /// <summary>Number of steps to play ahead.</summary>
-    public int Depth { get; init; } = 3;
+    public int StepsAhead { get; init; } = 3;
     /// <summary>Interval between two checks, in inputs of 30 ms.</summary>
-    public int Every { get; init; } = 1;
+    public int Interval { get; init; } = 1;
 
     /// <summary>Lets tests disturb the match further before it is restored.</summary>
     public Action<MatchSimulation>? BeforeRestore { get; init; }
 
     /// <summary>Each field only once, like "Not restored at 1200 ms: match.teams[0].players[3].pitchAreaId: 4 -&gt; 5".</summary>
     public List<string> Faults { get; } = new();
-    public int TimesTakenBack { get; private set; }
+    public int CheckCount { get; private set; }
 
     /// <summary>Call this where the first half of a step is due. Returns true if that half has already run, so that only the
     /// second half remains.</summary>
-    public bool TakeBack(MatchSimulation match)
+    public bool Check(MatchSimulation match)
     {
         if (!match.IsPredictionAllowed() || --untilNext > 0) return false;
-        untilNext = Every;
+        untilNext = Interval;
 
         var controllers = Enumerable.Range(0, 3).Select(match.GetInputController).ToArray();
         match.SetPredicting(true);
@@ -49,7 +49,7 @@ public sealed class UndoCheck
         {
             after.Capture(match);
             Compare(match);
-            TimesTakenBack++;
+            CheckCount++;
         }
         match.ClearSnapshots();
         foreach (var controller in controllers) controller.ClearSnapshots();
@@ -61,7 +61,7 @@ public sealed class UndoCheck
 
     void PlayAhead(MatchSimulation match)
     {
-        for (int i = 1; i < Depth && !match.IsPlayback(); i++)
+        for (int i = 1; i < StepsAhead && !match.IsPlayback(); i++)
         {
             while (!match.Pace.AdvanceTimeBudget())
                 if (match.Pace.GetSlowMotionEndTime() != 0) return;
@@ -95,11 +95,11 @@ public sealed class UndoCheck
     public static string? FindDifference(MatchRunner straight, MatchRunner other, ulong matchTime)
     {
         straight.StepsPerTick = other.StepsPerTick = 1;
-        straight.KeepsPace = other.KeepsPace = true;
+        straight.HasFixedPace = other.HasFixedPace = true;
         while (!other.Match.IsGameOver() && other.Match.GetMatchTimeMs() < matchTime)
         {
             other.Tick();
-            if (!other.IsCertain) continue;
+            if (!other.IsConfirmed) continue;
             ulong now = other.Match.GetMatchTimeMs();
             for (int i = 0; i < 1000 && straight.Match.GetMatchTimeMs() < now; i++) straight.Tick();
             // Replays and the end of the match are handled between two steps.

@@ -5,34 +5,34 @@ namespace Simulation.Tests;
 sealed class Situation
 {
     public readonly MatchSimulation Match;
-    readonly Dictionary<MatchPlayer, FixVector3> places = new();
+    readonly Dictionary<MatchPlayer, FixVector3> positions = new();
 
-    public Situation(int userSide = -1, Func<MatchOptions, MatchOptions>? change = null)
+    public Situation(int userSide = -1, Func<MatchOptions, MatchOptions>? configure = null)
     {
         var options = TestContent.Options() with { UserSide = userSide };
-        Match = new MatchSimulation(change?.Invoke(options) ?? options, TestContent.LineUp("redmoor"),
+        Match = new MatchSimulation(configure?.Invoke(options) ?? options, TestContent.LineUp("redmoor"),
             TestContent.LineUp("bluehaven"));
         Match.SetPeriod(MatchPeriod.FirstHalf);
         Match.SetHoldFlag();
         for (int side = 0; side < 2; side++)
-            for (int place = 0; place < 11; place++)
-                Place(side, place, place - 5, -30 - side);
+            for (int slot = 0; slot < 11; slot++)
+                Place(side, slot, slot - 5, -30 - side);
     }
 
     public MatchTeam Team(int side) => Match.GetTeam(side)!;
-    public MatchPlayer Player(int side, int place) => Team(side).GetPlayerAt(place);
+    public MatchPlayer Player(int side, int slot) => Team(side).GetPlayerAt(slot);
 
     /// <summary>Puts a player there, facing the goal that he attacks.</summary>
-    public MatchPlayer Place(int side, int place, double x, double y)
+    public MatchPlayer Place(int side, int slot, double x, double y)
     {
-        var player = Player(side, place);
-        places[player] = Point(x, y);
-        Put(player);
+        var player = Player(side, slot);
+        positions[player] = Point(x, y);
+        ResetPlayer(player);
         return player;
     }
 
-    void Put(MatchPlayer player) =>
-        player.PlaceAndFace(places[player], places[player].WithX(player.GetTeam().GetAttackDirection() * 10000000));
+    void ResetPlayer(MatchPlayer player) =>
+        player.PlaceAndFace(positions[player], positions[player].WithX(player.GetTeam().GetAttackDirection() * 10000000));
 
     /// <summary>Runs until all players have perceived the positions of the others, while keeping everybody in place.</summary>
     public void Settle()
@@ -40,7 +40,7 @@ sealed class Situation
         for (int i = 0; i < 30; i++)
         {
             Step();
-            foreach (var player in places.Keys) Put(player);
+            foreach (var player in positions.Keys) ResetPlayer(player);
         }
     }
 
@@ -51,7 +51,7 @@ sealed class Situation
     }
 
     /// <summary>Returns the current situation as perceived by a player without reaction delay.</summary>
-    public MatchThreadedEvaluator Look()
+    public MatchThreadedEvaluator Perceive()
     {
         var evaluator = new MatchThreadedEvaluator(Match);
         evaluator.Capture();

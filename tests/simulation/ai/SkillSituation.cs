@@ -12,14 +12,14 @@ sealed class SkillSituation
     public readonly MatchPlayer Owner;
     public readonly SkillKeyTrigger Skill;
 
-    public SkillSituation(string events, Action<Table>? tables = null, int userSide = -1, string? other = null,
-        string? strategy = null)
+    public SkillSituation(string events, Action<Table>? tables = null, int userSide = -1, string? otherEvents = null,
+        string? strategyEvents = null)
     {
         var files = new Dictionary<string, string>
         {
             [$"TechEvent_{Technique}"] = $"<Events>{events}</Events>",
-            [$"TechEvent_{Technique + 1}"] = $"<Events>{other}</Events>",
-            [$"TeamStrategy_{Technique}"] = $"<Events>{strategy}</Events>",
+            [$"TechEvent_{Technique + 1}"] = $"<Events>{otherEvents}</Events>",
+            [$"TeamStrategy_{Technique}"] = $"<Events>{strategyEvents}</Events>",
         };
         Moment = new Situation(userSide, options => options with { SkillFiles = files, Tables = Tables(tables) });
         Owner = Moment.Place(0, 9, 0, 0);
@@ -31,7 +31,7 @@ sealed class SkillSituation
     public PlayerSkillHub Hub => Owner.Skills.SkillHub!;
 
     /// <summary>Returns the game's tables with the technique, and with further changes by the test.</summary>
-    public static Table Tables(Action<Table>? change) => TestContent.TablesWith(tables =>
+    public static Table Tables(Action<Table>? configure) => TestContent.TablesWith(tables =>
     {
         for (int id = Technique; id <= Technique + 1; id++)
             tables.PlayerTechList.Add(new()
@@ -40,7 +40,7 @@ sealed class SkillSituation
                 ActiveTime = 1000,
             });
         tables.TeamStrategySkill.Add(new() { ID = Technique, Name = "Strategy", Type = [0, 0], CD = 10, ActiveTime = 25 });
-        change?.Invoke(tables);
+        configure?.Invoke(tables);
     });
 
     public void Step(int steps = 1)
@@ -50,7 +50,7 @@ sealed class SkillSituation
     }
 
     /// <summary>Returns the texts that events have shown since the last call.</summary>
-    public List<string> Said() =>
+    public List<string> TakeTexts() =>
         [.. Match.TakeSignals().Where(signal => signal is { Kind: MatchSignalKind.HeadBarText, A: (int)HeadBarTextType.Perfect })
         .Select(signal => signal.Text)];
 

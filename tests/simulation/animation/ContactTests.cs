@@ -33,7 +33,7 @@ public class ContactTests
     // With a pending kick the reach is small, so that he rarely takes another touch before it.
     [InlineData("ballcontrol_walk_000", 5, 4, 115, 0, 0, false)]
     [InlineData("ballcontrol_walk_000", 5, 4, 115, 0, 0.3, true)]
-    public void AFootReachesTheBallsAroundAndBehindIt(string clip, int speed, int ballSpeed, int reach, double x, double y,
+    public void PlayersReachBallsAroundAndBehindTheirFoot(string clip, int speed, int ballSpeed, int reach, double x, double y,
         bool reached)
     {
         FixVector3 contact = speed == 0 ? Metres(-0.1, -0.34) : Metres(-0.1, -2.49);
@@ -47,7 +47,7 @@ public class ContactTests
     [InlineData(2.9, -0.15, 0.5)]
     [InlineData(2.9, -0.9, 0.2)]
     [InlineData(-2.9, -0.9, 0)]
-    public void AKeeperDivesInVainOnlyWhenTheShotPassesHim(double x, double y, double outcome)
+    public void GoalkeepersOnlyDiveHopelesslyForShotsThatPassThem(double x, double y, double outcome)
     {
         FixVector3 hands = Metres(1.9, -0.1);
         SFix judged = Judge("deflect_9miss_mid", PlayerActionType.Deflect, 0, -18, Metres(x, y), hands, hands,
@@ -56,21 +56,21 @@ public class ContactTests
     }
 
     /// <summary>Runs along the pitch, and can be told to perform one other action.</summary>
-    sealed class Orders(MatchSimulation match, int speed) : PlayerControllerBase(match)
+    sealed class ScriptedController(MatchSimulation match, int speed) : PlayerControllerBase(match)
     {
-        public PlayerActionType Wish = PlayerActionType.Movement;
+        public PlayerActionType Action = PlayerActionType.Movement;
         public FixVector3 Aim = FixVector3.UnitX;
 
         public override int GetReactionDelay() => 0;
 
         public override void Step(PlayerCommandList commands)
         {
-            if (Wish != PlayerActionType.Movement)
+            if (Action != PlayerActionType.Movement)
             {
-                PlayerCommand wish = Add(commands, Wish);
-                wish.hasKickMotion = Wish == PlayerActionType.Shot;
-                wish.kickMotion.kickPower = new SFix(6, 10);
-                wish.kickMotion.kickDirection = Aim;
+                PlayerCommand command = Add(commands, Action);
+                command.hasKickMotion = Action == PlayerActionType.Shot;
+                command.kickMotion.kickPower = new SFix(6, 10);
+                command.kickMotion.kickDirection = Aim;
             }
             Add(commands, PlayerActionType.Movement);
         }
@@ -89,15 +89,15 @@ public class ContactTests
     }
 
     /// <summary>An average player who runs towards the goal, and a ball that comes towards him or rolls away.</summary>
-    sealed class Duel
+    sealed class ContactScene
     {
         readonly Situation situation = new(0);
-        readonly Orders orders;
+        readonly ScriptedController controller;
         public readonly MatchPlayer Player;
         public Ball Ball => situation.Match.GetBall();
         public MatchSimulation Match => situation.Match;
 
-        public Duel(int place, double x, int speed)
+        public ContactScene(int place, double x, int speed)
         {
             foreach (MatchPlayer each in situation.Team(0).GetPlayers().Concat(situation.Team(1).GetPlayers()))
             {
@@ -109,7 +109,7 @@ public class ContactTests
                 each.GetPlayerData().Height = 180;
             }
             Player = situation.Place(0, place, x, 0);
-            orders = new Orders(Match, speed);
+            controller = new ScriptedController(Match, speed);
             situation.Ball(x, 25);
             Step(speed == 0 ? 99 : 136);
         }
@@ -118,28 +118,28 @@ public class ContactTests
         {
             for (int i = 0; i < steps; i++)
             {
-                Player.SetOverrideController(orders);
-                orders.SaveAlert = Player.IsGoalkeeper() && orders.Wish == PlayerActionType.Deflect;
+                Player.SetOverrideController(controller);
+                controller.SaveAlert = Player.IsGoalkeeper() && controller.Action == PlayerActionType.Deflect;
                 situation.Step();
             }
         }
 
         /// <summary>Puts the ball where it will be at `ball` when the next step ends, and tells the player what to do with
         /// it.</summary>
-        public void Serve(PlayerActionType wish, FixVector3 ball, FixVector3 velocity, FixVector3? aim = null)
+        public void PlayBall(PlayerActionType action, FixVector3 ball, FixVector3 velocity, FixVector3? aim = null)
         {
-            orders.Aim = aim ?? FixVector3.UnitX;
+            controller.Aim = aim ?? FixVector3.UnitX;
             FixVector3 place = Player.GetPosition() + Player.GetVelocity() / 100;
             Ball.ResetSituation((place + ToPitch(ball - velocity / 100)).ToSVector3());
             Ball.Touch(ToPitch(velocity), PlayerActionType.Interfere, situation.Player(1, 5));
-            orders.Wish = wish;
+            controller.Action = action;
         }
 
         static FixVector3 ToPitch(FixVector3 seen) => new(-seen.y, seen.x, seen.z);
         public static FixVector3 ToBody(FixVector3 pitch) => new(pitch.y, -pitch.x, pitch.z);
     }
 
-    public sealed record Road(string Clip, PlayerActionType Wish, int Place, double From, int Speed,
+    public sealed record ContactCase(string Clip, PlayerActionType Wish, int Place, double From, int Speed,
         (double X, double Y, double Z) Ball,
         (double X, double Y, double Z) Velocity, int Frame, int Delay, (double X, double Y, double Z) Target, double After,
         int Degrees)
@@ -147,7 +147,7 @@ public class ContactTests
         public override string ToString() => Clip;
     }
 
-    public static TheoryData<Road> Roads => new((Road[])
+    public static TheoryData<ContactCase> ContactCases => new((ContactCase[])
     [
         new("trap_idle_000", PlayerActionType.Trap, 9, 0, 0, (-.1, -2.83, 0), (0, 5.4, 0), 29, 370, (-.1, -1.05, .16), .4, 0),
         new("ballcontrol_walk_000", PlayerActionType.BallControl, 9, 0, 5, (-.1, -1.01, 0), (0, -5.4, 0), 29, 370,
@@ -160,33 +160,33 @@ public class ContactTests
     ]);
 
     [Theory]
-    [MemberData(nameof(Roads))]
-    public void TheBallIsMetWhereItWasExpected(Road road)
+    [MemberData(nameof(ContactCases))]
+    public void TheBallIsPlayedWhereTheClipExpectsIt(ContactCase test)
     {
-        var duel = new Duel(road.Place, road.From, road.Speed);
-        duel.Serve(road.Wish, Metres(road.Ball.X, road.Ball.Y, road.Ball.Z),
-            Metres(road.Velocity.X, road.Velocity.Y, road.Velocity.Z));
-        ClipPlayback clip = duel.Player.GetPlayback();
-        for (int i = 0; i < 6 && clip.actionType != road.Wish; i++) duel.Step();
+        var scene = new ContactScene(test.Place, test.From, test.Speed);
+        scene.PlayBall(test.Wish, Metres(test.Ball.X, test.Ball.Y, test.Ball.Z),
+            Metres(test.Velocity.X, test.Velocity.Y, test.Velocity.Z));
+        ClipPlayback clip = scene.Player.GetPlayback();
+        for (int i = 0; i < 6 && clip.actionType != test.Wish; i++) scene.Step();
 
-        Assert.Equal(road.Clip, clip.anim.GetName().Replace("_mirror", ""));
-        Assert.Equal(road.Frame, clip.contactFrame);
-        Assert.InRange((int)(clip.clockMark - clip.startClock), road.Delay - 30, road.Delay);
-        FixVector3 target = Duel.ToBody(clip.fitTarget - duel.Player.GetPosition()).WithZ(clip.fitTarget.z);
-        Assert.InRange((target - Metres(road.Target.X, road.Target.Y, road.Target.Z)).Magnitude(), 0, 3000);
+        Assert.Equal(test.Clip, clip.anim.GetName().Replace("_mirror", ""));
+        Assert.Equal(test.Frame, clip.contactFrame);
+        Assert.InRange((int)(clip.clockMark - clip.startClock), test.Delay - 30, test.Delay);
+        FixVector3 target = ContactScene.ToBody(clip.fitTarget - scene.Player.GetPosition()).WithZ(clip.fitTarget.z);
+        Assert.InRange((target - Metres(test.Target.X, test.Target.Y, test.Target.Z)).Magnitude(), 0, 3000);
 
-        while (duel.Match.GetMatchTimeMs() < clip.clockMark) duel.Step();
-        Assert.InRange((duel.Ball.PredictL(10) - clip.fitTarget).Magnitude(), 0, 100);
-        duel.Step();
-        FixVector3 way = duel.Ball.GetMovementL();
-        Assert.InRange(way.Magnitude() / 10000.0, road.After - 0.5, road.After + 0.5);
-        if (road.Degrees != 0)
-            Assert.InRange(Math.Atan2(way.z, way.FlattenZ().Magnitude()) * 180 / Math.PI, road.Degrees - 1.5, road.Degrees + 1.5);
-        Assert.Equal(road.Wish == PlayerActionType.Deflect, duel.Match.GetHolder() == duel.Player);
+        while (scene.Match.GetMatchTimeMs() < clip.clockMark) scene.Step();
+        Assert.InRange((scene.Ball.PredictL(10) - clip.fitTarget).Magnitude(), 0, 100);
+        scene.Step();
+        FixVector3 way = scene.Ball.GetMovementL();
+        Assert.InRange(way.Magnitude() / 10000.0, test.After - 0.5, test.After + 0.5);
+        if (test.Degrees != 0)
+            Assert.InRange(Math.Atan2(way.z, way.FlattenZ().Magnitude()) * 180 / Math.PI, test.Degrees - 1.5, test.Degrees + 1.5);
+        Assert.Equal(test.Wish == PlayerActionType.Deflect, scene.Match.GetHolder() == scene.Player);
 
         // The save also reports that the attack of the away team has failed, for the sounds of the crowd.
-        int[] sighs = road.Wish == PlayerActionType.Deflect ? [1] : [];
-        Assert.Equal(sighs, duel.Match.TakeSignals().Where(signal => signal.Kind == MatchSignalKind.AttackFailedSound)
+        int[] failedAttacks = test.Wish == PlayerActionType.Deflect ? [1] : [];
+        Assert.Equal(failedAttacks, scene.Match.TakeSignals().Where(signal => signal.Kind == MatchSignalKind.AttackFailedSound)
             .Select(signal => signal.Side));
     }
 
@@ -198,28 +198,28 @@ public class ContactTests
     [InlineData(0, -150)]
     [InlineData(5, 70)]
     [InlineData(5, -150)]
-    public void WhoShootsTurnsToWhereTheBallGoes(int speed, int degrees)
+    public void ShootersTurnInTheDirectionOfTheShot(int speed, int degrees)
     {
-        var duel = new Duel(9, 28, speed);
+        var scene = new ContactScene(9, 28, speed);
         FixVector3 aim = FixVector3.UnitX.RotateXY(SFix.kPi * degrees / 180);
-        duel.Serve(PlayerActionType.Shot, Metres(-.1, speed == 0 ? -.34 : -1.05), Metres(0, speed == 0 ? 0 : -5.1), aim);
-        ClipPlayback clip = duel.Player.GetPlayback();
-        for (int i = 0; i < 60 && clip.actionType != PlayerActionType.Shot; i++) duel.Step();
+        scene.PlayBall(PlayerActionType.Shot, Metres(-.1, speed == 0 ? -.34 : -1.05), Metres(0, speed == 0 ? 0 : -5.1), aim);
+        ClipPlayback clip = scene.Player.GetPlayback();
+        for (int i = 0; i < 60 && clip.actionType != PlayerActionType.Shot; i++) scene.Step();
         Assert.Equal(PlayerActionType.Shot, clip.actionType);
-        while (duel.Match.GetMatchTimeMs() < clip.clockMark) duel.Step();
-        Assert.InRange(Math.Abs((float)duel.Player.GetStateVectorC().AngleTo(aim)) * 180 / MathF.PI, 0, 60);
+        while (scene.Match.GetMatchTimeMs() < clip.clockMark) scene.Step();
+        Assert.InRange(Math.Abs((float)scene.Player.GetStateVectorC().AngleTo(aim)) * 180 / MathF.PI, 0, 60);
     }
 
     [Theory]
     [InlineData(0, "deflect_9miss_mid")]
     [InlineData(5, "deflect_9run_mid")]
-    public void AKeeperDivesForAShotThatHeDoesNotReach(int speed, string dive)
+    public void GoalkeepersAlsoDiveForShotsOutOfReach(int speed, string dive)
     {
-        var duel = new Duel(0, -52, speed);
-        duel.Serve(PlayerActionType.Deflect, Metres(2.9, -9, 1), Metres(0, 25, 2));
-        for (int i = 0; i < 40 && duel.Player.GetPlayback().actionType != PlayerActionType.Deflect; i++) duel.Step();
+        var scene = new ContactScene(0, -52, speed);
+        scene.PlayBall(PlayerActionType.Deflect, Metres(2.9, -9, 1), Metres(0, 25, 2));
+        for (int i = 0; i < 40 && scene.Player.GetPlayback().actionType != PlayerActionType.Deflect; i++) scene.Step();
 
-        Assert.Equal(dive, duel.Player.GetPlayback().anim.GetName().Replace("_mirror", ""));
+        Assert.Equal(dive, scene.Player.GetPlayback().anim.GetName().Replace("_mirror", ""));
     }
 
     /// <summary>On the line the ball is still in play, and players must not just wait beside it.</summary>
@@ -239,21 +239,21 @@ public class ContactTests
 
     /// <summary>Neither a touch nor the change to the next clip may look like a stop or a sprint.</summary>
     [Fact]
-    public void ADribblerKeepsHisPaceThroughEveryTouch()
+    public void DribblersKeepTheirSpeedWithEveryTouch()
     {
-        var duel = new Duel(9, -40, 5);
-        duel.Serve(PlayerActionType.BallControl, Metres(0, -1), Metres(0, -5.4));
+        var scene = new ContactScene(9, -40, 5);
+        scene.PlayBall(PlayerActionType.BallControl, Metres(0, -1), Metres(0, -5.4));
         int touches = 0;
-        FixVector3 start = duel.Player.GetPosition();
+        FixVector3 start = scene.Player.GetPosition();
         for (int i = 0; i < 350; i++)
         {
-            ulong before = duel.Player.GetBallTakenTime();
-            duel.Step();
-            if (duel.Player.GetBallTakenTime() != before) touches++;
-            Assert.InRange(duel.Player.GetVelocity().Magnitude(), 45000, 58000);
-            Assert.InRange((duel.Ball.PredictL(0).FlattenZ() - duel.Player.GetPosition()).Magnitude(), 0, 25000);
+            ulong before = scene.Player.GetBallTakenTime();
+            scene.Step();
+            if (scene.Player.GetBallTakenTime() != before) touches++;
+            Assert.InRange(scene.Player.GetVelocity().Magnitude(), 45000, 58000);
+            Assert.InRange((scene.Ball.PredictL(0).FlattenZ() - scene.Player.GetPosition()).Magnitude(), 0, 25000);
         }
         Assert.InRange(touches, 4, 10);
-        Assert.InRange((duel.Player.GetPosition() - start).x, 168000, 182000);
+        Assert.InRange((scene.Player.GetPosition() - start).x, 168000, 182000);
     }
 }

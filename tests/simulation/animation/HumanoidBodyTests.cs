@@ -19,7 +19,7 @@ public class HumanoidBodyTests
     ]);
 
     /// <summary>Runs from point to point, and stops at the last one.</summary>
-    internal sealed class Runner(MatchSimulation match, SFix speed, params FixVector3[] route) : PlayerControllerBase(match)
+    internal sealed class RouteRunner(MatchSimulation match, SFix speed, params FixVector3[] route) : PlayerControllerBase(match)
     {
         public int Next;
 
@@ -29,20 +29,20 @@ public class HumanoidBodyTests
         {
             while (Next < route.Length && (route[Next] - owner!.GetPosition()).Magnitude() < metre) Next++;
             var goal = route[Math.Min(Next, route.Length - 1)];
-            var way = goal - owner!.GetPosition();
+            var toGoal = goal - owner!.GetPosition();
             var command = commands.AcquireCommand();
             command.actionType = PlayerActionType.Movement;
             command.hasDesiredDirection = command.hasDesiredLookAt = true;
-            command.desiredDirection = way.NormalizedOr(FixVector3.NegUnitY);
+            command.desiredDirection = toGoal.NormalizedOr(FixVector3.NegUnitY);
             command.desiredVelocity = Next < route.Length ? speed : 0;
-            command.desiredLookAt = goal + way;
+            command.desiredLookAt = goal + toGoal;
             command.isFree = false;
         }
     }
 
-    sealed class Figure : MatchPlayerBase
+    sealed class TestPlayer : MatchPlayerBase
     {
-        public Figure(PlayerControllerBase controller) : base(1, controller.GetMatch(), new PlayerData(new Config.Table(), 1))
+        public TestPlayer(PlayerControllerBase controller) : base(1, controller.GetMatch(), new PlayerData(new Config.Table(), 1))
         {
             body = new HumanoidBase(this, match, library, 0, 1);
             defaultController = controller;
@@ -60,46 +60,46 @@ public class HumanoidBodyTests
     static MatchSimulation EmptyPitch()
     {
         var match = (MatchSimulation)RuntimeHelpers.GetUninitializedObject(typeof(MatchSimulation));
-        match.SetHidden(nameof(match.Options),
+        match.SetPrivate(nameof(match.Options),
             new MatchOptions { Tables = new Config.Table(), Animations = library, Rig = TestClips.Rig });
-        match.SetHidden(nameof(match.Random), new SimRandom());
+        match.SetPrivate(nameof(match.Random), new SimRandom());
         return match;
     }
 
     static readonly FixVector3 there = new(5 * metre, 20 * metre, 0), back = new(0, -5 * metre, 0);
 
     [Fact]
-    public void ClipsAreNarrowedToThoseThatEndAsAsked()
+    public void ClipsAreFilteredByTheirEndVelocity()
     {
-        var body = new Figure(new Runner(EmptyPitch(), GameDefines.kWalkVelocity, there)).GetBody();
+        var body = new TestPlayer(new RouteRunner(EmptyPitch(), GameDefines.kWalkVelocity, there)).GetBody();
         List<int> all = [.. Enumerable.Range(0, library.GetClips().Count)];
         int ClassOf(int clip) => library.GetClip(clip).Info.endVelocityClass;
-        int asked = all.Select(ClassOf).First(end => end != ClassOf(all[0]));
+        int requested = all.Select(ClassOf).First(end => end != ClassOf(all[0]));
 
         List<int> kept = [.. all];
-        body.KeepBestDirectionAnimsEx(kept, new(), SFix.kZero, true, 0, asked);
+        body.KeepBestDirectionAnimsEx(kept, new(), SFix.kZero, true, 0, requested);
 
         // The first clip always stays, and the others keep their order.
-        Assert.Equal(all.Where(clip => clip == all[0] || ClassOf(clip) == asked), kept);
+        Assert.Equal(all.Where(clip => clip == all[0] || ClassOf(clip) == requested), kept);
         Assert.InRange(kept.Count, 2, all.Count - 1);
     }
 
     [Fact]
-    public void ARunThereAndBackIsTheSameEveryTime()
+    public void RunningThereAndBackIsDeterministic()
     {
         static ulong Run()
         {
-            var runner = new Runner(EmptyPitch(), GameDefines.kWalkVelocity, there, back);
-            var figure = new Figure(runner);
-            var was = figure.GetPosition();
+            var runner = new RouteRunner(EmptyPitch(), GameDefines.kWalkVelocity, there, back);
+            var figure = new TestPlayer(runner);
+            var previous = figure.GetPosition();
             int turnedAt = 0;
             for (int step = 1; step <= 1100; step++)
             {
                 figure.Step(0, 0);
                 var position = figure.GetPosition();
                 // There are no jumps between clips, and he never runs faster than the requested 5 m/s.
-                Assert.InRange((position - was).Magnitude(), 0, 520);
-                was = position;
+                Assert.InRange((position - previous).Magnitude(), 0, 520);
+                previous = position;
                 if (runner.Next == 1 && turnedAt == 0) turnedAt = step;
             }
             // 20.6 m and 25.5 m at 5 m/s, a second to accelerate and another one to turn.
@@ -113,26 +113,26 @@ public class HumanoidBodyTests
     }
 
     [Fact]
-    public void ASprinterSpeedsUpStopsAndTurnsWithoutJerks()
+    public void SprintersAccelerateStopAndTurnSmoothly()
     {
-        var runner = new Runner(EmptyPitch(), GameDefines.kSprintVelocity, there, back);
-        var figure = new Figure(runner);
-        FixVector3 was = default, wasSpeed = default;
+        var runner = new RouteRunner(EmptyPitch(), GameDefines.kSprintVelocity, there, back);
+        var figure = new TestPlayer(runner);
+        FixVector3 previous = default, previousSpeed = default;
         for (int step = 1; step <= 900; step++)
         {
             figure.Step(0, 0);
-            var speed = (figure.GetPosition() - was) * 100;
-            Assert.InRange((speed - wasSpeed).Magnitude(), 0, 6000);
-            (was, wasSpeed) = (figure.GetPosition(), speed);
+            var speed = (figure.GetPosition() - previous) * 100;
+            Assert.InRange((speed - previousSpeed).Magnitude(), 0, 6000);
+            (previous, previousSpeed) = (figure.GetPosition(), speed);
         }
         Assert.Equal((2, Gait.Idle), (runner.Next, figure.GetMoveState()));
     }
 
     [Fact]
-    public void StepsThatAreUndoneAreRunAgainAlike()
+    public void RolledBackStepsAreRepeatedIdentically()
     {
-        var runner = new Runner(EmptyPitch(), GameDefines.kSprintVelocity, there, back);
-        var figure = new Figure(runner);
+        var runner = new RouteRunner(EmptyPitch(), GameDefines.kSprintVelocity, there, back);
+        var figure = new TestPlayer(runner);
         var body = figure.GetBody();
         // The player stands, starts, sprints, turns and stumbles. Each time, seven steps are rolled back.
         for (int step = 0; step < 700; step += 7)
@@ -151,20 +151,20 @@ public class HumanoidBodyTests
 
         ulong[] Play()
         {
-            var sums = new ulong[7];
-            for (int i = 0; i < sums.Length; i++)
+            var checksums = new ulong[7];
+            for (int i = 0; i < checksums.Length; i++)
             {
                 figure.Step(0, 0);
-                sums[i] = StateImage.Of(body).Checksum();
+                checksums[i] = StateImage.Of(body).Checksum();
             }
-            return sums;
+            return checksums;
         }
     }
 
     [Fact]
-    public void ATripIsPlayedAtOnceOrElseAMilderOne()
+    public void TripsStartAtOnceOrFallBackToAMilderOne()
     {
-        var figure = new Figure(new Runner(EmptyPitch(), GameDefines.kWalkVelocity, there));
+        var figure = new TestPlayer(new RouteRunner(EmptyPitch(), GameDefines.kWalkVelocity, there));
         var body = figure.GetBody();
         for (int i = 0; i < 200; i++) figure.Step(0, 0);
 
@@ -182,30 +182,30 @@ public class HumanoidBodyTests
     }
 
     [Fact]
-    public void AClipThatNothingCouldFollowIsFollowedAsSoonAsSomethingCan()
+    public void AFinishedClipIsFollowedAsSoonAsThereIsACommand()
     {
-        var figure = new Figure(new Silent(EmptyPitch()));
+        var figure = new TestPlayer(new SilentController(EmptyPitch()));
         for (int i = 0; i < 60; i++) figure.Step(0, 0);
         Assert.True(figure.GetPlaybackFrame() > figure.GetClipFrameCount());
-        ((Silent)figure.GetActiveController()).Speaks = true;
+        ((SilentController)figure.GetActiveController()).HasCommand = true;
         figure.Step(0, 0);
         Assert.Equal(0, figure.GetPlaybackFrame());
     }
 
-    sealed class Silent(MatchSimulation match) : PlayerControllerBase(match)
+    sealed class SilentController(MatchSimulation match) : PlayerControllerBase(match)
     {
-        public bool Speaks;
+        public bool HasCommand;
 
         public override void Step(PlayerCommandList commands)
         {
-            if (Speaks) commands.AcquireCommand().isFree = false;
+            if (HasCommand) commands.AcquireCommand().isFree = false;
         }
     }
 
     [Fact]
     public void APushMovesTheBodyAndFades()
     {
-        var figure = new Figure(new Runner(EmptyPitch(), SFix.kOne, default(FixVector3)));
+        var figure = new TestPlayer(new RouteRunner(EmptyPitch(), SFix.kOne, default(FixVector3)));
         figure.ApplyTargetPoint(new(3000, 0, 0));
         Assert.Equal(new(3000, 0, 0), figure.GetPosition());
         // The body remembers at most 0.1 m, however strong the push was.
@@ -216,7 +216,7 @@ public class HumanoidBodyTests
     }
 
     [Fact]
-    public void PathVelocitiesAtEndsAndBetween()
+    public void PathVelocitiesAreInterpolatedAndHeldAtTheEnds()
     {
         List<FixVector3> path = [default, new(100, 0, 50), new(300, 0, 0)];
         Assert.Equal(new(10000, 0, 0), HumanoidBase.GetPathVelocity(path, 1, 0));
@@ -228,7 +228,7 @@ public class HumanoidBodyTests
     }
 
     [Fact]
-    public void RequestsAreTriedInTheOrderInWhichTheyWereMade()
+    public void CommandsKeepTheirOrder()
     {
         var list = new PlayerCommandList();
         for (int round = 0; round < 2; round++)

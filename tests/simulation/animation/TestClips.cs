@@ -33,8 +33,8 @@ static class TestClips
         {
             if (frame > 0)
             {
-                double part = frames > 2 ? (frame - 1) / (double)(frames - 2) : 1;
-                double step = (start + (end - start) * part) / 100, angle = turn * part * Math.PI / 180;
+                double progress = frames > 2 ? (frame - 1) / (double)(frames - 2) : 1;
+                double step = (start + (end - start) * progress) / 100, angle = turn * progress * Math.PI / 180;
                 x += step * Math.Sin(angle);
                 y -= step * Math.Cos(angle);
             }

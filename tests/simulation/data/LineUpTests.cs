@@ -20,7 +20,7 @@ public class LineUpTests
     }
 
     [Fact]
-    public void BuffsHelpAnInjuredPlayerLess()
+    public void BuffsHelpInjuredPlayersLess()
     {
         PlayerData player = Player((int)PlayerProperty.TechShot, white: 80);
         player.SetStat((int)PlayerProperty.TechShot, 10);
@@ -37,7 +37,7 @@ public class LineUpTests
     [InlineData(PlayerGreenStat.AtkEXValue, 2500, 25 << 16)]
     [InlineData(PlayerGreenStat.HealMulti_combat, 2500, 16384)]
     [InlineData(PlayerGreenStat.PlayerAllMulti, 2500, 16384)]
-    public void GreenStatisticsAreReadScaledDown(PlayerGreenStat stat, int stored, long raw) =>
+    public void GreenStatsAreScaledDownWhenRead(PlayerGreenStat stat, int stored, long raw) =>
         Assert.Equal(Raw(raw), Player((int)stat, green: stored).GetGreenStat((int)stat));
 
     /// <summary>Absolute and percentage bonuses to white and green stats all have their own scale. With a wrong one, values are
@@ -48,7 +48,7 @@ public class LineUpTests
     [InlineData(206, 1500, 0, 15 << 16)]
     [InlineData(227, 1500, 0, 9830)]
     [InlineData(306, 1500, 0, 294900)]
-    public void ASlotAddsAValueOrAShare(int property, int value, long white, long green)
+    public void FormationSlotsAddAbsoluteOrPercentageBonuses(int property, int value, long white, long green)
     {
         PlayerData player = Player(6, white: 80, green: 3000);
         int stat = property % 100;
@@ -62,7 +62,7 @@ public class LineUpTests
     [InlineData(2, 2)]
     [InlineData(9, 0)]
     [InlineData(99, 0)]
-    public void SupportMakesStronger(int supported, int percent)
+    public void PlayersOfTheSupportedClubAreStronger(int supported, int percent)
     {
         PlayerData player = Player((int)PlayerGreenStat.Pass, green: 10000);
         player.ClubID = 1;
@@ -71,7 +71,7 @@ public class LineUpTests
     }
 
     [Fact]
-    public void OnlyInARunningMatchIsStaminaSpent()
+    public void StaminaIsOnlyUsedUpInARunningMatch()
     {
         PlayerData player = Player((int)PlayerGreenStat.Capacity, green: 80);
         foreach ((Match? match, int left, int capacity, int expected) in new[]
@@ -88,7 +88,7 @@ public class LineUpTests
     }
 
     [Fact]
-    public void TechniquesLineUpByTheirNumber()
+    public void TechniquesAreSortedByID()
     {
         List<TechInfo> techs = [.. new[] { 7, 2, 9, 4, 1 }.Select(id => new TechInfo { ID = id })];
         techs.Sort();
@@ -96,7 +96,7 @@ public class LineUpTests
     }
 
     [Fact]
-    public void MinutesCountFromTheEntryAndOnce()
+    public void MinutesPlayedCountFromTheEntryAndOnlyOnce()
     {
         PlayerData player = Player();
         player.Match = new Match(226000);
@@ -109,7 +109,7 @@ public class LineUpTests
     }
 
     [Fact]
-    public void TheSecondYellowCardIsARedOne()
+    public void ASecondYellowCardBecomesARedOne()
     {
         PlayerData player = Player();
         List<(int, int)> cards = [];
@@ -121,7 +121,7 @@ public class LineUpTests
         Assert.Equal([(1, 0), (0, 1), (1, 1)], cards);
     }
 
-    static TeamData Played()
+    static TeamData CreatePlayedTeam()
     {
         TeamData team = TestContent.LineUp();
         team.Match = new Match(1000);
@@ -146,9 +146,9 @@ public class LineUpTests
 
     /// <summary>Anything that the snapshots miss would count twice when the steps are repeated.</summary>
     [Fact]
-    public void AnUndoneStepLeavesNoTrace()
+    public void RolledBackStepsLeaveNoTrace()
     {
-        TeamData team = Played();
+        TeamData team = CreatePlayedTeam();
         StateImage before = StateImage.Of(team);
         team.TakeSnapshot();
         foreach (PlayerData player in team.playerData) player.TakeSnapshot();
@@ -181,9 +181,9 @@ public class LineUpTests
 
     /// <summary>The first attempt must not affect the second one, but everything from the line-up must stay.</summary>
     [Fact]
-    public void ARestartBeginsAnew()
+    public void RestartingResetsTheMatch()
     {
-        TeamData team = Played(), fresh = TestContent.LineUp();
+        TeamData team = CreatePlayedTeam(), fresh = TestContent.LineUp();
         foreach (TeamData side in new[] { team, fresh })
         {
             side.perks[0] = 4;
@@ -198,7 +198,7 @@ public class LineUpTests
     }
 
     [Fact]
-    public void ThreePausesAreGranted()
+    public void ThreeTimeOutsAreGranted()
     {
         var team = new TeamData(TestContent.Tables);
         for (int i = 0; i < 3; i++)
@@ -211,7 +211,7 @@ public class LineUpTests
     }
 
     [Fact]
-    public void AFreeKickAndACornerAreCreditedOneByOne()
+    public void EachFreeKickAndCornerIsCreditedOnce()
     {
         TeamData team = TestContent.LineUp();
         PlayerData taker = team.GetPlayerData(7);
@@ -225,7 +225,7 @@ public class LineUpTests
     }
 
     [Fact]
-    public void TheStrongestOnThePitchIsFound()
+    public void FindsTheStrongestPlayerOnThePitch()
     {
         var team = new TeamData(TestContent.Tables);
         foreach ((int id, int power) in new[] { (1, 70), (2, 90), (3, 90), (4, 95) })
@@ -236,7 +236,7 @@ public class LineUpTests
     }
 
     [Fact]
-    public void GoalsCrestAndShirtsReadAsTheBoardShowsThem()
+    public void GoalsCrestAndShirtsAreFormattedForTheScoreboard()
     {
         TeamData team = TestContent.LineUp();
         team.AddGoal("Zantos", 45, true);
@@ -253,7 +253,7 @@ public class LineUpTests
     /// <summary>In a match twice as long, each goal counts half. Of two players with equal ratings, the stronger one is
     /// chosen.</summary>
     [Fact]
-    public void TheBestPlayerIsChosen()
+    public void TheBestPlayerBecomesManOfTheMatch()
     {
         TeamData team = TestContent.LineUp();
         team.Match = new Match(600000);
@@ -269,7 +269,7 @@ public class LineUpTests
     /// <summary>With three players a side, a defender who did not play has conceded no goals either, but cannot be the man of the
     /// match.</summary>
     [Fact]
-    public void WhoOnlyWatchesIsNotTheBest()
+    public void PlayersWhoDidNotPlayCannotBeManOfTheMatch()
     {
         TeamData team = TestContent.LineUp();
         team.Match = new Match(600000);
@@ -281,7 +281,7 @@ public class LineUpTests
     /// <summary>Regression: three players do as much as eleven otherwise, and most of them got the best possible rating. This
     /// match is also twice as long.</summary>
     [Fact]
-    public void WhereFewPlayEachDeedCountsLess()
+    public void InSmallTeamsEachActionCountsLess()
     {
         TeamData team = TestContent.LineUp();
         team.Match = new Match(300000);
@@ -292,7 +292,7 @@ public class LineUpTests
     }
 
     [Fact]
-    public void MenOnOneSpotAreMovedApartWhenTheyPlay()
+    public void PlayersInTheSamePositionAreMovedApart()
     {
         var team = new TeamData(TestContent.Tables);
         for (int i = 0; i < TeamData.SlotCount; i++)

@@ -16,12 +16,12 @@ public class RecordTests
     [InlineData(typeof(TimedRecord), "isFree")]
     [InlineData(typeof(BuffRecord), "isFree")]
     [InlineData(typeof(PitchArea), "id")]
-    public void ACopyHasEverythingAndSharesNothing(Type type, params string[] own)
+    public void CopiesAreCompleteAndIndependent(Type type, params string[] notCopied)
     {
-        object source = Filled(type, 1), target = Filled(type, 2);
+        object source = CreateFilled(type, 1), target = CreateFilled(type, 2);
         StateImage before = StateImage.Of(source);
         type.GetMethod("CopyFrom", [type])!.Invoke(target, [source]);
-        Assert.Equal(own, Differences(before, target));
+        Assert.Equal(notCopied, Differences(before, target));
         Fill(target, 3);
         Assert.Empty(before.DifferencesTo(StateImage.Of(source), "record"));
     }
@@ -33,9 +33,9 @@ public class RecordTests
     [InlineData(typeof(BuffRecord))]
     [InlineData(typeof(PitchArea))]
     [InlineData(typeof(StrategyEventMessage), "barFrom", "barTo", "skillName", "stateIndex")]
-    public void AResetRecordIsLikeNew(Type type, params string[] kept)
+    public void ResetRecordsAreLikeNewOnes(Type type, params string[] kept)
     {
-        object used = Filled(type, 1);
+        object used = CreateFilled(type, 1);
         type.GetMethod("Reset")!.Invoke(used, []);
         Assert.Equal(kept, Differences(StateImage.Of(Activator.CreateInstance(type)!), used));
     }
@@ -44,7 +44,7 @@ public class RecordTests
         [.. expected.DifferencesTo(StateImage.Of(actual), "record")
             .Select(difference => difference.ToString()!.Split('.', ':', '[')[1]).Distinct().Order(StringComparer.Ordinal)];
 
-    static object Filled(Type type, int round)
+    static object CreateFilled(Type type, int round)
     {
         object record = Activator.CreateInstance(type)!;
         Fill(record, round);
@@ -60,18 +60,18 @@ public class RecordTests
             {
                 object? old = field.GetValue(record);
                 if (old is Array array)
-                    for (int i = 0; i < array.Length; i++) array.SetValue(Value(field.FieldType.GetElementType()!, round), i);
+                    for (int i = 0; i < array.Length; i++) array.SetValue(NewValue(field.FieldType.GetElementType()!, round), i);
                 else if (old is IList list)
                 {
                     list.Clear();
-                    for (int i = 0; i < 4 - round; i++) list.Add(Value(field.FieldType.GenericTypeArguments[0], round));
+                    for (int i = 0; i < 4 - round; i++) list.Add(NewValue(field.FieldType.GenericTypeArguments[0], round));
                 }
                 else if (old is FormationEntry entry) Fill(entry, round);
-                else if (Value(field.FieldType, round) is { } value) field.SetValue(record, value);
+                else if (NewValue(field.FieldType, round) is { } value) field.SetValue(record, value);
             }
     }
 
-    static object? Value(Type type, int round) =>
+    static object? NewValue(Type type, int round) =>
         type == typeof(bool) ? round == 1
         : type == typeof(string) ? $"round {round}"
         : type == typeof(SFix) ? SFix.FromInt(round + 1)

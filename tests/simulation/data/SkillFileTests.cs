@@ -7,7 +7,7 @@ public class SkillFileTests
 {
     /// <summary>Because of a single faulty event, the match silently ignores a whole file.</summary>
     [Fact]
-    public void TheMatchReadsEverySkillFile()
+    public void AllSkillFilesCanBeRead()
     {
         foreach ((string name, string text) in TestContent.SkillFiles)
         {

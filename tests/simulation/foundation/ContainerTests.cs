@@ -19,22 +19,22 @@ public class ContainerTests
         var expected = new List<(Copy Slot, int Step)>();
         for (int step = 0; step < 5000; step++)
         {
-            int what = random.Next(0, 100);
-            if (what < 55 || expected.Count == 0)
+            int operation = random.Next(0, 100);
+            if (operation < 55 || expected.Count == 0)
             {
                 Copy slot = ring.Push();
                 Assert.DoesNotContain(expected, held => held.Slot == slot);
                 slot.Step = step;
                 expected.Add((slot, step));
             }
-            else if (what == 99)
+            else if (operation == 99)
             {
                 ring.Clear();
                 expected.Clear();
             }
             else
             {
-                bool oldest = what < 80;
+                bool oldest = operation < 80;
                 ring.Drop(oldest);
                 expected.RemoveAt(oldest ? 0 : expected.Count - 1);
             }
@@ -49,7 +49,7 @@ public class ContainerTests
     static int[] Values(CircularBuffer<int> buffer) => [.. Enumerable.Range(0, buffer.Count()).Select(buffer.GetValue)];
 
     [Fact]
-    public void ABufferKeepsTheLastValues()
+    public void BuffersKeepTheLastValues()
     {
         var buffer = new CircularBuffer<int>(3);
         buffer.Add(1);
@@ -74,7 +74,7 @@ public class ContainerTests
     }
 
     [Fact]
-    public void ATrackOverwritesItsOldestSamples()
+    public void TracksOverwriteTheirOldestSamples()
     {
         var track = new CircularBufferList<Sample, string>(4);
         ulong[] Times() => [.. Enumerable.Range(0, 4).Select(i => track.GetValue(i).Time)];
@@ -106,7 +106,7 @@ public class ContainerTests
     [InlineData(113, 0, 13000)]
     [InlineData(200, 0, 20000)]
     [InlineData(50, 80, 0)]
-    public void TheBallIsShownBetweenTwoSteps(ulong time, ulong delay, long x)
+    public void TheBallsPositionIsInterpolatedBetweenSteps(ulong time, ulong delay, long x)
     {
         var history = new BallPositionHistory();
         Assert.Equal(FixVector3.Zero, history.GetValue(time, delay));
@@ -124,14 +124,14 @@ public class ContainerTests
     [InlineData(16)]
     [InlineData(33)]
     [InlineData(500)]
-    public void EqualItemsKeepTheirOrder(int count)
+    public void SortingKeepsTheOrderOfEqualItems(int count)
     {
         var random = new SimRandom();
-        for (int kinds = 1; kinds < 2 * count; kinds *= 3)
+        for (int keyCount = 1; keyCount < 2 * count; keyCount *= 3)
         {
             var items = new List<(int Key, int Place)>();
             for (int i = 0; i < count; i++)
-                items.Add((random.Next(0, kinds), i));
+                items.Add((random.Next(0, keyCount), i));
             (int, int)[] expected = [.. items.OrderBy(item => item.Key)];
             StableSort.Sort(items, static (a, b) => a.Key - b.Key);
             Assert.Equal(expected, items);
@@ -139,12 +139,12 @@ public class ContainerTests
     }
 
     [Fact]
-    public void TheBestPlaceComesFirst()
+    public void TheBestPositionComesFirst()
     {
-        var places = new List<CandidatePositionScore>();
+        var candidates = new List<CandidatePositionScore>();
         foreach (int total in (int[])[1, 3, 2, 3])
-            places.Add(new() { index = places.Count, total = total });
-        StableSort.Sort(places);
-        Assert.Equal([1, 3, 2, 0], places.Select(place => place.index));
+            candidates.Add(new() { index = candidates.Count, total = total });
+        StableSort.Sort(candidates);
+        Assert.Equal([1, 3, 2, 0], candidates.Select(place => place.index));
     }
 }

@@ -8,7 +8,7 @@ public class GeometryTests
     [InlineData(5000, 3000, 0, 32768, 3000)]
     [InlineData(-5000, 0, 0, -32768, 0)]
     [InlineData(5000, 0, 2000, 32768, 2000)]
-    public void DistanceToALine(long x, long y, long z, long t, long distance)
+    public void MeasuresTheDistanceToALine(long x, long y, long z, long t, long distance)
     {
         var line = new FixSegment(V(0, 0), V(10000, 0));
         Assert.Equal(distance, line.DistanceToPoint(V(x, y, z), out SFix foot));
@@ -16,7 +16,7 @@ public class GeometryTests
     }
 
     [Fact]
-    public void LinesCrossOrRunAlongside()
+    public void IntersectsCrossingAndParallelLines()
     {
         var line = new FixSegment(V(0, 0), V(20000, 0));
         SFix t = default;
@@ -44,7 +44,7 @@ public class GeometryTests
     [InlineData(520000, 531198, 0, 1000, true)]
     [InlineData(531198, 540000, 0, 1000, false)]
     [InlineData(531198, 531198, 0, 1000, false)]
-    public void TheBallCrossesTheMouthOfTheGoal(long fromX, long toX, long y, long z, bool goal)
+    public void DetectsWhetherTheBallCrossesTheGoalMouth(long fromX, long toX, long y, long z, bool goal)
     {
         const long plane = 531198, post = 36600, bar = 24400;
         FixTriangle first = Mouth(V(plane, post), V(plane, -post), V(plane, post, bar));
@@ -63,7 +63,7 @@ public class GeometryTests
     }
 
     [Fact]
-    public void BoxesKnowTheirMiddleAfterACornerMoved()
+    public void BoundsUpdateTheirCentreWhenACornerMoves()
     {
         var box = new FixBounds();
         box.SetMax(V(30000, 40000));

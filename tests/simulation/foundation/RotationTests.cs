@@ -20,18 +20,18 @@ public class RotationTests
 
     [Theory]
     [MemberData(nameof(Results), DisableDiscoveryEnumeration = true)]
-    public void GivesTheSetResult(string what, FixQuaternion expected, FixQuaternion result) =>
+    public void GivesTheExpectedResult(string what, FixQuaternion expected, FixQuaternion result) =>
         Assert.Equal((what, expected), (what, result));
 
     [Fact]
-    public void TurnsVectors()
+    public void RotatesVectors()
     {
         Assert.Equal(new FixVector3(2, 9999, 0), QuarterLeft * FixVector3.UnitX);
         Assert.Equal(FixVector3.UnitZ, QuarterLeft * FixVector3.UnitZ);
     }
 
     [Fact]
-    public void AtThePoleOneAngleIsLeft()
+    public void EulerAnglesWorkInGimbalLock()
     {
         new FixQuaternion(0, 7071, 0, 7072).ToEulerAngles(out SFix a, out SFix b, out _);
         Assert.Equal((0, 102943), (a.rawValue, b.rawValue));
@@ -41,14 +41,14 @@ public class RotationTests
     }
 
     [Fact]
-    public void AFloatRotationComesBackAsTheSameTurn()
+    public void FloatRotationsSurviveTheConversionAndBack()
     {
         var authored = new System.Numerics.Quaternion(0.5f, -0.5f, 0.5f, 0.5f);
         Assert.Equal(-authored, FixQuaternion.FromFloatQuaternion(authored).ToFloatQuaternion());
     }
 
     [Fact]
-    public void MatricesScaleThenTurnThenMove()
+    public void MatricesScaleThenRotateThenTranslate()
     {
         SFixQuaternion left = SFixQuaternion.AngleAxis(SFix.kPiOver2, SVector3.SV001);
         SFixMatrix bone = SFixMatrix.SetTRS(new SVector3(10, 0, 0), new SVector3(2, 1, 1), left);
@@ -56,8 +56,8 @@ public class RotationTests
         Assert.InRange((point - new SVector3(10, 2, 0)).GetLength().rawValue, 0, 400);
         Assert.Equal((0, 0, 0, 1), ((int)bone.m30, (int)bone.m31, (int)bone.m32, (int)bone.m33));
 
-        SFixMatrix still = SFixMatrix.SetTRS(default, SVector3.SVOne, SFixQuaternion.identity);
-        Assert.True(bone * still == bone && still * bone == bone);
+        SFixMatrix identity = SFixMatrix.SetTRS(default, SVector3.SVOne, SFixQuaternion.identity);
+        Assert.True(bone * identity == bone && identity * bone == bone);
         Assert.Throws<IndexOutOfRangeException>(() => SFixMatrix3.identity[9]);
 
         // Row vectors are rotated the other way.
@@ -65,7 +65,7 @@ public class RotationTests
     }
 
     [Fact]
-    public void ANodeFollowsACopyOfItsParent()
+    public void NodesKeepTheirParentsOldPositionUntilMarkedDirty()
     {
         var parent = new FixTransformNode("hip");
         parent.SetLocalPosition(new SVector3(10, 0, 0), false);

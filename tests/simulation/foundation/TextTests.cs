@@ -9,7 +9,7 @@ public class TextTests
     [InlineData("123456789", 0xCBF43926)]
     [InlineData("abc", 0x352441C2)]
     [InlineData("é", 0x0E048D3E)]
-    public void ChecksumOfText(string text, uint expected)
+    public void ComputesChecksumsOfTexts(string text, uint expected)
     {
         Assert.Equal(expected, ChecksumCrc32.Compute(text));
         Assert.Equal(expected, ChecksumCrc32.ComputeBytes(Encoding.UTF8.GetBytes(text)));
@@ -22,11 +22,11 @@ public class TextTests
     [InlineData("1,2,3,4", "1.0000 2.0000 3.0000")]
     [InlineData("a,b,c", "0.0000 0.0000 0.0000")]
     [InlineData("", "0.0000 0.0000 0.0000")]
-    public void VectorFromText(string text, string expected) =>
+    public void ParsesVectors(string text, string expected) =>
         Assert.Equal(expected, StringParseUtil.VectorFromString(text).ToString());
 
     [Fact]
-    public void ErrorLinesCarryTheTime()
+    public void ErrorLinesBeginWithTheTime()
     {
         var now = new DateTime(2024, 12, 25, 9, 5, 3, 42);
         Assert.Equal(" [ 12-25 09:05:03.042 ]Error teamBuff 包含重复id 7",

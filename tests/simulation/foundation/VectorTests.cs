@@ -29,12 +29,12 @@ public class VectorTests
 
     [Theory]
     [MemberData(nameof(Results), DisableDiscoveryEnumeration = true)]
-    public void GivesTheSetResult(string what, FixVector3 expected, FixVector3 result) =>
+    public void GivesTheExpectedResult(string what, FixVector3 expected, FixVector3 result) =>
         Assert.Equal((what, expected), (what, result));
 
     /// <summary>With the wrong sign, shots would go towards the other post.</summary>
     [Fact]
-    public void AnglesCountToTheLeft()
+    public void AnglesArePositiveToTheLeft()
     {
         Assert.Equal(15708, V(0, 10000).AngleToRaw(V(10000, 0)));
         Assert.Equal(SFix.kPiOver2.rawValue, V(0, 10000).AngleTo(V(10000, 0)).rawValue, 1d);
@@ -45,7 +45,7 @@ public class VectorTests
     }
 
     [Fact]
-    public void VectorsGoBetweenTheScales()
+    public void VectorsConvertBetweenNumberFormats()
     {
         SVector3 small = V(1, 10000, -1).ToSVector3();
         Assert.Equal((6, 65536, -6), (small.x.rawValue, small.y.rawValue, small.z.rawValue));
@@ -55,7 +55,7 @@ public class VectorTests
     }
 
     [Fact]
-    public void SmallVectorsHaveNoLength()
+    public void TinyVectorsCountAsZero()
     {
         SVector3 tiny = S(SFix.kEpsilon, 0);
         Assert.Equal(5, S(3, 4).GetLength());

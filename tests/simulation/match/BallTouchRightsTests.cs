@@ -6,30 +6,30 @@ public class BallTouchRightsTests
     readonly MatchSimulation match = TestMatch.InPlay();
     Ball Ball => match.GetBall();
     MatchPlayer Source => match.GetTeam(0)!.GetPlayerAt(8)!;
-    MatchPlayer Mate => match.GetTeam(0)!.GetPlayerAt(7)!;
+    MatchPlayer Teammate => match.GetTeam(0)!.GetPlayerAt(7)!;
     MatchPlayer Opponent => match.GetTeam(1)!.GetPlayerAt(5)!;
     MatchPlayer Keeper => match.GetTeam(1)!.FindGoalkeeper()!;
 
-    bool MayTouch(MatchPlayer player) => Ball.CanTouchBall(player.GetTeamIndex(), player, true);
+    bool CanTouch(MatchPlayer player) => Ball.CanTouchBall(player.GetTeamIndex(), player, true);
 
     /// <summary>Teammates and goalkeepers need one level less than opponents, or than the player who set it.</summary>
     [Fact]
-    public void ATouchLevelHasToBeReached()
+    public void PlayersNeedTheTouchLevelOfTheBall()
     {
         Ball.SetBallTouchState(2, Source, 100000);
-        foreach (MatchPlayer player in (MatchPlayer[])[Source, Mate, Opponent, Keeper]) player.Touch.SetTouchLevel(1, 100000);
-        Assert.Equal([false, true, false, true], [MayTouch(Source), MayTouch(Mate), MayTouch(Opponent), MayTouch(Keeper)]);
+        foreach (MatchPlayer player in (MatchPlayer[])[Source, Teammate, Opponent, Keeper]) player.Touch.SetTouchLevel(1, 100000);
+        Assert.Equal([false, true, false, true], [CanTouch(Source), CanTouch(Teammate), CanTouch(Opponent), CanTouch(Keeper)]);
         Opponent.Touch.SetTouchLevel(2, 100000);
-        Assert.True(MayTouch(Opponent));
+        Assert.True(CanTouch(Opponent));
     }
 
     [Fact]
-    public void AClearedWayIsFreeForOneSideAndGoalkeepers()
+    public void TheBallCanBeReservedForOneTeamAndGoalkeepers()
     {
         Ball.SetSpecialTouchLevel(Source, 500);
-        Assert.Equal([true, false, true], [MayTouch(Mate), MayTouch(Opponent), MayTouch(Keeper)]);
+        Assert.Equal([true, false, true], [CanTouch(Teammate), CanTouch(Opponent), CanTouch(Keeper)]);
         match.Step(51);
-        Assert.True(MayTouch(Opponent));
+        Assert.True(CanTouch(Opponent));
     }
 
     /// <summary>Stopping the ball costs the opponent stamina. One who has none left is pushed aside.</summary>
@@ -40,23 +40,23 @@ public class BallTouchRightsTests
     {
         SFix before = Opponent.Stamina.GetFatigueFactorInv();
         Ball.AddModelPower(Source, power, 2, 100000);
-        Assert.True(MayTouch(Mate));
-        Assert.True(MayTouch(Keeper));
-        Assert.Equal(withstands, MayTouch(Opponent));
+        Assert.True(CanTouch(Teammate));
+        Assert.True(CanTouch(Keeper));
+        Assert.Equal(withstands, CanTouch(Opponent));
         Assert.True(Opponent.Stamina.GetFatigueFactorInv() < before);
         Assert.Equal(SFix.kZero, Ball.ModelPower);
-        Assert.Equal(withstands, MayTouch(match.GetTeam(1)!.GetPlayerAt(6)!));
+        Assert.Equal(withstands, CanTouch(match.GetTeam(1)!.GetPlayerAt(6)!));
     }
 
     /// <summary>Reservations end by the clock of live play, which only runs again after the restart.</summary>
     [Fact]
-    public void NothingKeepsTheTakerOfARestartFromTheBall()
+    public void TheTakerOfARestartCanAlwaysTouchTheBall()
     {
         Ball.SetBallTouchState(9, Source, 100000);
         Ball.SetSpecialTouchLevel(Source, 100000);
         Ball.AddModelPower(Source, 10000, 2, 100000);
-        Assert.False(MayTouch(Opponent));
+        Assert.False(CanTouch(Opponent));
         match.BeginSetPiece(SetPieceType.FreeKick);
-        Assert.True(MayTouch(Opponent));
+        Assert.True(CanTouch(Opponent));
     }
 }

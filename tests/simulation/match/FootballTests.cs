@@ -6,7 +6,7 @@ namespace Simulation.Tests;
 public class FootballTests
 {
     /// <summary>Always gives the same command.</summary>
-    sealed class Orders(MatchSimulation match, PlayerActionType action, FixVector3 way) : PlayerControllerBase(match)
+    sealed class CommandRepeater(MatchSimulation match, PlayerActionType action, FixVector3 way) : PlayerControllerBase(match)
     {
         public override void Step(PlayerCommandList commands)
         {
@@ -24,16 +24,16 @@ public class FootballTests
     [InlineData(1.5)]
     [InlineData(1.8)]
     [InlineData(2.1)]
-    public void ASlideThatPlaysTheBallIsNoFoul(double distance)
+    public void ASlidingTackleThatPlaysTheBallIsNoFoul(double distance)
     {
         var moment = new Situation();
         MatchPlayer dribbler = moment.Place(1, 9, 0, 0), tackler = moment.Place(0, 4, -distance, 0.1);
-        dribbler.SetOverrideController(new Orders(moment.Match, PlayerActionType.Movement, Situation.Point(-1, 0)));
+        dribbler.SetOverrideController(new CommandRepeater(moment.Match, PlayerActionType.Movement, Situation.Point(-1, 0)));
         moment.Settle();
         moment.Ball(-0.5, 0);
         dribbler.GetTeam().TakeBall(dribbler, null, BallTouchKind.IntentionalKicked);
         ulong start = moment.Match.GetMatchTimeMs();
-        tackler.SetOverrideController(new Orders(moment.Match, PlayerActionType.Sliding, Situation.Point(1, 0)));
+        tackler.SetOverrideController(new CommandRepeater(moment.Match, PlayerActionType.Sliding, Situation.Point(1, 0)));
         for (int i = 0; i < 70 && tackler.GetBallTakenTime() <= start; i++) moment.Step();
         Assert.InRange(tackler.GetBallTakenTime(), start + 1, ulong.MaxValue);
         tackler.SetOverrideController(null);
@@ -45,7 +45,7 @@ public class FootballTests
     [Theory]
     [InlineData(3)]
     [InlineData(4.5)]
-    public void APersonsSlideBeginsWhereItGetsToTheBall(double distance)
+    public void AUsersSlidingTackleStartsWithinReachOfTheBall(double distance)
     {
         var (moment, tackler) = Chase(distance, -1, -0.5);
         Assert.Same(tackler, moment.Team(0).GetActiveSlotPlayer());
@@ -64,7 +64,7 @@ public class FootballTests
     [Theory]
     [InlineData(3.5)]
     [InlineData(5)]
-    public void WhoIsToldToSlideGoesDown(double distance)
+    public void ARequestedSlidingTackleAlwaysStarts(double distance)
     {
         var (moment, tackler) = Chase(distance, 1, 1);
         int steps = 0;
@@ -79,13 +79,13 @@ public class FootballTests
 
     /// <summary>An opponent runs with the ball, and the user controls the player behind him. `way`: -1 or 1, along the x
     /// axis.</summary>
-    static (Situation Moment, MatchPlayer Tackler) Chase(double distance, double way, double ball)
+    static (Situation Moment, MatchPlayer Tackler) Chase(double distance, double way, double ballX)
     {
         var moment = new Situation(0);
         MatchPlayer dribbler = moment.Place(1, 9, 0, 0), tackler = moment.Place(0, 4, -distance, 0.5);
-        dribbler.SetOverrideController(new Orders(moment.Match, PlayerActionType.Movement, Situation.Point(way, 0)));
+        dribbler.SetOverrideController(new CommandRepeater(moment.Match, PlayerActionType.Movement, Situation.Point(way, 0)));
         moment.Settle();
-        moment.Ball(ball, 0);
+        moment.Ball(ballX, 0);
         dribbler.GetTeam().TakeBall(dribbler, null, BallTouchKind.IntentionalKicked);
         return (moment, tackler);
     }
@@ -106,7 +106,7 @@ public class FootballTests
     [Theory]
     [InlineData(20, true)]
     [InlineData(10, false)]
-    public void AShotFromFurtherOutIsBlockedByWhoeverStandsBesideItsWay(int distance, bool isBlocked)
+    public void LongShotsAreBlockedByDefendersBesideTheirPath(int distance, bool isBlocked)
     {
         var moment = new Situation();
         double goal = moment.Match.Defines.pitchHalfWL / 10000.0;
@@ -123,11 +123,11 @@ public class FootballTests
     /// <summary>Regression: goalkeepers who came right up to the ball carrier, or out of their area, were always
     /// passed.</summary>
     [Fact]
-    public void AKeeperWhoIsCalledOutStopsBeforeTheManWithTheBall()
+    public void GoalkeepersWhoAreCalledOutStopInFrontOfTheBallCarrier()
     {
         var moment = new Situation(0);
         MatchPlayer dribbler = moment.Place(1, 9, -30, 0), keeper = moment.Place(0, 0, -50, 0);
-        dribbler.SetOverrideController(new Orders(moment.Match, PlayerActionType.Movement, Situation.Point(-1, 0)));
+        dribbler.SetOverrideController(new CommandRepeater(moment.Match, PlayerActionType.Movement, Situation.Point(-1, 0)));
         moment.Settle();
         moment.Ball(-30.5, 0);
         dribbler.GetTeam().TakeBall(dribbler, null, BallTouchKind.IntentionalKicked);
@@ -145,7 +145,7 @@ public class FootballTests
 
     /// <summary>Beyond the edge he may not hold the ball. On the way he looks for a free teammate.</summary>
     [Fact]
-    public void AKeeperWalksToTheEdgeOfHisAreaWithTheBallAndNotBeyond()
+    public void GoalkeepersCarryTheBallToTheEdgeOfTheirAreaAndNoFurther()
     {
         var moment = new Situation();
         MatchPlayer keeper = moment.Place(0, 0, -42, 0);
@@ -165,7 +165,7 @@ public class FootballTests
 
     /// <summary>The user has time to choose a receiver, but not without limit.</summary>
     [Fact]
-    public void AKeeperWhoIsToldNothingPassesAfterThreeSeconds()
+    public void AUsersGoalkeeperPassesByHimselfAfterThreeSeconds()
     {
         var moment = new Situation(0);
         MatchPlayer keeper = moment.Place(0, 0, -42, 0);
@@ -184,7 +184,7 @@ public class FootballTests
 
     /// <summary>The goalkeeper is far from his goal, and the ball comes down behind him.</summary>
     [Fact]
-    public void AKeeperGoesBackForALob()
+    public void GoalkeepersRunBackForALob()
     {
         var moment = new Situation();
         MatchPlayer keeper = moment.Place(0, 0, -42, 0), shooter = moment.Place(1, 9, -27, 0);
@@ -198,7 +198,7 @@ public class FootballTests
 
     /// <summary>One team has all abilities ten points higher, and plays at home as often as away.</summary>
     [Fact, Trait("Speed", "slow")]
-    public void TheStrongerSideWinsMoreOften()
+    public void TheStrongerTeamWinsMoreOften()
     {
         int won = 0, lost = 0;
         Parallel.For(0, 40, seed =>

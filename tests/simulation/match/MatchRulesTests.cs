@@ -3,25 +3,25 @@ namespace Simulation.Tests;
 /// <summary>Rules that the options of a match enable or disable, and their effects on the pitch.</summary>
 public sealed class MatchRulesTests
 {
-    const MatchRuleFlags tiring = MatchRuleFlags.Stamina | MatchRuleFlags.Tired;
+    const MatchRuleFlags staminaRules = MatchRuleFlags.Stamina | MatchRuleFlags.Tired;
 
     static MatchSimulation Without(MatchRuleFlags rules) =>
         TestMatch.New(options => options with { MatchRule = options.MatchRule & ~rules });
 
-    static SFix Freshest(MatchSimulation match) => match.GetTeam(0)!.GetPlayers().Select(player => player.Stamina.Share).Min();
+    static SFix MinStamina(MatchSimulation match) => match.GetTeam(0)!.GetPlayers().Select(player => player.Stamina.Fraction).Min();
 
     [Fact]
-    public void NobodyTiresWhereStaminaDoesNotCount()
+    public void PlayersDoNotTireIfStaminaIsDisabled()
     {
-        MatchSimulation drill = Without(tiring), match = Without(MatchRuleFlags.None);
+        MatchSimulation drill = Without(staminaRules), match = Without(MatchRuleFlags.None);
         drill.Step(4000);
         match.Step(4000);
-        Assert.Equal(SFix.kOne, Freshest(drill));
-        Assert.True(Freshest(match) < new SFix(95, 100));
+        Assert.Equal(SFix.kOne, MinStamina(drill));
+        Assert.True(MinStamina(match) < new SFix(95, 100));
     }
 
     [Fact]
-    public void TiredLegsPlayAsWellAsEverWhereNobodyTires()
+    public void LowStaminaHasNoEffectIfTirednessIsDisabled()
     {
         foreach (MatchRuleFlags rules in (MatchRuleFlags[])[MatchRuleFlags.None, MatchRuleFlags.Tired])
         {
@@ -35,7 +35,7 @@ public sealed class MatchRulesTests
     [Theory]
     [InlineData(MatchRuleFlags.None)]
     [InlineData(MatchRuleFlags.Hurt)]
-    public void OnlyWhereItIsAllowedSomebodyIsHurt(MatchRuleFlags rules)
+    public void PlayersAreOnlyInjuredIfInjuriesAreEnabled(MatchRuleFlags rules)
     {
         MatchSimulation match = Without(rules);
         MatchPlayer victim = match.GetTeam(0)!.GetPlayerAt(8);
@@ -43,7 +43,7 @@ public sealed class MatchRulesTests
         bool isHurt = false;
         for (int i = 0; i < 2000 && !isHurt; i++)
         {
-            victim.GetHidden<LastContactTag>("lastCollision").Clear();
+            victim.GetPrivate<LastContactTag>("lastCollision").Clear();
             isHurt = victim.OnBodyCollision(FixVector3.UnitX, 2, match.GetTeam(1)!.GetPlayerAt(8));
         }
         Assert.Equal(rules == MatchRuleFlags.None, isHurt);
@@ -51,7 +51,7 @@ public sealed class MatchRulesTests
     }
 
     [Fact]
-    public void TheBallChangesSidesOnceWhenItDoes()
+    public void EachChangeOfPossessionIsReportedOnce()
     {
         MatchSimulation match = Without(MatchRuleFlags.None);
         int changes = 0;
@@ -63,7 +63,7 @@ public sealed class MatchRulesTests
     [Theory]
     [InlineData(0, 0)]
     [InlineData(1500, -1000)]
-    public void NobodyStandsInAGoalPost(int along, int across)
+    public void PlayersCannotStandInsideAGoalPost(int along, int across)
     {
         var moment = new Situation();
         FixVector3 post = new(moment.Match.Defines.pitchHalfWL, moment.Match.Defines.goalHalfWidthL, 0);
@@ -78,18 +78,18 @@ public sealed class MatchRulesTests
     [InlineData(58, 0, 45, 0)]
     [InlineData(53.5, 0, 60, 0)]
     [InlineData(54, 7, 54, -7)]
-    public void NobodyRunsThroughANet(double x, double y, double toX, double toY)
+    public void PlayersCannotRunThroughTheNet(double x, double y, double toX, double toY)
     {
         Situation moment = new();
         MatchPlayer runner = moment.Place(0, 4, x, y);
         GameDefines pitch = moment.Match.Defines;
         runner.SetOverrideController(
-            new HumanoidBodyTests.Runner(moment.Match, GameDefines.kSprintVelocity, Situation.Point(toX, toY)));
-        bool began = IsInGoal();
+            new HumanoidBodyTests.RouteRunner(moment.Match, GameDefines.kSprintVelocity, Situation.Point(toX, toY)));
+        bool wasInGoal = IsInGoal();
         for (int i = 0; i < 200; i++)
         {
             moment.Step();
-            Assert.Equal(began, IsInGoal());
+            Assert.Equal(wasInGoal, IsInGoal());
         }
 
         bool IsInGoal() => runner.GetPosition() is var place && Math.Abs(place.y) < pitch.goalHalfWidthL
@@ -98,11 +98,11 @@ public sealed class MatchRulesTests
 
     /// <summary>A skill lets him run through the others. Regression: they stayed inside his body.</summary>
     [Fact]
-    public void WhoeverCannotBeStoppedHasRoomForHisBody()
+    public void PlayersWhoCannotBeStoppedPushOthersAside()
     {
         Situation moment = new();
         MatchPlayer strong = moment.Place(0, 9, 0, 0), other = moment.Place(1, 4, 0.25, 0.1);
-        other.SetOverrideController(new HumanoidBodyTests.Runner(moment.Match, 0, other.GetPosition()));
+        other.SetOverrideController(new HumanoidBodyTests.RouteRunner(moment.Match, 0, other.GetPosition()));
         // Makes sure that his team has the ball.
         moment.Match.SetBallHolder(strong);
         strong.Touch.SetTouchLevel(1, 3000);
@@ -115,7 +115,7 @@ public sealed class MatchRulesTests
     [InlineData(3)]
     [InlineData(4)]
     [InlineData(1)]
-    public void TheRefereeIsThereWhenPlayGoesOn(int restart)
+    public void TheRefereeIsNearTheBallAtRestarts(int restart)
     {
         MatchSimulation match = TestMatch.New(options =>
             options with { MatchBG = new() { StartMinute = 10, StartSide = 0, StartRestartType = restart } });
@@ -132,7 +132,7 @@ public sealed class MatchRulesTests
     [InlineData(4)]
     [InlineData(5)]
     [InlineData(6)]
-    public void ARecordedRestartIsTakenFromItsPlace(int restart)
+    public void RecordedRestartsAreTakenFromTheirOriginalSpot(int restart)
     {
         MatchSimulation match = TestMatch.New(options =>
             options with
@@ -141,7 +141,7 @@ public sealed class MatchRulesTests
             });
         while (!match.IsPlayStopped()) match.Step(1);
         FixVector3 ball = match.GetBall().CurrentPos().FlattenZ();
-        FixVector3[] places = [.. match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers())
+        FixVector3[] positions = [.. match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers())
             .Select(player => player.GetPosition())];
         int holder = match.GetPossessionPlayer()!.GetPlayerIndex();
         SetPieceType kind = match.GetSetPieceType();
@@ -150,7 +150,7 @@ public sealed class MatchRulesTests
         again.SetHoldFlag();
         again.EnableInput();
         again.BeginSetPiece(kind);
-        again.GetReferee().SetupRecordedSituation(ball, again.FindPlayerById(holder), match.GetMatchClock(), -1, 0, places);
+        again.GetReferee().SetupRecordedSituation(ball, again.FindPlayerById(holder), match.GetMatchClock(), -1, 0, positions);
         RestartState state = again.GetReferee().GetRestartState();
         Assert.Equal((true, 1, ball), (state.active, state.takerSide, state.position));
         for (int i = 0; i < 1200 && again.IsPlayStopped(); i++)
@@ -167,7 +167,7 @@ public sealed class MatchRulesTests
     [Theory]
     [InlineData(1, 1, 5)]
     [InlineData(2, 1, 3)]
-    public void AFinalThatIsLevelGoesIntoExtraTime(int own, int other, int ends)
+    public void AFinalThatIsLevelGoesToExtraTime(int own, int other, int periodCount)
     {
         MatchSimulation match = TestMatch.New(options => options.WithMatchDefine(90) with
         {
@@ -189,7 +189,7 @@ public sealed class MatchRulesTests
             runner.Tick();
         }
         Assert.True(match.IsGameOver());
-        Assert.Equal(ends, periods.Count);
+        Assert.Equal(periodCount, periods.Count);
     }
 
     sealed class Caller(bool calls) : IMatchInput
@@ -204,10 +204,10 @@ public sealed class MatchRulesTests
 
     /// <summary>Works whether the user controls the team or leaves play to the AI.</summary>
     [Fact]
-    public void AKeeperComesOutWhileSomebodyCallsHim()
+    public void TheGoalkeeperComesOutWhileTheUserCallsHim()
     {
-        double away = Distance(false), called = Distance(true);
-        Assert.True(called > away + 2, $"{called:0.0} m when called, {away:0.0} m otherwise");
+        double usual = Distance(false), called = Distance(true);
+        Assert.True(called > usual + 2, $"{called:0.0} m when called, {usual:0.0} m otherwise");
 
         // Average distance to his goal over a minute, while the ball is in his half.
         static double Distance(bool calls)
@@ -228,7 +228,7 @@ public sealed class MatchRulesTests
 
     /// <summary>After a match, the same players start the next one fully recovered.</summary>
     [Fact]
-    public void ALineUpThatHasPlayedBeginsAnew()
+    public void LineUpsCanBeReusedForAnotherMatch()
     {
         MatchOptions options = TestContent.Options();
         TeamData home = TestContent.LineUp("redmoor"), away = TestContent.LineUp("bluehaven");

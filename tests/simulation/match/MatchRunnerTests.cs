@@ -5,7 +5,7 @@ public class MatchRunnerTests
     [Theory]
     [InlineData(30)]
     [InlineData(60)]
-    public void AMatchThatNobodyWatchesRunsToItsEnd(int rate)
+    public void MatchesWithoutAViewRunToTheirEnd(int rate)
     {
         var match = TestMatch.New(o => o with { TickRate = rate, MatchTime = 20, MatchTimeNormal = 20, Seed = 3 });
         match.GetTeam(1)!.GetTeamData().SetPauseApplyCount(1);
@@ -16,7 +16,7 @@ public class MatchRunnerTests
     }
 
     [Fact]
-    public void WhoeverWatchesHasToEndReplaysAndPauses()
+    public void WithAViewReplaysWaitUntilTheyAreClosed()
     {
         var match = TestMatch.InPlay();
         var log = new SignalLog();
@@ -58,14 +58,14 @@ public class MatchRunnerTests
 
     /// <summary>Random input for both teams. With `late`, it arrives in bursts, as over a poor connection; otherwise it is always
     /// available in time.</summary>
-    sealed class Line(int pieces, bool late, bool silent = false, int seed = 1) : IMatchInput
+    sealed class RandomInput(int inputCount, bool late, bool isEmpty = false, int seed = 1) : IMatchInput
     {
-        readonly Random orders = new(seed);
+        readonly Random random = new(seed);
         readonly Random delays = new(2);
         int arrived;
         int taken;
 
-        public int Waits { get; private set; }
+        public int WaitCount { get; private set; }
 
         public int Ready
         {
@@ -74,8 +74,8 @@ public class MatchRunnerTests
                 // A slow motion takes several inputs at once.
                 if (!late) return 5;
                 // Nothing for up to 5 inputs, and then all of them at once.
-                if (delays.Next(4) == 0) arrived = Math.Min(pieces, taken + delays.Next(1, 6));
-                else Waits++;
+                if (delays.Next(4) == 0) arrived = Math.Min(inputCount, taken + delays.Next(1, 6));
+                else WaitCount++;
                 return Math.Max(0, arrived - taken);
             }
         }
@@ -83,14 +83,14 @@ public class MatchRunnerTests
         public void Take(FrameInput side0, FrameInput side1)
         {
             taken++;
-            if (silent) return;
+            if (isEmpty) return;
             foreach (var side in (FrameInput[])[side0, side1])
             {
-                if (taken % 40 < 25) side.joystickX = orders.Next(3) * 10000 - 10000;
-                if (taken % 70 < 45) side.joystickY = orders.Next(3) * 10000 - 10000;
-                if (taken % 50 < 15) side.Press((ButtonFunction)orders.Next(4, InputController.kButtons));
-                if (orders.Next(100) == 0) side.swipe = SwipeDirection.Up;
-                if (orders.Next(300) == 0) side.modeSwitch = orders.Next(2);
+                if (taken % 40 < 25) side.joystickX = random.Next(3) * 10000 - 10000;
+                if (taken % 70 < 45) side.joystickY = random.Next(3) * 10000 - 10000;
+                if (taken % 50 < 15) side.Press((ButtonFunction)random.Next(4, InputController.kButtons));
+                if (random.Next(100) == 0) side.swipe = SwipeDirection.Up;
+                if (random.Next(300) == 0) side.modeSwitch = random.Next(2);
             }
         }
     }
@@ -105,7 +105,7 @@ public class MatchRunnerTests
         MatchRunner Runner(bool late)
         {
             var match = TestMatch.New(o => o with { IsOnline = true, IsOnlineSync = true, Seed = (uint)seed });
-            return new MatchRunner(match, new Line(100000, late, seed: seed));
+            return new MatchRunner(match, new RandomInput(100000, late, seed: seed));
         }
         Same.Matches(UndoCheck.FindDifference(Runner(false), Runner(true), 20000));
     }
@@ -113,9 +113,9 @@ public class MatchRunnerTests
     /// <summary>The ball bounces off players in its way, unless one of them is about to kick it. This is checked in the first
     /// half of a step, before its input is applied.</summary>
     [Fact]
-    public void TheFirstHalfOfAStepKnowsTheSameOrdersOnBothMachines()
+    public void TheFirstHalfOfAStepSeesTheSameInputOnBothMachines()
     {
-        int asked = 0;
+        int checkCount = 0;
         MatchRunner Runner(bool late)
         {
             var match = TestMatch.InPlay(o => o with { IsOnline = true, IsOnlineSync = true });
@@ -130,23 +130,23 @@ public class MatchRunnerTests
             });
             match.Events.BallOwnerTeamSwitch.Add(_ =>
             {
-                asked++;
+                checkCount++;
                 for (int button = 4; button < InputController.kButtons; button++)
                     if (match.GetInputController(1).GetButton((ButtonFunction)button)) match.Random.Random(SFix.kZero, SFix.kOne);
             });
-            return new MatchRunner(match, new Line(100000, late));
+            return new MatchRunner(match, new RandomInput(100000, late));
         }
         Same.Matches(UndoCheck.FindDifference(Runner(false), Runner(true), 8000));
-        Assert.True(asked > 50, $"{asked}");
+        Assert.True(checkCount > 50, $"{checkCount}");
     }
 
     /// <summary>In slow motion, each step uses up more input, so it has to begin at the same step on both machines.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(2)]
-    public void ASlowMotionThatWasOnlyGuessedLeavesNothing(int seed)
+    public void MispredictedSlowMotionsLeaveNoTrace(int seed)
     {
-        int begun = 0;
+        int startCount = 0;
         MatchRunner Runner(bool late)
         {
             var match = TestMatch.New(o => o with { IsOnline = true, IsOnlineSync = true, Seed = (uint)seed });
@@ -155,24 +155,24 @@ public class MatchRunnerTests
                 // The input decides how hard the ball is struck, and when.
                 if (!match.IsClockRunning() || match.GetBall().GetMovement().GetLength() < 13) return;
                 if (match.Pace.GetSlowMotionEndTime() != 0) return;
-                begun++;
+                startCount++;
                 match.Pace.StartSlowMotion(match.GetMatchTimeMs() + 300, SFix.kDotTwo, true);
             });
-            return new MatchRunner(match, new Line(100000, late, seed: seed));
+            return new MatchRunner(match, new RandomInput(100000, late, seed: seed));
         }
         Same.Matches(UndoCheck.FindDifference(Runner(false), Runner(true), 25000));
-        Assert.True(begun > 10);
+        Assert.True(startCount > 10);
     }
 
     /// <summary>No sound may be played twice, or for a step that was rolled back.</summary>
     [Fact]
-    public void GuessedStepsSendNothingThatDidNotHappen()
+    public void PredictedStepsOnlySendSignalsThatAreConfirmed()
     {
         List<MatchSignal> Signals(bool late)
         {
             var match = TestMatch.New(o => o with { IsOnline = true, IsOnlineSync = true });
             var log = new SignalLog();
-            new MatchRunner(match, new Line(100000, late), log).RunUntil(21000);
+            new MatchRunner(match, new RandomInput(100000, late), log).RunUntil(21000);
             return log.Signals.Where(signal => signal.Time < 20000).Select(signal => signal with { Record = null }).ToList();
         }
         Assert.Equal(Signals(false), Signals(true));
@@ -180,11 +180,11 @@ public class MatchRunnerTests
 
     /// <summary>Frames show the state between the two halves of a tick.</summary>
     [Fact]
-    public void AWrongGuessIsMendedBeforeAnybodySeesIt()
+    public void WrongPredictionsAreCorrectedBeforeTheyAreDisplayed()
     {
         var match = TestMatch.InPlay(o => o with { IsOnline = true, IsOnlineSync = true });
         match.GetReferee().ResumePlay();
-        var runner = new MatchRunner(match, new Line(100000, late: true));
+        var runner = new MatchRunner(match, new RandomInput(100000, late: true));
         for (int tick = 0; tick < 100; tick++)
         {
             ulong shown = match.GetMatchTimeMs();
@@ -198,7 +198,7 @@ public class MatchRunnerTests
     /// <summary>Predicted steps must not award an offside. If the prediction was right, the step is not repeated, but the offside
     /// must not get lost.</summary>
     [Fact]
-    public void AnOffsideInAGuessedStepIsWhistledOnBothMachines()
+    public void OffsidesInPredictedStepsAreWhistledOnBothMachines()
     {
         MatchRunner Runner(bool late)
         {
@@ -213,7 +213,7 @@ public class MatchRunnerTests
                 team.TakeBall(match.GetMatchTimeMs() % 60 < 30 ? team.GetPlayerAt(6) : forward, null,
                     BallTouchKind.IntentionalKicked);
             });
-            return new MatchRunner(match, new Line(100000, late, silent: true));
+            return new MatchRunner(match, new RandomInput(100000, late, isEmpty: true));
         }
         var late = Runner(true);
         Same.Matches(UndoCheck.FindDifference(Runner(false), late, 30000));
@@ -227,7 +227,7 @@ public class MatchRunnerTests
     [InlineData(new[] { 4 }, new[] { 10 })]
     [InlineData(new[] { 8 }, new[] { 3 })]
     [InlineData(new[] { 1, 4, 8, 10 }, new[] { 11 })]
-    public void EvenOneAgainstOneAndOneAgainstNobodyGoesOn(int[] home, int[] away)
+    public void MatchesContinueWithOneOrNoPlayerInATeam(int[] home, int[] away)
     {
         var match = TestMatch.New(o =>
             o with { MatchPlayer1 = home, MatchPlayer2 = away, MatchTime = 120, MatchTimeNormal = 120 });
@@ -246,7 +246,7 @@ public class MatchRunnerTests
     [InlineData(1000)]
     [InlineData(30000)]
     [InlineData(61000)]
-    public void WithNobodyLeftOnEitherSideTheMatchEndsAsItStands(ulong time)
+    public void IfNobodyIsLeftTheMatchEndsWithItsCurrentScore(ulong time)
     {
         var match = TestMatch.New();
         var runner = new MatchRunner(match);
@@ -259,12 +259,12 @@ public class MatchRunnerTests
     }
 
     [Fact]
-    public void WithThreeASideTheKeeperIsNotSentForward()
+    public void WithThreePlayersASideTheGoalkeeperIsNotSentForward()
     {
         int[] three = [1, 8, 10];
         var match = TestMatch.New(o => o with { MatchPlayer1 = three, MatchPlayer2 = three });
         var runner = new MatchRunner(match);
-        bool anybody = false;
+        bool hasAnybodyRun = false;
         while (match.GetMatchTimeMs() < 120000)
         {
             runner.Tick();
@@ -273,14 +273,14 @@ public class MatchRunnerTests
                 {
                     bool runs = player.IsLockActive() || player.GetStampTime() > match.GetMatchTimeMs();
                     Assert.False(runs && player.IsGoalkeeper());
-                    anybody |= runs;
+                    hasAnybodyRun |= runs;
                 }
         }
-        Assert.True(anybody);
+        Assert.True(hasAnybodyRun);
     }
 
     [Fact]
-    public void AnOrdinaryMatchCanBePlayedAgain()
+    public void MatchesCanBeRestarted()
     {
         var match = TestMatch.New(o => o with { MatchTime = 20, MatchTimeNormal = 20 });
         for (int attempt = 0; attempt < 2; attempt++)
@@ -294,7 +294,7 @@ public class MatchRunnerTests
 
     /// <summary>There is no second half then.</summary>
     [Fact]
-    public void AStoryMayEndInItsFirstHalf()
+    public void StoryMatchesCanEndInTheFirstHalf()
     {
         var match = TestMatch.New(o => o with { MatchBG = new() { StartMinute = 10, EndTime = 20 } });
         new MatchRunner(match).RunUntil(120000);
@@ -304,7 +304,7 @@ public class MatchRunnerTests
     }
 
     [Fact]
-    public void ExtraTimeCountsForThoseWhoPlayedIt()
+    public void ExtraTimeCountsTowardsMinutesPlayed()
     {
         var match = TestMatch.New(o => o with
         {
@@ -319,7 +319,7 @@ public class MatchRunnerTests
 
     /// <summary>Starts a goal down in the last minutes, and can be repeated until the user succeeds.</summary>
     [Fact]
-    public void AStoryCanBePlayedAgain()
+    public void StoryMatchesCanBeRestarted()
     {
         var match = TestMatch.New(o => o with
         {

@@ -7,7 +7,7 @@ public class MatchSimulationTests
     [Theory]
     [InlineData(30, 100)]
     [InlineData(60, 56)]
-    public void TheTickRateDecidesHowOftenAStepIsDue(int rate, int steps)
+    public void TheTickRateDecidesHowOftenStepsAreDue(int rate, int steps)
     {
         var match = TestMatch.New(o => o with { TickRate = rate });
         for (int i = 0; i < 100; i++)
@@ -20,7 +20,7 @@ public class MatchSimulationTests
     }
 
     [Fact]
-    public void SlowMotionStandsStillAtItsEndUntilItIsStopped()
+    public void AtItsEndASlowMotionHoldsTheMatchUntilItIsStopped()
     {
         var match = TestMatch.New();
         match.Step(10);
@@ -43,7 +43,7 @@ public class MatchSimulationTests
     /// <summary>Tactic routines and hits by the ball start a slow motion in the first half of a step. If the second half was left
     /// out, the ball would move twice.</summary>
     [Fact]
-    public void AStepThatHasBegunIsPlayedToItsEnd()
+    public void SlowMotionsDoNotInterruptAStep()
     {
         var match = TestMatch.New();
         match.Step(10);
@@ -59,7 +59,7 @@ public class MatchSimulationTests
     [Theory]
     [InlineData(null)]
     [InlineData("fast")]
-    public void AMatchStartsWithoutTheSpeedThatTiresAKeeper(string? value)
+    public void TheSpeedThatTiresAGoalkeeperHasADefault(string? value)
     {
         var tables = SkillSituation.Tables(tables =>
         {
@@ -71,19 +71,19 @@ public class MatchSimulationTests
 
     /// <summary>Errors name the row that the match cannot do without.</summary>
     [Fact]
-    public void AMissingRowIsNamed()
+    public void MissingRowsAreReportedByName()
     {
-        string Fault(Action<Config.Table> change) =>
+        string GetError(Action<Config.Table> change) =>
             Assert.ThrowsAny<Exception>(() => TestMatch.New(o => o with { Tables = SkillSituation.Tables(change) })).Message;
         Assert.Contains("TeamTacticRoutineStepMin",
-            Fault(tables => tables.C.RemoveAll(row => row.Variable == "UseTeamTacticRoutineStepMin")));
+            GetError(tables => tables.C.RemoveAll(row => row.Variable == "UseTeamTacticRoutineStepMin")));
         Assert.Contains("DefenseDepthFactor",
-            Fault(tables => tables.TeamTacticValue.RemoveAll(row => row.ValueName == "DefenseDepthFactor")));
-        Assert.Contains("PlayerRole needs a row 5", Fault(tables => tables.PlayerRole.RemoveAll(row => row.ID == 5)));
+            GetError(tables => tables.TeamTacticValue.RemoveAll(row => row.ValueName == "DefenseDepthFactor")));
+        Assert.Contains("PlayerRole needs a row 5", GetError(tables => tables.PlayerRole.RemoveAll(row => row.ID == 5)));
     }
 
     /// <summary>Shoots from 4 m at the empty goal at +x, which team 1 defends.</summary>
-    static MatchSimulation ShootAtGoal(Action<MatchSimulation> before, Func<MatchOptions, MatchOptions>? options = null)
+    static MatchSimulation ShootAtGoal(Action<MatchSimulation> prepare, Func<MatchOptions, MatchOptions>? options = null)
     {
         var match = TestMatch.InPlay(options);
         foreach (int side in (int[])[0, 1])
@@ -92,13 +92,13 @@ public class MatchSimulationTests
         match.Step(1);
         match.GetBall().ResetSituation(new(49, 0, 1));
         match.GetBall().Touch(new(250000, 0, 0), PlayerActionType.Shot, null);
-        before(match);
+        prepare(match);
         match.Step(40);
         return match;
     }
 
     [Fact]
-    public void AGoalIsCreditedToWhoeverLastTookTheBallAndWhoPlayedItToHim()
+    public void GoalsAndAssistsAreCredited()
     {
         var match = ShootAtGoal(m =>
         {
@@ -118,7 +118,7 @@ public class MatchSimulationTests
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void AShotThatIsDeflectedIntoTheGoalWasOnTarget(bool hitsMate)
+    public void ShotsDeflectedIntoTheGoalCountAsOnTarget(bool hitsTeammate)
     {
         var match = ShootAtGoal(m =>
         {
@@ -126,16 +126,16 @@ public class MatchSimulationTests
             m.GetStatistics().AddShot(0);
             Player(m, 0, 9).CreditShot();
             m.GetStatistics().ShotForGoalJudge(0, false);
-            if (hitsMate) m.GetTeam(0)!.TakeBall(Player(m, 0, 8), null, BallTouchKind.Accidental);
+            if (hitsTeammate) m.GetTeam(0)!.TakeBall(Player(m, 0, 8), null, BallTouchKind.Accidental);
         });
-        Assert.Same(Player(match, 0, hitsMate ? 8 : 9), match.Scorer);
+        Assert.Same(Player(match, 0, hitsTeammate ? 8 : 9), match.Scorer);
         Assert.Equal((1, 1), (match.GetTeamStat(0), match.GetStatistics().GetShotForGoal(0)));
         Assert.Equal(1, Player(match, 0, 9).GetPlayerData().ShotsForGoal);
     }
 
     /// <summary>The goalkeeper's clearance hits the attacker in the back.</summary>
     [Fact]
-    public void WhoeverAClearanceBouncesOffHasScored()
+    public void AClearanceThatBouncesInOffAnAttackerIsHisGoal()
     {
         var match = ShootAtGoal(m =>
         {
@@ -147,7 +147,7 @@ public class MatchSimulationTests
     }
 
     [Fact]
-    public void ADefenderWhoPutsItInScoresAnOwnGoal()
+    public void ADefenderWhoPlaysTheBallInScoresAnOwnGoal()
     {
         var match = ShootAtGoal(m => m.GetTeam(1)!.TakeBall(Player(m, 1, 3), null, BallTouchKind.IntentionalKicked));
         Assert.Equal(1, match.GetTeamStat(0));
@@ -156,7 +156,7 @@ public class MatchSimulationTests
     }
 
     [Fact]
-    public void AGoalOfNobodyStillCounts()
+    public void GoalsWithoutAScorerCount()
     {
         // The notification for the server must work without a scorer, too.
         var match = ShootAtGoal(m => { }, o => o with { IsOnline = true });
@@ -166,7 +166,7 @@ public class MatchSimulationTests
     }
 
     [Fact]
-    public void AGoalWaitsForTheRealInputs()
+    public void GoalsAreNotAwardedOnPredictedInput()
     {
         var match = ShootAtGoal(m =>
         {
@@ -178,7 +178,7 @@ public class MatchSimulationTests
     }
 
     [Fact]
-    public void AKeeperWhoHoldsTheShotIsCreditedOnce()
+    public void AGoalkeeperWhoHoldsTheShotIsCreditedOnce()
     {
         var match = TestMatch.InPlay();
         var keeper = match.GetTeam(1)!.FindGoalkeeper()!;
@@ -204,7 +204,7 @@ public class MatchSimulationTests
     }
 
     [Fact]
-    public void ARecordedSituationWithoutItsTakerStillHasAnOwner()
+    public void RecordedSituationsWithoutATakerStillHaveABallOwner()
     {
         var match = TestMatch.InPlay();
         match.ResetMatchState(new(100000, 50000, 0), 30000, null);
@@ -218,7 +218,7 @@ public class MatchSimulationTests
     [InlineData(45, MatchPeriod.SecondHalf)]
     [InlineData(119, MatchPeriod.SecondExtraTime)]
     [InlineData(130, MatchPeriod.PreMatch)]
-    public void AMinuteGivesItsPeriodAndATimeOnAStep(int minute, MatchPeriod period)
+    public void SettingTheMinuteSetsThePeriodAndATimeOnAStep(int minute, MatchPeriod period)
     {
         var match = TestMatch.New(o => o with { MatchTimeNormal = 250, MatchTime = 300 });
         Assert.Equal(0UL, match.SetClockByMinute(minute) % 10);
@@ -226,7 +226,7 @@ public class MatchSimulationTests
     }
 
     [Fact]
-    public void WhoLeftPlaysAgainWhenTheMatchBeginsAnew()
+    public void SentOffPlayersReturnWhenTheMatchIsRestarted()
     {
         var match = TestMatch.InPlay();
         var player = Player(match, 0, 5);
@@ -253,7 +253,7 @@ public class MatchSimulationTests
     }
 
     [Fact]
-    public void AMinuteMarkIsReportedOnceHoweverLongTheClockStandsAtIt()
+    public void MinuteMarksAreReportedOnceEvenIfTheClockStops()
     {
         // Minute 30 is shown after 6.66 s.
         var match = TestMatch.InPlay(o => o with { IsOnline = true, MatchTime = 20, MatchTimeNormal = 20 });
@@ -264,7 +264,7 @@ public class MatchSimulationTests
     }
 
     [Fact]
-    public void ALostStoryIsEasierTheNextTimeAndStaysSo()
+    public void StoryMatchesStayEasierAfterADefeat()
     {
         var match = TestMatch.New(o => o with
         {
@@ -279,7 +279,7 @@ public class MatchSimulationTests
     }
 
     [Fact]
-    public void EveryAttemptAtAStoryBeginsWithTheWhistle()
+    public void EveryAttemptAtAStoryMatchBeginsWithTheWhistle()
     {
         var match = TestMatch.New(o => o with { UserSide = 0, MatchBG = new() { StartMinute = 60 } });
         for (int attempt = 0; attempt < 2; attempt++)
@@ -296,7 +296,7 @@ public class MatchSimulationTests
     [InlineData(1, false, "1.0000")]
     [InlineData(0, true, "0.8000")]
     [InlineData(120, true, "1.2000")]
-    public void ALevelIsAFactorOrAPercentage(int level, bool practice, string expected) =>
+    public void AiLevelsAreFactorsOrPercentages(int level, bool practice, string expected) =>
         Assert.Equal(SFix.Parse(expected),
             TestMatch.New(o => o with { AILevel = level, IsPractice = practice }).Difficulty.GetAiLevel());
 }

@@ -5,7 +5,7 @@ public class MatchStatisticsTests
     static MatchSimulation Match() => new(TestContent.Options(), TestContent.LineUp("redmoor"), TestContent.LineUp("bluehaven"));
 
     [Fact]
-    public void OnlyTheLatestShotIsJudgedAndOnlyOnce()
+    public void OnlyTheLatestShotCanCountAsOnTargetAndOnlyOnce()
     {
         MatchStatistics statistics = Match().GetStatistics();
         Assert.False(statistics.ShotForGoalJudge(0, true));
@@ -19,7 +19,7 @@ public class MatchStatisticsTests
     [Theory]
     [InlineData(199, 0)]
     [InlineData(200, 1)]
-    public void TwoSecondsOnTheBallAreAnAttack(int steps, int attacks)
+    public void TwoSecondsOfPossessionCountAsAnAttack(int steps, int attacks)
     {
         MatchSimulation match = Match();
         MatchStatistics statistics = match.GetStatistics();
@@ -36,7 +36,7 @@ public class MatchStatisticsTests
     [InlineData(1, 1, MatchEndType.MatchEnd, 2)]
     [InlineData(2, 1, MatchEndType.MatchLoseEnd, 1)]
     [InlineData(0, 1, MatchEndType.MatchOppoForceEnd, 0)]
-    public void WhoLeavesLosesWhateverTheScore(int goals0, int goals1, MatchEndType end, int winner)
+    public void TeamsThatGiveUpLoseWhateverTheScore(int goals0, int goals1, MatchEndType end, int winner)
     {
         MatchStatistics statistics = Match().GetStatistics();
         statistics.SetGoalCount(0, goals0);
@@ -50,7 +50,7 @@ public class MatchStatisticsTests
     [Theory]
     [InlineData(MatchPeriod.SecondHalf, MatchPeriod.FirstExtraTime)]
     [InlineData(MatchPeriod.Penalties, MatchPeriod.Penalties)]
-    public void TheEndRemembersExtraTime(MatchPeriod last, MatchPeriod remembered)
+    public void TheResultRemembersExtraTime(MatchPeriod last, MatchPeriod remembered)
     {
         MatchSimulation match = Match();
         match.SetPeriod(last);
@@ -59,7 +59,7 @@ public class MatchStatisticsTests
     }
 
     [Fact]
-    public void EveryCountComesBackWithASnapshot()
+    public void AllStatisticsAreRolledBack()
     {
         MatchSimulation match = Match();
         MatchStatistics statistics = match.GetStatistics();

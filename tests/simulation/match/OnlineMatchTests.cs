@@ -7,7 +7,7 @@ public class OnlineMatchTests
     /// <summary>Stands in for the server: every 30 ms, both machines get the latest input of both teams.</summary>
     sealed class Exchange
     {
-        readonly List<(FrameInput, FrameInput)> pieces = [];
+        readonly List<(FrameInput, FrameInput)> batches = [];
         readonly FrameInput[] newest = [new(), new()];
         public MatchRunner[] Runners { get; }
 
@@ -19,32 +19,32 @@ public class OnlineMatchTests
                 TestMatch.New(o => (change?.Invoke(o)
                     ?? o) with
                 { IsOnline = true, IsOnlineSync = true, UserSide = side, TickRate = side == 0 ? 30 : rate });
-            return new MatchRunner(match, new End(this));
+            return new MatchRunner(match, new Receiver(this));
         }).ToArray();
 
-        /// <summary>`held`: sets what a team's user holds. `changed`: the team whose modified game sends only that, without the
+        /// <summary>`setInput`: sets what a team's user holds. `modifiedTeam`: the team whose modified game sends only that, without the
         /// input that the match adds when a user delays play.</summary>
-        public void Add(Action<int, FrameInput> held, int changed = -1)
+        public void Add(Action<int, FrameInput> setInput, int modifiedTeam = -1)
         {
             for (int side = 0; side < 2; side++)
             {
-                FrameInput hands = new();
-                held(side, hands);
-                if (side == changed) newest[side] = hands;
-                else Runners[side].SampleOwnInput(hands, newest[side] = new());
+                FrameInput input = new();
+                setInput(side, input);
+                if (side == modifiedTeam) newest[side] = input;
+                else Runners[side].SampleOwnInput(input, newest[side] = new());
             }
-            pieces.Add((newest[0], newest[1]));
+            batches.Add((newest[0], newest[1]));
         }
 
-        sealed class End(Exchange exchange) : IMatchInput
+        sealed class Receiver(Exchange exchange) : IMatchInput
         {
             int taken;
-            public int Ready => exchange.pieces.Count - taken;
+            public int Ready => exchange.batches.Count - taken;
 
             public void Take(FrameInput side0, FrameInput side1)
             {
-                Copy(exchange.pieces[taken].Item1, side0);
-                Copy(exchange.pieces[taken++].Item2, side1);
+                Copy(exchange.batches[taken].Item1, side0);
+                Copy(exchange.batches[taken++].Item2, side1);
             }
 
             static void Copy(FrameInput from, FrameInput to) =>
@@ -61,29 +61,29 @@ public class OnlineMatchTests
             StateImage.Of(one).DifferencesTo(StateImage.Of(other), "match"));
     }
 
-    static void Random(Random orders, FrameInput held)
+    static void SetRandomInput(Random random, FrameInput held)
     {
-        held.joystickX = orders.Next(3) * 10000 - 10000;
-        held.joystickY = orders.Next(3) * 10000 - 10000;
-        if (orders.Next(3) == 0) held.Press((ButtonFunction)orders.Next(4, InputController.kButtons));
+        held.joystickX = random.Next(3) * 10000 - 10000;
+        held.joystickY = random.Next(3) * 10000 - 10000;
+        if (random.Next(3) == 0) held.Press((ButtonFunction)random.Next(4, InputController.kButtons));
     }
 
     [Theory]
     [InlineData(30)]
     [InlineData(60)]
-    public void BothMachinesAgreeWhoeverSitsInFrontOfThem(int rate)
+    public void BothMachinesStayInSyncWithDifferentLocalUsers(int rate)
     {
         Exchange exchange = new(rate: rate);
         // With this seed nobody scores: in the slow motion after a goal, two tick rates may be a step apart.
-        Random orders = new(12);
+        Random random = new(12);
         int compared = 0;
-        for (int piece = 0; piece < 1500; piece++)
+        for (int batch = 0; batch < 1500; batch++)
         {
-            exchange.Add((_, held) => Random(orders, held));
+            exchange.Add((_, held) => SetRandomInput(random, held));
             foreach (MatchRunner runner in exchange.Runners) runner.Tick();
             if (rate == 60) exchange.Runners[1].Tick();
             // Between two batches, the machine with the higher tick rate predicts, or is a step ahead.
-            if (!exchange.Runners.All(runner => runner.IsCertain && runner.WantsInput)
+            if (!exchange.Runners.All(runner => runner.IsConfirmed && runner.NeedsInput)
                 || exchange.Runners[0].Match.GetMatchTimeMs() != exchange.Runners[1].Match.GetMatchTimeMs()) continue;
             Same.Matches(Difference(exchange));
             compared++;
@@ -96,32 +96,32 @@ public class OnlineMatchTests
         Assert.Equal(one.SyncReports.BallTrackQueue.Take(449), other.SyncReports.BallTrackQueue.Take(449));
         Assert.Equal(one.SyncReports.Reports.Select(report => report.Step),
             Enumerable.Range(1, 45).Select(second => 100 * second));
-        Assert.Equal(one.SyncReports.Reports.Take(44).Select(report => string.Join(' ', report.Sums)),
-            other.SyncReports.Reports.Take(44).Select(report => string.Join(' ', report.Sums)));
+        Assert.Equal(one.SyncReports.Reports.Take(44).Select(report => string.Join(' ', report.Checksums)),
+            other.SyncReports.Reports.Take(44).Select(report => string.Join(' ', report.Checksums)));
     }
 
     /// <summary>One machine draws a frame after every step, the other one after nine.</summary>
     [Fact]
-    public void TheEndComesAtTheSameStepForBoth()
+    public void TheMatchEndsAtTheSameStepOnBothMachines()
     {
         Exchange exchange = new(o => o with { MatchTime = 20, MatchTimeNormal = 20 });
-        foreach (MatchRunner runner in exchange.Runners) runner.KeepsPace = true;
+        foreach (MatchRunner runner in exchange.Runners) runner.HasFixedPace = true;
         (exchange.Runners[0].StepsPerTick, exchange.Runners[1].StepsPerTick) = (1, 9);
-        for (int piece = 0; piece < 6000 && !exchange.Runners.All(runner => runner.Match.IsGameOver()); piece++)
+        for (int batch = 0; batch < 6000 && !exchange.Runners.All(runner => runner.Match.IsGameOver()); batch++)
         {
             exchange.Add((_, _) => { });
             for (int i = 0; i < 3; i++) exchange.Runners[0].Tick();
-            if (piece % 3 == 0) exchange.Runners[1].Tick();
+            if (batch % 3 == 0) exchange.Runners[1].Tick();
         }
         Assert.True(exchange.Runners[0].Match.IsGameOver());
         Same.Matches(Difference(exchange));
     }
 
     [Fact]
-    public void WhoOnlyMovesTheStickKicksOffAllTheSame()
+    public void TheKickOffIsTakenEvenIfTheUserOnlyMovesTheStick()
     {
         Exchange exchange = new();
-        for (int piece = 0; piece < 667; piece++)
+        for (int batch = 0; batch < 667; batch++)
         {
             exchange.Add((_, held) => held.joystickX = 10000);
             foreach (MatchRunner runner in exchange.Runners) runner.Tick();
@@ -135,24 +135,24 @@ public class OnlineMatchTests
     [Theory]
     [InlineData(1)]
     [InlineData(6)]
-    public void NobodyKeepsTheBallForEverByAChangedGame(int seed)
+    public void ModifiedGamesCannotDelayPlayForEver(int seed)
     {
         // With these seeds, his goalkeeper catches the ball and then runs around with it.
         Exchange exchange = new(o => o with { Seed = (uint)seed });
-        int waits = 0, longest = 0;
-        for (int piece = 0; piece < 5000; piece++)
+        int delay = 0, longestDelay = 0;
+        for (int batch = 0; batch < 5000; batch++)
         {
             exchange.Add((side, held) =>
             {
-                if (side == 1) Random(new(piece / 10), held);
+                if (side == 1) SetRandomInput(new(batch / 10), held);
                 else (held.joystickX, held.buttons) = (10000, 1 << (int)ButtonFunction.e_ButtonFunction_Shot);
-            }, changed: 0);
+            }, modifiedTeam: 0);
             foreach (MatchRunner runner in exchange.Runners) runner.Tick();
             MatchSimulation match = exchange.Runners[0].Match;
-            waits = match.IsPlayStopped() || match.GetHolder()?.IsGoalkeeper() == true ? waits + 30 : 0;
-            longest = Math.Max(longest, waits);
+            delay = match.IsPlayStopped() || match.GetHolder()?.IsGoalkeeper() == true ? delay + 30 : 0;
+            longestDelay = Math.Max(longestDelay, delay);
         }
-        Assert.InRange(longest, 10000, 20000);
+        Assert.InRange(longestDelay, 10000, 20000);
         Same.Matches(Difference(exchange));
     }
 
@@ -160,15 +160,15 @@ public class OnlineMatchTests
     [Theory]
     [InlineData(30)]
     [InlineData(60)]
-    public void AFriendsMatchTakesAsLongAsOneAgainstTheComputer(int rate)
+    public void OnlineMatchesTakeAsLongAsThoseAgainstTheComputer(int rate)
     {
         // As in the game: at a lower frame rate, each tick runs more steps.
         Exchange exchange = new(rate: 60);
         MatchRunner alone = new(TestMatch.New(o => o with { TickRate = 60 }));
         alone.StepsPerTick = exchange.Runners[1].StepsPerTick = 180 / rate;
-        for (int tick = 0, pieces = 0; tick < 10 * rate; tick++)
+        for (int tick = 0, batches = 0; tick < 10 * rate; tick++)
         {
-            for (; pieces * 30 * rate <= tick * 1000; pieces++) exchange.Add((_, _) => { });
+            for (; batches * 30 * rate <= tick * 1000; batches++) exchange.Add((_, _) => { });
             exchange.Runners[1].Tick();
             alone.Tick();
         }
@@ -177,14 +177,14 @@ public class OnlineMatchTests
     }
 
     [Fact]
-    public void AfterAGapOfEightSecondsOneTickBringsTheMatchUpToDate()
+    public void OneTickCatchesUpAfterALongInterruption()
     {
         Exchange exchange = new();
-        for (int piece = 0; piece < 900; piece++)
+        for (int batch = 0; batch < 900; batch++)
         {
             exchange.Add((_, held) => held.joystickX = 10000);
             exchange.Runners[0].Tick();
-            if (piece < 600) exchange.Runners[1].Tick();
+            if (batch < 600) exchange.Runners[1].Tick();
         }
         exchange.Runners[1].Tick();
         Assert.InRange(exchange.Runners[1].Match.GetMatchTimeMs(), 26900UL, 27090UL);
@@ -192,21 +192,21 @@ public class OnlineMatchTests
 
     /// <summary>One machine predicts some of the steps before, the other one always has its input in time.</summary>
     [Fact]
-    public void AnOperationWithATimeHappensAtTheSameStepOnBoth()
+    public void TimedOperationsRunAtTheSameStepOnBothMachines()
     {
         Exchange exchange = new();
         ulong[] times = new ulong[2];
         for (int side = 0; side < 2; side++)
         {
-            int place = side;
-            exchange.Runners[side].Queue(25005, match => times[place] = match.GetMatchTimeMs());
+            int index = side;
+            exchange.Runners[side].Queue(25005, match => times[index] = match.GetMatchTimeMs());
         }
-        for (int piece = 0; piece < 1000; piece++)
+        for (int batch = 0; batch < 1000; batch++)
         {
-            exchange.Add((_, held) => held.joystickY = piece / 7 % 2 * 10000);
+            exchange.Add((_, held) => held.joystickY = batch / 7 % 2 * 10000);
             exchange.Runners[0].Tick();
             // Skips every fifth tick, and then has two batches at once.
-            if (piece % 5 != 0) exchange.Runners[1].Tick();
+            if (batch % 5 != 0) exchange.Runners[1].Tick();
         }
         Assert.Equal([25020, 25020], times);
     }

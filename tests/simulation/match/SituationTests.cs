@@ -7,7 +7,7 @@ public sealed class SituationTests
 
     /// <summary>Returns positions with team 0 behind the ball, team 1 far ahead of it, and the ball carrier at the
     /// ball.</summary>
-    static FixVector3[] Places(FixVector3 holder, int slot, int side)
+    static FixVector3[] CreatePositions(FixVector3 holder, int slot, int side)
     {
         FixVector3[] places = new FixVector3[22];
         for (int i = 0; i < 22; i++) places[i] = new((i < 11 ? -250000 : 250000) + i % 3 * 50000, (i % 11 - 5) * 60000, 0);
@@ -15,14 +15,14 @@ public sealed class SituationTests
         return places;
     }
 
-    static MatchSimulation PutUp(MatchSimulation match, int side, int slot, int user = 0)
+    static MatchSimulation SetUp(MatchSimulation match, int side, int slot, int user = 0)
     {
         match.SetHoldFlag();
         match.GetReferee().ResumePlay();
         match.EnableInput();
         match.Random.SetState(77);
         match.GetReferee().SetupRecordedSituation(spot, match.GetTeam(side)!.GetPlayerAt(slot - 1), 30000, user, 0,
-            Places(spot + new FixVector3(-6000, 0, 0), slot, side));
+            CreatePositions(spot + new FixVector3(-6000, 0, 0), slot, side));
         return match;
     }
 
@@ -30,9 +30,9 @@ public sealed class SituationTests
     [Theory]
     [InlineData(0, 7)]
     [InlineData(1, 8)]
-    public void WhoeverIsGivenTheBallHasItAndKeepsIt(int side, int slot)
+    public void ThePlayerWhoIsGivenTheBallKeepsIt(int side, int slot)
     {
-        var match = PutUp(TestMatch.New(options => options with { UserSide = 0 }), side, slot);
+        var match = SetUp(TestMatch.New(options => options with { UserSide = 0 }), side, slot);
         MatchPlayer holder = match.GetTeam(side)!.GetPlayerAt(slot - 1);
         Assert.Same(holder, match.GetPossessionPlayer());
         Assert.Equal(side, match.GetControlSide());
@@ -46,31 +46,31 @@ public sealed class SituationTests
     }
 
     [Fact]
-    public void NobodySteersHisKeeperOutOfTheGoalWhenTheOthersHaveTheBall()
+    public void TheUserDoesNotControlTheGoalkeeperWhenTheOpponentsHaveTheBall()
     {
-        var match = PutUp(TestMatch.New(options => options with { UserSide = 0 }), 1, 8);
-        MatchPlayer steered = match.GetTeam(0)!.GetActiveSlotPlayer()!;
-        Assert.False(steered.IsGoalkeeper());
+        var match = SetUp(TestMatch.New(options => options with { UserSide = 0 }), 1, 8);
+        MatchPlayer controlled = match.GetTeam(0)!.GetActiveSlotPlayer()!;
+        Assert.False(controlled.IsGoalkeeper());
         match.Step(30);
         Assert.False(match.GetTeam(0)!.GetActiveSlotPlayer()!.IsGoalkeeper());
     }
 
     /// <summary>Lessons may be repeated late in a match, and have to run as they did when they were designed.</summary>
     [Fact]
-    public void WhatWasPlayedBeforeChangesNothing()
+    public void ArrangedSituationsDoNotDependOnEarlierPlay()
     {
-        var fresh = PutUp(TestMatch.New(options => options with { UserSide = 0 }), 0, 7);
+        var fresh = SetUp(TestMatch.New(options => options with { UserSide = 0 }), 0, 7);
         var played = TestMatch.New(options => options with { UserSide = 0 });
         played.Step(4000);
-        PutUp(played, 0, 7);
+        SetUp(played, 0, 7);
         for (int i = 0; i < 20; i++)
         {
             fresh.Step(25);
             played.Step(25);
-            Assert.Equal(Seen(fresh), Seen(played));
+            Assert.Equal(GetPositions(fresh), GetPositions(played));
         }
 
-        static string Seen(MatchSimulation match) =>
+        static string GetPositions(MatchSimulation match) =>
             string.Join(' ', match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers())
             .Select(player => player.GetPosition()).Append(match.GetBall().CurrentPos()));
     }

@@ -12,7 +12,7 @@ public class SkillEventFileTests
     }
 
     [Fact]
-    public void AnEventCarriesItsActionsAndWhatItsConditionsSayAboutIt()
+    public void EventsAreReadWithTheirActionsAndConditions()
     {
         var events = Parse("""
             <Event ID="9" Name="a" Comment=""><EventParam/><!-- note --></Event>
@@ -40,13 +40,13 @@ public class SkillEventFileTests
     [InlineData("<Event ID='one' Name='' Comment=''/>")]
     [InlineData("<Event ID='1' Name='' Comment=''><Condition ID='15' Name='' Comment='' Color='0,0,0'/></Event>")]
     [InlineData("<Event ID='1' Name='' Comment=''><Condition ID='1' Name='' Comment='' Color='0,0'/></Event>")]
-    public void OneFaultDropsTheWholeFile(string events) => Assert.Null(Parse(events));
+    public void ASingleErrorDropsTheWholeFile(string events) => Assert.Null(Parse(events));
 
     /// <summary>Regression: such an event never fired, and the ring at a player's feet stayed dark.</summary>
     [Fact]
-    public void NoShippedEventAsksWhereNobodyStands()
+    public void EventsWithoutAPlayerHaveNoConditionsOnHisPosition()
     {
-        MatchEventKind[] aboutNobody =
+        MatchEventKind[] withoutPlayer =
         [
             MatchEventKind.RageInspect, MatchEventKind.BallOwnerSwitch, MatchEventKind.BallOwnerTeamSwitch,
             MatchEventKind.CenterKickOff, MatchEventKind.RoutineActivated, MatchEventKind.RageChange,
@@ -55,14 +55,14 @@ public class SkillEventFileTests
         {
             var events = MatchXmlDefinitions.LoadXmlRoot(Encoding.UTF8.GetBytes(text)).GetElementsByTagName("Event");
             foreach (var e in MatchXmlDefinitions.ParseEvents(null, [.. events.Cast<XmlElement>()], 7)!)
-                Assert.False(aboutNobody.Contains((MatchEventKind)e.ID) && e.Conditions?.Exists(condition =>
+                Assert.False(withoutPlayer.Contains((MatchEventKind)e.ID) && e.Conditions?.Exists(condition =>
                     condition.conditionType is SkillConditionType.InArea or SkillConditionType.TouchBallRole) == true,
                     $"{name}, {e.Name}");
         }
     }
 
     [Fact]
-    public void AFileCannotReachOutOfItself() => Assert.Throws<XmlException>(() => MatchXmlDefinitions.LoadXmlRoot(
+    public void ExternalEntitiesAreRejected() => Assert.Throws<XmlException>(() => MatchXmlDefinitions.LoadXmlRoot(
         Encoding.UTF8.GetBytes("<!DOCTYPE a [<!ENTITY b SYSTEM 'file:///etc/hostname'>]><a>&b;</a>")));
 
     [Fact]

@@ -25,7 +25,7 @@ static class TestMatch
     {
         for (int i = 0; i < steps; i++)
         {
-            match.Pace.AdvanceUnwatched();
+            match.Pace.SkipToNextStep();
             match.ApplyFrameInput();
             match.Step();
         }
@@ -52,10 +52,10 @@ static class Same
 }
 
 /// <summary>Access to private fields, for situations that would take long to reach by playing.</summary>
-static class Hidden
+static class PrivateFields
 {
-    public static void SetHidden(this object target, string field, object? value) => Find(target, field).SetValue(target, value);
-    public static T GetHidden<T>(this object target, string field) => (T)Find(target, field).GetValue(target)!;
+    public static void SetPrivate(this object target, string field, object? value) => Find(target, field).SetValue(target, value);
+    public static T GetPrivate<T>(this object target, string field) => (T)Find(target, field).GetValue(target)!;
 
     static FieldInfo Find(object target, string field) =>
         target.GetType().GetField(field, BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.Instance)

@@ -27,7 +27,7 @@ public abstract class Base : Component
     public NetworkManager? NetManager => field = Manager(field, "NetworkManager");
 
     /// <summary>Returns the cached manager as long as it exists.</summary>
-    protected static T? Manager<T>(T? last, string name) where T : Component => last.Alive() ?? facade.GetManager<T>(name);
+    protected static T? Manager<T>(T? cached, string name) where T : Component => cached.Alive() ?? facade.GetManager<T>(name);
 
     protected static void RegisterMessage(IView view, List<string>? names)
     {

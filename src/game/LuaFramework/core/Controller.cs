@@ -2,7 +2,7 @@ namespace LuaFramework;
 
 public interface IController
 {
-    void RegisterCommand(string name, Func<ICommand> make);
+    void RegisterCommand(string name, Func<ICommand> create);
     void RegisterViewCommand(IView view, params string[] names);
     void ExecuteCommand(IMessage message);
     void RemoveCommand(string name);
@@ -50,9 +50,9 @@ public sealed class Controller : IController
         foreach (IView view in views) view.OnMessage(message);
     }
 
-    public void RegisterCommand(string name, Func<ICommand> make)
+    public void RegisterCommand(string name, Func<ICommand> create)
     {
-        lock (m_syncRoot) m_commandMap[name] = make;
+        lock (m_syncRoot) m_commandMap[name] = create;
     }
 
     public void RemoveCommand(string name)
@@ -69,8 +69,8 @@ public sealed class Controller : IController
     {
         lock (m_syncRoot)
         {
-            if (!m_viewCmdMap.TryGetValue(view, out List<string>? listed)) m_viewCmdMap[view] = listed = [];
-            listed.AddRange(names.Except(listed));
+            if (!m_viewCmdMap.TryGetValue(view, out List<string>? subscribed)) m_viewCmdMap[view] = subscribed = [];
+            subscribed.AddRange(names.Except(subscribed));
         }
     }
 
@@ -78,9 +78,9 @@ public sealed class Controller : IController
     {
         lock (m_syncRoot)
         {
-            if (!m_viewCmdMap.TryGetValue(view, out List<string>? listed)) return;
-            listed.RemoveAll(names.Contains);
-            if (listed.Count == 0) m_viewCmdMap.Remove(view);
+            if (!m_viewCmdMap.TryGetValue(view, out List<string>? subscribed)) return;
+            subscribed.RemoveAll(names.Contains);
+            if (subscribed.Count == 0) m_viewCmdMap.Remove(view);
         }
     }
 }

@@ -37,10 +37,10 @@ public class Facade
     /// <summary>Returns the manager registered under this name, or creates one.</summary>
     public T AddManager<T>(string name) where T : Component, new()
     {
-        if (GetManager<T>(name) is { } known) return known;
-        T made = AppGameManager.Add<T>();
-        m_Managers[name] = made;
-        return made;
+        if (GetManager<T>(name) is { } existing) return existing;
+        T manager = AppGameManager.Add<T>();
+        m_Managers[name] = manager;
+        return manager;
     }
 
     public void AddManager(string name, object manager)

@@ -16,7 +16,7 @@ public abstract class UIBase(string pkgName, string mainPath, string assetName, 
             if (UIPanel == null) AtlasManager?.AddPackage(pkgName, assetName, pkgName);
             foreach (string atlas in altals) AtlasManager?.AddPackage(atlas, atlas, pkgName);
         }
-        return UIPanel ?? (uIPanel ??= Assets.Make($"ui://{pkgName}/{mainPath}", Node)!.Need<Widget>());
+        return UIPanel ?? (uIPanel ??= Assets.Make($"ui://{pkgName}/{mainPath}", Node)!.Require<Widget>());
     }
 
     protected override void OnDestroy()

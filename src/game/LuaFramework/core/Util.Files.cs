@@ -13,33 +13,33 @@ partial class Util
 
     public static string GetRelativePath() => new Uri(DataPath).AbsoluteUri;
 
-    static string Inside(string path)
+    static string Resolve(string path)
     {
         string full = Path.GetFullPath(Path.Combine(GameFolders.Data, path));
         return full.StartsWith(DataPath, StringComparison.Ordinal) || full.StartsWith(AppContentPath, StringComparison.Ordinal)
             ? full : throw new ArgumentException($"{path} is outside the game's folders.");
     }
 
-    public static string GetFileText(string path) => File.ReadAllText(Inside(path));
+    public static string GetFileText(string path) => File.ReadAllText(Resolve(path));
 
     /// <summary>The total size of all files, if the path is a folder.</summary>
-    public static long FileSize(string path) => Directory.Exists(Inside(path))
-        ? new DirectoryInfo(Inside(path)).EnumerateFiles("*", SearchOption.AllDirectories).Sum(file => file.Length)
-        : new FileInfo(Inside(path)).Length;
+    public static long FileSize(string path) => Directory.Exists(Resolve(path))
+        ? new DirectoryInfo(Resolve(path)).EnumerateFiles("*", SearchOption.AllDirectories).Sum(file => file.Length)
+        : new FileInfo(Resolve(path)).Length;
 
     /// <summary>Appends a line break.</summary>
     public static void WriteFile(string content, string path)
     {
-        string file = Inside(path);
+        string file = Resolve(path);
         if (!file.StartsWith(DataPath, StringComparison.Ordinal)) throw new ArgumentException($"{path} is read-only.");
-        WholeFile.Write(file, content + "\n");
+        AtomicFile.Write(file, content + "\n");
     }
 
     public static string md5file(string path)
     {
         try
         {
-            using FileStream file = File.OpenRead(Inside(path));
+            using FileStream file = File.OpenRead(Resolve(path));
             return Convert.ToHexStringLower(MD5.HashData(file));
         }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException or ArgumentException)

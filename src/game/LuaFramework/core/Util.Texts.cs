@@ -8,9 +8,9 @@ namespace LuaFramework;
 partial class Util
 {
     /// <summary>How fast the match clock runs when there is no match.</summary>
-    const int usualMatchTimeSpeed = 24;
+    const int defaultMatchTimeSpeed = 24;
 
-    static ulong MatchTimeSpeed => (ulong)(Launch.Instance?.Match?.MatchTimeSpeed ?? usualMatchTimeSpeed);
+    static ulong MatchTimeSpeed => (ulong)(Launch.Instance?.Match?.MatchTimeSpeed ?? defaultMatchTimeSpeed);
 
     public static int Int(object value) => Convert.ToInt32(value);
     public static long Long(object value) => Convert.ToInt64(value);

@@ -11,14 +11,14 @@ static class LineUpScripts
 
     static int Number(ScriptTable table, string key) => table.Get<double?>(key) is { } value ? (int)Math.Round(value) : 0;
 
-    static string Word(ScriptTable table, string key) => Convert.ToString(table[key], CultureInfo.InvariantCulture) ?? "";
+    static string Text(ScriptTable table, string key) => Convert.ToString(table[key], CultureInfo.InvariantCulture) ?? "";
 
-    static T[] List<T>(ScriptTable table, string key, int most = int.MaxValue)
+    static T[] List<T>(ScriptTable table, string key, int maxCount = int.MaxValue)
     {
         T[] list = table.Get<T[]>(key)
             ?? throw new ScriptException($"The list \"{key}\" is missing or has entries of the wrong type.");
-        return list.Length <= most
-            ? list : throw new ScriptException($"The list \"{key}\" has {list.Length} entries; the maximum is {most}.");
+        return list.Length <= maxCount
+            ? list : throw new ScriptException($"The list \"{key}\" has {list.Length} entries; the maximum is {maxCount}.");
     }
 
     static T Value<T>(ScriptTable table, string key) where T : struct =>
@@ -39,13 +39,13 @@ static class LineUpScripts
             for (int i = 0; i < formation.Length; i++) team.SetFormationEntry(i, formation[i]);
             List<short>(data, "perks", team.perks.Length).CopyTo(team.perks, 0);
             List<int>(data, "onlineCoach", team.onlineCoach.Length).CopyTo(team.onlineCoach, 0);
-            (team.Name, team.DatabaseID, team.Icon) = (Word(data, "Name"), Number(data, "DatabaseID"), Number(data, "Icon"));
+            (team.Name, team.DatabaseID, team.Icon) = (Text(data, "Name"), Number(data, "DatabaseID"), Number(data, "Icon"));
             team.LeaderDatabaseID = Number(data, "LeaderDatabaseID");
             team.PenaltyPlayerDatabaseID = Number(data, "PenaltyPlayerDatabaseID");
             team.FreeKickPlayerDatabaseID = Number(data, "FreeKickPlayerDatabaseID");
             team.LeftCornerPlayerDatabaseID = Number(data, "LeftCornerPlayerDatabaseID");
             team.RightCornerPlayerDatabaseID = Number(data, "RightCornerPlayerDatabaseID");
-            if (data["wings"] != null) team.Wings = Word(data, "wings");
+            if (data["wings"] != null) team.Wings = Text(data, "wings");
             team.SetTeamShirtPool(data.Get<List<int>>("ShirtIDPool"));
             (team.TeamPower, team.TeamPowerServerInGame) = (Number(data, "TeamPower"), Number(data, "TeamPowerServerInGame"));
             team.ActivateClubTitle.AddRange(List<int>(data, "ActivateClubTitle"));
@@ -71,12 +71,12 @@ static class LineUpScripts
             PlayerData player = new(Tables, List<SFix>(data, "whiteStats", 62), List<SFix>(data, "greenStats", 34),
                 List<SFix>(data, "teamBuffStats", 35))
             {
-                DatabaseID = Number(data, "DatabaseID"), LastName = Word(data, "LastName"), ClubID = Number(data, "ClubID"),
+                DatabaseID = Number(data, "DatabaseID"), LastName = Text(data, "LastName"), ClubID = Number(data, "ClubID"),
                 PlayerGroup = Number(data, "PlayerGroup"), Height = Value<SFix>(data, "Height"),
-                Headnum = Number(data, "Headnum"), HeadMesh = Word(data, "Headnum"), BodyType = Value<SFix>(data, "BodyType"),
-                FormationOrder = Number(data, "FormationOrder"), HeadIcon = Word(data, "HeadIcon"),
-                HeadIconAtlas = Word(data, "HeadIconAtlas"), RoleList = [.. List<int>(data, "RoleList")],
-                Level = Number(data, "Level"), Number = Word(data, "Number"), PlayerStyle = Number(data, "PlayerStyle"),
+                Headnum = Number(data, "Headnum"), HeadMesh = Text(data, "Headnum"), BodyType = Value<SFix>(data, "BodyType"),
+                FormationOrder = Number(data, "FormationOrder"), HeadIcon = Text(data, "HeadIcon"),
+                HeadIconAtlas = Text(data, "HeadIconAtlas"), RoleList = [.. List<int>(data, "RoleList")],
+                Level = Number(data, "Level"), Number = Text(data, "Number"), PlayerStyle = Number(data, "PlayerStyle"),
                 RPPlayerID = Number(data, "RPPlayerID"), AdaptValue = Number(data, "AdaptValue"), Power = Number(data, "Power"),
                 Currole = Number(data, "Currole"),
             };
@@ -101,13 +101,13 @@ static class LineUpScripts
     internal static StoryMatchConfig Story(ScriptTable data)
     {
         int[] start = Ints("StartTime");
-        bool told = start.Length > 3;
+        bool hasStart = start.Length > 3;
         return new()
         {
             Difficult = Number(data, "Difficult"), EndTime = Number(data, "EndTime"), InitScore = Ints("InitScore"),
             PCGoalScorer = Ints("PCGoalScorer"), PCGoalTime = Ints("PCGoalTime"), NPCGoalScorer = Ints("NPCGoalScorer"),
-            NPCGoalTime = Ints("NPCGoalTime"), StartMinute = told ? start[0] : 0, StartSide = told ? start[1] : -1,
-            StartRestartType = told ? start[2] : 1, StartTakerPosition = told ? start[3] : 0,
+            NPCGoalTime = Ints("NPCGoalTime"), StartMinute = hasStart ? start[0] : 0, StartSide = hasStart ? start[1] : -1,
+            StartRestartType = hasStart ? start[2] : 1, StartTakerPosition = hasStart ? start[3] : 0,
             FreeKickSpot = start.Length == 6 ? start[4..] : null,
             TaskDefines = [.. TaskRows()],
             GoldTaskIcon = Number(data, "GoldTaskIcon"),

@@ -23,13 +23,13 @@ public sealed class MatchDataManager : Manager
     /// home.</summary>
     public void InitMatchTeamData(ScriptTable myTeam, ScriptTable oppoTeam)
     {
-        int mine = myTeam.Get<int?>("Side") ?? 0, other = oppoTeam.Get<int?>("Side") ?? 1;
-        if (mine + other != 1 || mine is not (0 or 1))
-            throw new ArgumentException($"The sides of the teams must be 0 and 1, not {mine} and {other}.");
-        (myTeam["Side"], oppoTeam["Side"]) = (mine, other);
+        int mySide = myTeam.Get<int?>("Side") ?? 0, otherSide = oppoTeam.Get<int?>("Side") ?? 1;
+        if (mySide + otherSide != 1 || mySide is not (0 or 1))
+            throw new ArgumentException($"The sides of the teams must be 0 and 1, not {mySide} and {otherSide}.");
+        (myTeam["Side"], oppoTeam["Side"]) = (mySide, otherSide);
         TeamData[] teams = [LineUpScripts.ForTeamData.New(myTeam), LineUpScripts.ForTeamData.New(oppoTeam)];
-        (matchData, mySideID) = (new(teams[mine], teams[other]), mine);
-        ClubLineUp.TellMoves(teams[mine], teams[other]);
+        (matchData, mySideID) = (new(teams[mySide], teams[otherSide]), mySide);
+        ClubLineUp.ApplyMoves(teams[mySide], teams[otherSide]);
         for (int side = 0; side < 2; side++) GameSettings.Instance.SetTeamShirtID(side, 0);
         InitTeamColor();
     }
@@ -38,7 +38,7 @@ public sealed class MatchDataManager : Manager
     internal void EnterMatch(uint seed)
     {
         if (matchData == null) return;
-        if (ClubOfLesson() is not 0 and var club) LendMen(club);
+        if (GetLessonClub() is not 0 and var club) LendPlayers(club);
         TeamData[] teams = [matchData.GetTeamData(0), matchData.GetTeamData(1)];
         for (int side = 0; side < 2; side++)
             if (GameSettings.Instance.GetTeamShirtID(side) is not 0 and var shirt) teams[side].SetTeamShirtData(shirt);
@@ -46,7 +46,7 @@ public sealed class MatchDataManager : Manager
     }
 
     /// <summary>The club whose players the lesson of this match needs, or 0 for the user's own.</summary>
-    int ClubOfLesson()
+    int GetLessonClub()
     {
         GameSettings settings = GameSettings.Instance;
         List<PlayerData> own = GetTeamData(mySideID).playerData;
@@ -58,7 +58,7 @@ public sealed class MatchDataManager : Manager
     }
 
     /// <summary>Lets another club's players play for the user's team, which keeps its name, crest and shirts.</summary>
-    internal void LendMen(int club)
+    internal void LendPlayers(int club)
     {
         TeamData own = GetTeamData(mySideID);
         ChangeTeamID(club, mySideID);
@@ -89,8 +89,8 @@ public sealed class MatchDataManager : Manager
     {
         if (tid != GetTeamData(side).DatabaseID)
         {
-            object? made = Util.CallMethod("Game", "CreateNPCTeamData", tid, side) is [var first, ..] ? first : null;
-            if ((made as TeamData ?? (made is ScriptTable table ? LineUpScripts.ForTeamData.New(table) : null)) is not { } team)
+            object? result = Util.CallMethod("Game", "CreateNPCTeamData", tid, side) is [var first, ..] ? first : null;
+            if ((result as TeamData ?? (result is ScriptTable table ? LineUpScripts.ForTeamData.New(table) : null)) is not { } team)
             {
                 Log.Error($"The scripts have no team {tid}; keeping {GetTeamData(side).Name}.");
                 return;
@@ -184,36 +184,36 @@ public sealed class MatchDataManager : Manager
             return (1, 3);
         }
         int[] myShirtType = [Type(myPool[0]), Type(myPool[1])], oppoShirtType = [Type(oppoPool[0]), Type(oppoPool[1])];
-        if (!Close(myShirtType[0])) return (myPool[0], oppoPool[myShirtType[0] == oppoShirtType[0] ? 1 : 0]);
-        if (!Close(oppoShirtType[0])) return (myPool[0], oppoPool[0]);
-        if (!Close(oppoShirtType[1])) return (myPool[0], oppoPool[1]);
-        return (myPool[Close(myShirtType[1]) && myPool.Count > 2 ? 2 : 1], oppoPool[0]);
+        if (!IsAmbiguous(myShirtType[0])) return (myPool[0], oppoPool[myShirtType[0] == oppoShirtType[0] ? 1 : 0]);
+        if (!IsAmbiguous(oppoShirtType[0])) return (myPool[0], oppoPool[0]);
+        if (!IsAmbiguous(oppoShirtType[1])) return (myPool[0], oppoPool[1]);
+        return (myPool[IsAmbiguous(myShirtType[1]) && myPool.Count > 2 ? 2 : 1], oppoPool[0]);
 
         static int Type(int shirt) => Tables.GetTeamShirtByID(shirt)?.ShirtColorType ?? 0;
         // These two colour types are hard to tell apart from a distance.
-        static bool Close(int type) => type is 2 or 3;
+        static bool IsAmbiguous(int type) => type is 2 or 3;
     }
 
     // For panels
 
     /// <summary>Twelve texts: possession, shots, fouls, corners, free kicks and passes, alternately home and away.</summary>
-    public List<string> GetMatchEndTeamStatistical() => Figures(Launch.Instance?.Match?.GetStatistics() ?? Data);
+    public List<string> GetMatchEndTeamStatistical() => GetFigures(Launch.Instance?.Match?.GetStatistics() ?? Data);
 
-    internal static List<string> Figures(MatchStatistics match)
+    internal static List<string> GetFigures(MatchStatistics match)
     {
         // Half of the first match is a lesson, which makes its statistics meaningless: show prepared ones, if they fit the score.
         // Users who left the lesson see the real ones.
-        if (GameSettings.Instance.IsFirstMatch() && Launch.Instance?.Recorder?.IsWhole != false
-            && Tables.FirstMatchStatistics is [var home, var away, ..] && Explains(home.Shot, 0) && Explains(away.Shot, 1))
+        if (GameSettings.Instance.IsFirstMatch() && Launch.Instance?.Recorder?.IsComplete != false
+            && Tables.FirstMatchStatistics is [var home, var away, ..] && FitsScore(home.Shot, 0) && FitsScore(away.Shot, 1))
             return [.. new object[]
             {
                 home.Possession, away.Possession, home.Shot, away.Shot, home.Foul, away.Foul,
                 home.Corner, away.Corner, home.Freekick, away.Freekick, home.PassPercent, away.PassPercent,
             }.Select(number => Convert.ToString(number, CultureInfo.InvariantCulture)!)];
-        int[] ball = match.FakeTeamPossessionPercent[0] != 0 ? match.FakeTeamPossessionPercent
-            : Shares(match.GetPossessionTime_ms(0), match.GetPossessionTime_ms(1));
+        int[] possession = match.FakeTeamPossessionPercent[0] != 0 ? match.FakeTeamPossessionPercent
+            : ToPercentages(match.GetPossessionTime_ms(0), match.GetPossessionTime_ms(1));
         int[] passes = match.FakeTeamPassPercent[0] != 0 ? match.FakeTeamPassPercent : [PassRate(0), PassRate(1)];
-        List<string> texts = [$"{ball[0]}%", $"{ball[1]}%"];
+        List<string> texts = [$"{possession[0]}%", $"{possession[1]}%"];
         for (int side = 0; side < 2; side++) texts.Add($"{match.GetShots(side)}({match.GetShotForGoal(side)})");
         for (int side = 0; side < 2; side++) texts.Add($"{match.GetFoul(side)}({match.GetOffSide(side)})");
         for (int side = 0; side < 2; side++) texts.Add($"{match.GetCorners(side)}");
@@ -222,14 +222,14 @@ public sealed class MatchDataManager : Manager
         return texts;
 
         // "9(6)" means nine shots, six of them on target.
-        bool Explains(string shots, int side) =>
+        bool FitsScore(string shots, int side) =>
             !int.TryParse(shots.Split('(')[^1].TrimEnd(')'), out int onTarget) || match.GetGoalCount(side) <= onTarget;
         int PassRate(int side) => match.GetPass(side) < 1 ? match.FakeTeamPassPercent[side]
             : (int)MathF.Round(match.GetPassSuccess(side) * 100f / match.GetPass(side));
     }
 
     /// <summary>Splits 100 percent between two values; 50 each if both are 0.</summary>
-    internal static int[] Shares(ulong a, ulong b)
+    internal static int[] ToPercentages(ulong a, ulong b)
     {
         int first = a + b == 0 ? 50 : (int)Math.Round(100.0 * a / (a + b));
         return [first, 100 - first];

@@ -6,10 +6,10 @@ namespace LuaFramework;
 public sealed class PlayDataWithTag : ResettableItem
 {
     /// <summary>Users would not read more.</summary>
-    const int mostTags = 2;
+    const int maxTags = 2;
 
     /// <summary>Achievements of the player who did something most often, the rarest first.</summary>
-    static readonly (string Tag, Func<PlayerData, int> Count)[] deeds =
+    static readonly (string Tag, Func<PlayerData, int> Count)[] achievements =
     [
         ("MostAssists", man => man.Assists), ("MostSaves", man => man.Saves), ("MostSteals", man => man.Steals),
         ("MostDribbles", man => man.DribbleSuccess), ("MostPasses", man => man.PassSuccess),
@@ -28,16 +28,16 @@ public sealed class PlayDataWithTag : ResettableItem
         base.Reset();
     }
 
-    /// <summary>Adds the tags that `man` has earned. `all`: everybody who played, on both teams.</summary>
-    public void Praise(PlayerData man, IReadOnlyCollection<PlayerData> all)
+    /// <summary>Adds the tags that `player` has earned. `all`: everybody who played, on both teams.</summary>
+    public void Praise(PlayerData player, IReadOnlyCollection<PlayerData> all)
     {
         Reset();
-        (playerData, isFree) = (man, false);
-        if (man.GoalCount > 2) AddTag("HatTrick");
-        else if (man.GoalCount == 2) AddTag("TwoGoals");
-        if (man.FormationRole == (int)PlayerRole.GK && man.SaveFails == 0) AddTag("NoGoalAgainst");
-        foreach (var (name, count) in deeds)
-            if (count(man) > 1 && all.All(other => other == man || count(other) < count(man))) AddTag(name);
-        while (tag.Count > mostTags) RemoveTag(tag.Keys.Last());
+        (playerData, isFree) = (player, false);
+        if (player.GoalCount > 2) AddTag("HatTrick");
+        else if (player.GoalCount == 2) AddTag("TwoGoals");
+        if (player.FormationRole == (int)PlayerRole.GK && player.SaveFails == 0) AddTag("NoGoalAgainst");
+        foreach (var (name, count) in achievements)
+            if (count(player) > 1 && all.All(other => other == player || count(other) < count(player))) AddTag(name);
+        while (tag.Count > maxTags) RemoveTag(tag.Keys.Last());
     }
 }

@@ -18,13 +18,13 @@ public sealed class LoadResource : Component
     protected override void OnCreate()
     {
         Instance = this;
-        logo = Node.Need<Node>("LogoGroup");
-        dialog = Node.Need<Node>("LoadResource");
-        title = dialog.Need<Text>("DialogRoot/Text_1");
-        tip = dialog.Need<Text>("DialogRoot/Text_2");
-        percent = dialog.Need<Text>("DialogRoot/Text_3");
-        bar = dialog.Need<Slider>("DialogRoot/Slider");
-        ball = dialog.Need<Widget>("DialogRoot/BallTest");
+        logo = Node.Require<Node>("LogoGroup");
+        dialog = Node.Require<Node>("LoadResource");
+        title = dialog.Require<Text>("DialogRoot/Text_1");
+        tip = dialog.Require<Text>("DialogRoot/Text_2");
+        percent = dialog.Require<Text>("DialogRoot/Text_3");
+        bar = dialog.Require<Slider>("DialogRoot/Slider");
+        ball = dialog.Require<Widget>("DialogRoot/BallTest");
         dialog.Active = false;
         Node.Active = false;
     }
@@ -39,9 +39,9 @@ public sealed class LoadResource : Component
 
     public void Show(bool show)
     {
-        if (show && App.Tagged("LoadingBg") is { } background) background.Active = false;
+        if (show && App.FindByTag("LoadingBg") is { } background) background.Active = false;
         Node.Active = show;
-        if (!show) Node.Need<Widget>().Touchable = false;
+        if (!show) Node.Require<Widget>().Touchable = false;
     }
 
     public void Hide() => Show(false);
@@ -74,7 +74,7 @@ public sealed class LoadResource : Component
     public void ShowLoadAKPPro(float fraction)
     {
         bool begins = !dialog.Active || fraction == 0;
-        dialog.Active = Node.Need<Widget>().Touchable = true;
+        dialog.Active = Node.Require<Widget>().Touchable = true;
         if (begins) (progress, bar.Value) = (new() { speed = 200, lerpDivisor = 10, startTime = App.Now - 1 }, 0);
         title.Value = LTLocalization.GetText(fraction == 1 ? "BootPackageDone" : "BootPackage");
         if (fraction == 1) bar.Value = 1;
@@ -89,9 +89,9 @@ public sealed class LoadResource : Component
 
     void Roll()
     {
-        const float turn = 3;
+        const float revolutions = 3;
         ball.At = ball.At with { X = bar.Value * bar.Size.X - ball.Size.X / 2 };
-        ball.Node.Angles = new(0, 0, -bar.Value * turn * 360);
+        ball.Node.Angles = new(0, 0, -bar.Value * revolutions * 360);
     }
 
     public void OnUpdateFailed(string message)

@@ -17,9 +17,9 @@ public sealed class LoadTipsView : Component
     protected override void OnCreate()
     {
         Instance = this;
-        window = Node.Need<Node>("Tips");
-        text = window.Need<Text>("Win/Text");
-        button = window.Need<Widget>("Win/BtnGroup/Btn_1");
+        window = Node.Require<Node>("Tips");
+        text = window.Require<Text>("Win/Text");
+        button = window.Require<Widget>("Win/BtnGroup/Btn_1");
         EventTriggerListener.Get(button.Node).onClick = _ => Confirm();
         window.Active = false;
     }

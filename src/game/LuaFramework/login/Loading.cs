@@ -4,28 +4,28 @@ namespace Game;
 public sealed class Loading : Component
 {
     /// <summary>Seconds until both logos are visible.</summary>
-    const float logos = 4.5f;
+    const float logoTime = 4.5f;
 
     Widget canvas = null!, roller = null!;
-    bool waits;
+    bool isWaiting;
 
     protected override void OnStart()
     {
-        canvas = Node.Need<Widget>();
-        roller = Node.Need<Widget>("roller");
-        After(logos, ShowWait);
+        canvas = Node.Require<Widget>();
+        roller = Node.Require<Widget>("roller");
+        After(logoTime, ShowWait);
     }
 
     public void ShowWait()
     {
-        waits = true;
+        isWaiting = true;
         roller.Node.Play("wait", -1);
     }
 
     /// <summary>Hidden while a message is open, since the game is then waiting for the user.</summary>
     protected override void OnUpdate()
     {
-        roller.Visible = waits && LoadTipsView.Instance is not { IsShown: true };
-        if (waits && MainManager.Instance is { LoadEnd: true }) canvas.Visible = waits = false;
+        roller.Visible = isWaiting && LoadTipsView.Instance is not { IsShown: true };
+        if (isWaiting && MainManager.Instance is { LoadEnd: true }) canvas.Visible = isWaiting = false;
     }
 }

@@ -3,19 +3,19 @@ namespace Game;
 /// <summary>The user agreement, the privacy notice, and the checkbox that users have to tick before playing.</summary>
 partial class LoginPanelView
 {
-    Widget agreed = null!;
+    Widget agreementBox = null!;
     Pages agreedFocus = null!;
     string agreementText = "", privacyText = "";
 
     void InitAgreement()
     {
-        agreed = Need<Widget>("n43/btn1");
-        agreedFocus = agreed.Pages("focus");
-        agreed.Selected = GameSettings.Instance.GetAgreenmentState();
+        agreementBox = Need<Widget>("n43/btn1");
+        agreedFocus = agreementBox.Pages("focus");
+        agreementBox.Selected = GameSettings.Instance.GetAgreenmentState();
         ShowAgreed();
-        agreed.Clicked = () =>
+        agreementBox.Clicked = () =>
         {
-            agreed.Selected = !agreed.Selected;
+            agreementBox.Selected = !agreementBox.Selected;
             OnAgreementToggled();
         };
         foreach (string place in (ReadOnlySpan<string>)["n43", "n56"])
@@ -36,34 +36,34 @@ partial class LoginPanelView
     {
         const float margin = 6;
         Node row = Need<Node>("n43");
-        float at = agreed.At.X + agreed.Size.X + margin;
+        float at = agreementBox.At.X + agreementBox.Size.X + margin;
         foreach (string name in (ReadOnlySpan<string>)["say1", "btn2", "say2", "btn3"])
         {
-            Widget part = row.Need<Widget>(name);
+            Widget part = row.Require<Widget>(name);
             bool link = part is not Text;
-            float width = (part as Text ?? row.Need<Text>(name + "/title")).Extent.X;
+            float width = (part as Text ?? row.Require<Text>(name + "/title")).Extent.X;
             part.At = part.At with { X = at };
             if (link) part.Size = part.Size with { X = width + 2 * margin };
             at += width + (link ? 2 * margin : 0);
             // Clicking the words beside the checkbox ticks it, too.
-            if (name == "say1") agreed.Size = agreed.Size with { X = at - agreed.At.X };
+            if (name == "say1") agreementBox.Size = agreementBox.Size with { X = at - agreementBox.At.X };
         }
     }
 
     void OnAgreementToggled()
     {
-        GameSettings.Instance.SetAgreenmentState(agreed.Selected);
+        GameSettings.Instance.SetAgreenmentState(agreementBox.Selected);
         ShowAgreed();
     }
 
-    void ShowAgreed() => agreed.Node.Need<Widget>("icon").Visible = agreed.Selected;
+    void ShowAgreed() => agreementBox.Node.Require<Widget>("icon").Visible = agreementBox.Selected;
 
     void OpenAgreementPrompt() => root.Pages("win").Index = 1;
     void CloseAgreementPrompt() => root.Pages("win").Index = 0;
 
     void AcceptAgreement()
     {
-        agreed.Selected = true;
+        agreementBox.Selected = true;
         OnAgreementToggled();
         CloseAgreementPrompt();
         // The user was already signing in.
@@ -107,18 +107,18 @@ partial class LoginPanelView
     });
 
     /// <summary>An empty response counts as a failure, so that the next click tries again.</summary>
-    IEnumerator<Wait> Read(int which, string wait, string fault, Action<string> show)
+    IEnumerator<Wait> Read(int which, string wait, string errorText, Action<string> show)
     {
         UIManager?.ShowWait(wait);
-        Task<string> answer = ServerWeb.Agreement(which);
-        yield return answer;
+        Task<string> response = ServerWeb.Agreement(which);
+        yield return response;
         UIManager?.CloseWait(wait);
-        if (answer.IsCompletedSuccessfully && answer.Result is { Length: > 0 } text)
+        if (response.IsCompletedSuccessfully && response.Result is { Length: > 0 } text)
         {
             show(text);
             yield break;
         }
-        Log.Error(answer.Exception == null ? fault : $"{fault}: {answer.Exception.InnerException!.Message}");
+        Log.Error(response.Exception == null ? errorText : $"{errorText}: {response.Exception.InnerException!.Message}");
         UIManager?.ShowTips(LTLocalization.GetText("ConnectTips"));
     }
 }

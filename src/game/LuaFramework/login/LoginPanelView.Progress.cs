@@ -20,7 +20,7 @@ partial class LoginPanelView
     float displayPercent, downloadTotal, animStartTime;
     double downloadSpeed;
     int nextAnimIndex;
-    bool hurried;
+    bool isAnimationSkipped;
     Slider bar = null!;
     Text caption = null!, sizeText = null!, speedText = null!;
     Node ball = null!;
@@ -57,13 +57,13 @@ partial class LoginPanelView
     }
 
     /// <summary>Skips the animation: from now on the bar shows the actual progress.</summary>
-    public void Hurry() => hurried = true;
+    public void Hurry() => isAnimationSkipped = true;
 
     protected override void OnUpdate()
     {
         if (!isShown) return;
-        agreedFocus.Index = agreed.Focused ? 1 : 0;
-        hurried |= Input.AnyHeld;
+        agreedFocus.Index = agreementBox.Focused ? 1 : 0;
+        isAnimationSkipped |= Input.AnyHeld;
         UpdateStageAnims();
         if (loadStage != ResLoadStage.None) UpdateDisplayPercent();
         UpdateProgressBar();
@@ -94,7 +94,7 @@ partial class LoginPanelView
     void UpdateDisplayPercent()
     {
         float[] a = animPercent;
-        float cap = hurried ? 100 : loadStage switch
+        float cap = isAnimationSkipped ? 100 : loadStage switch
         {
             ResLoadStage.CheckVersion => a[0],
             ResLoadStage.Download => stageSkipped[0] ? (a[0] + a[1]) / 2 : a[1],
@@ -112,7 +112,7 @@ partial class LoginPanelView
             return;
         }
         if (loadStage == ResLoadStage.Download) ShowDownload();
-        if (hurried) bar.Value = progressState.value = displayPercent;
+        if (isAnimationSkipped) bar.Value = progressState.value = displayPercent;
         else Util.SetProgressValue(bar, progressState, displayPercent);
         if (loadStage == ResLoadStage.Init)
         {

@@ -166,13 +166,13 @@ partial class LoginPanelView
         item.Pages("c1").Index = hasClub ? 0 : server.tag == LoginServerInfo.Recommended ? 2 : 1;
         if (hasClub)
         {
-            item.Node.Need<Text>("name").Value = server.userName;
-            item.Node.Need<Text>("Lv").Value = server.userLevel + LTLocalization.GetText("Level");
-            item.Node.Need<Image>("n58").Source = MatchDataManager?.GetTeamLogoUrl(server.userIcon) ?? "";
-            item.Node.Need<Text>("severName1").Value = server.name;
+            item.Node.Require<Text>("name").Value = server.userName;
+            item.Node.Require<Text>("Lv").Value = server.userLevel + LTLocalization.GetText("Level");
+            item.Node.Require<Image>("n58").Source = MatchDataManager?.GetTeamLogoUrl(server.userIcon) ?? "";
+            item.Node.Require<Text>("severName1").Value = server.name;
         }
-        item.Node.Need<Widget>("n54").Pages("c1").Index = server.state;
-        item.Node.Need<Text>("severName2").Value = server.name;
+        item.Node.Require<Widget>("n54").Pages("c1").Index = server.state;
+        item.Node.Require<Text>("severName2").Value = server.name;
     }
 
     void OnServerClick(Widget item)

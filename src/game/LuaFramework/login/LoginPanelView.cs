@@ -11,7 +11,7 @@ public sealed partial class LoginPanelView : View
     Text userName = null!, password = null!;
     Image captain = null!;
     Pages signInPage = null!;
-    bool isShown, wanted;
+    bool isShown, shouldShow;
     /// <summary>0: none, 1: an account without a name, 2: one with name and password.</summary>
     int registerMode;
 
@@ -56,19 +56,19 @@ public sealed partial class LoginPanelView : View
         ShowVersion();
     }
 
-    T Need<T>(string path) where T : class => root.Node.Need<T>(path);
+    T Need<T>(string path) where T : class => root.Node.Require<T>(path);
 
     void Click(string path, Action call) => Need<Widget>(path).Clicked = call;
 
     void InitDebugSwitches()
     {
         MainManager main = MainManager.Instance;
-        Offer("battles", () => main.IsSKIP_BATTLE = !main.IsSKIP_BATTLE);
-        Offer("n7", () => main.dialogSkip = !main.dialogSkip);
-        Offer("n30", () => main.skipGuide = !main.skipGuide);
-        Offer("practice", () => AppConst.PracticeOn = !AppConst.PracticeOn);
+        AddSwitch("battles", () => main.IsSKIP_BATTLE = !main.IsSKIP_BATTLE);
+        AddSwitch("n7", () => main.dialogSkip = !main.dialogSkip);
+        AddSwitch("n30", () => main.skipGuide = !main.skipGuide);
+        AddSwitch("practice", () => AppConst.PracticeOn = !AppConst.PracticeOn);
 
-        void Offer(string name, Func<bool> turn)
+        void AddSwitch(string name, Func<bool> turn)
         {
             Widget one = Need<Widget>(name);
             one.Visible = AppConst.DebugMode;
@@ -79,16 +79,16 @@ public sealed partial class LoginPanelView : View
     /// <summary>If the opening film is running, the panel appears when it has ended.</summary>
     public void Show(bool visible)
     {
-        wanted = visible;
+        shouldShow = visible;
         isShown = visible && LoginVideo.Instance is not { playFinished: false };
         root.Node.Active = isShown;
-        if (isShown && App.Tagged("LoadingBg") is { } background) background.Active = false;
+        if (isShown && App.FindByTag("LoadingBg") is { } background) background.Active = false;
     }
 
     /// <summary>Shows the panel if that was requested during the film.</summary>
-    internal void FilmIsOver()
+    internal void OnFilmEnded()
     {
-        if (wanted && !isShown) Show(true);
+        if (shouldShow && !isShown) Show(true);
     }
 
     public void ShowVersion() => Need<Text>("Version").Value = VersionManager?.Version ?? "";
@@ -143,7 +143,7 @@ public sealed partial class LoginPanelView : View
         SetLoginState(1);
         if (GameSDKManager!.isFirstTimeShowLogin)
         {
-            if (UIManager is { } panels) Run(NoticePanelView.OpenByItself(panels, true, () => true));
+            if (UIManager is { } panels) Run(NoticePanelView.OpenAutomatically(panels, true, () => true));
             // Don't open the same news again in the menus today.
             GameSettings.Instance.ChampionShipDayFinishShowed();
         }
@@ -161,7 +161,7 @@ public sealed partial class LoginPanelView : View
 
     void OnLoginClick()
     {
-        if (!agreed.Selected) OpenAgreementPrompt();
+        if (!agreementBox.Selected) OpenAgreementPrompt();
         else if (!GameSDKManager!.isSDKLogin) GameSDKManager!.Login();
         else if (NetManager?.IsConnected() == true) SendLogin(0);
         else Util.CallMethod("Network", "OnSendConnectLogin");

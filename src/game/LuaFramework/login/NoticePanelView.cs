@@ -16,7 +16,7 @@ public sealed class NoticePanelView : View
 
     List<NoticeEntry> notices = [];
     /// <summary>The panel has opened automatically. It then closes, rather than saying so, if there is no news.</summary>
-    bool isUnasked;
+    bool isAutomatic;
     Text titleField = null!, contentField = null!, makersField = null!, hostField = null!;
     Widget contentPane = null!, closeButton = null!, confirmButton = null!;
     ListView noticeList = null!;
@@ -31,18 +31,18 @@ public sealed class NoticePanelView : View
         Instance = this;
         base.Init(group);
         PanelManager.SetSorting(UIPanel!, sorting);
-        Node window = UIPanel!.Node.Need<Node>("n1");
-        contentPane = window.Need<Widget>("n6");
-        contentField = contentPane.Node.Need<Text>("n6");
-        titleField = contentPane.Node.Need<Text>("n8");
-        makersField = window.Need<Text>("makers");
-        hostField = window.Need<Text>("host");
-        closeButton = window.Need<Widget>("n13");
-        confirmButton = window.Need<Widget>("n8");
+        Node window = UIPanel!.Node.Require<Node>("n1");
+        contentPane = window.Require<Widget>("n6");
+        contentField = contentPane.Node.Require<Text>("n6");
+        titleField = contentPane.Node.Require<Text>("n8");
+        makersField = window.Require<Text>("makers");
+        hostField = window.Require<Text>("host");
+        closeButton = window.Require<Widget>("n13");
+        confirmButton = window.Require<Widget>("n8");
         confirmButton.Title = LTLocalization.GetText("Confirm1");
         confirmButton.Focused = true;
         closeButton.Clicked = confirmButton.Clicked = CloseView;
-        noticeList = window.Need<ListView>("n15");
+        noticeList = window.Require<ListView>("n15");
         noticeList.Render = RenderNoticeItem;
         noticeList.Chosen = item =>
         {
@@ -56,20 +56,20 @@ public sealed class NoticePanelView : View
     }
 
     /// <summary>Opens the panel at the first start (`always`), or if there is news that the user has not read yet.</summary>
-    internal static IEnumerator<Wait> OpenByItself(UIManager panels, bool always, Func<bool> mayStill)
+    internal static IEnumerator<Wait> OpenAutomatically(UIManager panels, bool always, Func<bool> canOpen)
     {
         if (!always)
         {
             Task<string> news = ServerWeb.Text(AppConst.NoticeUrl);
             yield return news;
-            if (!news.IsCompletedSuccessfully || Read(news.Result).Count == 0 || IsRead(news.Result) || !mayStill()) yield break;
+            if (!news.IsCompletedSuccessfully || Read(news.Result).Count == 0 || IsRead(news.Result) || !canOpen()) yield break;
         }
-        if (panels.Creat<NoticePanelView>(PanelId.Notice) is { } opened) opened.isUnasked = true;
+        if (panels.Creat<NoticePanelView>(PanelId.Notice) is { } opened) opened.isAutomatic = true;
     }
 
-    static string Sum(string text) => Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(text)));
-    static string Mark(string news) => Sum(news)[..16];
-    static bool IsRead(string news) => Settings.Get(readKey, "") == Mark(news);
+    static string GetHash(string text) => Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(text)));
+    static string GetFingerprint(string news) => GetHash(news)[..16];
+    static bool IsRead(string news) => Settings.Get(readKey, "") == GetFingerprint(news);
 
     public override void OnMessage(IMessage message)
     {
@@ -84,24 +84,24 @@ public sealed class NoticePanelView : View
 
     IEnumerator<Wait> LoadNoticesRoutine()
     {
-        Task<string?> answer = ServerWeb.Last("news", AppConst.NoticeUrl);
-        yield return answer;
-        if (!answer.IsCompletedSuccessfully || answer.Result is not { } text)
+        Task<string?> response = ServerWeb.GetLatest("news", AppConst.NoticeUrl);
+        yield return response;
+        if (!response.IsCompletedSuccessfully || response.Result is not { } text)
         {
             Log.Error("读取公告文本失败"); // the news could not be read
-            if (isUnasked) CloseView();
-            if (isUnasked) yield break;
+            if (isAutomatic) CloseView();
+            if (isAutomatic) yield break;
             contentField.Value = LTLocalization.GetText("ConnectTips");
             contentField.FitHeight();
             yield break;
         }
         notices = Read(text);
-        if (notices.Count == 0 && isUnasked)
+        if (notices.Count == 0 && isAutomatic)
         {
             CloseView();
             yield break;
         }
-        if (notices.Count > 0) Settings.Set(readKey, Mark(text));
+        if (notices.Count > 0) Settings.Set(readKey, GetFingerprint(text));
         noticeList.Count = notices.Count;
         if (notices.Count > 0) MainManager.Instance.Alive()?.SetBanner(notices[0].name);
         if (noticeList.RowAt(0) is not { } first) yield break;
@@ -110,13 +110,13 @@ public sealed class NoticePanelView : View
     }
 
     /// <summary>Skips entries without a name or content.</summary>
-    internal static List<NoticeEntry> Read(string text, RsaBlockDecoder? makers = null)
+    internal static List<NoticeEntry> Read(string text, RsaBlockDecoder? decoder = null)
     {
         List<NoticeEntry> found = [];
-        text = ServerWeb.ForPeople(text);
+        text = ServerWeb.Truncate(text);
         for (int at = 0; (at = text.IndexOf('{', at)) >= 0 && text.IndexOf('}', at) is > 0 and var end; at = end)
         {
-            string record = text[(at + 1)..end], signed = ReadSigned(record, makers ?? RsaBlockDecoder.Own);
+            string record = text[(at + 1)..end], signed = ReadSigned(record, decoder ?? RsaBlockDecoder.Own);
             if (signed != "") record = signed;
             NoticeEntry notice = new(GetTagText(record, "name"), GetTagText(record, "title"), GetTagText(record, "content"));
             if (notice.name != "" && notice.content != "") found.Add(notice with { isSigned = signed != "" });
@@ -126,14 +126,14 @@ public sealed class NoticePanelView : View
 
     /// <summary>Verifies and decodes a signed entry, which ends with a hash of the text before it. Returns an empty string if the
     /// entry is unsigned, signed with another key, or damaged.</summary>
-    static string ReadSigned(string record, RsaBlockDecoder makers)
+    static string ReadSigned(string record, RsaBlockDecoder decoder)
     {
         string text = string.Concat(GetTagText(record, "signed").Where(letter => !char.IsWhiteSpace(letter)));
         byte[] data = new byte[text.Length];
         if (!Convert.TryFromBase64String(text, data, out int length)) return "";
-        string signed = makers.Decode(data.AsSpan(0, length), true);
-        int end = Math.Max(0, signed.Length - Sum("").Length);
-        return signed[end..] == Sum(signed[..end]) ? signed[..end] : "";
+        string signed = decoder.Decode(data.AsSpan(0, length), true);
+        int end = Math.Max(0, signed.Length - GetHash("").Length);
+        return signed[end..] == GetHash(signed[..end]) ? signed[..end] : "";
     }
 
     static string GetTagText(string text, string tag)
@@ -146,7 +146,7 @@ public sealed class NoticePanelView : View
     void RenderNoticeItem(int index, Widget item)
     {
         item.Title = notices[index].name;
-        item.Node.Need<Text>("title").OneColor = !notices[index].isSigned;
+        item.Node.Require<Text>("title").OneColor = !notices[index].isSigned;
         item.Data = index;
     }
 
@@ -157,10 +157,10 @@ public sealed class NoticePanelView : View
         titleField.Value = notice.title;
         // Signed entries are marked outside the text and in gold, which other entries cannot use.
         titleField.OneColor = contentField.OneColor = !notice.isSigned;
-        Uri server = new(AppConst.NoticeUrl);
+        Uri address = new(AppConst.NoticeUrl);
         makersField.Visible = notice.isSigned;
-        hostField.Visible = !notice.isSigned && !server.IsLoopback;
-        hostField.Value = string.Format(LTLocalization.GetText("NewsOf"), server.Host);
+        hostField.Visible = !notice.isSigned && !address.IsLoopback;
+        hostField.Value = string.Format(LTLocalization.GetText("NewsOf"), address.Host);
         contentField.Value = notice.content;
         contentField.FitHeight();
         contentPane.Scroll = default;

@@ -37,9 +37,9 @@ public sealed class RsaBlockDecoder(RSAParameters key)
         byte[] padded = BigInteger.ModPow(Number(block), publicExponent, modulus).ToByteArray(isUnsigned: true,
             isBigEndian: true);
         // Block type 1, padding, a zero byte, the message.
-        const int leastFilling = 8;
+        const int minPadding = 8;
         int end = Array.IndexOf(padded, (byte)0);
-        bool isWhole = padded is [1, ..] && end > leastFilling && !padded.AsSpan(1, end - 1).ContainsAnyExcept((byte)0xFF);
-        return isWhole ? Encoding.UTF8.GetString(padded.AsSpan(end + 1)) : "";
+        bool isValid = padded is [1, ..] && end > minPadding && !padded.AsSpan(1, end - 1).ContainsAnyExcept((byte)0xFF);
+        return isValid ? Encoding.UTF8.GetString(padded.AsSpan(end + 1)) : "";
     }
 }

@@ -40,7 +40,7 @@ public sealed class LoginVideo : Component
     {
         playFinished = true;
         mediaPlayer?.Close();
-        LoginPanelView.Instance?.FilmIsOver();
+        LoginPanelView.Instance?.OnFilmEnded();
     }
 
     /// <summary>Ends the film only: the camera still moves to its final position.</summary>
@@ -50,7 +50,7 @@ public sealed class LoginVideo : Component
     {
         if (Instance != this) return;
         Instance = null;
-        LoginPanelView.Instance?.FilmIsOver();
+        LoginPanelView.Instance?.OnFilmEnded();
     }
 }
 
@@ -66,9 +66,9 @@ public sealed class DrawCardVideo : Component
     /// <summary>`fileName` is relative to the folder of films. An invalid film ends at once.</summary>
     public void Play(string fileName, bool muted)
     {
-        bool inside = fileName.IndexOfAny(['\\', ':']) < 0 && fileName.Split('/').All(part => part is not ("" or "." or ".."));
-        if (!inside) Log.Error($"\"{fileName}\" is not a valid film name.");
-        if (mediaPlayer is not { } film || !inside)
+        bool isValid = fileName.IndexOfAny(['\\', ':']) < 0 && fileName.Split('/').All(part => part is not ("" or "." or ".."));
+        if (!isValid) Log.Error($"\"{fileName}\" is not a valid film name.");
+        if (mediaPlayer is not { } film || !isValid)
         {
             Finish();
             return;
@@ -85,9 +85,9 @@ public sealed class DrawCardVideo : Component
     void Finish()
     {
         mediaPlayer?.Close();
-        Action<Node>? tell = finishCallback;
+        Action<Node>? callback = finishCallback;
         finishCallback = null;
-        tell?.Invoke(Node);
+        callback?.Invoke(Node);
         Close();
     }
 
@@ -99,7 +99,7 @@ public sealed class IntroVideo : Component
 {
     public Film? mediaPlayer { get; set; }
 
-    bool released;
+    bool isKeyReleased;
 
     protected override void OnStart()
     {
@@ -110,8 +110,8 @@ public sealed class IntroVideo : Component
     /// <summary>Any key skips to the next film, but first the key that opened this one has to be released.</summary>
     protected override void OnUpdate()
     {
-        if (Input.AnyHeld && released) NextItem();
-        released = !Input.AnyHeld;
+        if (Input.AnyHeld && isKeyReleased) NextItem();
+        isKeyReleased = !Input.AnyHeld;
     }
 
     public void NextItem() => mediaPlayer?.Next();

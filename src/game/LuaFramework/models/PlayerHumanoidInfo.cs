@@ -31,8 +31,8 @@ public sealed class PlayerHumanoidInfo : Component
 
     /// <summary>The kit of coaches and other people off the pitch, and the shoulder width of women and boys relative to
     /// men.</summary>
-    const string coat = "staff";
-    const float herShoulders = 0.86f, boysShoulders = 0.86f;
+    const string staffKit = "staff";
+    const float womanShoulders = 0.86f, boyShoulders = 0.86f;
 
     bool isKeeper;
 
@@ -40,19 +40,19 @@ public sealed class PlayerHumanoidInfo : Component
     public void Show(bool isGK)
     {
         isKeeper = isGK;
-        Cut(isGK ? "Keeper" : "Outfield", isGK, 1);
+        SetMeshes(isGK ? "Keeper" : "Outfield", isGK, 1);
     }
 
     /// <summary>Selects the meshes for a kit: coats have a cut for women and one for men, and boys have thinner arms.</summary>
-    internal void Fit(string kit, string? wearer)
+    internal void SetKit(string kit, string? wearer)
     {
         bool isWoman = wearer == PlayerKit.Woman;
-        if (kit == coat) Cut(isWoman ? "HerCoat" : "Coat", false, isWoman ? herShoulders : 1);
-        else if (wearer == PlayerKit.Boy && !isKeeper) Cut("Boy", false, boysShoulders);
+        if (kit == staffKit) SetMeshes(isWoman ? "HerCoat" : "Coat", false, isWoman ? womanShoulders : 1);
+        else if (wearer == PlayerKit.Boy && !isKeeper) SetMeshes("Boy", false, boyShoulders);
         else Show(isKeeper);
     }
 
-    void Cut(string kind, bool gloves, float shoulders)
+    void SetMeshes(string kind, bool gloves, float shoulders)
     {
         if (glove != null) glove.Active = gloves;
         if (hand != null) hand.Active = !gloves;
@@ -64,6 +64,6 @@ public sealed class PlayerHumanoidInfo : Component
             string mesh = $"PlayerModel/Body/High/{cut}_{part.Node.Name}";
             if (part.Enabled = Assets.Has<Mesh>(mesh)) part.Mesh = Assets.Load<Mesh>(mesh);
         }
-        if (Node.Find<SHumanoidInfo>("rig") is { } rig) rig.Shoulders = shoulders;
+        if (Node.Find<SHumanoidInfo>("rig") is { } rig) rig.ShoulderWidth = shoulders;
     }
 }

@@ -20,14 +20,14 @@ public sealed class PlayerModelInfo : ResettableItem
     public string animTriggerName = "";
     public Color skinColor;
     /// <summary>Which of the textures with creases his clothes use.</summary>
-    internal int creases;
+    internal int creaseVariant;
     /// <summary>What panels show. Null while the model is not in use.</summary>
     public Texture? image;
     public Texture? renderTexture;
     public Material? renderMaterial;
     public GlowComposite? glow;
     /// <summary>When the model was last rendered, and until when it moves more than breathing requires.</summary>
-    internal double filmed, livelyUntil;
+    internal double lastRendered, animatedUntil;
     public Node? lvUpEffect;
     public Node?[] cardEffects = new Node?[5];
     public PlayableDirector? playableDirector;

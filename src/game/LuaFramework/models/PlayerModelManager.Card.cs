@@ -6,11 +6,11 @@ namespace LuaFramework;
 /// move over to him.</summary>
 public sealed partial class PlayerModelManager
 {
-    const string cardShow = "Card/Card";
+    const string introduction = "Card/Card";
     /// <summary>The `showType` without a second player.</summary>
-    const int alone = 2;
+    const int singlePlayer = 2;
 
-    PlayerModelInfo? mate;
+    PlayerModelInfo? teammate;
     int showType;
 
     public PlayerModelInfo? openCardShowInfo { get; set; }
@@ -23,7 +23,7 @@ public sealed partial class PlayerModelManager
         if (openCardShowInfo?.root.Alive() == null)
         {
             openCardShowInfo = new();
-            if (Assets.Make(cardShow, Studio) is not { } scene) return;
+            if (Assets.Make(introduction, Studio) is not { } scene) return;
             openCardShowInfo.root = scene;
             InitOpenCardShowInfo(openCardShowInfo, scene);
         }
@@ -39,24 +39,24 @@ public sealed partial class PlayerModelManager
 
     void InitOpenCardShowInfo(PlayerModelInfo show, Node scene)
     {
-        Node group = scene.Need<Node>("Group");
-        Camera camera = show.renderCamera = scene.Need<Camera>("Camera");
-        show.playableDirector = scene.Need<PlayableDirector>();
-        Body(show, group.Need<Node>("Player/Move"), "Celebration_body");
-        show.oppPlayer = group.Need<Node>("Player2");
-        mate = new();
-        Body(mate, show.oppPlayer.Need<Node>("Move2"), "High_body_skin");
-        show.oppShirtMesh = mate.humanoidInfo!.shirtMesh;
+        Node group = scene.Require<Node>("Group");
+        Camera camera = show.renderCamera = scene.Require<Camera>("Camera");
+        show.playableDirector = scene.Require<PlayableDirector>();
+        InitPlayer(show, group.Require<Node>("Player/Move"), "Celebration_body");
+        show.oppPlayer = group.Require<Node>("Player2");
+        teammate = new();
+        InitPlayer(teammate, show.oppPlayer.Require<Node>("Move2"), "High_body_skin");
+        show.oppShirtMesh = teammate.humanoidInfo!.shirtMesh;
         show.renderTexture = new(App.Width, App.Height) { Samples = 4, Repeats = false };
         (camera.Only, camera.Target) = (scene, show.renderTexture);
         show.renderMaterial = new() { Shader = "Plain", Texture = show.renderTexture, Blend = Blend.Alpha };
         show.image = show.renderTexture;
         scene.Active = false;
 
-        void Body(PlayerModelInfo man, Node place, string name)
+        void InitPlayer(PlayerModelInfo man, Node place, string name)
         {
             man.rollGO = place;
-            man.humanoidInfo = place.Need<Node>(name).Add<PlayerHumanoidInfo>();
+            man.humanoidInfo = place.Require<Node>(name).Add<PlayerHumanoidInfo>();
             man.humanoidInfo.Init();
             if (man.humanoidInfo.number is { } number) number.Active = false;
             man.headModel = place.Find("90070");
@@ -75,15 +75,15 @@ public sealed partial class PlayerModelManager
     public void ShowOpenCardPlayerModel(PlayerModelInfo playerModel, PlayerData playerData, TeamData teamData)
     {
         if (openCardShowInfo is not { } show || show.root.Alive() is not { } scene) return;
-        show.oppPlayer!.Active = showType != alone;
-        if (showType != alone)
+        show.oppPlayer!.Active = showType != singlePlayer;
+        if (showType != singlePlayer)
         {
             // The captain, in the away shirt.
-            ShowPlayerModel(mate!,
+            ShowPlayerModel(teammate!,
                 teamData.GetPlayerDataByDatabaseID(teamData.LeaderDatabaseID) ?? teamData.GetMaxPowerPlayer(0), teamData);
             int shirt = teamData.ShirtIDPool.Count >= 2 ? teamData.ShirtIDPool[1] : teamData.ShirtID;
             if (Tables.GetTeamShirtByID(shirt) is { } row)
-                show.oppShirtMesh!.Material.Texture = PlayerKit.Picture("PlayerModel/Shirt/High_n/", row.ShirtType);
+                show.oppShirtMesh!.Material.Texture = PlayerKit.LoadTexture("PlayerModel/Shirt/High_n/", row.ShirtType);
         }
         ShowPlayerModel(playerModel, playerData, teamData, true, false);
         playerModel.renderTexture!.Resize(App.Width, App.Height);
@@ -102,6 +102,6 @@ public sealed partial class PlayerModelManager
     public void DestoryOpenCardShowInfo()
     {
         openCardShowInfo?.Destroy();
-        (openCardShowInfo, mate, CanShowOpenCardAnim) = (null, null, false);
+        (openCardShowInfo, teammate, CanShowOpenCardAnim) = (null, null, false);
     }
 }

@@ -5,31 +5,31 @@ public sealed partial class PlayerModelManager
 {
     /// <summary>The area that a player fills in his image, as fractions of its size: half his width at the shoulders, the top of
     /// his head, half his width at the neck, and where the shoulders begin.</summary>
-    const float shoulders = 0.21f, head = 0.12f, neck = 0.07f, below = 0.3f;
+    const float shoulders = 0.21f, headTop = 0.12f, neck = 0.07f, shouldersTop = 0.3f;
 
     /// <summary>Margin on either side that stays empty in every pose.</summary>
-    const float empty = 0.14f;
+    const float emptyMargin = 0.14f;
 
     /// <summary>Shows the model in an image of a panel, where it reacts to the pointer.</summary>
     public void ShowIn(PlayerModelInfo playerModel, Image picture)
     {
-        (picture.Texture, picture.Spare) = (playerModel.image, empty);
+        (picture.Texture, picture.Spare) = (playerModel.image, emptyMargin);
         if (playerModel.glow is { } shown && shown.Picture == picture) return;
         EndGlow(playerModel);
-        Node film = playerModel.renderCamera!.Node;
-        GlowObject man = playerModel.rollGO!.Find<GlowObject>() ?? playerModel.rollGO!.Add<GlowObject>();
-        GlowPrePass pass = film.Find<GlowPrePass>("glow")
-            ?? new Node("glow", film).Add<GlowPrePass>(one => (one.Follows, one.Enabled) = (playerModel.renderCamera, false));
-        Node behind = new("glow", picture.Node.Parent) { Index = picture.Node.Index };
-        playerModel.glow = behind.Add<GlowComposite>(one => (one.Source, one.Picture) = (pass, picture));
+        Node cameraNode = playerModel.renderCamera!.Node;
+        GlowObject glowObject = playerModel.rollGO!.Find<GlowObject>() ?? playerModel.rollGO!.Add<GlowObject>();
+        GlowPrePass pass = cameraNode.Find<GlowPrePass>("glow")
+            ?? new Node("glow", cameraNode).Add<GlowPrePass>(one => (one.Follows, one.Enabled) = (playerModel.renderCamera, false));
+        Node glowNode = new("glow", picture.Node.Parent) { Index = picture.Node.Index };
+        playerModel.glow = glowNode.Add<GlowComposite>(one => (one.Source, one.Picture) = (pass, picture));
         // Beside the player, the pointer belongs to his neighbours.
-        picture.Hit = at => Math.Abs(at.X / picture.Size.X - 0.5f) < (at.Y < below * picture.Size.Y ? neck : shoulders)
-            && at.Y > head * picture.Size.Y;
+        picture.Hit = at => Math.Abs(at.X / picture.Size.X - 0.5f) < (at.Y < shouldersTop * picture.Size.Y ? neck : shoulders)
+            && at.Y > headTop * picture.Size.Y;
         picture.Node.Touched = pointer =>
         {
             if (pointer.Step is not (PointerStep.Enter or PointerStep.Leave)) return;
-            man.GlowColor = Focus.Mark;
-            man.Point(pointer.Step == PointerStep.Enter);
+            glowObject.GlowColor = Focus.Mark;
+            glowObject.SetHovered(pointer.Step == PointerStep.Enter);
         };
     }
 
@@ -39,7 +39,7 @@ public sealed partial class PlayerModelManager
         model.rollGO!.Find<GlowObject>()?.End();
         if (glow.Source.Alive() is { } pass) pass.Enabled = false;
         // The image may show another player by now.
-        if (glow.Picture.Alive() is { } picture && !shown.Exists(one => one != model && one.glow.Alive()?.Picture == picture))
+        if (glow.Picture.Alive() is { } picture && !activeModels.Exists(one => one != model && one.glow.Alive()?.Picture == picture))
             (picture.Hit, picture.Node.Touched) = (null, null);
         glow.Node.Destroy();
         model.glow = null;

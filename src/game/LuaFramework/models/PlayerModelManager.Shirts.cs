@@ -5,7 +5,7 @@ namespace LuaFramework;
 /// <summary>Renders small images of shirts, seen from behind, for the line-up.</summary>
 public sealed partial class PlayerModelManager
 {
-    const int shirtSide = 192;
+    const int shirtImageSize = 192;
     /// <summary>Height of a shirt's centre above the ground, and the height that the camera shows, in metres.</summary>
     const float shirtMiddle = 1.225f, shirtHeight = 0.8f;
 
@@ -21,23 +21,23 @@ public sealed partial class PlayerModelManager
         Color print = PlayerKit.Colour(FloatColor.ColorFromList(isGK ? row.KeeperNoColor : row.ShirtNoColor));
         foreach (Model part in place.All<Model>())
             part.Mesh = Assets.Load<Mesh>($"PlayerModel/Body/High/{kind}_{part.Node.Name}");
-        place.Need<Model>("shirt").Material.Texture =
-            PlayerKit.Picture("PlayerModel/Shirt/High_n/", isGK ? row.KeeperType : row.ShirtType);
-        Material back = place.Need<Model>("number").Material, writing = place.Need<Model>("name").Material;
+        place.Require<Model>("shirt").Material.Texture =
+            PlayerKit.LoadTexture("PlayerModel/Shirt/High_n/", isGK ? row.KeeperType : row.ShirtType);
+        Material back = place.Require<Model>("number").Material, writing = place.Require<Model>("name").Material;
         (back.Texture, back.Color, writing.Color) =
             (Assets.Load<Texture>("PlayerModel/Number/High/number_" + number), print, print);
-        writing.Set("letters", PlayerKit.Letters(name, out int length));
+        writing.Set("letters", PlayerKit.PackLetters(name, out int length));
         writing.Set("length", length);
-        Camera camera = place.Need<Camera>("camera");
-        Texture picture = new(shirtSide, shirtSide) { Samples = 4, Repeats = false };
+        Camera camera = place.Require<Camera>("camera");
+        Texture picture = new(shirtImageSize, shirtImageSize) { Samples = 4, Repeats = false };
         (camera.Only, camera.Height, camera.Target, camera.Node.Position) = (place, shirtHeight, picture, new(0, shirtMiddle, 3));
-        camera.Run(Leave());
+        camera.Run(Cleanup());
         return shirts[(shirtID, isGK, number, name)] = picture;
 
-        IEnumerator<Wait> Leave()
+        IEnumerator<Wait> Cleanup()
         {
             // A slow computer skips frames: wait until the shirt has really been drawn.
-            for (long drawn = App.Pictures + 2; App.HasWindow && App.Pictures < drawn;) yield return Wait.Frame;
+            for (long drawn = App.FrameCount + 2; App.HasWindow && App.FrameCount < drawn;) yield return Wait.NextTick;
             place.Destroy();
             picture.Finish();
         }

@@ -9,7 +9,7 @@ public sealed partial class PlayerModelManager : Manager
     const string template = "RenderTexture/RenderImageCamera_n";
     const float fieldOfView = 20;
     /// <summary>Size of that texture in pixels, on a screen at design resolution.</summary>
-    const int pictureSide = 680;
+    const int textureSize = 680;
 
     static readonly Vector3 defaultPos = new(0, -1.6f, 3.86f), matchReadyPos = new(0, -1.6f, 5), leftPos = new(-6, 0, 0),
         rightPos = new(6, 0, 0);
@@ -18,19 +18,19 @@ public sealed partial class PlayerModelManager : Manager
     const string commonHeadCtrlName = "HighHeadIdle_Common", CommonBodyCtrlName = "HighBodyIdle_Common",
         ExHeadCtrlName = "HighHeadIdle_PlayerInfo", ExBodyCtrlName = "HighBodyIdle_PlayerInfo";
 
-    static int PictureSide => (int)(pictureSide * MathF.Max(1, Canvas.PixelScale));
+    static int TextureSize => (int)(textureSize * MathF.Max(1, Canvas.PixelScale));
 
     /// <summary>Small images get a smaller texture: scaling down a large one would cause jagged edges.</summary>
-    static int SideOf(PlayerModelInfo model) =>
-        model.glow?.Picture is { Size.Y: > 0 and < pictureSide / 2 } small
-            ? (int)(2 * small.Size.Y * Canvas.PixelScale) : PictureSide;
+    static int GetTextureSize(PlayerModelInfo model) =>
+        model.glow?.Picture is { Size.Y: > 0 and < textureSize / 2 } small
+            ? (int)(2 * small.Size.Y * Canvas.PixelScale) : TextureSize;
 
     readonly Queue<PlayerModelInfo> modelQueue = [];
-    readonly List<PlayerModelInfo> shown = [];
+    readonly List<PlayerModelInfo> activeModels = [];
     readonly Dictionary<string, AnimatorController?> animCtrlGo = [];
-    int made;
-    /// <summary>Value of `App.Pictures` at the last tick.</summary>
-    long pictures;
+    int createdCount;
+    /// <summary>Value of `App.FrameCount` at the last tick.</summary>
+    long lastFrameCount;
 
     static Config.Table Tables => GameContent.Instance.Tables;
 
@@ -49,8 +49,8 @@ public sealed partial class PlayerModelManager : Manager
         model.image ??= model.renderTexture;
         // The texture still shows the player who used this model before.
         model.renderTexture!.Forget();
-        shown.Add(model);
-        model.filmed = double.MinValue;
+        activeModels.Add(model);
+        model.lastRendered = double.MinValue;
         // Another panel may have zoomed in.
         model.renderCamera.Fov = fieldOfView;
         model.rollGO!.Position = defaultPos;
@@ -61,32 +61,32 @@ public sealed partial class PlayerModelManager : Manager
     void InitPlayerModel(PlayerModelInfo model)
     {
         Node place = Assets.Make(template, Studio) ?? new Node("RenderImageCamera_n", Studio);
-        Camera camera = model.renderCamera = place.Need<Camera>();
+        Camera camera = model.renderCamera = place.Require<Camera>();
         camera.Only = place;
-        model.rollGO = place.Need<Node>("RollGO");
+        model.rollGO = place.Require<Node>("RollGO");
         model.light = model.rollGO.Find("Light");
-        model.humanoidInfo = model.rollGO.Need<Node>("High_body_skin_N").Add<PlayerHumanoidInfo>();
+        model.humanoidInfo = model.rollGO.Require<Node>("High_body_skin_N").Add<PlayerHumanoidInfo>();
         model.humanoidInfo.Init();
         model.humanoidInfo.Node.Name = ActorAnimatorController.Body;
         model.headModel = model.rollGO.Find("90070");
         model.headAnimator = model.headModel?.Find<Animator>();
         // Neighbours must not breathe in sync.
-        if (model.humanoidInfo.animator is { } body) body.Phase = made++ * 0.7f;
-        camera.Target = model.renderTexture = new(PictureSide, PictureSide) { Samples = 4, Repeats = false };
+        if (model.humanoidInfo.animator is { } body) body.Phase = createdCount++ * 0.7f;
+        camera.Target = model.renderTexture = new(TextureSize, TextureSize) { Samples = 4, Repeats = false };
         model.renderMaterial = new() { Shader = "Plain", Texture = model.renderTexture, Blend = Blend.Alpha };
         model.image = model.renderTexture;
     }
 
     void LoadAnimatorController(PlayerModelInfo model, int animCtrlType)
     {
-        Give(model.headAnimator, animCtrlType == 0 ? commonHeadCtrlName : ExHeadCtrlName);
-        Give(model.humanoidInfo?.animator, animCtrlType == 0 ? CommonBodyCtrlName : ExBodyCtrlName);
+        SetController(model.headAnimator, animCtrlType == 0 ? commonHeadCtrlName : ExHeadCtrlName);
+        SetController(model.humanoidInfo?.animator, animCtrlType == 0 ? CommonBodyCtrlName : ExBodyCtrlName);
 
-        void Give(Animator? animator, string wanted)
+        void SetController(Animator? animator, string name)
         {
-            if (animator == null || animator.Controller?.Name == wanted) return;
-            if (GetAnimCtrlGo(wanted) is { } found) animator.Controller = found;
-            else Log.Error("加在动画 ctrl 失败" + wanted); // the animations could not be loaded
+            if (animator == null || animator.Controller?.Name == name) return;
+            if (GetAnimCtrlGo(name) is { } found) animator.Controller = found;
+            else Log.Error("加在动画 ctrl 失败" + name); // the animations could not be loaded
         }
     }
 
@@ -100,12 +100,12 @@ public sealed partial class PlayerModelManager : Manager
     }
 
     /// <summary>Stops rendering a model whose panel is closing. The last image stays.</summary>
-    public void Freeze(PlayerModelInfo playerModel) => playerModel.filmed = double.MaxValue;
+    public void Freeze(PlayerModelInfo playerModel) => playerModel.lastRendered = double.MaxValue;
 
     public void RecylePlayerModel(PlayerModelInfo playerModel)
     {
         // A model returned twice would be given to two panels.
-        if (!shown.Remove(playerModel)) return;
+        if (!activeModels.Remove(playerModel)) return;
         HideCardEffects(playerModel);
         // Otherwise the effect would start again in the next panel.
         if (playerModel.lvUpEffect.Alive() is { } rise) rise.Active = false;
@@ -119,36 +119,36 @@ public sealed partial class PlayerModelManager : Manager
     /// for that.</summary>
     protected override void OnUpdate()
     {
-        const double breath = 1 / 12.0, lively = 1 / 30.0, soon = 0.01;
-        shown.RemoveAll(model => model.renderCamera.Alive() == null);
+        const double breathingInterval = 1 / 12.0, animatedInterval = 1 / 30.0, tolerance = 0.01;
+        activeModels.RemoveAll(model => model.renderCamera.Alive() == null);
         // A late tick skips its frame: models that were to be drawn in it are still due, and invisible until then.
-        if (App.HasWindow && App.Pictures == pictures)
-            foreach (PlayerModelInfo model in shown)
-                if (model.renderCamera!.Enabled && model.filmed <= App.Now) model.filmed = double.MinValue;
-        pictures = App.Pictures;
-        double calm = Math.Max(breath, shown.Count * 0.05);
+        if (App.HasWindow && App.FrameCount == lastFrameCount)
+            foreach (PlayerModelInfo model in activeModels)
+                if (model.renderCamera!.Enabled && model.lastRendered <= App.Now) model.lastRendered = double.MinValue;
+        lastFrameCount = App.FrameCount;
+        double idleInterval = Math.Max(breathingInterval, activeModels.Count * 0.05);
         PlayerModelInfo? next = null;
-        double longest = 1;
-        foreach (PlayerModelInfo model in shown)
+        double maxWait = 1;
+        foreach (PlayerModelInfo model in activeModels)
         {
-            bool moves = App.Now < model.livelyUntil || model.rollGO!.Find<GlowObject>() is { Enabled: true };
-            double wait = (App.Now - model.filmed + soon) / (moves ? lively : calm);
-            if (wait >= longest) (next, longest) = (model, wait);
+            bool moves = App.Now < model.animatedUntil || model.rollGO!.Find<GlowObject>() is { Enabled: true };
+            double wait = (App.Now - model.lastRendered + tolerance) / (moves ? animatedInterval : idleInterval);
+            if (wait >= maxWait) (next, maxWait) = (model, wait);
             model.renderCamera!.Enabled = false;
             // The window may have been resized.
-            model.renderTexture!.Resize(SideOf(model), SideOf(model));
+            model.renderTexture!.Resize(GetTextureSize(model), GetTextureSize(model));
         }
-        if (next != null) (next.renderCamera!.Enabled, next.filmed) = (true, App.Now);
-        foreach (PlayerModelInfo model in shown) UpdateGlow(model);
+        if (next != null) (next.renderCamera!.Enabled, next.lastRendered) = (true, App.Now);
+        foreach (PlayerModelInfo model in activeModels) UpdateGlow(model);
         // The introduction of a new player fills the window.
         if (openCardShowInfo is not { renderCamera: { } camera } show || show.root.Alive() is not { Active: true }) return;
-        camera.Enabled = App.Now - show.filmed + soon >= lively;
-        if (camera.Enabled) show.filmed = App.Now;
+        camera.Enabled = App.Now - show.lastRendered + tolerance >= animatedInterval;
+        if (camera.Enabled) show.lastRendered = App.Now;
     }
 
     /// <summary>Renders a model more often for some seconds, because something about it changes.</summary>
-    static void Stir(PlayerModelInfo model, double seconds = 1) =>
-        model.livelyUntil = Math.Max(model.livelyUntil, App.Now + seconds);
+    static void Animate(PlayerModelInfo model, double seconds = 1) =>
+        model.animatedUntil = Math.Max(model.animatedUntil, App.Now + seconds);
 
     public void ShowPlayerModel(PlayerModelInfo playerModel, PlayerData playerData, int shirtID, int teamLogoID,
         bool isLeader = false)
@@ -156,7 +156,7 @@ public sealed partial class PlayerModelManager : Manager
         ShowHead(playerModel, playerData);
         ShowBody(playerModel, (PlayerRole)playerData.Currole, playerData.Number, isLeader);
         ShowShirt(playerModel, playerData.Currole, shirtID);
-        Finish(playerModel, playerData);
+        FinishModel(playerModel, playerData);
         ShowTeamLogo(playerModel, teamLogoID);
         PlayAnimator(playerModel, "start");
     }
@@ -177,7 +177,7 @@ public sealed partial class PlayerModelManager : Manager
             playerData.DatabaseID == teamData.LeaderDatabaseID);
         ShowShirt(playerModel, keeper ? teamData.KeeperShirt : teamData.Shirt,
             PlayerKit.Colour(keeper ? teamData.KeeperShirtNoColor : teamData.ShirtNoColor));
-        Finish(playerModel, playerData);
+        FinishModel(playerModel, playerData);
         if (UpdateTeamLogo) ShowTeamLogo(playerModel, teamData.Icon);
         if (PlayerAnimation) PlayAnimator(playerModel, "start");
     }
@@ -187,9 +187,9 @@ public sealed partial class PlayerModelManager : Manager
         int teamLogoID, bool isLeader = false) =>
         ShowPlayerModel(playerModel, LineUpScripts.ForPlayerData.New(playerDataLua), shirtID, teamLogoID, isLeader);
 
-    void Finish(PlayerModelInfo model, PlayerData data)
+    void FinishModel(PlayerModelInfo model, PlayerData data)
     {
-        Stir(model);
+        Animate(model);
         if (model.humanoidInfo?.shirtMesh is { } cloth) cloth.Material.Set("boots", PlayerKit.Boots(data));
         ChangeScale(model, data);
         ChangeLayer(model);
@@ -198,14 +198,14 @@ public sealed partial class PlayerModelManager : Manager
     public void UpdateShirt(PlayerModelInfo playerModel, int roleID, int shirtID, int teamLogoID = -1)
     {
         ShowShirt(playerModel, roleID, shirtID);
-        Stir(playerModel);
+        Animate(playerModel);
         if (teamLogoID != -1) ShowTeamLogo(playerModel, teamLogoID);
     }
 
     void ShowHead(PlayerModelInfo model, PlayerData data)
     {
-        (model.skinColor, model.creases) = (PlayerKit.Colour(data.Skincolor), PlayerKit.CreasesOf(data));
-        string wears = PlayerKit.HeadOf(data, data.HeadMesh), address = $"PlayerModel/Head/High/{wears}/{wears}";
+        (model.skinColor, model.creaseVariant) = (PlayerKit.Colour(data.Skincolor), PlayerKit.GetCreases(data));
+        string headName = PlayerKit.GetHead(data, data.HeadMesh), address = $"PlayerModel/Head/High/{headName}/{headName}";
         if (!Assets.Has<Layout>(address))
         {
             MatchDebugLog.Log("没有加载到球员头模{0}", data.HeadMesh); // there is no such head
@@ -226,7 +226,7 @@ public sealed partial class PlayerModelManager : Manager
             old.Destroy();
         }
         if (rig != null) animator.Rig = rig;
-        if (head.Find<Model>() is { } face) PlayerKit.Paint(face, data, model.skinColor);
+        if (head.Find<Model>() is { } face) PlayerKit.SetHeadColours(face, data, model.skinColor);
         head.Name = ActorAnimatorController.Head;
         (model.headModel, model.headAnimator) = (head, animator);
     }
@@ -258,18 +258,18 @@ public sealed partial class PlayerModelManager : Manager
     void ShowShirt(PlayerModelInfo model, string shirtName, Color numberColor)
     {
         if (model.humanoidInfo is not { } body) return;
-        body.Fit(shirtName, model.headModel?.Tag);
+        body.SetKit(shirtName, model.headModel?.Tag);
         string folder = body.label01 != null ? "High" : "High_n";
         if (body.shirtMesh != null)
-            body.shirtMesh.Material.Texture = PlayerKit.Cloth($"PlayerModel/Shirt/{folder}/", shirtName, model.creases);
+            body.shirtMesh.Material.Texture = PlayerKit.Cloth($"PlayerModel/Shirt/{folder}/", shirtName, model.creaseVariant);
         if (body.numberMesh != null) body.numberMesh.Material.Color = numberColor;
     }
 
     /// <summary>Scales the model by the player's height, reducing differences from 178 cm by a third.</summary>
     static void ChangeScale(PlayerModelInfo model, PlayerData data)
     {
-        SFix usual = SFix.FromInt(178), height = (data.Height - usual) / new SFix(15, 10) + usual,
-            size = new SFix(11, 10) * height / usual;
+        SFix average = SFix.FromInt(178), height = (data.Height - average) / new SFix(15, 10) + average,
+            size = new SFix(11, 10) * height / average;
         Vector3 scale = new((float)(size + data.BodyType), (float)size, (float)(size + data.BodyType));
         foreach (Node? part in (ReadOnlySpan<Node?>)[model.humanoidInfo?.Node, model.headModel, model.light])
             if (part != null) part.Scale = scale;
@@ -306,22 +306,22 @@ public sealed partial class PlayerModelManager : Manager
     public void PlayAnimatorSetTrigger(PlayerModelInfo playerModel, string triggerName)
     {
         playerModel.animTriggerName = triggerName;
-        Stir(playerModel);
+        Animate(playerModel);
         playerModel.headAnimator.Alive()?.SetTrigger(triggerName);
         playerModel.humanoidInfo?.animator.Alive()?.SetTrigger(triggerName);
-        Laugh(playerModel, triggerName);
+        SetExpression(playerModel, triggerName);
     }
 
     /// <summary>Players who celebrate get the facial expression for it.</summary>
-    static void Laugh(PlayerModelInfo model, string does)
+    static void SetExpression(PlayerModelInfo model, string action)
     {
         if (model.headModel.Alive()?.Find<Model>() is { } face)
-            PlayerKit.Shout(face.Material, does is "cheer" or "trophy" or "yes" or "left_fist" or "right_fist");
+            PlayerKit.SetMouthOpen(face.Material, action is "cheer" or "trophy" or "yes" or "left_fist" or "right_fist");
     }
 
     /// <summary>Gestures of characters in the story. Their clips are in "UIAnimation/DialogAni".</summary>
     const string storyFolder = "People";
-    static readonly string[] actions =
+    static readonly string[] gestures =
         ["stand", "nod", "no", "point", "give", "shake", "crossed", "fold", "ball", "cheer"];
 
     /// <summary>Plays a gesture, with one clip for the body and one for the head.</summary>
@@ -329,10 +329,10 @@ public sealed partial class PlayerModelManager : Manager
     {
         if (playerModel.rollGO is not { } person) return;
         if (person.Find<ActorAnimatorController>() is not { } actor)
-            (actor = person.Add<ActorAnimatorController>()).Init(storyFolder, actions);
-        Stir(playerModel, 4);
+            (actor = person.Add<ActorAnimatorController>()).Init(storyFolder, gestures);
+        Animate(playerModel, 4);
         actor.Play(action);
-        Laugh(playerModel, action);
+        SetExpression(playerModel, action);
     }
 
     public void ShowLevelUpEffect(PlayerModelInfo playerModel)
@@ -340,7 +340,7 @@ public sealed partial class PlayerModelManager : Manager
         playerModel.lvUpEffect = playerModel.lvUpEffect.Alive()
             ?? Assets.Make("Effect/Effect_UI_LvUp", playerModel.humanoidInfo!.Node);
         Restart(playerModel.lvUpEffect);
-        Stir(playerModel, 3);
+        Animate(playerModel, 3);
     }
 
     /// <summary>`effectType`: 0 to 4. The better the new player, the more spectacular.</summary>

@@ -9,7 +9,7 @@ public sealed class ByteBuffer
 {
     byte[] bytes;
     int length, position;
-    readonly bool reads;
+    readonly bool isReadOnly;
     bool closed;
 
     public ByteBuffer() => bytes = new byte[32];
@@ -17,25 +17,25 @@ public sealed class ByteBuffer
     /// <summary>Reads the array without copying it. Null creates an empty message to write.</summary>
     public ByteBuffer(byte[]? data)
     {
-        (bytes, length, reads) = (data ?? new byte[32], data?.Length ?? 0, data != null);
+        (bytes, length, isReadOnly) = (data ?? new byte[32], data?.Length ?? 0, data != null);
     }
 
     // Writing
 
-    public void WriteByte(byte value) => Room(1)[0] = value;
-    public void WriteShort(ushort value) => BinaryPrimitives.WriteUInt16LittleEndian(Room(2), value);
-    public void WriteInt(int value) => BinaryPrimitives.WriteInt32LittleEndian(Room(4), value);
-    public void WriteUInt(uint value) => BinaryPrimitives.WriteUInt32LittleEndian(Room(4), value);
-    public void WriteLong(long value) => BinaryPrimitives.WriteInt64LittleEndian(Room(8), value);
-    public void WriteFloat(float value) => BinaryPrimitives.WriteSingleLittleEndian(Room(4), value);
-    public void WriteDouble(double value) => BinaryPrimitives.WriteDoubleLittleEndian(Room(8), value);
+    public void WriteByte(byte value) => Reserve(1)[0] = value;
+    public void WriteShort(ushort value) => BinaryPrimitives.WriteUInt16LittleEndian(Reserve(2), value);
+    public void WriteInt(int value) => BinaryPrimitives.WriteInt32LittleEndian(Reserve(4), value);
+    public void WriteUInt(uint value) => BinaryPrimitives.WriteUInt32LittleEndian(Reserve(4), value);
+    public void WriteLong(long value) => BinaryPrimitives.WriteInt64LittleEndian(Reserve(8), value);
+    public void WriteFloat(float value) => BinaryPrimitives.WriteSingleLittleEndian(Reserve(4), value);
+    public void WriteDouble(double value) => BinaryPrimitives.WriteDoubleLittleEndian(Reserve(8), value);
 
     public void WriteString(string value)
     {
         int count = Encoding.UTF8.GetByteCount(value);
         if (count > ushort.MaxValue) throw new ArgumentException($"A string of {count} bytes is too long for a message.");
         WriteShort((ushort)count);
-        Encoding.UTF8.GetBytes(value, Room(count));
+        Encoding.UTF8.GetBytes(value, Reserve(count));
     }
 
     public void WriteBytes(byte[] value)
@@ -44,14 +44,14 @@ public sealed class ByteBuffer
         WriteRawBytes(value);
     }
 
-    public void WriteRawBytes(byte[] value) => value.CopyTo(Room(value.Length));
-    public void WriteRawBytes(byte[] value, int size) => value.AsSpan(0, size).CopyTo(Room(size));
+    public void WriteRawBytes(byte[] value) => value.CopyTo(Reserve(value.Length));
+    public void WriteRawBytes(byte[] value, int size) => value.AsSpan(0, size).CopyTo(Reserve(size));
     public void WriteBuffer(byte[] value) => WriteBytes(value);
     public void WriteRawBuffer(byte[] value) => WriteRawBytes(value);
 
-    Span<byte> Room(int count)
+    Span<byte> Reserve(int count)
     {
-        if (closed || reads) throw new InvalidOperationException("This message cannot be written to.");
+        if (closed || isReadOnly) throw new InvalidOperationException("This message cannot be written to.");
         if (length + count > bytes.Length) Array.Resize(ref bytes, Math.Max(bytes.Length * 2, length + count));
         length += count;
         return bytes.AsSpan(length - count, count);
@@ -59,35 +59,35 @@ public sealed class ByteBuffer
 
     // Reading
 
-    public byte ReadByte() => Next(1)[0];
-    public ushort ReadShort() => BinaryPrimitives.ReadUInt16LittleEndian(Next(2));
-    public int ReadInt() => BinaryPrimitives.ReadInt32LittleEndian(Next(4));
-    public uint ReadUInt() => BinaryPrimitives.ReadUInt32LittleEndian(Next(4));
-    public long ReadLong() => BinaryPrimitives.ReadInt64LittleEndian(Next(8));
-    public float ReadFloat() => BinaryPrimitives.ReadSingleLittleEndian(Next(4));
-    public double ReadDouble() => BinaryPrimitives.ReadDoubleLittleEndian(Next(8));
+    public byte ReadByte() => Take(1)[0];
+    public ushort ReadShort() => BinaryPrimitives.ReadUInt16LittleEndian(Take(2));
+    public int ReadInt() => BinaryPrimitives.ReadInt32LittleEndian(Take(4));
+    public uint ReadUInt() => BinaryPrimitives.ReadUInt32LittleEndian(Take(4));
+    public long ReadLong() => BinaryPrimitives.ReadInt64LittleEndian(Take(8));
+    public float ReadFloat() => BinaryPrimitives.ReadSingleLittleEndian(Take(4));
+    public double ReadDouble() => BinaryPrimitives.ReadDoubleLittleEndian(Take(8));
 
     /// <summary>If the message ends early, returns what is left of it.</summary>
-    public string ReadString() => Encoding.UTF8.GetString(UpTo(ReadShort()));
-    public byte[] ReadBytes() => UpTo(ReadInt()).ToArray();
+    public string ReadString() => Encoding.UTF8.GetString(TakeUpTo(ReadShort()));
+    public byte[] ReadBytes() => TakeUpTo(ReadInt()).ToArray();
     public byte[] ReadBuffer() => ReadBytes();
     /// <summary>The whole message, regardless of the read position.</summary>
     public byte[] ReadRawBuffer() => ToBytes();
 
     /// <summary>All bytes not read yet.</summary>
-    internal byte[] ReadRest() => UpTo(length).ToArray();
+    internal byte[] ReadRest() => TakeUpTo(length).ToArray();
 
-    ReadOnlySpan<byte> Next(int count)
+    ReadOnlySpan<byte> Take(int count)
     {
-        if (closed || !reads) throw new InvalidOperationException("This message cannot be read from.");
+        if (closed || !isReadOnly) throw new InvalidOperationException("This message cannot be read from.");
         if (count > length - position) throw new EndOfStreamException("The message ends too early.");
         position += count;
         return bytes.AsSpan(position - count, count);
     }
 
-    ReadOnlySpan<byte> UpTo(int count) =>
+    ReadOnlySpan<byte> TakeUpTo(int count) =>
         count >= 0
-            ? Next(Math.Min(count, length - position)) : throw new InvalidDataException("The length is negative.");
+            ? Take(Math.Min(count, length - position)) : throw new InvalidDataException("The length is negative.");
 
     // Whole message
 
@@ -95,7 +95,7 @@ public sealed class ByteBuffer
 
     public void Flush()
     {
-        if (closed || reads) throw new InvalidOperationException("This message cannot be written to.");
+        if (closed || isReadOnly) throw new InvalidOperationException("This message cannot be written to.");
     }
 
     public void Close()

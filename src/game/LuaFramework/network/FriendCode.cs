@@ -6,25 +6,25 @@ namespace LuaFramework;
 /// typing errors before the server is asked.</summary>
 public static class FriendCode
 {
-    const int length = 6, checks = 2;
+    const int codeLength = 6, checkLength = 2;
 
-    public static string Show(string code) => code + Check(code);
+    public static string Show(string code) => code + GetCheckLetters(code);
 
     /// <summary>Extracts the code from typed text. Null if the check letters do not match; a code without them is not
     /// checked.</summary>
     public static string? Read(string typed)
     {
         string letters = string.Concat(typed.ToUpperInvariant().Where(char.IsAsciiLetterOrDigit));
-        if (letters.Length != length + checks) return letters;
-        string code = letters[..length];
-        return letters[length..] == Check(code) ? code : null;
+        if (letters.Length != codeLength + checkLength) return letters;
+        string code = letters[..codeLength];
+        return letters[codeLength..] == GetCheckLetters(code) ? code : null;
     }
 
-    static string Check(string code)
+    static string GetCheckLetters(string code)
     {
-        int sum = Crc16.Compute(code), count = ServerKey.Alphabet.Length;
+        int checksum = Crc16.Compute(code), count = ServerFingerprint.Alphabet.Length;
         // Folded this way, the check letters detect every single wrong letter and every swap of two letters.
-        sum ^= sum >> 10;
-        return $"{ServerKey.Alphabet[sum % count]}{ServerKey.Alphabet[sum / count % count]}";
+        checksum ^= checksum >> 10;
+        return $"{ServerFingerprint.Alphabet[checksum % count]}{ServerFingerprint.Alphabet[checksum / count % count]}";
     }
 }

@@ -8,13 +8,13 @@ public enum UdpAuthState { None, ToAuth, Success, Failed }
 
 /// <summary>The UDP connection of a match: plain datagrams until the server has accepted the client, then KCP, which delivers
 /// whole messages in order.</summary>
-public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
+public sealed class KcpUdpClient(Action<int, ByteBuffer> received) : IDisposable
 {
     const int roundTrips = 6;
     const float pingEvery = 5;
 
     /// <summary>For tests: alters outgoing and incoming datagrams, to simulate a bad connection.</summary>
-    internal interface ILine
+    internal interface IDatagramFilter
     {
         void Send(byte[] datagram, Action<byte[]> send);
         void Receive(byte[] datagram, Action<byte[]> receive);
@@ -26,17 +26,17 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
     EndPoint? endpoint;
     KcpSession? kcp;
     float lastPingTime;
-    int pingsSent, answers;
+    int pingsSent, pingsAnswered;
 
     public uint Conv { get; set; }
     public uint Token { get; set; }
     /// <summary>Null if the server is on this computer.</summary>
     internal DatagramSeal? Seal { get; set; }
     public UdpAuthState AuthState { get; set; }
-    internal ILine? Line { get; set; }
+    internal IDatagramFilter? Line { get; set; }
 
     /// <summary>Mean round-trip time in seconds.</summary>
-    public float RoundTrip => answers == 0 ? 0 : rtt.Sum() / Math.Min(answers, roundTrips);
+    public float RoundTrip => pingsAnswered == 0 ? 0 : rtt.Sum() / Math.Min(pingsAnswered, roundTrips);
 
     public void Connect(string host, int port)
     {
@@ -53,7 +53,7 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
             udp = new Socket(addresses[0].AddressFamily, SocketType.Dgram, ProtocolType.Udp);
             udp.Connect(endpoint);
             lastPingTime = 0;
-            pingsSent = answers = 0;
+            pingsSent = pingsAnswered = 0;
             Array.Clear(rtt);
         }
         _ = Receive(udp);
@@ -94,7 +94,7 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
     {
         if (message.Length < 2) return;
         ByteBuffer buffer = new(message);
-        tell(buffer.ReadShort(), buffer);
+        received(buffer.ReadShort(), buffer);
     }
 
     public void StartKcp()
@@ -114,7 +114,7 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
         lock (gate)
         {
             if (kcp == null) SendPlain(data.AsSpan(0, length), true);
-            else if (kcp.Waiting >= 30) return false;
+            else if (kcp.Unacknowledged >= 30) return false;
             else
             {
                 kcp.Send(data, 0, length);
@@ -133,10 +133,10 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
         datagram.WriteBytes(data);
         if (Seal != null)
         {
-            Span<byte> sealedOne = stackalloc byte[datagram.ReadableBytes + DatagramSeal.Size];
-            datagram.Readable.CopyTo(sealedOne);
-            Seal.Close(sealedOne, datagram.ReadableBytes);
-            datagram.WriteBytes(sealedOne[^DatagramSeal.Size..]);
+            Span<byte> sealedDatagram = stackalloc byte[datagram.ReadableBytes + DatagramSeal.Size];
+            datagram.Readable.CopyTo(sealedDatagram);
+            Seal.Close(sealedDatagram, datagram.ReadableBytes);
+            datagram.WriteBytes(sealedDatagram[^DatagramSeal.Size..]);
         }
         if (Line == null) SendNow(datagram.Readable);
         else Line.Send(datagram.ToArray(), bytes => SendNow(bytes));
@@ -174,10 +174,10 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
     {
         PooledByteBuf ping = PooledByteBuf.Allocate(16, true);
         ping.WriteFloat(now);
-        if (answers > 0)
+        if (pingsAnswered > 0)
         {
             ping.WriteFloat(RoundTrip);
-            ping.WriteFloat((float)answers / pingsSent);
+            ping.WriteFloat((float)pingsAnswered / pingsSent);
         }
         lock (gate) SendPlain(ping.Readable, false);
         ping.Release();
@@ -187,8 +187,8 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
 
     public void AddPingSample(float now, float sent)
     {
-        rtt[answers % roundTrips] = now - sent;
-        answers++;
+        rtt[pingsAnswered % roundTrips] = now - sent;
+        pingsAnswered++;
     }
 
     public void Dispose()

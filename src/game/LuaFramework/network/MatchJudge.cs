@@ -10,63 +10,63 @@ namespace LuaFramework;
 sealed class MatchJudge : IDisposable
 {
     /// <summary>How many matches can be replayed at once. The other half of the processors is left to games.</summary>
-    public static readonly int Places = Math.Max(1, Environment.ProcessorCount / 2);
+    public static readonly int MaxMatches = Math.Max(1, Environment.ProcessorCount / 2);
 
-    readonly SemaphoreSlim places = new(Places);
-    readonly BlockingCollection<(MatchDispute Dispute, TaskCompletionSource<MatchVerdict?> Answer)> waiting = [];
-    readonly Func<string, string, TeamData[]>? named;
-    readonly Func<string, string?> filesOf;
+    readonly SemaphoreSlim freeSlots = new(MaxMatches);
+    readonly BlockingCollection<(MatchDispute Dispute, TaskCompletionSource<MatchVerdict?> Result)> waiting = [];
+    readonly Func<string, string, TeamData[]>? createTeams;
+    readonly Func<string, string?> findFiles;
     readonly Thread thread;
-    volatile bool stops;
+    volatile bool isStopping;
     ScriptEngine? scripts;
     /// <summary>Hash of the game files in use.</summary>
-    string content = "";
+    string contentHash = "";
 
     /// <summary>`teams` creates both teams from what the players have sent; by default the scripts do, as in every game.
-    /// `filesOf` returns the folder of the game files with a given hash. Game files are loaded for the whole process, so nothing
+    /// `findFiles` returns the folder of the game files with a given hash. Game files are loaded for the whole process, so nothing
     /// else in it may need other ones.</summary>
-    public MatchJudge(Func<string, string, TeamData[]>? teams = null, Func<string, string?>? filesOf = null)
+    public MatchJudge(Func<string, string, TeamData[]>? teams = null, Func<string, string?>? findFiles = null)
     {
-        named = teams;
-        this.filesOf = filesOf ?? OwnServer.FilesOf;
+        createTeams = teams;
+        this.findFiles = findFiles ?? OwnServer.FindFiles;
         thread = new Thread(Work) { IsBackground = true, Name = "judge" };
         thread.Start();
     }
 
     /// <summary>Number of objects that its scripts hold. For tests.</summary>
-    internal int Handles => scripts?.Handles ?? 0;
+    internal int ObjectCount => scripts?.ObjectCount ?? 0;
 
     /// <summary>Returns null if no verdict is possible. Thread-safe. Takes some seconds, and longer while others are
     /// waiting.</summary>
     public Task<MatchVerdict?> Judge(MatchDispute dispute)
     {
-        TaskCompletionSource<MatchVerdict?> answer = new(TaskCreationOptions.RunContinuationsAsynchronously);
-        waiting.Add((dispute, answer));
-        return answer.Task;
+        TaskCompletionSource<MatchVerdict?> result = new(TaskCreationOptions.RunContinuationsAsynchronously);
+        waiting.Add((dispute, result));
+        return result.Task;
     }
 
     void Work()
     {
-        GiveWay();
-        foreach (var (dispute, answer) in waiting.GetConsumingEnumerable())
+        LowerPriority();
+        foreach (var (dispute, result) in waiting.GetConsumingEnumerable())
         {
-            places.Wait();
-            Try(answer, () =>
+            freeSlots.Wait();
+            Try(result, () =>
             {
-                if (dispute.Content != content) Take(dispute.Content);
-                OnlineMatch match = Make(dispute);
-                Thread plays = new(() => Try(answer, () =>
+                if (dispute.ContentHash != contentHash) UseFiles(dispute.ContentHash);
+                OnlineMatch match = CreateMatch(dispute);
+                Thread replayThread = new(() => Try(result, () =>
                 {
-                    GiveWay();
-                    answer.SetResult(Play(match, dispute.Step));
-                    places.Release();
+                    LowerPriority();
+                    result.SetResult(Play(match, dispute.Step));
+                    freeSlots.Release();
                 }));
-                (plays.IsBackground, plays.Name) = (true, "judge's match");
-                plays.Start();
+                (replayThread.IsBackground, replayThread.Name) = (true, "judge's match");
+                replayThread.Start();
             });
         }
         // Wait for the matches still running, which stop by themselves.
-        for (int i = 0; i < Places; i++) places.Wait();
+        for (int i = 0; i < MaxMatches; i++) freeSlots.Wait();
         scripts?.Dispose();
     }
 
@@ -75,45 +75,45 @@ sealed class MatchJudge : IDisposable
     {
         try
         {
-            if (stops) throw new OperationCanceledException("The server is shutting down.");
+            if (isStopping) throw new OperationCanceledException("The server is shutting down.");
             work();
         }
         catch (Exception fault)
         {
-            if (!stops) Log.Error($"A match cannot be replayed: {fault.Message}");
+            if (!isStopping) Log.Error($"A match cannot be replayed: {fault.Message}");
             answer.SetResult(null);
-            places.Release();
+            freeSlots.Release();
         }
     }
 
     /// <summary>Lowers the priority of the current thread, so that games have precedence. On Linux .NET ignores priorities, and
     /// the thread has to set its own nice value.</summary>
-    static void GiveWay()
+    static void LowerPriority()
     {
-        const int thread = 0, own = 0, behind = 10;
+        const int process = 0, self = 0, niceness = 10;
         Thread.CurrentThread.Priority = ThreadPriority.BelowNormal;
-        if (OperatingSystem.IsLinux()) _ = setpriority(thread, own, behind);
+        if (OperatingSystem.IsLinux()) _ = setpriority(process, self, niceness);
     }
 
-    [DllImport("libc")] static extern int setpriority(int ofWhat, int who, int priority);
+    [DllImport("libc")] static extern int setpriority(int which, int who, int niceness);
 
     /// <summary>Switches to the game files with which the match was played: the players may have an update that is not in use
     /// here, or one may have been released since.</summary>
-    void Take(string wanted)
+    void UseFiles(string hash)
     {
-        string files = filesOf(wanted) ?? throw new FileNotFoundException("The players' game files are no longer available.");
-        GameContent.Use(files);
+        string files = findFiles(hash) ?? throw new FileNotFoundException("The players' game files are no longer available.");
+        GameContent.UseFolder(files);
         LuaLoader packed = new();
         LuaManager.AddBundles(packed, files);
         scripts?.Dispose();
         scripts = null;
         scripts = new(packed.ReadFile);
-        content = wanted;
+        contentHash = hash;
     }
 
-    TeamData[] Teams(string first, string second)
+    TeamData[] CreateTeams(string first, string second)
     {
-        if (named != null) return named(first, second);
+        if (createTeams != null) return createTeams(first, second);
         if (scripts == null)
         {
             LuaLoader files = new();
@@ -130,10 +130,10 @@ sealed class MatchJudge : IDisposable
         finally { scripts.Collect(); }
     }
 
-    OnlineMatch Make(MatchDispute dispute)
+    OnlineMatch CreateMatch(MatchDispute dispute)
     {
-        OnlineMatch match = new(null, OnlineMatch.Make(dispute.Seed, dispute.Define, 0, dispute.Helped,
-            Teams(dispute.LineUps[0], dispute.LineUps[1]), named == null), true);
+        OnlineMatch match = new(null, OnlineMatch.CreateMatch(dispute.Seed, dispute.Define, 0, dispute.Auto,
+            CreateTeams(dispute.LineUps[0], dispute.LineUps[1]), createTeams == null), true);
         match.Receive(MessageId.KickOff, new());
         foreach (byte[] part in dispute.Record) match.Receive(MessageId.Record, new(part[2..]));
         return match;
@@ -143,31 +143,31 @@ sealed class MatchJudge : IDisposable
     MatchVerdict Play(OnlineMatch online, int step)
     {
         MatchSimulation match = online.Match;
-        uint[]? sums = null;
+        uint[]? checksums = null;
         // Once all recorded input has been played, the match stands still.
         for (int idle = 0; idle < 100 && match.AnnouncedEnd == MatchEndType.None; idle++)
         {
-            if (stops) throw new OperationCanceledException();
+            if (isStopping) throw new OperationCanceledException();
             ulong before = match.GetMatchTimeMs();
             online.Runner.Tick();
             if (match.GetMatchTimeMs() != before) idle = 0;
             while (match.SyncReports.Reports.TryDequeue(out StateReport? report))
-                if (report.Step == step) sums = report.Sums;
+                if (report.Step == step) checksums = report.Checksums;
             match.SyncReports.BallTrackQueue.Clear();
         }
         MatchStatistics statistics = match.GetStatistics();
         int[] goals = [statistics.GetGoalCount(0), statistics.GetGoalCount(1)];
-        return new(match.AnnouncedEnd == MatchEndType.None ? null : goals, sums);
+        return new(match.AnnouncedEnd == MatchEndType.None ? null : goals, checksums);
     }
 
     /// <summary>Matches without a verdict so far get none.</summary>
     public void Dispose()
     {
-        if (stops) return;
-        stops = true;
+        if (isStopping) return;
+        isStopping = true;
         waiting.CompleteAdding();
         thread.Join();
         waiting.Dispose();
-        places.Dispose();
+        freeSlots.Dispose();
     }
 }

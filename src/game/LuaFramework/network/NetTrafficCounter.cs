@@ -6,11 +6,11 @@ namespace LuaFramework;
 /// <summary>Counts network traffic, for debugging.</summary>
 public static class NetTrafficCounter
 {
-    static long current, total, most;
+    static long current, total, max;
 
     public static long currentBytes => Interlocked.Read(ref current);
     public static long totalBytes => Interlocked.Read(ref total);
-    public static long maxBytes => Interlocked.Read(ref most);
+    public static long maxBytes => Interlocked.Read(ref max);
 
     public static long AddBytes(long count)
     {
@@ -30,7 +30,7 @@ public static class NetTrafficCounter
     {
         string all = FormatBytes(totalBytes);
         long now = Interlocked.Exchange(ref current, 0);
-        if (now > maxBytes) Interlocked.Exchange(ref most, now);
+        if (now > maxBytes) Interlocked.Exchange(ref max, now);
         string line = NetworkInterface.GetIsNetworkAvailable() ? "WIFI " : "NO ";
         return $"{line}net: {FormatBytes(now)}/{all}  Max:{FormatBytes(maxBytes)}";
     }

@@ -6,7 +6,7 @@ namespace LuaFramework;
 /// tick, as "DispatchMessage".</summary>
 public sealed class NetworkManager : Manager
 {
-    internal ServerLine Line { get; } = new();
+    internal ServerConnection Connection { get; } = new();
 
     int reconnectCount;
 
@@ -15,24 +15,24 @@ public sealed class NetworkManager : Manager
     /// <summary>Only scripts use this.</summary>
     public float Ping { get; set; }
     /// <summary>Whether the match that this client was called to is already running.</summary>
-    internal bool ComesBack { get; private set; }
+    internal bool IsRejoining { get; private set; }
     /// <summary>Whether the computer helps this user if idle, as set when the match was arranged. The setting may have changed
     /// since.</summary>
-    internal bool HelpsOwn { get; private set; }
+    internal bool HelpsWhenIdle { get; private set; }
 
     /// <summary>The name under which this game reaches the server, which asks for it.</summary>
-    public string Host => Line.Host;
+    public string Host => Connection.Host;
 
-    protected override void OnCreate() => Line.Received = Handle;
+    protected override void OnCreate() => Connection.Received = Handle;
     protected override void OnUpdate() => Process();
 
     protected override void OnDestroy()
     {
-        Line.Dispose();
+        Connection.Dispose();
         Log.Info("~NetworkManager was destroy");
     }
 
-    public void Process() => Line.Process();
+    public void Process() => Connection.Process();
 
     void Handle(int key, ByteBuffer data)
     {
@@ -46,21 +46,21 @@ public sealed class NetworkManager : Manager
                 break;
             case TcpSocketClient.Failed or TcpSocketClient.Ended:
                 MainManager.Instance.Alive()?.OnDisconnected();
-                LineLost?.Invoke();
+                ConnectionLost?.Invoke();
                 reconnectCount++;
                 // Before the server has accepted the client, scripts handle failures: they retry or choose another server.
-                if (!Line.HasLetIn) break;
-                OnLineLost();
+                if (!Connection.HasLetIn) break;
+                OnConnectionLost();
                 return;
             case MessageId.Match:
-                System.Text.Json.JsonElement call = ServerMessage.Json(data.ToBytes());
-                (ComesBack, HelpsOwn) = (call.Yes("back"), call.Yes("own"));
+                System.Text.Json.JsonElement invitation = ServerMessage.Json(data.ToBytes());
+                (IsRejoining, HelpsWhenIdle) = (invitation.Bool("back"), invitation.Bool("own"));
                 break;
         }
         facade.SendMessageCommand(NotiConst.DISPATCH_MESSAGE, new KeyValuePair<int, ByteBuffer>(key, data));
     }
 
-    void OnLineLost()
+    void OnConnectionLost()
     {
         if (Logout) return;
         CmWaitView.Instance.Alive()?.ShowNothing();
@@ -69,20 +69,20 @@ public sealed class NetworkManager : Manager
     }
 
     /// <summary>Raised when a connection was lost or could not be established, but not when it was closed on purpose.</summary>
-    public static event Action? LineLost;
+    public static event Action? ConnectionLost;
 
     /// <summary>Signs out: closes the connection without reporting it or reconnecting.</summary>
     public void Disconnect()
     {
         Logout = true;
-        Line.Close();
+        Connection.Close();
         MainManager.Instance.Alive()?.StopHeartBeat();
         MainManager.Instance.Alive()?.OnDisconnected();
     }
 
     public void ReConnect()
     {
-        if (!Line.IsConnected()) facade.SendMessageCommand(NotiConst.ReConnectMessage);
+        if (!Connection.IsConnected()) facade.SendMessageCommand(NotiConst.ReConnectMessage);
     }
 
     // For scripts
@@ -91,40 +91,40 @@ public sealed class NetworkManager : Manager
     public const int Connected = TcpSocketClient.Connected, Failed = TcpSocketClient.Failed, Ended = TcpSocketClient.Ended,
         ConnectedAgain = TcpSocketClient.ConnectedAgain;
 
-    public bool IsConnected() => Line.IsConnected();
+    public bool IsConnected() => Connection.IsConnected();
     /// <summary>Signs text that the user keeps on a server, so that nobody else can forge it.</summary>
     public string Seal(string text) => ServerTrust.Seal(text);
     /// <summary>Whether the connection failed because the server's key has changed since last time.</summary>
     public bool ServerHasChanged() => ServerTrust.HasChanged();
 
     /// <summary>Asks the user whether a server with a changed key can be trusted. If so, accepts its key and calls
-    /// `yes`.</summary>
-    public void AskAboutServer(Action yes) => CmWaitView.Instance.Alive()?.OpenDoubtful(LTLocalization.GetText("ServerOther"),
-        string.Format(LTLocalization.GetText("ServerOtherAsk"), ServerTrust.LettersOfChanged(Host)), () =>
+    /// `accepted`.</summary>
+    public void AskAboutServer(Action accepted) => CmWaitView.Instance.Alive()?.OpenDoubtful(LTLocalization.GetText("ServerOther"),
+        string.Format(LTLocalization.GetText("ServerOtherAsk"), ServerTrust.GetRejectedLetters(Host)), () =>
         {
-            ServerTrust.TakeChanged(Host);
-            yes();
+            ServerTrust.AcceptRejectedKey(Host);
+            accepted();
         });
-    public void AddEvent(int _event, ByteBuffer data) => Line.AddEvent(_event, data);
-    public void SendMessage(ByteBuffer buffer) => Line.Send(buffer.ToBytes());
+    public void AddEvent(int _event, ByteBuffer data) => Connection.AddEvent(_event, data);
+    public void SendMessage(ByteBuffer buffer) => Connection.Send(buffer.ToBytes());
 
     public void SendUdpMessage(ByteBuffer buffer)
     {
-        Line.SendPlainUdp(buffer.ToBytes());
+        Connection.SendPlainUdp(buffer.ToBytes());
         buffer.Close();
     }
 
-    public void SendUdpMessage(PooledByteBuf buffer) => Line.SendQuickly(buffer);
+    public void SendUdpMessage(PooledByteBuf buffer) => Connection.SendInput(buffer);
 
     /// <summary>Without a network, fails at once, so that the scripts can offer alternatives.</summary>
-    public void SendConnectLoginServer(string ip, int port) => Line.ConnectLogin(ip, port);
-    public void SendConnectTo(string ip, int port, bool bg = false) => Line.ConnectGame(ip, port, bg);
-    public void SendUdpConnectTo(string ip, int port) => Line.ConnectUdp(ip, port);
+    public void SendConnectLoginServer(string ip, int port) => Connection.ConnectLogin(ip, port);
+    public void SendConnectTo(string ip, int port, bool bg = false) => Connection.ConnectGame(ip, port, bg);
+    public void SendUdpConnectTo(string ip, int port) => Connection.ConnectUdp(ip, port);
     /// <summary>`secret`: eight bytes from the server.</summary>
-    public void BeginEncrypt(byte[] secret) => Line.BeginEncrypt(secret);
-    public void AuthUdp() => Line.AuthUdp();
+    public void BeginEncrypt(byte[] secret) => Connection.BeginEncrypt(secret);
+    public void AuthUdp() => Connection.AuthUdp();
     /// <summary>Then repeats itself every 30 s.</summary>
-    public void SendPing() => Line.SendPing();
+    public void SendPing() => Connection.SendPing();
     /// <summary>Called when the connection is restored. Reports the number of failures to the server's operator.</summary>
     public void ResetConnCount()
     {
@@ -145,7 +145,7 @@ public sealed class MatchNetCommand : ControllerCommand
     {
         if (message.Body is not KeyValuePair<int, ByteBuffer> { Key: var key, Value: var data }) return;
         OnlineMatch? match = Game.Launch.Instance.Alive()?.Online;
-        if (match?.Receive(key, data) == true || OnlineMatch.Owns(key)) return;
+        if (match?.Receive(key, data) == true || OnlineMatch.IsMatchMessage(key)) return;
         Util.CallMethod("Network", "OnSocket", key, data);
     }
 }

@@ -7,7 +7,7 @@ using Simulation;
 namespace LuaFramework;
 
 /// <summary>The final result of an online match, as the server has announced it to both players.</summary>
-public sealed record OnlineResult(int[] Goals, int Winner, bool Counts, int Kind, string Why);
+public sealed record OnlineResult(int[] Goals, int Winner, bool Counts, int Kind, string Reason);
 
 /// <summary>An online match, simulated on both clients. The server sends both the same input, for 30 ms of match time at a time,
 /// and this client sends the input of its own user. Everything that happens between two steps is synchronised as well. `View`
@@ -15,29 +15,29 @@ public sealed record OnlineResult(int[] Goals, int Winner, bool Counts, int Kind
 public sealed class OnlineMatch : IMatchInput, IMatchView
 {
     /// <summary>The input of both teams for 30 ms of match time, the same on both clients.</summary>
-    readonly record struct Piece(int Word0, short Mode0, int Word1, short Mode1, bool GoesOn);
+    readonly record struct InputPiece(int Word0, short Mode0, int Word1, short Mode1, bool ResumesPlay);
 
     /// <summary>Signals older than this are dropped while the client catches up, so that they don't all come at once. In ms of
     /// match time.</summary>
-    const ulong oldNews = 1000;
+    const ulong maxSignalAge = 1000;
 
     /// <summary>Null if the match is only replayed, without a server.</summary>
-    readonly ServerLine? line;
-    readonly Queue<Piece> pieces = new();
+    readonly ServerConnection? connection;
+    readonly Queue<InputPiece> pieces = new();
     /// <summary>Input that arrives before the record is complete.</summary>
-    readonly Queue<Piece> later = new();
+    readonly Queue<InputPiece> piecesAfterRecord = new();
     readonly FrameInput uploadInput = new();
     /// <summary>Entries of the record that have not arrived yet; -1: the record has not begun.</summary>
-    int missing;
-    bool goesOnNext, recordGoesOn, markIsUsed, replayAnswered, resultSent;
+    int missingEntries;
+    bool resumesWithNext, resumesInRecord, markIsUsed, replayAnswered, resultSent;
     int ticks;
-    float heardAt = float.MaxValue;
+    float lastInputTime = float.MaxValue;
 
-    public OnlineMatch(ServerLine? line, MatchSimulation match, bool comesBack)
+    public OnlineMatch(ServerConnection? line, MatchSimulation match, bool comesBack)
     {
-        this.line = line;
-        ComesBack = comesBack;
-        missing = comesBack ? -1 : 0;
+        this.connection = line;
+        IsRejoining = comesBack;
+        missingEntries = comesBack ? -1 : 0;
         Match = match;
         Runner = new MatchRunner(match, this, this);
     }
@@ -46,25 +46,25 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     public MatchRunner Runner { get; }
     public IMatchView? View { get; init; }
     /// <summary>Controls the match when this client plays on alone.</summary>
-    public IMatchInput? Own { get; init; }
-    public InputContext Context { get => IsAlone && Own != null ? Own.Context : field; set; }
+    public IMatchInput? LocalInput { get; init; }
+    public InputContext Context { get => IsAlone && LocalInput != null ? LocalInput.Context : field; set; }
 
     /// <summary>Whether the match was already running when this client joined.</summary>
-    public bool ComesBack { get; }
+    public bool IsRejoining { get; }
     /// <summary>Whether both clients have loaded the match.</summary>
     public bool HasBegun { get; private set; }
     /// <summary>Whether this client plays on alone, because the two matches have diverged or the opponent has left.</summary>
     public bool IsAlone { get; private set; }
     public OnlineResult? Result { get; private set; }
     /// <summary>Seconds without input from the server, while some is expected.</summary>
-    public float Silence => Match.IsSetting() || IsAlone || Result != null ? 0 : Math.Max(0, ServerLine.Now - heardAt);
+    public float TimeWithoutInput => Match.IsSetting() || IsAlone || Result != null ? 0 : Math.Max(0, ServerConnection.Now - lastInputTime);
 
     /// <summary>For the home and the away team: whether the computer takes over while the user is idle.</summary>
-    public static bool[] HelpsIdle(int ownSide, bool own, bool rival) => ownSide == 0 ? [own, rival] : [rival, own];
+    public static bool[] HelpsIdle(int ownSide, bool helpsOwn, bool helpsRival) => ownSide == 0 ? [helpsOwn, helpsRival] : [helpsRival, helpsOwn];
 
-    /// <summary>Creates the match from what the server has sent to both clients. `dressed`: the teams already have their own
+    /// <summary>Creates the match from what the server has sent to both clients. `hasShirts`: the teams already have their own
     /// shirts.</summary>
-    public static MatchSimulation Make(uint seed, int define, int side, bool[] helpsIdle, TeamData[] teams, bool dressed)
+    public static MatchSimulation CreateMatch(uint seed, int define, int side, bool[] helpsIdle, TeamData[] teams, bool hasShirts)
     {
         GameContent content = GameContent.Instance;
         MatchOptions options = content.Options(seed).WithMatchDefine(define) with
@@ -72,16 +72,16 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
             UserSide = side,
             IsOnline = true,
             IsOnlineSync = true,
-            HelpsIdle = helpsIdle,
+            AutoMode = helpsIdle,
         };
-        Game.PlayerKit.Dress(teams[0], teams[1], content.Tables, dressed);
+        Game.PlayerKit.ChooseKits(teams[0], teams[1], content.Tables, hasShirts);
         return new(options, teams[0], teams[1]);
     }
 
     // Received messages
 
     /// <summary>Messages that only concern an online match.</summary>
-    public static bool Owns(int id) =>
+    public static bool IsMatchMessage(int id) =>
         id is MessageId.Inputs or MessageId.GoOn or MessageId.Verify or MessageId.TimeOut or MessageId.Help or MessageId.Record;
 
     /// <summary>Returns true if the message has been handled and nobody else needs it.</summary>
@@ -93,7 +93,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
                 OnPlayerInput(data);
                 break;
             case MessageId.GoOn:
-                goesOnNext = true;
+                resumesWithNext = true;
                 break;
             case MessageId.Verify:
                 OnStateVerify();
@@ -105,62 +105,62 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
                 HasBegun = true;
                 break;
             case MessageId.TimeOut:
-                JsonElement wish = ServerMessage.Json(data.ToBytes());
-                GrantTimeOut(wish.Int("side", 0, 1), wish.Int("time", 0, int.MaxValue));
+                JsonElement request = ServerMessage.Json(data.ToBytes());
+                GrantTimeOut(request.Int("side", 0, 1), request.Int("time", 0, int.MaxValue));
                 break;
             case MessageId.Help:
                 JsonElement help = ServerMessage.Json(data.ToBytes());
-                ChangeHelp(help.Int("side", 0, 1), help.Yes("auto"), help.Int("time", 0, int.MaxValue));
+                ChangeHelp(help.Int("side", 0, 1), help.Bool("auto"), help.Int("time", 0, int.MaxValue));
                 break;
             case MessageId.Result:
                 JsonElement result = ServerMessage.Json(data.ToBytes());
                 JsonElement goals = result.GetProperty("goals");
-                Result = new([goals[0].GetInt32(), goals[1].GetInt32()], result.Int("winner", -1, 1), result.Yes("counts"),
+                Result = new([goals[0].GetInt32(), goals[1].GetInt32()], result.Int("winner", -1, 1), result.Bool("counts"),
                     result.Int("kind", 0, 100), result.Text("why", 40));
                 break;
         }
-        return Owns(id);
+        return IsMatchMessage(id);
     }
 
     /// <summary>The input of both teams for the next 30 ms.</summary>
     void OnPlayerInput(ByteBuffer data)
     {
-        heardAt = ServerLine.Now;
+        lastInputTime = ServerConnection.Now;
         Add(Read(data));
     }
 
-    static Piece Read(ByteBuffer data) =>
+    static InputPiece Read(ByteBuffer data) =>
         new(data.ReadInt(), (short)data.ReadShort(), data.ReadInt(), (short)data.ReadShort(), false);
 
-    void Add(Piece piece)
+    void Add(InputPiece piece)
     {
-        (missing == 0 ? pieces : later).Enqueue(piece with { GoesOn = goesOnNext });
-        goesOnNext = false;
+        (missingEntries == 0 ? pieces : piecesAfterRecord).Enqueue(piece with { ResumesPlay = resumesWithNext });
+        resumesWithNext = false;
     }
 
     /// <summary>The input that was played before this client joined.</summary>
     void ReadRecord(ByteBuffer data)
     {
-        int all = data.ReadInt();
-        if (missing < 0) missing = all;
-        for (; missing > 0; missing--)
+        int total = data.ReadInt();
+        if (missingEntries < 0) missingEntries = total;
+        for (; missingEntries > 0; missingEntries--)
         {
-            Piece piece;
+            InputPiece piece;
             try { piece = Read(data); }
             catch (EndOfStreamException) { break; }
-            if (piece is { Word0: -1, Word1: -1 }) recordGoesOn = true;
+            if (piece is { Word0: -1, Word1: -1 }) resumesInRecord = true;
             else if (piece.Word0 == -1 && piece.Mode0 >> 8 is not 0 and var help)
                 ChangeHelp(piece.Mode0 & 1, help == 2, piece.Word1);
             else if (piece.Word0 == -1) GrantTimeOut(piece.Mode0 & 1, piece.Word1);
             else
             {
                 // The mark that play resumes here may have been in the message before.
-                pieces.Enqueue(piece with { GoesOn = recordGoesOn });
-                recordGoesOn = false;
+                pieces.Enqueue(piece with { ResumesPlay = resumesInRecord });
+                resumesInRecord = false;
             }
         }
-        if (missing > 0) return;
-        while (later.TryDequeue(out Piece piece)) pieces.Enqueue(piece);
+        if (missingEntries > 0) return;
+        while (piecesAfterRecord.TryDequeue(out InputPiece piece)) pieces.Enqueue(piece);
     }
 
     /// <summary>Announces the time-out at that match time. Play stops at the next opportunity.</summary>
@@ -180,7 +180,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
             HandleLog.SendLine(LogKind.Warning, $"The match has diverged from the opponent's after {Match.GetMatchTimeMs()} ms.");
             Log.Info(Match.SyncReports.GetDebugText());
         }
-        Runner.GoOnAlone();
+        Runner.ContinueAlone();
     }
 
     /// <summary>A player has given up. Play goes on for `ms` of match time before the match ends.</summary>
@@ -188,31 +188,31 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     {
         if (Runner.IsCatchingUp) ms = 0;
         IsAlone = true;
-        Runner.GoOnAlone();
+        Runner.ContinueAlone();
         Match.GetStatistics().SetMatchEndTime(Match.GetMatchTimeMs() + ms, (int)reason);
     }
 
     // Input for the match
 
-    public int Ready => IsAlone ? 1 : HasBegun && missing == 0 ? pieces.Count : 0;
+    public int Ready => IsAlone ? 1 : HasBegun && missingEntries == 0 ? pieces.Count : 0;
 
     public void Take(FrameInput side0, FrameInput side1)
     {
         if (IsAlone)
         {
-            Own?.Take(side0, side1);
+            LocalInput?.Take(side0, side1);
             return;
         }
-        Piece piece = Next();
+        InputPiece piece = Next();
         Unpack(piece.Word0, piece.Mode0, side0);
         Unpack(piece.Word1, piece.Mode1, side1);
     }
 
-    public bool GoesOn()
+    public bool TryContinue()
     {
-        while (pieces.TryPeek(out Piece next))
+        while (pieces.TryPeek(out InputPiece next))
         {
-            if (next.GoesOn && !markIsUsed)
+            if (next.ResumesPlay && !markIsUsed)
             {
                 // Play resumes with this input. The mark counts only once: if play stops again before it, that stop has its own.
                 markIsUsed = true;
@@ -224,7 +224,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         return false;
     }
 
-    Piece Next()
+    InputPiece Next()
     {
         markIsUsed = false;
         return pieces.Dequeue();
@@ -233,12 +233,12 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     // Sent messages
 
     /// <summary>Reports the loading progress. At 100, the other client must have the same checksum.</summary>
-    public void Loaded(int mark)
+    public void Loaded(int percent)
     {
-        JsonObject json = new() { ["mark"] = mark };
+        JsonObject json = new() { ["mark"] = percent };
         // The state of the match, and all clips, tables and skills that it will use.
-        if (mark == 100)
-            json["sum"] = string.Create(CultureInfo.InvariantCulture, $"{Match.Checksum():x16}{Match.Options.ContentSum:x16}");
+        if (percent == 100)
+            json["sum"] = string.Create(CultureInfo.InvariantCulture, $"{Match.Checksum():x16}{Match.Options.ContentChecksum:x16}");
         Send(MessageId.Loading, json);
     }
 
@@ -248,7 +248,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     /// <summary>Sends the local user's input. Call when it is due, before the match advances.</summary>
     public void SendLocalInput(FrameInput held)
     {
-        if (missing != 0 || Runner.IsCatchingUp)
+        if (missingEntries != 0 || Runner.IsCatchingUp)
         {
             Match.SyncReports.Reports.Clear();
             return;
@@ -266,11 +266,11 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         message.WriteShort((short)uploadInput.modeSwitch);
         // Clients that joined later have these bytes in another order than their opponent.
         Queue<int> tracks = Match.SyncReports.BallTrackQueue;
-        if (ComesBack) tracks.Clear();
-        bool tells = tracks.TryPeek(out int track);
-        if (tells) message.WriteByte((byte)track);
+        if (IsRejoining) tracks.Clear();
+        bool hasTrack = tracks.TryPeek(out int track);
+        if (hasTrack) message.WriteByte((byte)track);
         // The server counts these bytes: remove one only when it has been sent.
-        if (line!.SendQuickly(message) && tells) tracks.Dequeue();
+        if (connection!.SendInput(message) && hasTrack) tracks.Dequeue();
         uploadInput.modeSwitch = -1;
         while (Match.SyncReports.Reports.TryDequeue(out StateReport? report)) SendReport(report);
     }
@@ -280,9 +280,9 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         PooledByteBuf message = PooledByteBuf.Allocate(128, true);
         message.WriteUShort(MessageId.Verify);
         message.WriteInt(report.Step);
-        foreach (uint sum in report.Sums) message.WriteUInt(sum);
-        for (int i = report.Sums.Length; i < ServerMessage.SumsInReport; i++) message.WriteUInt(0);
-        line!.Send(message.Readable);
+        foreach (uint sum in report.Checksums) message.WriteUInt(sum);
+        for (int i = report.Checksums.Length; i < ServerMessage.ChecksumsInReport; i++) message.WriteUInt(0);
+        connection!.Send(message.Readable);
         message.Release();
     }
 
@@ -291,19 +291,19 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     {
         if (replayAnswered || !Match.IsPlayback()) return;
         replayAnswered = true;
-        line?.Send(ServerMessage.Of(MessageId.GoOn));
+        connection?.Send(ServerMessage.Of(MessageId.GoOn));
     }
 
     public void EndTimeOut() => Send(MessageId.TimeOutOver, []);
     /// <summary>Whether the computer should play for the local user while idle.</summary>
-    public void AskForHelp(bool auto) => Send(MessageId.Help, new() { ["auto"] = auto });
-    public void GiveUp() => Tell(MatchEventCode.GivenUp);
+    public void RequestHelp(bool auto) => Send(MessageId.Help, new() { ["auto"] = auto });
+    public void GiveUp() => SendEvent(MatchEventCode.GivenUp);
 
-    void Tell(MatchEventCode code) => Send(MessageId.Event, new() { ["code"] = (int)code, ["ms"] = Match.GetMatchTimeMs() });
+    void SendEvent(MatchEventCode code) => Send(MessageId.Event, new() { ["code"] = (int)code, ["ms"] = Match.GetMatchTimeMs() });
 
     void Send(int id, JsonObject json)
     {
-        if (!IsAlone) line?.Send(ServerMessage.Of(id, json));
+        if (!IsAlone) connection?.Send(ServerMessage.Of(id, json));
     }
 
     // Signals from the match
@@ -313,10 +313,10 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         switch (signal.Kind)
         {
             case MatchSignalKind.ReplayBegins when Match.IsPlayback():
-                Tell(MatchEventCode.ReplayBegins);
+                SendEvent(MatchEventCode.ReplayBegins);
                 break;
             case MatchSignalKind.PauseWindow when Match.IsSetting():
-                Tell(MatchEventCode.PauseBegins);
+                SendEvent(MatchEventCode.PauseBegins);
                 break;
             case MatchSignalKind.ScriptCall when signal.Text2 == "MatchPauseRequest":
                 Send(MessageId.TimeOut, []);
@@ -330,15 +330,15 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
                 });
                 break;
         }
-        bool isOld = Runner.IsCatchingUp || Match.GetMatchTimeMs() > signal.Time + oldNews;
-        if (!isOld || Matters(signal.Kind)) View?.Show(signal);
+        bool isOld = Runner.IsCatchingUp || Match.GetMatchTimeMs() > signal.Time + maxSignalAge;
+        if (!isOld || CountsWhenLate(signal.Kind)) View?.Show(signal);
         // The score has to be updated all the same.
         else if (signal.Kind == MatchSignalKind.Goal)
             View?.Show(new(MatchSignalKind.Notification, Text: NotiConst.Goal_Scored) { Time = signal.Time });
     }
 
     /// <summary>Signals that count even when they are late: without them the screen would show a wrong state.</summary>
-    bool Matters(MatchSignalKind kind) => kind switch
+    bool CountsWhenLate(MatchSignalKind kind) => kind switch
     {
         MatchSignalKind.ReplayBegins => Match.IsPlayback(),
         MatchSignalKind.PauseWindow => Match.IsSetting(),
@@ -353,24 +353,24 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
 
     internal static int Pack(FrameInput input)
     {
-        int word = input.buttons & OrderWord.Buttons;
-        if (input.swipe == SwipeDirection.Up) return word | OrderWord.SwipeUp;
-        if (input.swipe == SwipeDirection.Down) return word | OrderWord.SwipeDown;
+        int word = input.buttons & InputBits.Buttons;
+        if (input.swipe == SwipeDirection.Up) return word | InputBits.SwipeUp;
+        if (input.swipe == SwipeDirection.Down) return word | InputBits.SwipeDown;
         if (input.joystickX == 0 && input.joystickY == 0) return word;
         int sector = GameplayTuning.DirectionToSectorIndex(new FixVector3(input.joystickX, input.joystickY, 0));
-        return word | OrderWord.Steers | sector << OrderWord.Direction;
+        return word | InputBits.Steers | sector << InputBits.Direction;
     }
 
     internal static void Unpack(int word, short mode, FrameInput input)
     {
-        input.buttons = word & OrderWord.Buttons;
-        if ((word & OrderWord.Steers) != 0)
+        input.buttons = word & InputBits.Buttons;
+        if ((word & InputBits.Steers) != 0)
         {
-            FixVector3 direction = GameplayTuning.SectorIndexToDirection(word >> OrderWord.Direction & 15);
+            FixVector3 direction = GameplayTuning.SectorIndexToDirection(word >> InputBits.Direction & 15);
             (input.joystickX, input.joystickY) = ((int)direction.x, (int)direction.y);
         }
-        input.swipe = (word & OrderWord.SwipeUp) != 0
-            ? SwipeDirection.Up : (word & OrderWord.SwipeDown) != 0 ? SwipeDirection.Down : SwipeDirection.None;
+        input.swipe = (word & InputBits.SwipeUp) != 0
+            ? SwipeDirection.Up : (word & InputBits.SwipeDown) != 0 ? SwipeDirection.Down : SwipeDirection.None;
         input.modeSwitch = mode is 0 or 1 ? mode : -1;
     }
 }

@@ -13,10 +13,10 @@ public static class ServerTrust
 {
     const string secretKey = AppConst.AppPrefix + "Secret", serverKey = AppConst.AppPrefix + "ServerKey_";
     /// <summary>Prefix of key letters that the user has typed. The complete key replaces them at the first contact.</summary>
-    const char expected = '#';
+    const char lettersPrefix = '#';
 
     /// <summary>By host: keys that were rejected because they differ from the known ones.</summary>
-    static readonly Dictionary<string, string> refused = [];
+    static readonly Dictionary<string, string> rejectedKeys = [];
     static bool hasChanged;
 
     /// <summary>The server's complete key, or the letters of it that the user has typed. Empty if unknown.</summary>
@@ -24,53 +24,53 @@ public static class ServerTrust
 
     /// <summary>Selects the server that the user has typed, as "host" or "host#LETTERS". Returns false if the name is
     /// invalid.</summary>
-    internal static bool Use(string name)
+    internal static bool SelectServer(string name)
     {
-        string[] parts = name.Split(expected, 2);
+        string[] parts = name.Split(lettersPrefix, 2);
         string host = parts[0].Trim('[', ']'), letters = parts.Length > 1 ? parts[1].ToUpperInvariant() : "";
-        if (Uri.CheckHostName(host) == UriHostNameType.Unknown || letters != "" && !ServerKey.AreLetters(letters)) return false;
+        if (Uri.CheckHostName(host) == UriHostNameType.Unknown || letters != "" && !ServerFingerprint.IsCode(letters)) return false;
         // Users who run a server may type the address that they give to friends: connect locally, as without it.
-        if (IsOwn(host)) (host, letters) = (AppConst.OwnServer, "");
+        if (IsThisComputer(host)) (host, letters) = (AppConst.OwnServer, "");
         AppConst.UseServer(host);
         // Typing the letters also confirms a server whose key has changed.
-        if (letters != "" && !IsExpected(KeyOf(host), letters)) Settings.Set(serverKey + host, expected + letters);
+        if (letters != "" && !HasLetters(KeyOf(host), letters)) Settings.Set(serverKey + host, lettersPrefix + letters);
         return true;
     }
 
-    static bool IsOwn(string host) => IPAddress.TryParse(host, out IPAddress? named) && NetworkInterface.GetAllNetworkInterfaces()
+    static bool IsThisComputer(string host) => IPAddress.TryParse(host, out IPAddress? named) && NetworkInterface.GetAllNetworkInterfaces()
         .SelectMany(one => one.GetIPProperties().UnicastAddresses).Any(own => own.Address.Equals(named));
 
-    static bool IsExpected(string key, string letters) => key is [not expected, ..] && ServerKey.LettersOf(key) == letters;
+    static bool HasLetters(string key, string letters) => key is [not lettersPrefix, ..] && ServerFingerprint.GetCode(key) == letters;
 
     /// <summary>Accepts a new server if its key has the letters that the user has typed, if any. Rejects a server whose key has
     /// changed until the user has confirmed it. Runs on the connection's thread.</summary>
     internal static bool Accepts(string host, string known, X509Certificate? certificate, out string key)
     {
-        string shown = key = KeyOf(certificate);
+        string currentKey = key = KeyOf(certificate);
         if (key == "" || key == known) return key != "";
-        if (known == "" || known[0] == expected && IsExpected(key, known[1..]))
+        if (known == "" || known[0] == lettersPrefix && HasLetters(key, known[1..]))
         {
-            App.Post(() => Settings.Set(serverKey + host, shown));
+            App.Post(() => Settings.Set(serverKey + host, currentKey));
             return true;
         }
-        lock (refused)
+        lock (rejectedKeys)
         {
-            refused[host] = key;
+            rejectedKeys[host] = key;
             hasChanged = true;
         }
         return false;
     }
 
     /// <summary>Whether the server's key differs from the known one.</summary>
-    internal static bool IsAnother(string known, X509Certificate? certificate) =>
-        known is [not expected, ..] && known != KeyOf(certificate);
+    internal static bool HasDifferentKey(string known, X509Certificate? certificate) =>
+        known is [not lettersPrefix, ..] && known != KeyOf(certificate);
 
-    internal static string KeyOf(X509Certificate? certificate) => certificate == null ? "" : ServerKey.Of(certificate);
+    internal static string KeyOf(X509Certificate? certificate) => certificate == null ? "" : ServerFingerprint.Of(certificate);
 
     /// <summary>Whether the last connection failed because the server's key has changed. Calling this resets it.</summary>
     internal static bool HasChanged()
     {
-        lock (refused)
+        lock (rejectedKeys)
         {
             bool changed = hasChanged;
             hasChanged = false;
@@ -79,36 +79,36 @@ public static class ServerTrust
     }
 
     /// <summary>Letters of the rejected key, which the user can compare with those shown to the server's owner.</summary>
-    internal static string LettersOfChanged(string host)
+    internal static string GetRejectedLetters(string host)
     {
-        lock (refused) return refused.TryGetValue(host, out string? key) ? ServerKey.LettersOf(key) : "";
+        lock (rejectedKeys) return rejectedKeys.TryGetValue(host, out string? key) ? ServerFingerprint.GetCode(key) : "";
     }
 
     /// <summary>The user has confirmed the new key.</summary>
-    internal static void TakeChanged(string host)
+    internal static void AcceptRejectedKey(string host)
     {
-        lock (refused)
-            if (refused.Remove(host, out string? key)) Settings.Set(serverKey + host, key);
+        lock (rejectedKeys)
+            if (rejectedKeys.Remove(host, out string? key)) Settings.Set(serverKey + host, key);
     }
 
     /// <summary>This computer's own server has lost its data and thus its key.</summary>
-    internal static void ForgetOwn() => Settings.Set(serverKey + AppConst.OwnServer, "");
+    internal static void ForgetOwnServerKey() => Settings.Set(serverKey + AppConst.OwnServer, "");
 
     /// <summary>Identifies the accounts on this computer. Never sent to a server.</summary>
-    internal static string Uid => Convert.ToHexStringLower(SHA256.HashData(Convert.FromHexString(SecretFor(""))))[..16];
+    internal static string Uid => Convert.ToHexStringLower(SHA256.HashData(Convert.FromHexString(GetToken(""))))[..16];
 
     /// <summary>The token that identifies the user to the server with this key, and to no other.</summary>
-    public static string SecretFor(string server)
+    public static string GetToken(string server)
     {
         // Letters typed by the user are not a key. A server gets no token before its complete key is known.
-        byte[] key = server is [expected, ..] ? [] : Convert.FromHexString(server);
-        return Convert.ToHexString(SHA256.HashData([.. Secret(), .. key]));
+        byte[] key = server is [lettersPrefix, ..] ? [] : Convert.FromHexString(server);
+        return Convert.ToHexString(SHA256.HashData([.. GetSecret(), .. key]));
     }
 
     /// <summary>Signs a text, so that the user can later be sure to have written it, wherever it was stored since.</summary>
-    public static string Seal(string text) => Convert.ToHexString(HMACSHA256.HashData(Secret(), Encoding.UTF8.GetBytes(text)));
+    public static string Seal(string text) => Convert.ToHexString(HMACSHA256.HashData(GetSecret(), Encoding.UTF8.GetBytes(text)));
 
-    static byte[] Secret()
+    static byte[] GetSecret()
     {
         string own = secretKey + LocalAccounts.Mark, secret = Settings.Get(own, "");
         if (secret.Length != 64) Settings.Set(own, secret = Convert.ToHexString(RandomNumberGenerator.GetBytes(32)));

@@ -7,9 +7,9 @@ namespace LuaFramework;
 
 enum DisType { Exception, Disconnect }
 
-/// <summary>A TCP connection to the server, which transmits whole messages. It reports events with `tell`, on threads of its own,
+/// <summary>A TCP connection to the server, which transmits whole messages. It reports events with `report`, on threads of its own,
 /// until it is closed. To reconnect, create a new one. Nothing is read while `isFull` returns true.</summary>
-public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tell, Func<bool> isFull)
+public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> report, Func<bool> isFull)
 {
     public const int Connected = 101, Failed = 102, Ended = 103, Frame = 104, ConnectedAgain = 111;
 
@@ -27,10 +27,10 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
     public void InitReceiveStream() => frames = new();
 
     /// <summary>The DNS lookup. Replaced by tests.</summary>
-    internal static Func<string, CancellationToken, Task<IPAddress[]>> AddressesOf { get; set; } = Dns.GetHostAddressesAsync;
+    internal static Func<string, CancellationToken, Task<IPAddress[]>> ResolveHost { get; set; } = Dns.GetHostAddressesAsync;
 
     /// <summary>Whether the address is on this computer, where no encryption is needed. Replaced by tests.</summary>
-    internal static Func<IPAddress, bool> IsHere { get; set; } = IPAddress.IsLoopback;
+    internal static Func<IPAddress, bool> IsLocal { get; set; } = IPAddress.IsLoopback;
 
     public bool IsConnected() => stream != null && client?.Connected == true;
 
@@ -53,19 +53,19 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
         TcpClient? made = null;
         try
         {
-            using CancellationTokenSource patience = new(4000);
-            IPAddress[] addresses = await AddressesOf(host, patience.Token).ConfigureAwait(false);
+            using CancellationTokenSource timeout = new(4000);
+            IPAddress[] addresses = await ResolveHost(host, timeout.Token).ConfigureAwait(false);
             if (addresses.Length == 0) throw new SocketException((int)SocketError.HostNotFound);
-            made = await First(addresses, port, patience.Token).ConfigureAwait(false);
+            made = await ConnectToFirst(addresses, port, timeout.Token).ConfigureAwait(false);
             IPAddress reached = ((IPEndPoint)made.Client.RemoteEndPoint!).Address;
-            Stream line = made.GetStream();
-            if (!IsHere(reached))
+            Stream transport = made.GetStream();
+            if (!IsLocal(reached))
             {
-                SslStream hidden = new(line, false,
+                SslStream encrypted = new(transport, false,
                     (_, certificate, _, _) => ServerTrust.Accepts(host, known, certificate, out _));
-                await hidden.AuthenticateAsClientAsync(new SslClientAuthenticationOptions { TargetHost = "server" },
-                    patience.Token).ConfigureAwait(false);
-                line = hidden;
+                await encrypted.AuthenticateAsClientAsync(new SslClientAuthenticationOptions { TargetHost = "server" },
+                    timeout.Token).ConfigureAwait(false);
+                transport = encrypted;
             }
             lock (gate)
             {
@@ -74,11 +74,11 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
                     made.Dispose();
                     return;
                 }
-                (client, stream) = (made, line);
+                (client, stream) = (made, transport);
                 Address = $"{(reached.IsIPv4MappedToIPv6 ? reached.MapToIPv4() : reached)}";
             }
-            tell(this, bg ? ConnectedAgain : Connected, new());
-            await OnRead(line).ConfigureAwait(false);
+            report(this, bg ? ConnectedAgain : Connected, new());
+            await OnRead(transport).ConfigureAwait(false);
         }
         catch (Exception fault) when (fault is not OutOfMemoryException)
         {
@@ -89,27 +89,27 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
 
     /// <summary>Connects to the first address that responds. Each gets a short head start before the next one is tried in
     /// parallel, since many networks drop either IPv4 or IPv6 traffic.</summary>
-    static async Task<TcpClient> First(IPAddress[] addresses, int port, CancellationToken end)
+    static async Task<TcpClient> ConnectToFirst(IPAddress[] addresses, int port, CancellationToken end)
     {
         const int headStart = 250;
         using CancellationTokenSource others = CancellationTokenSource.CreateLinkedTokenSource(end);
-        List<Task<TcpClient>> tries = [];
+        List<Task<TcpClient>> attempts = [];
         for (int next = 0; ;)
         {
-            if (next < addresses.Length) tries.Add(Call(addresses[next++]));
-            List<Task> steps = [.. tries];
+            if (next < addresses.Length) attempts.Add(TryConnect(addresses[next++]));
+            List<Task> steps = [.. attempts];
             if (next < addresses.Length) steps.Add(Task.Delay(headStart, end));
             if (await Task.WhenAny(steps).ConfigureAwait(false) is not Task<TcpClient> done) continue;
-            tries.Remove(done);
-            if (!done.IsCompletedSuccessfully && (tries.Count > 0 || next < addresses.Length)) continue;
+            attempts.Remove(done);
+            if (!done.IsCompletedSuccessfully && (attempts.Count > 0 || next < addresses.Length)) continue;
             await others.CancelAsync().ConfigureAwait(false);
-            foreach (Task<TcpClient> late in tries)
+            foreach (Task<TcpClient> late in attempts)
                 _ = late.ContinueWith(static one => { if (one.IsCompletedSuccessfully) one.Result.Dispose(); },
                     TaskScheduler.Default);
             return await done.ConfigureAwait(false);
         }
 
-        async Task<TcpClient> Call(IPAddress address)
+        async Task<TcpClient> TryConnect(IPAddress address)
         {
             TcpClient one = new(address.AddressFamily) { NoDelay = true };
             try
@@ -139,7 +139,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
             }
             NetTrafficCounter.AddBytes(count);
             frames.Append(buffer.AsSpan(0, count));
-            while (frames.Next() is { } body) tell(this, Frame, new(body));
+            while (frames.Next() is { } body) report(this, Frame, new(body));
             while (isFull() && !closed) await Task.Delay(10).ConfigureAwait(false);
         }
     }
@@ -153,15 +153,15 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
         }
         Log.Warn($"Connection was closed by the server:>{text} Distype:>{reason}");
         int key = reason == DisType.Exception ? Failed : Ended;
-        tell(this, key, new([(byte)key, 0]));
+        report(this, key, new([(byte)key, 0]));
     }
 
     /// <summary>Returns false if there is no connection, or if the message is too long.</summary>
     public bool Send(byte[] body)
     {
-        if (body.Length > FrameReader.MostBytes)
+        if (body.Length > FrameReader.MaxBytes)
         {
-            Log.Error($"A message of {body.Length} bytes is too long: the maximum is {FrameReader.MostBytes}.");
+            Log.Error($"A message of {body.Length} bytes is too long: the maximum is {FrameReader.MaxBytes}.");
             return false;
         }
         lock (gate)
@@ -177,11 +177,11 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
         return true;
     }
 
-    static async Task OnWrite(Task before, Stream line, byte[] frame)
+    static async Task OnWrite(Task previous, Stream line, byte[] frame)
     {
         try
         {
-            await before.ConfigureAwait(false);
+            await previous.ConfigureAwait(false);
             await line.WriteAsync(frame).ConfigureAwait(false);
         }
         catch (Exception fault) when (fault is IOException or ObjectDisposedException or InvalidOperationException)

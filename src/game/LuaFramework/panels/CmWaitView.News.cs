@@ -4,7 +4,7 @@ namespace LuaFramework;
 // connection don't wait until a question is answered.
 partial class CmWaitView
 {
-    static readonly string[] heard =
+    static readonly string[] handledMessages =
     [
         NotiConst.ReLoginMessage, NotiConst.POOR_CONNECTION, NotiConst.OPP_POOR_CONNECTION, NotiConst.NORMAL_CONNECTION,
         NotiConst.ReConnectMessage, NotiConst.Login_Show_Tips, NotiConst.Light_Tips, NotiConst.Show_Wait, NotiConst.Close_Wait,
@@ -17,7 +17,7 @@ partial class CmWaitView
 
     /// <summary>Whether a message can be handled now. Questions wait until the open one has been answered, since they would
     /// replace it. Those about the application itself also wait until the user has left a match.</summary>
-    bool MayCome(PendingWindowRequest request) => request switch
+    bool CanHandle(PendingWindowRequest request) => request switch
     {
         { Body: Action } => !IsAsking,
         { Name: NotiConst.Show_Quit_Game or NotiConst.Show_Update_Window } =>
@@ -28,17 +28,17 @@ partial class CmWaitView
 
     /// <summary>Asks a question now or, if another one is open, after that. Asking the same again replaces the waiting question.
     /// Since many have the same title, their content is compared, too.</summary>
-    void AskInTurn(string title, string content, Action question)
+    void QueueQuestion(string title, string content, Action question)
     {
         PendingWindowRequest request = new($"{title}\n{content}", question);
         pendingRequests.RemoveAll(one => one.Name == request.Name);
         bool isShown = Shown == Page.Confirm && (confirmTitle.Value, confirmContent.Value) == (title, content);
-        if (isShown || MayCome(request)) question();
+        if (isShown || CanHandle(request)) question();
         else pendingRequests.Add(request);
     }
 
     /// <summary>Drops the waiting questions of scripts, which concern the menus: the user is being called to a match.</summary>
-    public void ForgetQuestions() => pendingRequests.RemoveAll(one => one.Body is Action);
+    public void DropQuestions() => pendingRequests.RemoveAll(one => one.Body is Action);
 
     void Handle(PendingWindowRequest message)
     {
@@ -52,23 +52,23 @@ partial class CmWaitView
                 ShowLost("ConnectTips2");
                 break;
             case NotiConst.POOR_CONNECTION when message.Body is int seconds:
-                linePatience = seconds;
-                AskAboutLine();
+                connectionTimeout = seconds;
+                AskAboutConnection();
                 break;
             case NotiConst.OPP_POOR_CONNECTION when message.Body is int seconds:
-                OpenWindowWithCountTime(Word("Tips"), Word("ConnectTips6"), seconds, null, null, null);
+                OpenWindowWithCountTime(GetText("Tips"), GetText("ConnectTips6"), seconds, null, null, null);
                 confirmStyle.Index = 2;
-                asksAboutLine = true;
+                isAboutConnection = true;
                 break;
             case NotiConst.NORMAL_CONNECTION:
-                Cancel(AskAgainAboutLine);
-                if (asksAboutLine) ShowNothing();
+                Cancel(AskAgainAboutConnection);
+                if (isAboutConnection) ShowNothing();
                 break;
             case NotiConst.Login_Show_Tips:
-                OpenTips(message.Body is ScriptTable texts ? texts.Get<string>(1) ?? "" : Word("Tips"), Said(message.Body, 2));
+                OpenTips(message.Body is ScriptTable texts ? texts.Get<string>(1) ?? "" : GetText("Tips"), TextOf(message.Body, 2));
                 break;
             case NotiConst.Light_Tips:
-                ShowLightTips(Said(message.Body, 1));
+                ShowLightTips(TextOf(message.Body, 1));
                 break;
             case NotiConst.Show_Wait when message.Body is string flag:
                 AddShowWait(flag);
@@ -81,7 +81,7 @@ partial class CmWaitView
                 break;
             case NotiConst.Close_Quit_Game:
                 pendingRequests.RemoveAll(static one => one.Name == NotiConst.Show_Quit_Game);
-                if (asksToRestart) ShowNothing();
+                if (isAboutRestart) ShowNothing();
                 break;
             case NotiConst.Show_Update_Window:
                 ShowUpdateTips();
@@ -95,18 +95,18 @@ partial class CmWaitView
     /// <summary>Offers a restart, which can be postponed, like an update.</summary>
     void ShowQuitGameTips()
     {
-        OpenWindow(Word("Tips"), Word("ReStartTips"), Word("ReStartM"), () => Util.CallMethod("Game", "OnRestartAndroidAPP"),
-            Word("Later"), null);
-        asksToRestart = true;
+        OpenWindow(GetText("Tips"), GetText("ReStartTips"), GetText("ReStartM"), () => Util.CallMethod("Game", "OnRestartAndroidAPP"),
+            GetText("Later"), null);
+        isAboutRestart = true;
     }
 
     void ShowUpdateTips() =>
-        OpenWindow(Word("UpdateTips"), Word("UpdateCt"), Word("Relogin"), ReLogin, Word("Later"), null);
+        OpenWindow(GetText("UpdateTips"), GetText("UpdateCt"), GetText("Relogin"), ReLogin, GetText("Later"), null);
 
     /// <summary>Scripts send a list of texts, the game a single text.</summary>
-    static string Said(object? body, int place) =>
-        (body is ScriptTable texts ? texts.Get<string>(place) : body?.ToString()) ?? "";
-    static string Word(string key) => LTLocalization.GetText(key);
+    static string TextOf(object? body, int index) =>
+        (body is ScriptTable texts ? texts.Get<string>(index) : body?.ToString()) ?? "";
+    static string GetText(string key) => LTLocalization.GetText(key);
     static bool IsInMatch => GameSettings.Instance.MatchTag == GameFlowState.Gameing;
     static void ReLogin() => LevelManager.inst?.ReLogin();
 
@@ -126,7 +126,7 @@ partial class CmWaitView
         {
             CloseWait();
             Util.CallMethod("Game", "PauseMatchLoading");
-            OpenTips(Word("NetworkE"), Word("ConnectTips"), Word("ReConnect"), Reconnect);
+            OpenTips(GetText("NetworkE"), GetText("ConnectTips"), GetText("ReConnect"), Reconnect);
         }
     }
 
@@ -152,37 +152,37 @@ partial class CmWaitView
         Util.CallMethod("Game", "PauseMatchLoading");
         Util.CallMethod("Game", "DestroyConversation");
         // In a match there is no alternative: any answer leads to signing in again.
-        if (IsInMatch) OpenTips(Word("NetworkE"), Word(key), Word("ConnectTips5"), ReLogin);
-        else ShowWindow(Word("NetworkE"), Word(key), "", ReLogin, "", null);
+        if (IsInMatch) OpenTips(GetText("NetworkE"), GetText(key), GetText("ConnectTips5"), ReLogin);
+        else ShowWindow(GetText("NetworkE"), GetText(key), "", ReLogin, "", null);
     }
 
     /// <summary>Seconds to wait for a poor connection to recover.</summary>
-    int linePatience;
+    int connectionTimeout;
 
     /// <summary>Asks whether to wait for a poor connection or to sign in again. The user may still be playing: keys and buttons
     /// choose to wait, after which the question is repeated. Signing in again takes the mouse.</summary>
-    void AskAboutLine()
+    void AskAboutConnection()
     {
-        OpenWindowWithCountTime(Word("NetworkE"), Word("ConnectTips4"), linePatience, ShowConnectionLostWindow, ReLogin,
-            WaitForLine);
-        confirmButton.Title = Word("ConnectTips5");
+        OpenWindowWithCountTime(GetText("NetworkE"), GetText("ConnectTips4"), connectionTimeout, ShowConnectionLostWindow, ReLogin,
+            WaitForConnection);
+        confirmButton.Title = GetText("ConnectTips5");
         confirmStyle.Index = 1;
         confirmButton.Focusable = false;
-        asksAboutLine = cancelButton.Focused = true;
+        isAboutConnection = cancelButton.Focused = true;
     }
 
-    void WaitForLine() => After(linePatience, AskAgainAboutLine);
+    void WaitForConnection() => After(connectionTimeout, AskAgainAboutConnection);
 
-    void AskAgainAboutLine()
+    void AskAgainAboutConnection()
     {
-        if (IsInMatch) AskAboutLine();
+        if (IsInMatch) AskAboutConnection();
     }
 
     /// <summary>A user who has let the countdown expire is no longer playing, so keys can choose both answers.</summary>
     void ShowConnectionLostWindow()
     {
-        ShowWindow(Word("NetworkE"), Word("ConnectTips2"), "", ReLogin, "", WaitForLine);
-        asksAboutLine = cancelButton.Focused = true;
+        ShowWindow(GetText("NetworkE"), GetText("ConnectTips2"), "", ReLogin, "", WaitForConnection);
+        isAboutConnection = cancelButton.Focused = true;
     }
 
     static void StopPresentation()

@@ -5,12 +5,12 @@ namespace LuaFramework;
 // Waits (with a spinner) and input blocks, each ended by its flag. Ending one that has not begun has no effect.
 partial class CmWaitView
 {
-    const double patience = 5;
+    const double timeout = 5;
 
     readonly List<(string Flag, double Deadline)> waits = [];
     readonly List<(string Flag, Block State)> blocks = [];
 
-    public void AddShowWait(string flag) => waits.Add((flag, App.Now + patience));
+    public void AddShowWait(string flag) => waits.Add((flag, App.Now + timeout));
     public void AddShowWait(ushort msgID, ushort value) => AddShowWait(msgID.ToString(CultureInfo.InvariantCulture));
     public void AddShowBlock(string flag, int blockState) => blocks.Add((flag, (Block)Math.Clamp(blockState, 0, 2)));
 

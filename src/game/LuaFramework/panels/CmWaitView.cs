@@ -8,7 +8,7 @@ public sealed partial class CmWaitView : View
     const int sorting = 5000;
     /// <summary>Seconds for which a new question ignores answers: nobody has read it yet, and a key pressed then was meant for
     /// something else.</summary>
-    internal const double Unread = 0.5;
+    internal const double AnswerDelay = 0.5;
 
     /// <summary>The pages of "CmTips" and "Block" in the layout.</summary>
     enum Page { Nothing, Tips, Spinner, Confirm, Reconnecting, GameOver, LightTip }
@@ -23,12 +23,12 @@ public sealed partial class CmWaitView : View
         clickEffectHolder = null!;
     Node spinner = null!;
     int countdownSeconds;
-    double readFrom;
+    double answersFrom;
     Action? countdownExpired;
     bool touchHandled, clickEffectEnabled = true;
     /// <summary>The open question is obsolete as soon as the connection has recovered.</summary>
-    bool asksAboutLine;
-    bool asksToRestart;
+    bool isAboutConnection;
+    bool isAboutRestart;
 
     Page Shown
     {
@@ -44,24 +44,24 @@ public sealed partial class CmWaitView : View
     public override void Init(PanelGroup group)
     {
         Instance = this;
-        MessageList = [.. heard];
+        MessageList = [.. handledMessages];
         base.Init(group);
         PanelManager.SetSorting(UIPanel!, sorting);
         controller = UIPanel!.Pages("CmTips");
         blockController = UIPanel.Pages("Block");
-        blockTintController = Node.Need<Widget>("n1").Pages("color");
-        Node tips = Node.Need<Node>("windows"), confirm = Node.Need<Node>("n7"), over = Node.Need<Node>("Pause");
-        (tipsTitle, tipsContent, tipsButton) = (tips.Need<Text>("n9"), tips.Need<Text>("n6"), tips.Need<Widget>("n3"));
-        (confirmTitle, confirmContent, countdownText) = (confirm.Need<Text>("n9"), confirm.Need<Text>("n6"),
-            confirm.Need<Text>("n12"));
-        (confirmButton, cancelButton) = (confirm.Need<Widget>("btn_2"), confirm.Need<Widget>("btn_1"));
-        confirmStyle = confirm.Need<Widget>().Pages("c1");
-        (gameOverButton, gameOverTitle, gameOverReason) = (over.Need<Widget>(), over.Need<Text>("title"),
-            over.Need<Text>("quit1"));
-        over.Need<Text>("quit2").Value = LTLocalization.GetText("ClickCT");
-        lightTipsLabel = Node.Need<Widget>("tips");
-        clickEffectHolder = Node.Need<Widget>("effect_loader");
-        spinner = Node.Need<Node>("spinner");
+        blockTintController = Node.Require<Widget>("n1").Pages("color");
+        Node tips = Node.Require<Node>("windows"), confirm = Node.Require<Node>("n7"), over = Node.Require<Node>("Pause");
+        (tipsTitle, tipsContent, tipsButton) = (tips.Require<Text>("n9"), tips.Require<Text>("n6"), tips.Require<Widget>("n3"));
+        (confirmTitle, confirmContent, countdownText) = (confirm.Require<Text>("n9"), confirm.Require<Text>("n6"),
+            confirm.Require<Text>("n12"));
+        (confirmButton, cancelButton) = (confirm.Require<Widget>("btn_2"), confirm.Require<Widget>("btn_1"));
+        confirmStyle = confirm.Require<Widget>().Pages("c1");
+        (gameOverButton, gameOverTitle, gameOverReason) = (over.Require<Widget>(), over.Require<Text>("title"),
+            over.Require<Text>("quit1"));
+        over.Require<Text>("quit2").Value = LTLocalization.GetText("ClickCT");
+        lightTipsLabel = Node.Require<Widget>("tips");
+        clickEffectHolder = Node.Require<Widget>("effect_loader");
+        spinner = Node.Require<Node>("spinner");
         ShowNothing();
     }
 
@@ -73,7 +73,7 @@ public sealed partial class CmWaitView : View
 
     protected override void OnUpdate()
     {
-        if (pendingRequests.FindIndex(MayCome) is >= 0 and var next)
+        if (pendingRequests.FindIndex(CanHandle) is >= 0 and var next)
         {
             PendingWindowRequest request = pendingRequests[next];
             pendingRequests.RemoveAt(next);
@@ -91,7 +91,7 @@ public sealed partial class CmWaitView : View
         {
             clickEffectHolder.At = UIPanel!.ToLocal(held.Screen);
             clickEffectHolder.Node.Play("click");
-            if (Input.Pointers.Any(static one => one is { Held: true, IsFinger: true })) GameSettings.Instance.RememberTouch();
+            if (Input.Pointers.Any(static one => one is { Held: true, IsFinger: true })) GameSettings.Instance.SetHasTouched();
         }
         touchHandled = held != null;
     }
@@ -122,7 +122,7 @@ public sealed partial class CmWaitView : View
         tipsButton.Clicked = ShowNothing;
         Shown = Page.Nothing;
         SetBlockState(Block.Open);
-        countdownText.Visible = asksAboutLine = asksToRestart = false;
+        countdownText.Visible = isAboutConnection = isAboutRestart = false;
         countdownSeconds = 0;
         countdownExpired = null;
         Cancel(OnCountdownTick);
@@ -130,7 +130,7 @@ public sealed partial class CmWaitView : View
 
     Action Answer(Action? answer) => () =>
     {
-        if (App.Now >= readFrom) CloseWith(answer);
+        if (App.Now >= answersFrom) CloseWith(answer);
     };
 
     /// <summary>Closes the page first, so that whatever `answer` opens stays open.</summary>
@@ -144,7 +144,7 @@ public sealed partial class CmWaitView : View
     {
         // An open countdown belongs to the previous question.
         ShowNothing();
-        readFrom = App.Now + Unread;
+        answersFrom = App.Now + AnswerDelay;
         Shown = page;
         SetBlockState(Block.Tinted);
         choice.Focused = true;
@@ -164,19 +164,19 @@ public sealed partial class CmWaitView : View
     /// <summary>Shows a short text that disappears by itself and blocks nothing. Its background fits the text.</summary>
     public void ShowLightTips(string text)
     {
-        const float stands = 2.4f, aLetter = 0.04f, widest = 600, low = 44, beside = 16, above = 10;
-        const int glance = 40;
+        const float duration = 2.4f, durationPerLetter = 0.04f, maxWidth = 600, minHeight = 44, horizontalPadding = 16, verticalPadding = 10;
+        const int lettersAtOnce = 40;
         SetBlockState(Block.Open);
         Shown = Page.LightTip;
-        Text words = lightTipsLabel.Node.Need<Text>("title");
-        (words.Value, words.Size) = (text, new(widest, low));
+        Text words = lightTipsLabel.Node.Require<Text>("title");
+        (words.Value, words.Size) = (text, new(maxWidth, minHeight));
         words.FitHeight();
-        Vector2 room = words.Extent;
-        lightTipsLabel.Size = new(MathF.Ceiling(room.X) + 2 * beside, MathF.Max(low, room.Y + 2 * above));
-        words.Size = lightTipsLabel.Size - new Vector2(2 * beside, 0);
+        Vector2 textSize = words.Extent;
+        lightTipsLabel.Size = new(MathF.Ceiling(textSize.X) + 2 * horizontalPadding, MathF.Max(minHeight, textSize.Y + 2 * verticalPadding));
+        words.Size = lightTipsLabel.Size - new Vector2(2 * horizontalPadding, 0);
         lightTipsLabel.Node.Stop("out");
         lightTipsLabel.Node.Play("in");
-        After(stands + Math.Max(0, text.Length - glance) * aLetter, EndLightTips);
+        After(duration + Math.Max(0, text.Length - lettersAtOnce) * durationPerLetter, EndLightTips);
     }
 
     void EndLightTips() => lightTipsLabel.Node.Play("out").Ended = () =>
@@ -197,13 +197,13 @@ public sealed partial class CmWaitView : View
 
     public void OpenWindow(string title, string content, string confirmText, Action? confirmed, string cancelText,
         Action? cancelled = null) =>
-        AskInTurn(title, content, () => ShowWindow(title, content, confirmText, confirmed, cancelText, cancelled));
+        QueueQuestion(title, content, () => ShowWindow(title, content, confirmText, confirmed, cancelText, cancelled));
 
     /// <summary>Asks about something that cannot be undone, with "No" as the default answer.</summary>
     public void OpenDoubtful(string title, string content, Action confirmed, string yes = "Yes", string no = "No",
-        Action? cancelled = null) => AskInTurn(title, content, () =>
+        Action? cancelled = null) => QueueQuestion(title, content, () =>
     {
-        ShowWindow(title, content, Word(yes), confirmed, Word(no), cancelled);
+        ShowWindow(title, content, GetText(yes), confirmed, GetText(no), cancelled);
         cancelButton.Focused = true;
     });
 
@@ -212,8 +212,8 @@ public sealed partial class CmWaitView : View
     {
         Open(Page.Confirm, confirmButton);
         (confirmTitle.Value, confirmContent.Value) = (title, content);
-        confirmButton.Title = confirmText != "" ? confirmText : Word("Confirm");
-        cancelButton.Title = cancelText != "" ? cancelText : Word("Cancle");
+        confirmButton.Title = confirmText != "" ? confirmText : GetText("Confirm");
+        cancelButton.Title = cancelText != "" ? cancelText : GetText("Cancle");
         confirmButton.Clicked = Answer(confirmed);
         cancelButton.Clicked = Answer(cancelled);
         confirmStyle.Index = 0;

@@ -26,8 +26,8 @@ public sealed class LoadingPanelView : View
         MessageList = [NotiConst.CLOSE_LOADING, NotiConst.LOAD_STORYASSET];
         base.Init(group);
         Instance = this;
-        progressBar = Node.Need<Slider>("UI/Slider");
-        tipText = Node.Need<Text>("UI/n11");
+        progressBar = Node.Require<Slider>("UI/Slider");
+        tipText = Node.Require<Text>("UI/n11");
         inOut = UIPanel!.Pages("InOut");
         PanelManager.SetSorting(UIPanel, sorting);
         // The bar follows quickly, so that nobody has to wait for the bar alone.

@@ -15,30 +15,30 @@ public sealed class LuaBehaviour : View, ITimerBehaviour
     }
 
     /// <summary>Calls a function of the table by name, if there is one.</summary>
-    public void CallFunc(string name) => Tell(name);
+    public void CallFunc(string name) => CallScript(name);
 
     // Delegates log errors instead of throwing them, and don't log the same one sixty times per second.
-    void Tell(string name)
+    void CallScript(string name)
     {
         // When the game quits, the scripts may be closed first.
         if (L_table is { Engine.IsClosed: false }) L_table.Get<Action<ScriptTable>>(name)?.Invoke(L_table);
     }
 
-    public void TimerUpdate() => Tell("TimerUpdate");
+    public void TimerUpdate() => CallScript("TimerUpdate");
 
     protected override void OnStart()
     {
         if (args.Length > 0) L_table?.Get<Action<ScriptTable, object?[]>>("Start")?.Invoke(L_table, args);
-        else Tell("Start");
+        else CallScript("Start");
     }
 
-    protected override void OnUpdate() => Tell("Update");
-    protected override void OnLateUpdate() => Tell("LateUpdate");
+    protected override void OnUpdate() => CallScript("Update");
+    protected override void OnLateUpdate() => CallScript("LateUpdate");
 
     protected override void OnDestroy()
     {
         base.OnDestroy();
-        Tell("OnDestroy");
+        CallScript("OnDestroy");
         if (L_table is { Engine.IsClosed: false }) L_table["gameObject"] = null;
         L_table = null;
     }

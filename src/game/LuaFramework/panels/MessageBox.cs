@@ -22,9 +22,9 @@ public sealed class MessageBox : View
         MessageList = [NotiConst.Message_Box];
         base.Init(group);
         PanelManager.SetSorting(UIPanel!, 10);
-        Node box = Node.Need<Node>("n2");
-        (titleText, contentText) = (box.Need<Text>("n9"), box.Need<Text>("n6"));
-        closeButton = box.Need<Widget>("n3");
+        Node box = Node.Require<Node>("n2");
+        (titleText, contentText) = (box.Require<Text>("n9"), box.Require<Text>("n6"));
+        closeButton = box.Require<Widget>("n3");
         closeButton.Clicked = () => Leave();
         UIManager!.Hide(PanelId.MessageBox);
     }

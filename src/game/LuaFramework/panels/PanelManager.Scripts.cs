@@ -66,11 +66,11 @@ partial class PanelManager
         || MessageBox.IsOpen || IsBlock();
 
     public void OpenNoticeView() => UIManager?.Creat<NoticePanelView>(PanelId.Notice);
-    /// <summary>Opens the panel if there is news that the user has not read, and if `mayStill` returns true when it
+    /// <summary>Opens the panel if there is news that the user has not read, and if `canOpen` returns true when it
     /// arrives.</summary>
-    public void OpenUnreadNews(ScriptFunction mayStill)
+    public void OpenUnreadNews(ScriptFunction canOpen)
     {
-        if (UIManager is { } panels) Run(NoticePanelView.OpenByItself(panels, false, () => mayStill.Invoke() is [true, ..]));
+        if (UIManager is { } panels) Run(NoticePanelView.OpenAutomatically(panels, false, () => canOpen.Invoke() is [true, ..]));
     }
     public void CloseCSharpPanel(PanelId panel) => UIManager?.Close(panel);
 

@@ -8,17 +8,17 @@ public sealed partial class PanelManager : Manager
 
     static Node? parent;
 
-    protected override void OnCreate() => Widget.UsualClickSound = "Audio/UI/click";
+    protected override void OnCreate() => Widget.DefaultClickSound = "Audio/UI/click";
 
     public static Node Parent =>
-        parent = parent.Alive() ?? App.Tagged("GuiCamera") ?? new Node("GuiCamera", App.Root) { Tag = "GuiCamera" };
+        parent = parent.Alive() ?? App.FindByTag("GuiCamera") ?? new Node("GuiCamera", App.Root) { Tag = "GuiCamera" };
 
     /// <summary>Returns the panel's root widget, or null if the package has no such component.</summary>
     public Widget? onCreatPanel(string packagename, bool FitProfiledScreen, string panelName, string componentName)
     {
-        if (Assets.Load<Layout>($"ui://{packagename}/{componentName}")?.MakeScreen(Parent) is not { } panel) return null;
+        if (Assets.Load<Layout>($"ui://{packagename}/{componentName}")?.MakeCanvas(Parent) is not { } panel) return null;
         panel.Name = (panelName == "" ? packagename : panelName) + suffix;
-        Widget main = panel.Need<Widget>();
+        Widget main = panel.Require<Widget>();
         if (FitProfiledScreen) ScreenAdaption(main);
         return main;
     }

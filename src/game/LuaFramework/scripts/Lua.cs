@@ -22,19 +22,19 @@ static class Lua
 
     /// <summary>Runs before any code that uses the bindings is compiled, since some are resolved at that point.</summary>
     [ModuleInitializer]
-    internal static void Ready() =>
+    internal static void RegisterResolver() =>
         NativeLibrary.SetDllImportResolver(Assembly.GetExecutingAssembly(), (name, _, _) => name == luajit ? library.Value : 0);
 
     /// <summary>Loads LuaJIT with global symbols, because native Lua modules expect to find its functions there.</summary>
     [DllImport("libc", EntryPoint = "dlopen")]
-    static extern nint OpenForAll(string file, int how);
+    static extern nint OpenGlobally(string file, int flags);
 
     static nint Open()
     {
-        const int now = 2, linuxGlobal = 0x100, macGlobal = 8;
+        const int bindNow = 2, linuxGlobal = 0x100, macGlobal = 8;
         foreach (string name in Names)
         {
-            if (!OperatingSystem.IsWindows()) OpenForAll(name, now | (OperatingSystem.IsMacOS() ? macGlobal : linuxGlobal));
+            if (!OperatingSystem.IsWindows()) OpenGlobally(name, bindNow | (OperatingSystem.IsMacOS() ? macGlobal : linuxGlobal));
             if (NativeLibrary.TryLoad(name, out nint found)) return found;
         }
         throw new DllNotFoundException($"The menus need LuaJIT: please install {Names[0]}.");

@@ -28,7 +28,7 @@ public static class LuaHelper
     public static Type? GetType(string name) => ScriptClasses.Find(name[(name.LastIndexOf('.') + 1)..]);
 
     /// <summary>The parent of all panels.</summary>
-    public static Node? GetGRootInst() => App.Tagged("GuiCamera");
+    public static Node? GetGRootInst() => App.FindByTag("GuiCamera");
 
     /// <summary>Loads a layout, a texture or a sound.</summary>
     public static object? ResourcesLoad(string path) =>
@@ -50,10 +50,10 @@ public static class LuaHelper
         {
             const string wait = "ReadAgreement";
             AppFacade.Instance.SendMessageCommand(NotiConst.Show_Wait, wait);
-            Task<string> answer = ServerWeb.Agreement(which);
-            yield return answer;
+            Task<string> response = ServerWeb.Agreement(which);
+            yield return response;
             AppFacade.Instance.SendMessageCommand(NotiConst.Close_Wait, wait);
-            read(answer.IsCompletedSuccessfully ? answer.Result : "");
+            read(response.IsCompletedSuccessfully ? response.Result : "");
         }
     }
 
@@ -78,18 +78,18 @@ public static class LuaHelper
     static readonly System.Runtime.CompilerServices.ConditionalWeakTable<Widget, Portrait> portraits = [];
 
     /// <summary>Shows a player's portrait, as large as its widget.</summary>
-    public static void ShowPortrait(Widget place, Simulation.PlayerData man, Color side) =>
-        portraits.GetValue(place, static at => new(at.Node, at.Size.Y)).Show(man, side);
+    public static void ShowPortrait(Widget widget, Simulation.PlayerData player, Color teamColor) =>
+        portraits.GetValue(widget, static at => new(at.Node, at.Size.Y)).Show(player, teamColor);
 
     /// <summary>Draws a radar chart of six values from 0 to 1, in the children "n1" to "n6". `size`: its radius.</summary>
     public static void DrawRadarChart(Widget parent, float size, float[] values, Color startColor, Color endColor)
     {
         if (values.Length < 6) throw new ArgumentException($"A radar chart has six values, not {values.Length}.");
-        Vector2[] ways = [new(0, -1), new(cos30, -0.5f), new(cos30, 0.5f), new(0, 1), new(-cos30, 0.5f), new(-cos30, -0.5f)];
+        Vector2[] directions = [new(0, -1), new(cos30, -0.5f), new(cos30, 0.5f), new(0, 1), new(-cos30, 0.5f), new(-cos30, -0.5f)];
         for (int i = 0; i < 6; i++)
         {
             int next = (i + 1) % 6;
-            DrawTriangle(parent, default, ways[i] * values[i] * size, ways[next] * values[next] * size, startColor, endColor,
+            DrawTriangle(parent, default, directions[i] * values[i] * size, directions[next] * values[next] * size, startColor, endColor,
                 endColor, i + 1);
         }
     }
@@ -97,7 +97,7 @@ public static class LuaHelper
     /// <summary>Draws in the child "n" + `index`.</summary>
     public static void DrawTriangle(Widget parent, Vector2 a, Vector2 b, Vector2 c, Color colorA, Color colorB, Color colorC,
         int index) =>
-        parent.Node.Need<Image>($"n{index}").Shape = [(a, colorA), (b, colorB), (c, colorC)];
+        parent.Node.Require<Image>($"n{index}").Shape = [(a, colorA), (b, colorB), (c, colorC)];
 
     /// <summary>Draws a polygon. `distances`: from the centre to each corner, relative to the radius. `rotation` in
     /// degrees.</summary>

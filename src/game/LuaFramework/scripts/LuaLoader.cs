@@ -11,7 +11,7 @@ public sealed class LuaLoader
     readonly List<string> folders = [], bundles = [];
     readonly Dictionary<string, Script> scripts = [];
     readonly Dictionary<string, DateTime> times = [];
-    readonly HashSet<string> doubled = [];
+    readonly HashSet<string> duplicates = [];
 
     /// <summary>The folder with the sources of all scripts, or null on a player's computer.</summary>
     public static string? Sources
@@ -24,17 +24,17 @@ public sealed class LuaLoader
     }
 
     /// <summary>The folders and packages that are searched.</summary>
-    public IEnumerable<string> Places => folders.Concat(bundles);
+    public IEnumerable<string> SearchPaths => folders.Concat(bundles);
 
     /// <summary>Includes all subfolders.</summary>
     public void AddFolder(string folder)
     {
         if (!Directory.Exists(folder)) return;
         folders.Add(folder);
-        Look(folder);
+        ScanFolder(folder);
     }
 
-    void Look(string folder)
+    void ScanFolder(string folder)
     {
         foreach (string file in Directory.EnumerateFiles(folder, "*.lua", SearchOption.AllDirectories))
             Add(new(Path.GetFileNameWithoutExtension(file), file, null), Path.GetRelativePath(folder, file));
@@ -61,7 +61,7 @@ public sealed class LuaLoader
     void Add(Script script, string shown)
     {
         if (scripts.TryAdd(script.Name, script) || scripts[script.Name] == script) return;
-        if (doubled.Add(script.File + script.Entry)) Log.Error($"There are two scripts named {script.Name}: {shown} is ignored.");
+        if (duplicates.Add(script.File + script.Entry)) Log.Error($"There are two scripts named {script.Name}: {shown} is ignored.");
     }
 
     /// <summary>Returns the text of a script and its name in error messages, or null if there is none.</summary>
@@ -70,7 +70,7 @@ public sealed class LuaLoader
         if (!scripts.TryGetValue(name, out Script? script))
         {
             // The file may have just been created.
-            foreach (string folder in folders) Look(folder);
+            foreach (string folder in folders) ScanFolder(folder);
             if (!scripts.TryGetValue(name, out script)) return null;
         }
         if (script.Entry == null)
@@ -88,7 +88,7 @@ public sealed class LuaLoader
         && Path.GetFileName(Path.GetDirectoryName(script.Entry ?? script.File)) == "screens";
 
     /// <summary>Names of the scripts whose files have changed since they were read.</summary>
-    public List<string> Changed()
+    public List<string> GetChanged()
     {
         List<string> names = [];
         foreach (var (file, last) in times)

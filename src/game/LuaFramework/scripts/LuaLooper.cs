@@ -4,7 +4,7 @@ namespace LuaFramework;
 /// LuaLooper.AddUpdate(f).</summary>
 public sealed class LuaLooper : Component
 {
-    const float lookForChanges = 0.5f;
+    const float checkInterval = 0.5f;
 
     public static event Action? Update, LateUpdate;
 
@@ -14,12 +14,12 @@ public sealed class LuaLooper : Component
     protected override void OnStart()
     {
         // Only developers have the sources.
-        if (LuaLoader.Sources != null) Every(lookForChanges, TakeChanges);
+        if (LuaLoader.Sources != null) Every(checkInterval, ReloadChanged);
     }
 
-    void TakeChanges()
+    void ReloadChanged()
     {
-        List<string> changed = Files!.Changed();
+        List<string> changed = Files!.GetChanged();
         foreach (string name in changed)
         {
             Log.Info($"{name}.lua has changed.");

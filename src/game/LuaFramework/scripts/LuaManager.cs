@@ -19,7 +19,7 @@ public sealed class LuaManager : Manager, IScripts
     /// <summary>Null after closing.</summary>
     internal ScriptEngine? Engine => lua;
     /// <summary>The folders and packages that are searched, in order of precedence.</summary>
-    internal List<string> Paths => [.. loader?.Places ?? []];
+    internal List<string> Paths => [.. loader?.SearchPaths ?? []];
 
     protected override void OnCreate()
     {

@@ -54,7 +54,7 @@ static class ScriptClasses
     ];
 
     /// <summary>Static methods that a class has for scripts only.</summary>
-    static readonly Dictionary<Type, Type> more = new()
+    static readonly Dictionary<Type, Type> scriptMethods = new()
     {
         [typeof(TeamData)] = typeof(LineUpScripts.ForTeamData), [typeof(PlayerData)] = typeof(LineUpScripts.ForPlayerData),
         [typeof(CoachData)] = typeof(LineUpScripts.ForCoachData),
@@ -70,10 +70,10 @@ static class ScriptClasses
     internal static Type? Find(string name) => names.GetValueOrDefault(name);
     internal static string NameOf(Type type) => type == typeof(Color) ? "Color" : type.Name;
 
-    internal static IEnumerable<MethodInfo> More(Type type)
+    internal static IEnumerable<MethodInfo> GetScriptMethods(Type type)
     {
         for (Type? at = type; at != null; at = at.BaseType)
-            if (more.TryGetValue(at, out Type? joined))
+            if (scriptMethods.TryGetValue(at, out Type? joined))
                 foreach (MethodInfo one in joined.GetMethods(BindingFlags.Static | BindingFlags.Public)) yield return one;
     }
 }

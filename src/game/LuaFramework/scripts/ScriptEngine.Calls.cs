@@ -6,24 +6,24 @@ namespace LuaFramework;
 /// <summary>References to functions and tables of scripts, calls of script functions, and coroutines that wait.</summary>
 public sealed partial class ScriptEngine
 {
-    readonly int known;
+    readonly int references;
     readonly Dictionary<int, WeakReference<ScriptValue>> values = [];
-    readonly ConcurrentQueue<int> lost = [];
-    readonly Dictionary<string, double> told = [];
-    int waiting;
+    readonly ConcurrentQueue<int> finalized = [];
+    readonly Dictionary<string, double> loggedErrors = [];
+    int coroutineCount;
 
     ScriptTable KeepTable(nint state, int index) =>
-        Known(state, index) as ScriptTable ?? Keep(state, index, new ScriptTable(this, Hold(state, index)));
+        FindReference(state, index) as ScriptTable ?? Remember(state, index, new ScriptTable(this, AddReference(state, index)));
 
     ScriptFunction KeepFunction(nint state, int index) =>
-        Known(state, index) as ScriptFunction ?? Keep(state, index, new ScriptFunction(this, Hold(state, index)));
+        FindReference(state, index) as ScriptFunction ?? Remember(state, index, new ScriptFunction(this, AddReference(state, index)));
 
-    ScriptValue? Known(nint state, int index) =>
-        NumberIn(known, state, index) is var place and not 0 && values.TryGetValue(place, out var weak)
+    ScriptValue? FindReference(nint state, int index) =>
+        FindNumber(references, state, index) is var place and not 0 && values.TryGetValue(place, out var weak)
         && weak.TryGetTarget(out ScriptValue? value) ? value : null;
 
     /// <summary>Looks a value up in one of the tables in the registry. 0: not found.</summary>
-    static int NumberIn(int list, nint state, int index)
+    static int FindNumber(int list, nint state, int index)
     {
         CheckStack(state, 10);
         PushValue(state, index);
@@ -35,39 +35,39 @@ public sealed partial class ScriptEngine
         return number;
     }
 
-    static int Hold(nint state, int index)
+    static int AddReference(nint state, int index)
     {
         PushValue(state, index);
         return Ref(state, Registry);
     }
 
-    T Keep<T>(nint state, int index, T value) where T : ScriptValue
+    T Remember<T>(nint state, int index, T value) where T : ScriptValue
     {
         PushValue(state, index);
-        RawGet(state, Registry, known);
+        RawGet(state, Registry, references);
         Insert(state, -2);
-        Lua.Push(state, (double)value.Place);
+        Lua.Push(state, (double)value.Reference);
         RawSet(state, -3);
         Pop(state);
-        values[value.Place] = new(value);
+        values[value.Reference] = new(value);
         return value;
     }
 
     /// <summary>Called by finalizers, on their own thread.</summary>
-    internal void Lose(int place)
+    internal void Lose(int reference)
     {
-        if (!closed) lost.Enqueue(place);
+        if (!closed) finalized.Enqueue(reference);
     }
 
-    void Forget(int place)
+    void Forget(int reference)
     {
-        values.Remove(place);
-        RawGet(main, Registry, known);
-        RawGet(main, Registry, place);
+        values.Remove(reference);
+        RawGet(main, Registry, references);
+        RawGet(main, Registry, reference);
         PushValue(main, -1);
         RawGet(main, -3);
         // The same table may be referenced again by now, with another index.
-        bool current = (int)ToNumber(main, -1) == place;
+        bool current = (int)ToNumber(main, -1) == reference;
         Pop(main);
         if (current)
         {
@@ -76,20 +76,20 @@ public sealed partial class ScriptEngine
         }
         else Pop(main);
         Pop(main);
-        Unref(main, Registry, place);
+        Unref(main, Registry, reference);
     }
 
     /// <summary>Leaves the results on the stack and returns their number.</summary>
     int Start(ScriptFunction function, ReadOnlySpan<object?> arguments)
     {
-        nint state = now;
+        nint state = currentState;
         CheckStack(state, arguments.Length + 20);
         int top = Top(state);
-        RawGet(state, Registry, function.Place);
+        RawGet(state, Registry, function.Reference);
         try
         {
             foreach (object? one in arguments) Push(state, one);
-            Protected(state, arguments.Length, AllResults);
+            CallProtected(state, arguments.Length, AllResults);
         }
         catch
         {
@@ -101,20 +101,20 @@ public sealed partial class ScriptEngine
 
     internal object?[] Invoke(ScriptFunction function, params ReadOnlySpan<object?> arguments)
     {
-        Usable();
-        nint state = now;
+        CheckUsable();
+        nint state = currentState;
         int count = Start(function, arguments);
         object?[] results = new object?[count];
-        for (int i = 0; i < count; i++) results[i] = Block(state, i - count, Lua.Type(state, i - count));
+        for (int i = 0; i < count; i++) results[i] = ReadResult(state, i - count, Lua.Type(state, i - count));
         Pop(state, count);
         return results;
     }
 
     /// <summary>Returns a result even if it has been destroyed.</summary>
-    object? Block(nint state, int index, Kind kind) =>
-        kind == Kind.Userdata ? Block(state, index) is var value and not Gone ? value : null : Read(state, index);
+    object? ReadResult(nint state, int index, Kind kind) =>
+        kind == Kind.Userdata ? GetObject(state, index) is var value and not Destroyed ? value : null : Read(state, index);
 
-    void Usable()
+    void CheckUsable()
     {
         if (IsClosed) throw new ScriptException("The scripts are closed.");
         if (Environment.CurrentManagedThreadId != thread)
@@ -122,29 +122,29 @@ public sealed partial class ScriptEngine
     }
 
     /// <summary>Calls a function for a delegate: errors are logged. From other threads, it is called in the next tick.</summary>
-    internal void Tell(ScriptFunction function, params ReadOnlySpan<object?> arguments)
+    internal void CallAction(ScriptFunction function, params ReadOnlySpan<object?> arguments)
     {
-        if (Environment.CurrentManagedThreadId == thread) Ask<object>(function, arguments);
+        if (Environment.CurrentManagedThreadId == thread) CallFunc<object>(function, arguments);
         else
         {
             object?[] kept = arguments.ToArray();
-            App.Post(() => Ask<object>(function, kept));
+            App.Post(() => CallFunc<object>(function, kept));
         }
     }
 
-    internal R? Ask<R>(ScriptFunction function, params ReadOnlySpan<object?> arguments)
+    internal R? CallFunc<R>(ScriptFunction function, params ReadOnlySpan<object?> arguments)
     {
         if (IsClosed) return default;
         try
         {
-            Usable();
-            nint state = now;
+            CheckUsable();
+            nint state = currentState;
             int count = Start(function, arguments);
             if (count == 0) return default;
             string why = "";
             try
             {
-                if (typeof(R) == typeof(object)) return (R?)Block(state, -count, Lua.Type(state, -count));
+                if (typeof(R) == typeof(object)) return (R?)ReadResult(state, -count, Lua.Type(state, -count));
                 // As in Lua, everything but nil and false counts as true.
                 if (typeof(R) == typeof(bool)) return (R)(object)(ToBoolean(state, -count) != 0);
                 if (TryRead(state, -count, typeof(R), false, out object? result, ref why)) return (R?)result;
@@ -154,27 +154,27 @@ public sealed partial class ScriptEngine
         }
         catch (Exception fault)
         {
-            Complain(fault.ToString());
+            LogError(fault.ToString());
             return default;
         }
     }
 
     /// <summary>Logs an error, but the same one at most once per second.</summary>
-    internal void Complain(string text)
+    internal void LogError(string text)
     {
         double at = Environment.TickCount64 / 1000.0;
-        if (told.TryGetValue(text, out double last) && at - last < 1) return;
-        if (told.Count > 100) told.Clear();
-        told[text] = at;
+        if (loggedErrors.TryGetValue(text, out double last) && at - last < 1) return;
+        if (loggedErrors.Count > 100) loggedErrors.Clear();
+        loggedErrors[text] = at;
         Log.Error(text);
     }
 
     internal object? GetField(ScriptTable table, object key, Type type)
     {
-        Usable();
-        nint state = now;
+        CheckUsable();
+        nint state = currentState;
         CheckStack(state, 10);
-        RawGet(state, Registry, table.Place);
+        RawGet(state, Registry, table.Reference);
         Push(state, key);
         RawGet(state, -2);
         string why = "";
@@ -186,10 +186,10 @@ public sealed partial class ScriptEngine
 
     internal void SetField(ScriptTable table, object key, object? value)
     {
-        Usable();
-        nint state = now;
+        CheckUsable();
+        nint state = currentState;
         CheckStack(state, 10);
-        RawGet(state, Registry, table.Place);
+        RawGet(state, Registry, table.Reference);
         Push(state, key);
         Push(state, value);
         RawSet(state, -3);
@@ -198,20 +198,20 @@ public sealed partial class ScriptEngine
 
     internal int CountOf(ScriptTable table)
     {
-        Usable();
-        RawGet(now, Registry, table.Place);
-        int count = (int)Length(now, -1);
-        Pop(now);
+        CheckUsable();
+        RawGet(currentState, Registry, table.Reference);
+        int count = (int)Length(currentState, -1);
+        Pop(currentState);
         return count;
     }
 
     internal List<object> KeysOf(ScriptTable table)
     {
-        Usable();
-        nint state = now;
+        CheckUsable();
+        nint state = currentState;
         CheckStack(state, 10);
         List<object> keys = [];
-        RawGet(state, Registry, table.Place);
+        RawGet(state, Registry, table.Reference);
         PushNil(state);
         while (Next(state, -2) != 0)
         {
@@ -226,12 +226,12 @@ public sealed partial class ScriptEngine
     internal bool Resume(ScriptRoutine one)
     {
         if (IsClosed) return false;
-        nint above = now;
-        int arguments = one.Thread == 0 ? Start(one) : Answer(one);
-        bool outer = Begin(), late;
+        nint caller = currentState;
+        int arguments = one.Thread == 0 ? Start(one) : PushWaitResult(one);
+        bool outer = BeginCall(), late;
         int status;
         try { status = Lua.Resume(one.Thread, arguments); }
-        finally { late = End(outer); }
+        finally { late = EndCall(outer); }
         if (status == Yielded)
         {
             try
@@ -249,9 +249,9 @@ public sealed partial class ScriptEngine
         string? fault = null;
         if (status != 0)
         {
-            Traceback(above, one.Thread, Told(one.Thread), 0);
-            fault = Plain((late ? stoppedText : "") + Text(above, -1));
-            Pop(above);
+            Traceback(caller, one.Thread, GetErrorText(one.Thread), 0);
+            fault = CleanTrace((late ? stoppedText : "") + Text(caller, -1));
+            Pop(caller);
         }
         Drop(one);
         return fault == null ? false : throw new ScriptException(fault);
@@ -260,7 +260,7 @@ public sealed partial class ScriptEngine
     /// <summary>Creates the coroutine's thread and pushes its function. Returns the number of arguments, which is 0.</summary>
     int Start(ScriptRoutine one)
     {
-        nint above = now;
+        nint above = currentState;
         CheckStack(above, 10);
         one.Thread = NewThread(above);
         RawGet(above, Registry, routines);
@@ -268,24 +268,24 @@ public sealed partial class ScriptEngine
         PushBoolean(above, 1);
         RawSet(above, -3);
         Pop(above);
-        one.Place = Ref(above, Registry);
-        waiting++;
-        RawGet(one.Thread, Registry, one.Function.Place);
+        one.Reference = Ref(above, Registry);
+        coroutineCount++;
+        RawGet(one.Thread, Registry, one.Function.Reference);
         return 0;
     }
 
     /// <summary>Pushes two results of the wait: whether it succeeded, and its value or error.</summary>
-    int Answer(ScriptRoutine one)
+    int PushWaitResult(ScriptRoutine one)
     {
         PushBoolean(one.Thread, one.Task?.IsFaulted == true || one.Task?.IsCanceled == true ? 0 : 1);
-        Push(one.Thread, one.Task == null ? null : Outcome(one.Task));
+        Push(one.Thread, one.Task == null ? null : GetResult(one.Task));
         one.Task = null;
         return 2;
     }
 
-    static object? Outcome(Task task)
+    static object? GetResult(Task task)
     {
-        if (task.Exception?.InnerException is { } fault) return Explain(fault);
+        if (task.Exception?.InnerException is { } fault) return GetMessage(fault);
         if (task.IsCanceled) return "The task was cancelled.";
         object? result = task.GetType().GetProperty("Result")?.GetValue(task);
         return result?.GetType().Name == "VoidTaskResult" ? null : result;
@@ -296,13 +296,13 @@ public sealed partial class ScriptEngine
         nint state = one.Thread;
         switch (Top(state) == 0 ? Kind.Nil : Lua.Type(state, 1))
         {
-            case Kind.Nil: return Wait.Frame;
+            case Kind.Nil: return Wait.NextTick;
             case Kind.Number: return ToNumber(state, 1);
             case Kind.Function:
                 ScriptFunction test = KeepFunction(state, 1);
                 return Wait.Until(() => IsTrue(test));
             case Kind.Userdata:
-                switch (Block(state, 1))
+                switch (GetObject(state, 1))
                 {
                     case Tween tween: return tween;
                     case Routine routine: return routine;
@@ -313,13 +313,13 @@ public sealed partial class ScriptEngine
                 break;
         }
         throw new ScriptException(
-            $"Wait takes seconds, a tween, a routine, a task or a function, not {Name(state, 1, Lua.Type(state, 1))}.");
+            $"Wait takes seconds, a tween, a routine, a task or a function, not {DescribeValue(state, 1, Lua.Type(state, 1))}.");
     }
 
     bool IsTrue(ScriptFunction test)
     {
-        Usable();
-        nint state = now;
+        CheckUsable();
+        nint state = currentState;
         int count = Start(test, []);
         bool yes = count > 0 && ToBoolean(state, -count) != 0;
         Pop(state, count);
@@ -328,9 +328,9 @@ public sealed partial class ScriptEngine
 
     internal void Drop(ScriptRoutine one)
     {
-        if (one.Place == 0 || closed) return;
-        Unref(main, Registry, one.Place);
-        one.Place = 0;
-        waiting--;
+        if (one.Reference == 0 || closed) return;
+        Unref(main, Registry, one.Reference);
+        one.Reference = 0;
+        coroutineCount--;
     }
 }

@@ -52,7 +52,7 @@ public sealed partial class ScriptEngine
         RawSet(state, -3);
         Pop(state);
         PushClosure(state, open, 0);
-        Protected(state, 0, 1);
+        CallProtected(state, 0, 1);
     }
 
     bool PushFile(nint state, string name)
@@ -72,7 +72,7 @@ public sealed partial class ScriptEngine
                 Pop(state);
                 throw new ScriptException(fault);
             }
-            Protected(state, 0, 1);
+            CallProtected(state, 0, 1);
             if (Type(state, -1) != Kind.Nil) return true;
             Pop(state);
             PushBoolean(state, 1);
@@ -84,9 +84,9 @@ public sealed partial class ScriptEngine
     /// <summary>Runs a script file. If it has been run before, its new functions replace the old ones.</summary>
     public void DoFile(string name)
     {
-        Usable();
+        CheckUsable();
         name = Path.GetFileNameWithoutExtension(name);
-        nint state = now;
+        nint state = currentState;
         int top = Top(state);
         try
         {
@@ -103,7 +103,7 @@ public sealed partial class ScriptEngine
             }
             RawGet(state, Registry, renew);
             Insert(state, -3);
-            Protected(state, 2, 0);
+            CallProtected(state, 2, 0);
         }
         finally { SetTop(state, top); }
     }
@@ -112,12 +112,12 @@ public sealed partial class ScriptEngine
     /// an error, the old functions stay.</summary>
     public void Reload(string name)
     {
-        Usable();
-        bool used = PushLoaded(now, name);
+        CheckUsable();
+        bool used = PushLoaded(currentState, name);
         if (!used) return;
-        Pop(now);
+        Pop(currentState);
         try { DoFile(name); }
-        catch (ScriptException fault) { Complain(fault.Message); }
+        catch (ScriptException fault) { LogError(fault.Message); }
     }
 
     static bool PushLoaded(nint state, string name)
@@ -133,8 +133,8 @@ public sealed partial class ScriptEngine
     /// the errors of the script.</summary>
     public object?[]? CallFunction(string name, params object?[] arguments)
     {
-        Usable();
-        nint state = now;
+        CheckUsable();
+        nint state = currentState;
         int top = Top(state);
         CheckStack(state, 20);
         try
@@ -160,7 +160,7 @@ public sealed partial class ScriptEngine
 
         object?[]? Missing()
         {
-            Complain($"There is no script function {name}.");
+            LogError($"There is no script function {name}.");
             return null;
         }
     }

@@ -9,25 +9,25 @@ namespace LuaFramework;
 public sealed partial class ScriptEngine
 {
     /// <summary>Identifies blocks created here, as opposed to those of other libraries.</summary>
-    static readonly long stamp = Random.Shared.NextInt64();
-    const int head = 16, byValue = -1;
+    static readonly long signature = Random.Shared.NextInt64();
+    const int headerSize = 16, isStruct = -1;
 
     /// <summary>Replaces an object that has been destroyed.</summary>
-    sealed record Gone(string Name)
+    sealed record Destroyed(string Name)
     {
         public override string ToString() => $"{Name} (destroyed)";
     }
 
     readonly int handles;
-    readonly List<object?> held = [];
+    readonly List<object?> objects = [];
     readonly Stack<int> free = new();
-    readonly Dictionary<object, int> numbers = new(ReferenceEqualityComparer.Instance);
-    int swept;
+    readonly Dictionary<object, int> indices = new(ReferenceEqualityComparer.Instance);
+    int sweepIndex;
 
     /// <summary>Number of game objects that scripts refer to, and of their tables and functions that the game refers
     /// to.</summary>
-    public int Handles => numbers.Count;
-    public int Functions => values.Count + waiting;
+    public int ObjectCount => indices.Count;
+    public int ReferenceCount => values.Count + coroutineCount;
 
     static ref byte At(nint address) => ref Unsafe.AddByteOffset(ref Unsafe.NullRef<byte>(), address);
     static T Get<T>(nint address) where T : struct => Unsafe.ReadUnaligned<T>(ref At(address));
@@ -36,7 +36,7 @@ public sealed partial class ScriptEngine
     void PushObject(nint state, object value)
     {
         RawGet(state, Registry, handles);
-        if (numbers.TryGetValue(value, out int number))
+        if (indices.TryGetValue(value, out int number))
         {
             RawGet(state, -1, number + 1);
             if (Type(state, -1) != Kind.Nil)
@@ -50,14 +50,14 @@ public sealed partial class ScriptEngine
         {
             if (!free.TryPop(out number))
             {
-                number = held.Count;
-                held.Add(null);
+                number = objects.Count;
+                objects.Add(null);
             }
-            held[number] = value;
-            numbers[value] = number;
+            objects[number] = value;
+            indices[value] = number;
         }
-        nint block = NewUserdata(state, head);
-        Set(block, stamp);
+        nint block = NewUserdata(state, headerSize);
+        Set(block, signature);
         Set(block + 8, number);
         Set(block + 12, 0);
         RawGet(state, Registry, ClassFor(value.GetType()).Meta);
@@ -90,64 +90,64 @@ public sealed partial class ScriptEngine
     {
         if (!copierOf.TryGetValue(type, out int number))
         {
-            bool bare =
+            bool isBlittable =
                 !(bool)typeof(RuntimeHelpers)
                     .GetMethod(nameof(RuntimeHelpers.IsReferenceOrContainsReferences))!.MakeGenericMethod(type)
                     .Invoke(null, null)!;
-            if (bare) copiers.Add((Copier)Activator.CreateInstance(typeof(Copier<>).MakeGenericType(type))!);
-            copierOf[type] = number = bare ? copiers.Count - 1 : -1;
+            if (isBlittable) copiers.Add((Copier)Activator.CreateInstance(typeof(Copier<>).MakeGenericType(type))!);
+            copierOf[type] = number = isBlittable ? copiers.Count - 1 : -1;
         }
         if (number < 0) return false;
         Copier copier = copiers[number];
-        nint block = NewUserdata(state, head + copier.Size);
-        Set(block, stamp);
-        Set(block + 8, byValue);
+        nint block = NewUserdata(state, headerSize + copier.Size);
+        Set(block, signature);
+        Set(block + 8, isStruct);
         Set(block + 12, number);
-        copier.Write(block + head, value);
+        copier.Write(block + headerSize, value);
         RawGet(state, Registry, ClassFor(type).Meta);
         SetMetatable(state, -2);
         return true;
     }
 
     /// <summary>The object or struct in a block, or null if another library created it.</summary>
-    object? Block(nint state, int index)
+    object? GetObject(nint state, int index)
     {
-        if (Length(state, index) < head) return null;
+        if (Length(state, index) < headerSize) return null;
         nint block = ToUserdata(state, index);
-        if (Get<long>(block) != stamp) return null;
+        if (Get<long>(block) != signature) return null;
         int number = Get<int>(block + 8);
-        return number == byValue ? copiers[Get<int>(block + 12)].Read(block + head) : held[number];
+        return number == isStruct ? copiers[Get<int>(block + 12)].Read(block + headerSize) : objects[number];
     }
 
-    object? Held(nint state, int index)
+    object? GetLiveObject(nint state, int index)
     {
-        object? value = Block(state, index);
-        if (value is Gone || !Lives(value)) throw new ScriptException($"{Called(value)} is destroyed.");
+        object? value = GetObject(state, index);
+        if (value is Destroyed || !Exists(value)) throw new ScriptException($"{GetName(value)} is destroyed.");
         return value;
     }
 
-    static bool Lives(object? value) => value switch
+    static bool Exists(object? value) => value switch
     {
         Node node => node.IsAlive,
         Component component => component.IsAlive,
         _ => true,
     };
 
-    static string Called(object? value) => value is Gone gone ? gone.Name : value?.ToString() ?? "It";
+    static string GetName(object? value) => value is Destroyed gone ? gone.Name : value?.ToString() ?? "It";
 
     int IsAlive(nint state, int count)
     {
         Kind kind = count == 0 ? Kind.Nil : Type(state, 1);
         bool lives = kind != Kind.Nil;
-        if (kind == Kind.Userdata) lives = Block(state, 1) is { } value && value is not Gone && Lives(value);
+        if (kind == Kind.Userdata) lives = GetObject(state, 1) is { } value && value is not Destroyed && Exists(value);
         PushBoolean(state, lives ? 1 : 0);
         return 1;
     }
 
     int Describe(nint state, int count)
     {
-        object? value = Block(state, 1);
-        Lua.Push(state, value is Gone || Lives(value) ? value?.ToString() ?? "" : $"{Called(value)} (destroyed)");
+        object? value = GetObject(state, 1);
+        Lua.Push(state, value is Destroyed || Exists(value) ? value?.ToString() ?? "" : $"{GetName(value)} (destroyed)");
         return 1;
     }
 
@@ -159,27 +159,27 @@ public sealed partial class ScriptEngine
 
     /// <summary>Releases what scripts no longer use. Destroyed objects are released even if scripts still refer to them, which
     /// breaks reference cycles between panels and script functions.</summary>
-    void Sweep(int most)
+    void Sweep(int maxCount)
     {
-        while (lost.TryDequeue(out int place)) Forget(place);
-        if (held.Count == 0) return;
+        while (finalized.TryDequeue(out int place)) Forget(place);
+        if (objects.Count == 0) return;
         RawGet(main, Registry, handles);
-        for (int left = Math.Min(most, held.Count); left > 0; left--)
+        for (int left = Math.Min(maxCount, objects.Count); left > 0; left--)
         {
-            swept = swept + 1 < held.Count ? swept + 1 : 0;
-            if (held[swept] is not { } value) continue;
-            RawGet(main, -1, swept + 1);
+            sweepIndex = sweepIndex + 1 < objects.Count ? sweepIndex + 1 : 0;
+            if (objects[sweepIndex] is not { } value) continue;
+            RawGet(main, -1, sweepIndex + 1);
             bool used = Type(main, -1) != Kind.Nil;
             Pop(main);
-            if (!Lives(value))
+            if (!Exists(value))
             {
-                numbers.Remove(value);
-                held[swept] = new Gone(Called(value));
+                indices.Remove(value);
+                objects[sweepIndex] = new Destroyed(GetName(value));
             }
             if (used) continue;
-            numbers.Remove(value);
-            held[swept] = null;
-            free.Push(swept);
+            indices.Remove(value);
+            objects[sweepIndex] = null;
+            free.Push(sweepIndex);
         }
         Pop(main);
     }

@@ -10,7 +10,7 @@ public sealed partial class ScriptEngine
     /// <summary>Lua represents integers exactly up to this value. Larger ones are passed as decimal text.</summary>
     const long largestExact = 1L << 53;
 
-    static readonly UTF8Encoding strict = new(false, true);
+    static readonly UTF8Encoding strictUtf8 = new(false, true);
 
     void Push(nint state, object? value)
     {
@@ -33,19 +33,19 @@ public sealed partial class ScriptEngine
                 return;
             case char letter: Lua.Push(state, letter.ToString()); return;
             case byte[] bytes: Lua.Push(state, bytes); return;
-            case ScriptValue own when own.Engine == this: RawGet(state, Registry, own.Place); return;
+            case ScriptValue own when own.Engine == this: RawGet(state, Registry, own.Reference); return;
             case Delegate { Target: ScriptFunction function } when function.Engine == this:
-                RawGet(state, Registry, function.Place);
+                RawGet(state, Registry, function.Reference);
                 return;
             case Type type: PushClass(state, type); return;
         }
         Type of = value.GetType();
         if (of.IsValueType && PushStruct(state, value, of)) return;
-        if (value is IEnumerable many && !ScriptClasses.Has(of)) PushMany(state, many);
+        if (value is IEnumerable many && !ScriptClasses.Has(of)) PushCollection(state, many);
         else PushObject(state, value);
     }
 
-    void PushMany(nint state, IEnumerable many)
+    void PushCollection(nint state, IEnumerable many)
     {
         CheckStack(state, 20);
         if (many is IDictionary pairs)
@@ -77,25 +77,25 @@ public sealed partial class ScriptEngine
             case Kind.Number: return ToNumber(state, index);
             case Kind.String:
                 byte[] bytes = Bytes(state, index);
-                try { return strict.GetString(bytes); }
+                try { return strictUtf8.GetString(bytes); }
                 catch (DecoderFallbackException) { return bytes; }
             case Kind.Table: return ClassOf(state, index) ?? (object)KeepTable(state, index);
             case Kind.Function: return KeepFunction(state, index);
-            case Kind.Userdata: return Held(state, index);
+            case Kind.Userdata: return GetLiveObject(state, index);
             default: return null;
         }
     }
 
-    /// <summary>Converts a value to `type`. If that is not possible, returns false and the reason. `exactly`: text and numbers
+    /// <summary>Converts a value to `type`. If that is not possible, returns false and the reason. `isStrict`: text and numbers
     /// are not converted into each other.</summary>
-    bool TryRead(nint state, int index, Type type, bool exactly, out object? value, ref string why)
+    bool TryRead(nint state, int index, Type type, bool isStrict, out object? value, ref string why)
     {
         value = null;
         Kind kind = Type(state, index);
         if (kind is Kind.Nil or Kind.None or Kind.LightUserdata)
         {
             if (!type.IsValueType || Nullable.GetUnderlyingType(type) != null) return true;
-            return Not(ref why, "nil", type);
+            return SetMismatch(ref why, "nil", type);
         }
         if (Nullable.GetUnderlyingType(type) is { } bare) type = bare;
         if (type == typeof(object))
@@ -105,20 +105,20 @@ public sealed partial class ScriptEngine
         }
         if (type == typeof(bool))
         {
-            if (kind != Kind.Boolean) return Not(ref why, Name(state, index, kind), type);
+            if (kind != Kind.Boolean) return SetMismatch(ref why, DescribeValue(state, index, kind), type);
             value = ToBoolean(state, index) != 0;
             return true;
         }
         if (type == typeof(string))
         {
-            if (kind == Kind.Number && !exactly) value = ToNumber(state, index).ToString("G14", CultureInfo.InvariantCulture);
+            if (kind == Kind.Number && !isStrict) value = ToNumber(state, index).ToString("G14", CultureInfo.InvariantCulture);
             else if (kind == Kind.String) value = Text(state, index);
-            else return Not(ref why, Name(state, index, kind), type);
+            else return SetMismatch(ref why, DescribeValue(state, index, kind), type);
             return true;
         }
         if (type.IsEnum) return ReadEnum(state, index, kind, type, out value, ref why);
         if (type == typeof(SFix) || type.IsPrimitive || type == typeof(decimal))
-            return ReadNumber(state, index, kind, type, exactly, out value, ref why);
+            return ReadNumber(state, index, kind, type, isStrict, out value, ref why);
         if (type == typeof(byte[]) && kind == Kind.String)
         {
             value = Bytes(state, index);
@@ -126,29 +126,29 @@ public sealed partial class ScriptEngine
         }
         if (type == typeof(Type))
             return (value = kind == Kind.Table ? ClassOf(state, index) : null) != null
-                || Not(ref why, Name(state, index, kind), type);
+                || SetMismatch(ref why, DescribeValue(state, index, kind), type);
         if (kind == Kind.Userdata)
         {
-            value = Held(state, index);
-            return value == null || type.IsInstanceOfType(value) || Not(ref why, Name(state, index, kind), type);
+            value = GetLiveObject(state, index);
+            return value == null || type.IsInstanceOfType(value) || SetMismatch(ref why, DescribeValue(state, index, kind), type);
         }
         if (kind == Kind.Function) return ReadFunction(state, index, type, out value, ref why);
-        if (kind == Kind.String && Layout.TryRead(type, Text(state, index), out value)) return true;
-        if (kind != Kind.Table) return Not(ref why, Name(state, index, kind), type);
+        if (kind == Kind.String && Layout.TryParseValue(type, Text(state, index), out value)) return true;
+        if (kind != Kind.Table) return SetMismatch(ref why, DescribeValue(state, index, kind), type);
         if (type == typeof(ScriptTable))
         {
             value = KeepTable(state, index);
             return true;
         }
-        return ReadMany(state, index, type, exactly, out value, ref why);
+        return ReadCollection(state, index, type, isStrict, out value, ref why);
     }
 
     bool ReadFunction(nint state, int index, Type type, out object? value, ref string why)
     {
         value = type == typeof(IEnumerator<Wait>) ? new ScriptRoutine(this, KeepFunction(state, index))
-            : type.IsSubclassOf(typeof(Delegate)) ? KeepFunction(state, index).As(type)
+            : type.IsSubclassOf(typeof(Delegate)) ? KeepFunction(state, index).ToDelegate(type)
             : type == typeof(ScriptFunction) ? KeepFunction(state, index) : null;
-        return value != null || Not(ref why, "function", type);
+        return value != null || SetMismatch(ref why, "function", type);
     }
 
     static bool ReadEnum(nint state, int index, Kind kind, Type type, out object? value, ref string why)
@@ -159,7 +159,7 @@ public sealed partial class ScriptEngine
             value = Enum.ToObject(type, (long)ToNumber(state, index));
             return true;
         }
-        if (kind != Kind.String) return Not(ref why, kind.ToString().ToLowerInvariant(), type);
+        if (kind != Kind.String) return SetMismatch(ref why, kind.ToString().ToLowerInvariant(), type);
         string name = Text(state, index);
         // Numbers in quotes are not names.
         if (name != "" && !char.IsAsciiDigit(name[0]) && name[0] != '-' && Enum.TryParse(type, name, out value)) return true;
@@ -167,7 +167,7 @@ public sealed partial class ScriptEngine
         return false;
     }
 
-    static bool ReadNumber(nint state, int index, Kind kind, Type type, bool exactly, out object? value, ref string why)
+    static bool ReadNumber(nint state, int index, Kind kind, Type type, bool isStrict, out object? value, ref string why)
     {
         value = null;
         if (kind == Kind.String && type == typeof(char) && Text(state, index) is { Length: 1 } letter)
@@ -175,20 +175,20 @@ public sealed partial class ScriptEngine
             value = letter[0];
             return true;
         }
-        if (kind == Kind.String && !exactly && (type == typeof(long) || type == typeof(ulong)))
+        if (kind == Kind.String && !isStrict && (type == typeof(long) || type == typeof(ulong)))
         {
             string text = Text(state, index);
             if (type == typeof(long) && long.TryParse(text, CultureInfo.InvariantCulture, out long signed)) value = signed;
             else if (type == typeof(ulong) && ulong.TryParse(text, CultureInfo.InvariantCulture, out ulong big)) value = big;
-            return value != null || Not(ref why, $"\"{text}\"", type);
+            return value != null || SetMismatch(ref why, $"\"{text}\"", type);
         }
-        if (kind != Kind.Number) return Not(ref why, kind.ToString().ToLowerInvariant(), type);
+        if (kind != Kind.Number) return SetMismatch(ref why, kind.ToString().ToLowerInvariant(), type);
         double number = ToNumber(state, index);
         if (type == typeof(double)) value = number;
         else if (type == typeof(float)) value = (float)number;
         else if (type == typeof(SFix))
         {
-            if (!(Math.Abs(number) < 1L << 46)) return Not(ref why, $"{number}", type);
+            if (!(Math.Abs(number) < 1L << 46)) return SetMismatch(ref why, $"{number}", type);
             value = SFix.FromRaw((long)Math.Round(number * SFix.kOneRaw));
         }
         else
@@ -201,11 +201,11 @@ public sealed partial class ScriptEngine
                         ? null : Convert.ChangeType(number, type, CultureInfo.InvariantCulture);
             }
             catch (Exception fault) when (fault is OverflowException or InvalidCastException) { }
-        return value != null || Not(ref why, number.ToString(CultureInfo.InvariantCulture), type);
+        return value != null || SetMismatch(ref why, number.ToString(CultureInfo.InvariantCulture), type);
     }
 
     /// <summary>Converts a table to an array, a list or a dictionary.</summary>
-    bool ReadMany(nint state, int index, Type type, bool exactly, out object? value, ref string why)
+    bool ReadCollection(nint state, int index, Type type, bool isStrict, out object? value, ref string why)
     {
         value = null;
         CheckStack(state, 20);
@@ -215,7 +215,7 @@ public sealed partial class ScriptEngine
             && !type.IsAssignableFrom(typeof(List<>).MakeGenericType(kinds))
             || type.IsArray)
         {
-            if (!ReadRows(state, index, kinds[0], exactly, out IList? rows, ref why)) return false;
+            if (!ReadRows(state, index, kinds[0], isStrict, out IList? rows, ref why)) return false;
             Array array = Array.CreateInstance(kinds[0], rows!.Count);
             rows.CopyTo(array, 0);
             value = array;
@@ -223,20 +223,20 @@ public sealed partial class ScriptEngine
         }
         if (kinds.Length == 1 && type.IsAssignableFrom(typeof(List<>).MakeGenericType(kinds)))
         {
-            if (!ReadRows(state, index, kinds[0], exactly, out IList? rows, ref why)) return false;
+            if (!ReadRows(state, index, kinds[0], isStrict, out IList? rows, ref why)) return false;
             value = rows;
             return true;
         }
         if (kinds.Length != 2 || !type.IsAssignableFrom(typeof(Dictionary<,>).MakeGenericType(kinds)))
-            return Not(ref why, "table", type);
+            return SetMismatch(ref why, "table", type);
         var pairs = (IDictionary)Activator.CreateInstance(typeof(Dictionary<,>).MakeGenericType(kinds))!;
         PushNil(state);
         while (Next(state, index) != 0)
         {
             // Converting a key to text would break the iteration, so read a copy of it.
             PushValue(state, -2);
-            if (!TryRead(state, -1, kinds[0], exactly, out object? key, ref why)
-                || !TryRead(state, -2, kinds[1], exactly, out object? item, ref why))
+            if (!TryRead(state, -1, kinds[0], isStrict, out object? key, ref why)
+                || !TryRead(state, -2, kinds[1], isStrict, out object? item, ref why))
             {
                 Pop(state, 3);
                 return false;
@@ -248,14 +248,14 @@ public sealed partial class ScriptEngine
         return true;
     }
 
-    bool ReadRows(nint state, int index, Type kind, bool exactly, out IList? rows, ref string why)
+    bool ReadRows(nint state, int index, Type kind, bool isStrict, out IList? rows, ref string why)
     {
         rows = (IList)Activator.CreateInstance(typeof(List<>).MakeGenericType(kind))!;
         int count = (int)Length(state, index);
         for (int i = 1; i <= count; i++)
         {
             RawGet(state, index, i);
-            bool fits = TryRead(state, -1, kind, exactly, out object? one, ref why);
+            bool fits = TryRead(state, -1, kind, isStrict, out object? one, ref why);
             Pop(state);
             if (!fits)
             {
@@ -267,24 +267,24 @@ public sealed partial class ScriptEngine
         return true;
     }
 
-    string Name(nint state, int index, Kind kind) => kind switch
+    string DescribeValue(nint state, int index, Kind kind) => kind switch
     {
-        Kind.Userdata => Held(state, index) is { } value ? value.GetType().Name : "userdata",
+        Kind.Userdata => GetLiveObject(state, index) is { } value ? value.GetType().Name : "userdata",
         Kind.String => $"\"{(Text(state, index) is { Length: > 40 } text ? text[..40] + ".." : Text(state, index))}\"",
         Kind.Table when ClassOf(state, index) is { } type => $"the class {type.Name}",
         _ => kind.ToString().ToLowerInvariant(),
     };
 
-    static bool Not(ref string why, string what, Type type)
+    static bool SetMismatch(ref string why, string what, Type type)
     {
-        why = $"{Plain(type)} expected, got {what}";
+        why = $"{GetTypeName(type)} expected, got {what}";
         return false;
     }
 
     /// <summary>Name of a type in messages for script authors.</summary>
-    static string Plain(Type type)
+    static string GetTypeName(Type type)
     {
-        if (Nullable.GetUnderlyingType(type) is { } bare) return Plain(bare);
+        if (Nullable.GetUnderlyingType(type) is { } bare) return GetTypeName(bare);
         if (type == typeof(string)) return "text";
         if (type == typeof(bool)) return "boolean";
         if (type == typeof(object)) return "value";

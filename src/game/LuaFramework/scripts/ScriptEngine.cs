@@ -10,28 +10,28 @@ namespace LuaFramework;
 public sealed partial class ScriptEngine : IDisposable
 {
     /// <summary>Maximum depth of nested calls between scripts and the game.</summary>
-    const int levels = 150;
-    const double watchEvery = 0.1;
+    const int maxDepth = 150;
+    const double watchInterval = 0.1;
 
-    static readonly nint stop = Address("luaL_error");
+    static readonly nint raiseError = Address("luaL_error");
 
     readonly Function enter;
     readonly nint entry, main;
     readonly List<Func<nint, int, int>> calls = [];
-    readonly int trace, mark, classMaker, renew, routines;
+    readonly int trace, errorMark, classMaker, renew, routines;
     readonly int thread = Environment.CurrentManagedThreadId;
-    readonly object watching = new();
+    readonly object watchLock = new();
     readonly Timer watch;
 
-    nint now;
+    nint currentState;
     int depth;
     bool closing, closed, watched, stopped;
     volatile bool inScript;
-    double used;
+    double usedTime;
 
     /// <summary>Limits for a single call from the game: time in seconds and memory in megabytes.</summary>
-    public double Patience { get; set; } = 2;
-    public int Room { get; set; } = 512;
+    public double TimeLimit { get; set; } = 2;
+    public int MemoryLimit { get; set; } = 512;
 
     public bool IsClosed => closed || closing;
 
@@ -40,11 +40,11 @@ public sealed partial class ScriptEngine : IDisposable
         this.files = files;
         enter = Enter;
         entry = Marshal.GetFunctionPointerForDelegate(enter);
-        now = main = NewState();
+        currentState = main = NewState();
         OpenLibs(main);
         // Switch off the JIT compiler, after the libraries have switched it on: compiled loops cannot be interrupted.
-        const int all = 0, off = 0;
-        SetMode(main, all, off);
+        const int wholeEngine = 0, off = 0;
+        SetMode(main, wholeEngine, off);
 
         PushName("debug");
         RawGet(main, Globals);
@@ -53,25 +53,25 @@ public sealed partial class ScriptEngine : IDisposable
         trace = Ref(main, Registry);
         Pop(main);
         NewTable(main, 0, 0);
-        mark = Ref(main, Registry);
+        errorMark = Ref(main, Registry);
         handles = WeakTable("v");
-        known = WeakTable("k");
-        faces = WeakTable("k");
+        references = WeakTable("k");
+        classTables = WeakTable("k");
 
         using Stream stream = typeof(ScriptEngine).Assembly.GetManifestResourceStream("Bridge.lua")!;
         if (Load(main, new StreamReader(stream).ReadToEnd(), "=Bridge") != 0) throw new ScriptException(Text(main, -1));
-        RawGet(main, Registry, mark);
+        RawGet(main, Registry, errorMark);
         PushCall(main, FindMember);
         PushCall(main, FindGlobal);
         PushCall(main, IsAlive);
         PushCall(main, Describe);
         PushCall(main, Print);
         PushCall(main, CallDelegate);
-        Protected(main, 7, 3);
+        CallProtected(main, 7, 3);
         routines = Ref(main, Registry);
         renew = Ref(main, Registry);
         classMaker = Ref(main, Registry);
-        watch = new(_ => Look(), null, TimeSpan.FromSeconds(watchEvery), TimeSpan.FromSeconds(watchEvery));
+        watch = new(_ => CheckLimits(), null, TimeSpan.FromSeconds(watchInterval), TimeSpan.FromSeconds(watchInterval));
 
         void PushName(string name) => Push(main, name);
     }
@@ -95,36 +95,36 @@ public sealed partial class ScriptEngine : IDisposable
         PushClosure(state, entry, 1);
     }
 
-    /// <summary>Entry point for calls from scripts. Exceptions must not reach native code: they are returned as `mark` and a
+    /// <summary>Entry point for calls from scripts. Exceptions must not reach native code: they are returned as `errorMark` and a
     /// message.</summary>
     int Enter(nint state)
     {
-        nint before = now;
-        now = state;
+        nint before = currentState;
+        currentState = state;
         depth++;
         inScript = false;
         try
         {
-            if (depth > levels) throw new ScriptException("Too many nested calls between scripts and the game.");
+            if (depth > maxDepth) throw new ScriptException("Too many nested calls between scripts and the game.");
             return calls[(int)ToInteger(state, Upvalue)](state, Top(state));
         }
         catch (Exception fault)
         {
             SetTop(state, 0);
-            RawGet(state, Registry, mark);
-            Push(state, Explain(fault));
+            RawGet(state, Registry, errorMark);
+            Push(state, GetMessage(fault));
             return 2;
         }
         finally
         {
             inScript = true;
             depth--;
-            now = before;
+            currentState = before;
         }
     }
 
     /// <summary>The error message of an exception in the game, with the source lines of the game.</summary>
-    static string Explain(Exception fault)
+    static string GetMessage(Exception fault)
     {
         while (fault is System.Reflection.TargetInvocationException { InnerException: { } inner }) fault = inner;
         if (fault is ScriptException) return fault.Message;
@@ -139,23 +139,23 @@ public sealed partial class ScriptEngine : IDisposable
     }
 
     /// <summary>Calls the function that is below its arguments on the stack. The results take their place.</summary>
-    void Protected(nint state, int arguments, int results)
+    void CallProtected(nint state, int arguments, int results)
     {
         int at = Top(state) - arguments;
         RawGet(state, Registry, trace);
         Insert(state, at);
-        bool outer = Begin();
+        bool outer = BeginCall();
         int status = Call(state, arguments, results, at);
-        bool late = End(outer);
+        bool late = EndCall(outer);
         Remove(state, at);
         if (status == 0) return;
-        string text = Told(state);
+        string text = GetErrorText(state);
         Pop(state);
-        throw new ScriptException(Plain(late ? stoppedText + text : text));
+        throw new ScriptException(CleanTrace(late ? stoppedText + text : text));
     }
 
     /// <summary>Keeps only the lines of a stack trace that belong to scripts or to the game.</summary>
-    static string Plain(string text)
+    static string CleanTrace(string text)
     {
         const string trace = "stack traceback:";
         List<string> lines = [];
@@ -166,24 +166,24 @@ public sealed partial class ScriptEngine : IDisposable
 
     const string stoppedText = "The script was stopped because it took too long or too much memory.\n";
 
-    string Told(nint state) =>
+    string GetErrorText(nint state) =>
         Type(state, -1) is Kind.String or Kind.Number ? Text(state, -1) : $"error: {Read(state, -1) ?? "nil"}";
 
-    bool Begin()
+    bool BeginCall()
     {
         if (closed) throw new ScriptException("The scripts are closed.");
         if (Environment.CurrentManagedThreadId != thread)
             throw new InvalidOperationException("Scripts run on the main thread only.");
-        if (depth++ > levels)
+        if (depth++ > maxDepth)
         {
             depth--;
             throw new ScriptException("Too many nested calls between scripts and the game.");
         }
         bool outer = !watched;
         if (outer)
-            lock (watching)
+            lock (watchLock)
             {
-                used = 0;
+                usedTime = 0;
                 stopped = false;
                 watched = true;
             }
@@ -192,12 +192,12 @@ public sealed partial class ScriptEngine : IDisposable
     }
 
     /// <summary>Returns true if the call had to be stopped.</summary>
-    bool End(bool outer)
+    bool EndCall(bool outer)
     {
         depth--;
         inScript = false;
         if (!outer) return stopped;
-        lock (watching)
+        lock (watchLock)
         {
             watched = false;
             if (stopped) SetHook(main, 0, 0, 0);
@@ -207,17 +207,17 @@ public sealed partial class ScriptEngine : IDisposable
 
     /// <summary>The watchdog, which runs on a thread of its own. When a call exceeds its limits, the next instruction of any
     /// script in it raises an error.</summary>
-    void Look()
+    void CheckLimits()
     {
-        lock (watching)
+        lock (watchLock)
         {
             if (!watched || stopped || closed) return;
             // Time spent in the game's own code, for example to load a panel, hardly counts.
-            used += inScript ? watchEvery : watchEvery / 10;
+            usedTime += inScript ? watchInterval : watchInterval / 10;
             const int count = 3, everyStep = 8;
-            if (used <= Patience && Gc(main, count, 0) < Room * 1024) return;
+            if (usedTime <= TimeLimit && Gc(main, count, 0) < MemoryLimit * 1024) return;
             stopped = true;
-            SetHook(main, stop, everyStep, 1);
+            SetHook(main, raiseError, everyStep, 1);
         }
     }
 
@@ -248,11 +248,11 @@ public sealed partial class ScriptEngine : IDisposable
             Engine.App.Post(Dispose);
             return;
         }
-        lock (watching) closed = true;
+        lock (watchLock) closed = true;
         watch.Dispose();
         Close(main);
-        held.Clear();
-        numbers.Clear();
+        objects.Clear();
+        indices.Clear();
         values.Clear();
         GC.KeepAlive(enter);
     }

@@ -5,17 +5,17 @@ namespace LuaFramework;
 public abstract class ScriptValue
 {
     internal readonly ScriptEngine Engine;
-    internal readonly int Place;
+    internal readonly int Reference;
 
-    private protected ScriptValue(ScriptEngine engine, int place) => (Engine, Place) = (engine, place);
+    private protected ScriptValue(ScriptEngine engine, int reference) => (Engine, Reference) = (engine, reference);
 
-    ~ScriptValue() => Engine.Lose(Place);
+    ~ScriptValue() => Engine.Lose(Reference);
 }
 
 /// <summary>A table of a script. The same table always gives the same object.</summary>
 public sealed class ScriptTable : ScriptValue
 {
-    internal ScriptTable(ScriptEngine engine, int place) : base(engine, place) { }
+    internal ScriptTable(ScriptEngine engine, int reference) : base(engine, reference) { }
 
     /// <summary>Length of the list in it, like Lua's # operator.</summary>
     public int Count => Engine.CountOf(this);
@@ -44,12 +44,12 @@ public sealed class ScriptFunction : ScriptValue
 {
     readonly Dictionary<Type, Delegate> delegates = [];
 
-    internal ScriptFunction(ScriptEngine engine, int place) : base(engine, place) { }
+    internal ScriptFunction(ScriptEngine engine, int reference) : base(engine, reference) { }
 
     /// <summary>Returns all results. Throws the errors of the script, whereas delegates log them.</summary>
     public object?[] Invoke(params object?[] arguments) => Engine.Invoke(this, arguments);
 
-    internal Delegate As(Type type)
+    internal Delegate ToDelegate(Type type)
     {
         if (delegates.TryGetValue(type, out Delegate? known)) return known;
         System.Reflection.MethodInfo call = type.GetMethod("Invoke")!;
@@ -65,16 +65,16 @@ public sealed class ScriptFunction : ScriptValue
         return delegates[type] = Delegate.CreateDelegate(type, this, mine);
     }
 
-    void Do() => Engine.Tell(this);
-    void Do<A>(A a) => Engine.Tell(this, a);
-    void Do<A, B>(A a, B b) => Engine.Tell(this, a, b);
-    void Do<A, B, C>(A a, B b, C c) => Engine.Tell(this, a, b, c);
-    void Do<A, B, C, D>(A a, B b, C c, D d) => Engine.Tell(this, a, b, c, d);
-    R? Ask<R>() => Engine.Ask<R>(this);
-    R? Ask<A, R>(A a) => Engine.Ask<R>(this, a);
-    R? Ask<A, B, R>(A a, B b) => Engine.Ask<R>(this, a, b);
-    R? Ask<A, B, C, R>(A a, B b, C c) => Engine.Ask<R>(this, a, b, c);
-    R? Ask<A, B, C, D, R>(A a, B b, C c, D d) => Engine.Ask<R>(this, a, b, c, d);
+    void Do() => Engine.CallAction(this);
+    void Do<A>(A a) => Engine.CallAction(this, a);
+    void Do<A, B>(A a, B b) => Engine.CallAction(this, a, b);
+    void Do<A, B, C>(A a, B b, C c) => Engine.CallAction(this, a, b, c);
+    void Do<A, B, C, D>(A a, B b, C c, D d) => Engine.CallAction(this, a, b, c, d);
+    R? Ask<R>() => Engine.CallFunc<R>(this);
+    R? Ask<A, R>(A a) => Engine.CallFunc<R>(this, a);
+    R? Ask<A, B, R>(A a, B b) => Engine.CallFunc<R>(this, a, b);
+    R? Ask<A, B, C, R>(A a, B b, C c) => Engine.CallFunc<R>(this, a, b, c);
+    R? Ask<A, B, C, D, R>(A a, B b, C c, D d) => Engine.CallFunc<R>(this, a, b, c, d);
 }
 
 /// <summary>A coroutine: a script function that can wait, run as a routine of the game.</summary>
@@ -82,7 +82,7 @@ sealed class ScriptRoutine(ScriptEngine engine, ScriptFunction function) : IEnum
 {
     internal readonly ScriptFunction Function = function;
     internal nint Thread;
-    internal int Place;
+    internal int Reference;
     internal Task? Task;
 
     public Wait Current { get; internal set; }

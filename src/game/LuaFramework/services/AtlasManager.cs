@@ -15,7 +15,7 @@ public sealed partial class AtlasManager : Manager
 {
     const string own = "AtlasManager";
     /// <summary>Seconds that loading may take per tick.</summary>
-    const double share = 0.008;
+    const double maxTickTime = 0.008;
 
     /// <summary>Packages and their bundles, in the order in which scripts list them.</summary>
     sealed class AtlasSet : List<KeyValuePair<string, string>>
@@ -73,20 +73,20 @@ public sealed partial class AtlasManager : Manager
         long begin = Stopwatch.GetTimestamp();
         for (int i = 0; i < set.Length; i++)
         {
-            Routine coming = Run(OnAddPackageAsync(set[i].Key, set[i].Value, own, true));
+            Routine loading = Run(OnAddPackageAsync(set[i].Key, set[i].Value, own, true));
             // Packages read before are available at once. One tick for each would delay the menus by half a second.
-            if (!coming.Done || Stopwatch.GetElapsedTime(begin).TotalSeconds > share)
+            if (!loading.Done || Stopwatch.GetElapsedTime(begin).TotalSeconds > maxTickTime)
             {
-                yield return coming;
+                yield return loading;
                 begin = Stopwatch.GetTimestamp();
             }
-            Notice(start + (end - 2 - start) * (i + 1) / set.Length, target);
+            ReportProgress(start + (end - 2 - start) * (i + 1) / set.Length, target);
         }
         AtalsLoaded = true;
-        Notice(end, target);
+        ReportProgress(end, target);
     }
 
-    static void Notice(float value, int target)
+    static void ReportProgress(float value, int target)
     {
         if (target == 1) LoginPanelView.Instance?.InitResProgress(value);
         else LevelManager.inst?.ExLoadResourceValue(value);
@@ -110,7 +110,7 @@ public sealed partial class AtlasManager : Manager
         for (int i = 0; i < names.list.Count; i += 2)
         {
             RemoveAltalsPackage(names.list[i], names.list[i + 1], own, false);
-            yield return Wait.Frame;
+            yield return Wait.NextTick;
         }
         names.Reset();
     }
@@ -120,13 +120,13 @@ public sealed partial class AtlasManager : Manager
     {
         bundle = BundleOf(package, bundle);
         if (!packages.ContainsKey(package) && ResManager?.LoadAssetBundle(bundle) == null) return Failed(package);
-        return Own(package, bundle, panel);
+        return AddOwner(package, bundle, panel);
     }
 
-    /// <summary>Run this as a routine of a component. `isSync`: loads over several ticks.</summary>
-    public IEnumerator<Wait> OnAddPackageAsync(string package, string bundle, string owner, bool isSync)
+    /// <summary>Run this as a routine of a component. `isIncremental`: loads over several ticks.</summary>
+    public IEnumerator<Wait> OnAddPackageAsync(string package, string bundle, string owner, bool isIncremental)
     {
-        if (!packages.ContainsKey(package) && isSync && ResManager is { } resources)
+        if (!packages.ContainsKey(package) && isIncremental && ResManager is { } resources)
         {
             Bundle? loaded = null;
             if (Run(resources.LoadAssetBundleAsync(BundleOf(package, bundle), one => loaded = one)) is { Done: false } coming)
@@ -148,7 +148,7 @@ public sealed partial class AtlasManager : Manager
         return false;
     }
 
-    bool Own(string package, string bundle, string owner)
+    bool AddOwner(string package, string bundle, string owner)
     {
         if (!packages.TryGetValue(package, out HashSet<string>? owners)) packages[package] = owners = [];
         if (!assetBundles.TryGetValue(bundle, out HashSet<string>? inside)) assetBundles[bundle] = inside = [];

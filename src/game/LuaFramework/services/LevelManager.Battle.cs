@@ -23,8 +23,8 @@ partial class LevelManager
         SceneLoadValue(100);
         ExLoadResourceValue(30);
         // Let the loading panel appear before the computer is busy.
-        yield return Wait.Frame;
-        yield return Wait.Frame;
+        yield return Wait.NextTick;
+        yield return Wait.NextTick;
         if (AtlasManager is { } atlases)
         {
             atlases.AddEnterBattleHeadAtlas();
@@ -52,16 +52,16 @@ partial class LevelManager
         UIManager?.OpenWindow(LTLocalization.GetText("Tips"), LTLocalization.GetText("NoMatch"), null);
     }
 
-    /// <summary>Reports the loading progress. `way` loads the match: if it ends before that is complete, the match cannot be
+    /// <summary>Reports the loading progress. `loading` loads the match: if it ends before that is complete, the match cannot be
     /// played, whatever the reason.</summary>
-    IEnumerator<Wait> TellProgress(int side, Routine way)
+    IEnumerator<Wait> TellProgress(int side, Routine loading)
     {
         double battleLoadStageTimeStamp = App.Now;
         for (int battleLoadStageIndex = 0; battleLoadStageIndex < battleLoadStage.Length;)
         {
-            yield return Wait.Frame;
+            yield return Wait.NextTick;
             if (Launch.Instance.Alive() is { } match) ExLoadResourceValue(70 + 30 * match.Progress);
-            if (way.Done && pbValue < 100)
+            if (loading.Done && pbValue < 100)
             {
                 GiveUp();
                 yield break;

@@ -51,25 +51,25 @@ partial class LevelManager
     /// <summary>Runs when the empty scene is open.</summary>
     IEnumerator<Wait> LoginAgain()
     {
-        const float farewell = 0.5f;
+        const float delay = 0.5f;
         bool update = needHotFix;
         needHotFix = false;
         facade.SendMessageCommand(NotiConst.Login_Close);
-        yield return farewell;
+        yield return delay;
         Util.CallMethod("Game", "CloseLoading");
-        MainManager.ShowGround();
+        MainManager.ShowStadium();
         // Close the film, which the user has already seen: the panel would wait until it ends.
         LoginVideo.Instance?.Close();
         LoginPanelView login = MainManager.MakeLogin();
         login.Show(true);
         SoundManager?.SwitchBacksound("Audio/UI/main_screen");
-        if (update) yield return Run(Renew());
+        if (update) yield return Run(InstallUpdate());
         else login.ShowPlayerBg();
         Util.CallMethod("Network", "OnSendConnectLogin");
     }
 
     /// <summary>Releases everything that came from the old files, installs the update, and loads everything again.</summary>
-    IEnumerator<Wait> Renew()
+    IEnumerator<Wait> InstallUpdate()
     {
         UIManager?.Close(PanelId.CmWait);
         Util.CallMethod("Game", "ClearAllPage");
@@ -80,7 +80,7 @@ partial class LevelManager
         ResManager?.Clear();
         ConfigMgr.Instance.Clear();
         GameManager!.Clear();
-        yield return Wait.Frame;
+        yield return Wait.NextTick;
         GameManager.CheckUpdate();
         yield return Wait.Until(() => GameManager.Initialize);
         facade.AddManager<LuaManager>("LuaManager");

@@ -13,9 +13,9 @@ public enum EScene
 public sealed partial class LevelManager : Manager
 {
     /// <summary>How quickly the progress bar follows, per second, and the percentage at which it counts as full.</summary>
-    const float follow = 10, full = 99;
+    const float followRate = 10, full = 99;
     /// <summary>Seconds after which the scripts request the club again if there was no response.</summary>
-    const float askAgain = 5;
+    const float retryInterval = 5;
 
     float sceneLoadValue, ExLoadValue;
     bool inLoading;
@@ -55,10 +55,10 @@ public sealed partial class LevelManager : Manager
         StopAll();
         (sceneLoadValue, ExLoadValue, inLoading) = (0, 0, true);
         if (IsBattle(scene)) LoadBattle(scene, args);
-        else if (scene != EScene.SceneBattle_tutorial) Run(Change(scene));
+        else if (scene != EScene.SceneBattle_tutorial) Run(ChangeScene(scene));
     }
 
-    IEnumerator<Wait> Change(EScene scene)
+    IEnumerator<Wait> ChangeScene(EScene scene)
     {
         bool main = scene == EScene.SceneMain;
         if (main)
@@ -68,13 +68,13 @@ public sealed partial class LevelManager : Manager
         }
         else waitLoginMsg = false;
         Util.CallMethod("Game", "ShowLoadingPanel");
-        Run(AskForClub());
+        Run(RequestClub());
         Routine bar = Run(ShowProgress());
         // Let the loading panel appear before the computer is busy.
-        yield return Wait.Frame;
-        yield return Wait.Frame;
-        App.Open(scene.ToString());
-        yield return Wait.Until(() => App.Progress >= 1);
+        yield return Wait.NextTick;
+        yield return Wait.NextTick;
+        App.OpenScene(scene.ToString());
+        yield return Wait.Until(() => App.LoadingProgress >= 1);
         SceneLoadValue(100);
         bool story = false;
         if (main)
@@ -100,12 +100,12 @@ public sealed partial class LevelManager : Manager
     }
 
     /// <summary>Requests the club while the menus are being loaded, until it arrives.</summary>
-    IEnumerator<Wait> AskForClub()
+    IEnumerator<Wait> RequestClub()
     {
         while (waitLoginMsg)
         {
             Util.CallMethod("Network", "OnReRequestLoginMsg");
-            yield return askAgain;
+            yield return retryInterval;
         }
     }
 
@@ -116,7 +116,7 @@ public sealed partial class LevelManager : Manager
     {
         LoadingPanelView? panel = UIManager?.Creat<LoadingPanelView>(PanelId.Loading);
         panel?.Show();
-        yield return Wait.Frame;
+        yield return Wait.NextTick;
         facade.SendMessageCommand(NotiConst.LOAD_STORYASSET);
         yield return Wait.Until(() => GameManager is not { IsLoadingStory: true });
         panel?.ChangeProgressValue(100);
@@ -142,12 +142,12 @@ public sealed partial class LevelManager : Manager
         Slider? bar = null;
         for (float curValue = 0; curValue <= full || bar.Alive() is { } shown && shown.Value <= full * shown.Max / 100;)
         {
-            yield return Wait.Frame;
+            yield return Wait.NextTick;
             bar = bar.Alive() ?? (Util.CallMethod("Game", "GetLoadProgressBar") is [Slider found, ..] ? found : null);
             if (bar == null) ShowOwnPanel();
             LoadingPanelView.Instance?.ChangeProgressValue(pbValue);
             // Without the 0.1 the last percent would take forever.
-            curValue = MathF.Min(100, Maths.Lerp(curValue, pbValue, follow * App.Delta) + 0.1f);
+            curValue = MathF.Min(100, Maths.Lerp(curValue, pbValue, followRate * App.Delta) + 0.1f);
             Util.CallMethod("Game", "EventBrocast", "ChangeLoadingValue", curValue);
         }
         facade.SendMessageCommand(NotiConst.CLOSE_LOADING);
@@ -167,7 +167,7 @@ public sealed partial class LevelManager : Manager
         if (scene == EScene.SceneMain)
         {
             UIManager?.ClosePanels(PanelGroup.SceneMian);
-            CmWaitView.Instance.Alive()?.ForgetQuestions();
+            CmWaitView.Instance.Alive()?.DropQuestions();
             // The user may be reading the news when a friend's match begins.
             facade.SendMessageCommand(NotiConst.Notice_Close);
             GameManager?.UnloadStoryAsset();

@@ -5,7 +5,7 @@ public sealed class ObjectPool<T>(Action<T>? actionOnGet = null, Action<T>? acti
     where T : class
 {
     readonly Stack<T> m_Stack = new();
-    readonly HashSet<T> free = new(ReferenceEqualityComparer.Instance);
+    readonly HashSet<T> pooled = new(ReferenceEqualityComparer.Instance);
 
     public int countAll { get; private set; }
     public int countInactive => m_Stack.Count;
@@ -13,7 +13,7 @@ public sealed class ObjectPool<T>(Action<T>? actionOnGet = null, Action<T>? acti
 
     public T Get()
     {
-        if (m_Stack.TryPop(out T? element)) free.Remove(element);
+        if (m_Stack.TryPop(out T? element)) pooled.Remove(element);
         else
         {
             element = create?.Invoke() ?? Activator.CreateInstance<T>();
@@ -26,7 +26,7 @@ public sealed class ObjectPool<T>(Action<T>? actionOnGet = null, Action<T>? acti
     public void Release(T element)
     {
         // An object released twice would be handed out twice.
-        if (!free.Add(element))
+        if (!pooled.Add(element))
         {
             Log.Error("Internal error. Trying to destroy object that is already released to pool.");
             return;
@@ -38,6 +38,6 @@ public sealed class ObjectPool<T>(Action<T>? actionOnGet = null, Action<T>? acti
     public void Clear()
     {
         m_Stack.Clear();
-        free.Clear();
+        pooled.Clear();
     }
 }

@@ -4,7 +4,7 @@ namespace LuaFramework;
 public sealed class ObjectPoolManager : Manager
 {
     // Far away, so that unused objects are never visible.
-    static readonly Vector3 aside = new(10000, -10000, 10000);
+    static readonly Vector3 poolPosition = new(10000, -10000, 10000);
 
     readonly Dictionary<Type, object> m_ObjectPools = [];
     readonly Dictionary<string, SceneNodePool> m_SceneNodePools = [];
@@ -13,7 +13,7 @@ public sealed class ObjectPoolManager : Manager
     public Node PoolRootObject => m_PoolRootObject = m_PoolRootObject.Alive() ?? Root("ObjectPool", false);
     public Node UIRootObject => m_PoolRootUI = m_PoolRootUI.Alive() ?? Root("UIPool", true);
 
-    Node Root(string name, bool active) => new(name, Node) { Position = aside, Active = active };
+    Node Root(string name, bool active) => new(name, Node) { Position = poolPosition, Active = active };
 
     /// <summary>`mould`: address of the layout from which the objects are created. The pool grows when necessary.</summary>
     public SceneNodePool CreatePool(string poolName, int initSize, string mould) =>

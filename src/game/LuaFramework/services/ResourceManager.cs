@@ -7,11 +7,11 @@ public sealed class ResourceManager : Manager
 {
     const string manifestName = AppConst.AssetDir, storyCommonBundles = "ugui_dialogue" + AppConst.ExtName, ugui = "ugui_";
     /// <summary>Seconds that reading files may take per tick.</summary>
-    const double share = 0.004;
+    const double maxTickTime = 0.004;
 
-    sealed record Line(string[] Folders, string[] Needs);
+    sealed record BundleEntry(string[] Folders, string[] Dependencies);
 
-    Dictionary<string, Line> manifest = [];
+    Dictionary<string, BundleEntry> manifest = [];
     readonly Dictionary<string, Bundle?> bundles = [];
     readonly HashSet<string> loadingBundles = [];
     readonly List<string> storyBundles = [];
@@ -32,7 +32,7 @@ public sealed class ResourceManager : Manager
         manifest = Assets.Load<string>(manifestName)!.Split('\n')
             .Select(line => line.Split(' ', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries))
             .Where(words => words.Length > 1 && words[0][0] != '#')
-            .ToDictionary(words => FileName(words[0]), words => new Line(
+            .ToDictionary(words => FileName(words[0]), words => new BundleEntry(
                 [.. words.Skip(1).Where(word => word.Contains('/'))],
                 [.. words.Skip(1).Where(word => !word.Contains('/')).Select(FileName)]));
         Initialized = true;
@@ -49,11 +49,11 @@ public sealed class ResourceManager : Manager
     public string BundleOf(string package, string bundle) =>
         manifest.ContainsKey(FileName(bundle)) || !Assets.List("ui/" + package).Any() ? bundle : package;
 
-    IEnumerable<string> Needs(string name) => manifest.TryGetValue(name, out Line? line) ? line.Needs : [];
+    IEnumerable<string> GetDependencies(string name) => manifest.TryGetValue(name, out BundleEntry? line) ? line.Dependencies : [];
 
     Bundle? Open(string name)
     {
-        if (manifest.TryGetValue(name, out Line? line)) return Bundle.Open(line.Folders);
+        if (manifest.TryGetValue(name, out BundleEntry? line)) return Bundle.Open(line.Folders);
         string folder = name[..^AppConst.ExtName.Length];
         return folder.StartsWith(ugui, StringComparison.Ordinal)
             ? Bundle.Open("ui/" + folder[ugui.Length..]) : Bundle.Open("ui/" + folder) ?? Bundle.Open(folder);
@@ -64,7 +64,7 @@ public sealed class ResourceManager : Manager
     {
         name = FileName(name);
         if (bundles.GetValueOrDefault(name) is { } known) return known;
-        foreach (string need in Needs(name)) LoadAssetBundle(need);
+        foreach (string need in GetDependencies(name)) LoadAssetBundle(need);
         Bundle? made = bundles[name] = Open(name);
         made?.Load();
         return made;
@@ -74,16 +74,16 @@ public sealed class ResourceManager : Manager
     public IEnumerator<Wait> LoadAssetBundleAsync(string name, Action<Bundle?> callback, bool loadDependencies = true)
     {
         name = FileName(name);
-        foreach (string one in loadDependencies ? Needs(name).Append(name) : [name])
+        foreach (string one in loadDependencies ? GetDependencies(name).Append(name) : [name])
         {
             // Another caller may be loading it.
             if (loadingBundles.Contains(one)) Log.Info("LoadAssetBundleAsync 加载中 : " + one); // it is being loaded
-            while (loadingBundles.Contains(one)) yield return Wait.Frame;
+            while (loadingBundles.Contains(one)) yield return Wait.NextTick;
             if (bundles.GetValueOrDefault(one) != null || Open(one) is not { } made) continue;
             loadingBundles.Add(one);
             try
             {
-                while (loadingBundles.Contains(one) && !made.Load(share)) yield return Wait.Frame;
+                while (loadingBundles.Contains(one) && !made.Load(maxTickTime)) yield return Wait.NextTick;
                 if (loadingBundles.Contains(one)) bundles[one] = made;
             }
             // Also if the caller has been destroyed meanwhile: others would wait forever.
@@ -108,7 +108,7 @@ public sealed class ResourceManager : Manager
         foreach (string name in names)
         {
             string file = FileName(name);
-            all.AddRange(loadDependencies ? Needs(file).Append(file) : [file]);
+            all.AddRange(loadDependencies ? GetDependencies(file).Append(file) : [file]);
             Bundle? loaded = null;
             yield return Run(LoadAssetBundleAsync(file, bundle => loaded = bundle, loadDependencies));
             if (loaded == null) Log.Error($"Failed to load AssetBundle {file}!");

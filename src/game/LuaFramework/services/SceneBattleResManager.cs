@@ -12,7 +12,7 @@ public sealed class SceneBattleResManager : Manager
     public const string TouchCanvasName = "Canvas_Touch", MatchCanvasName = "MatchCanvas", MatchMaskName = "MatchMask",
         TeamLogo = "Logo", Canvas_GuideName = "Canvas_Guide";
 
-    static readonly string[] always = [TouchCanvasName, MatchCanvasName, MatchMaskName, TeamLogo];
+    static readonly string[] required = [TouchCanvasName, MatchCanvasName, MatchMaskName, TeamLogo];
 
     readonly Dictionary<string, Bundle> Assetbundles = [];
     /// <summary>Loaded, but no node has been created from them yet.</summary>
@@ -43,11 +43,11 @@ public sealed class SceneBattleResManager : Manager
     IEnumerator<Wait> OnLoadRes(int start, int end)
     {
         GameSettings settings = GameSettings.Instance;
-        bool teaches = settings.RecorderEnable || settings.TutorialEnable
+        bool hasLesson = settings.RecorderEnable || settings.TutorialEnable
             || MainManager.Instance.Alive() is { tutorialDebug: true };
-        int steps = always.Length + (settings.BgMusicMode ? 1 : 0) + (teaches ? 2 : 0), done = 0;
+        int steps = required.Length + (settings.BgMusicMode ? 1 : 0) + (hasLesson ? 2 : 0), done = 0;
         void Report() => LevelManager.inst?.ExLoadResourceValue(start + (end - start) * (float)++done / steps);
-        foreach (string name in always)
+        foreach (string name in required)
         {
             yield return Run(LoadPrefab(name, SceneBattlePath));
             if (!Assetbundles.ContainsKey(SceneBattlePath))
@@ -60,14 +60,14 @@ public sealed class SceneBattleResManager : Manager
         // The music is loaded with the sounds of the scene.
         if (settings.BgMusicMode) Report();
         // If the files of the lesson are missing, the match is played without it.
-        if (teaches)
+        if (hasLesson)
         {
             Report();
             yield return Run(LoadPrefab(Canvas_GuideName, SceneFirstMatchPath));
             Report();
         }
         LevelManager.inst?.ExLoadResourceValue(end);
-        yield return Wait.Frame;
+        yield return Wait.NextTick;
         ResLoaded = true;
     }
 
@@ -118,14 +118,14 @@ public sealed class SceneBattleResManager : Manager
 
     IEnumerator<Wait> OnLoadAnimText()
     {
-        const int aTick = 40;
+        const int clipsPerTick = 40;
         AnimAssetLoaded = false;
         MatchDebugLog.Log("开始加载动画文件{0}", DateTime.Now); // the animation clips are being loaded
         int loaded = 0;
         foreach (string address in Assets.List("Animations"))
         {
             if (Assets.Load<string>(address) is { } text) AnimTextAssets[address] = text;
-            if (++loaded % aTick == 0) yield return Wait.Frame;
+            if (++loaded % clipsPerTick == 0) yield return Wait.NextTick;
         }
         MatchDebugLog.Log("动画文件加载完毕{0}", DateTime.Now); // all clips have been loaded
         AnimAssetLoaded = true;

@@ -11,7 +11,7 @@ public sealed class SceneNodePool
     internal SceneNodePool(string poolName, string mould, int poolSize, Node poolRoot)
     {
         (this.poolName, poolObjectMould, this.poolRoot) = (poolName, mould, poolRoot);
-        while (poolSize-- > 0 && NewObjectInstance() is { } made) Park(made);
+        while (poolSize-- > 0 && NewObjectInstance() is { } made) ReturnToPool(made);
     }
 
     public Node? NewObjectInstance()
@@ -33,10 +33,10 @@ public sealed class SceneNodePool
         if (name != poolName) Log.Error($"Trying to add object to incorrect pool {poolName} ");
         else if (availableObjStack.Contains(one))
             Log.Error("Internal error. Trying to destroy object that is already released to pool.");
-        else Park(one);
+        else ReturnToPool(one);
     }
 
-    void Park(Node one)
+    void ReturnToPool(Node one)
     {
         one.Find<ParticalMgr>()?.Stop();
         one.Move(poolRoot);
@@ -55,14 +55,14 @@ public sealed class ParticalMgr : Component
             one.Stop();
             one.Play();
         }
-        Moving()?.Play();
+        FindMotionNode()?.Play();
     }
 
     public void Stop()
     {
         foreach (Particles one in Node.All<Particles>()) one.Stop();
-        Moving()?.Stop();
+        FindMotionNode()?.Stop();
     }
 
-    Node? Moving() => Node.All<Node>().FirstOrDefault(one => one.Motions != null);
+    Node? FindMotionNode() => Node.All<Node>().FirstOrDefault(one => one.Motions != null);
 }

@@ -4,7 +4,7 @@ namespace LuaFramework;
 /// while it plays.</summary>
 public sealed class SoundManager : Manager
 {
-    const float VOLUME = 1, dodged = 0.1f, noTarget = -1;
+    const float VOLUME = 1, duckedVolume = 0.1f, noTarget = -1;
 
     struct AudioChange
     {
@@ -20,7 +20,7 @@ public sealed class SoundManager : Manager
     protected override void OnCreate()
     {
         audio = Node.Find<Speaker>() ?? Node.Add<Speaker>(x => (x.Group, x.Loop) = ("music", true));
-        SetVolume(GameSettings.Instance.Gain("Music"));
+        SetVolume(GameSettings.Instance.GetGain("Music"));
     }
 
     public Sound? LoadAudioClip(string? path)
@@ -74,16 +74,16 @@ public sealed class SoundManager : Manager
     public void SetAudioChange(float from, float target, string path) =>
         (audioChange.from, audioChange.target, audioChange.willPlay) = (from, target, path);
 
-    /// <summary>Returns the length in seconds, or 0 if the sound is switched off or missing. `dodge`: turns the music down
+    /// <summary>Returns the length in seconds, or 0 if the sound is switched off or missing. `ducksMusic`: turns the music down
     /// meanwhile.</summary>
-    public float PlaySoundEffect(string path, bool dodge = false)
+    public float PlaySoundEffect(string path, bool ducksMusic = false)
     {
         if (!CanPlaySoundEffect() || LoadAudioClip(path) is not { } clip) return 0;
         Mixer.PlayOnce(clip);
-        if (!dodge) return clip.Length;
+        if (!ducksMusic) return clip.Length;
         // If a second sound begins during the first, the music is already turned down.
         if (volumeDodgeTime <= 0) volumeScaleBeforeDodge = volumeScale;
-        volumeScale = volumeScaleBeforeDodge * dodged;
+        volumeScale = volumeScaleBeforeDodge * duckedVolume;
         volumeDodgeTime = MathF.Max(volumeDodgeTime, clip.Length);
         return clip.Length;
     }

@@ -28,12 +28,12 @@ public static class CacheDirectoryUtil
 
     /// <summary>Returns the server's response and caches it. If there is none, returns the cached text, or null if that does not
     /// exist either.</summary>
-    public static async Task<string?> Last(string kind, string entry, Task<string> answer)
+    public static async Task<string?> Last(string kind, string entry, Task<string> response)
     {
         string file = CacheFilePath(kind, entry);
         try
         {
-            string text = await answer;
+            string text = await response;
             if (text != "") WriteCache(kind, file, text);
             return text;
         }

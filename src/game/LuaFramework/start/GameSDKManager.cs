@@ -7,7 +7,7 @@ namespace LuaFramework;
 /// or passwords, and only the server knows about the user.</summary>
 public sealed class GameSDKManager : Manager
 {
-    const string told = "GameSDKManager =>>>>>>>";
+    const string logPrefix = "GameSDKManager =>>>>>>>";
 
     bool onGame, isSwitch, waitSDKInitShowed;
     string uid = "", username = "", deviceID = "", channelName = "";
@@ -42,7 +42,7 @@ public sealed class GameSDKManager : Manager
         if (!sdkInited && MainManager.Instance.Alive() is { SDKInited: true }) QuickSDKInited();
         if (!sdkInited)
         {
-            Log.Error(told + (waitSDKInitShowed ? "SDK still no inited" : "SDK no init"));
+            Log.Error(logPrefix + (waitSDKInitShowed ? "SDK still no inited" : "SDK no init"));
             if (waitSDKInitShowed) facade.SendMessageCommand(NotiConst.Show_Quit_Game);
             else facade.SendMessageCommand(NotiConst.Show_Wait, "waitSDKInit");
             waitSDKInitShowed = true;
@@ -61,14 +61,14 @@ public sealed class GameSDKManager : Manager
         if (onGame) return;
         onGame = isSDKLogin = true;
         isSwitch = false;
-        Take(account);
+        SetAccount(account);
     }
 
     /// <summary>Another account is used from now on.</summary>
     public void OnSDKSwitchCallBack(LocalAccount account)
     {
         (onGame, isSDKLogin, isSwitch) = (false, true, true);
-        Take(account);
+        SetAccount(account);
         Leave();
     }
 
@@ -78,7 +78,7 @@ public sealed class GameSDKManager : Manager
         Leave();
     }
 
-    void Take(LocalAccount account)
+    void SetAccount(LocalAccount account)
     {
         (uid, username) = (account.uid, account.userName);
         facade.SendMessageCommand(NotiConst.Login_SDK_Login_Success);
@@ -119,7 +119,7 @@ public sealed class GameSDKManager : Manager
     public string GetUid() => uid != "" ? uid : ServerTrust.Uid;
     public string GetUsername() => username;
     /// <summary>Identifies the user to the server. It is different for each server, and never stored.</summary>
-    public string GetToken() => ServerTrust.SecretFor(ServerTrust.KeyOf(MainManager.Instance.IP));
+    public string GetToken() => ServerTrust.GetToken(ServerTrust.KeyOf(MainManager.Instance.IP));
     /// <summary>How the game was installed: 0 as a program, 1 built from its sources.</summary>
     public int GetChannelType() => channelType >= 0 ? channelType : channelType = LocalAccounts.ChannelType;
     public string GetChannelName() => channelName != "" ? channelName : channelName = LocalAccounts.ChannelName;
@@ -206,7 +206,7 @@ public sealed class GameSDKManager : Manager
     {
         // The new process reads the settings before this one has ended.
         Settings.Save();
-        try { StartCommand.BeginAnew(); }
+        try { StartCommand.Restart(); }
         catch (System.ComponentModel.Win32Exception fault)
         {
             LocalAccounts.Listener?.onFailed(fault.Message);

@@ -13,13 +13,13 @@ public sealed record GameRoleInfo(string gameRoleID, string gameRoleName, string
 /// one.</summary>
 public static class LocalAccounts
 {
-    public const int Most = 4;
+    public const int MaxAccounts = 4;
     const string chosenKey = AppConst.AppPrefix + "Account", clubKey = AppConst.AppPrefix + "AccountClub";
 
     internal static QuickSDKListenManager? Listener { get; set; }
 
     /// <summary>Index of the current account, from 0.</summary>
-    public static int Now => Math.Clamp(Settings.Get(chosenKey, 0), 0, Most - 1);
+    public static int Now => Math.Clamp(Settings.Get(chosenKey, 0), 0, MaxAccounts - 1);
 
     /// <summary>Suffix of the keys and folders that belong to the current account. The first account has none, since it is older
     /// than the others.</summary>
@@ -29,13 +29,13 @@ public static class LocalAccounts
     public static string ClubOf(int account) => Settings.Get(clubKey + account, "");
 
     static LocalAccount Account => new(ServerTrust.Uid, ClubOf(Now),
-        ServerTrust.SecretFor(ServerTrust.KeyOf(MainManager.Instance.IP)));
+        ServerTrust.GetToken(ServerTrust.KeyOf(MainManager.Instance.IP)));
 
     /// <summary>Fails if the settings cannot be read: without the secret in them, the user would get a new account and a new
     /// club.</summary>
     internal static void Init()
     {
-        if (Settings.IsUnread) Listener?.onInitFailed("the settings cannot be read");
+        if (Settings.IsUnreadable) Listener?.onInitFailed("the settings cannot be read");
         else Listener?.onInitSuccess();
     }
 
@@ -44,7 +44,7 @@ public static class LocalAccounts
 
     internal static void Switch(int account)
     {
-        if (account is < 0 or >= Most)
+        if (account is < 0 or >= MaxAccounts)
         {
             Listener?.onLoginFailed($"this computer has no account {account}");
             return;

@@ -13,8 +13,8 @@ partial class MainManager
     static string serviceAddr => Settings.Get(addressKey, "").TrimEnd('/');
 
     readonly StringBuilder logSB = new(10000);
-    const string nobody = "NoName";
-    string logUserName = nobody;
+    const string defaultName = "NoName";
+    string logUserName = defaultName;
     int logUserLevel, logSBHeadLenght;
     bool sendLog = true, logSBInited;
 
@@ -44,7 +44,7 @@ partial class MainManager
 
     void SetLogUser(string name, int level)
     {
-        (logUserName, logUserLevel) = (name == "" ? nobody : name, level);
+        (logUserName, logUserLevel) = (name == "" ? defaultName : name, level);
         logSBInited = false;
     }
 
@@ -63,20 +63,20 @@ partial class MainManager
             (logSBHeadLenght, logSBInited) = (logSB.Length, true);
         }
         foreach (var (name, value) in fields) Add(name, value);
-        Add("version", VersionManager?.Version ?? VersionManager.program);
+        Add("version", VersionManager?.Version ?? VersionManager.ProgramVersion);
         Run(SendData(logSB.ToString()));
 
         void Add(string name, string? value) =>
-            logSB.Append('&').Append(name).Append('=').Append(Short(value ?? ""));
+            logSB.Append('&').Append(name).Append('=').Append(Truncate(value ?? ""));
     }
 
     /// <summary>Shortens a value to a length that servers accept in a URL. Of a long stack trace, the end is least
     /// important.</summary>
-    static string Short(string value)
+    static string Truncate(string value)
     {
-        const int longest = 1200;
+        const int maxLength = 1200;
         string escaped = Uri.EscapeDataString(value);
-        while (escaped.Length > longest) escaped = Uri.EscapeDataString(value = value[..(value.Length * 3 / 4)]);
+        while (escaped.Length > maxLength) escaped = Uri.EscapeDataString(value = value[..(value.Length * 3 / 4)]);
         return escaped;
     }
 

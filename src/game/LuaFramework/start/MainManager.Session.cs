@@ -93,9 +93,9 @@ partial class MainManager
     public string GetServerClock()
     {
         // Clocks are rarely accurate to the minute.
-        const double same = 15;
+        const double tolerance = 15;
         DateTime there = ServerClock.NowInServerZone.DateTime, here = ServerClock.FromUnixSeconds(ServerClock.LocalNow);
-        return Math.Abs((there - here).TotalMinutes) < same ? "" : there.ToString("HH:mm", CultureInfo.InvariantCulture);
+        return Math.Abs((there - here).TotalMinutes) < tolerance ? "" : there.ToString("HH:mm", CultureInfo.InvariantCulture);
     }
 
     /// <summary>Synchronises the clock, assuming that the response took half of the round trip. `serverTimeStampStr`: the
@@ -105,9 +105,9 @@ partial class MainManager
         double server = double.Parse(serverTimeStampStr, CultureInfo.InvariantCulture),
             asked = double.Parse(clientTimeStampStr, CultureInfo.InvariantCulture);
         double now = GetClientTimeStampms();
-        double way = now - asked;
-        pings.Add((float)way);
-        server += way / 2;
+        double roundTrip = now - asked;
+        pings.Add((float)roundTrip);
+        server += roundTrip / 2;
         timeDifferencems = server - now;
         ServerClock.zoneHours = zone ?? ServerClock.zoneHours;
         ServerClock.Sync((long)(GetServerTimeStampms() / 1000));
@@ -182,9 +182,9 @@ partial class MainManager
     {
         MatchDataManager!.InitMatchData();
         MatchDataManager!.ChangeTeamData(table);
-        yield return Wait.Frame;
+        yield return Wait.NextTick;
         LevelManager!.UnLoadScene(LevelManager!.CurrentScene, EScene.SceneMain);
-        yield return Wait.Frame;
+        yield return Wait.NextTick;
         LevelManager!.LoadScene(EScene.SceneMain);
     }
 
@@ -197,7 +197,7 @@ partial class MainManager
     // Other functions for scripts
 
     /// <summary>Switches the music of the menus off, or on with the volume from the settings.</summary>
-    public void SetAudio(bool enable) => SoundManager?.SetVolume(enable ? GameSettings.Instance.Gain("Music") : 0);
+    public void SetAudio(bool enable) => SoundManager?.SetVolume(enable ? GameSettings.Instance.GetGain("Music") : 0);
     public void InitAtals(ScriptTable sceneAtlas, ScriptTable atlasABName) => AtlasManager?.InitAtals(sceneAtlas, atlasABName);
     public void EnterGloryUnLoadAtals() => AtlasManager?.UnLoadAtlas(SceneAtlas.EnterGloryDel);
     public void CheckHotFix() => LevelManager?.CheckHotFix();

@@ -7,7 +7,7 @@ public sealed partial class MainManager : Manager
     /// <summary>Seconds for which the logo is visible if no key is pressed.</summary>
     const float logoTime = 4.4f;
 
-    const string ground = "SceneLogin";
+    const string stadium = "SceneLogin";
 
     /// <summary>Interval for polling slow operations.</summary>
     static readonly Wait waitDotOneSec = 0.1;
@@ -48,15 +48,15 @@ public sealed partial class MainManager : Manager
         Instance = this;
         Node.Add<QuickSDKListenManager>();
         App.Quits += Quit;
-        App.Pauses += Pause;
-        NetworkManager.LineLost += OwnServer.TakeOver;
+        App.FocusChanged += Pause;
+        NetworkManager.ConnectionLost += OwnServer.TakeOver;
     }
 
     protected override void OnDestroy()
     {
         App.Quits -= Quit;
-        App.Pauses -= Pause;
-        NetworkManager.LineLost -= OwnServer.TakeOver;
+        App.FocusChanged -= Pause;
+        NetworkManager.ConnectionLost -= OwnServer.TakeOver;
         LTLocalization.Clear();
     }
 
@@ -90,7 +90,7 @@ public sealed partial class MainManager : Manager
         Node.Add<ScreenAdaptation>();
         Node.Add<HandleLog>();
         // Don't count developers as players.
-        SetSendLog(!AppConst.IsDeveloped);
+        SetSendLog(!AppConst.IsDeveloperMode);
         facade.StartUp();
         facade.RegisterCommand<MatchNetCommand>(NotiConst.DISPATCH_MESSAGE);
         facade.AddManager<ConfigManager>("ConfigManager");
@@ -105,41 +105,41 @@ public sealed partial class MainManager : Manager
         LoadResource? view = LoadResource.Instance;
         view?.ShowLogo();
         double end = App.Now + logoTime;
-        bool hurried = false;
+        bool isKeyPressed = false;
         yield return Wait.Until(() =>
         {
             // A key pressed before everything is ready counts, too.
-            hurried |= Input.AnyHeld;
-            return prepared && (hurried && loaded || App.Now >= end || LoadTipsView.Instance is { IsShown: true });
+            isKeyPressed |= Input.AnyHeld;
+            return prepared && (isKeyPressed && loaded || App.Now >= end || LoadTipsView.Instance is { IsShown: true });
         });
         // The first start takes longer than the logo.
         yield return Wait.Until(() => view is not { ExtractResourceFinish: false } && LoginPanelView.Instance != null);
-        ShowGround();
+        ShowStadium();
         view?.Hide();
-        if (hurried || !GameSDKManager!.isFirstTimeShowLogin) LoginVideo.Instance?.Close();
+        if (isKeyPressed || !GameSDKManager!.isFirstTimeShowLogin) LoginVideo.Instance?.Close();
         else LoginVideo.Instance?.Play(false);
-        if (hurried) LoginPanelView.Instance!.Hurry();
+        if (isKeyPressed) LoginPanelView.Instance!.Hurry();
         LoginPanelView.Instance!.Show(true);
     }
 
     IEnumerator<Wait> Boot()
     {
         // If something is missing, a message says what, and users can install it meanwhile.
-        while (Settings.IsUnread || Util.CheckRuntimeFile() != 0 || !Util.CheckEnvironment()
+        while (Settings.IsUnreadable || Util.CheckRuntimeFile() != 0 || !Util.CheckEnvironment()
             || LoadTipsView.Instance is { IsShown: true })
             yield return waitDotOneSec;
         RegisterManagers();
-        yield return Wait.Frame;
+        yield return Wait.NextTick;
         // Not earlier, so that the first frame appears quickly.
         Task server = Task.Run(OwnServer.Start);
         MakeLogin().Show(false);
         SoundManager!.SwitchBacksound("Audio/UI/main_screen");
         // Drawing the scene for the first time takes longer than everything else. Do it while nobody can see it, then deactivate
         // the scene until it is shown.
-        ShowGround();
-        double before = App.PictureTime;
-        yield return Wait.Until(() => App.PictureTime != before || !App.HasWindow);
-        if (LoginPanelView.Instance is { Node.ActiveInTree: false }) App.Scene.Find(ground)!.Active = false;
+        ShowStadium();
+        double lastFrameTime = App.FrameTime;
+        yield return Wait.Until(() => App.FrameTime != lastFrameTime || !App.HasWindow);
+        if (LoginPanelView.Instance is { Node.ActiveInTree: false }) App.Scene.Find(stadium)!.Active = false;
         prepared = true;
         yield return server;
         if (server.IsFaulted) Log.Error($"The local server could not be started: {server.Exception!.InnerException!.Message}");
@@ -170,9 +170,9 @@ public sealed partial class MainManager : Manager
         NetManager!.OnInit();
         yield return waitDotOneSec;
         AtlasManager!.LoadSceneAtlas(SceneAtlas.EnterLoginLoad, 70, 95, 1);
-        PlayerModelManager men = facade.GetManager<PlayerModelManager>("PlayerModelManager")!;
-        men.LoadTeamLogoAndShirtAB();
-        yield return Wait.Until(() => AtlasManager.AtalsLoaded && men.teamLogoAndShirtABLoaded);
+        PlayerModelManager playerModels = facade.GetManager<PlayerModelManager>("PlayerModelManager")!;
+        playerModels.LoadTeamLogoAndShirtAB();
+        yield return Wait.Until(() => AtlasManager.AtalsLoaded && playerModels.teamLogoAndShirtABLoaded);
         Progress(100);
     }
 
@@ -208,10 +208,10 @@ public sealed partial class MainManager : Manager
     }
 
     /// <summary>Shows the stadium in the evening, as the background of the login panel.</summary>
-    internal static void ShowGround()
+    internal static void ShowStadium()
     {
-        Node shown = App.Scene.Find(ground) ?? Assets.Make(ground, App.Scene)!;
-        (shown.Name, shown.Active) = (ground, true);
+        Node shown = App.Scene.Find(stadium) ?? Assets.Make(stadium, App.Scene)!;
+        (shown.Name, shown.Active) = (stadium, true);
     }
 
     internal static LoginPanelView MakeLogin()

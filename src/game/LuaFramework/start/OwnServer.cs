@@ -8,17 +8,17 @@ namespace LuaFramework;
 /// the first.</summary>
 static class OwnServer
 {
-    static GameServer? running;
+    static GameServer? server;
 
     /// <summary>If the port is taken, another copy of the game is already running the server, and this one uses it.</summary>
     public static async Task Start()
     {
-        if (await Start(IPAddress.Loopback) is { } started) running = started;
+        if (await Start(IPAddress.Loopback) is { } started) server = started;
     }
 
-    /// <summary>Returns null if the port is taken. `tell` logs who connects, disconnects and plays; by default only errors are
+    /// <summary>Returns null if the port is taken. `log` logs who connects, disconnects and plays; by default only errors are
     /// logged.</summary>
-    public static Task<GameServer?> Start(IPAddress address, Action<string>? tell = null, MatchJudge? judge = null,
+    public static Task<GameServer?> Start(IPAddress address, Action<string>? log = null, MatchJudge? judge = null,
         string? records = null)
     {
         string folder = CacheDirectoryUtil.PersistentRoot;
@@ -31,43 +31,43 @@ static class OwnServer
             Address = address, DataFile = Path.Combine(folder, "server.db"), Port = AppConst.LoginServerPort, Www = web,
             // If the data is damaged, start over: the user's club is also stored beside the game. Users who run a server for
             // friends decide for themselves.
-            BeginsAnew = tell == null ? static () => App.Post(ServerTrust.ForgetOwn) : null,
-            Records = records, Log = tell ?? Log.Info, News = tell ?? (static _ => { }),
-            Judge = judge == null ? null : judge.Judge, Judges = MatchJudge.Places, Content = Content,
-            MatchDefine = GameSettings.OneMinute ? 90 : 1, ShortestMatch = GameSettings.OneMinute ? 30 : 240,
+            OnDatabaseReset = log == null ? static () => App.Post(ServerTrust.ForgetOwnServerKey) : null,
+            TelemetryFile = records, Log = log ?? Log.Info, LogActivity = log ?? (static _ => { }),
+            Judge = judge == null ? null : judge.Judge, MaxParallelJudgements = MatchJudge.MaxMatches, GetContentHash = GetContentHash,
+            MatchDefine = GameSettings.UsesOneMinuteMatches ? 90 : 1, MinMatchDuration = GameSettings.UsesOneMinuteMatches ? 30 : 240,
             // The newest version is the installed one, unless an update has been published here.
-            Texts = new Dictionary<string, string>
+            FallbackFiles = new Dictionary<string, string>
             {
-                [$"{Releases.Folder}{version.Split('.')[0]}/{Releases.Version}"] = version,
+                [$"{UpdatePaths.Folder}{version.Split('.')[0]}/{UpdatePaths.Version}"] = version,
             },
         });
     }
 
     /// <summary>Hash of the newest list of files available here. Clients with other files have to update first.</summary>
-    static string Content() => ContentOf(Newest());
+    static string GetContentHash() => GetHash(GetNewestFolder());
 
     /// <summary>The folder whose files have this hash: the user's copy, the files shipped with the program, or an update. Null if
     /// there is none any more.</summary>
-    internal static string? FilesOf(string content)
+    internal static string? FindFiles(string hash)
     {
         string[] released = Directory.Exists(Updates)
             ? Directory.GetFiles(Updates, PackageList.Name, SearchOption.AllDirectories) : [];
         return released.Select(list => Path.GetDirectoryName(list)!).Prepend(GameFolders.Packaged).Prepend(GameFolders.Data)
-            .FirstOrDefault(folder => ContentOf(folder) == content);
+            .FirstOrDefault(folder => GetHash(folder) == hash);
     }
 
-    static string Newest()
+    static string GetNewestFolder()
     {
         string files = GameManager.Files;
         string version = VersionManager.FirstLine(Path.Combine(files, PackageList.VersionName)) ?? "";
-        string released = Path.Combine(Updates, Releases.Folder + version.Split('.')[0]);
+        string released = Path.Combine(Updates, UpdatePaths.Folder + version.Split('.')[0]);
         string? newest = VersionManager.FirstLine(Path.Combine(released, PackageList.VersionName));
         if (VersionManager.GetDiffVersionType(version, newest) == (int)VersionDiffType.HotVersion)
             files = Path.Combine(released, newest!);
         return files;
     }
 
-    static string ContentOf(string folder)
+    static string GetHash(string folder)
     {
         string list = Path.Combine(folder, PackageList.Name);
         return File.Exists(list) ? Convert.ToHexStringLower(MD5.HashData(File.ReadAllBytes(list))) : "";
@@ -75,12 +75,12 @@ static class OwnServer
 
     public static string Updates => Path.Combine(CacheDirectoryUtil.PersistentRoot, "www");
 
-    public static bool Runs => running != null;
+    public static bool IsRunning => server != null;
 
     /// <summary>The copy of the game that ran the server has been closed: this one takes over, with the same data.</summary>
     public static void TakeOver()
     {
-        if (!Runs) Task.Run(Try);
+        if (!IsRunning) Task.Run(Try);
 
         static async Task Try()
         {
@@ -91,7 +91,7 @@ static class OwnServer
 
     public static void Stop()
     {
-        running?.DisposeAsync().AsTask().Wait(TimeSpan.FromSeconds(1));
-        running = null;
+        server?.DisposeAsync().AsTask().Wait(TimeSpan.FromSeconds(1));
+        server = null;
     }
 }

@@ -6,50 +6,50 @@ namespace LuaFramework;
 /// <summary>`./play`: opens the window and starts the application, from the logo to the login panel and beyond.</summary>
 static class StartCommand
 {
-    sealed record Wishes(string? Server, bool Develop, bool Report, string[] Keys, double After, string? Picture);
+    sealed record Options(string? Server, bool Develop, bool Report, string[] Keys, double After, string? Picture);
 
     public static int Run(params string[] arguments)
     {
-        if (Read(arguments) is not { } wishes) return 2;
+        if (Read(arguments) is not { } options) return 2;
         Settings.File = GameSettings.File;
-        if (wishes.Server != null && !ServerTrust.Use(wishes.Server))
+        if (options.Server != null && !ServerTrust.SelectServer(options.Server))
         {
             Console.Error.WriteLine(
-                $"{wishes.Server} is not a valid server. Use HOST or HOST#LETTERS, as shown by ./play server.");
+                $"{options.Server} is not a valid server. Use HOST or HOST#LETTERS, as shown by ./play server.");
             return 2;
         }
         // Normal users only see messages in the terminal that are useful to them. The others go to a log file.
-        if (!wishes.Develop && !wishes.Report && wishes.Picture == null)
+        if (!options.Develop && !options.Report && options.Picture == null)
             Log.File = Path.Combine(Path.GetDirectoryName(GameSettings.File)!, "log.txt");
-        AppConst.IsDeveloped = wishes.Develop;
+        AppConst.IsDeveloperMode = options.Develop;
         try { if (!Open(true)) return 1; }
         // The panel that would report damaged files is damaged, too.
         catch (Exception) when (GameManager.DropDamagedCopy())
         {
-            BeginAnew();
+            Restart();
             return 1;
         }
-        if (wishes.Develop || AppConst.IsFlightTest) App.Root.Add<DebugMgr>();
-        if (wishes.Report || wishes.Picture != null) App.Root.Add<Witness>(x =>
-            (x.Report, x.Picture, x.Seconds, x.Keys) = (wishes.Report, wishes.Picture, wishes.After, new(wishes.Keys)));
+        if (options.Develop || AppConst.IsFlightTest) App.Root.Add<DebugMgr>();
+        if (options.Report || options.Picture != null) App.Root.Add<StartupProbe>(x =>
+            (x.Report, x.Picture, x.Seconds, x.Keys) = (options.Report, options.Picture, options.After, new(options.Keys)));
         App.Run();
         return 0;
     }
 
     /// <summary>Starts the game again with the same arguments, while this process ends.</summary>
-    internal static void BeginAnew()
+    internal static void Restart()
     {
         string[] words = Environment.GetCommandLineArgs();
-        bool hosted = Path.GetFileNameWithoutExtension(Environment.ProcessPath) == "dotnet";
-        Process.Start(Environment.ProcessPath!, hosted ? words : words[1..]);
+        bool isDotnetHost = Path.GetFileNameWithoutExtension(Environment.ProcessPath) == "dotnet";
+        Process.Start(Environment.ProcessPath!, isDotnetHost ? words : words[1..]);
     }
 
-    static Wishes? Read(string[] arguments)
+    static Options? Read(string[] arguments)
     {
         CommandLine given = new("start", arguments);
-        Wishes wishes = new(given.Text("--server"), given.Has("--develop"), given.Has("--report"), given.List("--keys"),
+        Options options = new(given.Text("--server"), given.Has("--develop"), given.Has("--report"), given.List("--keys"),
             given.Number("--after", 0.0), given.Text("--picture"));
-        return given.IsUnderstood() ? wishes : null;
+        return given.IsValid() ? options : null;
     }
 
     /// <summary>Returns false if the window cannot be opened; the log says why.</summary>
@@ -57,10 +57,10 @@ static class StartCommand
     {
         App.Title = "Vela";
         // Updates modify the copy. Until it is complete, use the files shipped with the program.
-        Assets.AddFolder(!AppConst.IsDeveloped && GameManager.CopyIsCurrent() ? GameFolders.Data : GameFolders.Packaged);
+        Assets.AddFolder(!AppConst.IsDeveloperMode && GameManager.CopyIsCurrent() ? GameFolders.Data : GameFolders.Packaged);
         if (!App.Start(window)) return false;
         GameSettings.Instance.Init();
-        if (!App.FitsScreen) App.FillsScreen = true;
+        if (!App.FitsScreen) App.IsFullScreen = true;
         Begin();
         return true;
     }
@@ -72,7 +72,7 @@ static class StartCommand
         first.Add<Canvas>(x => x.Sorting = 1000);
         Node boot = Assets.Make("ui/Boot/Main", first)!;
         boot.Add<LoadResource>();
-        boot.Need<Node>("LogoGroup").Add<Loading>();
+        boot.Require<Node>("LogoGroup").Add<Loading>();
         Node tips = new("Tips", App.Root);
         tips.Add<Canvas>(x => x.Sorting = 1100);
         Assets.Make("ui/Boot/Tips", tips);
@@ -82,7 +82,7 @@ static class StartCommand
 
     /// <summary>For reports and screenshots: presses a key at the first frame, reports when the login panel is ready, then
     /// presses the given keys one after the other.</summary>
-    sealed class Witness : Component
+    sealed class StartupProbe : Component
     {
         const double pause = 1;
 
@@ -99,7 +99,7 @@ static class StartCommand
             double now = (DateTime.Now - Process.GetCurrentProcess().StartTime).TotalSeconds;
             if (first == 0)
             {
-                if (App.PictureTime == 0) return;
+                if (App.FrameTime == 0) return;
                 first = now;
                 if (Report) Press("Enter");
                 return;
@@ -132,7 +132,7 @@ static class StartCommand
 
         void End()
         {
-            if (Picture != null) App.SavePicture(Picture, _ => App.Quit());
+            if (Picture != null) App.SaveScreenshot(Picture, _ => App.Quit());
             else App.Quit();
             Destroy();
         }

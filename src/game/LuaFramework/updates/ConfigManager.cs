@@ -45,7 +45,7 @@ public sealed class ConfigMgr
             Log.Error("加载config bin 文件失败！"); // the tables could not be loaded
             return;
         }
-        if (AppConst.IsDeveloped) table.TableLogger.Logged += Log.Warn;
+        if (AppConst.IsDeveloperMode) table.TableLogger.Logged += Log.Warn;
         configTable = table;
         initDone = true;
     }
@@ -54,7 +54,7 @@ public sealed class ConfigMgr
     /// reads all of them, on whichever thread creates the match.</summary>
     public string? LoadConfigXML(string name)
     {
-        IReadOnlyDictionary<string, string> texts = configXML ??= GameContent.Instance.Texts("configxml").ToDictionary();
+        IReadOnlyDictionary<string, string> texts = configXML ??= GameContent.Instance.ReadTexts("configxml").ToDictionary();
         return texts.GetValueOrDefault(name);
     }
 

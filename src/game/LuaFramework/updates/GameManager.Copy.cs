@@ -8,13 +8,13 @@ namespace LuaFramework;
 partial class GameManager
 {
     /// <summary>Seconds that copying may take per tick.</summary>
-    const double copyTime = 0.02;
+    const double maxTickTime = 0.02;
 
     static string CopyMarker => Path.Combine(GameFolders.Data, extractFinish);
 
     /// <summary>Whether the copy is complete and the program has not brought newer files. The marker contains a hash of the list
-    /// from which the copy was made. `read`: also verifies the contents of the files, which takes a moment.</summary>
-    internal static bool CopyIsCurrent(bool read = false)
+    /// from which the copy was made. `verifyContents`: also verifies the contents of the files, which takes a moment.</summary>
+    internal static bool CopyIsCurrent(bool verifyContents = false)
     {
         string list = Path.Combine(GameFolders.Data, PackageList.Name);
         if (!File.Exists(CopyMarker) || !File.Exists(list) || !File.Exists(Path.Combine(GameFolders.Packaged, PackageList.Name))
@@ -23,7 +23,7 @@ partial class GameManager
         {
             // The version file is only written after the other files of an update, or at the next start.
             return PackageList.Parse(File.ReadAllBytes(list)).Files.All(file =>
-                file.Name == PackageList.VersionName || file.IsAt(Path.Combine(GameFolders.Data, file.Name), read));
+                file.Name == PackageList.VersionName || file.Matches(Path.Combine(GameFolders.Data, file.Name), verifyContents));
         }
         catch (InvalidDataException)
         {
@@ -32,20 +32,20 @@ partial class GameManager
     }
 
     /// <summary>Held while the copy is being changed.</summary>
-    static readonly Lock changing = new();
+    static readonly Lock copyLock = new();
 
     /// <summary>Invalidates a copy with damaged files, for example after a power cut, so that the next start replaces
     /// it.</summary>
     internal static bool DropDamagedCopy()
     {
-        lock (changing) return CopyIsCurrent() && !CopyIsCurrent(true) && Try(() => File.Delete(CopyMarker)) == null;
+        lock (copyLock) return CopyIsCurrent() && !CopyIsCurrent(true) && Try(() => File.Delete(CopyMarker)) == null;
     }
 
     /// <summary>On the first error, checks whether damaged files are the cause. Does not interrupt a match.</summary>
-    void Suspect(LogEntry entry)
+    void CheckCopy(LogEntry entry)
     {
         if (entry.Kind == LogKind.Info) return;
-        Log.Written -= Suspect;
+        Log.Written -= CheckCopy;
         Task.Run(() =>
         {
             if (DropDamagedCopy()) App.Post(() =>
@@ -69,9 +69,9 @@ partial class GameManager
         LoadResource? view = LoadResource.Instance;
         view?.StartExtractResource();
         // If the game was started twice, both processes would copy to the same folder.
-        FileStream? turn = null;
-        while (Try(() => turn = WholeFile.TryTurn(GameFolders.Data)) == null && turn == null) yield return Wait.Frame;
-        using (turn)
+        FileStream? folderLock = null;
+        while (Try(() => folderLock = AtomicFile.TryLock(GameFolders.Data)) == null && folderLock == null) yield return Wait.NextTick;
+        using (folderLock)
             if (!CopyIsCurrent()) yield return Run(CopyAll(view));
         if (!CopyIsCurrent()) yield break;
         view?.ExtractResource(100);
@@ -84,32 +84,32 @@ partial class GameManager
 
     IEnumerator<Wait> CopyAll(LoadResource? view)
     {
-        string fresh = GameFolders.Data + ".new";
+        string newFolder = GameFolders.Data + ".new";
         byte[] list = [];
         IReadOnlyList<PackageFile> files = [];
         string? fault = Try(() =>
         {
             list = PackagedList;
             files = PackageList.Parse(list).Files;
-            if (Directory.Exists(fresh)) Directory.Delete(fresh, true);
-            Directory.CreateDirectory(fresh);
+            if (Directory.Exists(newFolder)) Directory.Delete(newFolder, true);
+            Directory.CreateDirectory(newFolder);
         });
         long since = Stopwatch.GetTimestamp();
         for (int i = 0; i < files.Count && fault == null; i++)
         {
-            fault = Try(() => Copy(files[i], fresh));
-            if (Stopwatch.GetElapsedTime(since).TotalSeconds < copyTime) continue;
+            fault = Try(() => Copy(files[i], newFolder));
+            if (Stopwatch.GetElapsedTime(since).TotalSeconds < maxTickTime) continue;
             view?.ExtractResource(i * 100 / files.Count);
-            yield return Wait.Frame;
+            yield return Wait.NextTick;
             since = Stopwatch.GetTimestamp();
         }
         // Keep the old copy until the new one is complete.
         fault ??= Try(() =>
         {
-            File.WriteAllBytes(Path.Combine(fresh, PackageList.Name), list);
-            File.WriteAllText(Path.Combine(fresh, extractFinish), Marker(list));
+            File.WriteAllBytes(Path.Combine(newFolder, PackageList.Name), list);
+            File.WriteAllText(Path.Combine(newFolder, extractFinish), Marker(list));
             if (Directory.Exists(GameFolders.Data)) Directory.Delete(GameFolders.Data, true);
-            Directory.Move(fresh, GameFolders.Data);
+            Directory.Move(newFolder, GameFolders.Data);
         });
         if (fault == null) yield break;
         Log.Error($"The game's files could not be copied to {GameFolders.Data}: {fault}");
@@ -121,7 +121,7 @@ partial class GameManager
         string copy = Path.Combine(to, file.Name);
         Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
         File.Copy(Path.Combine(GameFolders.Packaged, file.Name), copy);
-        if (!file.IsAt(copy)) throw new InvalidDataException($"{file.Name} is damaged");
+        if (!file.Matches(copy)) throw new InvalidDataException($"{file.Name} is damaged");
     }
 
     /// <summary>Returns the error message, or null if the work succeeded.</summary>

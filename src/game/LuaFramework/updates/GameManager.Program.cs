@@ -9,10 +9,10 @@ partial class GameManager
 {
     const string askedKey = AppConst.AppPrefix + "AskedProgram";
 
-    CancellationTokenSource? fetching;
+    CancellationTokenSource? download;
     string apkPath = "";
 
-    static string Programs => CacheDirectoryUtil.FootballFolder;
+    static string ProgramsFolder => CacheDirectoryUtil.FootballFolder;
 
     /// <summary>Opens a folder in the system's file manager. Replaced by tests.</summary>
     internal static Action<string> ShowFolder { get; set; } =
@@ -31,14 +31,14 @@ partial class GameManager
 
     public void DownLoadApk()
     {
-        if (fetching == null) Run(OnDownLoadApk());
+        if (download == null) Run(OnDownLoadApk());
     }
 
     /// <summary>Cancels the download. Returns false if there is none.</summary>
     public bool GiveUpProgram()
     {
-        fetching?.Cancel();
-        return fetching != null;
+        download?.Cancel();
+        return download != null;
     }
 
     IEnumerator<Wait> OnDownLoadApk()
@@ -52,14 +52,14 @@ partial class GameManager
             yield break;
         }
         LoadResource? view = LoadResource.Instance;
-        using CancellationTokenSource end = fetching = new();
+        using CancellationTokenSource end = download = new();
         try
         {
             view?.Show(true);
             view?.ShowLoadAKPPro(0);
-            Task<PackageList> list = SignedList(from, version, true);
+            Task<PackageList> list = GetSignedList(from, version, true);
             yield return list;
-            string? fault = FaultOf(list);
+            string? fault = GetError(list);
             PackageFile file = fault == null ? list.Result.Files.FirstOrDefault(one => one.Name == name) : default;
             Download program = new(from + name, apkPath, file);
             if (file.Size > 0 && !IsDownOK(program)) yield return Run(Fetch(program, end.Token));
@@ -76,7 +76,7 @@ partial class GameManager
         }
         finally
         {
-            fetching = null;
+            download = null;
             view?.Hide();
         }
     }
@@ -88,22 +88,22 @@ partial class GameManager
         while (!arrival.IsCompleted && !end.IsCancellationRequested)
         {
             LoadResource.Instance?.ShowLoadAKPPro(Math.Min(0.99f, updateLoadSize / program.SizeKB));
-            yield return Wait.Frame;
+            yield return Wait.NextTick;
         }
     }
 
     IEnumerator<Wait> Unpack(Download program, string version)
     {
-        File.Move(program.Arrival, apkPath, true);
+        File.Move(program.DownloadPath, apkPath, true);
         Log.Info("下载APK完成"); // the program has been downloaded
-        yield return Wait.Frame;
+        yield return Wait.NextTick;
         Task<bool> unpacked = Task.Run(CheckApkInstallPermission);
         yield return unpacked;
         if (unpacked.Result) ShowProgram(version);
-        else LoadTipsView.Tell("BootNoUnpack", SetInstallPermission, Programs);
+        else LoadTipsView.Tell("BootNoUnpack", SetInstallPermission, ProgramsFolder);
     }
 
-    static string FolderOf(string version) => Path.Combine(Programs, version);
+    static string FolderOf(string version) => Path.Combine(ProgramsFolder, version);
 
     /// <summary>Unpacks the downloaded program. Returns false if the disk is full or the folder cannot be written to.</summary>
     public bool CheckApkInstallPermission()
@@ -117,10 +117,10 @@ partial class GameManager
     /// <summary>The final folder only exists when it is complete.</summary>
     void installApk()
     {
-        string fresh = FolderOf(".new");
-        if (Directory.Exists(fresh)) Directory.Delete(fresh, true);
-        ZipFile.ExtractToDirectory(apkPath, fresh);
-        Directory.Move(fresh, FolderOf(VersionManager!.RemoteVersion));
+        string newFolder = FolderOf(".new");
+        if (Directory.Exists(newFolder)) Directory.Delete(newFolder, true);
+        ZipFile.ExtractToDirectory(apkPath, newFolder);
+        Directory.Move(newFolder, FolderOf(VersionManager!.RemoteVersion));
         File.Delete(apkPath);
     }
 

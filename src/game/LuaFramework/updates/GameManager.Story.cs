@@ -32,7 +32,7 @@ partial class GameManager
             storyResLoadedProgress = Math.Min(storyResLoadedProgress + storyProgressPer, end - lastStep);
             if (notice) LevelManager?.ExLoadResourceValue(storyResLoadedProgress);
         }
-        yield return Wait.Frame;
+        yield return Wait.NextTick;
         if (notice) LevelManager?.ExLoadResourceValue(end);
     }
 

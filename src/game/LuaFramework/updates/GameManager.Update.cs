@@ -8,62 +8,62 @@ partial class GameManager
     {
         /// <summary>Where the file is downloaded to. Not to its final place, since the rest of the update may never
         /// arrive.</summary>
-        public string Arrival => System.IO.Path.Combine(Arrivals, File.Name);
+        public string DownloadPath => System.IO.Path.Combine(DownloadFolder, File.Name);
         public float SizeKB => File.Size / 1024f;
     }
 
-    static string Arrivals => Path.Combine(GameFolders.Data, "arriving");
+    static string DownloadFolder => Path.Combine(GameFolders.Data, "arriving");
 
-    readonly List<Download> missing = [];
-    bool needHotUpdate => missing.Count > 0;
+    readonly List<Download> missingFiles = [];
+    bool needHotUpdate => missingFiles.Count > 0;
     PackageList? newList;
     int failedTries;
     float needHotUpdateFileSize, loadedFileSize;
     /// <summary>Written by the download's thread.</summary>
     volatile float updateLoadSize, updayeLoadSpeed;
 
-    public void GetUpdateResInfo() => Run(FindMissing());
+    public void GetUpdateResInfo() => Run(FindMissingFiles());
 
-    IEnumerator<Wait> FindMissing()
+    IEnumerator<Wait> FindMissingFiles()
     {
         string from = VersionManager!.GetHotUpdateUrl(), stamp = "?v=" + TimeStamp();
-        Task<PackageList> answer = SignedList(from, VersionManager!.RemoteVersion, false);
-        yield return answer;
-        if (FaultOf(answer) is { } fault)
+        Task<PackageList> response = GetSignedList(from, VersionManager!.RemoteVersion, false);
+        yield return response;
+        if (GetError(response) is { } fault)
         {
             Log.Error($"The file list of version {VersionManager!.RemoteVersion} was rejected: {fault}");
             OnUpdateFailed("", GetUpdateResInfo);
             yield break;
         }
-        newList = answer.Result;
-        missing.Clear();
+        newList = response.Result;
+        missingFiles.Clear();
         int shown = 0;
         IReadOnlyList<PackageFile> files = newList.Files;
         for (int i = 0; i < files.Count; i++)
         {
             if (files[i].Name == PackageList.VersionName) continue;
             string path = Path.Combine(GameFolders.Data, files[i].Name);
-            if (!files[i].IsAt(path))
+            if (!files[i].Matches(path))
             {
                 string name = string.Join('/', files[i].Name.Split('/').Select(Uri.EscapeDataString));
-                missing.Add(new(from + name + stamp, path, files[i]));
+                missingFiles.Add(new(from + name + stamp, path, files[i]));
             }
             if (i * 100 / files.Count <= shown) continue;
             LoginPanelView.Instance?.SetResLoadPercent((int)ResLoadStage.CheckVersion, shown = i * 100 / files.Count);
-            yield return Wait.Frame;
+            yield return Wait.NextTick;
         }
-        needHotUpdateFileSize = missing.Sum(one => one.SizeKB);
+        needHotUpdateFileSize = missingFiles.Sum(one => one.SizeKB);
         LoginPanelView.Instance?.SetResLoadPercent((int)ResLoadStage.CheckVersion, 100);
         if (needHotUpdate) LoadTipsView.Tell("BootUpdate", UpdateResource, Util.GetSize(needHotUpdateFileSize));
         else UpdateResource();
     }
 
     /// <summary>The error message of a failed task. If the server stops responding, the task has no exception.</summary>
-    static string? FaultOf(Task answer) => answer.IsCompletedSuccessfully ? null
+    static string? GetError(Task answer) => answer.IsCompletedSuccessfully ? null
         : answer.Exception?.InnerException?.Message ?? "the server has stopped responding";
 
     /// <summary>Downloads the list of a version's files, which must be signed by the developers of the game.</summary>
-    static async Task<PackageList> SignedList(string from, string version, bool isProgram)
+    static async Task<PackageList> GetSignedList(string from, string version, bool isProgram)
     {
         string stamp = "?v=" + TimeStamp();
         Task<byte[]> text = ServerWeb.Bytes(from + PackageList.Name + stamp),
@@ -72,16 +72,16 @@ partial class GameManager
         if (!PackageList.IsSigned(await text, await signature, ReleaseKey))
             throw new InvalidDataException("it is not signed by the developers of the game");
         PackageList list = PackageList.Parse(await text);
-        return list.IsOf(version, isProgram) ? list : throw new InvalidDataException("it belongs to another release");
+        return list.BelongsTo(version, isProgram) ? list : throw new InvalidDataException("it belongs to another release");
     }
 
-    public void UpdateResource() => Run(Fetch());
+    public void UpdateResource() => Run(DownloadFiles());
 
-    IEnumerator<Wait> Fetch()
+    IEnumerator<Wait> DownloadFiles()
     {
         LoginPanelView.Instance?.SetResLoadPercent((int)ResLoadStage.CheckVersion, 100);
         loadedFileSize = updateLoadSize = updayeLoadSpeed = 0;
-        foreach (Download one in missing)
+        foreach (Download one in missingFiles)
         {
             // Skip files that an earlier attempt has downloaded completely.
             if (!IsDownOK(one))
@@ -90,11 +90,11 @@ partial class GameManager
                 while (!arrival.IsCompleted)
                 {
                     LoginPanelView.Instance?.UpdateResource(updateLoadSize, needHotUpdateFileSize, updayeLoadSpeed);
-                    yield return Wait.Frame;
+                    yield return Wait.NextTick;
                 }
                 if (!IsDownOK(one))
                 {
-                    Try(() => File.Delete(one.Arrival));
+                    Try(() => File.Delete(one.DownloadPath));
                     OnUpdateFailed(one.File.Name, UpdateResource);
                     yield break;
                 }
@@ -117,23 +117,23 @@ partial class GameManager
     void Install()
     {
         if (newList == null) return;
-        using Lock.Scope mine = changing.EnterScope();
+        using Lock.Scope mine = copyLock.EnterScope();
         File.Delete(CopyMarker);
-        foreach (Download one in missing)
+        foreach (Download one in missingFiles)
         {
             Directory.CreateDirectory(Path.GetDirectoryName(one.Path)!);
-            File.Move(one.Arrival, one.Path, true);
+            File.Move(one.DownloadPath, one.Path, true);
         }
-        missing.Clear();
+        missingFiles.Clear();
         // Delete files that the new version no longer has: both players of a match need identical files.
         string list = Path.Combine(GameFolders.Data, PackageList.Name);
         if (File.Exists(list))
             foreach (PackageFile old in PackageList.Parse(File.ReadAllBytes(list)).Files.Except(newList.Files, ByName.Instance))
                 File.Delete(Path.Combine(GameFolders.Data, old.Name));
-        WholeFile.Write(list, newList.Text);
-        WholeFile.Write(CopyMarker, Marker(PackagedList));
+        AtomicFile.Write(list, newList.Text);
+        AtomicFile.Write(CopyMarker, Marker(PackagedList));
         // Also removes files of older updates that were never completed.
-        Try(() => Directory.Delete(Arrivals, true));
+        Try(() => Directory.Delete(DownloadFolder, true));
     }
 
     sealed class ByName : IEqualityComparer<PackageFile>
@@ -149,7 +149,7 @@ partial class GameManager
         TaskCompletionSource arrival = new(TaskCreationOptions.RunContinuationsAsynchronously);
         ThreadManager!.AddEvent(new()
         {
-            key = NotiConst.UPDATE_DOWNLOAD, url = one.Url, file = one.Arrival, most = one.File.Size, end = end,
+            key = NotiConst.UPDATE_DOWNLOAD, url = one.Url, file = one.DownloadPath, most = one.File.Size, end = end,
         }, data => OnThreadCompleted(data, arrival));
         return arrival.Task;
     }
@@ -161,7 +161,7 @@ partial class GameManager
         else (updateLoadSize, updayeLoadSpeed) = (loadedFileSize + data.sizeKB, data.speedKBps);
     }
 
-    static bool IsDownOK(Download one) => one.File.IsAt(one.Arrival);
+    static bool IsDownOK(Download one) => one.File.Matches(one.DownloadPath);
 
     /// <summary>Continue without the update after two failures: the server may offer files that it does not have, which must not
     /// keep users from playing.</summary>

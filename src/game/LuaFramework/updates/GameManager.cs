@@ -24,10 +24,10 @@ public sealed partial class GameManager : Manager
     protected override void OnCreate()
     {
         Initialize = FontInitialize = false;
-        Log.Written += Suspect;
+        Log.Written += CheckCopy;
     }
 
-    protected override void OnDestroy() => Log.Written -= Suspect;
+    protected override void OnDestroy() => Log.Written -= CheckCopy;
 
     public void Init()
     {
@@ -68,7 +68,7 @@ public sealed partial class GameManager : Manager
         if (isHotUpdate && Try(VersionManager!.UpdateVersion) is { } fault)
             Log.Error($"Version {VersionManager!.RemoteVersion} could not be saved: {fault}");
         string folder = AppConst.DebugMode ? GameFolders.Packaged : GameFolders.Data;
-        GameContent.Use(folder);
+        GameContent.UseFolder(folder);
         if (isHotUpdate) Assets.RemoveFolder(folder);
         Assets.AddFolder(folder);
         // The update may contain new bundles.
@@ -95,7 +95,7 @@ public sealed partial class GameManager : Manager
         StopAll();
         UnloadStoryAsset();
         Initialize = FontInitialize = false;
-        missing.Clear();
+        missingFiles.Clear();
         needHotUpdateFileSize = failedTries = 0;
     }
 

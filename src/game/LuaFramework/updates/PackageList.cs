@@ -7,13 +7,13 @@ namespace LuaFramework;
 /// <summary>A line of "files.txt": the name, size and MD5 hash of a file.</summary>
 readonly record struct PackageFile(string Name, long Size, string MD5)
 {
-    /// <summary>Whether the file at `path` is complete. Files that cannot be read are not. `read`: compares the contents, too,
+    /// <summary>Whether the file at `path` is complete. Files that cannot be read are not. `verifyContents`: compares the contents, too,
     /// since the size alone proves little.</summary>
-    public bool IsAt(string path, bool read = true)
+    public bool Matches(string path, bool verifyContents = true)
     {
         FileInfo file = new(path);
         if (!file.Exists || file.Length != Size) return false;
-        if (!read) return true;
+        if (!verifyContents) return true;
         try
         {
             using FileStream stream = file.OpenRead();
@@ -26,7 +26,7 @@ readonly record struct PackageFile(string Name, long Size, string MD5)
 /// <summary>The list of files in a version.</summary>
 sealed class PackageList
 {
-    public const string Name = Releases.List, SignatureName = Releases.Signature, VersionName = Releases.Version;
+    public const string Name = UpdatePaths.FileList, SignatureName = UpdatePaths.Signature, VersionName = UpdatePaths.Version;
 
     readonly List<PackageFile> files = [];
 
@@ -39,8 +39,8 @@ sealed class PackageList
     {
         PackageList list = new() { Text = text };
         HashSet<string> names = new(StringComparer.OrdinalIgnoreCase);
-        const StringSplitOptions tidy = StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries;
-        foreach (string line in Encoding.UTF8.GetString(text).Split('\n', tidy))
+        const StringSplitOptions splitOptions = StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries;
+        foreach (string line in Encoding.UTF8.GetString(text).Split('\n', splitOptions))
         {
             if (line.Split('|') is not [var name, var size, var md5]
                 || !long.TryParse(size, NumberStyles.None, CultureInfo.InvariantCulture, out long bytes))
@@ -66,7 +66,7 @@ sealed class PackageList
 
     /// <summary>Whether the list belongs to this version. Otherwise an old signed list could pass as a new version, or that of a
     /// program as one of game files.</summary>
-    public bool IsOf(string version, bool isProgram) => files.Exists(file =>
+    public bool BelongsTo(string version, bool isProgram) => files.Exists(file =>
         file.Name == VersionName && file.MD5 == Convert.ToHexStringLower(MD5.HashData(Encoding.UTF8.GetBytes(version + "\n"))))
         && files.Exists(file => file.Name == string.Format(AppConst.APKNameFormat, version)) == isProgram;
 }

@@ -17,7 +17,7 @@ static class ServerWeb
             if (faults == System.Net.Security.SslPolicyErrors.None) return true;
             string known = keys.GetValueOrDefault(host, "");
             // If the server's key has changed, the user is asked about it when signing in.
-            if (ServerTrust.IsAnother(known, certificate)) return false;
+            if (ServerTrust.HasDifferentKey(known, certificate)) return false;
             bool taken = ServerTrust.Accepts(host, known, certificate, out string key);
             if (taken) keys[host] = key;
             return taken;
@@ -32,37 +32,37 @@ static class ServerWeb
     /// <summary>Call on the main thread, since the known keys are in the settings.</summary>
     public static Task<byte[]> Bytes(string address)
     {
-        Know(address);
+        LoadKey(address);
         return client.GetByteArrayAsync(address);
     }
 
     public static Task<string> Text(string address, CancellationToken end = default)
     {
-        Know(address);
+        LoadKey(address);
         return client.GetStringAsync(address, end);
     }
 
     /// <summary>The user agreement (0) or the privacy notice (1), in the user's language.</summary>
     public static async Task<string> Agreement(int which)
     {
-        string? text = await Last(which == 0 ? "rules" : "privacy", AppConst.UserAgreementUrl[which]);
-        return LTLocalization.Half(ForPeople(text ?? "").Trim());
+        string? text = await GetLatest(which == 0 ? "rules" : "privacy", AppConst.UserAgreementUrl[which]);
+        return LTLocalization.Half(Truncate(text ?? "").Trim());
     }
 
     /// <summary>Truncates a text that is too long to be read. Its layout would freeze the game.</summary>
-    public static string ForPeople(string text) => text.Length > mostRead ? text[..mostRead] : text;
-    const int mostRead = 100_000;
+    public static string Truncate(string text) => text.Length > maxLength ? text[..maxLength] : text;
+    const int maxLength = 100_000;
 
     /// <summary>Downloads a text. If the server does not respond, returns the last version of it, or null if there is
     /// none.</summary>
-    public static Task<string?> Last(string kind, string address) =>
+    public static Task<string?> GetLatest(string kind, string address) =>
         CacheDirectoryUtil.Last(kind, Util.md5(address), Text(address));
 
     /// <summary>Thread-safe.</summary>
     public static Task<HttpResponseMessage> Send(HttpRequestMessage request, CancellationToken end) =>
         client.SendAsync(request, HttpCompletionOption.ResponseHeadersRead, end);
 
-    static void Know(string address)
+    static void LoadKey(string address)
     {
         if (!Uri.TryCreate(address, UriKind.Absolute, out Uri? uri)) return;
         if (ServerTrust.KeyOf(uri.Host) is { Length: > 0 } key) keys[uri.Host] = key;

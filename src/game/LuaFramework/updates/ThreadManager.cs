@@ -34,7 +34,7 @@ public sealed class ThreadManager : Manager
     public const string DownloadFailed = "UpdateDownloadFailed";
 
     /// <summary>Timeout when a server stops sending.</summary>
-    static readonly TimeSpan patience = TimeSpan.FromSeconds(20);
+    static readonly TimeSpan timeout = TimeSpan.FromSeconds(20);
 
     readonly Lock m_lockObject = new();
     readonly Queue<(ThreadEvent Job, Action<ThreadNotifyData>? Tell)> events = [];
@@ -73,7 +73,7 @@ public sealed class ThreadManager : Manager
             case NotiConst.UPDATE_EXTRACT: tell?.Invoke(new(NotiConst.UPDATE_DOWNLOAD, null)); break;
             // The next job can run during the download.
             case NotiConst.UPDATE_DOWNLOAD: _ = Download(job, tell); break;
-            case NotiConst.UPDATE_FileSize: tell?.Invoke(new(job.key, job.file, SizeOf(job.url) / 1024f)); break;
+            case NotiConst.UPDATE_FileSize: tell?.Invoke(new(job.key, job.file, GetRemoteSize(job.url) / 1024f)); break;
             case NotiConst.READ_CONFIG_BIN: tell?.Invoke(new(job.key, null) { table = ReadTables(job.url) }); break;
         }
     }
@@ -88,21 +88,21 @@ public sealed class ThreadManager : Manager
                 throw new UnauthorizedAccessException($"{file} is outside the game's folder");
             Directory.CreateDirectory(Path.GetDirectoryName(file)!);
             Stopwatch clock = Stopwatch.StartNew();
-            using var silence = CancellationTokenSource.CreateLinkedTokenSource(end.Token, job.end);
-            silence.CancelAfter(patience);
+            using var timeoutSource = CancellationTokenSource.CreateLinkedTokenSource(end.Token, job.end);
+            timeoutSource.CancelAfter(timeout);
             using HttpRequestMessage request = new(HttpMethod.Get, url);
-            using HttpResponseMessage answer = await ServerWeb.Send(request, silence.Token).ConfigureAwait(false);
-            answer.EnsureSuccessStatusCode();
+            using HttpResponseMessage response = await ServerWeb.Send(request, timeoutSource.Token).ConfigureAwait(false);
+            response.EnsureSuccessStatusCode();
             long received = 0;
             ThreadNotifyData updateSpeedData = new(NotiConst.UPDATE_DOWNLOAD_Speed, "");
-            await using (Stream from = await answer.Content.ReadAsStreamAsync(silence.Token).ConfigureAwait(false))
+            await using (Stream from = await response.Content.ReadAsStreamAsync(timeoutSource.Token).ConfigureAwait(false))
             await using (FileStream to = File.Create(file))
             {
                 byte[] part = new byte[1 << 16];
-                for (int count; (count = await from.ReadAsync(part, silence.Token).ConfigureAwait(false)) > 0;)
+                for (int count; (count = await from.ReadAsync(part, timeoutSource.Token).ConfigureAwait(false)) > 0;)
                 {
-                    await to.WriteAsync(part.AsMemory(0, count), silence.Token).ConfigureAwait(false);
-                    silence.CancelAfter(patience);
+                    await to.WriteAsync(part.AsMemory(0, count), timeoutSource.Token).ConfigureAwait(false);
+                    timeoutSource.CancelAfter(timeout);
                     received += count;
                     if (received > job.most)
                         throw new HttpIOException(HttpRequestError.Unknown, $"the file is larger than {job.most} bytes");
@@ -111,7 +111,7 @@ public sealed class ThreadManager : Manager
                     tell?.Invoke(updateSpeedData);
                 }
             }
-            if (answer.Content.Headers.ContentLength is { } whole && whole != received)
+            if (response.Content.Headers.ContentLength is { } whole && whole != received)
                 throw new HttpIOException(HttpRequestError.ResponseEnded, $"only {received} of {whole} bytes arrived");
             tell?.Invoke(new(NotiConst.UPDATE_DOWNLOAD, file));
         }
@@ -125,7 +125,7 @@ public sealed class ThreadManager : Manager
     }
 
     /// <summary>Returns 0 if the server does not send the size.</summary>
-    static long SizeOf(string url)
+    static long GetRemoteSize(string url)
     {
         if (!Uri.TryCreate(url, UriKind.Absolute, out Uri? address)) return 0;
         if (address.Scheme == Uri.UriSchemeFtp)
@@ -133,12 +133,12 @@ public sealed class ThreadManager : Manager
 #pragma warning disable SYSLIB0014 // .NET has no other FTP client.
             var ask = (FtpWebRequest)WebRequest.Create(address);
 #pragma warning restore SYSLIB0014
-            (ask.Method, ask.UseBinary, ask.Timeout) = (WebRequestMethods.Ftp.GetFileSize, true, (int)patience.TotalMilliseconds);
+            (ask.Method, ask.UseBinary, ask.Timeout) = (WebRequestMethods.Ftp.GetFileSize, true, (int)timeout.TotalMilliseconds);
             using WebResponse answer = ask.GetResponse();
             return answer.ContentLength;
         }
         if (address.Scheme != Uri.UriSchemeHttp && address.Scheme != Uri.UriSchemeHttps) return 0;
-        using CancellationTokenSource silence = new(patience);
+        using CancellationTokenSource silence = new(timeout);
         using HttpResponseMessage found = ServerWeb.Send(new(HttpMethod.Head, address), silence.Token).GetAwaiter().GetResult();
         return found.EnsureSuccessStatusCode().Content.Headers.ContentLength ?? 0;
     }

@@ -9,10 +9,10 @@ public enum VersionDiffType { None, Same, HotVersion, BigVersion }
 /// server.</summary>
 public sealed class VersionManager : Manager
 {
-    const string fileDirectory = Engine.Releases.Version, noVersion = "0.0";
+    const string fileDirectory = Engine.UpdatePaths.Version, noVersion = "0.0";
     const int noNumber = -1;
     /// <summary>Timeout for the server's response.</summary>
-    static readonly TimeSpan patience = TimeSpan.FromSeconds(3);
+    static readonly TimeSpan timeout = TimeSpan.FromSeconds(3);
 
     /// <summary>Version of the game's files, shown to the user.</summary>
     public string Version { get; private set; } = "";
@@ -28,7 +28,7 @@ public sealed class VersionManager : Manager
     Action? CallBackAction;
 
     /// <summary>The version with which the program was built.</summary>
-    internal static readonly string program = typeof(VersionManager).Assembly
+    internal static readonly string ProgramVersion = typeof(VersionManager).Assembly
         .GetCustomAttribute<AssemblyInformationalVersionAttribute>()?.InformationalVersion ?? noVersion;
 
     protected override void OnCreate()
@@ -39,9 +39,9 @@ public sealed class VersionManager : Manager
 
     public void ReadLocalVersion()
     {
-        ApplicationVersion = program;
+        ApplicationVersion = ProgramVersion;
         if (FirstLine(Path.Combine(GameFolders.Packaged, fileDirectory)) is { } packaged
-            && GetDiffVersionType(packaged, program) <= 1)
+            && GetDiffVersionType(packaged, ProgramVersion) <= 1)
             ApplicationVersion = packaged;
         FileVersion = noVersion;
         Version = GetDiffVersionType(GetFileVersion(), ApplicationVersion) < 2 ? FileVersion : ApplicationVersion;
@@ -68,9 +68,9 @@ public sealed class VersionManager : Manager
         foreach (string server in AppConst.WebUrls)
         {
             Server = server;
-            Task<string?> answer = Ask($"{server}{BigVersion}/{fileDirectory}?v={GameManager.TimeStamp()}");
-            yield return answer;
-            remote = answer.Result?.Trim();
+            Task<string?> response = Download($"{server}{BigVersion}/{fileDirectory}?v={GameManager.TimeStamp()}");
+            yield return response;
+            remote = response.Result?.Trim();
             // A friend's server may be closed, which does not close the game: try the next one.
             if (remote != null && !IsClosed(remote)) break;
         }
@@ -80,8 +80,8 @@ public sealed class VersionManager : Manager
         if (IsClosed(RemoteVersion))
         {
             // Don't disturb users who are already playing.
-            if (!GameManager.Initialize && CallBackAction is { } waits)
-                LoadTipsView.Tell("BootClosed", () => CompareVersion(waits));
+            if (!GameManager.Initialize && CallBackAction is { } pendingCallback)
+                LoadTipsView.Tell("BootClosed", () => CompareVersion(pendingCallback));
             yield break;
         }
         DiffVersionType = Version == RemoteVersion ? VersionDiffType.Same
@@ -93,9 +93,9 @@ public sealed class VersionManager : Manager
 
     static bool IsClosed(string version) => version is "0" or "0.0" or "0.0.0";
 
-    static async Task<string?> Ask(string address)
+    static async Task<string?> Download(string address)
     {
-        using CancellationTokenSource silence = new(patience);
+        using CancellationTokenSource silence = new(timeout);
         try { return await ServerWeb.Text(address, silence.Token); }
         catch (Exception fault) when (fault is HttpRequestException or OperationCanceledException or InvalidOperationException)
         {
@@ -125,7 +125,7 @@ public sealed class VersionManager : Manager
     /// <summary>Saves that the files now belong to the newest version.</summary>
     public void UpdateVersion()
     {
-        WholeFile.Write(Path.Combine(GameFolders.Data, fileDirectory), RemoteVersion + "\n");
+        AtomicFile.Write(Path.Combine(GameFolders.Data, fileDirectory), RemoteVersion + "\n");
         Version = RemoteVersion;
         facade.SendMessageCommand(NotiConst.Login_Show_Version);
     }

@@ -11,16 +11,16 @@ sealed class AnimationViewer : Component
     SHumanoidInfo rig = null!;
     BodyPose pose = null!;
 
-    Node ball = null!, middle = null!;
-    AutoRotation walk = null!;
+    Node ball = null!, pivot = null!;
+    AutoRotation autoOrbit = null!;
     Text clipNameLabel = null!;
     Widget playButton = null!;
     Slider scrubSlider = null!;
-    AnimationViewerFilePicker files = null!;
+    AnimationViewerFilePicker picker = null!;
     string[] names = [];
     SceneBattleResManager? texts;
-    int place, currentFrame, ballFrame;
-    bool paused, leavesTrail;
+    int clipIndex, currentFrame, ballFrame;
+    bool paused, showsTrail;
     AnimClip clip = null!;
 
     public static int Run(string[] arguments)
@@ -29,42 +29,42 @@ sealed class AnimationViewer : Component
         string[] names =
             [.. Directory.EnumerateFiles(folder).Select(file => Path.GetFileNameWithoutExtension(file)!)
                 .Order(StringComparer.Ordinal)];
-        string wanted = arguments is [['-', ..], ..] or [] ? "" : arguments[0];
-        CommandLine given = new("clip", arguments[(wanted == "" ? 0 : 1)..]);
+        string clipName = arguments is [['-', ..], ..] or [] ? "" : arguments[0];
+        CommandLine given = new("clip", arguments[(clipName == "" ? 0 : 1)..]);
         int frame = given.Number("--frame", 0);
-        string picture = given.Text("--picture") ?? "";
-        bool bones = wanted != "" && given.Has("--bones");
-        if (!given.IsUnderstood()) return 2;
-        int place = Array.FindIndex(names, name => name == wanted);
-        if (place < 0) place = Array.FindIndex(names, name => name.StartsWith(wanted, StringComparison.OrdinalIgnoreCase));
-        if (place < 0 && int.TryParse(wanted, out int number)) return Loop(number, frame, picture, bones);
-        if (place < 0) place = Array.FindIndex(names, name => name.Contains(wanted, StringComparison.OrdinalIgnoreCase));
-        if (place < 0)
+        string screenshotFile = given.Text("--picture") ?? "";
+        bool bones = clipName != "" && given.Has("--bones");
+        if (!given.IsValid()) return 2;
+        int index = Array.FindIndex(names, name => name == clipName);
+        if (index < 0) index = Array.FindIndex(names, name => name.StartsWith(clipName, StringComparison.OrdinalIgnoreCase));
+        if (index < 0 && int.TryParse(clipName, out int number)) return RunByNumber(number, frame, screenshotFile, bones);
+        if (index < 0) index = Array.FindIndex(names, name => name.Contains(clipName, StringComparison.OrdinalIgnoreCase));
+        if (index < 0)
         {
             Console.Error.WriteLine($"No clip has this name. Use one of these, or part of it:\n{string.Join('\n', names)}");
             return 2;
         }
-        if (bones && GameContent.Instance.Animations.GetClips().Find(one => one.GetName() == names[place]) is { } still)
+        if (bones && GameContent.Instance.Animations.GetClips().Find(one => one.GetName() == names[index]) is { } still)
             return BoneTable.Print(still, frame);
         if (!PlayCommand.OpenWindow()) return 1;
         AnimationViewer viewer = new Node("viewer").Add<AnimationViewer>();
         viewer.names = names;
         viewer.texts = AppFacade.Instance.AddManager<SceneBattleResManager>("SceneBattleResManager");
         viewer.texts.LoadAnimText();
-        viewer.LoadClip(place);
-        if (wanted == "") viewer.OpenClipFile();
-        if (picture != "")
+        viewer.LoadClip(index);
+        if (clipName == "") viewer.OpenClipFile();
+        if (screenshotFile != "")
         {
             viewer.currentFrame = frame;
             viewer.paused = true;
-            viewer.After(0.2f, () => App.SavePicture(picture, _ => App.Quit()));
+            viewer.After(0.2f, () => App.SaveScreenshot(screenshotFile, _ => App.Quit()));
         }
         App.Run();
         return 0;
     }
 
     /// <summary>Plays a clip by its number in the library, as tables and logs refer to it.</summary>
-    static int Loop(int number, int frame, string picture, bool bones)
+    static int RunByNumber(int number, int frame, string screenshotFile, bool bones)
     {
         AnimationLibrary library = GameContent.Instance.Animations;
         if (number < 0 || number >= library.GetClips().Count)
@@ -75,12 +75,12 @@ sealed class AnimationViewer : Component
         if (bones) return BoneTable.Print(library.GetClip(number), frame);
         if (!PlayCommand.OpenWindow()) return 1;
         AnimationViewer viewer = new Node("viewer").Add<AnimationViewer>();
-        viewer.scrubSlider.Visible = viewer.playButton.Visible = viewer.files.Button.Visible = false;
+        viewer.scrubSlider.Visible = viewer.playButton.Visible = viewer.picker.Button.Visible = false;
         viewer.clipNameLabel.Value = $"{number}   {library.GetClip(number).GetName()}";
         viewer.Node.Add<AnimatorStart>(start =>
-            (start.hi, start.library, start.clip, start.currentFrame, start.stands) =
-                (viewer.rig, library, number, frame, picture != ""));
-        if (picture != "") viewer.After(0.2f, () => App.SavePicture(picture, _ => App.Quit()));
+            (start.hi, start.library, start.clip, start.currentFrame, start.isPaused) =
+                (viewer.rig, library, number, frame, screenshotFile != ""));
+        if (screenshotFile != "") viewer.After(0.2f, () => App.SaveScreenshot(screenshotFile, _ => App.Quit()));
         App.Run();
         return 0;
     }
@@ -89,15 +89,15 @@ sealed class AnimationViewer : Component
     {
         App.Rate = 30;
         // The camera keeps its height when the player jumps.
-        middle = new("middle");
-        middle.Add<KeepHeight>().height = 0;
-        walk = middle.Add<AutoRotation>(x => (x.speed, x.Enabled) = (45, false));
-        Node eye = new("camera", middle) { Angles = new(0, -30, 0) };
-        eye.Add<Camera>().Fov = 40;
-        eye.Add<MainCamera>(orbit => (orbit.distance, orbit.pitch) = (4.7f, -8));
+        pivot = new("middle");
+        pivot.Add<KeepHeight>().height = 0;
+        autoOrbit = pivot.Add<AutoRotation>(x => (x.speed, x.Enabled) = (45, false));
+        Node cameraNode = new("camera", pivot) { Angles = new(0, -30, 0) };
+        cameraNode.Add<Camera>().Fov = 40;
+        cameraNode.Add<MainCamera>(orbit => (orbit.distance, orbit.pitch) = (4.7f, -8));
         new Node("sun") { Angles = new(47, 38, 0) }.Add<Light>();
-        Thing("pitch", "Scene/pitch", new() { Shader = "Pitch", Texture = Assets.Load<Texture>("Scene/grass") });
-        ball = Thing("Ball", "Scene/ball", new() { Shader = "Ball", Texture = Assets.Load<Texture>("Scene/ball") });
+        MakeModel("pitch", "Scene/pitch", new() { Shader = "Pitch", Texture = Assets.Load<Texture>("Scene/grass") });
+        ball = MakeModel("Ball", "Scene/ball", new() { Shader = "Ball", Texture = Assets.Load<Texture>("Scene/ball") });
         (ball.Scale, ball.Active) = (GameDefines.kBallNormalScale, false);
         Node model = Assets.Make("PlayerModel/Outfield_Low_HQ", Node) ?? new Node("model", Node);
         Model? face = Assets.Make("PlayerModel/Head/Low/default/Prefab/default", model.Find<Node>("Position"))?.Find<Model>();
@@ -107,18 +107,18 @@ sealed class AnimationViewer : Component
         pose.Attach(rig);
         Assets.Make("ClipTrail");
 
-        Node panel = Assets.Load<Layout>("ui://ClipViewer/Main")!.MakeScreen(App.Root);
-        clipNameLabel = panel.Need<Text>("AnimName");
-        playButton = panel.Need<Widget>("PlayBtn");
+        Node panel = Assets.Load<Layout>("ui://ClipViewer/Main")!.MakeCanvas(App.Root);
+        clipNameLabel = panel.Require<Text>("AnimName");
+        playButton = panel.Require<Widget>("PlayBtn");
         playButton.Clicked = TogglePlay;
-        scrubSlider = panel.Need<Slider>("Slider");
+        scrubSlider = panel.Require<Slider>("Slider");
         scrubSlider.Changed = () => Seek(scrubSlider.Value);
-        files = panel.Need<Node>("files").Add<AnimationViewerFilePicker>();
-        files.Button = panel.Need<Widget>("LoadBtn");
-        files.Button.Clicked = OpenClipFile;
+        picker = panel.Require<Node>("files").Add<AnimationViewerFilePicker>();
+        picker.Button = panel.Require<Widget>("LoadBtn");
+        picker.Button.Clicked = OpenClipFile;
     }
 
-    void OpenClipFile() => files.Open(names, LoadClip);
+    void OpenClipFile() => picker.Open(names, LoadClip);
 
     void TogglePlay() => paused = !paused;
 
@@ -129,7 +129,7 @@ sealed class AnimationViewer : Component
         currentFrame = (int)(clip.GetFrameCount() * value);
     }
 
-    static Node Thing(string name, string mesh, Material material)
+    static Node MakeModel(string name, string mesh, Material material)
     {
         Node node = new(name);
         node.Add<Model>(model => (model.Mesh, model.Material, model.Casts) = (Assets.Load<Mesh>(mesh), material, name == "Ball"));
@@ -138,11 +138,11 @@ sealed class AnimationViewer : Component
 
     void LoadClip(int next)
     {
-        place = (next + names.Length) % names.Length;
-        clip = new AnimClip(names[place]);
+        clipIndex = (next + names.Length) % names.Length;
+        clip = new AnimClip(names[clipIndex]);
         clip.AddExtension("football", new AnimationExtensionTable(clip));
-        clip.ParseFromTextAsset(names[place], texts?.GetAnimTextAsset().GetValueOrDefault("Animations/" + names[place])
-            ?? File.ReadAllText(Path.Combine(GameContent.FindFolder(), "Animations", names[place] + ".txt")));
+        clip.ParseFromTextAsset(names[clipIndex], texts?.GetAnimTextAsset().GetValueOrDefault("Animations/" + names[clipIndex])
+            ?? File.ReadAllText(Path.Combine(GameContent.FindFolder(), "Animations", names[clipIndex] + ".txt")));
         ballFrame = -1;
         if (clip.BallPoints.TryGetFirstEntry(out FixVector3 point, out int frame))
         {
@@ -151,26 +151,26 @@ sealed class AnimationViewer : Component
         }
         currentFrame = 0;
         paused = false;
-        pose.Forget();
+        pose.Reset();
     }
 
     void Trail()
     {
-        leavesTrail = !leavesTrail;
+        showsTrail = !showsTrail;
         MotionTrail.Instance?.StopTrail(TrailMode.Trail);
         MotionTrail.Instance?.SetTarget(rig.Node);
-        if (leavesTrail) MotionTrail.Instance?.StartTrail(TrailMode.Trail);
+        if (showsTrail) MotionTrail.Instance?.StartTrail(TrailMode.Trail);
     }
 
     protected override void OnUpdate()
     {
         if (clip == null) return;
         int frames = clip.GetFrameCount();
-        if (!files.IsOpen) ObeyKeys(frames);
+        if (!picker.IsOpen) HandleKeys(frames);
         pose.ApplyPoseToBones(new(clip, currentFrame * 10, default));
-        middle.Position = rig.Node.Position;
+        pivot.Position = rig.Node.Position;
         ball.Active = ballFrame >= 0 && Math.Abs(currentFrame - ballFrame) <= 1 || paused && ballFrame >= 0;
-        clipNameLabel.Value = $"{names[place]}   {currentFrame}/{frames - 1}";
+        clipNameLabel.Value = $"{names[clipIndex]}   {currentFrame}/{frames - 1}";
         scrubSlider.Value = currentFrame / (float)frames;
         playButton.Title = paused ? "Play" : "Pause";
         if (paused) return;
@@ -178,14 +178,14 @@ sealed class AnimationViewer : Component
         if (currentFrame > frames) currentFrame = 0;
     }
 
-    void ObeyKeys(int frames)
+    void HandleKeys(int frames)
     {
         if (Input.Pressed("key:Space")) TogglePlay();
         if (Input.Pressed("key:L")) OpenClipFile();
-        if (Input.Pressed("key:R")) walk.Enabled = !walk.Enabled;
+        if (Input.Pressed("key:R")) autoOrbit.Enabled = !autoOrbit.Enabled;
         if (Input.Pressed("key:T")) Trail();
-        if (Input.Pressed("key:Up")) LoadClip(place - 1);
-        if (Input.Pressed("key:Down")) LoadClip(place + 1);
+        if (Input.Pressed("key:Up")) LoadClip(clipIndex - 1);
+        if (Input.Pressed("key:Down")) LoadClip(clipIndex + 1);
         int step = (Input.Pressed("key:Right") ? 1 : 0) - (Input.Pressed("key:Left") ? 1 : 0);
         if (step == 0) return;
         paused = true;
@@ -199,20 +199,20 @@ sealed class AnimationViewerFilePicker : Component
     Text filter = null!;
     ListView list = null!;
     string[] names = [];
-    int[] fitting = [];
+    int[] matches = [];
     Action<int> pick = null!;
 
     /// <summary>The button that opens the list.</summary>
     internal Widget Button { get; set; } = null!;
     internal bool IsOpen => Panel.Visible;
 
-    Widget Panel => Node.Need<Widget>();
+    Widget Panel => Node.Require<Widget>();
 
     protected override void OnCreate()
     {
-        (filter, list) = (Node.Need<Text>("filter"), Node.Need<ListView>("list"));
+        (filter, list) = (Node.Require<Text>("filter"), Node.Require<ListView>("list"));
         filter.Changed = Fill;
-        list.Render = (row, shown) => shown.Title = names[fitting[row]];
+        list.Render = (row, shown) => shown.Title = names[matches[row]];
         list.Chosen = _ => Pick(list.Selected);
     }
 
@@ -227,16 +227,16 @@ sealed class AnimationViewerFilePicker : Component
 
     void Fill()
     {
-        fitting = [.. Enumerable.Range(0, names.Length)
+        matches = [.. Enumerable.Range(0, names.Length)
             .Where(one => names[one].Contains(filter.Value, StringComparison.OrdinalIgnoreCase))];
-        list.Count = fitting.Length;
+        list.Count = matches.Length;
         list.Scroll = default;
     }
 
     void Pick(int row)
     {
         Panel.Visible = false;
-        if ((uint)row < (uint)fitting.Length) pick(fitting[row]);
+        if ((uint)row < (uint)matches.Length) pick(matches[row]);
     }
 
     protected override void OnUpdate()
@@ -257,7 +257,7 @@ sealed class AnimatorStart : Component
 
     internal int currentFrame;
     /// <summary>Holds the current frame, for a screenshot.</summary>
-    internal bool stands;
+    internal bool isPaused;
 
     readonly BodyPose pose = new();
 
@@ -267,6 +267,6 @@ sealed class AnimatorStart : Component
     {
         AnimClip shown = library.GetClip(clip);
         pose.ApplyPoseToBones(new(shown, currentFrame * 10, default));
-        if (!stands && ++currentFrame > shown.GetFrameCount()) currentFrame = 0;
+        if (!isPaused && ++currentFrame > shown.GetFrameCount()) currentFrame = 0;
     }
 }

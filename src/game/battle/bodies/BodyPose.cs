@@ -17,7 +17,7 @@ sealed class BodyPose
         /// <summary>Heading of the whole body, in radians.</summary>
         float Heading = 0,
         /// <summary>ms since the last pose, and how far `Position` lies in the future.</summary>
-        float Passed = 0, float Ahead = 0,
+        float Elapsed = 0, float Ahead = 0,
         /// <summary>First clip frame that was played.</summary>
         int StartFrame = 0,
         /// <summary>How gradually the body turns into the clip's direction, from 0 to 1.</summary>
@@ -36,39 +36,39 @@ sealed class BodyPose
         public int segment;
         public Quaternion tangentA, tangentB;
 
-        public void Restart(Quaternion left) => startRotation = left;
+        public void Restart(Quaternion difference) => startRotation = difference;
     }
 
     SHumanoidInfo rig = null!;
     readonly PoseBlendState[] poseBlends = new PoseBlendState[SHumanoidInfo.BoneCount];
     /// <summary>As last displayed.</summary>
     readonly Quaternion[] boneRotations = new Quaternion[SHumanoidInfo.BoneCount];
-    Request last;
+    Request lastRequest;
     bool hasLast;
-    float leftHeight, blendStart, blendLength;
+    float heightDifference, blendStart, blendLength;
 
     /// <summary>How quickly the displayed body adapts to a new speed, per second.</summary>
-    const float settling = 16;
+    const float smoothing = 16;
 
     /// <summary>Root position as last displayed.</summary>
-    public Vector3 Presented { get; private set; }
+    public Vector3 DisplayedPosition { get; private set; }
     /// <summary>Offset of the displayed from the simulated position.</summary>
     public Vector3 Lag { get; private set; }
-    Vector3 place, speed, lagSpeed;
+    Vector3 simulatedPosition, speed, lagSpeed;
 
     public void Attach(SHumanoidInfo model)
     {
         rig = model;
-        Forget();
+        Reset();
     }
 
     /// <summary>Resets all blending: the next pose is displayed as it is.</summary>
-    public void Forget()
+    public void Reset()
     {
         hasLast = false;
         blendLength = 0;
         foreach (ref PoseBlendState blend in poseBlends.AsSpan()) blend.Restart(Quaternion.Identity);
-        leftHeight = 0;
+        heightDifference = 0;
         Lag = lagSpeed = speed = default;
     }
 
@@ -77,41 +77,41 @@ sealed class BodyPose
     {
         if (!hasLast) return;
         // Time in the old clip at which the new one began.
-        float old = (last.Time + Math.Max(0, last.Passed == 0 ? 0 : next.Passed - (next.Time - next.StartFrame * 10))) / 10;
-        float fading = Fading(old);
-        SceneClip from = SceneClip.Of(last.Clip), to = SceneClip.Of(next.Clip);
-        old = Math.Min(old, last.Clip.EffectiveFrameCount);
-        Span<Quaternion> kept = stackalloc Quaternion[SHumanoidInfo.BoneCount];
-        kept.Fill(Quaternion.Identity);
-        float height = leftHeight * fading;
+        float old = (lastRequest.Time + Math.Max(0, lastRequest.Elapsed == 0 ? 0 : next.Elapsed - (next.Time - next.StartFrame * 10))) / 10;
+        float fade = GetOldWeight(old);
+        SceneClip from = SceneClip.Of(lastRequest.Clip), to = SceneClip.Of(next.Clip);
+        old = Math.Min(old, lastRequest.Clip.EffectiveFrameCount);
+        Span<Quaternion> differences = stackalloc Quaternion[SHumanoidInfo.BoneCount];
+        differences.Fill(Quaternion.Identity);
+        float height = heightDifference * fade;
         foreach (SceneClip.Track track in from.Tracks)
         {
-            if (track.Bone < 0) height += track.PositionAt(old).Y + last.Position.Y;
-            else kept[track.Bone] = Fade(track.Bone, fading) * TurnAt(track, old, last.Heading);
+            if (track.Bone < 0) height += track.PositionAt(old).Y + lastRequest.Position.Y;
+            else differences[track.Bone] = GetDifference(track.Bone, fade) * GetRotation(track, old, lastRequest.Heading);
         }
         foreach (SceneClip.Track track in to.Tracks)
         {
             if (track.Bone < 0) height -= track.PositionAt(next.StartFrame).Y + next.Position.Y;
             else
-                kept[track.Bone] =
-                    Quaternion.Normalize(kept[track.Bone] * Quaternion.Conjugate(TurnAt(track, next.StartFrame, next.Heading)));
+                differences[track.Bone] =
+                    Quaternion.Normalize(differences[track.Bone] * Quaternion.Conjugate(GetRotation(track, next.StartFrame, next.Heading)));
         }
-        for (int bone = 0; bone < kept.Length; bone++) poseBlends[bone].Restart(kept[bone]);
-        leftHeight = height;
+        for (int bone = 0; bone < differences.Length; bone++) poseBlends[bone].Restart(differences[bone]);
+        heightDifference = height;
         blendStart = next.StartFrame;
         int touch = to.ContactFrame < 1 ? blendFrames : to.ContactFrame - next.StartFrame;
         blendLength = Math.Clamp(touch, 1, blendFrames);
     }
 
     /// <summary>Remaining weight of the old pose at a frame, on a smoothstep curve.</summary>
-    float Fading(float frame)
+    float GetOldWeight(float frame)
     {
         if (blendLength == 0) return 0;
         float t = Math.Clamp((frame - blendStart) / blendLength, 0, 1);
         return 1 - t * t * (3 - 2 * t);
     }
 
-    Quaternion Fade(int bone, float part) =>
+    Quaternion GetDifference(int bone, float part) =>
         part <= 0 ? Quaternion.Identity : Quaternion.Slerp(Quaternion.Identity, poseBlends[bone].startRotation, part);
 
     readonly BoneRotationSample?[] boneSamples = new BoneRotationSample?[SHumanoidInfo.BoneCount];
@@ -132,66 +132,66 @@ sealed class BodyPose
 
     public void ApplyPoseToBones(in Request request)
     {
-        float time = request.Time / 10, fading = Fading(time);
+        float time = request.Time / 10, fade = GetOldWeight(time);
         bool runs = request.Clip.GetActionType() == AnimActionType.movement;
         rig.Bones[SHumanoidInfo.Spine].Rotation = Quaternion.Identity;
         foreach (SceneClip.Track track in SceneClip.Of(request.Clip).Tracks)
         {
             if (track.Bone < 0)
             {
-                PlaceRoot(track.PositionAt(time), leftHeight * fading, request);
+                PlaceRoot(track.PositionAt(time), heightDifference * fade, request);
                 continue;
             }
-            Quaternion rotation = Quaternion.Normalize(Fade(track.Bone, fading) * TurnAt(track, time, request.Heading));
-            if (boneSamples[track.Bone] is { weight: > 0 } sample) rotation = sample.LayOver(rotation);
-            if (hasLast && request.Passed > 0)
+            Quaternion rotation = Quaternion.Normalize(GetDifference(track.Bone, fade) * GetRotation(track, time, request.Heading));
+            if (boneSamples[track.Bone] is { weight: > 0 } sample) rotation = sample.ApplyTo(rotation);
+            if (hasLast && request.Elapsed > 0)
             {
                 if (track.Bone == SHumanoidInfo.Body) rotation = TurnGently(rotation, request);
-                rotation = Restrain(rotation, track.Bone, runs, request.Passed / 1000);
+                rotation = LimitTurnSpeed(rotation, track.Bone, runs, request.Elapsed / 1000);
             }
             rig.Bones[track.Bone].Rotation = boneRotations[track.Bone] = rotation;
         }
-        last = request;
+        lastRequest = request;
         hasLast = true;
     }
 
-    static Quaternion Around(float heading) => Quaternion.CreateFromAxisAngle(Vector3.UnitY, -heading);
+    static Quaternion GetHeadingRotation(float heading) => Quaternion.CreateFromAxisAngle(Vector3.UnitY, -heading);
 
-    void PlaceRoot(Vector3 way, float extraHeight, in Request request)
+    void PlaceRoot(Vector3 motion, float extraHeight, in Request request)
     {
-        way = request.HasPosition ? new(0, way.Y, 0) : Vector3.Transform(way, Around(request.Heading));
-        Vector3 wanted = way + request.Position + new Vector3(0, extraHeight, 0);
-        if (request.Ahead > 0 && hasLast) wanted = Vector3.Lerp(place, wanted, request.Passed / (request.Passed + request.Ahead));
-        if (hasLast && request.Passed > 0) Soften((wanted - place) / (request.Passed / 1000), request.Passed / 1000);
-        place = wanted;
-        rig.Node.Position = Presented = wanted + Lag;
+        motion = request.HasPosition ? new(0, motion.Y, 0) : Vector3.Transform(motion, GetHeadingRotation(request.Heading));
+        Vector3 target = motion + request.Position + new Vector3(0, extraHeight, 0);
+        if (request.Ahead > 0 && hasLast) target = Vector3.Lerp(simulatedPosition, target, request.Elapsed / (request.Elapsed + request.Ahead));
+        if (hasLast && request.Elapsed > 0) SmoothSpeed((target - simulatedPosition) / (request.Elapsed / 1000), request.Elapsed / 1000);
+        simulatedPosition = target;
+        rig.Node.Position = DisplayedPosition = target + Lag;
     }
 
     /// <summary>Smooths sudden speed changes, as when a player is pushed or steered to the ball. The displayed body adapts within
     /// a tenth of a second and lags behind by at most a hand's breadth.</summary>
-    void Soften(Vector3 now, float seconds)
+    void SmoothSpeed(Vector3 newSpeed, float seconds)
     {
-        now.Y = 0;
-        lagSpeed += speed - now;
-        speed = now;
-        Vector3 pull = lagSpeed + settling * Lag;
-        float fade = MathF.Exp(-settling * seconds);
-        (Lag, lagSpeed) = ((Lag + pull * seconds) * fade, (lagSpeed - settling * seconds * pull) * fade);
+        newSpeed.Y = 0;
+        lagSpeed += speed - newSpeed;
+        speed = newSpeed;
+        Vector3 pull = lagSpeed + smoothing * Lag;
+        float fade = MathF.Exp(-smoothing * seconds);
+        (Lag, lagSpeed) = ((Lag + pull * seconds) * fade, (lagSpeed - smoothing * seconds * pull) * fade);
     }
 
     /// <summary>Keeps some of the previous body rotation in the first frames of a clip, and more of it when the player was thrown
     /// off his stride.</summary>
-    Quaternion TurnGently(Quaternion wanted, in Request request)
+    Quaternion TurnGently(Quaternion target, in Request request)
     {
-        const float frames = 8, picturesPerSecond = 30;
-        float begun = Math.Clamp((request.Time / 10 - request.StartFrame) / frames, 0, 1);
-        float kept = MathF.Cos(begun * MathF.PI / 2) * request.BlendWeight / 2;
-        return Quaternion.Slerp(wanted, boneRotations[SHumanoidInfo.Body],
-            MathF.Pow(Math.Max(0, kept), picturesPerSecond * request.Passed / 1000));
+        const float frames = 8, framesPerSecond = 30;
+        float progress = Math.Clamp((request.Time / 10 - request.StartFrame) / frames, 0, 1);
+        float oldWeight = MathF.Cos(progress * MathF.PI / 2) * request.BlendWeight / 2;
+        return Quaternion.Slerp(target, boneRotations[SHumanoidInfo.Body],
+            MathF.Pow(Math.Max(0, oldWeight), framesPerSecond * request.Elapsed / 1000));
     }
 
     /// <summary>Maximum speed of a joint in radians per second. Running players turn round more slowly.</summary>
-    static float FastestTurn(int bone, bool runs) => MathF.PI * bone switch
+    static float MaxTurnSpeed(int bone, bool runs) => MathF.PI * bone switch
     {
         SHumanoidInfo.LeftElbow or SHumanoidInfo.RightElbow or SHumanoidInfo.LeftKnee or SHumanoidInfo.RightKnee => 9,
         SHumanoidInfo.LeftAnkle or SHumanoidInfo.RightAnkle => 12,
@@ -199,20 +199,20 @@ sealed class BodyPose
         _ => 7.5f,
     };
 
-    Quaternion Restrain(Quaternion wanted, int bone, bool runs, float seconds)
+    Quaternion LimitTurnSpeed(Quaternion target, int bone, bool runs, float seconds)
     {
         Quaternion before = boneRotations[bone];
-        float alike = ClipQuaternionUtil.AlignQuaternion(ref before, wanted);
-        float angle = 2 * MathF.Acos(Math.Min(alike, 1)), limit = FastestTurn(bone, runs) * seconds;
-        return angle > limit ? Quaternion.Slerp(before, wanted, limit / angle) : wanted;
+        float dot = ClipQuaternionUtil.AlignQuaternion(ref before, target);
+        float angle = 2 * MathF.Acos(Math.Min(dot, 1)), limit = MaxTurnSpeed(bone, runs) * seconds;
+        return angle > limit ? Quaternion.Slerp(before, target, limit / angle) : target;
     }
 
     /// <summary>Rotation relative to the parent bone; for the body, relative to the pitch.</summary>
-    Quaternion TurnAt(SceneClip.Track track, float time, float heading)
+    Quaternion GetRotation(SceneClip.Track track, float time, float heading)
     {
         Quaternion rotation = BlendedTrackRotation(track, time);
-        if (track.Bone == SHumanoidInfo.Body) return Around(heading) * rotation;
-        return track.Bone is SHumanoidInfo.LeftKnee or SHumanoidInfo.RightKnee ? KeepKnee(rotation) : rotation;
+        if (track.Bone == SHumanoidInfo.Body) return GetHeadingRotation(heading) * rotation;
+        return track.Bone is SHumanoidInfo.LeftKnee or SHumanoidInfo.RightKnee ? LimitKnee(rotation) : rotation;
     }
 
     Quaternion BlendedTrackRotation(SceneClip.Track track, float time)
@@ -239,7 +239,7 @@ sealed class BodyPose
     }
 
     /// <summary>Stops knees from bending forwards.</summary>
-    static Quaternion KeepKnee(Quaternion rotation)
+    static Quaternion LimitKnee(Quaternion rotation)
     {
         Vector3 angles = Maths.ToAngles(rotation);
         return angles.X > 0 ? Maths.FromAngles(new(-2, angles.Y, angles.Z)) : rotation;

@@ -26,21 +26,21 @@ public abstract class BodyView : Component
 
     protected BodyView() => pose = new BodyPose();
 
-    bool isLeftOut;
+    bool isHiddenForFrame;
 
     /// <summary>Hides the model in the current frame.</summary>
     public void HideModel()
     {
-        isLeftOut |= humanoidInfo.Node.Active;
+        isHiddenForFrame |= humanoidInfo.Node.Active;
         humanoidInfo.Node.Active = false;
     }
 
     /// <summary>Undoes `HideModel` before the next frame, since replays record which players are visible, and during a pause
     /// nothing else would show them again.</summary>
-    internal void BringBack()
+    internal void RestoreModel()
     {
-        if (isLeftOut) humanoidInfo.Node.Active = true;
-        isLeftOut = false;
+        if (isHiddenForFrame) humanoidInfo.Node.Active = true;
+        isHiddenForFrame = false;
     }
 
     protected void SetModelName(string name) => Node.Name = name;
@@ -66,28 +66,28 @@ public abstract class BodyView : Component
         HumanoidAnimPlayback playback = Body.ViewPlayback;
         // Distant players that update at half the rate visibly stutter when the camera turns, so only the lowest quality does
         // this.
-        bool due = Engine.Quality.Level > 0 || Body.ShouldRefreshView();
-        if (playback.anim == null || !due) return false;
-        float passed = now - lastPoseTime;
+        bool isDue = Engine.Quality.Level > 0 || Body.ShouldRefreshView();
+        if (playback.anim == null || !isDue) return false;
+        float elapsed = now - lastPoseTime;
         lastPoseTime = now;
         float ahead = playback.stamp - now;
         BodyPose.Request next =
             new(playback.anim, Math.Max(0, playback.time - playback.rate * ahead), playback.position.ToSceneVector(),
-            playback.hasPosition, (float)playback.heading, passed, ahead, playback.startFrame, (float)playback.blendWeight);
+            playback.hasPosition, (float)playback.heading, elapsed, ahead, playback.startFrame, (float)playback.blendWeight);
         bool clipChanged = clip != playback.anim || clipStart != playback.clipStart;
-        if (clipChanged && !playback.isNewClip || passed is < 0 or > 500)
+        if (clipChanged && !playback.isNewClip || elapsed is < 0 or > 500)
         {
-            pose.Forget();
+            pose.Reset();
             humanoidInfo.ResetIK();
-            humanoidInfo.ForgetFeet();
+            humanoidInfo.ResetFeet();
         }
         else if (clipChanged) pose.Restart(next);
         (clip, clipStart) = (playback.anim, playback.clipStart);
         pose.ApplyPoseToBones(next);
-        humanoidInfo.PoseSeconds = passed / 1000;
+        humanoidInfo.PoseSeconds = elapsed / 1000;
         humanoidInfo.PlantsFeet = Body.GetPlaybackActionKind()
             is not (PlayerActionType.Sliding or PlayerActionType.Trip or PlayerActionType.Deflect);
-        humanoidInfo.PoseIsFresh();
+        humanoidInfo.SetNewPose();
         return true;
     }
 }

@@ -9,6 +9,6 @@ sealed class BoneRotationSample
     /// <summary>Whether `rotation` is added to that of the clip, instead of replacing it.</summary>
     public bool relative;
 
-    public Quaternion LayOver(Quaternion clip) =>
+    public Quaternion ApplyTo(Quaternion clip) =>
         Quaternion.Normalize(Quaternion.Slerp(clip, relative ? rotation * clip : rotation, weight));
 }

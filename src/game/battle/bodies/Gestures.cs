@@ -7,23 +7,23 @@ namespace Game;
 sealed class Gestures
 {
     /// <summary>Speed at which gestures blend in and out, per second.</summary>
-    const float quick = 4;
+    const float blendSpeed = 4;
     /// <summary>In ms. Players decide at different times.</summary>
-    const int thinksEvery = 3000, calls = 1300, points = 1100;
+    const int decisionInterval = 3000, callDuration = 1300, pointDuration = 1100;
 
-    static readonly Quaternion up = Turn(-165, 0, -12), straight = Turn(-12, 0, 0);
+    static readonly Quaternion armUp = Turn(-165, 0, -12), elbowStraight = Turn(-12, 0, 0);
     /// <summary>Greetings to the crowd: a raised fist (also used to call for the ball), both arms, or a hand on the
     /// crest.</summary>
     static readonly (HumanoidNode Bone, Quaternion Turn)[][] greetings =
     [
-        [(HumanoidNode.right_shoulder, up), (HumanoidNode.right_elbow, straight)],
+        [(HumanoidNode.right_shoulder, armUp), (HumanoidNode.right_elbow, elbowStraight)],
         [
-            (HumanoidNode.right_shoulder, Turn(-155, 0, -25)), (HumanoidNode.right_elbow, straight),
-            (HumanoidNode.left_shoulder, Turn(-155, 0, 25)), (HumanoidNode.left_elbow, straight),
+            (HumanoidNode.right_shoulder, Turn(-155, 0, -25)), (HumanoidNode.right_elbow, elbowStraight),
+            (HumanoidNode.left_shoulder, Turn(-155, 0, 25)), (HumanoidNode.left_elbow, elbowStraight),
         ],
         [(HumanoidNode.right_shoulder, Turn(40, 0, 30)), (HumanoidNode.right_elbow, Turn(110, 0, 0))],
     ];
-    static readonly (HumanoidNode Bone, Quaternion Turn, bool Relative)[] holdsLeg =
+    static readonly (HumanoidNode Bone, Quaternion Turn, bool Relative)[] legHold =
     [
         (HumanoidNode.middle, Turn(-60, 0, 0), true), (HumanoidNode.left_thigh, Turn(30, 0, 0), true),
         (HumanoidNode.left_knee, Turn(-40, 0, 0), true), (HumanoidNode.left_shoulder, Turn(58, 0, 0), false),
@@ -31,75 +31,75 @@ sealed class Gestures
         (HumanoidNode.right_elbow, Turn(10, 0, 0), false),
     ];
 
-    float raised, held, last, callsUntil;
-    int thought, greeting;
+    float raiseWeight, holdWeight, lastTime, callEnd;
+    int lastDecision, greeting;
 
-    FixVector3 wantedAt;
-    float pointing, pointsUntil;
+    FixVector3 lastTarget;
+    float pointWeight, pointEnd;
     bool pointsLeft;
 
     static Quaternion Turn(float x, float y, float z) => Maths.FromAngles(new(x, y, z));
 
-    /// <summary>`glad`: greets the crowd.</summary>
-    public void Show(BodyPose pose, MatchPlayer player, float now, bool glad)
+    /// <summary>`isCelebrating`: greets the crowd.</summary>
+    public void Show(BodyPose pose, MatchPlayer player, float now, bool isCelebrating)
     {
-        float seconds = Math.Clamp((now - last) / 1000, 0, 0.1f);
-        last = now;
+        float seconds = Math.Clamp((now - lastTime) / 1000, 0, 0.1f);
+        lastTime = now;
         MatchSimulation match = player.GetMatch();
-        int moment = ((int)now + player.GetPlayerIndex() * 700) / thinksEvery;
-        if (moment != thought && WantsBall(match, player)) callsUntil = now + calls;
-        thought = moment;
-        if (callsUntil - now > calls || match.GetPossessionPlayer() == player) callsUntil = 0;
+        int decision = ((int)now + player.GetPlayerIndex() * 700) / decisionInterval;
+        if (decision != lastDecision && WantsBall(match, player)) callEnd = now + callDuration;
+        lastDecision = decision;
+        if (callEnd - now > callDuration || match.GetPossessionPlayer() == player) callEnd = 0;
 
-        bool stands = player.GetPlaybackActionKind() == PlayerActionType.Movement;
+        bool canGesture = player.GetPlaybackActionKind() == PlayerActionType.Movement;
         // Another greeting after each of his team's goals.
         int goals = match.GetStatistics().GetGoalCount(player.GetTeamIndex());
-        if (glad) greeting = (player.GetPlayerIndex() + goals) % greetings.Length;
-        else if (raised == 0) greeting = 0;
-        raised = Towards(raised, stands && (glad || now < callsUntil), seconds);
-        held = Towards(held, stands && player.GetMoveState() == Gait.Idle && match.GetReferee().Fouled == player, seconds);
-        foreach (var (bone, turn, relative) in holdsLeg) pose.SetBoneOverride(bone, Soft(held), turn, relative);
-        if (held > 0) return;
-        Point(pose, player, now, seconds, stands);
-        if (pointing > 0) return;
-        foreach (var (bone, turn) in greetings[greeting]) pose.SetBoneOverride(bone, Soft(raised), turn, false);
+        if (isCelebrating) greeting = (player.GetPlayerIndex() + goals) % greetings.Length;
+        else if (raiseWeight == 0) greeting = 0;
+        raiseWeight = MoveTowards(raiseWeight, canGesture && (isCelebrating || now < callEnd), seconds);
+        holdWeight = MoveTowards(holdWeight, canGesture && player.GetMoveState() == Gait.Idle && match.GetReferee().FouledPlayer == player, seconds);
+        foreach (var (bone, turn, relative) in legHold) pose.SetBoneOverride(bone, SmoothStep(holdWeight), turn, relative);
+        if (holdWeight > 0) return;
+        Point(pose, player, now, seconds, canGesture);
+        if (pointWeight > 0) return;
+        foreach (var (bone, turn) in greetings[greeting]) pose.SetBoneOverride(bone, SmoothStep(raiseWeight), turn, false);
     }
 
     /// <summary>Points forwards or sideways with the arm on that side, but never backwards.</summary>
-    void Point(BodyPose pose, MatchPlayer player, float now, float seconds, bool stands)
+    void Point(BodyPose pose, MatchPlayer player, float now, float seconds, bool canGesture)
     {
-        const float level = 88, across = 15, farthest = 100;
-        Vector3 way = (player.GetIkTargetPoint() - player.GetPosition()).ToSceneVector();
-        float aside = Yaw(way) - Yaw(player.GetStateVectorC().ToSceneVector());
-        aside = MathF.IEEERemainder(aside, 360);
-        if (player.GetIkTargetPoint() != wantedAt)
+        const float level = 88, across = 15, maxAngle = 100;
+        Vector3 direction = (player.GetIkTargetPoint() - player.GetPosition()).ToSceneVector();
+        float angle = Yaw(direction) - Yaw(player.GetStateVectorC().ToSceneVector());
+        angle = MathF.IEEERemainder(angle, 360);
+        if (player.GetIkTargetPoint() != lastTarget)
         {
-            wantedAt = player.GetIkTargetPoint();
-            pointsUntil = wantedAt == default || Math.Abs(aside) > farthest ? 0 : now + points;
-            pointsLeft = aside < 0;
+            lastTarget = player.GetIkTargetPoint();
+            pointEnd = lastTarget == default || Math.Abs(angle) > maxAngle ? 0 : now + pointDuration;
+            pointsLeft = angle < 0;
         }
-        pointing = Towards(pointing, stands && now < pointsUntil, seconds);
-        aside = pointsLeft ? Math.Clamp(aside, -farthest, across) : Math.Clamp(aside, -across, farthest);
-        pose.SetBoneOverride(pointsLeft ? HumanoidNode.left_shoulder : HumanoidNode.right_shoulder, Soft(pointing),
-            Turn(level, aside, 0), false);
-        pose.SetBoneOverride(pointsLeft ? HumanoidNode.left_elbow : HumanoidNode.right_elbow, Soft(pointing), straight, false);
+        pointWeight = MoveTowards(pointWeight, canGesture && now < pointEnd, seconds);
+        angle = pointsLeft ? Math.Clamp(angle, -maxAngle, across) : Math.Clamp(angle, -across, maxAngle);
+        pose.SetBoneOverride(pointsLeft ? HumanoidNode.left_shoulder : HumanoidNode.right_shoulder, SmoothStep(pointWeight),
+            Turn(level, angle, 0), false);
+        pose.SetBoneOverride(pointsLeft ? HumanoidNode.left_elbow : HumanoidNode.right_elbow, SmoothStep(pointWeight), elbowStraight, false);
 
-        static float Yaw(Vector3 way) => MathF.Atan2(-way.X, -way.Z) * 180 / MathF.PI;
+        static float Yaw(Vector3 direction) => MathF.Atan2(-direction.X, -direction.Z) * 180 / MathF.PI;
     }
 
-    static float Towards(float value, bool on, float seconds) => Math.Clamp(value + (on ? quick : -quick) * seconds, 0, 1);
+    static float MoveTowards(float value, bool on, float seconds) => Math.Clamp(value + (on ? blendSpeed : -blendSpeed) * seconds, 0, 1);
 
-    static float Soft(float part) => part * part * (3 - 2 * part);
+    static float SmoothStep(float part) => part * part * (3 - 2 * part);
 
     /// <summary>Whether a teammate has the ball within passing distance and no opponent is near.</summary>
     static bool WantsBall(MatchSimulation match, MatchPlayer player)
     {
-        const long near = 100000, far = 350000, free = 60000;
+        const long minDistance = 100000, maxDistance = 350000, minSpace = 60000;
         if (!match.IsClockRunning() || player.IsGoalkeeper() || match.GetPossessionPlayer() is not { } carrier
             || carrier == player || carrier.GetTeam() != player.GetTeam())
             return false;
-        FixVector3 way = player.GetPosition() - carrier.GetPosition();
-        return way.x * player.GetTeam().GetAttackDirection() > 0 && way.Magnitude() is > near and < far
-            && player.GetDistanceToNearestOpponent() > free;
+        FixVector3 offset = player.GetPosition() - carrier.GetPosition();
+        return offset.x * player.GetTeam().GetAttackDirection() > 0 && offset.Magnitude() is > minDistance and < maxDistance
+            && player.GetDistanceToNearestOpponent() > minSpace;
     }
 }

@@ -96,9 +96,9 @@ public sealed class HeadLookController : Component
         float Limit(float angle)
         {
             float beyond = Math.Max(0, Math.Abs(angle) - one.thresholdAngleDifference);
-            float wanted = Math.Max(beyond * Math.Abs(one.bendingMultiplier), Math.Abs(angle) - one.maxAngleDifference)
+            float bend = Math.Max(beyond * Math.Abs(one.bendingMultiplier), Math.Abs(angle) - one.maxAngleDifference)
                 * Math.Sign(angle) * Math.Sign(one.bendingMultiplier);
-            return Math.Clamp(wanted, -one.maxBendingAngle, one.maxBendingAngle);
+            return Math.Clamp(bend, -one.maxBendingAngle, one.maxBendingAngle);
         }
     }
 

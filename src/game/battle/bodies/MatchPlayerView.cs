@@ -56,86 +56,86 @@ public sealed class MatchPlayerView : BodyView
             BuildLowDetailModel(Match);
         }
         // A player who was sent off stays in front of the referee until play resumes.
-        humanoidInfo.Node.Active = Player.IsOnPitch() || Match.GetReferee().Booked == Player;
-        PutAim();
-        PutRivalsMark();
+        humanoidInfo.Node.Active = Player.IsOnPitch() || Match.GetReferee().BookedPlayer == Player;
+        UpdateCrossAim();
+        UpdateOpponentMark();
         // The match clock may have been set back since.
-        bool glad = GladUntil - now is > 0 and < 3000;
-        if (humanoidInfo.Node.Active) gestures.Show(ModelPose, Player, now, glad);
+        bool isCelebrating = CelebratesUntil - now is > 0 and < 3000;
+        if (humanoidInfo.Node.Active) gestures.Show(ModelPose, Player, now, isCelebrating);
         if (!humanoidInfo.Node.Active || !PoseModel(now)) return;
-        if (face != null) PlayerKit.Shout(face, Rejoices || glad);
-        humanoidInfo.Grip = glad ? 1 : Grip();
+        if (face != null) PlayerKit.SetMouthOpen(face, IsCelebrationClip || isCelebrating);
+        humanoidInfo.Grip = isCelebrating ? 1 : Grip();
         humanoidInfo.SetLookTarget(Match.GetBall().PredictL(10).ToSceneVector(), Player.GetMatchHumanoid().LookAtWeight);
-        UpdateBoneSamples(Player.GetPlayback());
+        UpdateFeet(Player.GetPlayback());
     }
 
     /// <summary>Shows where the player's cross will land, but only to his own user.</summary>
-    void PutAim()
+    void UpdateCrossAim()
     {
-        const float stays = 1;
-        bool aims = Player.AimLineLength > 0 && Player.GetTeamIndex() == Match.GetUserSide() && humanoidInfo.Node.Active
+        const float hideDelay = 1;
+        bool isAiming = Player.AimLineLength > 0 && Player.GetTeamIndex() == Match.GetUserSide() && humanoidInfo.Node.Active
             && GameSettings.Instance.CursorMode;
-        if (!aims)
+        if (!isAiming)
         {
-            humanoidInfo.DelayHideCrossLine(stays);
+            humanoidInfo.DelayHideCrossLine(hideDelay);
             return;
         }
         humanoidInfo.ShowCrossLine();
         humanoidInfo.PutCrossLine(Player.AimPoint.ToSceneVector());
     }
 
-    Mark? rivalsMark;
+    Mark? opponentMark;
 
     /// <summary>Marks the player whom an online opponent controls.</summary>
-    void PutRivalsMark()
+    void UpdateOpponentMark()
     {
-        bool shown = Match.Options.IsOnline && Player.HeldBySlot && Player.GetTeamIndex() != Match.GetUserSide()
+        bool shown = Match.Options.IsOnline && Player.IsUserControlled && Player.GetTeamIndex() != Match.GetUserSide()
             && humanoidInfo.Node.Active && GameSettings.Instance.CursorMode;
-        if (shown && rivalsMark == null)
-            rivalsMark = new Node("RivalsMark", humanoidInfo.Node.Parent).Add<Mark>(mark =>
+        if (shown && opponentMark == null)
+            opponentMark = new Node("RivalsMark", humanoidInfo.Node.Parent).Add<Mark>(mark =>
                 (mark.Shape, mark.Width, mark.Own, mark.Size) = (MarkShape.Ring, 0.07f, true, new(1.1f)));
-        if (rivalsMark == null) return;
-        rivalsMark.Node.Active = shown;
+        if (opponentMark == null) return;
+        opponentMark.Node.Active = shown;
         if (!shown) return;
         FixVector3 colour = Player.MarkerColour;
-        rivalsMark.Color = new(colour.x / 255f, colour.y / 255f, colour.z / 255f, 1);
-        rivalsMark.Node.Position = humanoidInfo.Node.WorldPosition with { Y = 0.03f };
+        opponentMark.Color = new(colour.x / 255f, colour.y / 255f, colour.z / 255f, 1);
+        opponentMark.Node.Position = humanoidInfo.Node.WorldPosition with { Y = 0.03f };
     }
 
     /// <summary>Hides the mark until the next `Show`.</summary>
-    internal void HideRivalsMark()
+    internal void HideOpponentMark()
     {
-        if (rivalsMark != null) rivalsMark.Node.Active = false;
+        if (opponentMark != null) opponentMark.Node.Active = false;
     }
 
     /// <summary>Match time until which he celebrates for the camera after scoring.</summary>
-    internal float GladUntil { private get; set; }
+    internal float CelebratesUntil { private get; set; }
 
-    bool Rejoices => (Joy)Body.ViewPlayback.anim!.Info.specialVar1
-        is Joy.Wings or Joy.Knees or Joy.Fist or Joy.Hug or Joy.Over or Joy.Own;
+    bool IsCelebrationClip => (Reaction)Body.ViewPlayback.anim!.Info.specialVar1
+        is Reaction.Wings or Reaction.KneeSlide or Reaction.RaisedFist or Reaction.Hug or Reaction.Over or Reaction.Own;
 
     /// <summary>How far the hands are closed: 1 for fists when he cheers, a little when he sprints, negative when they are spread
     /// for the ball.</summary>
     float Grip()
     {
         const float sprinting = 0.35f, aroundBall = -0.5f;
-        if ((Joy)Body.ViewPlayback.anim!.Info.specialVar1 == Joy.Fist) return 1;
+        if ((Reaction)Body.ViewPlayback.anim!.Info.specialVar1 == Reaction.RaisedFist) return 1;
         if (Body.GetPlaybackActionKind() == PlayerActionType.Deflect) return -1;
         if (Match.GetHolder() == Player) return aroundBall;
         return Body.GetMotionState().speed > GameDefines.kWalkSprintSwitch ? sprinting : 0;
     }
 
     /// <summary>Applies foot IK: planted feet stay in place, and the kicking foot meets the ball.</summary>
-    void UpdateBoneSamples(ClipPlayback playback)
+    void UpdateFeet(ClipPlayback playback)
     {
-        HoldFoot(playback);
+        PinFoot(playback);
         LeadFootToBall(playback);
     }
 
     /// <summary>Pins the foot that is on the ground in this clip frame, more loosely as it gets closer to lifting off.</summary>
-    void HoldFoot(ClipPlayback playback)
+    void PinFoot(ClipPlayback playback)
     {
-        const float firm = 0.9f, sprinting = 0.6f, loosened = 0.3f;
+        const float firm = 0.9f, sprinting = 0.6f, release = 0.3f;
         IReadOnlyList<AnimIkClipEntry> windows = playback.anim.IkClips;
         int now = 0;
         while (now < windows.Count && (playback.frame < windows[now].startFrame || playback.frame > windows[now].endFrame)) now++;
@@ -151,7 +151,7 @@ public sealed class MatchPlayerView : BodyView
                 && humanoidInfo.GetAirIK() == AnimIkFoot.None)
                 LeadFootToGround(windows[now + 1], playback);
             bool sprints = Body.GetMotionState().speed > GameDefines.kWalkSprintSwitch;
-            float hold = (1 - loosened * past) * (sprints ? sprinting : firm);
+            float hold = (1 - release * past) * (sprints ? sprinting : firm);
             humanoidInfo.SetGroundIK(window.foot, hold, false, window.ankleHeight);
         }
         if (humanoidInfo.GetAirIK() != AnimIkFoot.None)
@@ -169,8 +169,8 @@ public sealed class MatchPlayerView : BodyView
         if (playback.positions.Count < 2) return;
         float own = Body.GetClipVelocity().ToSceneVector().Length();
         float pace = ((float)Body.GetMotionState().speed + slow) / (own + slow);
-        Vector3 way = HumanoidBase.SamplePathAtTime(playback.positions, next.startFrame).ToSceneVector();
-        humanoidInfo.SetAirIK(next.foot, way * ((pace - 1) * share));
+        Vector3 step = HumanoidBase.SamplePathAtTime(playback.positions, next.startFrame).ToSceneVector();
+        humanoidInfo.SetAirIK(next.foot, step * ((pace - 1) * share));
     }
 
     void LeadFootToBall(ClipPlayback playback)
@@ -204,8 +204,8 @@ public sealed class MatchOfficialView : BodyView
         view.BuildLowDetailModel(official.GetMatch());
         (TeamData home, TeamData away) = (view.Match.GetTeam(0)!.GetTeamData(), view.Match.GetTeam(1)!.GetTeamData());
         if (view.GetHumanoidInfo().Node.Find<Model>("Position/shirt") is { } cloth)
-            cloth.Material.Texture = PlayerKit.Picture("PlayerModel/Shirt/Low_n/", PlayerKit.OfficialShirt(home, away));
-        if (official.officialType == OfficialType.e_OfficialType_Linesman) view.TakeFlag();
+            cloth.Material.Texture = PlayerKit.LoadTexture("PlayerModel/Shirt/Low_n/", PlayerKit.OfficialShirt(home, away));
+        if (official.officialType == OfficialType.e_OfficialType_Linesman) view.AttachFlag();
         return view;
     }
 
@@ -218,7 +218,7 @@ public sealed class MatchOfficialView : BodyView
     };
     static readonly Color yellow = new(1, 0.85f, 0.05f, 1), red = new(0.85f, 0.05f, 0.08f, 1), orange = new(1, 0.42f, 0.04f, 1);
     static readonly Mesh flag = MakeFlag();
-    Model? inHand;
+    Model? heldCard;
 
     internal void Show(float now, bool visible)
     {
@@ -226,10 +226,10 @@ public sealed class MatchOfficialView : BodyView
         if (visible && PoseModel(now)) HoldCard();
     }
 
-    void TakeFlag()
+    void AttachFlag()
     {
         const float aroundStick = 0.8f;
-        Hold("flag", flag);
+        AttachToHand("flag", flag);
         humanoidInfo.Grip = aroundStick;
     }
 
@@ -265,32 +265,32 @@ public sealed class MatchOfficialView : BodyView
     }
 
     /// <summary>Attaches a mesh to the hand that he raises.</summary>
-    Model Hold(string name, Mesh mesh)
+    Model AttachToHand(string name, Mesh mesh)
     {
         const float beyondWrist = 0.4f;
         Node arm = humanoidInfo.Bones[(int)HumanoidNode.left_elbow];
-        Model held = new Node(name, arm) { Position = new(0, -beyondWrist, 0) }.Add<Model>();
-        held.Mesh = mesh;
-        held.Material = new() { Shader = "Plain", TwoSided = true };
-        return held;
+        Model model = new Node(name, arm) { Position = new(0, -beyondWrist, 0) }.Add<Model>();
+        model.Mesh = mesh;
+        model.Material = new() { Shader = "Plain", TwoSided = true };
+        return model;
     }
 
     /// <summary>Shows the card from when he takes it out until he puts it away.</summary>
     void HoldCard()
     {
-        const float taken = 300, putAway = 1500, aroundCard = 0.5f;
+        const float drawnAt = 300, putAwayAt = 1500, aroundCard = 0.5f;
         HumanoidAnimPlayback playback = Body.ViewPlayback;
         bool holds = playback.anim!.Info.specialVar1 == MatchOfficialController.kCardClip
-            && playback.time is > taken and < putAway;
-        if (holds) inHand ??= Hold("card", card);
-        if (inHand == null) return;
-        inHand.Node.Active = holds;
+            && playback.time is > drawnAt and < putAwayAt;
+        if (holds) heldCard ??= AttachToHand("card", card);
+        if (heldCard == null) return;
+        heldCard.Node.Active = holds;
         humanoidInfo.Grip = holds ? aroundCard : 0;
         if (!holds) return;
         MatchReferee referee = Match.GetReferee();
         // A second yellow card is shown as red.
-        bool isOff = referee.GetFoulSeverity() > 2 || referee.Booked?.GetPlayerData().RedCards > 0;
-        inHand.Material.Color = isOff ? red : yellow;
+        bool isOff = referee.GetFoulSeverity() > 2 || referee.BookedPlayer?.GetPlayerData().RedCards > 0;
+        heldCard.Material.Color = isOff ? red : yellow;
     }
 }
 
@@ -319,7 +319,7 @@ public sealed class EffectPosHold : Component
 /// clip does with the rest.</summary>
 public sealed class ReplayEffectPosRotHold : Component
 {
-    const float quarter = 90;
+    const float quarterTurn = 90;
 
     Vector3 holdOffset;
     bool isActive = true;
@@ -340,6 +340,6 @@ public sealed class ReplayEffectPosRotHold : Component
         if (!isActive) return;
         if (Node.Parent is { } parent) Node.WorldPosition = parent.WorldPosition with { Y = holdOffset.Y };
         else Node.Position = default;
-        if (bodyTransform.Alive() is { } body) Node.Angles = new(0, body.WorldAngles.Y + quarter, 0);
+        if (bodyTransform.Alive() is { } body) Node.Angles = new(0, body.WorldAngles.Y + quarterTurn, 0);
     }
 }

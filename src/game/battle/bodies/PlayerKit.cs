@@ -12,15 +12,15 @@ static class PlayerKit
     {
         PlayerData data = player.GetPlayerData();
         TeamData team = player.GetTeamData();
-        Material? face = PutHeadOn(model, data.Headnum, data);
+        Material? face = AttachHead(model, data.Headnum, data);
         if (Part(model, "body") is { } skin) skin.Color = Colour(data.Skincolor);
         string look = keeper ? team.KeeperShirt : team.Shirt, detail = Engine.Quality.Level == 2 ? "High_n/" : "Low_n/";
         if (Part(model, "shirt") is { } cloth)
         {
-            cloth.Texture = Cloth(shirt + detail, look, CreasesOf(data));
+            cloth.Texture = Cloth(shirt + detail, look, GetCreases(data));
             cloth.Set("boots", Boots(data));
         }
-        if (Part(model, "label") is { } crest) crest.Texture = Crest(CrestOf(player.GetMatch(), team));
+        if (Part(model, "label") is { } crest) crest.Texture = Crest(GetCrestName(player.GetMatch(), team));
         if (Part(model, "number") is { } back)
         {
             PutNumber(back, int.TryParse(data.Number, out int number) ? number : 0);
@@ -29,7 +29,7 @@ static class PlayerKit
         if (Part(model, "name") is { } writing)
         {
             writing.Color = Colour(keeper ? team.KeeperShirtNoColor : team.ShirtNoColor);
-            writing.Set("letters", Letters(data.LastName, out int length));
+            writing.Set("letters", PackLetters(data.LastName, out int length));
             writing.Set("length", length);
         }
         if (model.Find<Node>("Position/leader") is { } band) band.Active = data.DatabaseID == team.LeaderDatabaseID;
@@ -39,15 +39,15 @@ static class PlayerKit
     /// <summary>Selects a number from the atlas; 0: none.</summary>
     internal static void PutNumber(Material back, int number)
     {
-        const float place = 128, size = 116, whole = 1280, edge = (place - size) / 2;
+        const float cell = 128, size = 116, whole = 1280, edge = (cell - size) / 2;
         back.Texture = Assets.Load<Texture>("PlayerModel/Number/Low");
         back.Tiling = new(size / whole);
-        back.Offset = (new Vector2(number % 10, number / 10) * place + new Vector2(edge)) / whole;
+        back.Offset = (new Vector2(number % 10, number / 10) * cell + new Vector2(edge)) / whole;
     }
 
     /// <summary>Chooses the kits, with the same result on both machines of an online match. `chosen`: the menus have already
     /// chosen the outfield players' shirts.</summary>
-    internal static void Dress(TeamData home, TeamData away, Config.Table tables, bool chosen)
+    internal static void ChooseKits(TeamData home, TeamData away, Config.Table tables, bool chosen)
     {
         if (!chosen)
         {
@@ -55,81 +55,81 @@ static class PlayerKit
             home.SetTeamShirtData(first);
             away.SetTeamShirtData(second);
         }
-        ChooseKeepers(home, away, tables);
+        ChooseKeeperKits(home, away, tables);
     }
 
     /// <summary>Chooses goalkeeper kits that differ from both teams, the referee and each other. The name of a kit contains its
     /// colour.</summary>
-    static void ChooseKeepers(TeamData home, TeamData away, Config.Table tables)
+    static void ChooseKeeperKits(TeamData home, TeamData away, Config.Table tables)
     {
-        string taken = "";
+        string usedColour = "";
         foreach (TeamData team in (ReadOnlySpan<TeamData>)[home, away])
         {
             Config.TeamShirtDefine? best = null;
-            int least = int.MaxValue;
+            int fewestFaults = int.MaxValue;
             foreach (Config.TeamShirtDefine row in tables.TeamShirt)
             {
                 if (!row.KeeperType.StartsWith("keeper", StringComparison.Ordinal)) continue;
-                string colour = ColourOf(row.KeeperType);
-                bool clashes = colour == ColourOf(home.Shirt) || colour == ColourOf(away.Shirt)
-                    || colour == ColourOf(OfficialShirt(home, away));
-                int faults = (clashes ? 4 : 0) + (colour == taken ? 2 : 0) + (row.KeeperType == team.KeeperShirt ? 0 : 1);
-                if (faults < least) (best, least) = (row, faults);
+                string colour = GetColourName(row.KeeperType);
+                bool clashes = colour == GetColourName(home.Shirt) || colour == GetColourName(away.Shirt)
+                    || colour == GetColourName(OfficialShirt(home, away));
+                int faults = (clashes ? 4 : 0) + (colour == usedColour ? 2 : 0) + (row.KeeperType == team.KeeperShirt ? 0 : 1);
+                if (faults < fewestFaults) (best, fewestFaults) = (row, faults);
             }
             if (best == null) continue;
             (team.KeeperShirt, team.KeeperShirtNoColor) = (best.KeeperType, FloatColor.ColorFromList(best.KeeperNoColor));
-            taken = ColourOf(best.KeeperType);
+            usedColour = GetColourName(best.KeeperType);
         }
     }
 
     /// <summary>Black, unless a team plays in black.</summary>
     internal static string OfficialShirt(TeamData home, TeamData away) =>
-        ColourOf(home.Shirt) == "black" || ColourOf(away.Shirt) == "black" ? "official_yellow" : "official_black";
+        GetColourName(home.Shirt) == "black" || GetColourName(away.Shirt) == "black" ? "official_yellow" : "official_black";
 
-    internal static string ColourOf(string kit) => kit[(kit.IndexOf('_') + 1)..];
+    internal static string GetColourName(string kit) => kit[(kit.IndexOf('_') + 1)..];
 
     /// <summary>Texture of a shirt or crest: from packed files (there are none during development), the game's own textures or an
     /// update.</summary>
-    internal static Texture? Picture(string folder, string name) =>
+    internal static Texture? LoadTexture(string folder, string name) =>
         LuaHelper.GetPlayerModelManager()?.GetTeamShirtorLogo(folder + name, name + ".tga")
-            ?? Assets.Load<Texture>((Assets.Has<Texture>(folder + name) ? folder : Releases.New + "/") + name);
+            ?? Assets.Load<Texture>((Assets.Has<Texture>(folder + name) ? folder : UpdatePaths.New + "/") + name);
 
     /// <summary>Shirt texture, with the player's own creases if the kit has several variants.</summary>
     internal static Texture? Cloth(string folder, string kit, int creases) =>
         creases > 0 && Assets.Has<Texture>($"{folder}{kit}_{creases}")
-            ? Assets.Load<Texture>($"{folder}{kit}_{creases}") : Picture(folder, kit);
+            ? Assets.Load<Texture>($"{folder}{kit}_{creases}") : LoadTexture(folder, kit);
 
-    internal static int CreasesOf(PlayerData data) => Pick(data, 1, 3);
+    internal static int GetCreases(PlayerData data) => Pick(data, 1, 3);
 
-    internal static Texture? Crest(string name) => Picture(logo, name);
+    internal static Texture? Crest(string name) => LoadTexture(logo, name);
 
     static Material? Part(Node model, string name) => model.Find<Model>("Position/" + name)?.Material;
 
     internal static Color Colour(FloatColor colour) => new(colour.r, colour.g, colour.b, colour.a);
     internal static FloatColor Colour(Color colour) => new(colour.X, colour.Y, colour.Z, colour.W);
 
-    static string CrestOf(MatchSimulation match, TeamData team)
+    static string GetCrestName(MatchSimulation match, TeamData team)
     {
         if (match.Tables.GetUserPicByID(team.Icon) is { } row) return row.Pic;
         MatchDebugLog.Log("UserPic 不包含队徽id = {0}", team.Icon); // no crest with this ID
         return "default";
     }
 
-    static Material? PutHeadOn(Node model, int head, PlayerData data)
+    static Material? AttachHead(Node model, int head, PlayerData data)
     {
-        if (model.Find<Node>("Position") is not { } place) return null;
+        if (model.Find<Node>("Position") is not { } parent) return null;
         foreach (string own in (string[])["Position/head_skin", "body/middle/Spine1", "body/middle/spine/neck/Neck_Head"])
             if (model.Find<Node>(own) is { } part) part.Active = false;
         // The mesh combiner skips this node.
-        place = new("head_skin", place);
-        string wears = HeadOf(data, $"{head}"), address = $"PlayerModel/Head/Low/{wears}/Prefab/{wears}";
+        parent = new("head_skin", parent);
+        string wears = GetHead(data, $"{head}"), address = $"PlayerModel/Head/Low/{wears}/Prefab/{wears}";
         SHumanoidInfo? rig = model.Find<SHumanoidInfo>();
-        Node? made = Assets.Has<Layout>(address) ? Assets.Make(address, place) : null;
+        Node? made = Assets.Has<Layout>(address) ? Assets.Make(address, parent) : null;
         if (made != null && rig?.TryBindHead(made, wears) == false) made = null;
-        if (made == null && (made = Assets.Make("PlayerModel/Head/Low/default/Prefab/default", place)) != null) rig?.Bind(made);
+        if (made == null && (made = Assets.Make("PlayerModel/Head/Low/default/Prefab/default", parent)) != null) rig?.Bind(made);
         if (made?.Find<Model>() is not { } face) return null;
         if (Engine.Quality.Level == 0) ReplaceHeadShaders(made);
-        Paint(face, data, Colour(data.Skincolor));
+        SetHeadColours(face, data, Colour(data.Skincolor));
         return face.Material;
     }
 
@@ -144,17 +144,17 @@ static class PlayerKit
 
     /// <summary>Squads refer to only six heads. For variety, half of the players get a variant of theirs if there is one: the
     /// same number with a 1 in front.</summary>
-    internal static string HeadOf(PlayerData data, string head) =>
+    internal static string GetHead(PlayerData data, string head) =>
         Pick(data, 1, 2) == 1 && Assets.Has<Layout>($"PlayerModel/Head/High/1{head}/1{head}") ? "1" + head : head;
 
     /// <summary>Portrait texture for the head that the player has. That of its hair is in the same folder.</summary>
-    internal static string PortraitOf(PlayerData data) =>
-        data.GetHeadIcon() is { } icon ? icon[..^data.HeadIcon.Length] + HeadOf(data, data.HeadIcon) : "";
+    internal static string GetPortrait(PlayerData data) =>
+        data.GetHeadIcon() is { } icon ? icon[..^data.HeadIcon.Length] + GetHead(data, data.HeadIcon) : "";
 
     /// <summary>Opens or closes his mouth.</summary>
-    internal static void Shout(Material face, bool shouts) => face.Set("hair", face.Get("hair") with { W = shouts ? 1 : 0 });
+    internal static void SetMouthOpen(Material face, bool shouts) => face.Set("hair", face.Get("hair") with { W = shouts ? 1 : 0 });
 
-    internal static void Paint(Model face, PlayerData data, Color skin)
+    internal static void SetHeadColours(Model face, PlayerData data, Color skin)
     {
         face.Material.Color = skin;
         face.Material.Set("hair", face.Node.Tag == "grey" ? grey : Hair(data));
@@ -176,7 +176,7 @@ static class PlayerKit
             new(0.25f, 0.6f, 0.95f), new(0.98f, 0.8f, 0.15f)];
 
     /// <summary>Packs up to 16 letters for the shader `Name`: alphabet indices, four per component.</summary>
-    internal static Vector4 Letters(string name, out int length)
+    internal static Vector4 PackLetters(string name, out int length)
     {
         Vector4 packed = default;
         length = Math.Min(name.Length, 16);

@@ -4,7 +4,7 @@ namespace Game;
 public sealed partial class SHumanoidInfo
 {
     /// <summary>Maximum display time in seconds, and the gap in metres between the player and the line.</summary>
-    const float aimStays = 1.6f, atFeet = 1.2f, ringSize = 2.6f;
+    const float maxAimTime = 1.6f, gapAtFeet = 1.2f, ringSize = 2.6f;
 
     Mark line = null!, ring = null!;
     bool crossLineHidePending;
@@ -17,7 +17,7 @@ public sealed partial class SHumanoidInfo
         CrossLine ??= MakeCrossLine();
         if (CrossLine.Active) return;
         CrossLine.Active = true;
-        After(aimStays, HideCrossLine);
+        After(maxAimTime, HideCrossLine);
     }
 
     public void DelayHideCrossLine(float seconds)
@@ -48,13 +48,13 @@ public sealed partial class SHumanoidInfo
     internal void PutCrossLine(Vector3 to)
     {
         const float above = 0.04f;
-        Vector3 way = (to - Node.WorldPosition) with { Y = 0 };
-        float length = way.Length() - atFeet - ringSize / 2;
+        Vector3 offset = (to - Node.WorldPosition) with { Y = 0 };
+        float length = offset.Length() - gapAtFeet - ringSize / 2;
         line.Node.Active = length > 0;
-        Vector3 along = Vector3.Normalize(way);
+        Vector3 along = Vector3.Normalize(offset);
         line.Size = new(MathF.Max(0.1f, length), 0);
-        line.Node.Position = (Node.WorldPosition with { Y = above }) + along * (atFeet + length / 2);
-        line.Node.Angles = new(0, -MathF.Atan2(way.Z, way.X) * 180 / MathF.PI, 0);
+        line.Node.Position = (Node.WorldPosition with { Y = above }) + along * (gapAtFeet + length / 2);
+        line.Node.Angles = new(0, -MathF.Atan2(offset.Z, offset.X) * 180 / MathF.PI, 0);
         ring.Node.Position = to with { Y = above };
     }
 

@@ -5,13 +5,13 @@ namespace Game;
 public sealed partial class SHumanoidInfo
 {
     float upperLegLength, lowerLegLength;
-    bool freshPose;
+    bool hasNewPose;
 
     AnimIkFoot touchIKSide;
     Vector3 touchIKOffset;
 
     /// <summary>Corrections are applied once per pose, or a leg would drift further and further.</summary>
-    internal void PoseIsFresh() => freshPose = true;
+    internal void SetNewPose() => hasNewPose = true;
 
     /// <summary>Moves a foot towards the ball.</summary>
     public void SetTouchIK(AnimIkFoot side, Vector3 offset) => (touchIKSide, touchIKOffset) = (side, offset);
@@ -28,9 +28,9 @@ public sealed partial class SHumanoidInfo
 
     protected override void OnLateUpdate()
     {
-        if (freshPose) PlaceFeet();
-        freshPose = false;
-        MoveSoftParts();
+        if (hasNewPose) PlaceFeet();
+        hasNewPose = false;
+        UpdateSecondaryBones();
     }
 
     void PlaceFeet()
@@ -39,8 +39,8 @@ public sealed partial class SHumanoidInfo
         if (groundIKSide != AnimIkFoot.None)
             SolveLegIK(groundIKSide, Vector3.Lerp(Ankle(groundIKSide), PinnedFoot(), groundIKWeight));
         if (enableAirIK && airIKSide != AnimIkFoot.None) SolveLegIK(airIKSide, Ankle(airIKSide) + airIKOffset * airIKBias);
-        Plant(ref leftFoot, AnimIkFoot.Left);
-        Plant(ref rightFoot, AnimIkFoot.Right);
+        UpdateFoot(ref leftFoot, AnimIkFoot.Left);
+        UpdateFoot(ref rightFoot, AnimIkFoot.Right);
         lastRoot = Node.WorldPosition;
     }
 
@@ -51,13 +51,13 @@ public sealed partial class SHumanoidInfo
     {
         /// <summary>Ankle position in the clip, and the offset at which it is held.</summary>
         public Vector3 Animated, Offset;
-        public bool Stands, Known;
+        public bool IsPlanted, HasPose;
     }
 
     /// <summary>Height of the ankle when the shoe is flat on the ground, and maximum height for a planted foot.</summary>
-    const float soleHeight = 0.08f, standingHeight = 0.105f;
+    const float soleHeight = 0.08f, plantedHeight = 0.105f;
     /// <summary>Maximum distance between a planted foot and its position in the clip.</summary>
-    const float longestHold = 0.22f;
+    const float maxOffset = 0.22f;
     const float releaseSeconds = 0.06f;
 
     Foot leftFoot, rightFoot;
@@ -69,29 +69,29 @@ public sealed partial class SHumanoidInfo
     internal float PoseSeconds { get; set; }
 
     /// <summary>Called when the player was moved elsewhere.</summary>
-    internal void ForgetFeet()
+    internal void ResetFeet()
     {
         leftFoot = rightFoot = default;
         groundIKTarget = null;
         groundIKFading = false;
     }
 
-    void Plant(ref Foot foot, AnimIkFoot side)
+    void UpdateFoot(ref Foot foot, AnimIkFoot side)
     {
         Vector3 ankle = Ankle(side);
         float size = Node.Scale.Y, seconds = PoseSeconds;
-        if (!PlantsFeet || !foot.Known || seconds <= 0)
+        if (!PlantsFeet || !foot.HasPose || seconds <= 0)
         {
-            foot = new() { Animated = ankle, Known = PlantsFeet };
+            foot = new() { Animated = ankle, HasPose = PlantsFeet };
             return;
         }
-        Vector3 way = ankle - foot.Animated;
-        float run = Level(Node.WorldPosition - lastRoot).Length() / seconds, speed = Level(way).Length() / seconds;
-        foot.Stands = ankle.Y < standingHeight * size && speed < 0.7f * run + 0.7f;
-        if (foot.Stands) foot.Offset -= Level(way);
+        Vector3 motion = ankle - foot.Animated;
+        float run = Flatten(Node.WorldPosition - lastRoot).Length() / seconds, speed = Flatten(motion).Length() / seconds;
+        foot.IsPlanted = ankle.Y < plantedHeight * size && speed < 0.7f * run + 0.7f;
+        if (foot.IsPlanted) foot.Offset -= Flatten(motion);
         else foot.Offset *= MathF.Exp(-seconds / releaseSeconds);
-        float held = foot.Offset.Length();
-        if (held > longestHold) foot.Offset *= longestHold / held;
+        float distance = foot.Offset.Length();
+        if (distance > maxOffset) foot.Offset *= maxOffset / distance;
         foot.Animated = ankle;
 
         Vector3 target = ankle + foot.Offset;
@@ -99,7 +99,7 @@ public sealed partial class SHumanoidInfo
         if (Vector3.DistanceSquared(target, ankle) > 1e-6f) SolveLegIK(side, target);
     }
 
-    static Vector3 Level(Vector3 v) => v with { Y = 0 };
+    static Vector3 Flatten(Vector3 v) => v with { Y = 0 };
 
     /// <summary>Two-bone IK: bends hip and knee so that the ankle reaches the target. The foot keeps its rotation.</summary>
     internal void SolveLegIK(AnimIkFoot side, Vector3 target)

@@ -5,35 +5,35 @@ namespace Game;
 public sealed partial class SHumanoidInfo
 {
     /// <summary>Models name these bones with their side, as in "left_thumb".</summary>
-    enum Soft { hem_front, hem_back, fingers, fingertips, thumb, armpit }
+    enum SecondaryBone { hem_front, hem_back, fingers, fingertips, thumb, armpit }
 
     /// <summary>Thigh angle in radians up to which the shirt hangs freely.</summary>
-    const float hangsFree = 0.2f;
+    const float freeAngle = 0.2f;
     /// <summary>Metres that the cloth slides along a thigh per radian that it is raised.</summary>
-    const float slack = 0.11f;
+    const float slidePerRadian = 0.11f;
     /// <summary>Maximum angle in radians for which the cloth slides.</summary>
-    const float longest = 0.9f;
+    const float maxSlideAngle = 0.9f;
     /// <summary>Metres that the cloth stands off the shorts per radian.</summary>
-    const float airy = 0.03f;
+    const float gapPerRadian = 0.03f;
     /// <summary>How quickly hands close, per second.</summary>
-    const float closing = 9;
+    const float gripSpeed = 9;
 
     /// <summary>Fraction by which the cloth between chest and arm narrows when the arm points up.</summary>
-    const float tight = 0.35f;
+    const float tightening = 0.35f;
 
-    readonly Node?[,] soft = new Node?[2, 6];
+    readonly Node?[,] secondaryBones = new Node?[2, 6];
     /// <summary>Rotation of each arm in the model's original pose.</summary>
     readonly Quaternion[] modelledArm = new Quaternion[2];
-    float shownGrip;
+    float currentGrip;
 
     /// <summary>Shoulder width relative to the rig.</summary>
-    internal float Shoulders
+    internal float ShoulderWidth
     {
         get => field;
         set
         {
-            foreach (Node? one in (ReadOnlySpan<Node?>)[Bones[LeftShoulder], Bones[RightShoulder], soft[0, (int)Soft.armpit],
-                soft[1, (int)Soft.armpit]])
+            foreach (Node? one in (ReadOnlySpan<Node?>)[Bones[LeftShoulder], Bones[RightShoulder], secondaryBones[0, (int)SecondaryBone.armpit],
+                secondaryBones[1, (int)SecondaryBone.armpit]])
                 if (one != null) one.Position = one.Position with { X = one.Position.X * value / field };
             field = value;
         }
@@ -44,31 +44,31 @@ public sealed partial class SHumanoidInfo
 
     /// <summary>Finds or creates the node of a secondary bone, by the model's bind pose. `null`: the bone belongs to the
     /// rig.</summary>
-    Node? SoftBone(Mesh mesh, int bone)
+    Node? FindSecondaryBone(Mesh mesh, int bone)
     {
         string name = mesh.BoneNames[bone], part = name[(name.IndexOf('_') + 1)..];
-        if (!Enum.TryParse(part, out Soft kind)) return null;
+        if (!Enum.TryParse(part, out SecondaryBone kind)) return null;
         int side = name.StartsWith("right") ? 1 : 0;
-        if (soft[side, (int)kind] is { } made) return made;
+        if (secondaryBones[side, (int)kind] is { } made) return made;
         Node parent = kind switch
         {
-            Soft.hem_front or Soft.hem_back => Bones[Body],
-            Soft.armpit => Bones[Middle],
-            Soft.fingertips => soft[side, (int)Soft.fingers]!,
+            SecondaryBone.hem_front or SecondaryBone.hem_back => Bones[Body],
+            SecondaryBone.armpit => Bones[Middle],
+            SecondaryBone.fingertips => secondaryBones[side, (int)SecondaryBone.fingers]!,
             _ => Bones[side == 0 ? LeftElbow : RightElbow],
         };
-        Matrix4x4.Invert(mesh.BindPoses[bone], out Matrix4x4 place);
-        place *= mesh.BindPoses[Array.IndexOf(mesh.BoneNames, parent.Name)];
-        if (kind == Soft.armpit) modelledArm[side] = Quaternion.CreateFromRotationMatrix(place);
-        return soft[side, (int)kind] = new(name, parent) { Position = place.Translation };
+        Matrix4x4.Invert(mesh.BindPoses[bone], out Matrix4x4 transform);
+        transform *= mesh.BindPoses[Array.IndexOf(mesh.BoneNames, parent.Name)];
+        if (kind == SecondaryBone.armpit) modelledArm[side] = Quaternion.CreateFromRotationMatrix(transform);
+        return secondaryBones[side, (int)kind] = new(name, parent) { Position = transform.Translation };
     }
 
-    void MoveSoftParts()
+    void UpdateSecondaryBones()
     {
-        shownGrip += (Grip - shownGrip) * (1 - MathF.Exp(-closing * App.Delta));
+        currentGrip += (Grip - currentGrip) * (1 - MathF.Exp(-gripSpeed * App.Delta));
         for (int side = 0; side < 2; side++)
         {
-            Drape(side);
+            UpdateHem(side);
             LiftShoulder(side);
             CloseHand(side);
         }
@@ -78,46 +78,46 @@ public sealed partial class SHumanoidInfo
     void LiftShoulder(int side)
     {
         Node arm = Bones[side == 0 ? LeftShoulder : RightShoulder];
-        if (soft[side, (int)Soft.armpit] is not { } armpit) return;
+        if (secondaryBones[side, (int)SecondaryBone.armpit] is not { } armpit) return;
         armpit.Rotation = Quaternion.Slerp(modelledArm[side], arm.Rotation, 0.5f);
         // A raised arm pulls the cloth below it tight.
         float raised = Math.Clamp(Vector3.Transform(-Vector3.UnitY, arm.Rotation).Y + 0.1f, 0, 1);
-        armpit.Scale = new(1 - tight * raised);
+        armpit.Scale = new(1 - tightening * raised);
     }
 
     /// <summary>A raised thigh pushes the front of the shirt forwards, not up: the cloth slides along it. The back keeps
     /// hanging.</summary>
-    void Drape(int side)
+    void UpdateHem(int side)
     {
         Node thigh = Bones[side == 0 ? LeftThigh : RightThigh];
-        Vector3 way = Vector3.Transform(-Vector3.UnitY, thigh.Rotation);
-        float ahead = MathF.Atan2(-way.Z, -way.Y), outward = side == 0 ? 1 : -1;
+        Vector3 direction = Vector3.Transform(-Vector3.UnitY, thigh.Rotation);
+        float ahead = MathF.Atan2(-direction.Z, -direction.Y), outward = side == 0 ? 1 : -1;
         // Crossed legs do not pull the cloth together.
-        float aside = MathF.Asin(Math.Clamp(way.X * outward, 0.05f, 1)) * outward;
-        Hang(Soft.hem_front, MathF.Max(ahead, hangsFree));
-        Hang(Soft.hem_back, MathF.Min(ahead, hangsFree));
+        float aside = MathF.Asin(Math.Clamp(direction.X * outward, 0.05f, 1)) * outward;
+        Hang(SecondaryBone.hem_front, MathF.Max(ahead, freeAngle));
+        Hang(SecondaryBone.hem_back, MathF.Min(ahead, freeAngle));
 
-        void Hang(Soft hem, float angle)
+        void Hang(SecondaryBone hem, float angle)
         {
-            if (soft[side, (int)hem] is not { } bone) return;
+            if (secondaryBones[side, (int)hem] is not { } bone) return;
             bone.Rotation = Turn(Vector3.UnitX, angle) * Turn(Vector3.UnitZ, aside);
-            float raised = angle - hangsFree;
+            float raised = angle - freeAngle;
             bone.Position = thigh.Position
-                + Vector3.Transform(new(0, -slack * MathF.Min(Math.Abs(raised), longest), -airy * raised), bone.Rotation);
+                + Vector3.Transform(new(0, -slidePerRadian * MathF.Min(Math.Abs(raised), maxSlideAngle), -gapPerRadian * raised), bone.Rotation);
         }
     }
 
     void CloseHand(int side)
     {
         const float knuckles = 1.35f, joints = 1.85f, straight = 0.35f, thumb = 1.05f;
-        float inward = side == 0 ? -1 : 1, fist = MathF.Max(shownGrip, 0), open = MathF.Min(shownGrip, 0) * straight;
-        Bend(Soft.fingers, Vector3.UnitZ, inward * (fist * knuckles + open));
-        Bend(Soft.fingertips, Vector3.UnitZ, inward * (fist * joints + open));
-        Bend(Soft.thumb, Vector3.UnitY, -inward * fist * thumb);
+        float inward = side == 0 ? -1 : 1, fist = MathF.Max(currentGrip, 0), open = MathF.Min(currentGrip, 0) * straight;
+        Bend(SecondaryBone.fingers, Vector3.UnitZ, inward * (fist * knuckles + open));
+        Bend(SecondaryBone.fingertips, Vector3.UnitZ, inward * (fist * joints + open));
+        Bend(SecondaryBone.thumb, Vector3.UnitY, -inward * fist * thumb);
 
-        void Bend(Soft part, Vector3 axis, float angle)
+        void Bend(SecondaryBone part, Vector3 axis, float angle)
         {
-            if (soft[side, (int)part] is { } bone) bone.Rotation = Turn(axis, angle);
+            if (secondaryBones[side, (int)part] is { } bone) bone.Rotation = Turn(axis, angle);
         }
     }
 }

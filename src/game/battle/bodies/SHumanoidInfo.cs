@@ -64,7 +64,7 @@ public sealed partial class SHumanoidInfo : Component
     {
         foreach (Model part in parts.All<Model>())
             if (part.Mesh is { BoneNames.Length: > 0 } mesh)
-                part.Bones = [.. mesh.BoneNames.Select((name, i) => SoftBone(mesh, i) ?? Bones[IndexOf(name)])];
+                part.Bones = [.. mesh.BoneNames.Select((name, i) => FindSecondaryBone(mesh, i) ?? Bones[IndexOf(name)])];
     }
 
     /// <summary>Returns false and removes the head if it refers to unknown bones, as a head from an update may.</summary>

@@ -39,23 +39,23 @@ sealed class SceneClip
             Bone = track.IsRoot ? -1 : SHumanoidInfo.IndexOf(track.name),
             Frames = track.keyFrames,
             Rotations = [.. track.keyFrames.Select((_, i) => track.RotationAt(i).ToFloatQuaternion())],
-            Positions = track.IsRoot ? Way(clip, track) : [],
+            Positions = track.IsRoot ? SampleRootMotion(clip, track) : [],
         })];
         if (clip.GetActionType() == AnimActionType.movement)
-            TurnTheShortWay(Tracks.First(track => track.Bone == SHumanoidInfo.Body).Rotations);
+            UseShortestTurn(Tracks.First(track => track.Bone == SHumanoidInfo.Body).Rotations);
     }
 
-    static Vector3[] Way(AnimClip clip, AnimClipTrack root)
+    static Vector3[] SampleRootMotion(AnimClip clip, AnimClipTrack root)
     {
-        var way = new Vector3[clip.GetFrameCount()];
-        for (int frame = 0; frame < way.Length; frame++)
-            clip.SampleTrackKeysView(root, frame, out _, out way[frame], wantRotation: false, wantPosition: true);
-        return way;
+        var positions = new Vector3[clip.GetFrameCount()];
+        for (int frame = 0; frame < positions.Length; frame++)
+            clip.SampleTrackKeysView(root, frame, out _, out positions[frame], wantRotation: false, wantPosition: true);
+        return positions;
     }
 
     /// <summary>Reverses turns that take the long way round. In clips of players who turn back, the interpolated body could
     /// otherwise spin by three quarters in a quarter of a second.</summary>
-    static void TurnTheShortWay(Quaternion[] body)
+    static void UseShortestTurn(Quaternion[] body)
     {
         const float whole = 2 * MathF.PI, tooFar = 0.55f * whole;
         Span<float> turned = stackalloc float[body.Length];

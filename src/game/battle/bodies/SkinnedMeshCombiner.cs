@@ -5,8 +5,8 @@ namespace Game;
 public sealed class SkinnedMeshCombiner : Component
 {
     static readonly Dictionary<string, WeakReference<Mesh>> combined = [];
-    static long meshes;
-    static readonly System.Runtime.CompilerServices.ConditionalWeakTable<Mesh, object> numbers = new();
+    static long meshCount;
+    static readonly System.Runtime.CompilerServices.ConditionalWeakTable<Mesh, object> meshIds = new();
 
     /// <summary>Leaves out heads, parts that are only drawn at close range, and the captain's armband unless
     /// `keepLeader`.</summary>
@@ -25,7 +25,7 @@ public sealed class SkinnedMeshCombiner : Component
     internal static Model CombineRenderers(Node root, Model[] parts)
     {
         if (parts.Length == 0) return root.Find<Model>() ?? root.Add<Model>();
-        Mesh mesh = Combined(parts);
+        Mesh mesh = GetCombinedMesh(parts);
         Material[] materials = [.. parts.Select(part => part.Material)];
         Dictionary<string, Node> nodes = [];
         foreach (Model part in parts)
@@ -42,20 +42,20 @@ public sealed class SkinnedMeshCombiner : Component
         return target;
     }
 
-    static Mesh Combined(Model[] parts)
+    static Mesh GetCombinedMesh(Model[] parts)
     {
-        string key = string.Join(' ', parts.Select(part => numbers.GetValue(part.Mesh!, _ => ++meshes)));
+        string key = string.Join(' ', parts.Select(part => meshIds.GetValue(part.Mesh!, _ => ++meshCount)));
         if (combined.TryGetValue(key, out var known) && known.TryGetTarget(out Mesh? mesh)) return mesh;
-        Mesh[] size = [.. parts.Select(part => part.Mesh!)];
-        Mesh last = mesh = Merge(size);
-        while (size.All(part => part.Far != null))
+        Mesh[] level = [.. parts.Select(part => part.Mesh!)];
+        Mesh last = mesh = Merge(level);
+        while (level.All(part => part.Far != null))
         {
-            size = [.. size.Select(part => part.Far!)];
-            last = last.Far = Merge(size, mesh);
+            level = [.. level.Select(part => part.Far!)];
+            last = last.Far = Merge(level, mesh);
         }
         // One of the parts casts the shadow of the whole model.
         if (Array.Find(parts, part => part.Mesh!.Shadow != null) is { Mesh: { } whole })
-            mesh.Shadow = ShadowOf(whole.Shadow!, whole, mesh);
+            mesh.Shadow = MapShadow(whole.Shadow!, whole, mesh);
         // Remove meshes that have been garbage-collected since earlier matches.
         foreach (var (old, made) in combined)
             if (!made.TryGetTarget(out _)) combined.Remove(old);
@@ -64,25 +64,25 @@ public sealed class SkinnedMeshCombiner : Component
     }
 
     /// <summary>Maps the shadow mesh of a part to the bones of the merged mesh.</summary>
-    static Mesh ShadowOf(Mesh body, Mesh part, Mesh all)
+    static Mesh MapShadow(Mesh body, Mesh part, Mesh all)
     {
-        byte[] places = Places(part, [.. all.BoneNames], [.. all.BindPoses]);
+        byte[] indices = GetBoneIndices(part, [.. all.BoneNames], [.. all.BindPoses]);
         return new()
         {
             Points = body.Points, Normals = body.Normals, Uvs = body.Uvs, Tints = body.Tints, Triangles = body.Triangles,
-            Bones = [.. body.Bones.Select(one => Moved(one, places))], Weights = body.Weights,
-            BindPoses = all.BindPoses, BoneNames = all.BoneNames, Far = body.Far is { } far ? ShadowOf(far, part, all) : null,
+            Bones = [.. body.Bones.Select(one => MapBones(one, indices))], Weights = body.Weights,
+            BindPoses = all.BindPoses, BoneNames = all.BoneNames, Far = body.Far is { } far ? MapShadow(far, part, all) : null,
         };
     }
 
-    static (byte, byte, byte, byte) Moved((byte A, byte B, byte C, byte D) bones, byte[] places) =>
-        (places[bones.A], places[bones.B], places[bones.C], places[bones.D]);
+    static (byte, byte, byte, byte) MapBones((byte A, byte B, byte C, byte D) bones, byte[] indices) =>
+        (indices[bones.A], indices[bones.B], indices[bones.C], indices[bones.D]);
 
     /// <summary>Index of each of the part's bones in the merged mesh. Adds new bones to its lists.</summary>
-    static byte[] Places(Mesh part, List<string> names, List<Matrix4x4> bindPoses)
+    static byte[] GetBoneIndices(Mesh part, List<string> names, List<Matrix4x4> bindPoses)
     {
-        byte[] places = new byte[part.BoneNames.Length];
-        for (int i = 0; i < places.Length; i++)
+        byte[] indices = new byte[part.BoneNames.Length];
+        for (int i = 0; i < indices.Length; i++)
         {
             int at = 0;
             while (at < names.Count && (names[at] != part.BoneNames[i] || bindPoses[at] != part.BindPoses[i])) at++;
@@ -91,9 +91,9 @@ public sealed class SkinnedMeshCombiner : Component
                 names.Add(part.BoneNames[i]);
                 bindPoses.Add(part.BindPoses[i]);
             }
-            places[i] = (byte)at;
+            indices[i] = (byte)at;
         }
-        return places;
+        return indices;
     }
 
     /// <summary>Parts share the bones that are equal in both, since each bone costs time in every frame. `near`: a more detailed
@@ -113,14 +113,14 @@ public sealed class SkinnedMeshCombiner : Component
             if (part.Weights.Length != part.Points.Length || part.BindPoses.Length < part.BoneNames.Length)
                 throw new InvalidDataException("A part of a player's model lacks bones or weights.");
             int first = points.Count;
-            byte[] places = Places(part, boneNames, bindPoses);
+            byte[] indices = GetBoneIndices(part, boneNames, bindPoses);
             starts.Add(triangles.Count);
             points.AddRange(part.Points);
             normals.AddRange(Filled(part.Normals, part.Points.Length));
             uvs.AddRange(Filled(part.Uvs, part.Points.Length));
             tints.AddRange(part.Tints.Length > 0 ? part.Tints : Enumerable.Repeat(Color.One, part.Points.Length));
             triangles.AddRange(part.Triangles.Select(point => point + first));
-            bones.AddRange(part.Bones.Select(one => Moved(one, places)));
+            bones.AddRange(part.Bones.Select(one => MapBones(one, indices)));
             weights.AddRange(part.Weights);
         }
         return new Mesh

@@ -8,11 +8,11 @@ public sealed partial class CameraFollow
     MatchPlayer? lastControlledPlayer;
     float possessionTimer, easedAttackSign;
 
-    Vector3 trail;
-    float easedRoom, goalmouth;
+    Vector3 targetLag;
+    float easedLead, goalmouthWeight;
     /// <summary>Extra pan and tilt that keep the ball visible, in degrees, and the view's own rotation without them.</summary>
-    Vector2 chase;
-    Quaternion? own;
+    Vector2 ballPan;
+    Quaternion? viewRotation;
     /// <summary>Current zoom, eased towards `FOVOffset`.</summary>
     float zoom;
 
@@ -20,13 +20,13 @@ public sealed partial class CameraFollow
     {
         if (stopped || Match is not { } match || match.IsGameOver()) return;
         // After a cut, pass this many seconds at once, so that all eased values reach their targets.
-        const float settled = 10;
-        float delta = cut ? settled : App.Delta;
+        const float cutDelta = 10;
+        float delta = isCut ? cutDelta : App.Delta;
         // The ball's displayed position is only up to date now.
-        if (cut) BallAverage.Ins?.Reset();
-        cut = false;
-        if (own is { } rotation) Node.Rotation = rotation;
-        own = null;
+        if (isCut) BallAverage.Ins?.Reset();
+        isCut = false;
+        if (viewRotation is { } rotation) Node.Rotation = rotation;
+        viewRotation = null;
         zoom = Maths.Lerp(zoom, FOVOffset, FOVChangeSpeed * delta);
         switch (CameraMoveType)
         {
@@ -42,47 +42,47 @@ public sealed partial class CameraFollow
             case ECameraMove.Penaltyview: FollowPenalty(); break;
         }
         PosSide = Node.WorldPosition.X > 0 ? 1 : -1;
-        if (IsForPlay(CameraMoveType)) HoldBall(match, delta);
-        else if (CameraMoveType is ECameraMove.followview or ECameraMove.closeview) Carry();
+        if (IsForPlay(CameraMoveType)) KeepBallVisible(match, delta);
+        else if (CameraMoveType is ECameraMove.followview or ECameraMove.closeview) SwayHandheld();
     }
 
-    readonly PerlinNoise hand = new(2, 0.7f, 0.9f, 1);
+    readonly PerlinNoise handheldNoise = new(2, 0.7f, 0.9f, 1);
 
     /// <summary>Close-ups sway slightly, like a camera carried on a shoulder.</summary>
-    void Carry()
+    void SwayHandheld()
     {
         // Two unrelated rows of the noise.
-        const float upAndDown = 0.5f, sideways = 9.5f;
-        own = Node.Rotation;
+        const float tiltRow = 0.5f, panRow = 9.5f;
+        viewRotation = Node.Rotation;
         Vector3 angles = Maths.ToAngles(Node.Rotation);
         float now = (float)App.Now;
-        Node.Rotation = Euler(angles.X + hand.Get(now, upAndDown), angles.Y + hand.Get(now, sideways));
+        Node.Rotation = Euler(angles.X + handheldNoise.Get(now, tiltRow), angles.Y + handheldNoise.Get(now, panRow));
     }
 
     /// <summary>Pans so that a high or fast ball may leave the centre of the image, but never the image.</summary>
-    void HoldBall(MatchSimulation match, float delta)
+    void KeepBallVisible(MatchSimulation match, float delta)
     {
         // Fractions of the distance from centre to edge that the ball may reach. The players around it must be visible, too.
-        const float high = 0.86f, low = 0.6f, wide = 0.74f;
+        const float maxUp = 0.86f, maxDown = 0.6f, maxAcross = 0.74f;
         // Stop following when the ball passes the camera or is this far behind the goal line.
         const float tooNear = 5, tooFar = 4;
         const float pace = 8;
-        own = Node.Rotation;
-        Vector3 at = Vector3.Transform(targetball.WorldPosition - Node.Position, Quaternion.Conjugate(Node.Rotation));
+        viewRotation = Node.Rotation;
+        Vector3 ballInView = Vector3.Transform(targetball.WorldPosition - Node.Position, Quaternion.Conjugate(Node.Rotation));
         float half = MathF.Tan(viewCamera.Fov * MathF.PI / 360), across = half * App.Width / App.Height;
         // Before a corner the players in front of goal matter more, and a ball out of play need not be followed.
         bool isOut = Math.Abs(targetball.WorldPosition.X) > GoalLine + tooFar
             || Math.Abs(targetball.WorldPosition.Z) > TouchLine + 1;
-        bool follows = at.Z > tooNear && !isOut && !WaitsForCorner(match);
-        Vector2 beyond = follows ? new(Beyond(at.X / at.Z, across * wide), Beyond(at.Y / at.Z, half * high)) : default;
+        bool follows = ballInView.Z > tooNear && !isOut && !WaitsForCorner(match);
+        Vector2 beyond = follows ? new(Beyond(ballInView.X / ballInView.Z, across * maxAcross), Beyond(ballInView.Y / ballInView.Z, half * maxUp)) : default;
         // However high the ball is, keep the grass below it in the image instead of showing the stands.
         Vector3 below = Vector3.Transform(Flat(targetball.WorldPosition) - Node.Position, Quaternion.Conjugate(Node.Rotation));
-        beyond.Y = Math.Min(beyond.Y, Math.Max(0, Degrees(MathF.Atan(below.Y / below.Z) + MathF.Atan(half * low))));
-        chase = Maths.Lerp(chase, beyond, pace * delta);
+        beyond.Y = Math.Min(beyond.Y, Math.Max(0, Degrees(MathF.Atan(below.Y / below.Z) + MathF.Atan(half * maxDown))));
+        ballPan = Maths.Lerp(ballPan, beyond, pace * delta);
         Vector3 angles = Maths.ToAngles(Node.Rotation);
-        Node.Rotation = Euler(angles.X - chase.Y, angles.Y + chase.X);
+        Node.Rotation = Euler(angles.X - ballPan.Y, angles.Y + ballPan.X);
 
-        static float Beyond(float way, float most) => Degrees(MathF.Atan(way) - MathF.Atan(Math.Clamp(way, -most, most)));
+        static float Beyond(float slope, float maxSlope) => Degrees(MathF.Atan(slope) - MathF.Atan(Math.Clamp(slope, -maxSlope, maxSlope)));
     }
 
     static bool WaitsForCorner(MatchSimulation match) => !match.IsPlayback()
@@ -93,25 +93,25 @@ public sealed partial class CameraFollow
     Vector3 LookAhead(MatchSimulation match, float delta)
     {
         // Metres left free in front of the ball, towards the goal being attacked; more as soon as a player prepares a long ball.
-        const float room = 4, longRoom = 8;
+        const float lead = 4, longBallLead = 8;
         // Above 1, the camera is ahead of a moving ball.
         const float anticipation = 1.5f, trailPace = 2.2f;
         // Fraction of the way to the middle of the goal by which the view shifts before a corner, and speeds of shifting there
         // and back.
         const float toGoalmouth = 0.65f, therePace = 3, backPace = 0.9f;
-        trail = Maths.Lerp(trail, Flat(targetball.WorldPosition - target.Position), trailPace * delta);
+        targetLag = Maths.Lerp(targetLag, Flat(targetball.WorldPosition - target.Position), trailPace * delta);
         // After a goal the opponents have the ball, but it is still in the net. Replays show a shot or a fouled player, whoever
         // has the ball by now.
-        bool again = match.IsPlayback();
-        float attack = again && TargetGoal != 0 ? 0 : again || match.GetRestartFlag() ? EventDirection(match)
+        bool isReplay = match.IsPlayback();
+        float attack = isReplay && TargetGoal != 0 ? 0 : isReplay || match.GetRestartFlag() ? EventDirection(match)
             : match.GetTeam(match.GetControlSide())?.GetAttackDirection() ?? 0;
-        float ahead = !again && match.GetPossessionPlayer()?.BrainMark == true ? room + longRoom : room;
-        easedRoom = Maths.Lerp(easedRoom, attack * ahead, delta);
+        float ahead = !isReplay && match.GetPossessionPlayer()?.IsAboutToHitLongBall == true ? lead + longBallLead : lead;
+        easedLead = Maths.Lerp(easedLead, attack * ahead, delta);
         // The players in front of goal are the target of a corner.
         bool corner = WaitsForCorner(match);
-        goalmouth = Maths.Lerp(goalmouth, corner ? toGoalmouth : 0, (corner ? therePace : backPace) * delta);
-        Vector3 at = target.Position + trail * anticipation;
-        return new(at.X + easedRoom, 0, at.Z * (1 - goalmouth));
+        goalmouthWeight = Maths.Lerp(goalmouthWeight, corner ? toGoalmouth : 0, (corner ? therePace : backPace) * delta);
+        Vector3 at = target.Position + targetLag * anticipation;
+        return new(at.X + easedLead, 0, at.Z * (1 - goalmouthWeight));
     }
 
     void FollowClassic(MatchSimulation match, float delta)
@@ -127,7 +127,7 @@ public sealed partial class CameraFollow
         Node.Position = broadcastPosition = classicBasePosition + new Vector3(x, 0, Math.Clamp(at.Z, PosZFollow.X, PosZFollow.Y));
         if (match.IsPlayback())
         {
-            LookAgain(at.Z);
+            FrameReplay(at.Z);
             return;
         }
 
@@ -144,12 +144,12 @@ public sealed partial class CameraFollow
     }
 
     /// <summary>Replays need no grass in the foreground: the shot and the goal fill the image.</summary>
-    void LookAgain(float z)
+    void FrameReplay(float z)
     {
         const float high = 14.5f, above = 1;
-        Vector3 way = new(0, above - Node.Position.Y, z - Node.Position.Z);
-        Node.Rotation = Maths.Look(way);
-        viewCamera.Fov = 2 * Degrees(MathF.Atan(high / 2 / way.Length()));
+        Vector3 direction = new(0, above - Node.Position.Y, z - Node.Position.Z);
+        Node.Rotation = Maths.Look(direction);
+        viewCamera.Fov = 2 * Degrees(MathF.Atan(high / 2 / direction.Length()));
     }
 
     /// <summary>Tilts down for play close to the camera; tilts up and zooms in for the far side.</summary>
@@ -182,7 +182,7 @@ public sealed partial class CameraFollow
         // Limits of the point it looks at: distance from the goal line, and z towards the near and the far touchline.
         const float beforeEnd = 7, nearest = -24, farthest = 15;
         // Height of the visible area at that point, in metres.
-        const float usual = 19.5f, lessAtEnd = 2.5f, forFarBall = 28, forNearCorner = 22;
+        const float defaultSpread = 19.5f, reductionAtEnd = 2.5f, forFarBall = 28, forNearCorner = 22;
         // At this distance from the near touchline, both the corner flag and the players in front of goal are visible.
         const float insideNearLine = 13;
         const float aimTakes = 0.5f, wideningPace = 2, narrowingPace = 0.8f;
@@ -197,12 +197,12 @@ public sealed partial class CameraFollow
         // Goal kicks and kick-offs travel far.
         bool far = restart.active && !match.GetRestartFlag() && restart.kind is SetPieceType.GoalKick or SetPieceType.KickOff;
         tvSpread = Maths.Lerp(tvSpread,
-            far ? forFarBall : near ? forNearCorner : usual - lessAtEnd * Math.Abs(tvAim.X) / tvEnd,
+            far ? forFarBall : near ? forNearCorner : defaultSpread - reductionAtEnd * Math.Abs(tvAim.X) / tvEnd,
             (far ? wideningPace : narrowingPace) * delta);
         Node.Position = broadcastPosition = tvBasePosition + new Vector3(slides * tvAim.X, 0, 0);
-        Vector3 way = tvAim + new Vector3(0, tvSpread * above, 0) - Node.Position;
-        Node.Rotation = Maths.Look(way);
-        viewCamera.Fov = 2 * Degrees(MathF.Atan(tvSpread / 2 / way.Length())) + zoom;
+        Vector3 direction = tvAim + new Vector3(0, tvSpread * above, 0) - Node.Position;
+        Node.Rotation = Maths.Look(direction);
+        viewCamera.Fov = 2 * Degrees(MathF.Atan(tvSpread / 2 / direction.Length())) + zoom;
     }
 
     void FollowDynamic(MatchSimulation match, float delta)
@@ -211,11 +211,11 @@ public sealed partial class CameraFollow
         Vector3 ball = targetball.WorldPosition;
         float attack = match.GetTeam(match.GetControlSide())?.GetAttackDirection() ?? 0;
         easedAttackSign = Maths.Lerp(easedAttackSign, attack, pace * delta);
-        float along = Part(ball.X, -dynamicReach, dynamicReach);
+        float along = GetFraction(ball.X, -dynamicReach, dynamicReach);
         // Moves less for a ball on the far side.
-        float x = (2 * along - 1) * dynamicReach * (1 - Part(ball.Z, -30, 30) / 3) + leansForward * easedAttackSign;
+        float x = (2 * along - 1) * dynamicReach * (1 - GetFraction(ball.Z, -30, 30) / 3) + leansForward * easedAttackSign;
         goalPosition = new(x, 20, -71);
-        (goalRotation, float fov) = DynamicLens(Part(ball.Z, -20, 15), along);
+        (goalRotation, float fov) = DynamicLens(GetFraction(ball.Z, -20, 15), along);
         dynamicFov = Maths.Lerp(dynamicFov, fov, pace * delta);
         viewCamera.Fov = dynamicFov + zoom;
         Ease(pace * delta);
@@ -228,24 +228,24 @@ public sealed partial class CameraFollow
         RestartState restart = match.GetReferee().GetRestartState();
         // Keep the view until the players have been repositioned after the whistle: teams may change ends, and players move up
         // for a corner.
-        bool stands = !restart.active || match.GetMatchTimeMs() > restart.startTime;
-        if (stands) sideSign = match.GetLocalTeam().GetAttackDirection();
+        bool isRepositioned = !restart.active || match.GetMatchTimeMs() > restart.startTime;
+        if (isRepositioned) sideSign = match.GetLocalTeam().GetAttackDirection();
         Vector3 at = LookAhead(match, delta);
         at.X = Math.Clamp(at.X, -GoalLine, GoalLine);
-        bool waits = stands && restart is { active: true, kind: SetPieceType.Corner };
+        bool waits = isRepositioned && restart is { active: true, kind: SetPieceType.Corner };
         if (waits) LookAtCorner(restart.position.ToSceneVector());
-        cornerLeft = waits ? flight : cornerLeft - delta;
-        if (cornerLeft <= 0)
+        cornerViewLeft = waits ? cornerFlightTime : cornerViewLeft - delta;
+        if (cornerViewLeft <= 0)
         {
             if (match.GetUserSide() < 0) LookBehindBall(at);
-            else LookBehindMan(match, at);
+            else LookBehindPlayer(match, at);
         }
         // Back away quickly when the ball is played back, so that it does not roll under the camera.
         const float tooClose = 3, backsWithin = 0.12f;
         bool backs = (Node.Position.X - goalPosition.X) * sideSign > tooClose;
         // Leave the view of a corner slowly.
         const float calm = 1.5f, brisk = 4, quickens = 2;
-        float pace = Math.Clamp(calm - quickens * cornerLeft, calm, brisk);
+        float pace = Math.Clamp(calm - quickens * cornerViewLeft, calm, brisk);
         Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, pace * delta);
         Node.Position = Maths.Damp(Node.Position, goalPosition, ref followSpeed, backs ? backsWithin : 1 / pace, delta);
         // At this short distance, a zoom must be stronger to be noticed.
@@ -253,10 +253,10 @@ public sealed partial class CameraFollow
     }
 
     /// <summary>Limits of the camera position: inside the advertising boards beside the pitch and behind the goals.</summary>
-    const float boards = 38, end = 59;
+    const float maxCameraZ = 38, maxCameraX = 59;
     /// <summary>Seconds until a corner kick comes down in the box. Until then, the view of the corner is kept.</summary>
-    const float flight = 1.1f;
-    float cornerLeft;
+    const float cornerFlightTime = 1.1f;
+    float cornerViewLeft;
     Vector3 followSpeed;
 
     void LookBehindBall(Vector3 at)
@@ -265,26 +265,26 @@ public sealed partial class CameraFollow
         // Look well behind the goal line, so that the view does not swing round near the goal.
         Vector3 goal = new(75 * sideSign, 0, 0), forward = Unit(goal - at);
         goalPosition = at - behind * forward;
-        goalPosition = new(Math.Clamp(goalPosition.X, -end, end), high, Math.Clamp(goalPosition.Z, -boards, boards));
+        goalPosition = new(Math.Clamp(goalPosition.X, -maxCameraX, maxCameraX), high, Math.Clamp(goalPosition.Z, -maxCameraZ, maxCameraZ));
         goalRotation = Maths.Look(at + aimsAhead * forward + new Vector3(0, aimsAbove, 0) - goalPosition);
     }
 
-    void LookBehindMan(MatchSimulation match, Vector3 at)
+    void LookBehindPlayer(MatchSimulation match, Vector3 at)
     {
         // The further the ball is to the player's side, the further back and up the camera moves, in metres per metre.
         const float behind = 9, behindForApart = 0.7f, high = 5, highForApart = 0.1f;
         // Distance from the camera to the centre of the view.
         const float aimsAhead = 20, aimsAheadOfGoalKick = 18;
         MatchTeam team = match.GetLocalTeam();
-        Vector3 man = Standing(team.GetActiveSlotPlayer() ?? team.GetControlledPlayer()) ?? at;
-        float apart = Math.Abs(man.Z - at.Z), last = Math.Min(man.X * sideSign, at.X * sideSign), across = (man.Z + at.Z) / 2;
-        float from = Math.Max(last - behind - behindForApart * apart, -end);
+        Vector3 player = GetGroundPosition(team.GetActiveSlotPlayer() ?? team.GetControlledPlayer()) ?? at;
+        float apart = Math.Abs(player.Z - at.Z), last = Math.Min(player.X * sideSign, at.X * sideSign), across = (player.Z + at.Z) / 2;
+        float from = Math.Max(last - behind - behindForApart * apart, -maxCameraX);
         // From behind the user's own goal, look over the crossbar instead of through the net, and down at the players in front of
         // it. A goal kick needs a longer view.
         const float overCrossbar = 3.5f, rises = 0.6f;
         float above = Math.Clamp((-from - GoalLine) * rises, 0, overCrossbar);
         bool isFar = match.GetReferee().GetRestartState() is { active: true, kind: SetPieceType.GoalKick };
-        goalPosition = new(from * sideSign, high + highForApart * apart + above, Math.Clamp(across, -boards, boards));
+        goalPosition = new(from * sideSign, high + highForApart * apart + above, Math.Clamp(across, -maxCameraZ, maxCameraZ));
         // Turn slightly towards the goal.
         const float towardsGoal = 0.85f;
         float ahead = isFar ? aimsAheadOfGoalKick : aimsAhead - above;
@@ -297,9 +297,9 @@ public sealed partial class CameraFollow
     {
         int half = Math.Sign(flag.X);
         // Axes: from the goal line into the pitch, up, and along the goal line, where 1 is this corner flag and -1 the other one.
-        (Vector3 place, Vector3 aim) = half != sideSign ? (new Vector3(-6.5f, 9, -0.42f), new Vector3(11, 0, 0.25f))
+        (Vector3 position, Vector3 aim) = half != sideSign ? (new Vector3(-6.5f, 9, -0.42f), new Vector3(11, 0, 0.25f))
             : (new Vector3(38, 7, 0.35f), new Vector3(0, 0, 0.37f));
-        goalPosition = At(place);
+        goalPosition = At(position);
         goalRotation = Maths.Look(At(aim) - goalPosition);
 
         Vector3 At(Vector3 from) => new(flag.X - from.X * half, from.Y, from.Z * flag.Z);
@@ -342,8 +342,8 @@ public sealed partial class CameraFollow
         Quaternion toBall = Look(goalPosition, ball, FollowViewRotX1);
         Quaternion toGoal = Look(player + FollowViewOff1 * Unit(player - aim), aim, FollowViewRotX1);
         // Between ball and goal, closer to the ball the further they are apart.
-        const float forAngle = 0.9f, least = 0.1f, most = 0.8f;
-        Vector3 point = Vector3.Lerp(aim, ball, Math.Clamp(forAngle * Math.Abs(toBall.Y - toGoal.Y), least, most));
+        const float forAngle = 0.9f, min = 0.1f, max = 0.8f;
+        Vector3 point = Vector3.Lerp(aim, ball, Math.Clamp(forAngle * Math.Abs(toBall.Y - toGoal.Y), min, max));
         goalPosition = player + FollowViewOff1 * Unit(player - point);
         goalRotation = Look(goalPosition, point, FollowViewRotX1);
         goalPosition.Y = FollowViewPosY1;
@@ -355,21 +355,21 @@ public sealed partial class CameraFollow
     {
         const float pace = 1.5f;
         sideSign = EventDirection(match);
-        goalPosition = PlaceBeside(targetball.Position, match);
+        goalPosition = GetClosePosition(targetball.Position, match);
         goalRotation = AimClose(match);
         viewCamera.Fov = closeviewFov;
         Ease(pace * delta);
     }
 
     /// <summary>Moves the view ahead by this time, to find out which players it will run into.</summary>
-    internal void TryOut(MatchSimulation match, float seconds)
+    internal void FastForward(MatchSimulation match, float seconds)
     {
         if (CameraMoveType == ECameraMove.followview) FollowScorer(match, seconds);
         else if (CameraMoveType == ECameraMove.closeview) FollowClose(match, seconds);
     }
 
     /// <summary>Whether a player is large at the edge of the image and only partly visible.</summary>
-    internal bool CutsInHalf(Vector3 feet)
+    internal bool IsCutOff(Vector3 feet)
     {
         const float tall = 1.8f, wide = 0.4f, large = 0.3f;
         Quaternion turn = Quaternion.Conjugate(Node.Rotation);
@@ -383,15 +383,15 @@ public sealed partial class CameraFollow
     }
 
     /// <summary>Field of view from inside the goal: narrow for long shots, wide for a ball close to the goal.</summary>
-    float FromTheNet(Vector3 ball)
+    float GetGoalViewFov(Vector3 ball)
     {
-        const float room = 8, longest = 20;
-        return Math.Clamp(2 * Degrees(MathF.Atan(room / 2 / Vector3.Distance(ball, goalPosition))), longest, goalviewFov);
+        const float visibleHeight = 8, minFov = 20;
+        return Math.Clamp(2 * Degrees(MathF.Atan(visibleHeight / 2 / Vector3.Distance(ball, goalPosition))), minFov, goalviewFov);
     }
 
     /// <summary>Limits how high the view from inside the goal looks: a shot over the bar leaves the image, since there is only
     /// sky.</summary>
-    Vector3 BelowSky(Vector3 ball)
+    Vector3 LimitHeight(Vector3 ball)
     {
         const float steepest = 0.14f;
         return ball with { Y = Math.Min(ball.Y, goalPosition.Y + steepest * Flat(ball - goalPosition).Length()) };
@@ -403,14 +403,14 @@ public sealed partial class CameraFollow
         const float chest = 1.2f, around = 8.5f, pace = 2, paceToScorer = 4;
         // Once the ball is past the goal line, look at the scorer instead.
         bool isIn = ball.X * sideSign >= (float)match.Defines.pitchHalfW;
-        Vector3? man = isIn ? FocusPlayer(match) : null;
+        Vector3? scorer = isIn ? FocusPlayer(match) : null;
         // If nobody scored, don't turn to a player who is hidden by others.
-        if (man is { } missed && !match.GetRestartFlag() && IsHidden(missed, goalPosition)) return;
-        Vector3 aim = man is { } glad ? glad with { Y = chest } : BelowSky(ball);
-        if (!isIn || man != null) goalRotation = Maths.Look(aim - goalPosition);
+        if (scorer is { } missed && !match.GetRestartFlag() && IsHidden(missed, goalPosition)) return;
+        Vector3 aim = scorer is { } glad ? glad with { Y = chest } : LimitHeight(ball);
+        if (!isIn || scorer != null) goalRotation = Maths.Look(aim - goalPosition);
         Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, (isIn ? paceToScorer : pace) * delta);
-        if (!isIn) viewCamera.Fov = Maths.Lerp(viewCamera.Fov, FromTheNet(ball), pace * delta);
-        if (man == null) return;
+        if (!isIn) viewCamera.Fov = Maths.Lerp(viewCamera.Fov, GetGoalViewFov(ball), pace * delta);
+        if (scorer == null) return;
         float fov = 2 * Degrees(MathF.Atan(around / 2 / Vector3.Distance(aim, goalPosition)));
         viewCamera.Fov = Maths.Lerp(viewCamera.Fov, Math.Min(goalviewFov, fov), paceToScorer * delta);
     }

@@ -27,7 +27,7 @@ public sealed partial class CameraFollow
     Vector3 classicBasePosition = enterPoint;
     float classicBaseFov = 17;
 
-    Vector3 ClassicPlace => Match?.Options.IsSmallPitch == true ? new(0, 18, -55) : enterPoint;
+    Vector3 ClassicPosition => Match?.Options.IsSmallPitch == true ? new(0, 18, -55) : enterPoint;
 
     /// <summary>Starts the camera's flight to the kick-off.</summary>
     public void EnterGame()
@@ -37,7 +37,7 @@ public sealed partial class CameraFollow
         {
             ECameraMove.TV => (tvBasePosition, tvBaseRotation),
             ECameraMove.dynamic => (dynamicPosition, dynamicTurn),
-            _ => (ClassicPlace, classicBaseRotation),
+            _ => (ClassicPosition, classicBaseRotation),
         };
         enterPath.Clear();
         // Ease in, by the cube of the time.
@@ -64,11 +64,11 @@ public sealed partial class CameraFollow
     void FinishEntering()
     {
         // Independent of the view in which the flight ended: replays may use the classic position in any match.
-        classicBasePosition = ClassicPlace;
+        classicBasePosition = ClassicPosition;
         broadcastRotation = enterEndRotation;
         currentFov = classicBaseFov = Match?.Options.IsSmallPitch == true ? 16 : 17;
         CameraMoveType = CameraDefaultType;
-        if (CameraMoveType == ECameraMove.follow) (viewCamera.Fov, cut) = (followFov, true);
+        if (CameraMoveType == ECameraMove.follow) (viewCamera.Fov, isCut) = (followFov, true);
         ApplyClipPlanes();
         enterStep = 0;
         enterPath.Clear();
@@ -77,7 +77,7 @@ public sealed partial class CameraFollow
     /// <summary>Ignored if the view needs a player to look at and there is none.</summary>
     public void ChangeViewType(ECameraMove type, bool makeDefault)
     {
-        own = null;
+        viewRotation = null;
         if (Match is { } match && !SetUp(type, match)) return;
         if (type is not (ECameraMove.none or ECameraMove.entergame or ECameraMove.max)) CameraMoveType = type;
         if (makeDefault && IsForPlay(type)) CameraDefaultType = type;
@@ -107,19 +107,19 @@ public sealed partial class CameraFollow
                 break;
             case ECameraMove.dynamic:
                 ball = targetball.WorldPosition;
-                float depth = Part(ball.Z, -30, 30),
-                    x = (2 * Part(ball.X, -dynamicReach, dynamicReach) - 1) * dynamicReach * (1 - depth / 2);
+                float depth = GetFraction(ball.Z, -30, 30),
+                    x = (2 * GetFraction(ball.X, -dynamicReach, dynamicReach) - 1) * dynamicReach * (1 - depth / 2);
                 Node.Position = dynamicPosition with { X = x };
-                (Node.Rotation, dynamicFov) = DynamicLens(depth, Part(x, -30, 30));
+                (Node.Rotation, dynamicFov) = DynamicLens(depth, GetFraction(x, -30, 30));
                 viewCamera.Fov = dynamicFov;
                 break;
             case ECameraMove.follow:
-                if (Standing(match.GetPossessionPlayer()) is not { } carrier) return false;
+                if (GetGroundPosition(match.GetPossessionPlayer()) is not { } carrier) return false;
                 sideSign = match.GetLocalTeam().GetAttackDirection();
                 goalPosition = carrier + 3 * Unit(carrier - ball);
                 goalRotation = Look(goalPosition, ball, 15);
                 goalPosition.Y = 2.5f;
-                Take(followFov);
+                ApplyView(followFov);
                 break;
         }
         return true;
@@ -132,7 +132,7 @@ public sealed partial class CameraFollow
         {
             goalPosition = new((GoalLine + 14) * sideSign, 8, 0);
             (goalRotation, backviewFov) = AimFromBehindGoal(target.Position, false);
-            Take(backviewFov);
+            ApplyView(backviewFov);
             return true;
         }
         if (FocusPlayer(match) is not { } scorer) return false;
@@ -143,17 +143,17 @@ public sealed partial class CameraFollow
                 goalPosition = scorer + FollowViewOff1 * Unit(scorer - ball);
                 goalRotation = Look(goalPosition, ball, FollowViewRotX1);
                 goalPosition.Y = FollowViewPosY1;
-                Take(followFov);
+                ApplyView(followFov);
                 break;
             case ECameraMove.closeview:
-                goalPosition = PlaceBeside(ball, match);
+                goalPosition = GetClosePosition(ball, match);
                 goalRotation = AimClose(match);
-                Take(closeviewFov);
+                ApplyView(closeviewFov);
                 break;
             case ECameraMove.goalview:
-                goalPosition = PlaceInNet(match, scorer.Z > 0 ? -1 : 1, ball);
-                goalRotation = Maths.Look(BelowSky(ball) - goalPosition);
-                Take(FromTheNet(ball));
+                goalPosition = GetPositionInNet(match, scorer.Z > 0 ? -1 : 1, ball);
+                goalRotation = Maths.Look(LimitHeight(ball) - goalPosition);
+                ApplyView(GetGoalViewFov(ball));
                 break;
         }
         return true;
@@ -161,7 +161,7 @@ public sealed partial class CameraFollow
 
     /// <summary>Camera position in the net: well inside the post opposite the scorer, or elsewhere if a player or a post hides
     /// the ball from there.</summary>
-    Vector3 PlaceInNet(MatchSimulation match, float side, Vector3 ball)
+    Vector3 GetPositionInNet(MatchSimulation match, float side, Vector3 ball)
     {
         const float behind = 1.7f, high = 1.7f, besidePost = 1;
         float half = (float)match.Defines.goalHalfWidth;
@@ -177,11 +177,11 @@ public sealed partial class CameraFollow
     static bool IsHidden(Vector3 ball, Vector3 from)
     {
         const float wide = 0.8f, beside = 1.5f;
-        Vector3 way = Flat(ball - from), along = Unit(way);
-        return Launch.Instance?.Scene?.Players.Any(man =>
+        Vector3 offset = Flat(ball - from), along = Unit(offset);
+        return Launch.Instance?.Scene?.Players.Any(player =>
         {
-            float far = Vector3.Dot(Flat(man.Place - from), along);
-            return far > 0 && far < way.Length() - beside && (Flat(man.Place - from) - along * far).Length() < wide;
+            float far = Vector3.Dot(Flat(player.Place - from), along);
+            return far > 0 && far < offset.Length() - beside && (Flat(player.Place - from) - along * far).Length() < wide;
         }) == true;
     }
 
@@ -202,7 +202,7 @@ public sealed partial class CameraFollow
                 spot += 12 * Unit(spot - goal);
                 goalPosition = spot with { Y = 3 };
                 goalRotation = Look(spot, goal, 8);
-                Take(20);
+                ApplyView(20);
                 break;
             case ECameraMove.Penaltyview:
                 RestartState restart = match.GetReferee().GetRestartState();
@@ -214,7 +214,7 @@ public sealed partial class CameraFollow
         return true;
     }
 
-    void Take(float fov)
+    void ApplyView(float fov)
     {
         Node.Rotation = goalRotation;
         Node.Position = goalPosition;
@@ -234,13 +234,13 @@ public sealed partial class CameraFollow
     Quaternion AimClose(MatchSimulation match)
     {
         const float hips = 0.9f;
-        return TargetGoal != 0 && FocusPlayer(match) is { } man ? Maths.Look(man with { Y = hips } - goalPosition)
+        return TargetGoal != 0 && FocusPlayer(match) is { } player ? Maths.Look(player with { Y = hips } - goalPosition)
             : Euler(8, -Degrees(MathF.Atan2(goalPosition.Z, goalPosition.X - (GoalLine + behindGoal) * sideSign)) - 90);
     }
 
     /// <summary>Position of the close view: behind the ball and the shooter, and slightly to the side, so that neither hides the
     /// goal.</summary>
-    Vector3 PlaceBeside(Vector3 ball, MatchSimulation match)
+    Vector3 GetClosePosition(Vector3 ball, MatchSimulation match)
     {
         const float behind = 8.5f, high = 3, middle = 3, aside = 2;
         float last = Math.Min(ball.X * sideSign, (FocusPlayer(match) ?? ball).X * sideSign);

@@ -44,7 +44,7 @@ public sealed partial class CameraFollow : Component
     public int PosSide { get; set; } = -1;
 
     Camera viewCamera = null!;
-    bool stopped, cut, dynamicState = true;
+    bool stopped, isCut, dynamicState = true;
 
     public override int Order => 50;
 
@@ -59,7 +59,7 @@ public sealed partial class CameraFollow : Component
     protected override void OnCreate()
     {
         Instance = this;
-        viewCamera = Node.Need<Camera>();
+        viewCamera = Node.Require<Camera>();
         CameraDefaultType = StoredView;
         Log.Info($"ECameraMove = {CameraDefaultType}  MatchDefineID = {GameSettings.Instance.MatchDefineID}");
     }
@@ -88,7 +88,7 @@ public sealed partial class CameraFollow : Component
     }
 
     /// <summary>Objects were moved elsewhere: the next frame jumps to its view instead of easing towards it.</summary>
-    internal void Cut() => cut = true;
+    internal void Cut() => isCut = true;
 
     /// <summary>Freezes the camera where it is.</summary>
     public void SetStop(bool value) => stopped = value;
@@ -101,7 +101,7 @@ public sealed partial class CameraFollow : Component
     {
         Node.Position = position;
         Node.WorldAngles = angles;
-        own = null;
+        viewRotation = null;
         viewCamera.Fov = fov;
     }
 
@@ -144,7 +144,7 @@ public sealed partial class CameraFollow : Component
     static Quaternion Euler(float pitch, float yaw) => Maths.FromAngles(new(pitch, yaw, 0));
 
     /// <summary>Position of v between two points, from 0 to 1, in whole metres.</summary>
-    static float Part(float v, int from, int to) => (Math.Clamp((int)v, from, to) - from) * 10000 / (to - from) / 10000f;
+    static float GetFraction(float v, int from, int to) => (Math.Clamp((int)v, from, to) - from) * 10000 / (to - from) / 10000f;
 
     Quaternion Look(Vector3 from, Vector3 point, float pitch)
     {
@@ -154,12 +154,12 @@ public sealed partial class CameraFollow : Component
     }
 
     /// <summary>Displayed position of a player, also in replays.</summary>
-    static Vector3? Standing(MatchPlayer? player) =>
+    static Vector3? GetGroundPosition(MatchPlayer? player) =>
         player != null && Launch.Instance?.Scene?.Find(player) is { } view ? Flat(view.Place) : null;
 
     /// <summary>The scorer, or else the player with `TargetPlayerID`.</summary>
     Vector3? FocusPlayer(MatchSimulation match) =>
-        Standing(match.Scorer ?? match.FindPlayerById(TargetPlayerID));
+        GetGroundPosition(match.Scorer ?? match.FindPlayerById(TargetPlayerID));
 
     /// <summary>Sign of x of the goal where the event took place.</summary>
     int EventDirection(MatchSimulation match)

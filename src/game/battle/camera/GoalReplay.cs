@@ -9,15 +9,15 @@ public sealed class GoalReplay
     const int seconds = 10;
     /// <summary>In ms of match time. A replay begins shortly before the last pass, but within these limits before the
     /// shot.</summary>
-    const ulong shortestLead = 1500, longestLead = 3200, passLead = 300, celebration = 900;
+    const ulong minLead = 1500, maxLead = 3200, passLead = 300, celebration = 900;
     /// <summary>Without a goal: time to show after a shot and after a foul, or how far to go back if there was neither.</summary>
     const ulong outcome = 1500, aftermath = 800, lookBack = 5000;
     /// <summary>In ms. Slow motion begins, and the second showing starts, this long before the shot.</summary>
-    const int beforeShot = 150, beforeSecond = 500;
+    const int slowMotionLead = 150, secondLead = 500;
     /// <summary>Speeds of slow motion in the first and the second showing.</summary>
-    const float slowly = 0.45f, slowlyAgain = 0.6f;
+    const float firstPace = 0.45f, secondPace = 0.6f;
     /// <summary>Maximum time in seconds for which the last frame is held while an online opponent is still watching.</summary>
-    const float longestStill = 1.5f;
+    const float maxHoldTime = 1.5f;
 
     readonly MatchScene scene;
     readonly MatchRunner runner;
@@ -26,14 +26,14 @@ public sealed class GoalReplay
     /// <summary>Events of each player's effects that are not recorded yet, oldest first.</summary>
     readonly Dictionary<string, Queue<PlayerTagItem>> replayObjectsByName = [];
     readonly PooledList<PlayerTagItem> pool;
-    readonly Func<PlayerTagItem> lend;
+    readonly Func<PlayerTagItem> acquireTag;
     /// <summary>Last frame whose effect events were applied.</summary>
-    int effectsUntil = -1;
+    int lastEffectFrame = -1;
     bool replayCameraInited, hasEnded;
-    ulong passTime, firstPass, shotTime, goalTime, foulTime;
-    float stoodFor;
+    ulong passTime, shotPassTime, shotTime, goalTime, foulTime;
+    float holdTime;
     /// <summary>Time of the event shown in slow motion: the shot, the foul or, without either, the end.</summary>
-    ulong moment;
+    ulong eventTime;
     bool wasPenalty, wasShot, wasFoul;
     /// <summary>Numbers of the players in the match.</summary>
     int shooter, fouled;
@@ -43,7 +43,7 @@ public sealed class GoalReplay
         this.scene = scene;
         this.runner = runner;
         pool = runner.Match.Pools.playerTags;
-        lend = pool.Acquire;
+        acquireTag = pool.Acquire;
         int capacity = GetReplaySizeMs() / GameDefines.kLogicFrameTime;
         replayFrames = new(capacity);
         InitReplayObjects(capacity);
@@ -81,11 +81,11 @@ public sealed class GoalReplay
     public int GetReplayFrameCount() => replayTrackedObjects[0].Count;
 
     /// <summary>Index of the frame at this match time, in ms.</summary>
-    public int PictureAt(ulong time)
+    public int GetFrameAt(ulong time)
     {
-        int picture = 0;
-        while (picture < GetReplayFrameCount() - 1 && replayFrames.GetValue(picture).time < time) picture++;
-        return picture;
+        int frame = 0;
+        while (frame < GetReplayFrameCount() - 1 && replayFrames.GetValue(frame).time < time) frame++;
+        return frame;
     }
 
     internal void RememberPass(ulong time) => passTime = time;
@@ -96,7 +96,7 @@ public sealed class GoalReplay
         // Stored now: by the time of the goal, the current restart is the next kick-off.
         RestartState restart = runner.Match.GetReferee().GetRestartState();
         // A direct free kick was not preceded by a pass.
-        (shotTime, firstPass, shooter) = (time, passTime < restart.beginTime ? time : passTime, player);
+        (shotTime, shotPassTime, shooter) = (time, passTime < restart.beginTime ? time : passTime, player);
         wasPenalty = restart.kind == SetPieceType.Penalty && time <= restart.takeDeadline;
     }
 
@@ -114,7 +114,7 @@ public sealed class GoalReplay
     }
 
     /// <summary>Players who went in goal meanwhile have a new model.</summary>
-    void FollowNewModels()
+    void UpdateModels()
     {
         for (int i = 0; i < scene.Players.Count; i++)
         {
@@ -135,7 +135,7 @@ public sealed class GoalReplay
             hasEnded = false;
             return;
         }
-        FollowNewModels();
+        UpdateModels();
         foreach (ReplayTrack track in replayTrackedObjects)
         {
             PlayerTagItem? tag = null;
@@ -168,17 +168,17 @@ public sealed class GoalReplay
             camera.TargetPlayerID = wasShot ? shooter
                 : wasFoul ? fouled : runner.Match.GetPossessionPlayer()?.GetPlayerIndex() ?? 0;
             // A foul is filmed from the goal that is nearer to it.
-            float ball = replayTrackedObjects[^1].samples.GetValue(PictureAt(moment)).position.X;
+            float ball = replayTrackedObjects[^1].samples.GetValue(GetFrameAt(eventTime)).position.X;
             camera.TargetGoal = wasShot || runner.Match.GetRestartFlag() ? 0 : ball < 0 ? -1 : 1;
         }
         (PlaybackPosition, IsShowing, IsPaused, replayCameraInited, IsSecondTime) = (MinCount, true, false, false, false);
-        stoodFor = 0;
-        effectsUntil = -1;
+        holdTime = 0;
+        lastEffectFrame = -1;
         FirstView = CameraFollow.GetRandomViewType();
         // From the stand, a penalty shows only waiting players, and events without a shot are far from any goal.
         if (IsPenalty) FirstView = ECameraMove.closeview;
         else if (!wasShot && !runner.Match.GetRestartFlag()) FirstView = ECameraMove.classic;
-        FollowNewModels();
+        UpdateModels();
         foreach (ReplayTrack track in replayTrackedObjects)
         {
             track.wasActive = track.Transform.Active;
@@ -195,84 +195,84 @@ public sealed class GoalReplay
     {
         const ulong before = 500, gap = 500;
         ulong late = goalTime - Math.Min(goalTime, before);
-        int picture = GetReplayFrameCount() < 2 ? 0 : PictureAt(late);
-        return picture > 0 && replayFrames.GetValue(picture).time is var time && time >= late && time < late + gap;
+        int frame = GetReplayFrameCount() < 2 ? 0 : GetFrameAt(late);
+        return frame > 0 && replayFrames.GetValue(frame).time is var time && time >= late && time < late + gap;
     }
 
     void ChooseMoments()
     {
         ulong end = replayFrames.GetValue(GetReplayFrameCount() - 1).time;
         bool isGoal = runner.Match.GetRestartFlag();
-        int placed = isGoal ? 0 : PlacedForRestart();
+        int placed = isGoal ? 0 : FindRestartFrame();
         if (placed > 1) end = replayFrames.GetValue(placed - 1).time;
         ulong first = replayFrames.GetValue(0).time;
         wasFoul = !isGoal && foulTime > Math.Max(first, shotTime);
         ulong seen = isGoal ? goalTime : wasFoul ? foulTime + aftermath : shotTime > first ? shotTime + outcome : end;
         if (seen == 0 || seen > end) seen = end;
         // An own goal need not follow a shot.
-        wasShot = !wasFoul && shotTime > 0 && shotTime + longestLead >= seen && shotTime <= seen;
-        moment = wasShot ? shotTime : seen - Math.Min(seen, aftermath);
-        ulong lead = !wasShot ? isGoal || wasFoul ? longestLead : lookBack
-            : shotTime > firstPass ? Math.Clamp(shotTime - firstPass + passLead, shortestLead, longestLead) : shortestLead;
-        MinCount = PictureAt(moment - Math.Min(moment, lead));
+        wasShot = !wasFoul && shotTime > 0 && shotTime + maxLead >= seen && shotTime <= seen;
+        eventTime = wasShot ? shotTime : seen - Math.Min(seen, aftermath);
+        ulong lead = !wasShot ? isGoal || wasFoul ? maxLead : lookBack
+            : shotTime > shotPassTime ? Math.Clamp(shotTime - shotPassTime + passLead, minLead, maxLead) : minLead;
+        MinCount = GetFrameAt(eventTime - Math.Min(eventTime, lead));
         // Leave at least one more frame to advance to.
-        MinCount = Math.Min(AfterLastJump(MinCount, PictureAt(moment)), GetReplayFrameCount() - 2);
-        MaxCount = Math.Max(MinCount + 1, PictureAt(seen + celebration));
+        MinCount = Math.Min(FindLastReposition(MinCount, GetFrameAt(eventTime)), GetReplayFrameCount() - 2);
+        MaxCount = Math.Max(MinCount + 1, GetFrameAt(seen + celebration));
         if (placed > MinCount + 1) MaxCount = Math.Min(MaxCount, placed - 1);
     }
 
     /// <summary>First frame after players were repositioned for a restart; a replay must end before it. 0: not repositioned
     /// yet.</summary>
-    int PlacedForRestart()
+    int FindRestartFrame()
     {
         RestartState restart = runner.Match.GetReferee().GetRestartState();
         if (runner.Match.IsClockRunning() || !restart.active) return 0;
         // The recording may also contain the previous restart.
-        int awarded = PictureAt(restart.awardTime), placed = AfterLastJump(awarded, GetReplayFrameCount() - 1);
+        int awarded = GetFrameAt(restart.awardTime), placed = FindLastReposition(awarded, GetReplayFrameCount() - 1);
         return placed > awarded ? placed : 0;
     }
 
     /// <summary>Frame in which players were last repositioned, as before a free kick or a penalty: earlier frames don't belong to
     /// the goal. Returns `first` if there is none.</summary>
-    int AfterLastJump(int first, int shot)
+    int FindLastReposition(int first, int shot)
     {
-        const float farthest = 2;
-        for (int picture = shot; picture > first; picture--)
+        const float maxStep = 2;
+        for (int frame = shot; frame > first; frame--)
             foreach (ReplayTrack track in replayTrackedObjects)
                 if (track.Player != null
-                    && Vector3.Distance(track.samples.GetValue(picture).position,
-                        track.samples.GetValue(picture - 1).position) > farthest)
-                    return picture;
+                    && Vector3.Distance(track.samples.GetValue(frame).position,
+                        track.samples.GetValue(frame - 1).position) > maxStep)
+                    return frame;
         return first;
     }
 
     bool IsPenalty => wasShot && wasPenalty;
     BallNetSample Sample => replayFrames.GetValue(Math.Min((int)PlaybackPosition, GetReplayFrameCount() - 1));
-    float Pace => IsSecondTime ? slowlyAgain : slowly;
+    float Pace => IsSecondTime ? secondPace : firstPace;
 
     /// <summary>Repeats the sounds of the shot and the net. The crowd is heard live.</summary>
-    void Hear(BallNetSample before, BallNetSample now)
+    void PlaySounds(BallNetSample before, BallNetSample now)
     {
-        if (wasShot && before.time < shotTime && now.time >= shotTime) MatchAudioMgr.Instance?.Again("shot", Pace);
-        if (!before.ballInNet && now.ballInNet) MatchAudioMgr.Instance?.Again("net", Pace);
+        if (wasShot && before.time < shotTime && now.time >= shotTime) MatchAudioMgr.Instance?.PlaySlowed("shot", Pace);
+        if (!before.ballInNet && now.ballInNet) MatchAudioMgr.Instance?.PlaySlowed("net", Pace);
     }
 
     /// <summary>Advances by a tick's time. The number of frames depends on the frame rate at which they were recorded.</summary>
     void Advance(float seconds)
     {
-        int picture = (int)PlaybackPosition;
-        float part = PlaybackPosition - picture, left = 1000 * seconds;
-        if (replayFrames.GetValue(picture).time + beforeShot >= moment) left *= Pace;
-        while (picture < MaxCount)
+        int frame = (int)PlaybackPosition;
+        float part = PlaybackPosition - frame, left = 1000 * seconds;
+        if (replayFrames.GetValue(frame).time + slowMotionLead >= eventTime) left *= Pace;
+        while (frame < MaxCount)
         {
-            float length = Math.Max(1, replayFrames.GetValue(picture + 1).time - (float)replayFrames.GetValue(picture).time);
+            float length = Math.Max(1, replayFrames.GetValue(frame + 1).time - (float)replayFrames.GetValue(frame).time);
             if (left < length * (1 - part))
             {
-                PlaybackPosition = picture + part + left / length;
+                PlaybackPosition = frame + part + left / length;
                 return;
             }
             left -= length * (1 - part);
-            (picture, part) = (picture + 1, 0);
+            (frame, part) = (frame + 1, 0);
         }
         PlaybackPosition = MaxCount;
     }
@@ -286,25 +286,25 @@ public sealed class GoalReplay
             if (!replayCameraInited && PlaybackPosition > MinCount)
             {
                 replayCameraInited = true;
-                if (!Film(FirstView) && !IsPenalty) Film(FirstView = ECameraMove.backview);
+                if (!ShowFrom(FirstView) && !IsPenalty) ShowFrom(FirstView = ECameraMove.backview);
                 // The classic view must not zoom while the replay is paused.
                 CameraFollow.Instance?.SetDynamicState(false);
             }
             BallNetSample before = Sample;
             Advance(App.Delta);
-            Hear(before, Sample);
+            PlaySounds(before, Sample);
             if (IsOver)
             {
                 Close();
-                if ((stoodFor += App.Delta) > longestStill) ShowFromTheBeginning();
+                if ((holdTime += App.Delta) > maxHoldTime) ShowFromTheBeginning();
             }
             else if (PlaybackPosition >= MaxCount)
             {
                 IsSecondTime = true;
-                PlaybackPosition = PictureAt(moment - Math.Min(moment, beforeSecond));
+                PlaybackPosition = GetFrameAt(eventTime - Math.Min(eventTime, secondLead));
                 // A foul must be shown from close up, even if a player at the edge is cut off.
-                if (FirstView is ECameraMove.followview or ECameraMove.closeview || !Film(ECameraMove.closeview) && !wasFoul)
-                    FilmFromElsewhere();
+                if (FirstView is ECameraMove.followview or ECameraMove.closeview || !ShowFrom(ECameraMove.closeview) && !wasFoul)
+                    ShowFromOtherView();
             }
         }
         ApplyReplayFrame(PlaybackPosition);
@@ -312,58 +312,58 @@ public sealed class GoalReplay
 
     void ShowFromTheBeginning()
     {
-        (PlaybackPosition, IsSecondTime, stoodFor) = (MinCount, false, 0);
-        Film(FirstView);
+        (PlaybackPosition, IsSecondTime, holdTime) = (MinCount, false, 0);
+        ShowFrom(FirstView);
     }
 
-    void FilmFromElsewhere()
+    void ShowFromOtherView()
     {
         // In ms after the ball has passed the camera: later frames only show the goalkeeper on the ground.
         const ulong untilPast = 450;
         bool isGoal = runner.Match.GetRestartFlag();
         // From inside the net, a goalkeeper who dives for a penalty would block the view.
-        if (IsPenalty) Film(ECameraMove.backview);
-        else if (!wasShot && !isGoal) Film(ECameraMove.classic);
+        if (IsPenalty) ShowFrom(ECameraMove.backview);
+        else if (!wasShot && !isGoal) ShowFrom(ECameraMove.classic);
         else
         {
-            if (isGoal) MaxCount = Math.Min(MaxCount, PictureAt(goalTime + untilPast));
-            Film(ECameraMove.goalview);
+            if (isGoal) MaxCount = Math.Min(MaxCount, GetFrameAt(goalTime + untilPast));
+            ShowFrom(ECameraMove.goalview);
         }
     }
 
     /// <summary>Switches to a view. Players whom the camera would pass so closely that they are cut off are hidden from the first
     /// frame on, so that nobody vanishes on screen. Returns false if one of them plays the ball, so another view would be
     /// better.</summary>
-    internal bool Film(ECameraMove view)
+    internal bool ShowFrom(ECameraMove view)
     {
         const float step = 0.1f, nearBall = 2.5f;
         if (CameraFollow.Instance is not { } camera) return true;
         float first = PlaybackPosition;
-        ShowPlaces();
+        ShowPositions();
         camera.ChangeViewType(view, false);
-        HashSet<ReplayTrack> cut = [], plays = [];
+        HashSet<ReplayTrack> cut = [], involved = [];
         while (PlaybackPosition < MaxCount)
         {
             Advance(step);
-            ShowPlaces();
-            camera.TryOut(runner.Match, step);
+            ShowPositions();
+            camera.FastForward(runner.Match, step);
             foreach (ReplayTrack track in replayTrackedObjects)
             {
                 if (track.Player == null) continue;
-                Vector3 place = track.Transform.WorldPosition;
-                if (Vector3.Distance(place, scene.Ball.WorldPosition) < nearBall) plays.Add(track);
-                if (camera.CutsInHalf(place)) cut.Add(track);
+                Vector3 position = track.Transform.WorldPosition;
+                if (Vector3.Distance(position, scene.Ball.WorldPosition) < nearBall) involved.Add(track);
+                if (camera.IsCutOff(position)) cut.Add(track);
             }
         }
         PlaybackPosition = first;
-        ShowPlaces();
+        ShowPositions();
         camera.ChangeViewType(view, false);
         foreach (ReplayTrack track in replayTrackedObjects)
             if (track.Player != null)
-                track.Transform.Active = track.activeAtRecord && (plays.Contains(track) || !cut.Contains(track));
-        return !cut.Overlaps(plays);
+                track.Transform.Active = track.activeAtRecord && (involved.Contains(track) || !cut.Contains(track));
+        return !cut.Overlaps(involved);
 
-        void ShowPlaces()
+        void ShowPositions()
         {
             int frame = (int)PlaybackPosition;
             foreach (ReplayTrack track in replayTrackedObjects)
@@ -386,16 +386,16 @@ public sealed class GoalReplay
     /// <summary>Applies effect events up to this frame. If the user went back, starts again from the first.</summary>
     void ShowEffects(int frame)
     {
-        if (frame < effectsUntil)
+        if (frame < lastEffectFrame)
         {
             foreach (ReplayTrack track in replayTrackedObjects) track.EndEffects();
-            effectsUntil = -1;
+            lastEffectFrame = -1;
         }
-        while (effectsUntil < frame)
+        while (lastEffectFrame < frame)
         {
-            effectsUntil++;
+            lastEffectFrame++;
             foreach (ReplayTrack track in replayTrackedObjects)
-                if (track.Player is { } player) track.ShowEffects(effectsUntil, lend, scene.ColourOf(player.TeamID));
+                if (track.Player is { } player) track.ShowEffects(lastEffectFrame, acquireTag, scene.GetColour(player.TeamID));
         }
     }
 
@@ -404,7 +404,7 @@ public sealed class GoalReplay
     public void Close() => runner.CloseReplay();
 
     /// <summary>Discards the recording, because play continues elsewhere.</summary>
-    internal void Forget()
+    internal void Reset()
     {
         foreach (ReplayTrack track in replayTrackedObjects) track.samples.clearOnNextAdd = true;
         replayFrames.clearOnNextAdd = true;
@@ -415,7 +415,7 @@ public sealed class GoalReplay
     internal void End()
     {
         // If the user only looked back, play continues where it was, and a goal that follows may need these frames.
-        if (runner.Match.GetRestartFlag()) Forget();
+        if (runner.Match.GetRestartFlag()) Reset();
         foreach (ReplayTrack track in replayTrackedObjects)
         {
             track.EndEffects();

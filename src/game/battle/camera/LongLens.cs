@@ -5,24 +5,24 @@ namespace Game;
 sealed class LongLens
 {
     /// <summary>Factor by which the background's resolution is reduced, and distance between blur samples in it.</summary>
-    const int smaller = 3;
-    const float apart = 0.7f;
+    const int divisor = 3;
+    const float sampleDistance = 0.7f;
     /// <summary>Layer of the stands in the scene's layout.</summary>
-    const int stands = 1 << 1;
+    const int standsLayer = 1 << 1;
 
     readonly Camera near, far;
     readonly Blur blur = new(1);
-    readonly Texture picture = new(Width, Height) { Repeats = false, Mips = false };
+    readonly Texture background = new(Width, Height) { Repeats = false, HasMipmaps = false };
 
-    static int Width => Math.Max(1, App.Width / smaller);
-    static int Height => Math.Max(1, App.Height / smaller);
+    static int Width => Math.Max(1, App.Width / divisor);
+    static int Height => Math.Max(1, App.Height / divisor);
 
     internal LongLens(Camera near)
     {
         this.near = near;
         far = new Node("lens", near.Node).Add<Camera>(camera =>
         {
-            (camera.Target, camera.Layers, camera.Sky, camera.Effects) = (picture, stands, near.Sky, blur.Effects);
+            (camera.Target, camera.Layers, camera.Sky, camera.Effects) = (background, standsLayer, near.Sky, blur.Effects);
             camera.Enabled = false;
         });
         far.Node.Add<SyncTargetParam>().srcCamera = near;
@@ -34,12 +34,12 @@ sealed class LongLens
         if (far.Enabled != on)
         {
             far.Enabled = on;
-            near.Layers = on ? ~stands : -1;
-            near.Beyond = on ? picture : null;
+            near.Layers = on ? ~standsLayer : -1;
+            near.Beyond = on ? background : null;
         }
         if (!on) return;
-        picture.Resize(Width, Height);
-        blur.Fit(picture, apart);
+        background.Resize(Width, Height);
+        blur.SetSize(background, sampleDistance);
         (far.Near, far.Far) = (near.Near, near.Far);
     }
 }

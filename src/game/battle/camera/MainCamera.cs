@@ -4,7 +4,7 @@ namespace Game;
 /// zooms.</summary>
 public sealed class MainCamera : Component
 {
-    const float nearest = 1, notch = 0.5f;
+    const float nearest = 1, zoomStep = 0.5f;
     static readonly Vector3 orbitPoint = Vector3.UnitY;
 
     /// <summary>Degrees per pixel of mouse movement.</summary>
@@ -19,14 +19,14 @@ public sealed class MainCamera : Component
 
     protected override void OnUpdate()
     {
-        Vector2 now = Input.Pointers[0].Screen, way = now - pointer;
+        Vector2 now = Input.Pointers[0].Screen, delta = now - pointer;
         pointer = now;
-        distance = MathF.Max(nearest, distance - notch * Input.Axis("mouse:Wheel"));
+        distance = MathF.Max(nearest, distance - zoomStep * Input.Axis("mouse:Wheel"));
         float yaw = Node.Angles.Y;
         if (Input.Held("mouse:Right"))
         {
-            yaw += way.X * turnSpeed;
-            pitch = Math.Clamp(pitch - way.Y * turnSpeed, minTurnAngle, maxTurnAngle);
+            yaw += delta.X * turnSpeed;
+            pitch = Math.Clamp(pitch - delta.Y * turnSpeed, minTurnAngle, maxTurnAngle);
         }
         Node.Angles = new(-pitch, yaw, 0);
         Node.Position = orbitPoint - Vector3.Transform(Vector3.UnitZ, Node.Rotation) * distance;

@@ -11,7 +11,7 @@ public sealed class PlayerTagItem : ResettableItem
     public EffectAction action;
     /// <summary>0: original size, 1: multiplied by the value, 2: a width of a tenth of the value.</summary>
     public int scaleMode, scaleValue;
-    public EffectLook look = EffectLook.Usual;
+    public EffectLook look = EffectLook.Default;
     /// <summary>Created when a replay displays the effect.</summary>
     public Node? sceneObject;
 
@@ -34,7 +34,7 @@ public sealed class PlayerTagItem : ResettableItem
         sceneObject = null;
         playerKey = effectName = "";
         scaleMode = 0;
-        look = EffectLook.Usual;
+        look = EffectLook.Default;
     }
 }
 
@@ -80,21 +80,21 @@ public sealed class ReplayTrack(Node transform, int capacity)
     public void Record(ulong time, PlayerTagItem? tag) => samples.Add(time, Transform.Position, Transform.Rotation, tag);
 
     /// <summary>Applies the effect event of this frame, if any.</summary>
-    public void ShowEffects(int frame, Func<PlayerTagItem> lend, Color colour)
+    public void ShowEffects(int frame, Func<PlayerTagItem> acquireTag, Color colour)
     {
-        if (Player != null && samples.GetValue(frame).tag is { } tag) ReplayEffectEvent(Player, tag, lend, colour);
+        if (Player != null && samples.GetValue(frame).tag is { } tag) ReplayEffectEvent(Player, tag, acquireTag, colour);
     }
 
-    void ReplayEffectEvent(SHumanoidInfo player, PlayerTagItem tag, Func<PlayerTagItem> lend, Color colour)
+    void ReplayEffectEvent(SHumanoidInfo player, PlayerTagItem tag, Func<PlayerTagItem> acquireTag, Color colour)
     {
         if (tag.action == EffectAction.Add)
         {
             if (activeTags.Exists(one => one.effectName == tag.effectName)) return;
-            PlayerTagItem fresh = lend();
+            PlayerTagItem fresh = acquireTag();
             fresh.CopyFrom(tag);
-            Node? place = tag.look.bodyPart == HumanoidNode.root ? null : player.GetEffectRoot(tag.look.bodyPart);
+            Node? parent = tag.look.bodyPart == HumanoidNode.root ? null : player.GetEffectRoot(tag.look.bodyPart);
             fresh.sceneObject =
-                PlayerEffects.CreateEffectObject(tag.effectName, place ?? player.ReplayEffectRoot, player, colour, tag.look);
+                PlayerEffects.CreateEffectObject(tag.effectName, parent ?? player.ReplayEffectRoot, player, colour, tag.look);
             if (fresh.sceneObject != null) MatchEffectSpawner.ApplyScale(fresh.sceneObject, tag.scaleMode, tag.scaleValue);
             activeTags.Add(fresh);
         }

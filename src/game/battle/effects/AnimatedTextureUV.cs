@@ -66,7 +66,7 @@ public sealed class AnimatedTextureUV : Component
             frameTime += App.Delta * fps;
             index += (int)frameTime;
             frameTime -= (int)frameTime;
-            yield return Wait.Frame;
+            yield return Wait.NextTick;
         }
         if (!setAtEnd) SetFrame(0);
         isPlaying = false;

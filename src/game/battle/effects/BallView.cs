@@ -28,7 +28,7 @@ public sealed class BallView : Component
     public void AddTimedEffect(string name, int side, int player, int durationMs)
     {
         RemoveEffect(effects.FindIndex(one => one.effectName == name));
-        if (MatchEffectSpawner.SpawnEffect(name, scene.Ball, scene.ColourOf(side)) is not { } made) return;
+        if (MatchEffectSpawner.SpawnEffect(name, scene.Ball, scene.GetColour(side)) is not { } made) return;
         TimedEffectRecord record = records.Acquire();
         (record.effectName, record.effectTransform, record.variant, record.duration) = (name, made, player, durationMs);
         record.startTime = match.FrameClock.GetTime();
@@ -41,13 +41,13 @@ public sealed class BallView : Component
     {
         // Not match time, which is set back when a story restarts.
         ulong now = match.FrameClock.GetTime();
-        NoticeHolder();
+        CheckHolder();
         for (int i = effects.Count - 1; i >= 0; i--)
             if (effects[i].viewFlag || now >= effects[i].endTime || match.IsPlayback()) RemoveEffect(i);
     }
 
     /// <summary>Checked in every tick, because a ball can be caught without a kick.</summary>
-    void NoticeHolder()
+    void CheckHolder()
     {
         int before = holder;
         holder = match.GetPossessionTeamLeadPlayer()?.GetPlayerIndex() ?? -1;

@@ -68,10 +68,10 @@ public sealed class DrawArea : Component
         for (int i = 0; i < ends.Count / 2; i++)
         {
             if (i == lines.Count) lines.Add(Make("line", MarkShape.Line, lineWidth));
-            Vector3 way = ends[2 * i + 1] - ends[2 * i];
-            lines[i].Size = new(way.Length(), 0);
+            Vector3 offset = ends[2 * i + 1] - ends[2 * i];
+            lines[i].Size = new(offset.Length(), 0);
             lines[i].Node.Position = (ends[2 * i] + ends[2 * i + 1]) / 2;
-            lines[i].Node.Angles = new(0, -MathF.Atan2(way.Z, way.X) * 180 / MathF.PI, 0);
+            lines[i].Node.Angles = new(0, -MathF.Atan2(offset.Z, offset.X) * 180 / MathF.PI, 0);
             lines[i].Node.Active = true;
         }
     }

@@ -11,14 +11,14 @@ public sealed class GhostEffect : Component
     /// <summary>Smaller than the ball, so that the copies cannot be mistaken for it.</summary>
     const float copySize = 0.6f;
     /// <summary>Distance in metres between two frames from which on the ball has been repositioned, not kicked.</summary>
-    const float leap = 3;
+    const float jumpDistance = 3;
 
     readonly Queue<GhostSnapshot> snapshots = [];
-    readonly List<(Vector3 At, double Time)> way = [];
+    readonly List<(Vector3 At, double Time)> path = [];
     Model? skinnedMesh;
     Band line = null!;
     double nextSnapshot;
-    Vector3 last;
+    Vector3 lastPosition;
 
     /// <summary>Whether the trail grows.</summary>
     public bool _OpenAfterImage { get; set; }
@@ -42,13 +42,13 @@ public sealed class GhostEffect : Component
 
     protected override void OnDisable()
     {
-        Forget();
+        Clear();
         line.Visible = false;
     }
 
-    void Forget()
+    void Clear()
     {
-        way.Clear();
+        path.Clear();
         snapshots.Clear();
     }
 
@@ -59,18 +59,18 @@ public sealed class GhostEffect : Component
         if (skinnedMesh.Alive() == null) return;
         double now = App.Now;
         Vector3 at = Node.WorldPosition;
-        if (Vector3.Distance(at, last) > leap) Forget();
-        last = at;
+        if (Vector3.Distance(at, lastPosition) > jumpDistance) Clear();
+        lastPosition = at;
         if (_OpenAfterImage)
         {
-            way.Add((at, now));
+            path.Add((at, now));
             if (now >= nextSnapshot) TakeSnapshot(now);
         }
         // The existing trail fades out even if the ball has been stopped.
-        way.RemoveAll(one => now - one.Time > lineTime);
+        path.RemoveAll(one => now - one.Time > lineTime);
         while (snapshots.TryPeek(out GhostSnapshot oldest) && now - oldest.StartTime > _SurvivalTime) snapshots.Dequeue();
-        line.Visible = way.Count > 1;
-        if (line.Visible) line.Points = [.. way.Select(one => one.At)];
+        line.Visible = path.Count > 1;
+        if (line.Visible) line.Points = [.. path.Select(one => one.At)];
         DrawSnapshots(at, now);
     }
 

@@ -6,26 +6,26 @@ namespace Game;
 public sealed class HomeBanner : Component
 {
     /// <summary>Seconds of play until it is lowered, and the time that this takes.</summary>
-    const float stays = 2.5f, falls = 5;
+    const float lowerDelay = 2.5f, lowerDuration = 5;
 
     Model cloth = null!;
-    bool dressed;
+    bool hasCrest;
 
-    protected override void OnStart() => cloth = Node.Need<Model>();
+    protected override void OnStart() => cloth = Node.Require<Model>();
 
     protected override void OnUpdate()
     {
         if (Launch.Instance.Alive()?.Match is not { } match) return;
-        if (!dressed) Dress(match);
-        float down = Math.Clamp((match.GetMatchClock() / 1000f - stays) / falls, 0, 1);
+        if (!hasCrest) SetCrest(match);
+        float down = Math.Clamp((match.GetMatchClock() / 1000f - lowerDelay) / lowerDuration, 0, 1);
         cloth.Material.Set("raised", 1 - down * down * (3 - 2 * down));
         // It is already down if the match starts later than at kick-off.
         Node.Active = down < 1;
     }
 
-    void Dress(MatchSimulation match)
+    void SetCrest(MatchSimulation match)
     {
-        dressed = true;
+        hasCrest = true;
         if (TeamLook.CrestOf(match, match.GetTeam(GameSettings.Instance.HostSide)!.GetTeamData()) is { } crest)
             cloth.Material.Set("crest", crest);
     }

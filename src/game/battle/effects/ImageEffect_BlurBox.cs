@@ -4,8 +4,8 @@ namespace Game;
 public sealed class ImageEffect_BlurBox : Component
 {
     Camera? camera;
-    Texture? picture;
-    Material[] rounds = [];
+    Texture? target;
+    Material[] passes = [];
 
     /// <summary>How much further the second blur pass reaches than the first, in pixels of the reduced image. 0: no
     /// blur.</summary>
@@ -15,36 +15,36 @@ public sealed class ImageEffect_BlurBox : Component
     {
         if (BlurSize == 0 || Camera.Main is not { } main || Node.Find<Widget>() is not { } frame) return;
         camera = main;
-        picture = DownSample4x();
-        rounds = [FourTapCone(picture, 0), FourTapCone(picture, 1)];
+        target = DownSample4x();
+        passes = [FourTapCone(target, 0), FourTapCone(target, 1)];
         // The size of the panel changes with that of the window or of the text over the match.
         new Node("blur", Node).Add<Image>(image =>
-            (image.Texture, image.Size, image.Stretch) = (picture, frame.Size, Vector2.One));
+            (image.Texture, image.Size, image.Stretch) = (target, frame.Size, Vector2.One));
     }
 
     /// <summary>The scene is rendered at an eighth of the resolution with four samples per pixel, which costs less than the sharp
     /// image.</summary>
     static Texture DownSample4x()
     {
-        const int smaller = 8;
-        return new(Math.Max(1, App.Width / smaller), Math.Max(1, App.Height / smaller))
+        const int divisor = 8;
+        return new(Math.Max(1, App.Width / divisor), Math.Max(1, App.Height / divisor))
         {
-            Repeats = false, Mips = false, Samples = 4,
+            Repeats = false, HasMipmaps = false, Samples = 4,
         };
     }
 
     /// <summary>Each pixel becomes the average of four around it.</summary>
-    Material FourTapCone(Texture picture, int iteration)
+    Material FourTapCone(Texture texture, int iteration)
     {
         float away = BlurSize * iteration + 0.5f;
         Material made = new() { Shader = "BlurBox", TwoSided = true };
-        made.Set("_BlurSize", new Vector2(away / picture.Width, away / picture.Height));
+        made.Set("_BlurSize", new Vector2(away / texture.Width, away / texture.Height));
         return made;
     }
 
     protected override void OnEnable()
     {
-        if (camera.Alive() is { } seen) (seen.Target, seen.Effects) = (picture, rounds);
+        if (camera.Alive() is { } seen) (seen.Target, seen.Effects) = (target, passes);
     }
 
     /// <summary>Another panel may follow that shows the sharp view behind it.</summary>

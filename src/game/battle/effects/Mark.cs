@@ -25,7 +25,7 @@ public sealed class Mark : Component
         Uvs = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3],
     };
     /// <summary>Margin around lines for their anti-aliased edge.</summary>
-    const float room = 0.3f;
+    const float margin = 0.3f;
 
     public MarkShape Shape { get; set; }
     /// <summary>In metres.</summary>
@@ -100,8 +100,8 @@ public sealed class Mark : Component
             size = Grow.X + (Grow.Y - Grow.X) * grown;
         Vector2 all = Shape switch
         {
-            MarkShape.Ring => new(Size.X * size + room),
-            MarkShape.Line or MarkShape.Wake => new(Size.X, (Arrows > 0 ? 0.5f : Width) + room),
+            MarkShape.Ring => new(Size.X * size + margin),
+            MarkShape.Line or MarkShape.Wake => new(Size.X, (Arrows > 0 ? 0.5f : Width) + margin),
             _ => Size * size,
         };
         Node.Scale = new(all.X, 1, all.Y);

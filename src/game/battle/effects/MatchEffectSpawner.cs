@@ -9,9 +9,9 @@ public static class MatchEffectSpawner
         kTacticsBlueEffect = "Fx_Tactics_Blue";
     const string folder = "Effect/";
     /// <summary>Pool size of effects that only tables refer to.</summary>
-    const int few = 2;
+    const int defaultCount = 2;
 
-    static readonly (string Name, int Count)[] always =
+    static readonly (string Name, int Count)[] preloaded =
     [
         (PlayerEffectManager.kChain3Effect, 4), (PlayerEffectManager.kChain1Effect, 2),
         (PlayerEffectManager.kShieldThroughEffect, 2), (PlayerEffectManager.kStrike3Effect, 2),
@@ -25,8 +25,8 @@ public static class MatchEffectSpawner
 
     public static void PreloadEffects(MatchSimulation match)
     {
-        foreach (var (name, count) in always) EnsureEffectPool(name, count);
-        foreach (var row in match.Tables.TeamTacticRoutine) EnsureEffectPool(row.EffectPrefab, few);
+        foreach (var (name, count) in preloaded) EnsureEffectPool(name, count);
+        foreach (var row in match.Tables.TeamTacticRoutine) EnsureEffectPool(row.EffectPrefab, defaultCount);
         HashSet<int> techs = [], skills = [];
         for (int side = 0; side < 2; side++)
         {
@@ -34,7 +34,7 @@ public static class MatchEffectSpawner
             team.CollectTechIds(techs);
             team.CollectPlayerKeys(skills);
             EnsureEffectPool(team.GetTeamData().GetClubTitleEffect(), 2);
-            EnsureEffectPool(team.GetTeamData().Wings, few);
+            EnsureEffectPool(team.GetTeamData().Wings, defaultCount);
         }
         // A player may bring a skill that the tables no longer have.
         foreach (int id in skills)
@@ -46,9 +46,9 @@ public static class MatchEffectSpawner
     static void Preload(MatchSimulation match, List<string> effects, List<int> buffs, string atHisFeet)
     {
         if (!PlayerEffectManager.IsNoEffect(atHisFeet)) EnsureEffectPool(kSkillUI + atHisFeet, 1);
-        foreach (string effect in effects) EnsureEffectPool(effect, few);
+        foreach (string effect in effects) EnsureEffectPool(effect, defaultCount);
         foreach (int buff in buffs)
-            if (buff != 0) EnsureEffectPool(match.Tables.GetPlayerBuffByID(buff)?.EffectPrefab, few);
+            if (buff != 0) EnsureEffectPool(match.Tables.GetPlayerBuffByID(buff)?.EffectPrefab, defaultCount);
     }
 
     static bool EnsureEffectPool(string? name, int count)
@@ -130,11 +130,11 @@ public static class MatchEffectSpawner
     }
 
     /// <summary>Colour of a team's lines and lights: that of its shirt, lightened if necessary to be visible on grass.</summary>
-    public static Color ColourOf(MatchTeam team)
+    public static Color GetColour(MatchTeam team)
     {
-        const float light = 0.62f;
+        const float minBrightness = 0.62f;
         FloatColor shirt = team.GetTeamData().ShirtColor;
-        float own = 0.3f * shirt.r + 0.59f * shirt.g + 0.11f * shirt.b, white = own < light ? (light - own) / (1 - own) : 0;
+        float own = 0.3f * shirt.r + 0.59f * shirt.g + 0.11f * shirt.b, white = own < minBrightness ? (minBrightness - own) / (1 - own) : 0;
         return Vector4.Lerp(new(shirt.r, shirt.g, shirt.b, 1), Color.One, white);
     }
 }

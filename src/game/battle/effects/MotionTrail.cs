@@ -11,12 +11,12 @@ public enum TrailMode
 /// <summary>A copy of a running player's earlier pose, which fades out.</summary>
 public sealed class MotionTrailRenderer : Component
 {
-    const double gone = 1.1;
-    const float grown = 1.3f, growth = 0.06f;
+    const double fadeEnd = 1.1;
+    const float maxSize = 1.3f, growth = 0.06f;
 
     Model model = null!;
     bool stopRequested;
-    Wait stepWait = Wait.Frame;
+    Wait stepWait = Wait.NextTick;
 
     /// <summary>Copies set to `Trail` fade in intervals of `valueTimeDelay`, whatever the tick rate.</summary>
     public TrailMode Mode
@@ -25,7 +25,7 @@ public sealed class MotionTrailRenderer : Component
         set
         {
             field = value;
-            stepWait = value == TrailMode.Trail ? valueTimeDelay : Wait.Frame;
+            stepWait = value == TrailMode.Trail ? valueTimeDelay : Wait.NextTick;
         }
     }
 
@@ -56,7 +56,7 @@ public sealed class MotionTrailRenderer : Component
     public void StopTrail() => stopRequested = true;
 
     /// <summary>Uses the simplest version of the mesh.</summary>
-    bool TakeBody()
+    bool CopyMesh()
     {
         if (skinMesh is not { Mesh: { } body })
         {
@@ -69,9 +69,9 @@ public sealed class MotionTrailRenderer : Component
 
     IEnumerator<Wait> RunTrailFade()
     {
-        if (!TakeBody()) yield break;
+        if (!CopyMesh()) yield break;
         model.Hold();
-        for (float t = 0; t < gone; t += valueDetail)
+        for (float t = 0; t < fadeEnd; t += valueDetail)
         {
             model.Material.Set(valueName, t);
             yield return stepWait;
@@ -81,16 +81,16 @@ public sealed class MotionTrailRenderer : Component
 
     IEnumerator<Wait> RunShell()
     {
-        if (!TakeBody()) yield break;
+        if (!CopyMesh()) yield break;
         model.Follow();
         model.Material.Set(valueName, 0);
         float larger = 1;
-        for (; !stopRequested; larger = MathF.Min(grown, larger + growth))
+        for (; !stopRequested; larger = MathF.Min(maxSize, larger + growth))
         {
             model.Material.Set(size, larger);
-            yield return Wait.Frame;
+            yield return Wait.NextTick;
         }
-        for (float t = 0; t < gone; t += valueDetail * 0.5f)
+        for (float t = 0; t < fadeEnd; t += valueDetail * 0.5f)
         {
             model.Material.Set(valueName, t);
             yield return stepWait;
@@ -157,7 +157,7 @@ public class MotionTrialEx : Component
     IEnumerator<Wait> EmitShellCopy()
     {
         if (Place() is { } copy) (shellCopy = copy).SingleStartRenderer();
-        yield return Wait.Frame;
+        yield return Wait.NextTick;
     }
 
     MotionTrailRenderer? Place()

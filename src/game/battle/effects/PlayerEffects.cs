@@ -6,14 +6,14 @@ namespace Game;
 /// match.</summary>
 public sealed class PlayerEffects : Component
 {
-    sealed class Worn : TimedEffectRecord
+    sealed class ActiveEffect : TimedEffectRecord
     {
         public MatchPlayer? Player;
-        public EffectLook Look = EffectLook.Usual;
+        public EffectLook Look = EffectLook.Default;
 
         public override void Reset()
         {
-            (Player, Look) = (null, EffectLook.Usual);
+            (Player, Look) = (null, EffectLook.Default);
             base.Reset();
         }
     }
@@ -27,18 +27,18 @@ public sealed class PlayerEffects : Component
     }
 
     /// <summary>Gap in metres between the end of a chain and the player.</summary>
-    const float atMan = 0.85f;
+    const float gapAtPlayer = 0.85f;
 
     MatchSimulation match = null!;
     MatchScene scene = null!;
-    readonly PooledList<Worn> records = new();
-    readonly List<Worn> worn = [];
+    readonly PooledList<ActiveEffect> records = new();
+    readonly List<ActiveEffect> activeEffects = [];
     readonly List<Chain> chains = [];
 
     /// <summary>After the player models, before the camera.</summary>
     public override int Order => 40;
 
-    public int Count => worn.Count;
+    public int Count => activeEffects.Count;
 
     internal static PlayerEffects Make(MatchSimulation match, MatchScene scene, MatchSignalHub signals)
     {
@@ -57,22 +57,22 @@ public sealed class PlayerEffects : Component
     {
         foreach (Chain chain in chains) chain.Effect.Active = show;
         if (show) return;
-        foreach (Worn one in worn) one.effectTransform.Alive()?.Find<MotionTrialEx>()?.StopTrail(TrailMode.Trail);
+        foreach (ActiveEffect one in activeEffects) one.effectTransform.Alive()?.Find<MotionTrialEx>()?.StopTrail(TrailMode.Trail);
     }
 
     /// <summary>The player's current effects.</summary>
-    internal IEnumerable<TimedEffectRecord> WornBy(MatchPlayer player) => worn.Where(one => one.Player == player);
+    internal IEnumerable<TimedEffectRecord> GetEffects(MatchPlayer player) => activeEffects.Where(one => one.Player == player);
 
-    MatchPlayer? PlayerOf(int side, int index) => match.GetTeam(side)?.GetPlayerByIndex(index);
+    MatchPlayer? FindPlayer(int side, int index) => match.GetTeam(side)?.GetPlayerByIndex(index);
 
     void OnPlayerEffect(MatchSignal signal)
     {
-        if (PlayerOf(signal.Side, signal.Player) is not { } player) return;
-        Worn? known = worn.Find(one => one.Player == player && one.effectName == signal.Text);
+        if (FindPlayer(signal.Side, signal.Player) is not { } player) return;
+        ActiveEffect? known = activeEffects.Find(one => one.Player == player && one.effectName == signal.Text);
         if (known is { effectTransform.IsAlive: false })
         {
             // It was destroyed with his previous model.
-            worn.Remove(known);
+            activeEffects.Remove(known);
             known.Reset();
             known = null;
         }
@@ -84,7 +84,7 @@ public sealed class PlayerEffects : Component
             case EffectAction.Stop: MatchEffectSpawner.FinishEffectObject(known.effectTransform); break;
             case EffectAction.ReActive: MatchEffectSpawner.RestartEffect(known.effectTransform); break;
             case EffectAction.Delete:
-                worn.Remove(known);
+                activeEffects.Remove(known);
                 ReleaseEffectObject(known.effectName, known.effectTransform);
                 break;
         }
@@ -93,34 +93,34 @@ public sealed class PlayerEffects : Component
         ShowNewestRing(player);
     }
 
-    Worn? Add(MatchPlayer player, in MatchSignal signal)
+    ActiveEffect? Add(MatchPlayer player, in MatchSignal signal)
     {
         if (scene.Find(player)?.GetHumanoidInfo() is not { } rig) return null;
         string name = signal.Text;
-        EffectLook look = signal.Record as EffectLook ?? EffectLook.Usual;
-        if (look is { side: >= 0, tint.a: 0 }) look = look with { tint = PlayerKit.Colour(scene.ColourOf(look.side)) };
+        EffectLook look = signal.Record as EffectLook ?? EffectLook.Default;
+        if (look is { side: >= 0, tint.a: 0 }) look = look with { tint = PlayerKit.Colour(scene.GetColour(look.side)) };
         Node? root = rig.GetEffectRoot(look.bodyPart) ?? rig.GetEffectRoot();
-        Node? made = CreateEffectObject(name, root, rig, scene.ColourOf(signal.Side), look);
+        Node? made = CreateEffectObject(name, root, rig, scene.GetColour(signal.Side), look);
         if (made == null)
         {
             MatchDebugLog.Log("添加特效{0}失败", name); // cannot add the effect
             return null;
         }
         MatchEffectSpawner.ApplyScale(made, (int)signal.C, (int)signal.D);
-        Worn fresh = records.Acquire();
+        ActiveEffect fresh = records.Acquire();
         PlayerData data = player.GetPlayerData();
         (fresh.Player, fresh.Look, fresh.tag) = (player, look, $"{data.DatabaseID}{player.GetTeamIndex()}");
         (fresh.effectName, fresh.effectTransform, fresh.requestFlag) = (name, made, signal.B == 0);
         (fresh.shownAt, fresh.label) = (match.GetMatchClock(), match.FindPlayerById(signal.OtherPlayer)?.GetLastName() ?? "");
         (fresh.scaleMode, fresh.scaleValue) = ((int)signal.C, (int)signal.D);
-        worn.Add(fresh);
+        activeEffects.Add(fresh);
         return fresh;
     }
 
     /// <summary>Also used by replays. Copies of the player stay where he was; other effects turn with him.</summary>
     internal static Node? CreateEffectObject(string name, Node? parent, SHumanoidInfo rig, Color colour, EffectLook? look = null)
     {
-        look ??= EffectLook.Usual;
+        look ??= EffectLook.Default;
         if (look.tint.a > 0) colour = PlayerKit.Colour(look.tint);
         if (MatchEffectSpawner.SpawnEffect(name, parent, colour) is not { } made) return null;
         if (name == MatchEffectSpawner.kMotionTrail && made.Find<MotionTrialEx>() == null)
@@ -129,7 +129,7 @@ public sealed class PlayerEffects : Component
             MatchEffectSpawner.ReleaseEffect(name, made);
             return null;
         }
-        made.Find<WingTrails>()?.Paint(colour);
+        made.Find<WingTrails>()?.SetColour(colour);
         if (made.Find<MotionTrialEx>() is { } trail)
         {
             if (trail.Mode == TrailMode.Trail) made.Move(App.Scene);
@@ -148,7 +148,7 @@ public sealed class PlayerEffects : Component
     }
 
     /// <summary>Notifies subscribers, and records the event for replays.</summary>
-    void RaiseEffectEvent(Worn one, EffectAction action)
+    void RaiseEffectEvent(ActiveEffect one, EffectAction action)
     {
         PlayerTagItem item = scene.Replay?.NewTag() ?? new();
         item.Fill(one, one.Look, action);
@@ -160,33 +160,33 @@ public sealed class PlayerEffects : Component
     /// player, who has his own.</summary>
     void ShowNewestRing(MatchPlayer player)
     {
-        bool taken = Steered == player;
-        for (int i = worn.Count - 1; i >= 0; i--)
+        bool hasRing = Controlled == player;
+        for (int i = activeEffects.Count - 1; i >= 0; i--)
         {
-            if (worn[i].Player != player || worn[i].effectTransform.Alive() is not { } effect) continue;
+            if (activeEffects[i].Player != player || activeEffects[i].effectTransform.Alive() is not { } effect) continue;
             bool has = false;
             foreach (Mark mark in effect.All<Mark>())
-                if (mark is { Shape: MarkShape.Ring, Length: 0 }) (mark.Hidden, has) = (taken, true);
-            taken |= has;
+                if (mark is { Shape: MarkShape.Ring, Length: 0 }) (mark.Hidden, has) = (hasRing, true);
+            hasRing |= has;
         }
     }
 
     void OnChain(MatchSignal signal)
     {
-        if (PlayerOf(signal.Side, signal.Player) is not { } from) return;
+        if (FindPlayer(signal.Side, signal.Player) is not { } from) return;
         int side = signal.Text == PlayerEffectManager.kChain1Effect ? 1 - signal.Side : signal.Side;
-        if (PlayerOf(side, signal.OtherPlayer) is not { } to) return;
+        if (FindPlayer(side, signal.OtherPlayer) is not { } to) return;
         if (signal.A == 0)
         {
-            if (chains.FindIndex(one => one.From == from && one.To == to && one.Name == signal.Text) is >= 0 and var at) End(at);
+            if (chains.FindIndex(one => one.From == from && one.To == to && one.Name == signal.Text) is >= 0 and var at) EndChain(at);
             return;
         }
-        if (MatchEffectSpawner.SpawnEffect(signal.Text, Node, scene.ColourOf(signal.Side)) is not { } made) return;
+        if (MatchEffectSpawner.SpawnEffect(signal.Text, Node, scene.GetColour(signal.Side)) is not { } made) return;
         chains.Add(new() { From = from, To = to, Name = signal.Text, Effect = made, Marks = [.. made.All<Mark>()] });
-        Stretch(chains[^1]);
+        UpdateChain(chains[^1]);
     }
 
-    void End(int chain)
+    void EndChain(int chain)
     {
         // The effect may be hidden by a replay, but goes back to its pool.
         chains[chain].Effect.Active = true;
@@ -197,9 +197,9 @@ public sealed class PlayerEffects : Component
     /// <summary>The player whom each team's user controls, while the ball is in play.</summary>
     readonly MatchPlayer?[] shownPlayers = new MatchPlayer?[2];
 
-    void ShowPlayer2d(int side)
+    void UpdateClubTitle(int side)
     {
-        MatchPlayer? player = match.IsHoldFlagSet() && !match.IsPlayback() ? PlayerHubMgr.Steered(match.GetTeam(side)!) : null;
+        MatchPlayer? player = match.IsHoldFlagSet() && !match.IsPlayback() ? PlayerHubMgr.GetUserPlayer(match.GetTeam(side)!) : null;
         if (player == shownPlayers[side]) return;
         ShowClubTitleEffect(side, player, shownPlayers[side]);
         shownPlayers[side] = player;
@@ -210,53 +210,53 @@ public sealed class PlayerEffects : Component
     {
         string title = match.GetTeam(side)!.GetTeamData().GetClubTitleEffect();
         if (title == "") return;
-        if (previous != null) Wear(previous, EffectAction.Delete);
-        if (player != null) Wear(player, EffectAction.Add);
+        if (previous != null) Send(previous, EffectAction.Delete);
+        if (player != null) Send(player, EffectAction.Add);
 
-        void Wear(MatchPlayer player, EffectAction action) =>
+        void Send(MatchPlayer player, EffectAction action) =>
             OnPlayerEffect(new(MatchSignalKind.PlayerEffect, side, player.GetPlayerIndex(), A: (int)action, Text: title));
     }
 
-    MatchPlayer? steered;
+    MatchPlayer? lastControlled;
 
-    MatchPlayer? Steered => match.GetUserSide() < 0 ? null : PlayerHubMgr.Steered(match);
+    MatchPlayer? Controlled => match.GetUserSide() < 0 ? null : PlayerHubMgr.GetUserPlayer(match);
 
     protected override void OnLateUpdate()
     {
-        if (Steered is var now && now != steered)
+        if (Controlled is var now && now != lastControlled)
         {
-            if (steered != null) ShowNewestRing(steered);
+            if (lastControlled != null) ShowNewestRing(lastControlled);
             if (now != null) ShowNewestRing(now);
-            steered = now;
+            lastControlled = now;
         }
-        for (int side = 0; side < 2; side++) ShowPlayer2d(side);
-        foreach (Chain chain in chains) Stretch(chain);
+        for (int side = 0; side < 2; side++) UpdateClubTitle(side);
+        foreach (Chain chain in chains) UpdateChain(chain);
     }
 
     /// <summary>Updates a chain to the positions of its players.</summary>
-    void Stretch(Chain chain)
+    void UpdateChain(Chain chain)
     {
-        Vector3 from = Feet(chain.From), way = Feet(chain.To) - from;
-        float length = way.Length();
+        Vector3 from = GetChainPoint(chain.From), offset = GetChainPoint(chain.To) - from;
+        float length = offset.Length();
         chain.Effect.WorldPosition = from;
-        chain.Effect.WorldRotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, -MathF.Atan2(way.Z, way.X));
+        chain.Effect.WorldRotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, -MathF.Atan2(offset.Z, offset.X));
         foreach (Mark mark in chain.Marks)
         {
             if (mark.Shape == MarkShape.Ring) continue;
-            mark.Size = mark.Size with { X = MathF.Max(0.1f, length - 2 * atMan) };
+            mark.Size = mark.Size with { X = MathF.Max(0.1f, length - 2 * gapAtPlayer) };
             mark.Node.Position = mark.Node.Position with { X = length / 2 };
         }
     }
 
     /// <summary>Just above the grass.</summary>
-    Vector3 Feet(MatchPlayer player) => scene.FeetOf(player) with { Y = 0.05f };
+    Vector3 GetChainPoint(MatchPlayer player) => scene.GetGroundPosition(player) with { Y = 0.05f };
 }
 
 /// <summary>Turns an effect in the direction in which its player runs, in play and in replays.</summary>
 public sealed class FacesRun : Component
 {
     /// <summary>Speed in m/s below which the direction is kept.</summary>
-    const float slowest = 0.8f;
+    const float minSpeed = 0.8f;
     Vector3 last;
 
     public override int Order => 41;
@@ -265,9 +265,9 @@ public sealed class FacesRun : Component
 
     protected override void OnLateUpdate()
     {
-        Vector3 now = Node.WorldPosition, way = now - last;
+        Vector3 now = Node.WorldPosition, motion = now - last;
         last = now;
-        if (way.Length() < slowest * App.Delta) return;
-        Node.WorldRotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, -MathF.Atan2(way.Z, way.X));
+        if (motion.Length() < minSpeed * App.Delta) return;
+        Node.WorldRotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, -MathF.Atan2(motion.Z, motion.X));
     }
 }

@@ -6,14 +6,14 @@ public sealed class WingTrails : Component
 {
     const float seconds = 0.4f, width = 0.05f;
 
-    readonly List<(Vector3 Left, Vector3 Right, double Time)> way = [];
+    readonly List<(Vector3 Left, Vector3 Right, double Time)> path = [];
     Band[] trails = [];
     SHumanoidInfo? rig;
 
     /// <summary>Whether there is only one trail, behind this joint and in the effect's colour.</summary>
     public bool Joint { get; set; }
 
-    internal void Paint(Color color)
+    internal void SetColour(Color color)
     {
         if (Joint) trails[1].Color = color;
     }
@@ -37,7 +37,7 @@ public sealed class WingTrails : Component
 
     protected override void OnDisable()
     {
-        way.Clear();
+        path.Clear();
         foreach (Band trail in trails) trail.Visible = false;
     }
 
@@ -50,10 +50,10 @@ public sealed class WingTrails : Component
     {
         if (rig.Alive() is not { } body) return;
         Vector3 right = Joint ? Node.WorldPosition : body.GetNode(Simulation.HumanoidNode.right_shoulder)!.WorldPosition;
-        way.Add((Joint ? right : body.GetNode(Simulation.HumanoidNode.left_shoulder)!.WorldPosition, right, App.Now));
-        way.RemoveAll(one => App.Now - one.Time > seconds);
-        trails[0].Points = [.. way.Select(one => one.Left)];
-        trails[1].Points = [.. way.Select(one => one.Right)];
-        foreach (Band trail in trails) trail.Visible = way.Count > 1 && !(Joint && trail == trails[0]);
+        path.Add((Joint ? right : body.GetNode(Simulation.HumanoidNode.left_shoulder)!.WorldPosition, right, App.Now));
+        path.RemoveAll(one => App.Now - one.Time > seconds);
+        trails[0].Points = [.. path.Select(one => one.Left)];
+        trails[1].Points = [.. path.Select(one => one.Right)];
+        foreach (Band trail in trails) trail.Visible = path.Count > 1 && !(Joint && trail == trails[0]);
     }
 }

@@ -7,30 +7,30 @@ namespace Game;
 /// keyboard.</summary>
 public static class KeyChoice
 {
-    const string key = "key:", pad = "pad:", kept = AppConst.AppPrefix + "Control ";
+    const string key = "key:", pad = "pad:", settingPrefix = AppConst.AppPrefix + "Control ";
 
     /// <summary>When a control is used. Two controls used in the same situation need different keys.</summary>
     [Flags]
-    enum Moment { WithBall = 1, WithoutBall = 2, Always = WithBall | WithoutBall }
+    enum Situation { WithBall = 1, WithoutBall = 2, Always = WithBall | WithoutBall }
 
-    sealed record Control(string Name, Moment Moment, ButtonFunction Button = e_ButtonFunction_Size)
+    sealed record Control(string Name, Situation Moment, ButtonFunction Button = e_ButtonFunction_Size)
     {
-        public readonly Dictionary<string, string> First = [], Now = [];
+        public readonly Dictionary<string, string> Defaults = [], Current = [];
     }
 
     static readonly Control[] all =
     [
-        new("Up", Moment.Always, e_ButtonFunction_Up), new("Right", Moment.Always, e_ButtonFunction_Right),
-        new("Down", Moment.Always, e_ButtonFunction_Down), new("Left", Moment.Always, e_ButtonFunction_Left),
+        new("Up", Situation.Always, e_ButtonFunction_Up), new("Right", Situation.Always, e_ButtonFunction_Right),
+        new("Down", Situation.Always, e_ButtonFunction_Down), new("Left", Situation.Always, e_ButtonFunction_Left),
         // The same key presses the ball carrier when the opponents have the ball.
-        new("Pass", Moment.Always, e_ButtonFunction_ShortPass),
-        new("Through", Moment.WithBall, e_ButtonFunction_LongPass), new("LongPass", Moment.WithBall, e_ButtonFunction_HighPass),
-        new("Shoot", Moment.WithBall, e_ButtonFunction_Shot), new("Dribble", Moment.WithBall, e_ButtonFunction_Dribble),
-        new("Keeper", Moment.WithoutBall, e_ButtonFunction_KeeperRush),
-        new("Sliding", Moment.WithoutBall, e_ButtonFunction_Sliding),
-        new("TeamPressure", Moment.WithoutBall, e_ButtonFunction_TeamPressure),
-        new("Sprint", Moment.Always, e_ButtonFunction_Sprint), new("Switch", Moment.Always, e_ButtonFunction_Switch),
-        new("Skill", Moment.Always, e_ButtonFunction_Skill), new("AutoPlay", Moment.Always), new("Pause", Moment.Always),
+        new("Pass", Situation.Always, e_ButtonFunction_ShortPass),
+        new("Through", Situation.WithBall, e_ButtonFunction_LongPass), new("LongPass", Situation.WithBall, e_ButtonFunction_HighPass),
+        new("Shoot", Situation.WithBall, e_ButtonFunction_Shot), new("Dribble", Situation.WithBall, e_ButtonFunction_Dribble),
+        new("Keeper", Situation.WithoutBall, e_ButtonFunction_KeeperRush),
+        new("Sliding", Situation.WithoutBall, e_ButtonFunction_Sliding),
+        new("TeamPressure", Situation.WithoutBall, e_ButtonFunction_TeamPressure),
+        new("Sprint", Situation.Always, e_ButtonFunction_Sprint), new("Switch", Situation.Always, e_ButtonFunction_Switch),
+        new("Skill", Situation.Always, e_ButtonFunction_Skill), new("AutoPlay", Situation.Always), new("Pause", Situation.Always),
     ];
 
     /// <summary>Incremented with each change, so that devices know when to reload their bindings.</summary>
@@ -43,20 +43,20 @@ public static class KeyChoice
         {
             foreach (string source in Input.Sources(one.Name).Split(' '))
                 foreach (string device in (ReadOnlySpan<string>)[key, pad])
-                    if (!one.First.ContainsKey(device) && source.StartsWith(device, StringComparison.Ordinal))
-                        one.First[device] = source;
-            if (PartOf(one.Button) is { } part) one.First[key] = part;
-            foreach (var (device, first) in one.First)
+                    if (!one.Defaults.ContainsKey(device) && source.StartsWith(device, StringComparison.Ordinal))
+                        one.Defaults[device] = source;
+            if (GetDefaultKey(one.Button) is { } part) one.Defaults[key] = part;
+            foreach (var (device, first) in one.Defaults)
             {
-                string wish = Settings.Get(kept + device + one.Name, "");
-                one.Now[device] = wish.StartsWith(device, StringComparison.Ordinal) && MayBe(wish) ? wish : first;
+                string saved = Settings.Get(settingPrefix + device + one.Name, "");
+                one.Current[device] = saved.StartsWith(device, StringComparison.Ordinal) && IsAssignable(saved) ? saved : first;
             }
         }
         Bind();
     }
 
     /// <summary>Default key of a button of the match.</summary>
-    internal static string? PartOf(ButtonFunction button) => button >= e_ButtonFunction_Size ? null
+    internal static string? GetDefaultKey(ButtonFunction button) => button >= e_ButtonFunction_Size ? null
         : GameDefines.kDefaultKeyIDs[(int)button] switch
         {
             273 => "key:Up",
@@ -73,7 +73,7 @@ public static class KeyChoice
 
     /// <summary>Whether this key or button may be assigned. Those that pause or continue the game are reserved, as are those used
     /// by the window and the system.</summary>
-    public static bool MayBe(string part) => Input.Knows(part) && (part.StartsWith(key, StringComparison.Ordinal)
+    public static bool IsAssignable(string part) => Input.IsKnownSource(part) && (part.StartsWith(key, StringComparison.Ordinal)
         ? part[key.Length..] is not ("Null" or "Escape" or "Enter" or "KpEnter" or "LeftAlt" or "RightAlt" or "LeftSuper"
             or "RightSuper" or "Menu" or "PrintScreen") && !(part.Length > 5 && part[4] == 'F' && char.IsAsciiDigit(part[5]))
         : part.StartsWith(pad, StringComparison.Ordinal)
@@ -82,12 +82,12 @@ public static class KeyChoice
     static Control? Find(string name) => Array.Find(all, one => one.Name == name);
 
     /// <summary>Current binding: "key:" or "pad:" and a name, such as "key:S". Empty: none.</summary>
-    public static string Of(string device, string name) => Find(name)?.Now.GetValueOrDefault(device) ?? "";
+    public static string Of(string device, string name) => Find(name)?.Current.GetValueOrDefault(device) ?? "";
 
     /// <summary>Text that is printed on the key or button.</summary>
-    public static string Label(string device, string name) => Written(Of(device, name));
+    public static string Label(string device, string name) => GetLabel(Of(device, name));
 
-    internal static string Written(string part)
+    internal static string GetLabel(string part)
     {
         string name = part[(part.IndexOf(':') + 1)..];
         return name switch
@@ -123,34 +123,34 @@ public static class KeyChoice
     public static bool Choose(string name, string part)
     {
         string device = part[..(part.IndexOf(':') + 1)];
-        if (name == "Pause" || Find(name) is not { } chosen || !chosen.Now.TryGetValue(device, out string? old) || !MayBe(part))
+        if (name == "Pause" || Find(name) is not { } chosen || !chosen.Current.TryGetValue(device, out string? old) || !IsAssignable(part))
             return false;
         bool Clashes(Control one) =>
-            one != chosen && (one.Moment & chosen.Moment) != 0 && one.Now.GetValueOrDefault(device) == part;
+            one != chosen && (one.Moment & chosen.Moment) != 0 && one.Current.GetValueOrDefault(device) == part;
         if (Array.Exists(all, Clashes))
         {
             foreach (Control one in all)
-                if (one.Now.GetValueOrDefault(device) is { } now)
-                    one.Now[device] = now == part ? old : now == old ? part : now;
+                if (one.Current.GetValueOrDefault(device) is { } now)
+                    one.Current[device] = now == part ? old : now == old ? part : now;
         }
-        else chosen.Now[device] = part;
-        Keep();
+        else chosen.Current[device] = part;
+        Save();
         return true;
     }
 
     public static void AsAtFirst()
     {
         foreach (Control one in all)
-            foreach (var (device, first) in one.First) one.Now[device] = first;
-        Keep();
+            foreach (var (device, first) in one.Defaults) one.Current[device] = first;
+        Save();
     }
 
-    static void Keep()
+    static void Save()
     {
         foreach (Control one in all)
-            foreach (var (device, now) in one.Now)
-                if (now != one.First[device] || Settings.Has(kept + device + one.Name))
-                    Settings.Set(kept + device + one.Name, now == one.First[device] ? "" : now);
+            foreach (var (device, now) in one.Current)
+                if (now != one.Defaults[device] || Settings.Has(settingPrefix + device + one.Name))
+                    Settings.Set(settingPrefix + device + one.Name, now == one.Defaults[device] ? "" : now);
         Bind();
     }
 
@@ -158,7 +158,7 @@ public static class KeyChoice
     {
         Version++;
         foreach (Control one in all)
-            if (one.Button > e_ButtonFunction_Left) Input.Bind(one.Name, string.Join(' ', one.Now.Values));
+            if (one.Button > e_ButtonFunction_Left) Input.Bind(one.Name, string.Join(' ', one.Current.Values));
         Input.Bind("Pressure", Input.Sources("Pass"));
         Input.Bind("Horizontal", $"-{Of(key, "Left")} {Of(key, "Right")} pad:LeftX -pad:Left pad:Right");
         Input.Bind("Vertical", $"-{Of(key, "Down")} {Of(key, "Up")} pad:LeftY -pad:Down pad:Up");

@@ -14,7 +14,7 @@ public abstract class NamedController : LocalController
         ("TeamPressure", e_ButtonFunction_TeamPressure), ("Skill", e_ButtonFunction_Skill), ("Dribble", e_ButtonFunction_Dribble),
     ];
 
-    protected readonly List<(string Part, ButtonFunction Button)> parts = [];
+    protected readonly List<(string Part, ButtonFunction Button)> controls = [];
     readonly string device;
     int version = -1;
 
@@ -22,18 +22,18 @@ public abstract class NamedController : LocalController
     protected NamedController(string device)
     {
         this.device = device;
-        Read();
+        UpdateBindings();
     }
 
     /// <summary>Reloads the bindings if they have changed, also during a match.</summary>
-    void Read()
+    void UpdateBindings()
     {
         if (version == KeyChoice.Version) return;
         version = KeyChoice.Version;
-        parts.Clear();
+        controls.Clear();
         foreach (var (name, button) in names)
             foreach (string source in Input.Sources(name).Split(' '))
-                if (source.StartsWith(device, StringComparison.Ordinal)) parts.Add((source, button));
+                if (source.StartsWith(device, StringComparison.Ordinal)) controls.Add((source, button));
         AddMore();
     }
 
@@ -43,14 +43,14 @@ public abstract class NamedController : LocalController
     /// <summary>Label of the key for this button; empty if there is none.</summary>
     public string KeyFor(ButtonFunction button)
     {
-        Read();
-        return KeyChoice.Written(parts.Find(one => one.Button == button).Part ?? "");
+        UpdateBindings();
+        return KeyChoice.GetLabel(controls.Find(one => one.Button == button).Part ?? "");
     }
 
     public override void Sample(FrameInput record, ControlMode mode)
     {
-        Read();
-        foreach (var (part, button) in parts) Press(record, button, Counts(button, mode) && Input.Held(part));
+        UpdateBindings();
+        foreach (var (part, button) in controls) Press(record, button, IsAvailable(button, mode) && Input.Held(part));
         Vector2 stick = new(Input.Axis("Horizontal"), Input.Axis("Vertical"));
         if (stick == default) return;
         stick = Vector2.Normalize(stick);
@@ -69,7 +69,7 @@ public sealed class KeyboardInputController() : NamedController("key:")
     protected override void AddMore()
     {
         for (ButtonFunction button = e_ButtonFunction_Tech0; button < e_ButtonFunction_Size; button++)
-            if (KeyChoice.PartOf(button) is { } part && !parts.Exists(one => one.Part == part)) parts.Add((part, button));
+            if (KeyChoice.GetDefaultKey(button) is { } part && !controls.Exists(one => one.Part == part)) controls.Add((part, button));
     }
 }
 

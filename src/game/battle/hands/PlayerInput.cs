@@ -13,12 +13,12 @@ public abstract class LocalController
     public static bool Attacks(ControlMode mode) =>
         mode is ControlMode.AttackFromOwnHalf or ControlMode.Attack or ControlMode.OwnRestart;
 
-    /// <summary>Buttons that depend on the situation, see `Counts`: 4 to 8 with the ball, 9 to 12 without it.</summary>
+    /// <summary>Buttons that depend on the situation, see `IsAvailable`: 4 to 8 with the ball, 9 to 12 without it.</summary>
     public const int SharedButtons = Kicks | 0b1_1110_0000_0000;
     public const int Kicks = 0b1_1111_0000;
 
     /// <summary>The same key may pass with the ball and press without it, so only one of the two buttons counts.</summary>
-    protected static bool Counts(ButtonFunction button, ControlMode mode) => button switch
+    protected static bool IsAvailable(ButtonFunction button, ControlMode mode) => button switch
     {
         >= ButtonFunction.e_ButtonFunction_LongPass and <= ButtonFunction.e_ButtonFunction_Shot => Attacks(mode),
         ButtonFunction.e_ButtonFunction_Dribble => Attacks(mode),
@@ -40,35 +40,35 @@ public abstract class LocalController
 }
 
 /// <summary>The user's input from all devices, fetched by the match every 30 ms of match time.</summary>
-public sealed class PlayerInput : IHands
+public sealed class PlayerInput : IUserInput
 {
     readonly LocalController[] devices = [new KeyboardInputController(), new DeviceInputController(), new TouchInputController()];
-    readonly FrameInput now = new();
+    readonly FrameInput current = new();
     /// <summary>Buttons pressed since the last fetch, so that short presses are neither lost nor prolonged.</summary>
     int pressed;
-    bool fetched;
-    readonly FrameInput otherwise = new();
+    bool isFetched;
+    readonly FrameInput otherMode = new();
     /// <summary>Buttons whose keys are held, whatever they mean now, and the buttons that they meant when they were
     /// pressed.</summary>
-    int held, meant;
+    int held, pressedAs;
     int pendingModeSwitch = -1;
     /// <summary>The device whose buttons were pressed last.</summary>
     ControllerKind kind = ControllerKind.Keyboard;
     readonly SkillKey skillKey = new();
     /// <summary>Keys for through and high pass, pressed together, make one chip until both are released.</summary>
-    bool chips, chipOver;
+    bool isChip, isChipReleased;
     MatchSimulation? match;
 
     public int Ready => 1;
-    public int Buttons => now.buttons;
-    public bool IsSteering => (now.joystickX, now.joystickY) != (0, 0);
+    public int Buttons => current.buttons;
+    public bool IsSteering => (current.joystickX, current.joystickY) != (0, 0);
     public SwipeDirection Swipe { get; private set; }
     public bool IsConfirming => Input.Pressed("key:Enter") | Input.Pressed("key:Space") | Input.Pressed("pad:A") | IsClicking;
     public bool IsClicking => Input.Pressed("mouse:Left");
     public InputContext Context { get; private set; }
 
     /// <summary>Replaces the devices while a recording or a lesson controls the player.</summary>
-    public IMatchInput? Instead { get; set; }
+    public IMatchInput? Override { get; set; }
 
     internal void Attach(MatchSimulation match)
     {
@@ -83,9 +83,9 @@ public sealed class PlayerInput : IHands
     /// <summary>Hands control of the team to the user or to the computer.</summary>
     public void ModeSwitched(bool manual) => pendingModeSwitch = manual ? 1 : 0;
 
-    void OnSwipe(Vector2 way) => Swipe = Math.Abs(way.X) > Math.Abs(way.Y)
-        ? way.X > 0 ? SwipeDirection.Right : SwipeDirection.Left
-        : way.Y > 0 ? SwipeDirection.Up : SwipeDirection.Down;
+    void OnSwipe(Vector2 motion) => Swipe = Math.Abs(motion.X) > Math.Abs(motion.Y)
+        ? motion.X > 0 ? SwipeDirection.Right : SwipeDirection.Left
+        : motion.Y > 0 ? SwipeDirection.Up : SwipeDirection.Down;
 
     void ClearSwipeDirection() => Swipe = SwipeDirection.None;
 
@@ -93,19 +93,19 @@ public sealed class PlayerInput : IHands
     internal void Read()
     {
         bool attacks = match!.GetLocalTeam().HasBallToPlay;
-        now.Reset();
-        otherwise.Reset();
+        current.Reset();
+        otherMode.Reset();
         foreach (LocalController device in devices)
         {
-            int before = now.buttons;
-            device.Sample(now, attacks ? ControlMode.Attack : ControlMode.Defence);
-            if (now.buttons != before) kind = device.Kind;
-            device.Sample(otherwise, attacks ? ControlMode.Defence : ControlMode.Attack);
+            int before = current.buttons;
+            device.Sample(current, attacks ? ControlMode.Attack : ControlMode.Defence);
+            if (current.buttons != before) kind = device.Kind;
+            device.Sample(otherMode, attacks ? ControlMode.Defence : ControlMode.Attack);
         }
-        KeepMeanings(attacks);
-        JoinToChip();
-        pressed = fetched ? now.buttons : pressed | now.buttons;
-        fetched = false;
+        ApplyPressedMeaning(attacks);
+        CombineToChip();
+        pressed = isFetched ? current.buttons : pressed | current.buttons;
+        isFetched = false;
         if (Input.Pressed("AutoPlay")) ModeSwitched(!match.GetLocalInputController().IsManualControl());
         CameraFollow? camera = CameraFollow.Instance;
         // The camera view tells the match that a user who aims a free kick is not idle.
@@ -116,16 +116,16 @@ public sealed class PlayerInput : IHands
     }
 
     /// <summary>Keys that are held now have no effect until they are pressed again, like the button that ended a pause.</summary>
-    internal void ForgetKeys()
+    internal void IgnoreHeldKeys()
     {
-        (held, meant) = (LocalController.SharedButtons, 0);
-        skillKey.Forget();
+        (held, pressedAs) = (LocalController.SharedButtons, 0);
+        skillKey.IgnoreHeldKey();
     }
 
     /// <summary>Discards presses made while a tutorial page was open. Only a new press closes it.</summary>
-    internal void ForgetPresses()
+    internal void ClearPresses()
     {
-        (pressed, whileReading) = (0, now.buttons);
+        (pressed, ignoredPresses) = (0, current.buttons);
         ClearSwipeDirection();
     }
 
@@ -133,53 +133,53 @@ public sealed class PlayerInput : IHands
     {
         get
         {
-            whileReading &= now.buttons;
-            return (now.buttons & ~whileReading) != 0;
+            ignoredPresses &= current.buttons;
+            return (current.buttons & ~ignoredPresses) != 0;
         }
     }
 
-    int whileReading;
+    int ignoredPresses;
 
     /// <summary>Keys keep the meaning that they had when pressed. A user who wins the ball while pressing does not pass it away
     /// with the same key, and keeps pressing if the ball is lost at once. Kicks are cancelled when the ball is lost.</summary>
-    void KeepMeanings(bool attacks)
+    void ApplyPressedMeaning(bool attacks)
     {
-        int holds = (now.buttons | otherwise.buttons) & LocalController.SharedButtons;
-        meant = meant & holds | now.buttons & ~held;
-        if (!attacks) meant &= ~LocalController.Kicks;
+        int holds = (current.buttons | otherMode.buttons) & LocalController.SharedButtons;
+        pressedAs = pressedAs & holds | current.buttons & ~held;
+        if (!attacks) pressedAs &= ~LocalController.Kicks;
         held = holds;
-        now.buttons &= meant | ~LocalController.SharedButtons;
+        current.buttons &= pressedAs | ~LocalController.SharedButtons;
     }
 
     /// <summary>Pressing both keys chips the ball, as soon as one of them is released.</summary>
-    void JoinToChip()
+    void CombineToChip()
     {
         const int through = 1 << (int)ButtonFunction.e_ButtonFunction_LongPass,
             high = 1 << (int)ButtonFunction.e_ButtonFunction_HighPass;
-        int both = now.buttons & (through | high);
-        if (both == 0) chips = chipOver = false;
-        chips |= both == (through | high);
-        if (!chips) return;
-        chipOver |= both != (through | high);
-        now.buttons &= ~(through | high);
-        if (!chipOver) now.Press(ButtonFunction.e_ButtonFunction_ChipPass);
+        int both = current.buttons & (through | high);
+        if (both == 0) isChip = isChipReleased = false;
+        isChip |= both == (through | high);
+        if (!isChip) return;
+        isChipReleased |= both != (through | high);
+        current.buttons &= ~(through | high);
+        if (!isChipReleased) current.Press(ButtonFunction.e_ButtonFunction_ChipPass);
     }
 
     public void Take(FrameInput side0, FrameInput side1)
     {
-        if (Instead != null)
+        if (Override != null)
         {
-            Instead.Take(side0, side1);
+            Override.Take(side0, side1);
             return;
         }
         FrameInput record = match?.GetUserSide() == 1 ? side1 : side0;
         record.buttons = pressed;
-        (record.joystickX, record.joystickY) = (now.joystickX, now.joystickY);
+        (record.joystickX, record.joystickY) = (current.joystickX, current.joystickY);
         record.swipe = Swipe;
         record.modeSwitch = pendingModeSwitch;
         if (match != null) skillKey.Apply(record, match);
-        pressed = now.buttons;
-        fetched = true;
+        pressed = current.buttons;
+        isFetched = true;
         ClearSwipeDirection();
         // Before kick-off the match ignores it, so keep it.
         if (match?.IsInputEnabled() == true) pendingModeSwitch = -1;

@@ -9,15 +9,15 @@ sealed class SkillKey
     const ButtonFunction none = ButtonFunction.e_ButtonFunction_Size;
     const int actions = ~0b1111;
     /// <summary>Input records that the swipe takes, even after a tap: first the button alone, then the swipe.</summary>
-    const int records = 3;
+    const int recordCount = 3;
 
     ButtonFunction button = none;
-    SwipeDirection stroke;
+    SwipeDirection swipe;
     int sent;
     bool wasHeld;
 
     /// <summary>Ignores the key until it is pressed again.</summary>
-    public void Forget() => wasHeld = true;
+    public void IgnoreHeldKey() => wasHeld = true;
 
     /// <summary>Replaces the skill key in `record` by the button and the swipe that trigger the skill.</summary>
     public void Apply(FrameInput record, MatchSimulation match)
@@ -27,16 +27,16 @@ sealed class SkillKey
         wasHeld = held;
         if (begins && button == none) Choose(match);
         if (button == none) return;
-        if (!held && sent >= records)
+        if (!held && sent >= recordCount)
         {
             button = none;
             return;
         }
         record.buttons &= ~(1 << (int)ButtonFunction.e_ButtonFunction_Skill);
         // Another button released now would cancel the swipe or be triggered by it.
-        if (sent < records) record.buttons &= ~actions;
+        if (sent < recordCount) record.buttons &= ~actions;
         record.Press(button);
-        record.swipe = sent is > 0 and < records ? stroke : SwipeDirection.None;
+        record.swipe = sent is > 0 and < recordCount ? swipe : SwipeDirection.None;
         sent++;
     }
 
@@ -55,7 +55,7 @@ sealed class SkillKey
         bool Suits(SkillButtonTrigger skill) => skill.GetButtonFunction() != none && !skill.IsActive() && skill.IsRageEnough()
             && skill.GetCooldownProgress() == 0 && SuitsMoment(skill, match.GetLocalTeam());
 
-        void Take(SkillButtonTrigger skill, SwipeDirection way) => (button, stroke, sent) = (skill.GetButtonFunction(), way, 0);
+        void Take(SkillButtonTrigger skill, SwipeDirection direction) => (button, swipe, sent) = (skill.GetButtonFunction(), direction, 0);
     }
 
     /// <summary>Some skills are for a team with the ball, the others for winning it.</summary>

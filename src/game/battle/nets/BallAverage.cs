@@ -11,20 +11,20 @@ public sealed class BallAverage : Component
 
     /// <summary>The ball.</summary>
     public Node? target { get; set; }
-    int seen;
+    int tickCount;
 
     protected override void OnStart()
     {
-        seen = 0;
+        tickCount = 0;
         Ins = this;
     }
 
     /// <summary>Called once per tick, before the match advances.</summary>
     public void Process()
     {
-        if (target == null || seen < warmUp)
+        if (target == null || tickCount < warmUp)
         {
-            seen++;
+            tickCount++;
             return;
         }
         float pace = CameraFollow.Instance?.CameraMoveType == ECameraMove.closeview ? 1 : 2;
@@ -33,7 +33,7 @@ public sealed class BallAverage : Component
 
     public void Reset()
     {
-        seen = 0;
+        tickCount = 0;
         if (target != null) Node.WorldPosition = target.WorldPosition;
     }
 

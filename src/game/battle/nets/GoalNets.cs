@@ -5,19 +5,19 @@ sealed class GoalNets
 {
     /// <summary>If time advances by more than this in ms, or goes back, a different moment is shown and the nets are
     /// reset.</summary>
-    const float longest = 200;
+    const float maxElapsed = 200;
 
     /// <summary>The one at negative x comes first.</summary>
     readonly HangingNet[] nets;
-    Vector3 before;
-    float shown;
+    Vector3 lastBall;
+    float lastTime;
     /// <summary>When and how hard, from 0 to 1, the goal frame was last hit. Replays pass this time again.</summary>
-    (float Time, float Force) knock;
+    (float Time, float Force) hit;
 
     public GoalNets(Node court) =>
-        nets = [.. new[] { "GoalNetR", "GoalNetL" }.Select(name => court.Find<Model>(name)).OfType<Model>().Select(Hang)];
+        nets = [.. new[] { "GoalNetR", "GoalNetL" }.Select(name => court.Find<Model>(name)).OfType<Model>().Select(MakeNet)];
 
-    static HangingNet Hang(Model model)
+    static HangingNet MakeNet(Model model)
     {
         Mesh mesh = model.Mesh!;
         // The mesh may be shared with another match.
@@ -29,20 +29,20 @@ sealed class GoalNets
     }
 
     /// <summary>The signal may arrive after its time was displayed.</summary>
-    public void Knock(ulong time, float force) => knock = (Math.Max(time, shown + 1), force);
+    public void HitFrame(ulong time, float force) => hit = (Math.Max(time, lastTime + 1), force);
 
     /// <summary>`time`: match time in ms.</summary>
     public void DeformGoalNets(bool touching, Vector3 ball, float time)
     {
         if (nets.Length < 2) return;
-        float passed = time - shown;
-        if (passed is < 0 or > longest) foreach (HangingNet net in nets) net.Rest();
-        else if (passed > 0)
+        float elapsed = time - lastTime;
+        if (elapsed is < 0 or > maxElapsed) foreach (HangingNet net in nets) net.Reset();
+        else if (elapsed > 0)
         {
-            if (shown < knock.Time && knock.Time <= time) nets[ball.X < 0 ? 0 : 1].Shake(ball, knock.Force);
+            if (lastTime < hit.Time && hit.Time <= time) nets[ball.X < 0 ? 0 : 1].Shake(ball, hit.Force);
             for (int i = 0; i < nets.Length; i++)
-                nets[i].Swing(passed / 1000, touching && ball.X < 0 == (i == 0) ? (before, ball) : null);
+                nets[i].Advance(elapsed / 1000, touching && ball.X < 0 == (i == 0) ? (lastBall, ball) : null);
         }
-        (before, shown) = (ball, time);
+        (lastBall, lastTime) = (ball, time);
     }
 }

@@ -7,9 +7,9 @@ public sealed partial class AudioMgr
 {
     /// <summary>The crowd gets excited when an attack is this close to the goal line in metres, shouts when the ball is this
     /// close to the goal, and calms down after this many seconds.</summary>
-    const float danger = 27, near = 19, breath = 1.8f;
+    const float danger = 27, near = 19, calmDelay = 1.8f;
     /// <summary>Seconds of celebration after a home goal, and of silence after an away goal.</summary>
-    const float afterGoal = 11, afterLost = 9;
+    const float afterGoal = 11, afterAwayGoal = 9;
     const int attack = 1, chance = 2, fear = 3, grief = 4, joy = 5;
 
     /// <summary>Mixer snapshots by mood, with the seconds to get there and back.</summary>
@@ -21,28 +21,28 @@ public sealed partial class AudioMgr
     /// <summary>The team that touched the ball last; -1: none since play was stopped.</summary>
     public int PossessionID { get; set; } = -1;
 
-    string heard = "";
-    bool rests, isGreeted;
-    int excited, feels;
-    float calm, feelsLeft;
+    string currentSnapshot = "";
+    bool isPaused, isGreeted;
+    int currentMood, goalMood;
+    float calmTime, goalMoodLeft;
 
     /// <summary>The current snapshot of the mixer.</summary>
-    internal string Mood => heard;
+    internal string Mood => currentSnapshot;
 
     void Blend(string snapshot, float seconds)
     {
-        heard = snapshot;
-        if (!rests) Mixer.Blend(snapshot, seconds);
+        currentSnapshot = snapshot;
+        if (!isPaused) Mixer.Blend(snapshot, seconds);
     }
 
     /// <summary>Turns the crowd down while the match is paused.</summary>
-    bool Rests()
+    bool UpdatePause()
     {
         bool paused = Launch.Instance.Alive()?.IsPaused == true;
-        if (paused == rests) return rests;
-        rests = paused;
-        Mixer.Blend(rests ? "pause" : heard, 0.3f);
-        return rests;
+        if (paused == isPaused) return isPaused;
+        isPaused = paused;
+        Mixer.Blend(isPaused ? "pause" : currentSnapshot, 0.3f);
+        return isPaused;
     }
 
     void FollowPlay(MatchSimulation match)
@@ -50,21 +50,21 @@ public sealed partial class AudioMgr
         RestartState restart = match.GetReferee().GetRestartState();
         bool corner = restart.active && restart.kind == SetPieceType.Corner,
             penalty = restart.active && restart.kind == SetPieceType.Penalty;
-        if ((corner || penalty) && !isGreeted) Greet(restart.takerSide, corner);
+        if ((corner || penalty) && !isGreeted) ReactToSetPiece(restart.takerSide, corner);
         isGreeted = corner || penalty;
-        feelsLeft -= App.Delta;
-        int wanted = feelsLeft > 0 ? feels : isGreeted ? attack : Danger(match);
-        calm = wanted < excited ? calm + App.Delta : 0;
-        if (wanted == excited || wanted < excited && calm < breath) return;
-        if (wanted is chance or fear && wanted > excited)
-            ChangeAudioPhase(wanted == chance ? AudioPhase.HomeCrit : AudioPhase.AwayCrit);
-        else Enter(wanted, wanted > excited ? moods[wanted].Rises : moods[excited].Falls);
-        (excited, calm) = (wanted, 0);
+        goalMoodLeft -= App.Delta;
+        int newMood = goalMoodLeft > 0 ? goalMood : isGreeted ? attack : GetDanger(match);
+        calmTime = newMood < currentMood ? calmTime + App.Delta : 0;
+        if (newMood == currentMood || newMood < currentMood && calmTime < calmDelay) return;
+        if (newMood is chance or fear && newMood > currentMood)
+            ChangeAudioPhase(newMood == chance ? AudioPhase.HomeCrit : AudioPhase.AwayCrit);
+        else Enter(newMood, newMood > currentMood ? moods[newMood].Rises : moods[currentMood].Falls);
+        (currentMood, calmTime) = (newMood, 0);
     }
 
     void Enter(int mood, float seconds) => Blend(mood == 0 ? audianceArray[0] : moods[mood].Snapshot, seconds);
 
-    int Danger(MatchSimulation match)
+    int GetDanger(MatchSimulation match)
     {
         int side = PossessionID;
         if (side < 0 || !match.IsClockRunning()) return 0;
@@ -76,34 +76,34 @@ public sealed partial class AudioMgr
 
     /// <summary>Reacts to a corner or a penalty: with regret if a shot was turned behind, and then with applause or whistles for
     /// the taker.</summary>
-    void Greet(int side, bool corner)
+    void ReactToSetPiece(int side, bool corner)
     {
-        if (corner && IsShoot) Miss(side, 0.8f);
+        if (corner && IsShoot) ReactToMiss(side, 0.8f);
         if (side == MatchAudioMgr.Host) Request(AudioSlot.Applause, 0.6f);
         else Request(AudioSlot.Jeers, corner ? 0.6f : 1);
     }
 
-    void Miss(int side, float volume) =>
+    void ReactToMiss(int side, float volume) =>
         Request(side == MatchAudioMgr.Host ? AudioSlot.HomeAttackFailed : AudioSlot.AwayAttackFailed, volume);
 
     /// <summary>Reacts to a save: with regret and, for the home goalkeeper, with applause.</summary>
-    internal void SeeTouch(int side, int player)
+    internal void ReactToTouch(int side, int player)
     {
         if (!IsShoot || Match?.FindPlayerById(player)?.IsGoalkeeper() != true) return;
-        Miss(1 - side, 0.8f);
+        ReactToMiss(1 - side, 0.8f);
         if (side == MatchAudioMgr.Host) Request(AudioSlot.Applause, 0.7f);
         IsShoot = false;
     }
 
     /// <summary>Applause for a card to an away player, protest for one to a home player.</summary>
-    internal void SeeCard(int side, bool red) =>
+    internal void ReactToCard(int side, bool red) =>
         Request(side == MatchAudioMgr.Host ? AudioSlot.HomeFoul : AudioSlot.Applause, red ? 1 : 0.5f);
 
-    internal void HitFrame()
+    internal void ReactToFrameHit()
     {
         if (Match is not { } match) return;
         bool atHome = match.GetBall().CurrentPos().x * match.GetTeam(0)!.GetDefendedSide() > 0;
-        Miss(atHome ? 1 : 0, 1);
+        ReactToMiss(atHome ? 1 : 0, 1);
     }
 
     /// <summary>Applause at half-time; at full time cheers from the winner's supporters, and whistles after a home

@@ -13,7 +13,7 @@ enum AudioSlot
 public sealed partial class AudioMgr : Component
 {
     /// <summary>Random variation of the pitch, so that no two sounds are alike.</summary>
-    const float varies = 0.05f;
+    const float pitchVariation = 0.05f;
 
     // Set by the template. The snapshots are defined in "mixer.txt".
     public Speaker[] audioSourceArray { get; set; } = [];
@@ -60,7 +60,7 @@ public sealed partial class AudioMgr : Component
         // While muted, requested sounds are dropped, but the crowd's mood still follows play.
         if (muted) Array.Clear(playRequests);
         if (!gameStarted) return;
-        if (Rests() || Match?.IsGameOver() == true) return;
+        if (UpdatePause() || Match?.IsGameOver() == true) return;
         while (phaseQueue.TryDequeue(out AudioPhase phase)) Enter(phase);
         for (int i = 0; i < playRequests.Length; i++)
         {
@@ -76,7 +76,7 @@ public sealed partial class AudioMgr : Component
         if ((int)slot >= audioSourceArray.Length) return;
         Speaker speaker = audioSourceArray[(int)slot];
         speaker.Volume = volume;
-        speaker.Pitch = 1 + varies * (2 * random.NextSingle() - 1);
+        speaker.Pitch = 1 + pitchVariation * (2 * random.NextSingle() - 1);
         if (slot is AudioSlot.Pass or AudioSlot.Shot)
             (speaker.Volume, speaker.Pan) = (volume * BallSounds.Near(), BallSounds.Side());
         speaker.Play();
@@ -95,12 +95,12 @@ public sealed partial class AudioMgr : Component
             case AudioPhase.HomeCrit: Enter(chance, moods[chance].Rises); break;
             case AudioPhase.AwayCrit: Enter(fear, moods[fear].Rises); break;
             case AudioPhase.HomeGoal:
-                (feels, feelsLeft) = (joy, afterGoal);
+                (goalMood, goalMoodLeft) = (joy, afterGoal);
                 Play(AudioSlot.HomeGoal, 1);
                 break;
             // A few away supporters cheer, all others groan and fall silent.
             case AudioPhase.AwayGoal:
-                (feels, feelsLeft) = (grief, afterLost);
+                (goalMood, goalMoodLeft) = (grief, afterAwayGoal);
                 Play(AudioSlot.AwayGoal, 1);
                 Play(AudioSlot.HomeAttackFailed, 1);
                 break;

@@ -7,26 +7,26 @@ namespace Game;
 public sealed class BallSounds : Component
 {
     /// <summary>Volume of dribbling, below all other sounds, and minimum volume at which a sound is played at all.</summary>
-    const float dribbling = 0.35f, quietest = 0.12f;
+    const float dribbling = 0.35f, minVolume = 0.12f;
     /// <summary>Random variation of the pitch, so that no two touches sound alike.</summary>
-    const float varies = 0.07f;
+    const float pitchVariation = 0.07f;
     /// <summary>Minimum seconds between two sounds of the same kind.</summary>
-    const float apart = 0.09f;
+    const float minInterval = 0.09f;
 
     Speaker speaker = null!;
     readonly Dictionary<string, (Sound? Sound, double Last)> sounds = [];
-    uint chance = 1;
+    uint randomState = 1;
 
     /// <summary>Name of the last sound played.</summary>
     public string Last { get; private set; } = "";
 
     protected override void OnStart()
     {
-        speaker = Node.Need<Speaker>();
+        speaker = Node.Require<Speaker>();
         foreach (Node one in Node.Children) sounds[one.Name] = (one.Find<Speaker>()?.Sound, -1);
         if (Launch.Instance is not { } launch) return;
         launch.Signals.On(MatchSignalKind.HeadBarText, this,
-            signal => Gather((HeadBarTextType)signal.A, signal.Side == launch.Match?.GetUserSide(), signal.Text));
+            signal => PlaySkill((HeadBarTextType)signal.A, signal.Side == launch.Match?.GetUserSide(), signal.Text));
     }
 
     internal void Touch(PlayerActionType how, float volume)
@@ -45,7 +45,7 @@ public sealed class BallSounds : Component
         }
     }
 
-    internal void Meet(BallObstacle what, float force)
+    internal void PlayImpact(BallObstacle what, float force)
     {
         switch (what)
         {
@@ -58,34 +58,34 @@ public sealed class BallSounds : Component
 
     /// <summary>Plays the start of a skill or technique, quieter for the opponent's. Those without a speaker of their own share
     /// one.</summary>
-    internal void Gather(HeadBarTextType what, bool own, string name)
+    internal void PlaySkill(HeadBarTextType what, bool own, string name)
     {
         if (what is HeadBarTextType.SkillText or HeadBarTextType.TechText)
             Play(sounds.ContainsKey(name) ? name : "skill", own ? 0.9f : 0.5f);
     }
 
     /// <summary>Repeats a sound in slow motion. The pitch drops, but less than on a slowed-down tape.</summary>
-    internal void Again(string name, float pace) => Play(name, 0.5f, MathF.Sqrt(pace));
+    internal void PlaySlowed(string name, float pace) => Play(name, 0.5f, MathF.Sqrt(pace));
 
     void Play(string name, float volume, float pitch = 1)
     {
-        if (volume < quietest || !sounds.TryGetValue(name, out var one) || App.Now - one.Last < apart) return;
+        if (volume < minVolume || !sounds.TryGetValue(name, out var one) || App.Now - one.Last < minInterval) return;
         sounds[name] = (one.Sound, App.Now);
         Last = name;
-        chance = chance * 1664525 + 1013904223;
-        speaker.Pitch = pitch * (1 + varies * ((chance >> 8) / 8388608f - 1));
+        randomState = randomState * 1664525 + 1013904223;
+        speaker.Pitch = pitch * (1 + pitchVariation * ((randomState >> 8) / 8388608f - 1));
         speaker.Pan = Side();
         speaker.PlayOnce(one.Sound, MathF.Min(1, volume) * Near());
     }
 
     /// <summary>Slight stereo pan towards the ball's place on the screen.</summary>
-    internal static float Side() => Launch.Instance?.Scene is { } scene ? Side(scene.Ball.WorldPosition) : 0;
+    internal static float Side() => Launch.Instance?.Scene is { } scene ? GetPan(scene.Ball.WorldPosition) : 0;
 
-    internal static float Side(Vector3 place)
+    internal static float GetPan(Vector3 position)
     {
         const float widest = 0.45f;
         if (Camera.Main is not { } camera) return 0;
-        Vector3 seen = camera.ToScreen(place);
+        Vector3 seen = camera.ToScreen(position);
         return seen.Z <= 0 ? 0 : Math.Clamp(seen.X / App.Width * 2 - 1, -1, 1) * widest;
     }
 
@@ -93,10 +93,10 @@ public sealed class BallSounds : Component
     /// microphones stand all around the pitch.</summary>
     internal static float Near()
     {
-        const float stand = 45, quieter = 0.75f, louder = 1.35f;
+        const float standDistance = 45, quieter = 0.75f, louder = 1.35f;
         if (Camera.Main is not { } camera || Launch.Instance?.Scene is not { } scene) return 1;
         float away = Vector3.Distance(camera.Node.WorldPosition, scene.Ball.WorldPosition);
-        return Math.Clamp(MathF.Sqrt(stand / MathF.Max(1, away)), quieter, louder);
+        return Math.Clamp(MathF.Sqrt(standDistance / MathF.Max(1, away)), quieter, louder);
     }
 }
 
@@ -104,18 +104,18 @@ public sealed class BallSounds : Component
 public sealed class StepSounds : Component
 {
     /// <summary>In metres: range in which steps are heard, and a distance that no player covers in one tick.</summary>
-    const float audible = 12, leap = 1;
+    const float audible = 12, jumpDistance = 1;
 
     Speaker speaker = null!;
-    readonly List<(Vector3 Place, float Way)> men = [];
-    readonly Random chance = new(3);
+    readonly List<(Vector3 Place, float Way)> runners = [];
+    readonly Random random = new(3);
 
     /// <summary>Number of steps played, for tests.</summary>
-    internal int Heard { get; private set; }
+    internal int StepCount { get; private set; }
 
     public override int Order => 60;
 
-    protected override void OnStart() => speaker = Node.Need<Speaker>();
+    protected override void OnStart() => speaker = Node.Require<Speaker>();
 
     protected override void OnLateUpdate()
     {
@@ -123,19 +123,19 @@ public sealed class StepSounds : Component
         Vector3 ear = camera.Node.WorldPosition;
         for (int i = 0; i < scene.Players.Count; i++)
         {
-            Vector3 place = scene.Players[i].Place;
-            if (i == men.Count) men.Add((place, 0));
-            var (before, way) = men[i];
-            float moved = Vector3.Distance(place, before), away = Vector3.Distance(place, ear);
+            Vector3 position = scene.Players[i].Place;
+            if (i == runners.Count) runners.Add((position, 0));
+            var (before, distance) = runners[i];
+            float moved = Vector3.Distance(position, before), away = Vector3.Distance(position, ear);
             // Strides get longer with speed.
             float pace = moved / MathF.Max(App.Delta, 0.001f), stride = 0.6f + 0.14f * pace;
-            way += moved < leap ? moved : 0;
-            bool steps = way > stride;
-            men[i] = (place, steps ? 0 : way);
+            distance += moved < jumpDistance ? moved : 0;
+            bool steps = distance > stride;
+            runners[i] = (position, steps ? 0 : distance);
             if (!steps || away > audible || pace < 0.5f) continue;
-            Heard++;
-            speaker.Pitch = 0.88f + 0.24f * chance.NextSingle();
-            speaker.Pan = BallSounds.Side(place);
+            StepCount++;
+            speaker.Pitch = 0.88f + 0.24f * random.NextSingle();
+            speaker.Pan = BallSounds.GetPan(position);
             speaker.PlayOnce(speaker.Sound, (1 - away / audible) * Math.Clamp(0.25f + 0.09f * pace, 0, 1));
         }
     }
@@ -144,28 +144,28 @@ public sealed class StepSounds : Component
 /// <summary>Songs of the home end in random order, with pauses, and one soon after a home goal.</summary>
 public sealed class CrowdSongs : Component
 {
-    const float shortest = 9, longest = 32, afterGoal = 8;
+    const float minPause = 9, maxPause = 32, afterGoal = 8;
 
     Speaker[] songs = [];
     int last;
-    float pause = shortest;
-    readonly Random chance = new(7);
+    float pause = minPause;
+    readonly Random random = new(7);
 
     protected override void OnStart()
     {
-        songs = [.. Node.Children.Select(one => one.Need<Speaker>())];
+        songs = [.. Node.Children.Select(one => one.Require<Speaker>())];
         Launch.Instance?.Signals.On(MatchSignalKind.Goal, this, signal =>
         {
             foreach (Speaker song in songs) song.Stop();
-            pause = signal.Side == MatchAudioMgr.Host ? afterGoal : longest;
+            pause = signal.Side == MatchAudioMgr.Host ? afterGoal : maxPause;
         });
     }
 
     protected override void OnUpdate()
     {
         if (songs.Length == 0 || Array.Exists(songs, song => song.Playing) || (pause -= App.Delta) > 0) return;
-        pause = shortest + (longest - shortest) * chance.NextSingle();
-        last = (last + 1 + chance.Next(Math.Max(1, songs.Length - 1))) % songs.Length;
+        pause = minPause + (maxPause - minPause) * random.NextSingle();
+        last = (last + 1 + random.Next(Math.Max(1, songs.Length - 1))) % songs.Length;
         songs[last].Play();
     }
 }
@@ -173,22 +173,22 @@ public sealed class CrowdSongs : Component
 /// <summary>Shouts and rhythmic clapping at random times, so that listeners don't notice the loop in the crowd's sound.</summary>
 public sealed class CrowdCalls : Component
 {
-    const float shortest = 2.5f, longest = 11;
+    const float minPause = 2.5f, maxPause = 11;
 
     Speaker[] calls = [];
-    float pause = shortest;
-    readonly Random chance = new(13);
+    float pause = minPause;
+    readonly Random random = new(13);
 
-    protected override void OnStart() => calls = [.. Node.Children.Select(one => one.Need<Speaker>())];
+    protected override void OnStart() => calls = [.. Node.Children.Select(one => one.Require<Speaker>())];
 
     protected override void OnUpdate()
     {
         if (calls.Length == 0 || (pause -= App.Delta) > 0) return;
-        pause = Maths.Lerp(shortest, longest, chance.NextSingle());
-        Speaker call = calls[chance.Next(calls.Length)];
+        pause = Maths.Lerp(minPause, maxPause, random.NextSingle());
+        Speaker call = calls[random.Next(calls.Length)];
         if (call.Playing) return;
-        (call.Volume, call.Pitch, call.Pan) = (Maths.Lerp(0.35f, 1, chance.NextSingle()),
-            Maths.Lerp(0.87f, 1.13f, chance.NextSingle()), Maths.Lerp(-0.8f, 0.8f, chance.NextSingle()));
+        (call.Volume, call.Pitch, call.Pan) = (Maths.Lerp(0.35f, 1, random.NextSingle()),
+            Maths.Lerp(0.87f, 1.13f, random.NextSingle()), Maths.Lerp(-0.8f, 0.8f, random.NextSingle()));
         call.Play();
     }
 }
@@ -196,19 +196,19 @@ public sealed class CrowdCalls : Component
 /// <summary>Varies the volume in irregular waves, so that listeners don't notice the loop in the crowd's sound.</summary>
 public sealed class CrowdWaves : Component
 {
-    const float lowest = 0.68f, highest = 1.3f, shortest = 3, longest = 9;
+    const float minVolume = 0.68f, maxVolume = 1.3f, minDuration = 3, maxDuration = 9;
 
-    static readonly Random chance = new(11);
+    static readonly Random random = new(11);
     Speaker speaker = null!;
-    float from = 1, to = 1, since, lasts;
+    float from = 1, to = 1, elapsed, duration;
 
-    protected override void OnStart() => speaker = Node.Need<Speaker>();
+    protected override void OnStart() => speaker = Node.Require<Speaker>();
 
     protected override void OnUpdate()
     {
-        if ((since += App.Delta) >= lasts)
-            (from, to, since, lasts) = (to, Maths.Lerp(lowest, highest, chance.NextSingle()), 0,
-                Maths.Lerp(shortest, longest, chance.NextSingle()));
-        speaker.Volume = Maths.Lerp(from, to, 0.5f - 0.5f * MathF.Cos(MathF.PI * since / lasts));
+        if ((elapsed += App.Delta) >= duration)
+            (from, to, elapsed, duration) = (to, Maths.Lerp(minVolume, maxVolume, random.NextSingle()), 0,
+                Maths.Lerp(minDuration, maxDuration, random.NextSingle()));
+        speaker.Volume = Maths.Lerp(from, to, 0.5f - 0.5f * MathF.Cos(MathF.PI * elapsed / duration));
     }
 }

@@ -51,7 +51,7 @@ public sealed class MatchAudioMgr : Component
             else Ball?.Touch(how, signal.A / 100f);
             if (how == PlayerActionType.Deflect)
             {
-                Audio?.SeeTouch(signal.Side, signal.Player);
+                Audio?.ReactToTouch(signal.Side, signal.Player);
                 return;
             }
             SetPossessionID(signal.Side);
@@ -61,7 +61,7 @@ public sealed class MatchAudioMgr : Component
         signals.On(MatchSignalKind.BallSound, this, signal =>
         {
             if (signal.B == (long)BallObstacle.GoalFrame) PlayGoalPost(signal.A / 100f);
-            else Ball?.Meet((BallObstacle)signal.B, signal.A / 100f);
+            else Ball?.PlayImpact((BallObstacle)signal.B, signal.A / 100f);
         });
         signals.On(MatchSignalKind.PassSound, this, signal => PlayPass(signal.A / 100f));
         signals.On(MatchSignalKind.ShotSound, this, signal => PlayShoot(signal.A / 100f));
@@ -81,15 +81,15 @@ public sealed class MatchAudioMgr : Component
             if (signal.Side == Host) PlayAwayFoul(volume);
             else PlayHomeFoul(volume);
         });
-        signals.On(MatchSignalKind.YellowCard, this, signal => Audio?.SeeCard(signal.Side, false));
-        signals.On(MatchSignalKind.RedCard, this, signal => Audio?.SeeCard(signal.Side, true));
-        signals.On(MatchSignalKind.CrowdPhase, this, signal => ChangeAudioPhase(Heard((AudioPhase)signal.A)));
+        signals.On(MatchSignalKind.YellowCard, this, signal => Audio?.ReactToCard(signal.Side, false));
+        signals.On(MatchSignalKind.RedCard, this, signal => Audio?.ReactToCard(signal.Side, true));
+        signals.On(MatchSignalKind.CrowdPhase, this, signal => ChangeAudioPhase(GetPhase((AudioPhase)signal.A)));
     }
 
     internal static int Host => GameSettings.Instance.HostSide;
 
     /// <summary>The match considers its first team the home team.</summary>
-    static AudioPhase Heard(AudioPhase phase) => (Host, phase) switch
+    static AudioPhase GetPhase(AudioPhase phase) => (Host, phase) switch
     {
         (1, AudioPhase.HomeGoal) => AudioPhase.AwayGoal,
         (1, AudioPhase.AwayGoal) => AudioPhase.HomeGoal,
@@ -97,7 +97,7 @@ public sealed class MatchAudioMgr : Component
     };
 
     /// <summary>Repeats a sound in the slow motion of a replay.</summary>
-    internal void Again(string sound, float pace) => Ball?.Again(sound, pace);
+    internal void PlaySlowed(string sound, float pace) => Ball?.PlaySlowed(sound, pace);
 
     BallSounds? Ball => Audio?.Node.Find<BallSounds>("ball");
 
@@ -112,8 +112,8 @@ public sealed class MatchAudioMgr : Component
     /// <summary>The crowd reacts, too.</summary>
     public void PlayGoalPost(float force)
     {
-        Ball?.Meet(BallObstacle.GoalFrame, force);
-        Audio?.HitFrame();
+        Ball?.PlayImpact(BallObstacle.GoalFrame, force);
+        Audio?.ReactToFrameHit();
     }
 
     public void SetIsShoot(bool shot)

@@ -17,7 +17,7 @@ public sealed class BillBoardMgr : Component
     {
         for (int i = 0; i < boards; i++)
         {
-            materials[i] = Node.Need<Model>($"ad1_{i + 1}").Material;
+            materials[i] = Node.Require<Model>($"ad1_{i + 1}").Material;
             materials[i].Offset = firstOffset;
         }
         currentOffset = firstOffset;
@@ -36,9 +36,9 @@ public sealed class BillBoardMgr : Component
         {
             currentOffset += scrollStep;
             foreach (Material material in materials) material.Offset = currentOffset;
-            yield return Wait.Frame;
+            yield return Wait.NextTick;
         }
-        yield return Wait.Frame;
+        yield return Wait.NextTick;
         // The texture repeats, so this jump is invisible.
         currentOffset = onSecondOffset ? firstOffset : secondOffset;
         onSecondOffset = !onSecondOffset;

@@ -12,10 +12,10 @@ public sealed class LightMgr : Component
     public float dusk { get; set; }
 
     /// <summary>Strength of the extra light for a player in the shade of the roof.</summary>
-    const float underRoof = 2.2f;
+    const float shadeStrength = 2.2f;
 
     Light? sun;
-    Color usual;
+    Color defaultColor;
 
     protected override void OnCreate()
     {
@@ -34,10 +34,10 @@ public sealed class LightMgr : Component
     public void SetPlayBackScene() => Switch(true);
 
     /// <summary>Lights a player for a close-up if his face would be dark, against the sun or under the roof.</summary>
-    public void LightUp(Vector3 man, bool againstSun)
+    public void LightUp(Vector3 player, bool againstSun)
     {
-        bool shady = sun is { Shade: var roof } && man.X * roof.X + man.Z * roof.Y < roof.Z;
-        if (shady || againstSun) Switch(true, shady ? underRoof : 1);
+        bool shady = sun is { Shade: var roof } && player.X * roof.X + player.Z * roof.Y < roof.Z;
+        if (shady || againstSun) Switch(true, shady ? shadeStrength : 1);
     }
 
     public void SetPlayScene() => Switch(false);
@@ -45,8 +45,8 @@ public sealed class LightMgr : Component
     void Switch(bool on, float strength = 1)
     {
         if (playBackLight == null || playBackLight.Find<Light>() is not { } lamp) return;
-        if (usual == default) usual = lamp.Color;
-        (playBackLight.Active, lamp.Color) = (on, usual * strength);
+        if (defaultColor == default) defaultColor = lamp.Color;
+        (playBackLight.Active, lamp.Color) = (on, defaultColor * strength);
     }
 
     protected override void OnDestroy()

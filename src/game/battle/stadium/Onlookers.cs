@@ -4,7 +4,7 @@ namespace Game;
 public sealed class Onlookers : Component
 {
     /// <summary>Maximum turn in degrees from the resting direction, and how quickly they turn.</summary>
-    const float widest = 60, pace = 3;
+    const float maxTurn = 60, pace = 3;
 
     (Node Man, float Ahead)[] watching = [];
     Node? ball;
@@ -21,13 +21,13 @@ public sealed class Onlookers : Component
         float part = Math.Min(1, pace * App.Delta);
         foreach (var (man, ahead) in watching)
         {
-            Vector3 way = at.WorldPosition - man.WorldPosition;
-            float wanted = Math.Clamp(Apart(MathF.Atan2(way.X, way.Z) * 180 / MathF.PI, ahead), -widest, widest);
-            float now = Apart(man.Angles.Y, ahead);
-            man.Angles = new(0, ahead + now + (wanted - now) * part, 0);
+            Vector3 toBall = at.WorldPosition - man.WorldPosition;
+            float targetAngle = Math.Clamp(GetAngle(MathF.Atan2(toBall.X, toBall.Z) * 180 / MathF.PI, ahead), -maxTurn, maxTurn);
+            float now = GetAngle(man.Angles.Y, ahead);
+            man.Angles = new(0, ahead + now + (targetAngle - now) * part, 0);
         }
 
         // Difference between two directions in degrees, at most half a turn.
-        static float Apart(float to, float from) => MathF.IEEERemainder(to - from, 360);
+        static float GetAngle(float to, float from) => MathF.IEEERemainder(to - from, 360);
     }
 }

@@ -12,37 +12,37 @@ public sealed class Spectators : Component
     public Node? flashes { get; set; }
 
     /// <summary>How excited each team's supporters are, from 0 to 1, and for how many seconds they will celebrate.</summary>
-    readonly float[] mood = [calm, calm], joy = [0, 0];
-    bool dressed;
+    readonly float[] mood = [calm, calm], celebrationLeft = [0, 0];
+    bool hasColours;
     /// <summary>Gusts of wind with calm in between.</summary>
     readonly PerlinNoise wind = new(3, 0.25f, 1.6f, 1);
 
     protected override void OnStart() => Launch.Instance?.Signals.On(MatchSignalKind.Goal, this, signal =>
     {
-        if (signal.Side is 0 or 1) joy[signal.Side] = celebration;
+        if (signal.Side is 0 or 1) celebrationLeft[signal.Side] = celebration;
         foreach (Particles flash in flashes?.All<Particles>() ?? []) flash.Play();
     });
 
     protected override void OnUpdate()
     {
         if (Launch.Instance.Alive()?.Match is not { } match) return;
-        if (!dressed) Dress(match);
-        float ball = match.GetBall().PutPosition.ToSceneVector().X;
+        if (!hasColours) SetColours(match);
+        float ball = match.GetBall().ViewPosition.ToSceneVector().X;
         for (int side = 0; side < 2; side++)
         {
-            joy[side] = Math.Max(0, joy[side] - App.Delta);
+            celebrationLeft[side] = Math.Max(0, celebrationLeft[side] - App.Delta);
             float near = Math.Clamp((ball * match.GetTeam(side)!.GetAttackDirection() - danger) / 20, 0, 1);
-            float wanted = joy[side] > 0 ? 1 : joy[1 - side] > 0 ? 0 : calm + (hopeful - calm) * near;
-            mood[side] += (wanted - mood[side]) * Math.Min(1, App.Delta * (wanted > mood[side] ? 4 : 0.8f));
+            float targetMood = celebrationLeft[side] > 0 ? 1 : celebrationLeft[1 - side] > 0 ? 0 : calm + (hopeful - calm) * near;
+            mood[side] += (targetMood - mood[side]) * Math.Min(1, App.Delta * (targetMood > mood[side] ? 4 : 0.8f));
         }
         int host = GameSettings.Instance.HostSide;
         Material.Global.Set("wind", Math.Clamp(1 + wind.Get((float)App.Now, 0.5f), 0.2f, 2.2f));
         Material.Global.Set("cheer", new Vector2(mood[host], mood[1 - host]));
     }
 
-    void Dress(MatchSimulation match)
+    void SetColours(MatchSimulation match)
     {
-        dressed = true;
+        hasColours = true;
         int host = GameSettings.Instance.HostSide;
         foreach (var (side, name) in new[] { (host, "home_color"), (1 - host, "away_color") })
         {

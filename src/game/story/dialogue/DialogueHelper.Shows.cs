@@ -10,9 +10,9 @@ partial class DialogueHelper
     const string actorPlayer = "ActorPlayer", actorPrefix = "Actor_";
     /// <summary>Display time of a tip in seconds, and its distance from the top of the character's picture, as a fraction of its
     /// height. Good news is placed higher.</summary>
-    const float tipShown = 2.4f, proud = 0.14f, sorry = 0.18f;
+    const float tipDuration = 2.4f, goodNewsOffset = 0.14f, badNewsOffset = 0.18f;
     /// <summary>Quality of talents that are marked with a star.</summary>
-    const int best = 2;
+    const int starQuality = 2;
     /// <summary>Stage positions of a character who is introduced: beside his card, and on it if the card has no picture of
     /// him.</summary>
     const string shownPlace = "pos5", cardPlace = "pos7";
@@ -22,27 +22,27 @@ partial class DialogueHelper
 
     readonly Dictionary<string, PlayerModelInfo> models = [];
     /// <summary>Characters who stay in the dark, whoever speaks.</summary>
-    readonly HashSet<string> left = [];
+    readonly HashSet<string> darkened = [];
     /// <summary>Displayed over the conversation, which waits until it is closed.</summary>
     Node? card;
     long cardClosed;
-    bool skips;
+    bool isSkipping;
 
     /// <summary>Registers the model of a character on the stage.</summary>
     public void SetActor(string name, PlayerModelInfo model)
     {
         models[name] = model;
-        left.Remove(name);
+        darkened.Remove(name);
     }
 
-    Node? Actor(string? name) => name == null ? null
+    Node? FindActor(string? name) => name == null ? null
         : card.Alive()?.Find(actorPrefix + name) ?? Node.Find($"{actorPlayer}/{actorPrefix}{name}")
             ?? Node.Find($"{actorPlayer}/{name}");
 
     /// <summary>Moves a character to a named position of the stage: an empty widget that also defines his size there.</summary>
     public void MoveTo(string? place, string? actor, float seconds = StepTime)
     {
-        if (place == null || Actor(actor)?.Find<Widget>() is not { } person) return;
+        if (place == null || FindActor(actor)?.Find<Widget>() is not { } person) return;
         if (Node.Find<Widget>($"{actorPlayer}/{place}") is not { } there || person.Node.Parent?.Find<Widget>() is not { } ground)
         {
             Log.Error($"Cannot move {actor} to \"{place}\": the stage has no such position.");
@@ -71,60 +71,60 @@ partial class DialogueHelper
     public void SwitchLight(string? name, bool on)
     {
         if (name == null) return;
-        if (on) left.Remove(name);
-        else left.Add(name);
+        if (on) darkened.Remove(name);
+        else darkened.Add(name);
         Fade(name, on ? Color.One : dark);
     }
 
     /// <summary>Highlights the speaker by dimming the others slightly.</summary>
-    void Light(string speaker)
+    void HighlightSpeaker(string speaker)
     {
         if (!models.ContainsKey(speaker)) return;
-        foreach (string name in models.Keys.Where(name => !left.Contains(name)))
+        foreach (string name in models.Keys.Where(name => !darkened.Contains(name)))
             Fade(name, name == speaker ? Color.One : listening);
     }
 
     void Fade(string name, Color to)
     {
-        if (Actor(name)?.Find<Image>() is not { } picture) return;
-        Color from = picture.Color;
-        Tween.Run(picture, 0.6f, part => picture.Color = Color.Lerp(from, to, part));
+        if (FindActor(name)?.Find<Image>() is not { } image) return;
+        Color from = image.Color;
+        Tween.Run(image, 0.6f, part => image.Color = Color.Lerp(from, to, part));
     }
 
     /// <summary>Shows a tip above a character, such as "Trust" with one to three arrows up or down.</summary>
     public void ShowTips(string? actor, string? title, string? description, int value)
     {
-        if (Actor(actor) is not { } person || Node.Find<Widget>("tips") is not { } tip) return;
-        Put(tip, "title", LTLocalization.Say(title ?? ""));
-        Put(tip, "description", LTLocalization.Say(description ?? ""));
+        if (FindActor(actor) is not { } person || Node.Find<Widget>("tips") is not { } tip) return;
+        SetText(tip, "title", LTLocalization.Say(title ?? ""));
+        SetText(tip, "description", LTLocalization.Say(description ?? ""));
         if (tip.Node.Find<UGUISelector>("card/arrows") is { } arrows)
         {
             arrows.index = value < 0 ? 1 : 0;
             for (int i = 1; i <= arrows.Node.Children.Count; i++)
-                arrows.Node.Need<Widget>($"n{i}").Visible = i <= Math.Abs(value);
+                arrows.Node.Require<Widget>($"n{i}").Visible = i <= Math.Abs(value);
         }
-        ShowTip(tip, person, value < 1 ? sorry : proud);
+        ShowTip(tip, person, value < 1 ? badNewsOffset : goodNewsOffset);
         if (Node.Motions?.Names is { } known && (value < 1 ? "TipsDown" : "TipsUp") is var motion && known.Contains(motion))
             Node.Play(motion);
     }
 
     public void ShowSkillTips(string? actor, int talent)
     {
-        if (Actor(actor) is not { } person || Node.Find<Widget>("skillTips") is not { } tip) return;
+        if (FindActor(actor) is not { } person || Node.Find<Widget>("skillTips") is not { } tip) return;
         if (GameContent.Instance.Tables.GetPlayerTalentListByID(talent) is not { } row)
         {
             Log.Error($"A story shows talent {talent}, which does not exist.");
             return;
         }
         if (tip.Node.Find<Image>("card/color") is { } mark) mark.Color = PlayerKit.Colour(ColorConst.GetColor(row.Color));
-        if (tip.Node.Find<Widget>("card/best") is { } star) star.Visible = row.Quality == best;
-        Put(tip, "name", LTLocalization.Say(row.Name));
-        ShowTip(tip, person, proud);
+        if (tip.Node.Find<Widget>("card/best") is { } star) star.Visible = row.Quality == starQuality;
+        SetText(tip, "name", LTLocalization.Say(row.Name));
+        ShowTip(tip, person, goodNewsOffset);
     }
 
-    static void Put(Widget tip, string name, string words)
+    static void SetText(Widget tip, string name, string value)
     {
-        if (tip.Node.Find<Text>("card/" + name) is { } text) text.Value = words;
+        if (tip.Node.Find<Text>("card/" + name) is { } text) text.Value = value;
     }
 
     static void ShowTip(Widget tip, Node person, float above)
@@ -132,12 +132,12 @@ partial class DialogueHelper
         if (person.Find<Widget>() is { } place && tip.Node.Parent?.Find<Widget>() is { } stage)
         {
             Vector2 head = stage.ToLocal(place.ToScreen(new(place.Size.X / 2, 0)));
-            float furthest = Math.Max(0, stage.Size.X - tip.Size.X);
-            tip.At = new(Math.Clamp(head.X - tip.Size.X / 2, 0, furthest), head.Y + above * place.Size.Y);
+            float maxX = Math.Max(0, stage.Size.X - tip.Size.X);
+            tip.At = new(Math.Clamp(head.X - tip.Size.X / 2, 0, maxX), head.Y + above * place.Size.Y);
         }
         tip.Visible = true;
         Tween.StopAll(tip);
-        Tween.Run(tip, tipShown, part => tip.Alpha = Math.Min(1, Math.Min(part * 8, (1 - part) * 4))).Ended =
+        Tween.Run(tip, tipDuration, part => tip.Alpha = Math.Min(1, Math.Min(part * 8, (1 - part) * 4))).Ended =
             () => tip.Visible = false;
     }
 
@@ -148,13 +148,13 @@ partial class DialogueHelper
         // A fade that is still running would hide the panel again.
         Tween.StopAll(panel);
         float from = show ? 0 : panel.Alpha;
-        if (show) (panel.Alpha, panel.Visible, panel.Texture) = (0, true, MenuStage.Soften(true));
+        if (show) (panel.Alpha, panel.Visible, panel.Texture) = (0, true, MenuStage.EnableBlurredImage(true));
         Tween.Run(panel, time, part => panel.Alpha = from + ((show ? 1 : 0) - from) * part).Delay(delay).Ended = () =>
         {
             panel.Visible = show;
             if (show) return;
             panel.Texture = null;
-            MenuStage.Soften(false);
+            MenuStage.EnableBlurredImage(false);
         };
     }
 
@@ -181,13 +181,13 @@ partial class DialogueHelper
     /// afterwards goes to `returnTo` or back to his position.</summary>
     public void ShowActorInfo(int npc, string? actor, string? returnTo)
     {
-        if (skips) return;
+        if (isSkipping) return;
         string? prefab = Util.CallMethod("ConfigMgr", "GetValueForCS", npc, "ShowPrefab", "RPNPC") is [{ } found, ..]
             ? found.ToString() : null;
         if (MakeCard(prefab) is not { } made) return;
         PlayerInfoHelper info = made.Find<PlayerInfoHelper>() ?? made.Add<PlayerInfoHelper>();
         bool live = info.Init(npc, storyFolder);
-        Node? person = Actor(actor);
+        Node? person = FindActor(actor);
         if (person?.Find<Widget>() is { } before)
             introduced = new(person, actor!, before.At, before.Size, person.Index, returnTo);
         ShowBlurPanel(true, StepTime, 0);
@@ -203,7 +203,7 @@ partial class DialogueHelper
         if (made.Find<Widget>() is { } all) all.Clicked = info.Close;
         info.SetCallback(() =>
         {
-            cardClosed = App.Ticked;
+            cardClosed = App.TickCount;
             CloseCard();
             SkipToNextClips();
             if (normalContinue) dialogue.Next();
@@ -280,21 +280,21 @@ public sealed class ChoiceCardHelper : Component
     public int again;
 
     /// <summary>Seconds during which input is ignored, so that the key press that opened the card chooses nothing.</summary>
-    const double least = 0.3;
+    const double inputDelay = 0.3;
 
     Widget[] choices = [];
-    Widget? lit;
-    double since;
+    Widget? highlighted;
+    double openedAt;
 
     protected override void OnCreate()
     {
-        since = App.Now;
+        openedAt = App.Now;
         choices = [.. (Node.Find("choices")?.Children ?? []).Select(child => child.Find<Widget>()).OfType<Widget>()];
         for (int i = 0; i < choices.Length && i < playerID.Length; i++)
         {
             int choice = i;
             choices[i].Clicked = () => Select(choice);
-            if (PlayerInfoHelper.Line(playerID[i], "RPNPC") is not { } person) continue;
+            if (PlayerInfoHelper.FindRow(playerID[i], "RPNPC") is not { } person) continue;
             choices[i].Title = LTLocalization.Say(Name(i));
             if (choices[i].Node.Find<Text>("about") is { } about)
                 about.Value = LTLocalization.Say(person["NPCDesc1"]?.ToString() ?? "");
@@ -306,7 +306,7 @@ public sealed class ChoiceCardHelper : Component
     /// <summary>Repeats the conversation, which then leads to this choice again.</summary>
     void Again()
     {
-        if (App.Now - since < least || dialogueHelper.Alive() is not { } stage) return;
+        if (App.Now - openedAt < inputDelay || dialogueHelper.Alive() is not { } stage) return;
         Light();
         Node.Destroy();
         stage.SayAgain(again);
@@ -317,19 +317,19 @@ public sealed class ChoiceCardHelper : Component
         for (int i = 0; i < choices.Length && i < playerID.Length; i++) dialogueHelper.Alive()?.SwitchLight(Name(i), true);
     }
 
-    string Name(int choice) => PlayerInfoHelper.Line(playerID[choice], "RPNPC")?["ShowName"]?.ToString() ?? "";
+    string Name(int choice) => PlayerInfoHelper.FindRow(playerID[choice], "RPNPC")?["ShowName"]?.ToString() ?? "";
 
     protected override void OnUpdate()
     {
-        if (Focus.Now == lit || !choices.Contains(Focus.Now)) return;
-        lit = Focus.Now;
+        if (Focus.Now == highlighted || !choices.Contains(Focus.Now)) return;
+        highlighted = Focus.Now;
         for (int i = 0; i < choices.Length && i < playerID.Length; i++)
-            dialogueHelper.Alive()?.SwitchLight(Name(i), choices[i] == lit);
+            dialogueHelper.Alive()?.SwitchLight(Name(i), choices[i] == highlighted);
     }
 
     public void Select(int choice)
     {
-        if (choice < 0 || choice >= storyID.Length || choice >= playerID.Length || App.Now - since < least) return;
+        if (choice < 0 || choice >= storyID.Length || choice >= playerID.Length || App.Now - openedAt < inputDelay) return;
         Light();
         dialogueHelper.Alive()?.CallFunction("UpdateStoryByID", storyID[choice], playerID[choice]);
         Node.Destroy();
@@ -341,7 +341,7 @@ public sealed class ChoiceCardHelper : Component
 /// <summary>The card of a story character. It can be closed after two seconds.</summary>
 public sealed class PlayerInfoHelper : Component
 {
-    const float least = 2, counted = 5;
+    const float minTime = 2, maxCounted = 5;
     const int firstOfClubs = 5000;
 
     Action? closeCallback;
@@ -349,32 +349,32 @@ public sealed class PlayerInfoHelper : Component
 
     protected override void OnUpdate()
     {
-        if (shownTime < counted) shownTime += App.Delta;
-        if (shownTime > least && (Input.Pressed("key:Enter") || Input.Pressed("pad:A"))) Close();
+        if (shownTime < maxCounted) shownTime += App.Delta;
+        if (shownTime > minTime && (Input.Pressed("key:Enter") || Input.Pressed("pad:A"))) Close();
     }
 
     /// <summary>Returns true if there is no picture of the character.</summary>
     public bool Init(int id, string storyFolder)
     {
-        ScriptTable? row = Line(id, "RPNPC");
+        ScriptTable? row = FindRow(id, "RPNPC");
         string Word(ScriptTable? from, string key) => from?[key]?.ToString() ?? "";
         void Put(string name, string text)
         {
             if (Node.All<Text>().FirstOrDefault(one => one.Node.Name == name) is { } place)
                 place.Value = LTLocalization.Say(text);
         }
-        string picture = $"story/{storyFolder}/Img_{Word(row, "ShowName")}";
-        bool has = Assets.Has<Texture>(picture);
-        if (Node.Find<Image>("Role") is { } role) (role.Source, role.Visible) = (has ? picture : "", has);
+        string imagePath = $"story/{storyFolder}/Img_{Word(row, "ShowName")}";
+        bool has = Assets.Has<Texture>(imagePath);
+        if (Node.Find<Image>("Role") is { } role) (role.Source, role.Visible) = (has ? imagePath : "", has);
         Put("Name", Word(row, "ShowName"));
         Put("Skill", Word(row, "SkillName"));
         Put("Des", Word(row, "NPCDesc1"));
         Put("Profession", Word(row, "Position"));
         int player = row?.Get<int?>("PlayerID") ?? 0;
-        if (player != 0 && Line(player, player < firstOfClubs ? "PlayerDiy" : "PlayerBasic") is { } man)
+        if (player != 0 && FindRow(player, player < firstOfClubs ? "PlayerDiy" : "PlayerBasic") is { } playerRow)
         {
-            Put("Power", Word(man, "BaseStat"));
-            if (man.Get<int[]>("Role") is [var first, ..] && GameContent.Instance.Tables.GetPlayerRoleByID(first) is { } place)
+            Put("Power", Word(playerRow, "BaseStat"));
+            if (playerRow.Get<int[]>("Role") is [var first, ..] && GameContent.Instance.Tables.GetPlayerRoleByID(first) is { } place)
                 Put("Position", LTLocalization.GetText(place.Role) + "  ");
         }
         Put("Country",
@@ -386,13 +386,13 @@ public sealed class PlayerInfoHelper : Component
         return !has;
     }
 
-    internal static ScriptTable? Line(int id, string table) =>
+    internal static ScriptTable? FindRow(int id, string table) =>
         Util.CallMethod("ConfigMgr", "GetLineForCS", id, table) is [ScriptTable row, ..] ? row : null;
 
     public void SetCallback(Action? call) => closeCallback = call;
 
     public void Close()
     {
-        if (shownTime > least) closeCallback?.Invoke();
+        if (shownTime > minTime) closeCallback?.Invoke();
     }
 }

@@ -9,7 +9,7 @@ public sealed partial class DialogueHelper : Component
     const string folder = "story/", dialogueTracks = "Dialogue", actorGroup = "Actor";
 
     /// <summary>Movement of the arrow behind a sentence: distance in pixels, and duration in seconds.</summary>
-    const float nods = 3, nodTime = 0.3f;
+    const float arrowDistance = 3, arrowTime = 0.3f;
 
     readonly record struct TimeLineBindings(int ID, Node? Target);
 
@@ -44,7 +44,7 @@ public sealed partial class DialogueHelper : Component
         if (Node.Find<PlayTimeline>() == null) Node.Add<PlayTimeline>();
         dialogue = Node.Find<Dialogue>() ?? Node.Add<Dialogue>();
         dialogue.Say = LTLocalization.Say;
-        dialogue.Speaks = Light;
+        dialogue.LineStarting = HighlightSpeaker;
         (dialogue.Speaker, dialogue.Subtitle, dialogue.Answers) = (Node.Find<Text>("talk/speaker"), Node.Find<Text>("talk/line"),
             Node.Find<ListView>("talk/answers"));
         lineWidth = dialogue.Subtitle?.Size.X ?? 0;
@@ -57,7 +57,7 @@ public sealed partial class DialogueHelper : Component
         if (startConversation != "") StartConversation(startConversation);
         if (Node.Find<Widget>("talk/arrow") is not { } arrow) return;
         Vector2 rest = arrow.At;
-        Tween.Run(arrow, nodTime, part => arrow.At = rest + new Vector2(0, nods * part), Ease.InOutQuad).Loop(-1, true);
+        Tween.Run(arrow, arrowTime, part => arrow.At = rest + new Vector2(0, arrowDistance * part), Ease.InOutQuad).Loop(-1, true);
     }
 
     /// <summary>Shows an arrow behind the last word when a key press is needed to continue.</summary>
@@ -67,7 +67,7 @@ public sealed partial class DialogueHelper : Component
     }
 
     /// <summary>Shows how much time is left to choose an answer.</summary>
-    void ShowHurry()
+    void ShowTimeLeft()
     {
         if (Node.Find<Widget>("talk/hurry") is not { } hurry) return;
         hurry.Visible = dialogue.Left > 0;
@@ -92,7 +92,7 @@ public sealed partial class DialogueHelper : Component
         StopConversation();
         ShowBlurPanel(false, 0, 0);
         playableDirector.Stop();
-        MenuStage.Lend(false);
+        MenuStage.LendCamera(false);
         CallFunction("Close");
     }
 
@@ -112,7 +112,7 @@ public sealed partial class DialogueHelper : Component
     protected override void OnUpdate()
     {
         ShowArrow();
-        ShowHurry();
+        ShowTimeLeft();
         L_Update?.Invoke();
     }
 
@@ -120,7 +120,7 @@ public sealed partial class DialogueHelper : Component
 
     protected override void OnDestroy()
     {
-        MenuStage.Lend(false);
+        MenuStage.LendCamera(false);
         L_OnDestroy?.Invoke();
     }
 
@@ -162,16 +162,16 @@ public sealed partial class DialogueHelper : Component
     public void Next()
     {
         // Ignore the key press that has just closed a card.
-        if (cardClosed != App.Ticked) dialogue.Next();
+        if (cardClosed != App.TickCount) dialogue.Next();
     }
 
     /// <summary>Skips to the next choice or to the end, without the cards of characters.</summary>
     public void Skip()
     {
         if (card.Alive()?.Find<PlayerInfoHelper>() != null) CloseCard();
-        skips = true;
+        isSkipping = true;
         dialogue.Skip();
-        skips = false;
+        isSkipping = false;
     }
 
     /// <summary>Whether the sentence is complete and a key press continues.</summary>
@@ -184,10 +184,10 @@ public sealed partial class DialogueHelper : Component
     public void SetContinueMode(bool normal)
     {
         normalContinue = normal;
-        dialogue.Continue = normal ? null : GoOnWithTimeline;
+        dialogue.Continue = normal ? null : ContinueTimeline;
     }
 
-    void GoOnWithTimeline()
+    void ContinueTimeline()
     {
         if (playableDirector.Playing) SkipToNextClips();
         else
@@ -265,7 +265,7 @@ public sealed partial class DialogueHelper : Component
                     director.Bind(dialogTracks[one.ID], target);
         }
         if (timeline.Tracks is [_, { Name: actorGroup } actors, ..]) actorTracks.AddRange(actors.Tracks);
-        if (timeline.Find("camera") is { } camera && MenuStage.Lend(true) is { } eye) director.Bind(camera, eye.Node);
+        if (timeline.Find("camera") is { } camera && MenuStage.LendCamera(true) is { } eye) director.Bind(camera, eye.Node);
     }
 
     /// <summary>Binds the next actor track, which takes the actor's name. Skin and clothes are glossier on an evening under

@@ -10,7 +10,7 @@ abstract class StageCommand : SequenceCommand
 
 sealed class SequencerCommandNotSkip : StageCommand
 {
-    protected override void Do() { if (Stage is { } stage) stage.notSkip = Whole(0); }
+    protected override void Do() { if (Stage is { } stage) stage.notSkip = Integer(0); }
 }
 
 sealed class SequencerCommandSetContinueBlock : StageCommand
@@ -25,12 +25,12 @@ sealed class SequencerCommandSetTextCentered : StageCommand
 
 sealed class SequencerCommandTimeTravel : StageCommand
 {
-    protected override void Do() => Stage?.TimeTravel(Number(0), Whole(1));
+    protected override void Do() => Stage?.TimeTravel(Number(0), Integer(1));
 }
 
 sealed class SequencerCommandShowActorInfo : StageCommand
 {
-    protected override void Do() => Stage?.ShowActorInfo(Whole(0), Word(1), Word(2));
+    protected override void Do() => Stage?.ShowActorInfo(Integer(0), Word(1), Word(2));
 }
 
 sealed class SequencerCommandShowBlurPanel : StageCommand
@@ -54,8 +54,8 @@ sealed class SequencerCommandShowTips : StageCommand
 {
     protected override void Do()
     {
-        if (Whole(0) == 1) Stage?.ShowSkillTips(Word(1), Whole(2));
-        else if (Whole(0) == 2) Stage?.ShowTips(Word(1), Word(1), Word(2), Whole(3));
+        if (Integer(0) == 1) Stage?.ShowSkillTips(Word(1), Integer(2));
+        else if (Integer(0) == 2) Stage?.ShowTips(Word(1), Word(1), Word(2), Integer(3));
     }
 }
 
@@ -105,7 +105,7 @@ sealed class SequencerCommandShake : StageCommand
     Vector2 origin;
     Widget? target;
 
-    protected override bool Lasts => true;
+    protected override bool IsLasting => true;
 
     protected override void Do()
     {

@@ -13,7 +13,7 @@ interface ILessonPanel
     /// `buttonIndex`: slot of the button on the screen, -1 for none.</summary>
     void ShowGuideInfo(int btnType, int buttonIndex, float direction) { }
     /// <summary>Removes the sentence, the key and the ring.</summary>
-    void SayNothing();
+    void ClearSentence();
     void ShowTargetArrow(float x, float y, float z);
     void HideTargetArrow();
     float ShowGuideDialog(int id, float interval);
@@ -29,7 +29,7 @@ interface ILessonPanel
     void HideSkip();
     /// <summary>For users who have only clicked so far: shows which keys are needed, and a button that leaves the
     /// lesson.</summary>
-    void ShowWayOut(Action leaves) { }
+    void ShowExit(Action exit) { }
     void ShowTeamChoice();
     void InitGuideChoice(XmlNodeList choices);
     void ShowGuideChoice(int choiceMask, int lastFinishIndex);
@@ -50,7 +50,7 @@ interface ILessonPanel
 }
 
 /// <summary>The user's current input, also available while the match is stopped and fetches none.</summary>
-public interface IHands : IMatchInput
+public interface IUserInput : IMatchInput
 {
     int Buttons { get; }
     bool IsSteering { get; }

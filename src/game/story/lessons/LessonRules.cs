@@ -6,17 +6,17 @@ namespace Game;
 static class LessonRules
 {
     /// <summary>Number of failures after which the lesson continues anyway.</summary>
-    internal const int Tries = 3;
+    internal const int MaxFailures = 3;
     /// <summary>Seconds after which the lesson no longer waits for a user who has pressed anything.</summary>
     internal const float Patience = 8;
     /// <summary>How long a team must have had the ball, in ms.</summary>
-    const ulong lostAfter = 900;
+    const ulong minPossession = 900;
 
     /// <summary>Whether this team has won the ball and kept it.</summary>
     internal static bool HasTakenBall(MatchSimulation match, int side)
     {
         MatchTeam team = match.GetTeam(side)!;
         return match.GetPossessionTeamIndex() == side && team.CanPlayBall()
-            && team.GetBallHolderTime() + lostAfter < match.GetMatchTimeMs();
+            && team.GetBallHolderTime() + minPossession < match.GetMatchTimeMs();
     }
 }

@@ -78,9 +78,9 @@ sealed class LessonScene(XmlElement node)
     public bool ShotsGoIn => node.GetAttribute("ShotsGoIn") == "1";
     public bool NoPerk => node.GetAttribute("NoPerk") == "1";
     /// <summary>Whether the opponents have the ball, so that the match does not wait for the user.</summary>
-    public bool IsTheirs => (node["Place"]?.GetAttribute("Theirs") ?? "") == "1";
+    public bool OpponentsHaveBall => (node["Place"]?.GetAttribute("Theirs") ?? "") == "1";
     /// <summary>The first task. Instructions repeated after a failure refer to it.</summary>
-    public LessonEvent? Task => Array.Find(Events, one => one.Asks);
+    public LessonEvent? Task => Array.Find(Events, one => one.IsTask);
     public LessonEvent[] Events { get; } =
         [.. node.GetElementsByTagName("Event").OfType<XmlElement>().Select(one => new LessonEvent(one))];
 
@@ -100,7 +100,7 @@ sealed class LessonEvent(XmlElement node)
 {
     public GuideEventType Type { get; } = LessonScript.NameToEvent(node.GetAttribute("Name"));
     public string Name => node.GetAttribute("Name");
-    public bool Asks => Type is GuideEventType.Joystick or GuideEventType.ClickButton or GuideEventType.SwipeUp
+    public bool IsTask => Type is GuideEventType.Joystick or GuideEventType.ClickButton or GuideEventType.SwipeUp
         or GuideEventType.SwipeDown or GuideEventType.HoldButton or GuideEventType.MoveTo or GuideEventType.Goal;
     public string ButtonName => node.GetAttribute("Button");
     public ButtonFunction Button => LessonScript.BtnToFunction(ButtonName);
@@ -134,11 +134,11 @@ sealed class LessonEvent(XmlElement node)
     public int TipTarget => Number(node, "Target", 0);
 
     /// <summary>Remaining time in ms; 0: the time has come. `since`: match time at which the scene or event began.</summary>
-    public ulong Left(string name, MatchSimulation match, ulong since, ulong otherwise)
+    public ulong Left(string name, MatchSimulation match, ulong since, ulong fallback)
     {
         string text = node.GetAttribute(name);
         if (!double.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out double seconds) || seconds < 0)
-            return otherwise;
+            return fallback;
         bool isShown = text[0] != '+';
         var (then, now) = isShown ? ((ulong)(seconds * 1000) / (ulong)Math.Max(1, match.MatchTimeSpeed), match.GetMatchClock())
             : (since + (ulong)(seconds * 1000), match.GetMatchTimeMs());
@@ -147,9 +147,9 @@ sealed class LessonEvent(XmlElement node)
         return then > now ? then - now : 0;
     }
 
-    internal static int Number(XmlElement node, string name, int otherwise) =>
-        int.TryParse(node.GetAttribute(name), CultureInfo.InvariantCulture, out int value) ? value : otherwise;
+    internal static int Number(XmlElement node, string name, int fallback) =>
+        int.TryParse(node.GetAttribute(name), CultureInfo.InvariantCulture, out int value) ? value : fallback;
 
-    float Fraction(string name, float otherwise) =>
-        float.TryParse(node.GetAttribute(name), CultureInfo.InvariantCulture, out float value) ? value : otherwise;
+    float Fraction(string name, float fallback) =>
+        float.TryParse(node.GetAttribute(name), CultureInfo.InvariantCulture, out float value) ? value : fallback;
 }

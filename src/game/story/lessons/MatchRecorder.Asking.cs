@@ -6,7 +6,7 @@ namespace Game;
 partial class MatchRecorder
 {
     /// <summary>With the instruction, the match slows down for this many ms of match time, then it waits for the key.</summary>
-    const ulong slowsFor = 300;
+    const ulong slowDownTime = 300;
     /// <summary>Distance from the goal at which it is time to shoot: 20 m.</summary>
     const long nearGoal = 200000;
     /// <summary>Distance from the goal line to the middle of the goal.</summary>
@@ -19,37 +19,37 @@ partial class MatchRecorder
 
     /// <summary>Whether the instruction is displayed, whether the match waits for the user, and whether the required shot or pass
     /// was played.</summary>
-    bool asked, held, happened;
+    bool isAsked, isWaiting, isPlayed;
     /// <summary>Whether the time of the current event has come.</summary>
-    bool begun;
+    bool hasBegun;
     int goalsBefore;
     /// <summary>Whether anything was pressed since this scene began.</summary>
-    bool touched;
+    bool hasInput;
     bool saidNear;
     float heldFor;
     int dialogID;
     /// <summary>Minimum display time of the current line, in seconds.</summary>
-    float linePatience = pagePatience;
-    int heldBefore;
+    float minLineTime = pagePatience;
+    int lastButtons;
     bool introducing, introduced;
     /// <summary>Whether the user had not pressed anything when the last instruction appeared.</summary>
-    bool idleBefore;
+    bool wasIdle;
     /// <summary>During slow motion: number of tips shown, and slot of the player at whom they point.</summary>
     int tip, pointedAt;
 
-    void ForgetSentence()
+    void ClearInstruction()
     {
-        if (asked || saidNear)
+        if (isAsked || saidNear)
         {
-            panel.SayNothing();
+            panel.ClearSentence();
             panel.HideTips();
         }
-        if (held) queue(match => match.Pace.StopSlowMotion());
+        if (isWaiting) queue(match => match.Pace.StopSlowMotion());
         if (introducing) panel.HidePlayerInfo();
         introducing = introduced = false;
         panel.HideTargetArrow();
         Zoom(0.8f, 0);
-        (asked, held, saidNear, heldFor) = (false, false, false, 0);
+        (isAsked, isWaiting, saidNear, heldFor) = (false, false, false, 0);
     }
 
     /// <summary>Zooms the main camera; `offset` in degrees.</summary>
@@ -61,17 +61,17 @@ partial class MatchRecorder
     /// <summary>Receives signals of the match, while no steps run.</summary>
     public void Show(in MatchSignal signal)
     {
-        if (!Enable || !isUp || Current is not { } wanted) return;
+        if (!Enable || !isReady || Current is not { } current) return;
         // Recorded input that precedes the task does not complete it.
-        if (state == MatchRecorderState.Playing && !asked) return;
-        if (signal.Kind == MatchSignalKind.Goal && signal.Side == Side) OnGoalEvent(wanted);
-        if (signal.Kind == MatchSignalKind.KickSound && signal.Side == Side && Answers((PlayerActionType)signal.B, wanted.Button))
-            happened = true;
+        if (state == MatchRecorderState.Playing && !isAsked) return;
+        if (signal.Kind == MatchSignalKind.Goal && signal.Side == Side) OnGoalEvent(current);
+        if (signal.Kind == MatchSignalKind.KickSound && signal.Side == Side && Completes((PlayerActionType)signal.B, current.Button))
+            isPlayed = true;
     }
 
-    void OnGoalEvent(LessonEvent wanted) => happened |= wanted.Type == GuideEventType.Goal;
+    void OnGoalEvent(LessonEvent current) => isPlayed |= current.Type == GuideEventType.Goal;
 
-    static bool Answers(PlayerActionType action, ButtonFunction button) => button switch
+    static bool Completes(PlayerActionType action, ButtonFunction button) => button switch
     {
         ButtonFunction.e_ButtonFunction_ShortPass or ButtonFunction.e_ButtonFunction_HighPass
             or ButtonFunction.e_ButtonFunction_LongPass => action is
@@ -86,14 +86,14 @@ partial class MatchRecorder
 
     void ProcessScene(float delta)
     {
-        touched |= hands.Buttons != 0 || hands.IsSteering;
+        hasInput |= userInput.Buttons != 0 || userInput.IsSteering;
         awaitsRestart &= !match.IsHoldFlagSet();
-        if (Current is not { } wanted) return;
+        if (Current is not { } current) return;
         // The match ignores a swipe that belongs to no button.
-        happened |= asked && wanted.Slot < 0 && wanted.Stroke != SwipeDirection.None && hands.Swipe == wanted.Stroke;
-        bool isDue = wanted.Left("Time", match, sceneStart, 0) == 0;
-        if (isDue && !begun) (begun, eventStart) = (true, match.GetMatchTimeMs());
-        if (state == MatchRecorderState.Playing && frame >= record!.Frames.Count)
+        isPlayed |= isAsked && current.Slot < 0 && current.Stroke != SwipeDirection.None && userInput.Swipe == current.Stroke;
+        bool isDue = current.Left("Time", match, sceneStart, 0) == 0;
+        if (isDue && !hasBegun) (hasBegun, eventStart) = (true, match.GetMatchTimeMs());
+        if (state == MatchRecorderState.Playing && frame >= record!.Inputs.Count)
         {
             // The recording has ended: let the user play or, if the event's time has not come yet, skip it, because it never
             // will.
@@ -102,51 +102,51 @@ partial class MatchRecorder
                 NextEvent();
                 return;
             }
-            GiveBack();
+            ReturnControl();
         }
-        if (!asked && !isDue && !IsDone(wanted)) return;
+        if (!isAsked && !isDue && !IsDone(current)) return;
         // Don't repeat dialogues and explanations after a failure.
-        if (tried > 0 && wanted.Type is (GuideEventType.Dialog or GuideEventType.ShowPlayerInfo or GuideEventType.SlowMotion))
+        if (failures > 0 && current.Type is (GuideEventType.Dialog or GuideEventType.ShowPlayerInfo or GuideEventType.SlowMotion))
         {
             NextEvent();
             return;
         }
-        if (wanted.Player > 0 && !introduced && tried == 0 && Introduce(wanted.Player, delta)) return;
-        Do(wanted, delta);
+        if (current.Player > 0 && !introduced && failures == 0 && Introduce(current.Player, delta)) return;
+        RunEvent(current, delta);
     }
 
-    void Do(LessonEvent wanted, float delta)
+    void RunEvent(LessonEvent current, float delta)
     {
-        switch (wanted.Type)
+        switch (current.Type)
         {
             case GuideEventType.Joystick or GuideEventType.ClickButton or GuideEventType.SwipeUp or GuideEventType.SwipeDown
                 or GuideEventType.HoldButton or GuideEventType.MoveTo or GuideEventType.Goal:
-                if (wanted.Type is GuideEventType.ClickButton or GuideEventType.HoldButton
-                    && wanted.Button == ButtonFunction.e_ButtonFunction_Size)
+                if (current.Type is GuideEventType.ClickButton or GuideEventType.HoldButton
+                    && current.Button == ButtonFunction.e_ButtonFunction_Size)
                 {
-                    Log.Error($"Scene \"{Scene}\" of the lesson asks for an unknown button, \"{wanted.ButtonName}\".");
+                    Log.Error($"Scene \"{Scene}\" of the lesson asks for an unknown button, \"{current.ButtonName}\".");
                     NextEvent();
                 }
-                else Ask(wanted, delta);
+                else Ask(current, delta);
                 break;
             case GuideEventType.FreeControl:
-                if (state == MatchRecorderState.Playing) GiveBack();
-                if (wanted.Text != "" && !IsHeard(wanted, delta)) break;
-                if (wanted.Left("TimeOut", match, eventStart, 0) == 0 || match.IsHoldFlagSet() && IsLost()) NextEvent();
+                if (state == MatchRecorderState.Playing) ReturnControl();
+                if (current.Text != "" && !ShowInstruction(current, delta)) break;
+                if (current.Left("TimeOut", match, eventStart, 0) == 0 || match.IsHoldFlagSet() && IsLost()) NextEvent();
                 break;
-            case GuideEventType.SlowMotion: SlowDown(wanted); break;
-            case GuideEventType.Dialog: Talk(wanted, delta); break;
+            case GuideEventType.SlowMotion: SlowDown(current); break;
+            case GuideEventType.Dialog: Talk(current, delta); break;
             case GuideEventType.TeamChoice: AskForTeam(delta); break;
             case GuideEventType.ShowSkip:
                 // Drills can only be skipped by users who have played them before.
                 if (!IsChosen || lastChoice < 0) panel.ShowSkip();
                 NextEvent();
                 break;
-            case GuideEventType.CountDown: Count(wanted, delta); break;
+            case GuideEventType.CountDown: Count(current, delta); break;
             case GuideEventType.Stop: EndScene(); break;
             case GuideEventType.ShowPlayerInfo: NextEvent(); break;
             default:
-                Log.Error($"Scene \"{Scene}\" of the lesson has an unknown event, \"{wanted.Name}\".");
+                Log.Error($"Scene \"{Scene}\" of the lesson has an unknown event, \"{current.Name}\".");
                 NextEvent();
                 break;
         }
@@ -161,7 +161,7 @@ partial class MatchRecorder
             SetState(MatchRecorderState.Paused);
             ProcessNum = 0;
             heldFor = 0;
-            panel.ShowPlayerInfo(IdOf(player));
+            panel.ShowPlayerInfo(GetPlayerId(player));
         }
         bool pressed = IsNewlyPressed();
         if ((heldFor += delta) < introduction && !(pressed && heldFor > pagePatience)) return true;
@@ -173,30 +173,30 @@ partial class MatchRecorder
 
     bool IsNewlyPressed()
     {
-        bool pressed = hands.Buttons != 0 && heldBefore == 0 || hands.IsConfirming;
-        heldBefore = hands.Buttons;
+        bool pressed = userInput.Buttons != 0 && lastButtons == 0 || userInput.IsConfirming;
+        lastButtons = userInput.Buttons;
         return pressed;
     }
 
-    int IdOf(int slot) => slot - 1 + Side * GameDefines.kPlayerNum;
+    int GetPlayerId(int slot) => slot - 1 + Side * GameDefines.kPlayerNum;
 
-    void Ask(LessonEvent wanted, float delta)
+    void Ask(LessonEvent current, float delta)
     {
-        if (IsDone(wanted))
+        if (IsDone(current))
         {
             success = true;
             NextEvent();
             return;
         }
-        if (!IsHeard(wanted, delta)) return;
-        if (!saidNear && wanted.Near != "" && IsOurs && IsNearGoal)
+        if (!ShowInstruction(current, delta)) return;
+        if (!saidNear && current.Near != "" && IsOurs && IsNearGoal)
         {
             saidNear = true;
-            panel.Say(LTLocalization.Say(wanted.Near), ButtonFunction.e_ButtonFunction_Shot);
+            panel.Say(LTLocalization.Say(current.Near), ButtonFunction.e_ButtonFunction_Shot);
         }
-        if (!IsLost() && wanted.Left("TimeOut", match, eventStart, ulong.MaxValue) > 0) return;
+        if (!IsLost() && current.Left("TimeOut", match, eventStart, ulong.MaxValue) > 0) return;
         // A drill has one try, a lesson has three.
-        if (wanted.Type == GuideEventType.Goal && match.Options.IsTraining)
+        if (current.Type == GuideEventType.Goal && match.Options.IsTraining)
         {
             success = false;
             EndScene();
@@ -205,55 +205,55 @@ partial class MatchRecorder
     }
 
     /// <summary>Shows the instruction. Returns true when the match no longer waits for the user.</summary>
-    bool IsHeard(LessonEvent wanted, float delta)
+    bool ShowInstruction(LessonEvent current, float delta)
     {
-        if (!asked) Say(wanted);
+        if (!isAsked) Say(current);
         // None of the tasks can be done with the mouse.
-        else if (!touched && hands.IsClicking) panel.ShowWayOut(SkipLesson);
-        PointAt(wanted.Mate);
-        if (!held) return true;
-        if (touched) heldFor += delta;
-        if (!IsAnswered(wanted) && heldFor < LessonRules.Patience) return false;
-        held = false;
+        else if (!hasInput && userInput.IsClicking) panel.ShowExit(SkipLesson);
+        PointAt(current.Mate);
+        if (!isWaiting) return true;
+        if (hasInput) heldFor += delta;
+        if (!IsAnswered(current) && heldFor < LessonRules.Patience) return false;
+        isWaiting = false;
         queue(match => match.Pace.StopSlowMotion());
         // Free play needs no more instructions.
-        if (wanted.Type == GuideEventType.FreeControl) panel.SayNothing();
+        if (current.Type == GuideEventType.FreeControl) panel.ClearSentence();
         return true;
     }
 
-    void PointAt(int mate)
+    void PointAt(int slot)
     {
-        if (mate > 0 && match.FindPlayerById(IdOf(mate))?.GetPosition() is { } place)
+        if (slot > 0 && match.FindPlayerById(GetPlayerId(slot))?.GetPosition() is { } place)
             panel.ShowTargetArrow(place.x / 10000f, 0, place.y / 10000f);
     }
 
-    void Say(LessonEvent wanted)
+    void Say(LessonEvent current)
     {
-        asked = true;
-        bool again = tried > 0 && wanted == scene!.Task && scene.Performance(false) != "";
-        string text = LTLocalization.Say(again ? scene!.Performance(false) : wanted.Text);
-        if (wanted.Type == GuideEventType.MoveTo) panel.ShowTargetArrow(wanted.Target.x / 10000f, 0, wanted.Target.y / 10000f);
+        isAsked = true;
+        bool again = failures > 0 && current == scene!.Task && scene.Performance(false) != "";
+        string text = LTLocalization.Say(again ? scene!.Performance(false) : current.Text);
+        if (current.Type == GuideEventType.MoveTo) panel.ShowTargetArrow(current.Target.x / 10000f, 0, current.Target.y / 10000f);
         // The teams change ends at half-time.
-        else if (wanted.Type == GuideEventType.Goal)
+        else if (current.Type == GuideEventType.Goal)
             panel.ShowTargetArrow((match.Defines.pitchHalfWL + inNet) / 10000f * match.GetTeam(Side)!.GetAttackDirection(), 0, 0);
         if (text == "") return;
         // A swipe without a button can be made anywhere.
-        ButtonFunction? key = wanted.Type is GuideEventType.Goal or GuideEventType.FreeControl
-            || wanted.Stroke != SwipeDirection.None && wanted.Slot < 0 ? null
-            : wanted.Button != ButtonFunction.e_ButtonFunction_Size ? wanted.Button : ButtonFunction.e_ButtonFunction_Up;
-        int gesture = wanted.Type switch
+        ButtonFunction? key = current.Type is GuideEventType.Goal or GuideEventType.FreeControl
+            || current.Stroke != SwipeDirection.None && current.Slot < 0 ? null
+            : current.Button != ButtonFunction.e_ButtonFunction_Size ? current.Button : ButtonFunction.e_ButtonFunction_Up;
+        int gesture = current.Type switch
         {
             GuideEventType.SwipeUp => 1,
             GuideEventType.SwipeDown or GuideEventType.HoldButton => 2,
             _ => 0,
         };
-        if (wanted.Direction >= 0) panel.ShowGuideInfo(gesture, wanted.Slot, wanted.Direction);
+        if (current.Direction >= 0) panel.ShowGuideInfo(gesture, current.Slot, current.Direction);
         panel.Say(text, key, gesture);
         // Don't wait while the user has to win the ball, unless the user seems to be away.
-        held = !scene!.IsTheirs || IsOurs || !touched && tried == 0 && wanted == scene.Task && idleBefore;
-        idleBefore = !touched;
-        if (!held) return;
-        queue(match => match.Pace.StartSlowMotion(match.GetMatchTimeMs() + slowsFor, SFix.kDotTwo, false));
+        isWaiting = !scene!.OpponentsHaveBall || IsOurs || !hasInput && failures == 0 && current == scene.Task && wasIdle;
+        wasIdle = !hasInput;
+        if (!isWaiting) return;
+        queue(match => match.Pace.StartSlowMotion(match.GetMatchTimeMs() + slowDownTime, SFix.kDotTwo, false));
     }
 
     bool IsNearGoal =>
@@ -262,27 +262,27 @@ partial class MatchRecorder
     bool IsOurs => match.GetPossessionPlayer()?.GetTeamIndex() == Side && match.GetControlSide() != 1 - Side;
 
     /// <summary>Whether the key is pressed or the stick moved, so that the match continues.</summary>
-    bool IsAnswered(LessonEvent wanted)
+    bool IsAnswered(LessonEvent current)
     {
-        if (wanted.Type is GuideEventType.Joystick or GuideEventType.MoveTo) return hands.IsSteering;
-        if (wanted.Type is GuideEventType.Goal or GuideEventType.FreeControl) return hands.IsSteering || hands.Buttons != 0;
-        return (hands.Buttons & 1 << (int)wanted.Button) != 0;
+        if (current.Type is GuideEventType.Joystick or GuideEventType.MoveTo) return userInput.IsSteering;
+        if (current.Type is GuideEventType.Goal or GuideEventType.FreeControl) return userInput.IsSteering || userInput.Buttons != 0;
+        return (userInput.Buttons & 1 << (int)current.Button) != 0;
     }
 
-    bool IsDone(LessonEvent wanted)
+    bool IsDone(LessonEvent current)
     {
-        if (happened) return true;
-        switch (wanted.Type)
+        if (isPlayed) return true;
+        switch (current.Type)
         {
             // The ball goes out of play before the signal of a goal arrives.
             case GuideEventType.Goal: return match.GetStatistics().GetGoalCount(Side) > goalsBefore;
             case GuideEventType.MoveTo:
                 return match.GetPossessionPlayer() is { } man && man.GetTeamIndex() == Side
-                    && FixVector3.Distance(man.GetPosition(), wanted.Target) < wanted.Reach;
+                    && FixVector3.Distance(man.GetPosition(), current.Target) < current.Reach;
             case GuideEventType.Joystick:
-                return asked && !held && PointsWhereAsked(wanted.Direction);
+                return isAsked && !isWaiting && PointsWhereAsked(current.Direction);
             case GuideEventType.ClickButton or GuideEventType.HoldButton or GuideEventType.SwipeUp or GuideEventType.SwipeDown:
-                return wanted.Button switch
+                return current.Button switch
                 {
                     // Completed by winning the ball.
                     ButtonFunction.e_ButtonFunction_Pressure or ButtonFunction.e_ButtonFunction_TeamPressure
@@ -292,8 +292,8 @@ partial class MatchRecorder
                     ButtonFunction.e_ButtonFunction_Shot => match.GetStatistics().GetGoalCount(Side) > goalsBefore,
                     ButtonFunction.e_ButtonFunction_Sprint or ButtonFunction.e_ButtonFunction_Switch
                         or ButtonFunction.e_ButtonFunction_Skill =>
-                        asked && !held && match.GetInputController(0).GetHoldTime(wanted.Button)
-                            > (wanted.Type == GuideEventType.HoldButton ? longPress : 0),
+                        isAsked && !isWaiting && match.GetInputController(0).GetHoldTime(current.Button)
+                            > (current.Type == GuideEventType.HoldButton ? longPress : 0),
                     _ => false,
                 };
             default: return false;
@@ -314,23 +314,23 @@ partial class MatchRecorder
     bool IsLost()
     {
         if (!match.IsHoldFlagSet()) return !awaitsRestart;
-        if (scene!.IsTheirs && Current == scene.Task) return false;
+        if (scene!.OpponentsHaveBall && Current == scene.Task) return false;
         return !IsOurs && LessonRules.HasTakenBall(match, 1 - Side);
     }
 
     // Events without a task
 
-    void SlowDown(LessonEvent wanted)
+    void SlowDown(LessonEvent current)
     {
-        ulong left = wanted.Left("EndTime", match, eventStart, 0);
-        if (!asked)
+        ulong left = current.Left("EndTime", match, eventStart, 0);
+        if (!isAsked)
         {
-            asked = true;
+            isAsked = true;
             tip = pointedAt = 0;
             Zoom(0.3f, -4);
-            queue(match => match.Pace.StartSlowMotion(match.GetMatchTimeMs() + left, wanted.PlayRate, true));
+            queue(match => match.Pace.StartSlowMotion(match.GetMatchTimeMs() + left, current.PlayRate, true));
         }
-        LessonEvent[] tips = wanted.Tips;
+        LessonEvent[] tips = current.Tips;
         while (tip < tips.Length && tips[tip].Left("Time", match, sceneStart, 0) == 0)
         {
             LessonEvent one = tips[tip++];
@@ -346,22 +346,22 @@ partial class MatchRecorder
     }
 
     /// <summary>Shows a dialogue line by line while the match is stopped.</summary>
-    void Talk(LessonEvent wanted, float delta)
+    void Talk(LessonEvent current, float delta)
     {
-        if (!asked)
+        if (!isAsked)
         {
-            asked = true;
-            ShowLine(wanted.ID);
+            isAsked = true;
+            ShowLine(current.ID);
         }
-        HearOut(delta);
+        WaitForLine(delta);
     }
 
     /// <summary>A key press continues with the next line, and after the last one with the match.</summary>
-    void HearOut(float delta)
+    void WaitForLine(float delta)
     {
         bool pressed = IsNewlyPressed();
         // A missing line takes no time.
-        if (linePatience > 0 && ((heldFor += delta) < linePatience || !pressed)) return;
+        if (minLineTime > 0 && ((heldFor += delta) < minLineTime || !pressed)) return;
         if (match.Tables.GetFirstMatchGuideByID(dialogID) is { Continue: true })
         {
             ShowLine(dialogID + 1);
@@ -380,7 +380,7 @@ partial class MatchRecorder
     void PlayOn()
     {
         ProcessNum = 3;
-        SetState(record is { Frames.Count: > 0 } ? MatchRecorderState.Playing : MatchRecorderState.None);
+        SetState(record is { Inputs.Count: > 0 } ? MatchRecorderState.Playing : MatchRecorderState.None);
     }
 
     void ShowLine(int line)
@@ -389,32 +389,32 @@ partial class MatchRecorder
         SetState(MatchRecorderState.Guide);
         ProcessNum = 0;
         heldFor = 0;
-        linePatience = panel.ShowGuideDialog(dialogID, pagePatience);
+        minLineTime = panel.ShowGuideDialog(dialogID, pagePatience);
     }
 
     /// <summary>The answer decides the next line as well as the next scene.</summary>
     void AskForTeam(float delta)
     {
-        if (asked)
+        if (isAsked)
         {
-            if (dialogID > 0) HearOut(delta);
+            if (dialogID > 0) WaitForLine(delta);
             return;
         }
-        (asked, dialogID) = (true, 0);
+        (isAsked, dialogID) = (true, 0);
         SetState(MatchRecorderState.Guide);
         ProcessNum = 0;
         panel.ShowTeamChoice();
     }
 
-    void Count(LessonEvent wanted, float delta)
+    void Count(LessonEvent current, float delta)
     {
-        if (!asked)
+        if (!isAsked)
         {
-            asked = true;
+            isAsked = true;
             ProcessNum = 0;
-            panel.ShowGuideCD(wanted.Second, LTLocalization.Say(wanted.Text));
+            panel.ShowGuideCD(current.Second, LTLocalization.Say(current.Text));
         }
-        if ((heldFor += delta) < wanted.Second) return;
+        if ((heldFor += delta) < current.Second) return;
         ProcessNum = 3;
         NextEvent();
     }

@@ -12,7 +12,7 @@ partial class MatchRecorder
     InputRecord? recordingFrom;
     bool startRecordOnSetPiece;
     /// <summary>Whether the match waits until the user moves the stick.</summary>
-    bool prepares;
+    bool isPreparing;
 
     public bool IsRecording => recording != null || startRecordOnSetPiece;
 
@@ -23,9 +23,9 @@ partial class MatchRecorder
         if (startRecordOnSetPiece && match.IsPlayStopped()) BeginRecord();
         if (recording is { } into)
         {
-            FrameInput given = Side == 1 ? side1 : side0;
-            if ((given.joystickX, given.joystickY) != (0, 0)) prepares = false;
-            if (!prepares) ProcessRecording(given, into);
+            FrameInput input = Side == 1 ? side1 : side0;
+            if ((input.joystickX, input.joystickY) != (0, 0)) isPreparing = false;
+            if (!isPreparing) ProcessRecording(input, into);
         }
         UpdateController();
     }
@@ -36,19 +36,19 @@ partial class MatchRecorder
         if (!Enable || state != MatchRecorderState.Playing || record == null) return;
         // At the end all buttons are released; the scene continues in the next tick.
         InputController controller = match.GetInputController(1);
-        controller.SetInput(frame < record.Frames.Count ? record.Frames[frame++] : neutral);
+        controller.SetInput(frame < record.Inputs.Count ? record.Inputs[frame++] : neutral);
         controller.Sample(default);
         if (controller.GetDoubleTap(ButtonFunction.e_ButtonFunction_Shot)) controller.SetSwipeDirection(SwipeDirection.Up);
     }
 
-    void ProcessRecording(FrameInput given, List<FrameInput> into)
+    void ProcessRecording(FrameInput input, List<FrameInput> into)
     {
         // By now the controller has processed the previous frame. A double tap while sprinting triggers the skill.
         if (into.Count > 0 && into[^1].IsDown(ButtonFunction.e_ButtonFunction_Sprint) && IsDoubleTapped())
             into[^1].swipe = SwipeDirection.Up;
         into.Add(new()
         {
-            buttons = given.buttons, joystickX = given.joystickX, joystickY = given.joystickY, swipe = given.swipe,
+            buttons = input.buttons, joystickX = input.joystickX, joystickY = input.joystickY, swipe = input.swipe,
         });
     }
 
@@ -61,7 +61,7 @@ partial class MatchRecorder
     }
 
     /// <summary>Returns control to the user, also after a pause.</summary>
-    void GiveBack()
+    void ReturnControl()
     {
         record = null;
         SetState(MatchRecorderState.None);
@@ -107,9 +107,9 @@ partial class MatchRecorder
             RandomState = match.Random.GetState(), AiLevel = match.Difficulty.GetAiLevel(), Ball = ball.FlattenZ(), Side = Side,
             Holder = (match.GetPossessionPlayer()?.GetPlayerIndex() ?? -1) + 1, Clock = match.GetMatchClock(),
             SetPiece = match.IsPlayStopped() ? match.GetSetPieceType() : SetPieceType.None,
-            Places = [.. Players.Select(player => player.GetPosition())],
+            Positions = [.. Players.Select(player => player.GetPosition())],
         };
-        (recording, prepares) = ([], true);
+        (recording, isPreparing) = ([], true);
         // No slow motion and no replays while the user is playing for a recording.
         queue(match => match.RecorderState = MatchRecorderState.Recording);
     }
@@ -117,15 +117,15 @@ partial class MatchRecorder
     /// <summary>Returns false, without writing a file, if nothing was recorded.</summary>
     public bool StopRecord(string file)
     {
-        (startRecordOnSetPiece, prepares) = (false, false);
+        (startRecordOnSetPiece, isPreparing) = (false, false);
         if (recording is not { } frames || recordingFrom is not { } from) return false;
         recording = null;
         queue(match => match.RecorderState = Enable ? MatchRecorderState.Playing : MatchRecorderState.None);
         if (frames.Count == 0) return false;
-        from.Frames.AddRange(frames);
+        from.Inputs.AddRange(frames);
         using MemoryStream bytes = new();
         from.Write(bytes);
-        WholeFile.Write(file, bytes.ToArray());
+        AtomicFile.Write(file, bytes.ToArray());
         return true;
     }
 }

@@ -6,7 +6,7 @@ namespace Game;
 // Drills of the academy: the user chooses one of two, plays it and sees the result. After both, the training is complete.
 partial class MatchRecorder
 {
-    const float choiceComes = 0.5f;
+    const float choiceDelay = 0.5f;
 
     bool success, showTrainingReward;
     int choiceMask, lastChoice = -1;
@@ -25,7 +25,7 @@ partial class MatchRecorder
         {
             panel.HideSkip();
             if (IsChosen) SkipScenes();
-            else LeaveOut();
+            else SkipCurrentScene();
         });
         panel.OnClickTrainingReward = () => AddRecorderEvent(() => panel.ShowGuideChoice(choiceMask, lastChoice));
     }
@@ -36,8 +36,8 @@ partial class MatchRecorder
         XmlElement choice = script.Choice!;
         choiceTrainProcessID = choice.GetAttribute("record").Split('|');
         foreach (XmlElement one in choice.ChildNodes.OfType<XmlElement>())
-            foreach (string said in (string[])["Title", "Score", "Reward"])
-                one.SetAttribute(said, LTLocalization.Say(one.GetAttribute(said)));
+            foreach (string attribute in (string[])["Title", "Score", "Reward"])
+                one.SetAttribute(attribute, LTLocalization.Say(one.GetAttribute(attribute)));
         AddRecorderEvent(() =>
         {
             panel.InitGuideChoice(choice.ChildNodes);
@@ -48,11 +48,11 @@ partial class MatchRecorder
     /// <summary>Returns to the choice of drills, after a drill or at the beginning.</summary>
     void UpdateTraining()
     {
-        isUp = false;
-        ForgetSentence();
+        isReady = false;
+        ClearInstruction();
         ProcessNum = 0;
         SetState(MatchRecorderState.None);
-        After(choiceComes, ShowChoice);
+        CallAfter(choiceDelay, ShowChoice);
     }
 
     void ShowChoice()
@@ -87,9 +87,9 @@ partial class MatchRecorder
 
     void OnChoiceTeam(int team)
     {
-        if (Current is not { Type: GuideEventType.TeamChoice } wanted || team >= wanted.Choice.Length) return;
-        nextRecord = wanted.Choice[team];
-        if (int.TryParse(wanted.Dialog.ElementAtOrDefault(team), out int line)) ShowLine(line);
+        if (Current is not { Type: GuideEventType.TeamChoice } current || team >= current.Choice.Length) return;
+        nextRecord = current.Choice[team];
+        if (int.TryParse(current.Dialog.ElementAtOrDefault(team), out int line)) ShowLine(line);
         else GoOn();
     }
 

@@ -14,10 +14,10 @@ sealed partial class MatchRecorder : IMatchInput
     /// <summary>Seconds between two scenes, and between a failure and the next try.</summary>
     const float betweenScenes = 0.4f, beforeAgain = 0.8f;
     /// <summary>Raw units. With each failure to score, the player starts this much closer to the goal.</summary>
-    const long nearer = 70000;
+    const long advancePerFailure = 70000;
 
     readonly IMatchInput source;
-    readonly IHands hands;
+    readonly IUserInput userInput;
     readonly ILessonPanel panel;
     readonly Action<Action<MatchSimulation>> queue;
     readonly Func<string, byte[]?> files;
@@ -28,15 +28,15 @@ sealed partial class MatchRecorder : IMatchInput
     LessonScene? scene;
     InputRecord? record;
     string currentRecord = "", nextRecord = "";
-    int eventIndex = -1, tried;
+    int eventIndex = -1, failures;
     /// <summary>In ms of match time.</summary>
     ulong sceneStart, eventStart;
-    float waits;
-    Action? then;
+    float delay;
+    Action? delayedCall;
     /// <summary>Whether the players of the scene are in position.</summary>
-    bool isUp;
+    bool isReady;
     /// <summary>Whether the lesson has positioned players. Until then, the match arranges its restarts as usual.</summary>
-    bool arranges;
+    bool arrangesRestarts;
     /// <summary>Whether the scene began with a restart that has not been taken yet.</summary>
     bool awaitsRestart;
     /// <summary>Each team's goals when the scene began, and how many of them had a scorer.</summary>
@@ -49,10 +49,10 @@ sealed partial class MatchRecorder : IMatchInput
     void AddRecorderEvent(RecorderEvent command) => events.Add(command);
 
     /// <summary>`queue`: makes changes to the match between two steps. `files`: returns a lesson's file by name.</summary>
-    public MatchRecorder(IMatchInput source, IHands hands, ILessonPanel panel, Action<Action<MatchSimulation>> queue,
+    public MatchRecorder(IMatchInput source, IUserInput hands, ILessonPanel panel, Action<Action<MatchSimulation>> queue,
         Func<string, byte[]?>? files = null)
     {
-        (this.source, this.hands, this.panel, this.queue) = (source, hands, panel, queue);
+        (this.source, this.userInput, this.panel, this.queue) = (source, hands, panel, queue);
         this.files = files ?? ReadFile;
     }
 
@@ -65,21 +65,21 @@ sealed partial class MatchRecorder : IMatchInput
     int steps = 3;
 
     /// <summary>Steps per tick: 3, or 0 while the match is stopped.</summary>
-    public int ProcessNum { get => prepares ? 0 : steps; private set => steps = value; }
+    public int ProcessNum { get => isPreparing ? 0 : steps; private set => steps = value; }
     MatchRecorderState state;
     public MatchRecorderState RecorderState
     {
-        get => prepares ? MatchRecorderState.Prepare : recording != null ? MatchRecorderState.Recording : state;
+        get => isPreparing ? MatchRecorderState.Prepare : recording != null ? MatchRecorderState.Recording : state;
         private set => state = value;
     }
     /// <summary>ID of the current scene, for error messages.</summary>
     public string Scene => scene?.ID ?? "";
 
     /// <summary>Scenes that the user has skipped or failed too often.</summary>
-    public List<string> GivenUp { get; } = [];
+    public List<string> SkippedScenes { get; } = [];
 
     /// <summary>Whether the lesson was played to the end of the half.</summary>
-    public bool IsWhole { get; private set; }
+    public bool IsComplete { get; private set; }
 
     LessonEvent? Current =>
         scene != null && eventIndex >= 0 && eventIndex < scene.Events.Length ? scene.Events[eventIndex] : null;
@@ -119,27 +119,27 @@ sealed partial class MatchRecorder : IMatchInput
     }
 
     /// <summary>Whether the lesson, not the match, arranges restarts.</summary>
-    bool CheckEnable() => Enable && arranges;
+    bool CheckEnable() => Enable && arrangesRestarts;
 
     /// <summary>Called once per tick, before the match advances.</summary>
     public void Process(float delta)
     {
         // Recording begins when the user moves the stick.
-        if (prepares && hands.IsSteering) prepares = false;
-        if (!Enable || prepares) return;
+        if (isPreparing && userInput.IsSteering) isPreparing = false;
+        if (!Enable || isPreparing) return;
         try
         {
             RecorderEvent[] now = [.. events];
             events.Clear();
             foreach (RecorderEvent command in now) command();
             if (!Enable) return;
-            if (then is { } next)
+            if (delayedCall is { } next)
             {
-                if ((waits -= delta) > 0) return;
-                then = null;
+                if ((delay -= delta) > 0) return;
+                delayedCall = null;
                 next();
             }
-            else if (isUp) ProcessScene(delta);
+            else if (isReady) ProcessScene(delta);
         }
         catch (Exception fault) when (fault is not OutOfMemoryException)
         {
@@ -148,80 +148,80 @@ sealed partial class MatchRecorder : IMatchInput
         }
     }
 
-    void After(float seconds, Action call) => (waits, then) = (seconds, call);
+    void CallAfter(float seconds, Action call) => (delay, delayedCall) = (seconds, call);
 
     /// <summary>Positions the players and starts the scene.</summary>
     void StartPlay()
     {
         bool again = scene?.ID == currentRecord;
-        if (!again) tried = 0;
+        if (!again) failures = 0;
         scene = script.Find(currentRecord) ?? throw new InvalidDataException($"there is no scene \"{currentRecord}\"");
         nextRecord = scene.NextID;
         int players = match.Options.MatchPlayer1.Count + match.Options.MatchPlayer2.Count;
         record = InputRecord.Read(
             files(scene.ID) ?? throw new InvalidDataException($"the scene \"{scene.ID}\" has no recording"), players);
-        (isUp, eventIndex, frame, touched) = (false, -1, 0, false);
-        ForgetSentence();
+        (isReady, eventIndex, frame, hasInput) = (false, -1, 0, false);
+        ClearInstruction();
         panel.HideSkip();
         panel.ShowCtrlBtn(scene.HidesControls ? 0 : -1);
-        SetState(record.Frames.Count > 0 ? MatchRecorderState.Playing : MatchRecorderState.None);
+        SetState(record.Inputs.Count > 0 ? MatchRecorderState.Playing : MatchRecorderState.None);
         ProcessNum = 3;
-        if (tried == 0 && record.Clock != 0 && !scene.HidesTime) TellMinute(record.Clock);
-        uint luck = (uint)tried;
+        if (failures == 0 && record.Clock != 0 && !scene.HidesTime) AnnounceMinute(record.Clock);
+        uint luck = (uint)failures;
         LessonScene current = scene;
         InputRecord from = record;
         queue(match =>
         {
-            for (int side = 0; side < 2; side++) PutScore(match, side, again);
-            PutUp(match, current, from, luck);
+            for (int side = 0; side < 2; side++) ResetScore(match, side, again);
+            SetUpScene(match, current, from, luck);
         });
     }
 
     /// <summary>Repeating a scene also resets the score.</summary>
-    void PutScore(MatchSimulation match, int side, bool again)
+    void ResetScore(MatchSimulation match, int side, bool again)
     {
         MatchStatistics statistics = match.GetStatistics();
         TeamData team = match.GetTeam(side)!.GetTeamData();
         if (!again) score[side] = (statistics.GetGoalCount(side), team.GoalTime.Count);
         if (statistics.GetGoalCount(side) == score[side].All) return;
         statistics.SetGoalCount(side, score[side].All);
-        team.ForgetGoals(score[side].Named);
+        team.KeepFirstGoals(score[side].Named);
         AppFacade.Instance.SendMessageCommand(NotiConst.Goal_Scored);
     }
 
     /// <summary>Announces the minute after the clock has jumped.</summary>
-    void TellMinute(ulong clock)
+    void AnnounceMinute(ulong clock)
     {
         string half = LTLocalization.GetText(clock < match.Defines.kFirstHalfTime ? "Game3" : "Game4");
         string minute = string.Format(half, clock * (ulong)match.MatchTimeSpeed / 60000);
         AppFacade.Instance.SendMessageCommand(NotiConst.Match_Event_Notify, new object[] { minute, 3, 0 });
     }
 
-    void PutUp(MatchSimulation match, LessonScene current, InputRecord from, uint luck)
+    void SetUpScene(MatchSimulation match, LessonScene current, InputRecord from, uint luck)
     {
         MatchReferee referee = match.GetReferee();
         match.Pace.StopSlowMotion();
-        (match.NoPass, match.NoPerk, match.ShotsGoIn) = (current.NoPass, current.NoPerk, current.ShotsGoIn);
+        (match.NoPass, match.NoPerk, match.ShotsAlwaysScore) = (current.NoPass, current.NoPerk, current.ShotsGoIn);
         // No replays during a lesson.
         match.RecorderState = MatchRecorderState.Playing;
-        if (from.Clock != 0 || from.Frames.Count > 0) match.Random.SetState(from.RandomState + luck);
+        if (from.Clock != 0 || from.Inputs.Count > 0) match.Random.SetState(from.RandomState + luck);
         match.Difficulty.ApplyAiLevel(from.Clock != 0 ? from.AiLevel : defaultDifficulty);
-        int controller = from.Frames.Count > 0 ? 1 : 0;
+        int controller = from.Inputs.Count > 0 ? 1 : 0;
         if (from.Clock != 0)
         {
-            arranges = true;
+            arrangesRestarts = true;
             match.SetHoldFlag();
             match.EnableInput();
             if (from.SetPiece != SetPieceType.None) match.BeginSetPiece(from.SetPiece);
             else referee.ResumePlay();
             MatchPlayer? holder = from.Holder == 0 ? null : match.FindPlayerById(from.Holder - 1);
             FixVector3 ahead = current.Task is { Type: GuideEventType.Goal }
-                ? new(nearer * luck * match.GetTeam(from.Side)!.GetAttackDirection(), 0, 0) : default;
-            FixVector3[] places = [.. from.Places];
+                ? new(advancePerFailure * luck * match.GetTeam(from.Side)!.GetAttackDirection(), 0, 0) : default;
+            FixVector3[] positions = [.. from.Positions];
             // With fewer than eleven players per team, a player's number is not his index.
-            int place = match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers()).ToList().IndexOf(holder!);
-            if ((uint)place < places.Length) places[place] += ahead;
-            referee.SetupRecordedSituation(from.Ball + ahead, holder, from.Clock, from.Side, controller, places);
+            int index = match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers()).ToList().IndexOf(holder!);
+            if ((uint)index < positions.Length) positions[index] += ahead;
+            referee.SetupRecordedSituation(from.Ball + ahead, holder, from.Clock, from.Side, controller, positions);
         }
         else
         {
@@ -236,7 +236,7 @@ sealed partial class MatchRecorder : IMatchInput
         }
         awaitsRestart = from.SetPiece != SetPieceType.None;
         sceneStart = eventStart = match.GetMatchTimeMs();
-        isUp = true;
+        isReady = true;
         // Each try is a recording of its own.
         if (recording != null) BeginRecord();
         NextEvent();
@@ -260,25 +260,25 @@ sealed partial class MatchRecorder : IMatchInput
     /// <summary>Continues with the next event of the scene.</summary>
     void NextEvent()
     {
-        ForgetSentence();
+        ClearInstruction();
         eventIndex++;
         eventStart = match.GetMatchTimeMs();
         goalsBefore = match.GetStatistics().GetGoalCount(Side);
-        happened = begun = false;
+        isPlayed = hasBegun = false;
         if (Current == null) EndScene();
     }
 
     /// <summary>Called after the last event of a scene, or after too many failures.</summary>
     void EndScene()
     {
-        isUp = false;
-        tried = 0;
-        ForgetSentence();
+        isReady = false;
+        failures = 0;
+        ClearInstruction();
         currentRecord = nextRecord;
         if (currentRecord == "NextPhase")
         {
-            IsWhole = true;
-            if (GivenUp.Count == 0) panel.RememberLesson();
+            IsComplete = true;
+            if (SkippedScenes.Count == 0) panel.RememberLesson();
             DisableRecorder();
             queue(match => match.GetReferee().EndPeriod(false));
         }
@@ -291,26 +291,26 @@ sealed partial class MatchRecorder : IMatchInput
     void ShowNext()
     {
         panel.ActivateCanvasMask();
-        After(betweenScenes, StartPlay);
+        CallAfter(betweenScenes, StartPlay);
     }
 
     /// <summary>Repeats a failed scene with another random seed, or continues with the next scene after several tries. Tries
     /// without any input don't count.</summary>
     void Fail()
     {
-        isUp = false;
-        ForgetSentence();
-        if (touched) tried++;
-        if (tried >= LessonRules.Tries) GivenUp.Add($"{Scene}, event {eventIndex + 1}");
-        After(beforeAgain, tried >= LessonRules.Tries ? EndScene : ShowNext);
+        isReady = false;
+        ClearInstruction();
+        if (hasInput) failures++;
+        if (failures >= LessonRules.MaxFailures) SkippedScenes.Add($"{Scene}, event {eventIndex + 1}");
+        CallAfter(beforeAgain, failures >= LessonRules.MaxFailures ? EndScene : ShowNext);
     }
 
     /// <summary>Ends the lesson and returns control to the user.</summary>
     public void DisableRecorder()
     {
         if (!Enable) return;
-        Enable = isUp = false;
-        then = null;
+        Enable = isReady = false;
+        delayedCall = null;
         ProcessNum = 3;
         SetState(MatchRecorderState.None);
         panel.DeactiveGuideUI();
@@ -318,24 +318,24 @@ sealed partial class MatchRecorder : IMatchInput
         {
             match.Pace.StopSlowMotion();
             match.RecorderState = MatchRecorderState.None;
-            match.NoPass = match.NoPerk = match.ShotsGoIn = false;
+            match.NoPass = match.NoPerk = match.ShotsAlwaysScore = false;
             match.Difficulty.ApplyAiLevel(defaultDifficulty);
-            if (record is { Frames.Count: > 0 }) TakeOver(match, Side, 0);
+            if (record is { Inputs.Count: > 0 }) TakeOver(match, Side, 0);
             match.GetReferee().EndLesson();
         });
     }
 
     /// <summary>Skips the current scene, from the pause menu.</summary>
-    public void SkipScene() => AddRecorderEvent(LeaveOut);
+    public void SkipScene() => AddRecorderEvent(SkipCurrentScene);
 
-    void LeaveOut()
+    void SkipCurrentScene()
     {
         // Between two scenes there is nothing to skip, except another try of a failed scene.
-        if (!isUp && (then == null || tried == 0)) return;
+        if (!isReady && (delayedCall == null || failures == 0)) return;
         // No reward for a skipped drill.
         showTrainingReward = false;
         panel.HideGuideChoice();
-        GivenUp.Add($"{Scene}, skipped");
+        SkippedScenes.Add($"{Scene}, skipped");
         EndScene();
     }
 
@@ -358,5 +358,5 @@ sealed partial class MatchRecorder : IMatchInput
 
     public int Ready => source.Ready;
     public InputContext Context => source.Context with { IsRecorderOn = Enable || source.Context.IsRecorderOn };
-    public bool GoesOn() => source.GoesOn();
+    public bool TryContinue() => source.TryContinue();
 }

@@ -6,10 +6,10 @@ public sealed class GuideManager : Manager
 {
     const string folder = "guideprefab/", panels = "ui/Guide/", module = "Game";
     /// <summary>Sorting order: above the panels, below the loading screen.</summary>
-    const int above = 600;
+    const int sorting = 600;
     const string luaFunc = "guideCallBack", luaFinishFunc = "finishCallBack", luaNodeFunc = "nodeCallBack";
     /// <summary>Seconds to skip when the guide continues, to get past the clip that has paused it.</summary>
-    const double pastThePause = 0.5;
+    const double secondsToSkip = 0.5;
 
     string guideIndex = "", curGuideName = "";
     Director? curGuide;
@@ -47,9 +47,9 @@ public sealed class GuideManager : Manager
         }
         DestroyGuide();
         // A guide may have a layout of its own.
-        TLObj = Assets.Has<Layout>(panels + name) ? Assets.Load<Layout>(panels + name)!.MakeScreen(Node) : new Node(name, Node);
+        TLObj = Assets.Has<Layout>(panels + name) ? Assets.Load<Layout>(panels + name)!.MakeCanvas(Node) : new Node(name, Node);
         TLObj.Name = name;
-        if (TLObj.Find<Canvas>() is { } canvas) canvas.Sorting = above;
+        if (TLObj.Find<Canvas>() is { } canvas) canvas.Sorting = sorting;
         curGuide = TLObj.Add<Director>(director => director.Timeline = timeline);
         return curGuide;
     }
@@ -84,7 +84,7 @@ public sealed class GuideManager : Manager
         }
         if (director.Speed != 0) return true;
         director.Speed = 1;
-        GuideTime(pastThePause);
+        GuideTime(secondsToSkip);
         return true;
     }
 

@@ -25,9 +25,9 @@ public sealed class ResetPosControlAsset : ClipAsset
 
 sealed class MatchCutsceneBehaviour(ResetPosControlAsset clip, Node? fadeTrans, Director? pd) : ClipBehaviour
 {
-    const int holds = -1, watchesNothing = -2;
+    const int freeze = -1, noCheck = -2;
     bool checkDone;
-    int tried;
+    int failures;
     MatchFade? matchFade;
 
     public override void OnStart()
@@ -37,11 +37,11 @@ sealed class MatchCutsceneBehaviour(ResetPosControlAsset clip, Node? fadeTrans, 
         if (fadeTrans.Alive() is { } fader) matchFade = fader.Find<MatchFade>();
     }
 
-    public override void OnFrame()
+    public override void OnTick()
     {
-        if (checkDone || clip.frame == watchesNothing || Launch.Instance is not { Match: { } match } launch) return;
+        if (checkDone || clip.frame == noCheck || Launch.Instance is not { Match: { } match } launch) return;
         TutorialCheckType step = clip.checkType;
-        if (clip.frame == holds)
+        if (clip.frame == freeze)
         {
             // Only once: repositioning the players again and again would make them jitter.
             checkDone = true;
@@ -49,21 +49,21 @@ sealed class MatchCutsceneBehaviour(ResetPosControlAsset clip, Node? fadeTrans, 
             launch.ProcessNum = 0;
             return;
         }
-        bool keeps = step == TutorialCheckType.Position;
-        if (IsLost(match) || keeps && IsBallOutOfArea(match))
+        bool mustKeepBall = step == TutorialCheckType.Position;
+        if (IsLost(match) || mustKeepBall && IsBallOutOfArea(match))
         {
             Fail();
             return;
         }
-        if (keeps || match.GetPossessionPlayer() is not { } man || man.GetTeam() != match.GetLocalTeam()) return;
+        if (mustKeepBall || match.GetPossessionPlayer() is not { } man || man.GetTeam() != match.GetLocalTeam()) return;
         switch (Judge(step, man.GetCurrentActionType()))
         {
-            case true: GoOn(); break;
+            case true: Continue(); break;
             case false: Fail(); break;
         }
     }
 
-    void GoOn()
+    void Continue()
     {
         checkDone = true;
         if (pd.Alive() is not { } director) return;
@@ -73,15 +73,15 @@ sealed class MatchCutsceneBehaviour(ResetPosControlAsset clip, Node? fadeTrans, 
 
     public override void OnStop()
     {
-        if (clip.frame == holds && Launch.Instance is { } launch) launch.ProcessNum = 3;
+        if (clip.frame == freeze && Launch.Instance is { } launch) launch.ProcessNum = 3;
     }
 
     void Fail()
     {
         if (matchFade.Alive() is not { } fader || pd.Alive() is not { } director) return;
-        if (++tried >= LessonRules.Tries)
+        if (++failures >= LessonRules.MaxFailures)
         {
-            GoOn();
+            Continue();
             return;
         }
         checkDone = true;
@@ -158,43 +158,43 @@ public sealed class AskControlAsset : ClipAsset
 sealed class AskControlBehaviour(AskControlAsset clip) : ClipBehaviour
 {
     /// <summary>Radius in metres within which the player has reached the ring.</summary>
-    const float onRing = 2;
+    const float ringRadius = 2;
 
-    bool waits;
-    float touched;
-    ResumeTimeline? place;
+    bool isWaiting;
+    float inputTime;
+    ResumeTimeline? ringTrigger;
 
     public override void OnStart()
     {
-        (waits, touched) = (true, 0);
+        (isWaiting, inputTime) = (true, 0);
         if (clip.ring != default) MatchPanelView.Instance?.ShowTargetArrow(clip.ring.X, 0, clip.ring.Z);
         ButtonFunction key = LessonScript.BtnToFunction(clip.button);
         ((ILessonPanel?)MatchPanelView.Instance)?.Say(LTLocalization.Say(clip.text),
             key == ButtonFunction.e_ButtonFunction_Size ? ButtonFunction.e_ButtonFunction_Up : key);
     }
 
-    public override void OnFrame()
+    public override void OnTick()
     {
         if (Launch.Instance is not { IsPaused: false } launch) return;
-        if (place.Alive() != null) WaitForRing(launch);
-        if (!waits) return;
+        if (ringTrigger.Alive() != null) WaitForRing(launch);
+        if (!isWaiting) return;
         (launch.ProcessNum, Director.Speed) = (0, 0);
-        launch.Controls.ForgetPresses();
-        IHands hands = launch.Controls;
+        launch.Controls.ClearPresses();
+        IUserInput hands = launch.Controls;
         bool runs = hands.IsSteering, kicks = (hands.Buttons & LocalController.Kicks) != 0;
-        if (runs || hands.Buttons != 0) touched += App.Delta;
-        if (kicks || clip.button == "" && runs || touched > LessonRules.Patience) GoOn();
+        if (runs || hands.Buttons != 0) inputTime += App.Delta;
+        if (kicks || clip.button == "" && runs || inputTime > LessonRules.Patience) Continue();
     }
 
-    void GoOn()
+    void Continue()
     {
-        waits = false;
+        isWaiting = false;
         Director.Speed = 1;
         if (Launch.Instance is { } launch) launch.ProcessNum = 3;
         if (clip.ring == default) return;
-        touched = 0;
+        inputTime = 0;
         Node ring = new("ring", Director.Node) { Position = clip.ring };
-        place = ring.Add<ResumeTimeline>(one => (one.pd, one.reach) = (Director, onRing));
+        ringTrigger = ring.Add<ResumeTimeline>(one => (one.pd, one.reach) = (Director, ringRadius));
         ring.Add<PauseTimeline>(one => one.pd = Director);
     }
 
@@ -202,23 +202,23 @@ sealed class AskControlBehaviour(AskControlAsset clip) : ClipBehaviour
     void WaitForRing(Launch launch)
     {
         if (launch is { Match: { } match, Scene: { } scene })
-            place!.who = scene.Players.FirstOrDefault(one => one.Player == PlayerHubMgr.Steered(match))?.Node;
-        if ((touched += App.Delta) > LessonRules.Patience) Director.Speed = 1;
+            ringTrigger!.who = scene.Players.FirstOrDefault(one => one.Player == PlayerHubMgr.GetUserPlayer(match))?.Node;
+        if ((inputTime += App.Delta) > LessonRules.Patience) Director.Speed = 1;
         if (Director.Speed != 0) LeaveRing();
     }
 
     void LeaveRing()
     {
-        place.Alive()?.Node.Destroy();
-        place = null;
+        ringTrigger.Alive()?.Node.Destroy();
+        ringTrigger = null;
         MatchPanelView.Instance?.HideTargetArrow();
     }
 
     public override void OnStop()
     {
-        if (waits) GoOn();
+        if (isWaiting) Continue();
         LeaveRing();
-        ((ILessonPanel?)MatchPanelView.Instance)?.SayNothing();
+        ((ILessonPanel?)MatchPanelView.Instance)?.ClearSentence();
     }
 }
 

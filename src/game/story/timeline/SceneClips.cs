@@ -38,9 +38,9 @@ sealed class FocusControlBehaviour(FocusControlAsset clip, Director director) : 
         ToFront(focus);
         if (anim.Alive() is { } shown) shown.Active = true;
         ToFront(transparentMask);
-        if (clip.clickToSkip && transparentMask.Alive() is { } way)
+        if (clip.clickToSkip && transparentMask.Alive() is { } maskNode)
         {
-            ClickToSkip skip = way.Find<ClickToSkip>() ?? way.Add<ClickToSkip>();
+            ClickToSkip skip = maskNode.Find<ClickToSkip>() ?? maskNode.Add<ClickToSkip>();
             (skip.clickToSkip, skip.skipTo, skip.pd) = (true, clip.skipTo, pd);
         }
         (played, closed) = (true, false);
@@ -81,7 +81,7 @@ public sealed class ClickToSkip : Component
 
     protected override void OnCreate()
     {
-        if (Node.Find<Widget>() is { } place) place.Clicked = OnClickToSkip;
+        if (Node.Find<Widget>() is { } widget) widget.Clicked = OnClickToSkip;
     }
 
     public void OnClickToSkip()
@@ -111,22 +111,22 @@ sealed class FadeClipBehaviour(FadeControlAsset clip, Image? image) : ClipBehavi
 
     public override void OnStart()
     {
-        if (image.Alive() is not { } picture) return;
-        from = clip.fadeType == FadeType.FadeIn ? 0 : picture.Color.W;
-        picture.Color = picture.Color with { W = from };
+        if (image.Alive() is not { } target) return;
+        from = clip.fadeType == FadeType.FadeIn ? 0 : target.Color.W;
+        target.Color = target.Color with { W = from };
     }
 
     /// <summary>Depends on time, not on the number of frames, so that the target is reached at any frame rate.</summary>
-    public override void OnFrame()
+    public override void OnTick()
     {
-        if (image.Alive() is not { } picture) return;
+        if (image.Alive() is not { } target) return;
         float done = clip.Length <= 0 ? 1 : Math.Clamp((float)((Director.Time - clip.Start) / clip.Length), 0, 1);
-        picture.Color = picture.Color with { W = Maths.Lerp(from, clip.targetAlpha / 255f, done) };
+        target.Color = target.Color with { W = Maths.Lerp(from, clip.targetAlpha / 255f, done) };
     }
 
     public override void OnStop()
     {
-        if (image.Alive() is { } picture) picture.Color = picture.Color with { W = clip.targetAlpha / 255f };
+        if (image.Alive() is { } target) target.Color = target.Color with { W = clip.targetAlpha / 255f };
     }
 }
 
@@ -170,7 +170,7 @@ public sealed class CameraAsset : ClipAsset
 
 sealed class CameraBehaviour(CameraAsset clip, Camera? camera) : ClipBehaviour
 {
-    public override void OnFrame()
+    public override void OnTick()
     {
         if (camera.Alive() is not { } eye) return;
         float t = clip.Length <= 0 ? 1 : (float)Math.Clamp((Director.Time - clip.Start) / clip.Length, 0, 1);

@@ -24,14 +24,14 @@ public class AnimatedTip(Node node) : AnimationTextItem(node)
 /// <summary>The name of a tactical move, with a number.</summary>
 public sealed class TextTip(Node node) : AnimatedTip(node)
 {
-    public Text powerText { get; } = node.Need<Text>("Bg/Power");
+    public Text powerText { get; } = node.Require<Text>("Bg/Power");
 }
 
 /// <summary>A skill's name and its icon, which bursts into sparks, above a bar of the remaining time.</summary>
 public sealed class SkillTip(Node node) : AnimatedTip(node)
 {
-    readonly Widget particles = node.Need<Widget>("particles");
-    readonly Image icon = node.Need<Image>("Icon");
+    readonly Widget particles = node.Require<Widget>("particles");
+    readonly Image icon = node.Require<Image>("Icon");
 
     public override void Play()
     {
@@ -40,16 +40,16 @@ public sealed class SkillTip(Node node) : AnimatedTip(node)
     }
 
     /// <summary>Puts the icon in front of the name, which is centred.</summary>
-    public void ShowIcon(string picture)
+    public void ShowIcon(string iconAddress)
     {
         const float gap = 6;
-        icon.Source = picture;
+        icon.Source = iconAddress;
         icon.At = icon.At with { X = -KeyGuide.Measure(itemText!) / 2 - icon.Size.X - gap };
         particles.At = particles.At with { X = icon.At.X + icon.Size.X / 2 };
     }
 
-    readonly Widget time = node.Need<Widget>("time");
-    readonly Image bar = node.Need<Image>("time/bar");
+    readonly Widget time = node.Require<Widget>("time");
+    readonly Image bar = node.Require<Image>("time/bar");
 
     /// <summary>The colour of the skill's rarity.</summary>
     public Color Colour { set => bar.Color = value; }
@@ -65,7 +65,7 @@ public sealed class SkillTip(Node node) : AnimatedTip(node)
 /// <summary>A value that a player gains or loses. Those of the own team stand out.</summary>
 public sealed class ValueTip(Node node) : AnimatedTip(node)
 {
-    readonly Text selfText = node.Need<Text>("Self"), enemyText = node.Need<Text>("Enemy");
+    readonly Text selfText = node.Require<Text>("Self"), enemyText = node.Require<Text>("Enemy");
 
     public void ShowValue(bool own, string text, Color colour)
     {
@@ -79,15 +79,15 @@ public sealed class ValueTip(Node node) : AnimatedTip(node)
 /// <summary>Marker, stamina bar, name and key hint above a player's head.</summary>
 public sealed class PlayerHeadBarWidgets(Node node) : AnimationTextItem(node)
 {
-    public Widget Root { get; } = node.Need<Widget>();
-    public Image tagImage { get; } = node.Need<Image>("Tag");
-    public Widget barGroup { get; } = node.Need<Widget>("SliderGroup");
-    public Slider mainSlider { get; } = node.Need<Slider>("SliderGroup/Slider");
-    public Image fillImage { get; } = Cut(node.Need<Image>("SliderGroup/Slider/Fill Area/Fill"));
-    public Image slowSlider { get; } = node.Need<Image>("SliderGroup/SliderSlow");
-    public Widget tip { get; } = node.Need<Widget>("Tip");
+    public Widget Root { get; } = node.Require<Widget>();
+    public Image tagImage { get; } = node.Require<Image>("Tag");
+    public Widget barGroup { get; } = node.Require<Widget>("SliderGroup");
+    public Slider mainSlider { get; } = node.Require<Slider>("SliderGroup/Slider");
+    public Image fillImage { get; } = CropFill(node.Require<Image>("SliderGroup/Slider/Fill Area/Fill"));
+    public Image slowSlider { get; } = node.Require<Image>("SliderGroup/SliderSlow");
+    public Widget tip { get; } = node.Require<Widget>("Tip");
 
-    static Image Cut(Image fill)
+    static Image CropFill(Image fill)
     {
         fill.Node.Add<BloodImage>();
         return fill;

@@ -10,10 +10,10 @@ public sealed class BallRoute : Component
     const int curveSegments = 50;
     /// <summary>Gaps in metres that the line leaves at the ball and at the player, and the height of the control point for high
     /// balls.</summary>
-    const float atBall = 0.6f, atMan = 0.95f, pull = 8;
+    const float ballGap = 0.6f, playerGap = 0.95f, controlHeight = 8;
     /// <summary>In seconds: how long the line grows, and how long it stays after a short and after a high pass.</summary>
-    const float grows = 0.12f, shortStays = 0.5f, highStays = 1;
-    const float dash = 1.1f, landing = 1.5f;
+    const float growSeconds = 0.12f, shortPassSeconds = 0.5f, highPassSeconds = 1;
+    const float dashLength = 1.1f, landingRadius = 1.5f;
 
     static readonly Color red = new(1, 0.36f, 0.27f, 1);
 
@@ -30,7 +30,7 @@ public sealed class BallRoute : Component
     MatchPlayer? fromPlayer, toPlayer;
     Vector3 fromPoint, toPoint;
     bool show, hideRequested;
-    float shownFor, hidesIn;
+    float shownFor, hideDelay;
 
     /// <summary>Followed by `MakeFlight` later. The order matters: marks on the grass are drawn first, what flies above them
     /// last.</summary>
@@ -43,15 +43,15 @@ public sealed class BallRoute : Component
     protected override void OnCreate()
     {
         Instance = this;
-        (doubleLine, dotLine, shadow) = (Node.Need<Band>("doubleLine"), Node.Need<Band>("dotLine"), Node.Need<Band>("shadow"));
-        destination = Node.Need<Ring>("Destination");
+        (doubleLine, dotLine, shadow) = (Node.Require<Band>("doubleLine"), Node.Require<Band>("dotLine"), Node.Require<Band>("shadow"));
+        destination = Node.Require<Ring>("Destination");
         (doubleLine.Texture, destination.Texture) = (chalk.Club, chalk.Club);
         (dotLine.Texture, shadow.Texture) = (chalk.White, chalk.Glow);
     }
 
     internal void MakeFlight()
     {
-        curve = Assets.Make("ui://Match/BallFlight", App.Scene)!.Need<Band>("curve");
+        curve = Assets.Make("ui://Match/BallFlight", App.Scene)!.Require<Band>("curve");
         curve.Texture = chalk.Club;
     }
 
@@ -82,7 +82,7 @@ public sealed class BallRoute : Component
     {
         if (mode != RouteMode.Player || !show || hideRequested) return;
         hideRequested = true;
-        hidesIn = routeKind switch { PlayerActionType.None => 0, PlayerActionType.ShortPass => shortStays, _ => highStays };
+        hideDelay = routeKind switch { PlayerActionType.None => 0, PlayerActionType.ShortPass => shortPassSeconds, _ => highPassSeconds };
     }
 
     public void Reset()
@@ -95,25 +95,25 @@ public sealed class BallRoute : Component
     /// replay.</summary>
     public void Put2D()
     {
-        if (hideRequested && (hidesIn -= App.Delta) <= 0) Reset();
+        if (hideRequested && (hideDelay -= App.Delta) <= 0) Reset();
         if (mode == RouteMode.Player && (toPlayer == null || fromPlayer == null)) show = false;
         Hide2D();
         if (!show) return;
         shownFor += App.Delta;
         if (mode == RouteMode.Position)
         {
-            PutFlight(fromPoint, toPoint, landing);
+            PutFlight(fromPoint, toPoint, landingRadius);
             return;
         }
-        Vector3 from = scene.FeetOf(fromPlayer!);
-        Vector3 to = routeKind == PlayerActionType.CrossPass ? toPoint : scene.FeetOf(toPlayer!);
+        Vector3 from = scene.GetGroundPosition(fromPlayer!);
+        Vector3 to = routeKind == PlayerActionType.CrossPass ? toPoint : scene.GetGroundPosition(toPlayer!);
         if (routeKind == PlayerActionType.None)
         {
-            from = scene.FeetOf(PlayerHubMgr.Steered(fromPlayer!.GetTeam()));
-            to = scene.FeetOf(toPlayer!.GetTeam().GetControlledPlayer());
-            if (!Between(ref from, ref to, atMan, atMan)) return;
+            from = scene.GetGroundPosition(PlayerHubMgr.GetUserPlayer(fromPlayer!.GetTeam()));
+            to = scene.GetGroundPosition(toPlayer!.GetTeam().GetControlledPlayer());
+            if (!Shorten(ref from, ref to, playerGap, playerGap)) return;
             dotLine.Points = [from, to];
-            dotLine.Pieces = Math.Max(1, (int)(Vector3.Distance(from, to) / dash));
+            dotLine.Pieces = Math.Max(1, (int)(Vector3.Distance(from, to) / dashLength));
             dotLine.Visible = true;
             return;
         }
@@ -128,11 +128,11 @@ public sealed class BallRoute : Component
             PutFlight(fromPoint, to, destination.Radius);
             return;
         }
-        ChangeColor(IsCutOut(ball, to) ? red : Color.One);
+        ChangeColor(CanBeIntercepted(ball, to) ? red : Color.One);
         PutDestination(to, 0.78f);
-        if (!Between(ref from, ref to, atBall, atMan)) return;
+        if (!Shorten(ref from, ref to, ballGap, playerGap)) return;
         doubleLine.Points = [from, to];
-        doubleLine.Fill = Tween.At(Ease.OutQuad, Math.Min(1, shownFor / grows));
+        doubleLine.Fill = Tween.At(Ease.OutQuad, Math.Min(1, shownFor / growSeconds));
         doubleLine.Visible = true;
     }
 
@@ -152,19 +152,19 @@ public sealed class BallRoute : Component
 
     /// <summary>Whether an opponent is close enough to the ball's path to intercept it. The longer the ball rolls, the further he
     /// gets.</summary>
-    bool IsCutOut(Vector3 from, Vector3 to)
+    bool CanBeIntercepted(Vector3 from, Vector3 to)
     {
-        const float near = 0.8f, gains = 0.07f, atFoot = 2;
-        Vector3 way = to - from;
-        float length = way.Length();
+        const float near = 0.8f, reachPerMetre = 0.07f, atFoot = 2;
+        Vector3 direction = to - from;
+        float length = direction.Length();
         if (length < atFoot) return false;
-        way /= length;
+        direction /= length;
         foreach (MatchPlayerView one in scene.Players)
         {
             if (one.Player.GetTeamIndex() == fromPlayer!.GetTeamIndex() || !one.Player.IsOnPitch()) continue;
-            Vector3 at = scene.FeetOf(one.Player) - from;
-            float along = Vector3.Dot(at, way);
-            if (along > atFoot && along < length - atFoot / 2 && (at - way * along).Length() < near + gains * along) return true;
+            Vector3 at = scene.GetGroundPosition(one.Player) - from;
+            float along = Vector3.Dot(at, direction);
+            if (along > atFoot && along < length - atFoot / 2 && (at - direction * along).Length() < near + reachPerMetre * along) return true;
         }
         return false;
     }
@@ -179,7 +179,7 @@ public sealed class BallRoute : Component
     {
         ChangeColor(Color.One);
         Curve(from, to, flight);
-        (curve.Points, curve.Fill, curve.Visible) = (flight, Math.Min(1, shownFor / grows), true);
+        (curve.Points, curve.Fill, curve.Visible) = (flight, Math.Min(1, shownFor / growSeconds), true);
         shadow.Points = [from, to];
         shadow.Visible = true;
         PutDestination(to with { Y = 0 }, radius);
@@ -188,7 +188,7 @@ public sealed class BallRoute : Component
     /// <summary>The path of a high ball: a curve with its control point at two fifths of the distance.</summary>
     internal static void Curve(Vector3 from, Vector3 to, Vector3[] points)
     {
-        Vector3 control = from + (to - from) * 0.4f + new Vector3(0, pull, 0);
+        Vector3 control = from + (to - from) * 0.4f + new Vector3(0, controlHeight, 0);
         for (int i = 0; i < points.Length; i++)
         {
             float t = i / (points.Length - 1f), u = 1 - t;
@@ -197,12 +197,12 @@ public sealed class BallRoute : Component
     }
 
     /// <summary>Shortens the line at both ends. Returns false if nothing is left.</summary>
-    static bool Between(ref Vector3 from, ref Vector3 to, float first, float last)
+    static bool Shorten(ref Vector3 from, ref Vector3 to, float startGap, float endGap)
     {
-        Vector3 way = to - from;
-        float length = way.Length();
-        if (length <= first + last + 0.3f) return false;
-        (from, to) = (from + way * (first / length), to - way * (last / length));
+        Vector3 direction = to - from;
+        float length = direction.Length();
+        if (length <= startGap + endGap + 0.3f) return false;
+        (from, to) = (from + direction * (startGap / length), to - direction * (endGap / length));
         return true;
     }
 }

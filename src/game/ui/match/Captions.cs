@@ -7,24 +7,24 @@ public enum CaptionRank { TimeOut, Goal, Lesson, Move, Rest }
 public sealed class Captions
 {
     /// <summary>Minimum seconds on screen, maximum seconds in the queue, and the shade's fade speed per second.</summary>
-    const float least = 1.2f, patience = 6, shadeComes = 6;
+    const float minSeconds = 1.2f, maxWait = 6, fadeSpeed = 6;
 
     sealed record Entry(CaptionRank Rank, Widget Widget, float Seconds, Action? Fill)
     {
         public float Age;
     }
 
-    const float usual = 64;
+    const float leftMargin = 64;
 
-    /// <summary>`place` holds all captions. `shade` darkens the corner behind them, `plate` the background of the text
+    /// <summary>`container` holds all captions. `shade` darkens the corner behind them, `plate` the background of the text
     /// elsewhere.</summary>
-    readonly Widget place, shade, plate;
+    readonly Widget container, shade, plate;
     readonly List<Entry> waiting = [];
     Entry? current;
 
-    public Captions(Widget place, Image shade)
+    public Captions(Widget container, Image shade)
     {
-        (this.place, this.shade, plate) = (place, shade, place.Node.Need<Widget>("plate"));
+        (this.container, this.shade, plate) = (container, shade, container.Node.Require<Widget>("plate"));
         // Otherwise texture filtering shows its dark edge on the opposite side.
         if (shade.Texture != null) shade.Texture.Repeats = false;
     }
@@ -37,8 +37,8 @@ public sealed class Captions
     public void Show(CaptionRank rank, Widget widget, float seconds, Action? fill = null)
     {
         waiting.RemoveAll(one => one.Widget == widget && one.Rank == rank);
-        int place = waiting.FindIndex(one => one.Rank > rank);
-        waiting.Insert(place < 0 ? waiting.Count : place, new(rank, widget, seconds, fill));
+        int index = waiting.FindIndex(one => one.Rank > rank);
+        waiting.Insert(index < 0 ? waiting.Count : index, new(rank, widget, seconds, fill));
         if (current == null) Next();
     }
 
@@ -55,23 +55,23 @@ public sealed class Captions
     {
         const float words = 480, radar = 92;
         (onRight, lifted) = (right, false);
-        Place(right ? Math.Max(place.Size.X - words, place.Size.X / 2 + radar) : usual);
+        Place(right ? Math.Max(container.Size.X - words, container.Size.X / 2 + radar) : leftMargin);
     }
 
     void Place(float left)
     {
-        place.At = place.At with { X = left - usual };
-        shade.Color = left > usual ? default : Color.One;
+        container.At = container.At with { X = left - leftMargin };
+        shade.Color = left > leftMargin ? default : Color.One;
     }
 
     bool onRight, lifted;
     /// <summary>A single small line gets no shade, which might cover players.</summary>
-    bool isShort;
+    bool isSingleLine;
 
     /// <summary>Hides the captions while something larger is in their place.</summary>
     public void Cover(bool covered)
     {
-        place.Visible = !covered;
+        container.Visible = !covered;
         if (covered) shade.Visible = false;
     }
 
@@ -87,12 +87,12 @@ public sealed class Captions
     {
         lifted = true;
         const float below = 154, half = 200, bottom = 36;
-        Place(place.Size.X / 2 - half);
-        Raise(place.Size.Y - bottom - below);
+        Place(container.Size.X / 2 - half);
+        Raise(container.Size.Y - bottom - below);
     }
 
     /// <summary>Moves the captions up, to make room for a bar at the lower edge.</summary>
-    public void Raise(float pixels) => place.At = place.At with { Y = -pixels };
+    public void Raise(float pixels) => container.At = container.At with { Y = -pixels };
 
     public void Clear()
     {
@@ -108,27 +108,27 @@ public sealed class Captions
     {
         foreach (Entry one in waiting) one.Age += App.Delta;
         // Drops captions that are out of date.
-        waiting.RemoveAll(one => one.Age > patience && one.Seconds < patience);
+        waiting.RemoveAll(one => one.Age > maxWait && one.Seconds < maxWait);
         if (current != null)
         {
             current.Age += App.Delta;
             if (current.Age >= current.Seconds) End();
-            else if (current.Age >= least && waiting.Count > 0 && waiting[0].Rank <= current.Rank) End();
+            else if (current.Age >= minSeconds && waiting.Count > 0 && waiting[0].Rank <= current.Rank) End();
         }
         if (current == null && waiting.Count > 0) Next();
-        shade.Alpha = Math.Clamp(shade.Alpha + (current != null ? shadeComes : -shadeComes / 2) * App.Delta, 0, 1);
-        PutPlate();
-        shade.Visible = shade.Alpha > 0 && !isShort;
+        shade.Alpha = Math.Clamp(shade.Alpha + (current != null ? fadeSpeed : -fadeSpeed / 2) * App.Delta, 0, 1);
+        UpdatePlate();
+        shade.Visible = shade.Alpha > 0 && !isSingleLine;
     }
 
     /// <summary>Fits the plate to the text.</summary>
-    void PutPlate()
+    void UpdatePlate()
     {
         plate.Visible = shade.Alpha > 0;
         plate.Alpha = shade.Alpha;
         if (current == null) return;
         // The plate reaches far beyond the text, because its edges are very soft.
-        const float rim = 0.42f, least = 30, oneLine = 30;
+        const float marginRatio = 0.42f, minMargin = 30, singleLineHeight = 30;
         Vector2 from = new(float.MaxValue), to = new(float.MinValue);
         foreach (Text words in current.Widget.Node.All<Text>())
         {
@@ -136,8 +136,8 @@ public sealed class Captions
             (from, to) = (Vector2.Min(from, words.At), Vector2.Max(to, words.At + new Vector2(words.Extent.X, words.Size.Y)));
         }
         if (from.X > to.X) return;
-        isShort = to.Y - from.Y < oneLine;
-        Vector2 around = (to - from) * rim + new Vector2(least);
+        isSingleLine = to.Y - from.Y < singleLineHeight;
+        Vector2 around = (to - from) * marginRatio + new Vector2(minMargin);
         (plate.At, plate.Size) = (current.Widget.At + from - around, to - from + 2 * around);
     }
 

@@ -5,10 +5,10 @@ namespace Game;
 public sealed class Chalk
 {
     /// <summary>Cross-section of a line, in fractions of half its width: white up to `core`, coloured up to `edge`, then a dark
-    /// outline that separates it from the grass. `seam` is the outline's alpha.</summary>
-    const float core = 0.2f, edge = 0.64f, seam = 0.3f;
+    /// outline that separates it from the grass. `outlineAlpha` is the outline's alpha.</summary>
+    const float core = 0.2f, edge = 0.64f, outlineAlpha = 0.3f;
     /// <summary>Mipmap bias that keeps thin lines sharp in the distance.</summary>
-    const float sharpness = -0.6f;
+    const float mipBias = -0.6f;
     static readonly Color ink = new(0.043f, 0.067f, 0.11f, 1);
     /// <summary>Replaces club colours that would not stand out from the grass or the white lines.</summary>
     static readonly Color gold = new(1, 0.784f, 0.227f, 1);
@@ -22,7 +22,7 @@ public sealed class Chalk
 
     public Chalk(Color club)
     {
-        Color line = IsLost(club) ? gold : club;
+        Color line = IsHardToSee(club) ? gold : club;
         Club = Paint(line);
         Colour = IsDark(line) ? gold : line;
     }
@@ -31,27 +31,27 @@ public sealed class Chalk
 
     internal static bool IsWhite(Color c) => MathF.Min(c.X, MathF.Min(c.Y, c.Z)) > 0.72f;
 
-    static bool IsLost(Color c) => IsWhite(c) || c.Y > 1.15f * c.X && c.Y > 1.15f * c.Z;
+    static bool IsHardToSee(Color c) => IsWhite(c) || c.Y > 1.15f * c.X && c.Y > 1.15f * c.Z;
 
     static Texture Paint(Color colour) => Make(far =>
     {
         if (far < core) return Color.One;
         if (far < edge) return colour;
-        return ink with { W = seam * (1 - (far - edge) / (1 - edge)) };
+        return ink with { W = outlineAlpha * (1 - (far - edge) / (1 - edge)) };
     });
 
     /// <summary>`paint` receives the distance from the centre line, from 0 to 1 at the edges.</summary>
     static Texture Make(Func<float, Color> paint)
     {
         const int width = 4, height = 64;
-        Texture made = new(width, height) { Repeats = false, MipBias = sharpness };
+        Texture made = new(width, height) { Repeats = false, MipBias = mipBias };
         for (int y = 0; y < height; y++)
         {
             Color colour = paint(MathF.Abs((y + 0.5f) / height * 2 - 1));
             for (int x = 0; x < width; x++)
-                for (int part = 0; part < 4; part++)
-                    made.Pixels[(y * width + x) * 4 + part] =
-                        (byte)(255 * (part == 3 ? colour.W : colour[part] * colour.W) + 0.5f);
+                for (int channel = 0; channel < 4; channel++)
+                    made.Pixels[(y * width + x) * 4 + channel] =
+                        (byte)(255 * (channel == 3 ? colour.W : colour[channel] * colour.W) + 0.5f);
         }
         made.Changed();
         return made;

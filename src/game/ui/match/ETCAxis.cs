@@ -11,8 +11,8 @@ public enum AxisTrigger { Down, Press }
 public sealed class ETCAxis(string name)
 {
     /// <summary>With `isEnertia`: the fraction of the remaining difference that the value covers per second.</summary>
-    const float follows = 8;
-    const float rests = 0.02f;
+    const float inertiaSpeed = 8;
+    const float restThreshold = 0.02f;
 
     /// <summary>The input axis that it sets.</summary>
     public string name { get; set; } = name;
@@ -43,9 +43,9 @@ public sealed class ETCAxis(string name)
     internal void Update(float raw)
     {
         raw = Math.Sign(raw) * Tween.At(axisCurve, Math.Abs(raw));
-        float wanted = !enable ? 0 : invertedAxis ? -raw : raw;
-        axisValue = isEnertia ? Maths.Lerp(axisValue, wanted, Math.Min(1, follows * App.Delta)) : wanted;
-        if (isEnertia && wanted == 0 && Math.Abs(axisValue) < rests) axisValue = 0;
+        float target = !enable ? 0 : invertedAxis ? -raw : raw;
+        axisValue = isEnertia ? Maths.Lerp(axisValue, target, Math.Min(1, inertiaSpeed * App.Delta)) : target;
+        if (isEnertia && target == 0 && Math.Abs(axisValue) < restThreshold) axisValue = 0;
         axisSpeedValue = axisValue * speed * App.Delta;
     }
 

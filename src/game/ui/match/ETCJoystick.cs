@@ -17,7 +17,7 @@ public sealed class ETCJoystick : Component
 {
     const int none = -1;
     /// <summary>From this deflection on the stick counts as fully pushed.</summary>
-    const float full = 0.9f;
+    const float fullDeflection = 0.9f;
 
     Widget own = null!;
     Widget? pressSprite, autoTag;
@@ -92,7 +92,7 @@ public sealed class ETCJoystick : Component
 
     protected override void OnCreate()
     {
-        own = Node.Need<Widget>();
+        own = Node.Require<Widget>();
         (pressSprite, autoTag) = (Node.Find<Widget>("pressBg"), Node.Find<Widget>("Auto"));
         (orgPosition, thumbRest) = (own.At, thumb?.At ?? default);
         InitCurve();
@@ -112,11 +112,11 @@ public sealed class ETCJoystick : Component
 
     public float GetRadius()
     {
-        float part = joystickType == JoystickType.Static ? inputRadius + 0.02f : inputRadius;
+        float radiusFraction = joystickType == JoystickType.Static ? inputRadius + 0.02f : inputRadius;
         return radiusBase switch
         {
-            RadiusBase.Width => own.Size.X * part,
-            RadiusBase.Height => own.Size.Y * part,
+            RadiusBase.Width => own.Size.X * radiusFraction,
+            RadiusBase.Height => own.Size.Y * radiusFraction,
             RadiusBase.UserDefined => radiusBaseValue,
             _ => 0,
         };
@@ -212,29 +212,29 @@ public sealed class ETCJoystick : Component
     void Drag(Vector2 screen)
     {
         float radius = GetRadius();
-        Vector2 way;
+        Vector2 offset;
         if (joystickType == JoystickType.Static)
         {
-            way = (screen - touchPos) / Canvas.PixelScale;
-            way = Whole(new(way.X, -way.Y));
-            if (way.Length() > radius) way *= radius / way.Length();
+            offset = (screen - touchPos) / Canvas.PixelScale;
+            offset = SnapToPixels(new(offset.X, -offset.Y));
+            if (offset.Length() > radius) offset *= radius / offset.Length();
         }
         else
         {
             Vector2 finger = InParent(screen), from = finger - own.At;
-            float distance = from.Length(), reach = radius * dragRadius, leash = 0.7f * radius + reach;
+            float distance = from.Length(), reach = radius * dragRadius, maxDistance = 0.7f * radius + reach;
             // A finger that moves too far away pulls the joystick along.
-            if (distance > leash) own.At = finger - from * (leash / distance);
+            if (distance > maxDistance) own.At = finger - from * (maxDistance / distance);
             // A finger exactly on the centre has no direction.
-            way = distance < 0.5f ? default : Whole(new Vector2(from.X, -from.Y) * (reach / distance));
+            offset = distance < 0.5f ? default : SnapToPixels(new Vector2(from.X, -from.Y) * (reach / distance));
         }
-        thumbPosition = way;
-        stickValue = radius > 0 ? way.Length() / radius : 0;
+        thumbPosition = offset;
+        stickValue = radius > 0 ? offset.Length() / radius : 0;
         ShowThumb(radius);
     }
 
     /// <summary>Rounds down to whole pixels, and ignores disabled axes.</summary>
-    Vector2 Whole(Vector2 way) => new(axisX.enable ? MathF.Floor(way.X) : 0, axisY.enable ? MathF.Floor(way.Y) : 0);
+    Vector2 SnapToPixels(Vector2 offset) => new(axisX.enable ? MathF.Floor(offset.X) : 0, axisY.enable ? MathF.Floor(offset.Y) : 0);
 
     void ShowThumb(float radius)
     {
@@ -246,7 +246,7 @@ public sealed class ETCJoystick : Component
         if (thumbArrow == null) return;
         // Follows the thumb, which would otherwise hide it.
         if (thumb != null) thumbArrow.At = thumb.At + thumb.Size / 2;
-        thumbArrow.Visible = stickState >= full;
+        thumbArrow.Visible = stickState >= fullDeflection;
         thumbArrow.Node.Angles = new(0, 0, MathF.Atan2(thumbPosition.Y, thumbPosition.X) * 180 / MathF.PI);
     }
 
@@ -307,13 +307,13 @@ public sealed class ETCJoystick : Component
             onMoveSpeed?.Invoke(new(axisX.axisSpeedValue, axisY.axisSpeedValue));
         }
         else if (before != default) onMoveEnd?.Invoke();
-        TellWay(axisX, before.X, (AxisState.DownRight, OnDownRight), (AxisState.PressRight, OnPressRight),
+        RaiseAxisEvents(axisX, before.X, (AxisState.DownRight, OnDownRight), (AxisState.PressRight, OnPressRight),
             (AxisState.DownLeft, OnDownLeft), (AxisState.PressLeft, OnPressLeft));
-        TellWay(axisY, before.Y, (AxisState.DownUp, OnDownUp), (AxisState.PressUp, OnPressUp),
+        RaiseAxisEvents(axisY, before.Y, (AxisState.DownUp, OnDownUp), (AxisState.PressUp, OnPressUp),
             (AxisState.DownDown, OnDownDown), (AxisState.PressDown, OnPressDown));
     }
 
-    static void TellWay(ETCAxis axis, float before, (AxisState, Action?) down, (AxisState, Action?) press,
+    static void RaiseAxisEvents(ETCAxis axis, float before, (AxisState, Action?) down, (AxisState, Action?) press,
         (AxisState, Action?) downBack, (AxisState, Action?) pressBack)
     {
         (axis.axisState, Action? call) = axis.Push(before) switch
@@ -341,14 +341,14 @@ public sealed class ETCJoystick : Component
         if (cameraFollow.Alive() is { } camera && camera.target.Alive() == null) camera.target = axisX.directTransform;
     }
 
-    void TurnAndMove(Vector2 way)
+    void TurnAndMove(Vector2 direction)
     {
-        if (axisX.directTransform.Alive() is not { } who) return;
-        float heading = MathF.Atan2(way.X, way.Y);
-        who.Angles = new(0, heading * 180 / MathF.PI + tmAdditionnalRotation, 0);
-        Vector3 ahead = Vector3.Transform(Vector3.UnitZ, Maths.FromAngles(who.Angles));
-        tmLastMove = ahead * (Tween.At(tmMoveCurve, Math.Min(1, way.Length())) * tmSpeed);
-        who.Position += tmLastMove * App.Delta;
+        if (axisX.directTransform.Alive() is not { } mover) return;
+        float heading = MathF.Atan2(direction.X, direction.Y);
+        mover.Angles = new(0, heading * 180 / MathF.PI + tmAdditionnalRotation, 0);
+        Vector3 ahead = Vector3.Transform(Vector3.UnitZ, Maths.FromAngles(mover.Angles));
+        tmLastMove = ahead * (Tween.At(tmMoveCurve, Math.Min(1, direction.Length())) * tmSpeed);
+        mover.Position += tmLastMove * App.Delta;
     }
 
     /// <summary>Writes the value to the input axes. A resting stick leaves them to keys and gamepad.</summary>
@@ -389,7 +389,7 @@ public sealed class TouchButton : Component
         // The button may be removed while a finger is on it.
         if (Node.Find<Widget>("plate") is not { } plate) return;
         plate.Visible = held;
-        Node.Need<Text>("title").Color = held ? ink : Color.One;
+        Node.Require<Text>("title").Color = held ? ink : Color.One;
     }
 }
 

@@ -8,7 +8,7 @@ public sealed class EventStrips : MatchPart
 {
     const ulong eventComKeepTime = 3000, eventOutTime = 300;
     /// <summary>The height at which a strip is hidden behind the scoreboard.</summary>
-    const float waiting = -62, stripSpeed = 9;
+    const float hiddenY = -62, stripSpeed = 9;
 
     internal readonly Queue<MatchPlayerEventRecord> playerEventQueue = new();
     internal Pages scoreboardEventController = null!;
@@ -21,12 +21,12 @@ public sealed class EventStrips : MatchPart
 
     protected override void OnCreate()
     {
-        Widget board = main.Node.Need<Widget>("MatchItem/ScoreBoard_Small");
+        Widget board = main.Node.Require<Widget>("MatchItem/ScoreBoard_Small");
         scoreboardEventController = board.Pages("Event");
-        subCom = board.Node.Need<Widget>("event/n42");
-        eventCom = board.Node.Need<Widget>("event/n41");
-        strategyEventCom = board.Node.Need<Widget>("event/EventItem1");
-        strategyEventIcon = new(strategyEventCom.Node.Need<Node>("Icon"), 40);
+        subCom = board.Node.Require<Widget>("event/n42");
+        eventCom = board.Node.Require<Widget>("event/n41");
+        strategyEventCom = board.Node.Require<Widget>("event/EventItem1");
+        strategyEventIcon = new(strategyEventCom.Node.Require<Node>("Icon"), 40);
     }
 
     internal override void Listen()
@@ -52,8 +52,8 @@ public sealed class EventStrips : MatchPart
     {
         ulong now = match.GetMatchClock(), shown = now - preShowSubInfoTime;
         // A waiting event may cut the current one short, so that a booking is announced while the card can be seen.
-        bool makesRoom = playerEventQueue.Count > 0 && match.GetMatchTimeMs() > shownSince + eventComKeepTime / 2;
-        if (now < preShowSubInfoTime || shown > eventComKeepTime || preShowSubInfoTime == 0 || makesRoom)
+        bool canReplace = playerEventQueue.Count > 0 && match.GetMatchTimeMs() > shownSince + eventComKeepTime / 2;
+        if (now < preShowSubInfoTime || shown > eventComKeepTime || preShowSubInfoTime == 0 || canReplace)
         {
             // The caption of a goal comes first.
             bool free = hud.Captions.ShownRank != CaptionRank.Goal && hud.Board.IsSmall;
@@ -84,9 +84,9 @@ public sealed class EventStrips : MatchPart
     static void Slide(Widget strip, bool isOut)
     {
         const float below = 4;
-        float goal = isOut ? below : waiting;
+        float goal = isOut ? below : hiddenY;
         strip.At = strip.At with { Y = Maths.Lerp(strip.At.Y, goal, stripSpeed * App.Delta) };
-        strip.Visible = strip.At.Y > waiting + 1;
+        strip.Visible = strip.At.Y > hiddenY + 1;
     }
 
     void ShowEvent(MatchPlayerEventRecord record)
@@ -94,12 +94,12 @@ public sealed class EventStrips : MatchPart
         if (record.kind == MatchPlayerEventKind.SwitchPlayer)
         {
             scoreboardEventController.Index = 1;
-            subCom.Node.Need<Text>("Num_In_1").Value = record.playerNumber;
-            subCom.Node.Need<Text>("Name_In_1").Value = record.playerName;
-            subCom.Node.Need<Text>("Num_In_2").Value = record.otherPlayerNumber;
-            subCom.Node.Need<Text>("Name_In_2").Value = record.otherPlayerName;
+            subCom.Node.Require<Text>("Num_In_1").Value = record.playerNumber;
+            subCom.Node.Require<Text>("Name_In_1").Value = record.playerName;
+            subCom.Node.Require<Text>("Num_In_2").Value = record.otherPlayerNumber;
+            subCom.Node.Require<Text>("Name_In_2").Value = record.otherPlayerName;
             // The arrows say the same, so the word gives way to a long name.
-            Text word = subCom.Node.Need<Text>("word"), comes = subCom.Node.Need<Text>("Name_In_1");
+            Text word = subCom.Node.Require<Text>("word"), comes = subCom.Node.Require<Text>("Name_In_1");
             word.Visible = comes.At.X + KeyGuide.Measure(comes) + KeyGuide.Measure(word) + 8 < word.At.X + word.Size.X;
             return;
         }
@@ -116,48 +116,48 @@ public sealed class EventStrips : MatchPart
         };
         if (icon != null)
         {
-            eventCom.Node.Need<Image>("Icon").Source = "ui://Match/" + icon;
-            eventCom.Node.Need<Text>("Event").Value = LTLocalization.GetText(text);
+            eventCom.Node.Require<Image>("Icon").Source = "ui://Match/" + icon;
+            eventCom.Node.Require<Text>("Event").Value = LTLocalization.GetText(text);
         }
         int side = record.teamId == match.GetTeam(1)!.GetTeamData().DatabaseID ? 1 : 0;
-        eventCom.Node.Need<Image>("team").Color = looks[side].Color;
-        eventCom.Node.Need<Text>("Name").Value = record.playerName;
+        eventCom.Node.Require<Image>("team").Color = looks[side].Color;
+        eventCom.Node.Require<Text>("Name").Value = record.playerName;
         ulong time = record.time == 0 ? match.GetPeriodStartTime() : record.time;
-        eventCom.Node.Need<Text>("Time").Value = match.Defines.GetEventMinute(time, match.GetPeriod()) + "'";
+        eventCom.Node.Require<Text>("Time").Value = match.Defines.GetEventMinute(time, match.GetPeriod()) + "'";
     }
 
     /// <summary>Copies the message to show it later, because the match may reuse it at once.</summary>
-    internal void StrategyEvent(StrategyEventMessage message, MatchPlayer? man)
+    internal void StrategyEvent(StrategyEventMessage message, MatchPlayer? player)
     {
         if (message.kind == StrategyEventKind.StrategyEnd) return;
-        bool tells = message.kind == StrategyEventKind.ResumeFatigue
+        bool isWorthShowing = message.kind == StrategyEventKind.ResumeFatigue
             ? message.barTo > message.barFrom + 4 : message.skillName != "";
         // Recovered stamina is only shown for the user's own players, tactics also for the opponents.
-        if (!tells || message.kind == StrategyEventKind.ResumeFatigue && message.teamIndex != match.GetUserSide()) return;
+        if (!isWorthShowing || message.kind == StrategyEventKind.ResumeFatigue && message.teamIndex != match.GetUserSide()) return;
         // Not for a goalkeeper who has just conceded a goal.
-        if (message.kind == StrategyEventKind.ResumeFatigue && man?.IsGoalkeeper() == true) return;
+        if (message.kind == StrategyEventKind.ResumeFatigue && player?.IsGoalkeeper() == true) return;
         StrategyEventMessage kept = match.Pools.hudTags.Acquire();
         (kept.kind, kept.teamIndex, kept.headIcon) = (message.kind, message.teamIndex, message.headIcon);
         (kept.skillName, kept.barFrom, kept.barTo) = (message.skillName, message.barFrom, message.barTo);
         kept.stateIndex = message.stateIndex;
-        strategyEventQueue.Enqueue((kept, man?.GetPlayerData()));
+        strategyEventQueue.Enqueue((kept, player?.GetPlayerData()));
     }
 
-    void ShowStrategyEvent(StrategyEventMessage message, PlayerData? man)
+    void ShowStrategyEvent(StrategyEventMessage message, PlayerData? player)
     {
         scoreboardEventController.Index = message.stateIndex + 1;
         Node strip = strategyEventCom.Node;
-        strip.Need<Image>("team").Color = looks[message.teamIndex].Color;
+        strip.Require<Image>("team").Color = looks[message.teamIndex].Color;
         bool recovers = message.kind == StrategyEventKind.ResumeFatigue;
         string text = LTLocalization.GetText(recovers ? "Recover" : message.skillName);
-        Text words = strip.Need<Text>("Name");
-        words.Value = man == null ? text : text + LTLocalization.GetText("Comma") + Util.RemoveNumber(man.LastName);
+        Text words = strip.Require<Text>("Name");
+        words.Value = player == null ? text : text + LTLocalization.GetText("Comma") + Util.RemoveNumber(player.LastName);
         // Without a portrait or a bar, the text has the strip to itself.
-        words.At = new(man == null ? 22 : 66, recovers ? 6 : 14);
-        strategyEventIcon.Root.Visible = man != null;
-        if (man != null) strategyEventIcon.Show(man, looks[message.teamIndex].Color);
-        strip.Need<Widget>("Bar").Visible = recovers;
-        if (recovers) DelayStrategyBarEffect(strip.Need<Image>("Bar/bar"), message.barFrom / 100f, message.barTo / 100f);
+        words.At = new(player == null ? 22 : 66, recovers ? 6 : 14);
+        strategyEventIcon.Root.Visible = player != null;
+        if (player != null) strategyEventIcon.Show(player, looks[message.teamIndex].Color);
+        strip.Require<Widget>("Bar").Visible = recovers;
+        if (recovers) DelayStrategyBarEffect(strip.Require<Image>("Bar/bar"), message.barFrom / 100f, message.barTo / 100f);
     }
 
     /// <summary>Shows the old stamina first, then lets the bar grow.</summary>

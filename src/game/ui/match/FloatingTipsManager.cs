@@ -12,8 +12,8 @@ public sealed class FloatingTipsManager
         (TipKind.UIMiniText, "UI_TalentText2", 15),
         (TipKind.UIStrategy, "UI_TypeText", 2),
     ];
-    internal static readonly Color gain = new(0.62f, 0.93f, 0.66f, 1);
-    static readonly Color loss = new(1, 0.57f, 0.47f, 1);
+    internal static readonly Color gainColor = new(0.62f, 0.93f, 0.66f, 1);
+    static readonly Color lossColor = new(1, 0.57f, 0.47f, 1);
     /// <summary>Texts of opponents are less prominent than those of the own team.</summary>
     internal static readonly Color ownTextColor = Color.One, otherTextColor = new(0.87f, 0.9f, 0.93f, 0.92f);
 
@@ -38,13 +38,13 @@ public sealed class FloatingTipsManager
 
     void FillPool(int count, TipKind kind)
     {
-        if (!pools.TryGetValue(kind, out var pool)) pools[kind] = pool = new(null, Park, () => Make(kind));
+        if (!pools.TryGetValue(kind, out var pool)) pools[kind] = pool = new(null, Deactivate, () => Make(kind));
         // Taking more than are free makes the pool create new ones.
         AnimationTextItem[] free = [.. Enumerable.Range(0, pool.countInactive + count).Select(_ => pool.Get())];
         foreach (AnimationTextItem one in free) pool.Release(one);
     }
 
-    void Park(AnimationTextItem tip)
+    void Deactivate(AnimationTextItem tip)
     {
         tip.Clear();
         tip.itemTransform.Move(holder);
@@ -65,12 +65,12 @@ public sealed class FloatingTipsManager
         Node node = Assets.Make("ui://Match/" + Array.Find(kinds, one => one.Kind == kind).Template, holder)!;
         AnimationTextItem made = kind switch
         {
-            TipKind.HeadBar => new PlayerHeadBarWidgets(node) { itemText = node.Need<Text>("Name") },
+            TipKind.HeadBar => new PlayerHeadBarWidgets(node) { itemText = node.Require<Text>("Name") },
             TipKind.HeadBarTips => new ValueTip(node),
-            TipKind.UISkillText => new SkillTip(node) { itemText = node.Need<Text>("Name") },
-            TipKind.UIStrategy => new TextTip(node) { itemText = node.Need<Text>("Bg/Name") },
-            TipKind.PerfectTips => new AnimatedTip(node) { itemText = node.Need<Text>("Text") },
-            _ => new AnimatedTip(node) { itemText = node.Need<Text>("Talent") },
+            TipKind.UISkillText => new SkillTip(node) { itemText = node.Require<Text>("Name") },
+            TipKind.UIStrategy => new TextTip(node) { itemText = node.Require<Text>("Bg/Name") },
+            TipKind.PerfectTips => new AnimatedTip(node) { itemText = node.Require<Text>("Text") },
+            _ => new AnimatedTip(node) { itemText = node.Require<Text>("Talent") },
         };
         all.Add(made);
         return made;
@@ -113,7 +113,7 @@ public sealed class FloatingTipsManager
         item.tip = tip;
         if (tip is ValueTip value)
         {
-            value.ShowValue(item.ownSide, item.value.ToString("+0;−0"), item.value < 0 ? loss : gain);
+            value.ShowValue(item.ownSide, item.value.ToString("+0;−0"), item.value < 0 ? lossColor : gainColor);
             return;
         }
         (tip.itemText!.Value, tip.itemText.Color) = (item.text, item.ownSide ? ownTextColor : otherTextColor);

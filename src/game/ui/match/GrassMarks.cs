@@ -31,16 +31,16 @@ public sealed class GrassMarks : MatchPart
     internal override void Put(bool live)
     {
         if (playerHubMgr != null)
-            (playerHubMgr.ShowsRing, playerHubMgr.Defends) = (GameSettings.Instance.CursorMode, !hud.Keys.ContrlTypeOffense);
+            (playerHubMgr.IsRingShown, playerHubMgr.Defends) = (GameSettings.Instance.CursorMode, !hud.Keys.ContrlTypeOffense);
         if (!live)
         {
             HideAll();
             return;
         }
-        if (playerHubMgr != null) WatchFirstTouch(playerHubMgr);
+        if (playerHubMgr != null) WatchFirstTimeShot(playerHubMgr);
         playerHubMgr?.PutUI();
         EndTimed();
-        WatchPower();
+        WatchCharge();
         ballRoute?.Put2D();
         foreach (TacticLineView lines in tacticLines) lines.UpdateLines();
     }
@@ -53,24 +53,24 @@ public sealed class GrassMarks : MatchPart
 
     /// <summary>When a ball comes to the controlled player in front of the goal, shows the right moment for a first-time
     /// shot.</summary>
-    void WatchFirstTouch(PlayerHubMgr hub)
+    void WatchFirstTimeShot(PlayerHubMgr hub)
     {
         const float nearest = 4, furthest = 22, beforeGoal = 22, aside = 20, soonest = 0.25f, latest = 1.1f;
         const int good = 250, widest = 220, narrowest = 78;
         const float overHead = 1.8f;
         Vector3 ball = launch.Scene!.Ball.WorldPosition, speed = (ball - ballBefore) / App.Delta;
         ballBefore = ball;
-        MatchPlayer man = PlayerHubMgr.Steered(match);
-        if (hub.ShowsInputTime || !match.IsHoldFlagSet() || match.GetPossessionPlayer() == man
+        MatchPlayer player = PlayerHubMgr.GetUserPlayer(match);
+        if (hub.ShowsInputTime || !match.IsHoldFlagSet() || match.GetPossessionPlayer() == player
             || !match.GetLocalTeam().IsAttacking())
             return;
-        Vector3 feet = launch.Scene.FeetOf(man), way = (feet - ball) with { Y = 0 };
-        float distance = way.Length(), pace = (speed with { Y = 0 }).Length();
+        Vector3 feet = launch.Scene.GetGroundPosition(player), toPlayer = (feet - ball) with { Y = 0 };
+        float distance = toPlayer.Length(), pace = (speed with { Y = 0 }).Length();
         float ahead = (float)match.Defines.pitchHalfW - feet.X * match.GetLocalTeam().GetAttackDirection();
         if (distance < nearest || distance > furthest || ahead > beforeGoal || Math.Abs(feet.Z) > aside || pace < 6) return;
         float seconds = distance / pace;
         // The ball must come to him, not past him.
-        if (seconds < soonest || seconds > latest || Vector3.Dot(speed, way) < 0.96f * pace * distance) return;
+        if (seconds < soonest || seconds > latest || Vector3.Dot(speed, toPlayer) < 0.96f * pace * distance) return;
         int time = (int)(seconds * 1000);
         hub.ShowInputTime(time, widest, narrowest, [0, good], ball.Y > overHead, Color.One with { W = 0.6f }, chalk.Colour,
             match.GetMatchClock() + (ulong)time);
@@ -78,7 +78,7 @@ public sealed class GrassMarks : MatchPart
 
     /// <summary>Remembers kicks that were released just before the power bar turned red. If it was a shot, the user is
     /// praised.</summary>
-    void WatchPower()
+    void WatchCharge()
     {
         const int weakest = 560, strongest = 680;
         int charge = playerHubMgr?.ChargeValue ?? 0;
@@ -90,8 +90,8 @@ public sealed class GrassMarks : MatchPart
     {
         if (signal.Side != match.GetUserSide() || App.Now > perfectUntil) return;
         perfectUntil = 0;
-        if (match.GetTeam(signal.Side)?.GetPlayers().Find(one => one.GetPlayerIndex() == signal.Player) is { } man)
-            hud.Heads.GetHeadBar(man)?.AddPerfectText(LTLocalization.GetText("Perfect"));
+        if (match.GetTeam(signal.Side)?.GetPlayers().Find(one => one.GetPlayerIndex() == signal.Player) is { } shooter)
+            hud.Heads.GetHeadBar(shooter)?.AddPerfectText(LTLocalization.GetText("Perfect"));
     }
 
     void HideAll()
@@ -142,10 +142,10 @@ public sealed class GrassMarks : MatchPart
             || hud.GetMyContrlPlayerID() != signal.Player) return;
         // For skills that win the ball, shows how far he reaches.
         const int reach = 3;
-        bool hunts = signal.A == 1 && !match.GetLocalTeam().HasBallToPlay;
-        if (hunts)
+        bool winsBall = signal.A == 1 && !match.GetLocalTeam().HasBallToPlay;
+        if (winsBall)
         {
-            SkillAreaTips.Instance?.ShowFollowArea(reach, PlayerHubMgr.Steered(match), true);
+            SkillAreaTips.Instance?.ShowFollowArea(reach, PlayerHubMgr.GetUserPlayer(match), true);
             HideAreaAfter((ulong)signal.B, signal.Record as SkillDefine);
         }
         else if (signal.A != 1) EndTimed(all: true);
@@ -191,10 +191,10 @@ public sealed class GrassMarks : MatchPart
         else ballRoute?.Hide();
     }
 
-    internal void ShowWay()
+    internal void ShowAttackDirection()
     {
         // There is no room for both on the grass.
         teamLogo.ShowTeamLogo(false);
-        teamLogo.ShowWay(match.GetUserSide(), chalk.Colour);
+        teamLogo.ShowAttackDirection(match.GetUserSide(), chalk.Colour);
     }
 }

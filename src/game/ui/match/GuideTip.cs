@@ -4,7 +4,7 @@ using static Simulation.ButtonFunction;
 namespace Game;
 
 /// <summary>A key and what it does, for users who are still learning. The key has the colour of its kind of action.</summary>
-public readonly record struct GuideTip(string Key, string Word, FloatColor? Colour = null)
+public readonly record struct GuideTip(string Key, string Label, FloatColor? Colour = null)
 {
     internal static FloatColor? ColourOf(ButtonFunction button) => button switch
     {

@@ -9,10 +9,10 @@ public sealed class HeadBars : MatchPart
     internal readonly List<PlayerHeadBar> headBars = [];
     Widget canvas = null!;
     Node otherHeads = null!, ownHead = null!;
-    /// <summary>Positions that are already taken: `headPlaces` by more important texts, `namePlaces` also by names.</summary>
-    readonly List<Vector2> headPlaces = [], namePlaces = [];
-    ulong nextSeen;
-    int nextLeft;
+    /// <summary>Positions that are already taken: `textPositions` by more important texts, `namePositions` also by names.</summary>
+    readonly List<Vector2> textPositions = [], namePositions = [];
+    ulong nextPlayerSeenAt;
+    int hintsLeft;
 
     internal override void Listen()
     {
@@ -42,10 +42,10 @@ public sealed class HeadBars : MatchPart
 
     internal void InitHeadBars()
     {
-        canvas = PrefabOver(SceneBattleResManager.MatchCanvasName, main.Node);
+        canvas = MakePreloadedFullScreen(SceneBattleResManager.MatchCanvasName, main.Node);
         canvas.Node.Index = 0;
-        otherHeads = canvas.Node.Need<Node>("SkillTextRoot/others");
-        ownHead = canvas.Node.Need<Node>("SkillTextRoot/own");
+        otherHeads = canvas.Node.Require<Node>("SkillTextRoot/others");
+        ownHead = canvas.Node.Require<Node>("SkillTextRoot/own");
         tips.InitPools(match.Pools);
         foreach (MatchPlayerView view in launch.Scene!.Players)
             headBars.Add(new(view, match, tips, chalk.Colour));
@@ -58,7 +58,7 @@ public sealed class HeadBars : MatchPart
         return null;
     }
 
-    internal PlayerHeadBar? GetHeadBar(MatchPlayer man) => headBars.Find(one => one.Player == man);
+    internal PlayerHeadBar? GetHeadBar(MatchPlayer player) => headBars.Find(one => one.Player == player);
 
     internal void AddHeadBarText(MatchSignal signal)
     {
@@ -66,7 +66,7 @@ public sealed class HeadBars : MatchPart
         if (FindHeadBar(signal) is not { } bar) return;
         switch ((HeadBarTextType)signal.A)
         {
-            case HeadBarTextType.SkillText: bar.AddSkillText(text, PictureOf(bar.Player, signal)); break;
+            case HeadBarTextType.SkillText: bar.AddSkillText(text, GetIcon(bar.Player, signal)); break;
             case HeadBarTextType.TechText: bar.AddTechText(text); break;
             case HeadBarTextType.MiniText: bar.AddMiniText(text); break;
             case HeadBarTextType.Perfect: bar.AddPerfectText(text); break;
@@ -76,15 +76,15 @@ public sealed class HeadBars : MatchPart
     }
 
     /// <summary>The icon of his own skill, or else the one that came with the text.</summary>
-    string PictureOf(MatchPlayer man, in MatchSignal signal) =>
-        PlayerHubMgr.SkillOf(man) is { } skill && skill.displayName == signal.Text
+    string GetIcon(MatchPlayer player, in MatchSignal signal) =>
+        PlayerHubMgr.GetKeySkill(player) is { } skill && skill.displayName == signal.Text
         && match.Tables.GetPlayerSkillListByID(skill.skillId) is { } row ? row.ShowUI : signal.Text2;
 
     internal void ShowStaminaChange(MatchSignal signal)
     {
         if (FindHeadBar(signal) is not { } bar) return;
         bar.AddStrengthChange((int)signal.A, (HeadBarTextType)signal.B);
-        if (signal.A < 0 && match.GetUserSide() == signal.Side && bar.Player == PlayerHubMgr.Steered(match))
+        if (signal.A < 0 && match.GetUserSide() == signal.Side && bar.Player == PlayerHubMgr.GetUserPlayer(match))
             After(1, hud.Tutorial.OnFatigueTipTimer);
     }
 
@@ -96,51 +96,51 @@ public sealed class HeadBars : MatchPart
             HideAll();
             return;
         }
-        MatchPlayer? steered = match.GetUserSide() >= 0 ? PlayerHubMgr.Steered(match) : null;
+        MatchPlayer? steered = match.GetUserSide() >= 0 ? PlayerHubMgr.GetUserPlayer(match) : null;
         MatchPlayer? next = steered == null || hud.Keys.ContrlType != ControlMode.Defence
             ? null : match.GetLocalTeam().GetSwitchCandidate();
         if (next == steered) next = null;
-        string nextKey = NextManKey(next);
+        string nextKey = GetSwitchKey(next);
         bool lines = GameSettings.Instance.IsCursorMode && match.Options.ShowPlayerInfo;
-        headPlaces.Clear();
+        textPositions.Clear();
         PlayerHeadBar? ownBar = null, nextBar = null;
         foreach (PlayerHeadBar one in headBars)
             if (one.Player == steered) ownBar = one;
             else if (one.Player == next) nextBar = one;
         if (ownBar != null)
         {
-            (ownBar.Tip, ownBar.AvoidsFingers) = (hud.Tutorial.GetTip(), hud.Fingers.AreShown);
+            (ownBar.Tip, ownBar.HasTouchControls) = (hud.Tutorial.GetTip(), hud.TouchControls.AreShown);
             ownBar.TipMotion = hud.Lesson.guideKey == null ? -1 : hud.Lesson.guideBtnType;
-            if (Input.Pressed("Skill") && PlayerHubMgr.SkillOf(steered!) is { } skill && !skill.IsActive()
+            if (Input.Pressed("Skill") && PlayerHubMgr.GetKeySkill(steered!) is { } skill && !skill.IsActive()
                 && !skill.IsRageEnough()) ownBar.ShowStaminaShortage();
-            ownBar.Put2D(ownHead, true, null, lines, headPlaces);
-            if (ownBar.Place is { } own) headPlaces.Add(own);
+            ownBar.Put2D(ownHead, true, null, lines, textPositions);
+            if (ownBar.Place is { } own) textPositions.Add(own);
         }
-        nextBar?.Put2D(otherHeads, false, nextKey, lines, headPlaces);
-        if (nextBar?.Place is { } second) headPlaces.Add(second);
+        nextBar?.Put2D(otherHeads, false, nextKey, lines, textPositions);
+        if (nextBar?.Place is { } second) textPositions.Add(second);
         // Texts about what somebody does take precedence over names.
-        namePlaces.Clear();
-        namePlaces.AddRange(headPlaces);
+        namePositions.Clear();
+        namePositions.AddRange(textPositions);
         foreach (PlayerHeadBar one in headBars)
-            if (one.Tells && one != ownBar && one != nextBar && one.Place is { } told) namePlaces.Add(told);
+            if (one.HasText && one != ownBar && one != nextBar && one.Place is { } position) namePositions.Add(position);
         foreach (PlayerHeadBar one in headBars)
         {
             if (one == ownBar || one == nextBar) continue;
-            bool tells = one.Tells;
-            one.Put2D(otherHeads, false, null, lines, tells ? headPlaces : namePlaces);
+            bool hasText = one.HasText;
+            one.Put2D(otherHeads, false, null, lines, hasText ? textPositions : namePositions);
             // When two neighbours do something at the same time, only one text is shown.
-            if (one.Place is { } place) (tells ? headPlaces : namePlaces).Add(place);
+            if (one.Place is { } position) (hasText ? textPositions : namePositions).Add(position);
         }
     }
 
     /// <summary>The key that switches to the next player. Once the user has seen it often enough, only his marker is
     /// left.</summary>
-    string NextManKey(MatchPlayer? next)
+    string GetSwitchKey(MatchPlayer? next)
     {
         ulong now = match.GetMatchClock();
-        if (next != null && now > nextSeen + 3000) nextLeft = GameSettings.Instance.GetHints(HintKind.NextMan);
-        if (next != null && now > nextSeen + 3000 && nextLeft > 0) GameSettings.Instance.UseHint(HintKind.NextMan);
-        if (next != null) nextSeen = now;
-        return nextLeft > 0 ? keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Switch) : "";
+        if (next != null && now > nextPlayerSeenAt + 3000) hintsLeft = GameSettings.Instance.GetHints(HintKind.NextMan);
+        if (next != null && now > nextPlayerSeenAt + 3000 && hintsLeft > 0) GameSettings.Instance.UseHint(HintKind.NextMan);
+        if (next != null) nextPlayerSeenAt = now;
+        return hintsLeft > 0 ? keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Switch) : "";
     }
 }

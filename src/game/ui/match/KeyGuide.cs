@@ -26,7 +26,7 @@ public sealed class KeyGuide
     const ButtonFunction stick = e_ButtonFunction_Up, sideways = e_ButtonFunction_Right, pause = e_ButtonFunction_Size;
 
     /// <summary>Whether the user plays with touch controls, which have their labels on the buttons.</summary>
-    public bool ForFingers { get; set; }
+    public bool UsesTouch { get; set; }
 
     /// <summary>Keys that work in every situation.</summary>
     public static readonly (ButtonFunction Button, string Text)[] Always = [(stick, "Move"), (e_ButtonFunction_Sprint, "Speed"),
@@ -46,9 +46,9 @@ public sealed class KeyGuide
     public KeyGuide(Widget row) => this.row = row;
 
     /// <summary>The keys that a user needs in this situation.</summary>
-    public static (ButtonFunction Button, string Text)[] For(ControlMode mode, MatchSimulation match) => mode switch
+    public static (ButtonFunction Button, string Text)[] GetKeys(ControlMode mode, MatchSimulation match) => mode switch
     {
-        ControlMode.OwnRestart => ForRestart(match),
+        ControlMode.OwnRestart => GetRestartKeys(match),
         // Between two penalties there is nothing to press.
         _ when match.GetPeriod() == MatchPeriod.Penalties => [],
         ControlMode.Attack => attack,
@@ -57,7 +57,7 @@ public sealed class KeyGuide
         _ => [],
     };
 
-    static (ButtonFunction, string)[] ForRestart(MatchSimulation match)
+    static (ButtonFunction, string)[] GetRestartKeys(MatchSimulation match)
     {
         const float ownHalf = 1;
         SetPieceType kind = match.GetReferee().GetRestartState().kind;
@@ -83,7 +83,7 @@ public sealed class KeyGuide
         penalty = [(sideways, "Aim"), (e_ButtonFunction_Shot, "Shoot")];
 
     /// <summary>Whether the row already shows these keys, whatever their labels.</summary>
-    internal bool Shows((ButtonFunction Button, string Text)[] keys, string skill) =>
+    internal bool IsShowing((ButtonFunction Button, string Text)[] keys, string skill) =>
         shownForPad == Input.UsesPad && shownVersion == KeyChoice.Version && shownSkill == skill
         && (skill != "" || shown == keys || shown.AsSpan().SequenceEqual(keys, sameButton));
 
@@ -114,25 +114,25 @@ public sealed class KeyGuide
         string name = skill.Name;
         if (shownSkill == name && shownForPad == Input.UsesPad && shownVersion == KeyChoice.Version)
         {
-            if (skillBack.Alive() is { } back) back.Fill = skill.Back;
+            if (skillBack.Alive() is { } back) back.Fill = skill.Recharge;
             return;
         }
         Show([(e_ButtonFunction_Skill, "")]);
         shownSkill = name;
         Node key = row.Node.Children[0];
-        Text label = key.Need<Text>("label");
+        Text label = key.Require<Text>("label");
         label.Value = name;
         label.Bold = true;
-        key.Need<Image>("cap").Color = colour;
-        const float picture = 24;
-        label.At += new Vector2(picture + space, 0);
-        Vector2 at = new(key.Need<Widget>().Size.X + space, 2);
+        key.Require<Image>("cap").Color = colour;
+        const float iconSize = 24;
+        label.At += new Vector2(iconSize + space, 0);
+        Vector2 at = new(key.Require<Widget>().Size.X + space, 2);
         for (int i = 0; i < 2; i++)
             skillBack = new Node("Icon", key).Add<Image>(one => (one.Source, one.At, one.Size, one.Color, one.FillWay) =
-                (skill.Picture, at, new(picture), i == 0 ? new(1, 1, 1, 0.35f) : Color.One, FillWay.Up));
-        skillBack!.Fill = skill.Back;
-        Width = key.Need<Widget>().Size.X + picture + 2 * space + Measure(label);
-        key.Need<Widget>().At = new(-Width, 0);
+                (skill.Icon, at, new(iconSize), i == 0 ? new(1, 1, 1, 0.35f) : Color.One, FillWay.Up));
+        skillBack!.Fill = skill.Recharge;
+        Width = key.Require<Widget>().Size.X + iconSize + 2 * space + Measure(label);
+        key.Require<Widget>().At = new(-Width, 0);
     }
 
     /// <summary>Adds a single key with its label in this font size. Returns the width.</summary>
@@ -140,7 +140,7 @@ public sealed class KeyGuide
     {
         Widget made = Make(parent, TipFor(button), text, out float width);
         made.At = default;
-        Text label = made.Node.Need<Text>("label");
+        Text label = made.Node.Require<Text>("label");
         float before = Measure(label);
         (label.FontSize, label.Bold) = (size, size > 16);
         return width + Measure(label) - before;
@@ -149,7 +149,7 @@ public sealed class KeyGuide
     /// <summary>Adds a key that belongs to no button of the match. On a touchscreen, users touch the label instead.</summary>
     public float PutKey(Node parent, string key, string text)
     {
-        Make(parent, ForFingers ? "" : key, text, out float width).At = default;
+        Make(parent, UsesTouch ? "" : key, text, out float width).At = default;
         return width;
     }
 
@@ -162,14 +162,14 @@ public sealed class KeyGuide
         Column(2, "WithoutBall", [.. allDefence.Select(Of), Of((e_ButtonFunction_KeeperRush, "KeyKeeper"))]);
 
         (string, string) Of((ButtonFunction Button, string Text) one) => (KeyFor(one.Button), one.Text);
-        void Column(int place, string title, (string Key, string Text)[] keys)
+        void Column(int index, string title, (string Key, string Text)[] keys)
         {
             const float width = 230, top = 76, line = 42;
             Text head =
                 new Node(title, panel.Node).Add<Text>(text => (text.FontSize, text.Value) = (16, LTLocalization.GetText(title)));
-            (head.At, head.Color) = (new(place * width, top), new(0.68f, 0.72f, 0.78f, 1));
+            (head.At, head.Color) = (new(index * width, top), new(0.68f, 0.72f, 0.78f, 1));
             for (int i = 0; i < keys.Length; i++)
-                Make(panel.Node, keys[i].Key, keys[i].Text, out _).At = new(place * width, top + 36 + i * line);
+                Make(panel.Node, keys[i].Key, keys[i].Text, out _).At = new(index * width, top + 36 + i * line);
         }
     }
 
@@ -188,15 +188,15 @@ public sealed class KeyGuide
     public static string AutoKey => KeyChoice.Label(Input.UsesPad ? "pad:" : "key:", "AutoPlay");
 
     /// <summary>The same, next to a text that asks for the key. Empty on a touchscreen, where the text alone is clear.</summary>
-    public string TipFor(ButtonFunction button) => !ForFingers ? KeyFor(button)
+    public string TipFor(ButtonFunction button) => !UsesTouch ? KeyFor(button)
         // There is no touch button for this: the user pushes the sprint stick to the right.
         : button == e_ButtonFunction_HighPass ? LTLocalization.GetText("Speed") + " →" : "";
 
     static Widget Make(Node parent, string key, string text, out float width)
     {
         const float cap = 28;
-        Widget made = Assets.Make("ui://Match/Key", parent)!.Need<Widget>();
-        Text letter = made.Node.Need<Text>("letter"), label = made.Node.Need<Text>("label");
+        Widget made = Assets.Make("ui://Match/Key", parent)!.Require<Widget>();
+        Text letter = made.Node.Require<Text>("letter"), label = made.Node.Require<Text>("label");
         letter.Value = key;
         made.Size = new(key == "" ? 0 : Math.Max(cap, Measure(letter) + 16), cap);
         if (key == "") label.At = default;
@@ -208,10 +208,10 @@ public sealed class KeyGuide
     /// <summary>The width of the text on a single line, whatever its current size.</summary>
     internal static float Measure(Text text)
     {
-        Vector2 room = text.Size;
+        Vector2 originalSize = text.Size;
         text.Size = default;
         float width = text.Extent.X;
-        text.Size = room;
+        text.Size = originalSize;
         return width;
     }
 }

@@ -5,18 +5,18 @@ namespace Game;
 /// <summary>The key hints at the lower left, and the note that the computer plays.</summary>
 public sealed class KeysRow : MatchPart
 {
-    float keysShownFor = 25;
-    ControlMode precontrlType;
-    internal ControlMode keyMode, comingMode;
-    float comingFor;
-    internal Widget keysRow = null!, coach = null!;
-    float keysAlpha, coachAlpha;
+    float hintSeconds = 25;
+    ControlMode loggedMode;
+    internal ControlMode keyMode, pendingMode;
+    float pendingSeconds;
+    internal Widget keysRow = null!, autoPlayNote = null!;
+    float keysAlpha, autoPlayNoteAlpha;
 
     protected override void OnCreate()
     {
-        keysRow = main.Node.Need<Widget>("MatchItem/keys");
-        coach = main.Node.Need<Widget>("MatchItem/n74");
-        coach.Node.Need<Text>("label").Value = LTLocalization.GetText("ComputerPlays");
+        keysRow = main.Node.Require<Widget>("MatchItem/keys");
+        autoPlayNote = main.Node.Require<Widget>("MatchItem/n74");
+        autoPlayNote.Node.Require<Text>("label").Value = LTLocalization.GetText("ComputerPlays");
     }
 
     internal override void Put(bool live)
@@ -31,13 +31,13 @@ public sealed class KeysRow : MatchPart
     internal ControlMode ContrlType => keyMode;
 
     /// <summary>Shows the hints for longer in a user's very first match.</summary>
-    internal void HelpBeginner() => keysShownFor = 90;
+    internal void HelpBeginner() => hintSeconds = 90;
 
     /// <summary>Writes mode changes to the developers' overlay, if there is one.</summary>
     void ShowControlType(FGUIEmoji lines)
     {
         ControlMode mode = match.GetLocalTeam().ControlMode;
-        if (mode != precontrlType) lines.AddMsg($"contrlType=={(int)(precontrlType = mode)}，Time={App.Now:0.00}");
+        if (mode != loggedMode) lines.AddMsg($"contrlType=={(int)(loggedMode = mode)}，Time={App.Now:0.00}");
     }
 
     void ShowButtonMsg(FGUIEmoji lines)
@@ -56,45 +56,45 @@ public sealed class KeysRow : MatchPart
         if (match.GetUserSide() < 0) return;
         bool computer = live && !match.GetLocalInputController().IsManualControl();
         bool begins = hud.LiveSeconds == 0 && match.GetMatchClock() == 0;
-        SkillState? skill = live && !computer && hud.LiveSeconds >= keysShownFor && hud.Tutorial.LearnsSkills
-            ? hud.Tutorial.SkillNow() : null;
+        SkillState? skill = live && !computer && hud.LiveSeconds >= hintSeconds && hud.Tutorial.IsLearningSkills
+            ? hud.Tutorial.GetCurrentSkill() : null;
         // In lessons the user takes no kick-offs.
         bool restarts = keyMode == ControlMode.OwnRestart && match.GetReferee().GetRestartState().kind != SetPieceType.KickOff;
-        bool wanted = !hud.Fingers.AreShown && !hud.TimeOuts.IsPaused && (!IsLesson || restarts)
+        bool isWanted = !hud.TouchControls.AreShown && !hud.TimeOuts.IsPaused && (!IsLesson || restarts)
             && hud.Tutorial.ActiveLayers == TutorialLayers.None
             && (begins || live && !computer
-                && (hud.LiveSeconds < keysShownFor || keyMode == ControlMode.OwnRestart || skill != null));
+                && (hud.LiveSeconds < hintSeconds || keyMode == ControlMode.OwnRestart || skill != null));
         string skillName = keyMode != ControlMode.OwnRestart ? skill?.Name ?? "" : "";
-        (ButtonFunction, string)[] keys = begins ? KeyGuide.Always : KeyGuide.For(keyMode, match);
+        (ButtonFunction, string)[] keys = begins ? KeyGuide.Always : KeyGuide.GetKeys(keyMode, match);
         // Hints for other keys fade in after the old ones have faded out. A new label for the same keys appears at once.
-        bool changes = wanted && !keyGuide.Shows(keys, skillName);
-        keysAlpha = Approach(keysAlpha, wanted && !changes ? 1 : 0, changes ? 2 * QuickFade : 3);
-        if (changes && keysAlpha <= 0)
+        bool keysChange = isWanted && !keyGuide.IsShowing(keys, skillName);
+        keysAlpha = MoveTowards(keysAlpha, isWanted && !keysChange ? 1 : 0, keysChange ? 2 * QuickFade : 3);
+        if (keysChange && keysAlpha <= 0)
         {
             if (skillName != "") keyGuide.ShowSkill(skill!.Value, chalk.Colour);
             else keyGuide.Show(keys);
         }
-        else if (wanted && !changes && skillName != "") keyGuide.ShowSkill(skill!.Value, chalk.Colour);
-        else if (wanted && !changes) keyGuide.Show(keys);
+        else if (isWanted && !keysChange && skillName != "") keyGuide.ShowSkill(skill!.Value, chalk.Colour);
+        else if (isWanted && !keysChange) keyGuide.Show(keys);
         (keysRow.Alpha, keysRow.Visible) = (keysAlpha, keysAlpha > 0);
         // Large text must not reach the radar.
-        float room = main.Size.X / 2 - 64 - hud.Radar.radar.Size.X / 2 * hud.Radar.radar.Node.Scale.X - 12;
-        keysRow.Node.Scale = new(Math.Min(1, room / Math.Max(1, keyGuide.Width)));
-        bool tells = computer && !hud.Captions.IsShown && !hud.Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page)
-            && !hud.Fingers.AreShown;
-        coachAlpha = Approach(coachAlpha, tells ? 1 : 0, 3);
-        (coach.Alpha, coach.Visible) = (coachAlpha, coachAlpha > 0);
+        float availableWidth = main.Size.X / 2 - 64 - hud.Radar.radar.Size.X / 2 * hud.Radar.radar.Node.Scale.X - 12;
+        keysRow.Node.Scale = new(Math.Min(1, availableWidth / Math.Max(1, keyGuide.Width)));
+        bool showsNote = computer && !hud.Captions.IsShown && !hud.Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page)
+            && !hud.TouchControls.AreShown;
+        autoPlayNoteAlpha = MoveTowards(autoPlayNoteAlpha, showsNote ? 1 : 0, 3);
+        (autoPlayNote.Alpha, autoPlayNote.Visible) = (autoPlayNoteAlpha, autoPlayNoteAlpha > 0);
     }
 
     /// <summary>Delays changes of the control mode. In a duel possession changes all the time, and nobody could read hints or hit
     /// buttons that change as often.</summary>
     internal void UpdateControlType()
     {
-        const float settles = 0.4f;
+        const float minSeconds = 0.4f;
         ControlMode now = match.GetLocalTeam().KeyMode;
-        comingFor = now == comingMode ? comingFor + App.Delta : 0;
-        comingMode = now;
-        if (comingFor >= settles || !match.IsClockRunning()) keyMode = now;
+        pendingSeconds = now == pendingMode ? pendingSeconds + App.Delta : 0;
+        pendingMode = now;
+        if (pendingSeconds >= minSeconds || !match.IsClockRunning()) keyMode = now;
     }
 
     /// <summary>Whether the hints are those for the team in possession.</summary>

@@ -16,9 +16,9 @@ public sealed class LessonPages : MatchPart
     ];
     static readonly string[] slotTexts = ["Speed", "Pass", "Shoot", "Through", "Defense", "Switch", "Slide", "Speed", "Skill"];
     /// <summary>Seconds until a speaker's symbol has appeared.</summary>
-    const float perkComes = 0.5f;
+    const float perkDelay = 0.5f;
     const int GUIDE_CHOICE_NUM = 2;
-    static readonly char[] ends = ['.', '。', '!', '！', '?', '？'];
+    static readonly char[] sentenceEnds = ['.', '。', '!', '！', '?', '？'];
 
     internal Node? guideDesc;
     /// <summary>The button that the lesson asks for. `e_ButtonFunction_Up` stands for the joystick.</summary>
@@ -32,7 +32,7 @@ public sealed class LessonPages : MatchPart
     /// <summary>Seconds left of the countdown.</summary>
     float showCDTime;
     /// <summary>The action of the button at the bottom, which skips a scene or the whole lesson.</summary>
-    Action? skips;
+    Action? skipAction;
     internal int guideBtnType;
 
     internal override void Put(bool live)
@@ -58,7 +58,7 @@ public sealed class LessonPages : MatchPart
     Node Guide => ActiveGuideUI();
 
     /// <summary>Created on first use.</summary>
-    Node ActiveGuideUI() => guideDesc ??= PrefabOver(SceneBattleResManager.Canvas_GuideName, hud.Front).Node;
+    Node ActiveGuideUI() => guideDesc ??= MakePreloadedFullScreen(SceneBattleResManager.Canvas_GuideName, hud.Front).Node;
 
     /// <summary>Shows the requested key above the player's head. `btnType`: 0 tap, 1 and 2 hold. `buttonIndex`: a
     /// `ControlButtonSlot`, or -1 for none. `direction`: where to push the stick, in quarter turns from the right, or below 0 for
@@ -67,30 +67,30 @@ public sealed class LessonPages : MatchPart
     {
         guideBtnType = btnType;
         if ((uint)buttonIndex < slotButtons.Length)
-            Ask(slotButtons[buttonIndex], LTLocalization.GetText(slotTexts[buttonIndex]));
+            RequestKey(slotButtons[buttonIndex], LTLocalization.GetText(slotTexts[buttonIndex]));
         else if (direction >= 0) ShowGuideJoystick();
-        else AskNothing();
+        else ClearRequest();
         // Converted to degrees from north.
         guideJoystickAngle = direction >= 0 ? 90 - 90 * direction : null;
     }
 
     public void HideGuideInfo()
     {
-        AskNothing();
+        ClearRequest();
         guideJoystickAngle = null;
     }
 
-    void Ask(ButtonFunction button, string word)
+    void RequestKey(ButtonFunction button, string label)
     {
-        if (highLightBtn != button) ShowWhere(button);
+        if (highLightBtn != button) ShowKickArea(button);
         string key = keyGuide.TipFor(button);
         // Sprinting needs a direction, too.
         if (button == ButtonFunction.e_ButtonFunction_Sprint && key != "")
             key = $"{keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Up)} + {key}";
-        (highLightBtn, guideKey) = (button, new(key, word, GuideTip.ColourOf(button)));
+        (highLightBtn, guideKey) = (button, new(key, label, GuideTip.ColourOf(button)));
     }
 
-    void AskNothing()
+    void ClearRequest()
     {
         if (highLightBtn != null) SkillAreaTips.Instance?.Hide();
         (highLightBtn, guideKey) = (null, null);
@@ -98,7 +98,7 @@ public sealed class LessonPages : MatchPart
 
     /// <summary>Lights up the area from which the requested kick makes sense: the wings for crosses, in front of the goal for
     /// shots.</summary>
-    void ShowWhere(ButtonFunction button)
+    void ShowKickArea(ButtonFunction button)
     {
         if (SkillAreaTips.Instance is not { } areas) return;
         areas.Hide();
@@ -108,28 +108,28 @@ public sealed class LessonPages : MatchPart
             ButtonFunction.e_ButtonFunction_Shot => [30, -20, 52, 20],
             _ => null,
         };
-        if (zone != null) areas.ShowStaticArea(zone, PlayerHubMgr.Steered(match), true);
+        if (zone != null) areas.ShowStaticArea(zone, PlayerHubMgr.GetUserPlayer(match), true);
     }
 
-    public void ShowGuideJoystick() => Ask(ButtonFunction.e_ButtonFunction_Up, LTLocalization.GetText("Move"));
+    public void ShowGuideJoystick() => RequestKey(ButtonFunction.e_ButtonFunction_Up, LTLocalization.GetText("Move"));
 
-    public void HideGuideJoystick() => AskNothing();
+    public void HideGuideJoystick() => ClearRequest();
 
     public void SetHighLightBtn(int buttonIndex) => ShowGuideInfo(0, buttonIndex, -1);
 
     /// <summary>Shows a player from close up, with his name and position.</summary>
     public void ShowPlayerInfo(int id)
     {
-        if (match.FindPlayerById(id) is not { } man) return;
-        Director?.Introduce(man);
+        if (match.FindPlayerById(id) is not { } player) return;
+        Director?.Introduce(player);
         hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue,
-            LTLocalization.GetText("Role" + GameDefines.GetRoleNameFromRole(man.GetFormationEntry().role)),
-            Util.RemoveNumber(man.GetLastName()), "", looks[man.GetTeamIndex()].Color);
+            LTLocalization.GetText("Role" + GameDefines.GetRoleNameFromRole(player.GetFormationEntry().role)),
+            Util.RemoveNumber(player.GetLastName()), "", looks[player.GetTeamIndex()].Color);
     }
 
     public void HidePlayerInfo()
     {
-        AskNothing();
+        ClearRequest();
         Director?.Introduce(null);
         HideGuideDialog();
     }
@@ -155,32 +155,32 @@ public sealed class LessonPages : MatchPart
     {
         guideTarget = null;
         if (guideRing.Alive() is { } ring) ring.Visible = false;
-        if (guideDesc != null) Guide.Need<Widget>("GuideArrow2").Visible = false;
+        if (guideDesc != null) Guide.Require<Widget>("GuideArrow2").Visible = false;
     }
 
     /// <summary>Points an arrow around the player to the target that he is asked to run to, or else in the direction to push the
     /// stick in.</summary>
-    void ShowWhereToPush()
+    void UpdateDirectionArrow()
     {
         if (hud.Grass.playerHubMgr is not { } ring) return;
         float? angle = guideJoystickAngle;
-        if (guideKey != null && guideTarget is { } to && launch.Scene!.Find(PlayerHubMgr.Steered(match)) is { } man)
+        if (guideKey != null && guideTarget is { } to && launch.Scene!.Find(PlayerHubMgr.GetUserPlayer(match)) is { } view)
         {
-            Vector3 way = to - man.Place;
-            if (way.Length() > 3) angle = MathF.Atan2(way.X, way.Z) * 180 / MathF.PI;
+            Vector3 direction = to - view.Place;
+            if (direction.Length() > 3) angle = MathF.Atan2(direction.X, direction.Z) * 180 / MathF.PI;
         }
         ring.ShowTargetRing(angle, angle == null && highLightBtn == ButtonFunction.e_ButtonFunction_Up, chalk.Colour);
     }
 
     internal void UpdateGuide()
     {
-        ShowWhereToPush();
+        UpdateDirectionArrow();
         if (guideTarget is not { } target || Camera.Main is not { } camera) return;
         const float margin = 64;
         Vector3 seen = camera.ToScreen(target);
         Vector2 size = main.Size, at = new Vector2(seen.X, seen.Y) / Canvas.PixelScale;
         if (seen.Z < 0) at = new(size.X - at.X, size.Y * 2);
-        Image arrow = Guide.Need<Image>("GuideArrow2");
+        Image arrow = Guide.Require<Image>("GuideArrow2");
         Vector2 inside = Vector2.Clamp(at, new(margin, 120), size - new Vector2(margin, margin));
         arrow.Visible = Vector2.Distance(at, inside) > 40;
         arrow.At = inside;
@@ -200,12 +200,12 @@ public sealed class LessonPages : MatchPart
         // The match waits until the user presses the key, or clicks.
         hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText(row.Name),
             LTLocalization.GetText(row.Text), "", chalk.Colour, 25, speaker: row.Image, perk: row.Perk,
-            key: KeyOr("Enter", "A"));
-        return row.Perk > 0 ? Math.Max(interval, perkComes) : interval;
+            key: GetKeyName("Enter", "A"));
+        return row.Perk > 0 ? Math.Max(interval, perkDelay) : interval;
     }
 
     /// <summary>The key that continues, for the input device in use. Everything can also be clicked.</summary>
-    static string KeyOr(string key, string pad) =>
+    static string GetKeyName(string key, string pad) =>
         Input.UsesPad ? pad : Input.UsesMouse ? LTLocalization.GetText("KeyClick") : key;
 
     public void HideGuideDialog() => hud.Captions.Hide(CaptionRank.Lesson);
@@ -213,14 +213,14 @@ public sealed class LessonPages : MatchPart
     /// <summary>Shows a sentence on its own, above the centre of the screen.</summary>
     public void ShowGuideTips(string text)
     {
-        Widget guideTips = Guide.Need<Widget>("GuideInfo");
-        guideTips.Node.Need<Text>("Text").Value = text;
+        Widget guideTips = Guide.Require<Widget>("GuideInfo");
+        guideTips.Node.Require<Text>("Text").Value = text;
         guideTips.Visible = text != "";
     }
 
     public void HideGuideTips()
     {
-        if (guideDesc != null) Guide.Need<Widget>("GuideInfo").Visible = false;
+        if (guideDesc != null) Guide.Require<Widget>("GuideInfo").Visible = false;
     }
 
     /// <summary>`tip1`: the topic; `tip2`: what the stick does; `tip3`: what the button does.</summary>
@@ -229,14 +229,14 @@ public sealed class LessonPages : MatchPart
         bool both = tip2 != "" && tip3 != "" && (uint)buttonIndex < slotButtons.Length;
         // There is only room for one key above the player, so the hint about the stick goes below the sentence.
         ShowGuideTips(both ? $"{tip1}\n{keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Up)}  {tip2}" : tip1);
-        if (tip3 != "" && (uint)buttonIndex < slotButtons.Length) Ask(slotButtons[buttonIndex], tip3);
-        else if (tip2 != "") Ask(ButtonFunction.e_ButtonFunction_Up, tip2);
+        if (tip3 != "" && (uint)buttonIndex < slotButtons.Length) RequestKey(slotButtons[buttonIndex], tip3);
+        else if (tip2 != "") RequestKey(ButtonFunction.e_ButtonFunction_Up, tip2);
     }
 
     public void HideTips()
     {
         HideGuideTips();
-        AskNothing();
+        ClearRequest();
     }
 
     /// <summary>Starts a countdown, after which the match runs.</summary>
@@ -244,13 +244,13 @@ public sealed class LessonPages : MatchPart
     {
         (guideCDNum, showCDTime) = (seconds, seconds);
         if (text != "") ShowTips(text, "", "", 0);
-        PutCountDown();
+        UpdateCountdownText();
     }
 
-    void PutCountDown()
+    void UpdateCountdownText()
     {
-        Widget count = Guide.Need<Widget>("GuideCD");
-        count.Node.Need<Text>("Text").Value = guideCDNum.ToString();
+        Widget count = Guide.Require<Widget>("GuideCD");
+        count.Node.Require<Text>("Text").Value = guideCDNum.ToString();
         count.Visible = guideCDNum > 0;
         if (count.Visible) count.Node.Play("in");
     }
@@ -263,7 +263,7 @@ public sealed class LessonPages : MatchPart
         int left = (int)MathF.Ceiling(showCDTime);
         if (left == guideCDNum) return;
         guideCDNum = left;
-        PutCountDown();
+        UpdateCountdownText();
         if (guideCDNum > 0) return;
         HideTips();
         launch.ProcessNum = 3;
@@ -271,63 +271,63 @@ public sealed class LessonPages : MatchPart
 
     public void ShowUIBg()
     {
-        Guide.Need<Widget>("UIBg").Visible = true;
-        ComesUp();
+        Guide.Require<Widget>("UIBg").Visible = true;
+        IgnoreKeysBriefly();
     }
 
     public void HideUIBg()
     {
-        if (guideDesc != null) Guide.Need<Widget>("UIBg").Visible = false;
+        if (guideDesc != null) Guide.Require<Widget>("UIBg").Visible = false;
     }
 
     /// <summary>Sets the titles of the two choices, with their details below.</summary>
     public void InitGuideChoice(XmlNodeList choices)
     {
-        Node panel = Guide.Need<Node>("GuideChoice");
-        panel.Need<Text>("title").Value = LTLocalization.GetText("TrainT");
+        Node panel = Guide.Require<Node>("GuideChoice");
+        panel.Require<Text>("title").Value = LTLocalization.GetText("TrainT");
         for (int i = 0; i < GUIDE_CHOICE_NUM; i++)
         {
             if (i >= choices.Count || choices[i] is not XmlElement choice) continue;
-            panel.Need<Text>($"list/Btn_{i + 1}/title").Value = choice.GetAttribute("Title");
+            panel.Require<Text>($"list/Btn_{i + 1}/title").Value = choice.GetAttribute("Title");
             ShowInfo(i, [.. choice.ChildNodes.OfType<XmlElement>()]);
         }
     }
 
-    Node InfoGroup(int choice) => Guide.Need<Node>($"GuideChoice/list/InfoGroup{choice + 1}");
+    Node InfoGroup(int choice) => Guide.Require<Node>($"GuideChoice/list/InfoGroup{choice + 1}");
 
     /// <summary>The details of a choice: up to four names, each with a technique or skill.</summary>
     void ShowInfo(int choice, XmlElement[] parts)
     {
-        const int most = 4;
-        const float wide = 150, picture = 28, left = picture + 8;
+        const int maxEntries = 4;
+        const float columnWidth = 150, iconSize = 28, left = iconSize + 8;
         Node group = InfoGroup(choice);
         foreach (Node old in group.Children.ToArray()) old.Destroy();
-        for (int i = 0; i < parts.Length && i < most; i++)
+        for (int i = 0; i < parts.Length && i < maxEntries; i++)
         {
             bool isTechnique = parts[i].HasAttribute("TechID");
-            int id = Number(parts[i], isTechnique ? "TechID" : "SkillID");
+            int id = GetInt(parts[i], isTechnique ? "TechID" : "SkillID");
             string name = parts[i].GetAttribute("Name"), skill = id == 0 ? "" : LTLocalization.GetText((isTechnique
                 ? match.Tables.GetPlayerTechListByID(id)?.Name : match.Tables.GetPlayerSkillListByID(id)?.Name) ?? "");
             Node row = new($"00{i + 1}", group);
-            row.Add<Widget>().At = new(i * wide, 0);
+            row.Add<Widget>().At = new(i * columnWidth, 0);
             if (id > 0)
                 new Node("S_Scon", row).Add<Image>(one => (one.Source, one.At, one.Size) =
-                    (MatchPanelView.GetSkillIcon(match.Tables, id, isTechnique), new(0, 16), new(picture)));
+                    (MatchPanelView.GetSkillIcon(match.Tables, id, isTechnique), new(0, 16), new(iconSize)));
             Write("P_Name", name, skill == "" ? 20 : 9);
             Write("S_Name", skill, name == "" ? 20 : 30);
 
-            void Write(string place, string text, float y) =>
-                new Node(place, row).Add<Text>(one => (one.At, one.Size, one.FontSize, one.Align, one.Value) =
-                    (new(id > 0 ? left : 0, y), new(wide - left - 6, 20), 16, Align.Left, text));
+            void Write(string nodeName, string text, float y) =>
+                new Node(nodeName, row).Add<Text>(one => (one.At, one.Size, one.FontSize, one.Align, one.Value) =
+                    (new(id > 0 ? left : 0, y), new(columnWidth - left - 6, 20), 16, Align.Left, text));
         }
     }
 
-    static int Number(XmlElement part, string attribute) => int.TryParse(part.GetAttribute(attribute), out int id) ? id : 0;
+    static int GetInt(XmlElement part, string attribute) => int.TryParse(part.GetAttribute(attribute), out int id) ? id : 0;
 
     /// <summary>Marks a choice as done, and fades its details.</summary>
     void SetTrainingComplete(int choice, bool done)
     {
-        Guide.Need<Widget>($"GuideChoice/list/Btn_{choice + 1}/done").Visible = done;
+        Guide.Require<Widget>($"GuideChoice/list/Btn_{choice + 1}/done").Visible = done;
         foreach (Widget one in InfoGroup(choice).All<Widget>()) ModifyColor(one, -1, -1, -1, done ? 0.55f : 1);
     }
 
@@ -342,41 +342,41 @@ public sealed class LessonPages : MatchPart
     public void ShowGuideChoice(int choiceMask, int lastFinishIndex)
     {
         ShowUIBg();
-        Widget panel = Guide.Need<Widget>("GuideChoice");
+        Widget panel = Guide.Require<Widget>("GuideChoice");
         panel.Visible = true;
-        Node list = panel.Node.Need<Node>("list");
+        Node list = panel.Node.Require<Node>("list");
         for (int i = 0; i < GUIDE_CHOICE_NUM; i++) SetTrainingComplete(i, (choiceMask >> i & 1) != 0);
-        list.Need<Widget>("Btn_Close").Visible = choiceMask == 3;
-        list.Need<Widget>("Btn_1").Clicked = OnceRead(() => OnChoice?.Invoke(0));
-        list.Need<Widget>("Btn_2").Clicked = OnceRead(() => OnChoice?.Invoke(1));
-        list.Need<Widget>("Btn_Close").Clicked = OnceRead(() => CompleteTraining?.Invoke());
-        if (lastFinishIndex is 0 or 1) list.Need<Node>($"Btn_{lastFinishIndex + 1}/done").Play("in");
+        list.Require<Widget>("Btn_Close").Visible = choiceMask == 3;
+        list.Require<Widget>("Btn_1").Clicked = UnlessIgnoringKeys(() => OnChoice?.Invoke(0));
+        list.Require<Widget>("Btn_2").Clicked = UnlessIgnoringKeys(() => OnChoice?.Invoke(1));
+        list.Require<Widget>("Btn_Close").Clicked = UnlessIgnoringKeys(() => CompleteTraining?.Invoke());
+        if (lastFinishIndex is 0 or 1) list.Require<Node>($"Btn_{lastFinishIndex + 1}/done").Play("in");
         // The focus is on what is left to do.
-        list.Need<Widget>(choiceMask switch { 1 => "Btn_2", 3 => "Btn_Close", _ => "Btn_1" }).Focused = true;
+        list.Require<Widget>(choiceMask switch { 1 => "Btn_2", 3 => "Btn_Close", _ => "Btn_1" }).Focused = true;
     }
 
     public void HideGuideChoice()
     {
         if (guideDesc == null) return;
-        Guide.Need<Widget>("GuideChoice").Visible = false;
+        Guide.Require<Widget>("GuideChoice").Visible = false;
         HideUIBg();
     }
 
     /// <summary>Lets the user choose one of the two clubs.</summary>
     public void ShowTeamChoice()
     {
-        Node panel = Guide.Need<Node>("GuideChoice");
-        panel.Need<Text>("title").Value = LTLocalization.GetText("WhichClub");
+        Node panel = Guide.Require<Node>("GuideChoice");
+        panel.Require<Text>("title").Value = LTLocalization.GetText("WhichClub");
         for (int i = 0; i < GUIDE_CHOICE_NUM; i++)
         {
-            panel.Need<Text>($"list/Btn_{i + 1}/title").Value = looks[i].Name;
+            panel.Require<Text>($"list/Btn_{i + 1}/title").Value = looks[i].Name;
             ShowInfo(i, []);
         }
         ShowGuideChoice(0, -1);
         for (int i = 0; i < GUIDE_CHOICE_NUM; i++)
         {
             int team = i;
-            panel.Need<Widget>($"list/Btn_{i + 1}").Clicked = OnceRead(() =>
+            panel.Require<Widget>($"list/Btn_{i + 1}").Clicked = UnlessIgnoringKeys(() =>
             {
                 HideGuideChoice();
                 OnChoiceTeam?.Invoke(team);
@@ -393,23 +393,23 @@ public sealed class LessonPages : MatchPart
 
     /// <summary>For users who have only clicked so far: explains that there are keys, and offers a way out that can be
     /// clicked.</summary>
-    public void ShowWayOut(Action leaves)
+    public void ShowWayOut(Action onExit)
     {
-        if (skips != leaves) HideSkip();
+        if (skipAction != onExit) HideSkip();
         ShowGuideTips(LTLocalization.GetText("MouseOnly"));
-        ShowSkip("SkipLesson", leaves);
+        ShowSkip("SkipLesson", onExit);
     }
 
-    void ShowSkip(string text, Action leads)
+    void ShowSkip(string text, Action action)
     {
-        Widget skip = Guide.Need<Widget>("GuideSkip");
+        Widget skip = Guide.Require<Widget>("GuideSkip");
         if (skip.Visible) return;
-        skips = leads;
+        skipAction = action;
         foreach (Node child in skip.Node.Children.ToArray()) child.Destroy();
-        float width = keyGuide.PutKey(skip.Node, KeyOr("Backspace", "RS"), text);
+        float width = keyGuide.PutKey(skip.Node, GetKeyName("Backspace", "RS"), text);
         // Above the key hints. Touch controls need the whole corner, so there it is below the pause button.
         const float underPause = 84, overKeys = 102;
-        float y = hud.Fingers.AreShown ? underPause : main.Size.Y - overKeys;
+        float y = hud.TouchControls.AreShown ? underPause : main.Size.Y - overKeys;
         (skip.Size, skip.At, skip.Visible, skip.Clicked) = (new(width, 28), new(main.Size.X - 64 - width, y), true, Skip);
     }
 
@@ -417,7 +417,7 @@ public sealed class LessonPages : MatchPart
     {
         HideSkip();
         HideGuideTips();
-        skips?.Invoke();
+        skipAction?.Invoke();
     }
 
     internal override void End()
@@ -428,28 +428,28 @@ public sealed class LessonPages : MatchPart
 
     public void HideSkip()
     {
-        if (guideDesc != null) Guide.Need<Widget>("GuideSkip").Visible = false;
+        if (guideDesc != null) Guide.Require<Widget>("GuideSkip").Visible = false;
     }
 
     public void UpdateGuideFinish(string title, string score, string reward)
     {
-        Node panel = Guide.Need<Node>("GuideFinish");
-        panel.Need<Text>("Name").Value = title;
-        panel.Need<Text>("Num").Value = score;
-        panel.Need<Text>("Text").Value = reward;
+        Node panel = Guide.Require<Node>("GuideFinish");
+        panel.Require<Text>("Name").Value = title;
+        panel.Require<Text>("Num").Value = score;
+        panel.Require<Text>("Text").Value = reward;
     }
 
     public void ShowGuideFinish(bool success, string performance)
     {
         ShowUIBg();
-        Widget panel = Guide.Need<Widget>("GuideFinish");
-        panel.Node.Need<Text>("Rank").Value = performance != ""
+        Widget panel = Guide.Require<Widget>("GuideFinish");
+        panel.Node.Require<Text>("Rank").Value = performance != ""
             ? performance : LTLocalization.GetText(success ? "Goal" : "NoGoal");
-        panel.Node.Need<Image>("bar").Color = chalk.Colour;
-        Node keys = panel.Node.Need<Node>("keys");
+        panel.Node.Require<Image>("bar").Color = chalk.Colour;
+        Node keys = panel.Node.Require<Node>("keys");
         foreach (Node child in keys.Children.ToArray()) child.Destroy();
-        keyGuide.PutKey(keys, KeyOr("Enter", "A"), "Continue");
-        (panel.Visible, panel.Clicked) = (true, OnceRead(FinishGuide));
+        keyGuide.PutKey(keys, GetKeyName("Enter", "A"), "Continue");
+        (panel.Visible, panel.Clicked) = (true, UnlessIgnoringKeys(FinishGuide));
     }
 
     void FinishGuide()
@@ -461,7 +461,7 @@ public sealed class LessonPages : MatchPart
     public void HideGuideFinish()
     {
         if (guideDesc == null) return;
-        Guide.Need<Widget>("GuideFinish").Visible = false;
+        Guide.Require<Widget>("GuideFinish").Visible = false;
         HideUIBg();
     }
 
@@ -469,8 +469,8 @@ public sealed class LessonPages : MatchPart
     {
         if (guideDesc == null) return;
         bool skipped = Input.Pressed("key:Backspace") | Input.Pressed("pad:RS");
-        if (Guide.Need<Widget>("GuideSkip").Visible && skipped && !hud.Menu.HasKeys) Skip();
-        if (Guide.Need<Widget>("GuideFinish").Visible && IsConfirmed) FinishGuide();
+        if (Guide.Require<Widget>("GuideSkip").Visible && skipped && !hud.Menu.HasKeys) Skip();
+        if (Guide.Require<Widget>("GuideFinish").Visible && IsConfirmed) FinishGuide();
     }
 
     /// <summary>Removes everything that belongs to a lesson.</summary>
@@ -487,11 +487,11 @@ public sealed class LessonPages : MatchPart
 
     internal void Say(string text, ButtonFunction? key, int gesture)
     {
-        int cut = key == null ? text.Length : text.TrimEnd(ends).LastIndexOfAny(ends) + 1;
+        int cut = key == null ? text.Length : text.TrimEnd(sentenceEnds).LastIndexOfAny(sentenceEnds) + 1;
         string reason = text[..cut].Trim();
         guideBtnType = gesture;
-        if (key is { } button) Ask(button, text[cut..].Trim().TrimEnd(ends));
-        else AskNothing();
+        if (key is { } button) RequestKey(button, text[cut..].Trim().TrimEnd(sentenceEnds));
+        else ClearRequest();
         if (reason == "") hud.Captions.Hide(CaptionRank.Lesson);
         else
             hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText("Trainer1"), reason, "",

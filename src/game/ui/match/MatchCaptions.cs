@@ -14,10 +14,10 @@ public sealed class MatchCaptions : MatchPart
 
     protected override void OnCreate()
     {
-        Node words = main.Node.Need<Node>("captions/place");
-        scoreboardBig = words.Need<Widget>("ScoreBoard_Big");
-        caption = words.Need<Widget>("caption");
-        captions = new(words.Need<Widget>(), main.Node.Need<Image>("captions/shade"));
+        Node words = main.Node.Require<Node>("captions/place");
+        scoreboardBig = words.Require<Widget>("ScoreBoard_Big");
+        caption = words.Require<Widget>("caption");
+        captions = new(words.Require<Widget>(), main.Node.Require<Image>("captions/shade"));
     }
 
     internal override void Listen()
@@ -73,18 +73,18 @@ public sealed class MatchCaptions : MatchPart
             $"{shootOut.GetScored(0)}–{shootOut.GetScored(1)}", looks[signal.Side].Color);
     }
 
-    internal static string GoalList(TeamData team, string between) => string.Join(between, TeamLook.Scorers(team, "'"));
+    internal static string GoalList(TeamData team, string separator) => string.Join(separator, TeamLook.Scorers(team, "'"));
 
     /// <summary>Shows a small headline with a bar in the team's colour, a large text, and a small line below. Empty ones take no
     /// space. `key` is the key that continues.</summary>
     public void Caption(CaptionRank rank, float seconds, string head, string big, string line, Color colour, float size = 40,
-        TeamLook? crest = null, IReadOnlyList<(PlayerData Man, int Energy, string Skill)>? men = null, string speaker = "",
+        TeamLook? crest = null, IReadOnlyList<(PlayerData Man, int Energy, string Skill)>? players = null, string speaker = "",
         int perk = 0, string key = "") =>
         captions.Show(rank, caption, seconds, () =>
         {
             ShowSpeaker(speaker, perk);
-            FillCaption(head, big, line, colour, size, crest, men?.Count > 0 ? menHeight : key != "" ? keyHeight : 0);
-            ShowMen(men ?? [], colour);
+            FillCaption(head, big, line, colour, size, crest, players?.Count > 0 ? menHeight : key != "" ? keyHeight : 0);
+            ShowPlayers(players ?? [], colour);
             ShowKey(key);
         });
 
@@ -95,20 +95,20 @@ public sealed class MatchCaptions : MatchPart
     void ShowSpeaker(string name, int perk)
     {
         dialogImage = null;
-        foreach (Node one in caption.Node.Need<Node>("SpriteRoot").Children)
+        foreach (Node one in caption.Node.Require<Node>("SpriteRoot").Children)
         {
-            Widget picture = one.Need<Widget>();
-            picture.Visible = one.Name == name || one.Name == $"Perk_{perk}";
-            if (one.Name == name) dialogImage = picture;
-            else if (picture.Visible) one.Play("in");
+            Widget image = one.Require<Widget>();
+            image.Visible = one.Name == name || one.Name == $"Perk_{perk}";
+            if (one.Name == name) dialogImage = image;
+            else if (image.Visible) one.Play("in");
         }
     }
 
     void ShowKey(string name)
     {
-        Widget key = caption.Node.Need<Widget>("key");
+        Widget key = caption.Node.Require<Widget>("key");
         foreach (Node child in key.Node.Children.ToArray()) child.Destroy();
-        key.At = new(caption.Node.Need<Text>("big").At.X, -28);
+        key.At = new(caption.Node.Require<Text>("big").At.X, -28);
         if (name != "") keyGuide.PutKey(key.Node, name, "HintGoOn");
     }
 
@@ -116,21 +116,21 @@ public sealed class MatchCaptions : MatchPart
 
     /// <summary>Shows players side by side: portrait, name, the energy that each has contributed, and the skill that he
     /// used.</summary>
-    void ShowMen(IReadOnlyList<(PlayerData Man, int Energy, string Skill)> men, Color colour)
+    void ShowPlayers(IReadOnlyList<(PlayerData Man, int Energy, string Skill)> players, Color colour)
     {
-        const float size = 44, wide = 104;
-        Node strategyCom = caption.Node.Need<Node>("men");
+        const float size = 44, spacing = 104;
+        Node strategyCom = caption.Node.Require<Node>("men");
         foreach (Portrait one in portraits) one.Release();
         portraits.Clear();
         foreach (Node child in strategyCom.Children.ToArray()) child.Destroy();
-        for (int i = 0; i < men.Count; i++)
+        for (int i = 0; i < players.Count; i++)
         {
-            var (man, energy, skill) = men[i];
+            var (player, energy, skill) = players[i];
             Node slot = new($"n{i + 1}", strategyCom);
-            slot.Add<Widget>().At = new(i * wide, -menHeight);
+            slot.Add<Widget>().At = new(i * spacing, -menHeight);
             portraits.Add(new(slot, size));
-            portraits[i].Show(man, colour);
-            Write("Name", new(0, size + 2), new(wide - 6, 20), 16, Util.RemoveNumber(man.LastName));
+            portraits[i].Show(player, colour);
+            Write("Name", new(0, size + 2), new(spacing - 6, 20), 16, Util.RemoveNumber(player.LastName));
             if (energy > 0) Write("title", new(size + 6, 12), new(40, 20), 15, $"+{energy}");
             if (skill != "")
                 new Node("skill", slot).Add<Image>(one =>
@@ -146,8 +146,8 @@ public sealed class MatchCaptions : MatchPart
         float below = 0)
     {
         Node at = caption.Node;
-        Text top = at.Need<Text>("head"), middle = at.Need<Text>("big"), last = at.Need<Text>("line");
-        Image bar = at.Need<Image>("bar"), badge = at.Need<Image>("crest");
+        Text top = at.Require<Text>("head"), middle = at.Require<Text>("big"), last = at.Require<Text>("line");
+        Image bar = at.Require<Image>("bar"), badge = at.Require<Image>("crest");
         (top.Value, middle.Value, last.Value, middle.FontSize, bar.Color) = (head, big, line, size, colour);
         if (crest != null) ShowCrest(badge, crest);
         else badge.Visible = false;
@@ -160,7 +160,7 @@ public sealed class MatchCaptions : MatchPart
             middle.At = new(left, y -= middle.Size.Y);
         }
         badge.At = new(0, y - 22);
-        caption.Node.Need<Widget>("SpriteRoot").At = new(0, -76);
+        caption.Node.Require<Widget>("SpriteRoot").At = new(0, -76);
         bar.At = new(left, (y -= 26) + 1);
         top.At = new(left + 16, y);
         (bar.Visible, top.Visible) = (head != "", head != "");
@@ -172,12 +172,12 @@ public sealed class MatchCaptions : MatchPart
     bool LowerLeftIsBusy()
     {
         if (Camera.Main is not { } camera || launch.Scene is not { } scene || IsCloseUp) return false;
-        MatchPlayer? own = match.GetUserSide() >= 0 ? PlayerHubMgr.Steered(match) : null;
-        return Lies(scene.Ball.WorldPosition) || own != null && scene.Find(own) is { } view && Lies(view.Place);
+        MatchPlayer? own = match.GetUserSide() >= 0 ? PlayerHubMgr.GetUserPlayer(match) : null;
+        return IsThere(scene.Ball.WorldPosition) || own != null && scene.Find(own) is { } view && IsThere(view.Place);
 
-        bool Lies(Vector3 place)
+        bool IsThere(Vector3 position)
         {
-            Vector3 seen = camera.ToScreen(place) / Canvas.PixelScale;
+            Vector3 seen = camera.ToScreen(position) / Canvas.PixelScale;
             return seen.Z > 0 && seen.X < 480 && seen.Y > main.Size.Y - 200;
         }
     }
@@ -188,7 +188,7 @@ public sealed class MatchCaptions : MatchPart
         {
             MatchPeriod.FirstHalf => LTLocalization.GetText("HalfTime"),
             // A final that is still level goes on.
-            _ when match.GetReferee().IsOver => TheEnd(match.GetStatistics()),
+            _ when match.GetReferee().IsMatchOver => GetResultTitle(match.GetStatistics()),
             MatchPeriod.SecondExtraTime => LTLocalization.GetText("ShootOut"),
             _ => LTLocalization.GetText("ExtraTime"),
         };
@@ -196,7 +196,7 @@ public sealed class MatchCaptions : MatchPart
     }
 
     /// <summary>The title of the final score: full time, or the result of the penalty shoot-out.</summary>
-    internal static string TheEnd(MatchStatistics score) => score.ShootOut.HasBegun
+    internal static string GetResultTitle(MatchStatistics score) => score.ShootOut.HasBegun
         ? string.Format(LTLocalization.GetText("AfterPenalties"), score.ShootOut.GetScored(0), score.ShootOut.GetScored(1))
         : LTLocalization.GetText("FullTime");
 
@@ -210,7 +210,7 @@ public sealed class MatchCaptions : MatchPart
 
     /// <summary>The big board opens the match. This renders its glyphs and draws it once in advance, so that nobody has to wait
     /// for it.</summary>
-    internal void RehearseBigBoard()
+    internal void PreloadBigBoard()
     {
         captions.Show(CaptionRank.Goal, scoreboardBig, BoardTime, () => FillBigBoard(""));
         captions.Clear();
@@ -221,13 +221,13 @@ public sealed class MatchCaptions : MatchPart
         const float figure = 44, gap = 18;
         bool scored = match.GetMatchClock() > 0;
         Node board = scoreboardBig.Node;
-        board.Need<Text>("head").Value = head != ""
-            ? head : scored ? LTLocalization.GetText("Score") : Told("GetMatchName", match.Options.MatchTypeName);
-        board.Need<Image>("bar").Color = looks[Math.Max(0, match.GetUserSide())].Color;
+        board.Require<Text>("head").Value = head != ""
+            ? head : scored ? LTLocalization.GetText("Score") : GetMenuText("GetMatchName", match.Options.MatchTypeName);
+        board.Require<Image>("bar").Color = looks[Math.Max(0, match.GetUserSide())].Color;
         for (int side = 0; side < 2; side++)
         {
-            Text name = board.Need<Text>($"Team{side + 1}"), goals = board.Need<Text>($"GoalList{side + 1}");
-            board.Need<Text>($"Score{side + 1}").Visible = scored;
+            Text name = board.Require<Text>($"Team{side + 1}"), goals = board.Require<Text>($"GoalList{side + 1}");
+            board.Require<Text>($"Score{side + 1}").Visible = scored;
             name.At = name.At with { X = scored ? figure : 0 };
             goals.Value = GoalList(match.GetTeam(side)!.GetTeamData(), "   ");
             goals.At = goals.At with { X = name.At.X + name.Extent.X + gap };
@@ -236,10 +236,10 @@ public sealed class MatchCaptions : MatchPart
     }
 
     /// <summary>Asks the menus for a text about this match. Without the menus, or without an answer, uses the text
-    /// `usual`.</summary>
-    internal static string Told(string function, string usual, params object[] about) =>
+    /// `defaultKey`.</summary>
+    internal static string GetMenuText(string function, string defaultKey, params object[] about) =>
         Launch.IsFromMenus && Util.CallMethod("MatchModule", function, about) is [string { Length: > 0 } text, ..]
-            ? text : LTLocalization.GetText(usual);
+            ? text : LTLocalization.GetText(defaultKey);
 
     internal void ShowWaitRival(int seconds)
     {

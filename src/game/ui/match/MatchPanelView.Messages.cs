@@ -63,24 +63,24 @@ public sealed partial class MatchPanelView
         switch (name)
         {
             case NotiConst.Goal_Scored: Board.PutScore(); break;
-            case NotiConst.Match_Event_Notify when Parts(body) is [var text, var seconds, var icon, .. var rest]:
-                Referee.MatchEventNotify(Convert.ToString(text, CultureInfo.InvariantCulture) ?? "", (float)Number(seconds),
-                    (int)Number(icon), rest is [var flag] && Number(flag) == 1);
+            case NotiConst.Match_Event_Notify when ToArray(body) is [var text, var seconds, var icon, .. var rest]:
+                Referee.MatchEventNotify(Convert.ToString(text, CultureInfo.InvariantCulture) ?? "", (float)ToNumber(seconds),
+                    (int)ToNumber(icon), rest is [var flag] && ToNumber(flag) == 1);
                 break;
             case NotiConst.Match_Phase_Event: Captions.ShowBigBoard("", MatchCaptions.BoardTime); break;
-            case NotiConst.Match_Advantage_Event: Board.ShowAdvantage((float)Number(body) / 1000); break;
+            case NotiConst.Match_Advantage_Event: Board.ShowAdvantage((float)ToNumber(body) / 1000); break;
             case NotiConst.First_Time_Enter_Game: Keys.HelpBeginner(); break;
-            case NotiConst.Match_Pause: TimeOuts.PauseWindow((int)Number(body)); break;
-            case NotiConst.Match_Pause_Info_Show when Parts(body) is [var side, var result]:
-                TimeOuts.MatchPauseInfoShow((int)Number(side), (int)Number(result));
+            case NotiConst.Match_Pause: TimeOuts.PauseWindow((int)ToNumber(body)); break;
+            case NotiConst.Match_Pause_Info_Show when ToArray(body) is [var side, var result]:
+                TimeOuts.MatchPauseInfoShow((int)ToNumber(side), (int)ToNumber(result));
                 break;
             case NotiConst.Match_Pause_Apply: TimeOuts.AskForTimeOut(); break;
-            case NotiConst.Match_Pause_Apply_Suc when Parts(body) is [var side, var time, var type]:
-                TimeOuts.MatchPauseApplySuc((int)Number(side), (ulong)Number(time), (int)Number(type));
+            case NotiConst.Match_Pause_Apply_Suc when ToArray(body) is [var side, var time, var type]:
+                TimeOuts.MatchPauseApplySuc((int)ToNumber(side), (ulong)ToNumber(time), (int)ToNumber(type));
                 break;
             case NotiConst.Match_Continue: TimeOuts.MatchContinue(); break;
             case NotiConst.Match_End or NotiConst.Match_End_MainThread when body != null:
-                Launch.EndMatch((MatchEndType)(int)Number(body));
+                Launch.EndMatch((MatchEndType)(int)ToNumber(body));
                 break;
             case NotiConst.Match_End or NotiConst.Match_End_MainThread or NotiConst.Match_End_Without_Result:
                 Launch.EndMatch(MatchEndType.MatchEnd);
@@ -90,26 +90,26 @@ public sealed partial class MatchPanelView
                 break;
             case NotiConst.Player_Event when body is MatchPlayerEventRecord one: Strips.playerEventQueue.Enqueue(one); break;
             case NotiConst.Effect_Event when body is PlayerTagItem effect: Radar.ShowEffect(effect); break;
-            case NotiConst.Show_Match_Mask: Cut.Sweep(Truth(body)); break;
-            case NotiConst.Show_Match_End_Btn: Menu.MatchSkipBtnState = (int)Number(body); break;
+            case NotiConst.Show_Match_Mask: Wipe.Sweep(IsTrue(body)); break;
+            case NotiConst.Show_Match_End_Btn: Menu.MatchSkipBtnState = (int)ToNumber(body); break;
             case NotiConst.Role_Play_Fail: Tasks.RolePlayFail(); break;
-            case NotiConst.Show_Training_Skip_Btn: if (Truth(body)) Lesson.ShowSkip(); else Lesson.HideSkip(); break;
-            case NotiConst.Show_Team_Logo: Grass.ShowTeamLogo(Truth(body)); break;
+            case NotiConst.Show_Training_Skip_Btn: if (IsTrue(body)) Lesson.ShowSkip(); else Lesson.HideSkip(); break;
+            case NotiConst.Show_Team_Logo: Grass.ShowTeamLogo(IsTrue(body)); break;
             case NotiConst.Show_Setting_Tips: Referee.MatchEventNotify(LTLocalization.GetText("QualityTips"), 4, 0); break;
-            case NotiConst.Show_Wait_Rival: Captions.ShowWaitRival((int)Number(body)); break;
+            case NotiConst.Show_Wait_Rival: Captions.ShowWaitRival((int)ToNumber(body)); break;
             default: throw new ArgumentException(body?.ToString() ?? "no content");
         }
     }
 
     /// <summary>The elements of a C# list or of a script's table.</summary>
-    static object?[]? Parts(object? body) => body switch
+    static object?[]? ToArray(object? body) => body switch
     {
         ScriptTable table => [.. Enumerable.Range(1, table.Count).Select(place => table[place])],
         IEnumerable list and not string => [.. list.Cast<object?>()],
         _ => null,
     };
 
-    static bool Truth(object? value) => Number(value) == 1;
+    static bool IsTrue(object? value) => ToNumber(value) == 1;
 
-    static double Number(object? value) => Convert.ToDouble(value, CultureInfo.InvariantCulture);
+    static double ToNumber(object? value) => Convert.ToDouble(value, CultureInfo.InvariantCulture);
 }

@@ -13,11 +13,11 @@ public sealed partial class MatchPanelView : ILessonPanel
     public void Pause() => Menu.Pause();
     /// <summary>The index of the player whom the user controls, or 0.</summary>
     public int GetMyContrlPlayerID() =>
-        Match is { } match && match.GetUserSide() >= 0 ? PlayerHubMgr.Steered(match).GetPlayerIndex() : 0;
+        Match is { } match && match.GetUserSide() >= 0 ? PlayerHubMgr.GetUserPlayer(match).GetPlayerIndex() : 0;
     public void PutMatchTime() => Board.PutSocreBoardTime();
     public void ShowPing(int time) => Board.ShowPing(time);
     internal static string FormatMatchTime(ulong time, int speed) => ScoreBoard.FormatMatchTime(time, speed);
-    internal void RehearseBigBoard() => Captions.RehearseBigBoard();
+    internal void RehearseBigBoard() => Captions.PreloadBigBoard();
     public void Caption(CaptionRank rank, float seconds, string head, string big, string line, Color colour, float size = 40,
         TeamLook? crest = null) => Captions.Caption(rank, seconds, head, big, line, colour, size, crest);
     public void ShowRolePlayFail(bool show) => Tasks.ShowRolePlayFail(show);
@@ -29,9 +29,9 @@ public sealed partial class MatchPanelView : ILessonPanel
     public bool CoachPage() => Tutorial.CoachPage();
 
     /// <summary>Shows joystick and buttons, as if the screen had been touched.</summary>
-    public void ShowTouchLayer() => Fingers.Layer?.Show();
+    public void ShowTouchLayer() => TouchControls.Layer?.Show();
     /// <summary>The buttons to show, one bit each. -1: all; 0: none.</summary>
-    public void ShowCtrlBtn(int btnMask, bool showSkill = false) => Fingers.Layer?.ShowCtrlBtn(btnMask);
+    public void ShowCtrlBtn(int btnMask, bool showSkill = false) => TouchControls.Layer?.ShowCtrlBtn(btnMask);
 
     /// <summary>The address of a skill's icon, or of the default icon if it has none.</summary>
     public static string GetSkillIcon(string name) =>
@@ -53,7 +53,7 @@ public sealed partial class MatchPanelView : ILessonPanel
     public Action? OnClickTrainingReward { get => Lesson.OnClickTrainingReward; set => Lesson.OnClickTrainingReward = value; }
 
     void ILessonPanel.Say(string text, ButtonFunction? key, int gesture) => Lesson.Say(text, key, gesture);
-    void ILessonPanel.SayNothing() => Lesson.SayNothing();
+    void ILessonPanel.ClearSentence() => Lesson.SayNothing();
     void ILessonPanel.RememberLesson() => Tutorial.RememberLesson();
 
     public void ShowGuideInfo(int btnType, int buttonIndex, float direction) =>
@@ -75,7 +75,7 @@ public sealed partial class MatchPanelView : ILessonPanel
         Lesson.ShowTips(tip1, tip2, tip3, buttonIndex);
     public void HideTips() => Lesson.HideTips();
     public void ShowGuideCD(int seconds, string text) => Lesson.ShowGuideCD(seconds, text);
-    public void ActivateCanvasMask() => Cut.Sweep(false);
+    public void ActivateCanvasMask() => Wipe.Sweep(false);
     public void ShowUIBg() => Lesson.ShowUIBg();
     public void HideUIBg() => Lesson.HideUIBg();
     public void InitGuideChoice(XmlNodeList choices) => Lesson.InitGuideChoice(choices);
@@ -83,7 +83,7 @@ public sealed partial class MatchPanelView : ILessonPanel
     public void HideGuideChoice() => Lesson.HideGuideChoice();
     public void ShowTeamChoice() => Lesson.ShowTeamChoice();
     public void ShowSkip() => Lesson.ShowSkip();
-    public void ShowWayOut(Action leaves) => Lesson.ShowWayOut(leaves);
+    public void ShowExit(Action leaves) => Lesson.ShowWayOut(leaves);
     public void HideSkip() => Lesson.HideSkip();
     public void UpdateGuideFinish(string title, string score, string reward) => Lesson.UpdateGuideFinish(title, score, reward);
     public void ShowGuideFinish(bool success, string performance) => Lesson.ShowGuideFinish(success, performance);

@@ -6,13 +6,13 @@ namespace Game;
 /// updates them in order, and handles messages from the rest of the application.</summary>
 public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Match", "Skills")
 {
-    const float largeWriting = 1.25f, unseen = 0.003f;
+    const float largeWriting = 1.25f, almostInvisible = 0.003f;
     /// <summary>Sorting order: above the pitch, below all menus.</summary>
-    const int order = 10;
+    const int sortingOrder = 10;
 
     readonly List<MatchPart> parts = [];
     Widget loading = null!;
-    double readFrom;
+    double keysIgnoredUntil;
 
     public static MatchPanelView? Instance { get; private set; }
 
@@ -29,7 +29,7 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
     internal ScoreBoard Board { get; private set; } = null!;
     internal Radar Radar { get; private set; } = null!;
     internal GrassMarks Grass { get; private set; } = null!;
-    internal FingerControls Fingers { get; private set; } = null!;
+    internal TouchControls TouchControls { get; private set; } = null!;
     internal TutorialTips Tutorial { get; private set; } = null!;
     internal HeadBars Heads { get; private set; } = null!;
     internal KeysRow Keys { get; private set; } = null!;
@@ -37,11 +37,11 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
     internal TaskList Tasks { get; private set; } = null!;
     internal LessonPages Lesson { get; private set; } = null!;
     internal EventStrips Strips { get; private set; } = null!;
-    internal RefereeWord Referee { get; private set; } = null!;
+    internal RefereeNotice Referee { get; private set; } = null!;
     internal TimeOuts TimeOuts { get; private set; } = null!;
     internal ReplayBar Replay { get; private set; } = null!;
-    internal AskedReplay AskedReplay { get; private set; } = null!;
-    internal CutBand Cut { get; private set; } = null!;
+    internal RequestedReplay RequestedReplay { get; private set; } = null!;
+    internal CameraWipe Wipe { get; private set; } = null!;
 
     /// <summary>Runs after the camera, so that names are above the heads in the same frame.</summary>
     public override int Order => 55;
@@ -52,13 +52,13 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
     {
         if (UIManager.Instance.Alive()?.Creat<MatchPanelView>(LuaFramework.PanelId.Match) is { } made)
         {
-            PanelManager.SetSorting(made.UIPanel!, order);
+            PanelManager.SetSorting(made.UIPanel!, sortingOrder);
             // Destroyed together with its scene.
             made.Node.Move(App.Scene);
             return made;
         }
         Node node = new("Match");
-        node.Add<Canvas>().Sorting = order;
+        node.Add<Canvas>().Sorting = sortingOrder;
         return node.Add<MatchPanelView>();
     }
 
@@ -67,15 +67,15 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
         Instance = this;
         Main = BaseOpen();
         PanelController = Main.Pages("c1");
-        loading = Main.Node.Need<Widget>("loading");
-        KeyGuide = new(Main.Node.Need<Widget>("MatchItem/keys"));
+        loading = Main.Node.Require<Widget>("loading");
+        KeyGuide = new(Main.Node.Require<Widget>("MatchItem/keys"));
         // The order in which they are updated.
         Menu = Add<PauseMenu>();
         Captions = Add<MatchCaptions>();
         Board = Add<ScoreBoard>();
         Radar = Add<Radar>();
         Grass = Add<GrassMarks>();
-        Fingers = Add<FingerControls>();
+        TouchControls = Add<TouchControls>();
         Tutorial = Add<TutorialTips>();
         Heads = Add<HeadBars>();
         Keys = Add<KeysRow>();
@@ -83,11 +83,11 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
         Tasks = Add<TaskList>();
         Lesson = Add<LessonPages>();
         Strips = Add<EventStrips>();
-        Referee = Add<RefereeWord>();
+        Referee = Add<RefereeNotice>();
         TimeOuts = Add<TimeOuts>();
         Replay = Add<ReplayBar>();
-        AskedReplay = Add<AskedReplay>();
-        Cut = Add<CutBand>();
+        RequestedReplay = Add<RequestedReplay>();
+        Wipe = Add<CameraWipe>();
         Add<MatchResult>();
         MessageList = messageNames;
         Init(LuaFramework.PanelGroup.SceneBattle);
@@ -104,7 +104,7 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
     {
         Launch = Launch.Instance!;
         Launch.LessonPanel = this;
-        Launch.Stands += Init;
+        Launch.MatchReady += Init;
         Launch.Ended += End;
         Launch.Signals.On(MatchSignalKind.Notification, this, Dispatch);
         foreach (MatchPart part in parts) part.Listen();
@@ -157,7 +157,7 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
             if (UIPanel == null) return Node;
             if (front.Alive() is { } there) return there;
             front = new("front", Node.Parent);
-            front.Add<Canvas>().Sorting = order;
+            front.Add<Canvas>().Sorting = sortingOrder;
             return front;
         }
     }
@@ -200,13 +200,13 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
     {
         IsReady = Launch.IsPlaying;
         // Meanwhile scripts present the captains. The panel is already drawn, but too faint to be seen.
-        Main.Alpha = IsReady || !Launch.IsFromMenus ? 1 : unseen;
-        if (IsReady) MatchPart.Vanish(loading);
+        Main.Alpha = IsReady || !Launch.IsFromMenus ? 1 : almostInvisible;
+        if (IsReady) MatchPart.FadeOut(loading);
         else
         {
             // For matches started from the menus, scripts show the progress.
             loading.Visible = !Launch.IsFromMenus;
-            loading.Node.Need<Image>("bar").Fill = Launch.Progress;
+            loading.Node.Require<Image>("bar").Fill = Launch.Progress;
         }
     }
 
@@ -232,24 +232,24 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
 
     /// <summary>Whether play goes on behind the pause menu. Online, users can't stop the match alone: they may ask for a
     /// time-out.</summary>
-    internal bool GoesOnWithoutHim => Launch.Online is { IsAlone: false };
+    internal bool RunsBehindMenu => Launch.Online is { IsAlone: false };
 
     /// <summary>At set pieces seen from behind the ball and in close-ups, nothing is shown above the players' heads.</summary>
     internal bool IsCloseUp => CameraFollow.Instance is { } camera
         && (camera.GetStop() && !Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page)
-            || camera.Node.Find<MatchDirector>()?.IsAway == true
+            || camera.Node.Find<MatchDirector>()?.IsCutaway == true
             || camera.CameraMoveType is ECameraMove.FreeKickview or ECameraMove.Cornerview or ECameraMove.Penaltyview);
 
     /// <summary>To be called when something opens over the match. Keys pressed in the next moment are still meant for play and
     /// are ignored.</summary>
-    internal void ComesUp() => readFrom = App.Now + LuaFramework.CmWaitView.Unread;
+    internal void IgnoreKeysBriefly() => keysIgnoredUntil = App.Now + LuaFramework.CmWaitView.AnswerDelay;
 
-    internal Action OnceRead(Action? call) => () =>
+    internal Action UnlessIgnoringKeys(Action? call) => () =>
     {
-        if (App.Now >= readFrom) call?.Invoke();
+        if (App.Now >= keysIgnoredUntil) call?.Invoke();
     };
 
     /// <summary>Whether the user has confirmed what is shown over the match, with the same key as everywhere.</summary>
     internal bool IsConfirmed =>
-        (Input.Pressed("key:Enter") | Input.Pressed("pad:A")) && !Menu.HasKeys && App.Now >= readFrom;
+        (Input.Pressed("key:Enter") | Input.Pressed("pad:A")) && !Menu.HasKeys && App.Now >= keysIgnoredUntil;
 }

@@ -37,36 +37,36 @@ public abstract class MatchPart : Component
     protected bool IsReady => hud.IsReady;
     protected bool IsLesson => hud.IsLesson;
     protected bool IsCloseUp => hud.IsCloseUp;
-    protected bool GoesOnWithoutHim => hud.GoesOnWithoutHim;
+    protected bool RunsBehindMenu => hud.RunsBehindMenu;
     protected bool IsConfirmed => hud.IsConfirmed;
-    protected void ComesUp() => hud.ComesUp();
-    protected Action OnceRead(Action? call) => hud.OnceRead(call);
+    protected void IgnoreKeysBriefly() => hud.IgnoreKeysBriefly();
+    protected Action UnlessIgnoringKeys(Action? call) => hud.UnlessIgnoringKeys(call);
 
     protected static MatchDirector? Director => CameraFollow.Instance.Alive()?.Node.Find<MatchDirector>();
 
     // Widgets
 
     /// <summary>Creates a layout in the size of the window, so that widgets anchored to an edge move there at once.</summary>
-    internal static Widget Over(string layout, Node parent)
+    internal static Widget MakeFullScreen(string layout, Node parent)
     {
-        Widget made = Assets.Make(layout, parent)!.Need<Widget>();
-        made.Size = parent.Need<Widget>().Size;
+        Widget made = Assets.Make(layout, parent)!.Require<Widget>();
+        made.Size = parent.Require<Widget>().Size;
         return made;
     }
 
     /// <summary>Takes a layout that was preloaded for this match. If none was, loads it now.</summary>
-    internal static Node Prefab(string name, Node parent)
+    internal static Node MakePreloaded(string name, Node parent)
     {
         if (SceneBattleResManager.inst.Alive()?.GetObj(name) is not { } made) return Assets.Make("ui://Match/" + name, parent)!;
         made.Move(parent);
         return made;
     }
 
-    /// <summary>Like `Prefab`, in the size of the window.</summary>
-    internal static Widget PrefabOver(string name, Node parent)
+    /// <summary>Like `MakePreloaded`, in the size of the window.</summary>
+    internal static Widget MakePreloadedFullScreen(string name, Node parent)
     {
-        Widget made = Prefab(name, parent).Need<Widget>();
-        made.Size = parent.Need<Widget>().Size;
+        Widget made = MakePreloaded(name, parent).Require<Widget>();
+        made.Size = parent.Require<Widget>().Size;
         return made;
     }
 
@@ -89,16 +89,16 @@ public abstract class MatchPart : Component
     }
 
     /// <summary>Connects a panel's buttons. The first one gets the focus, so it should be the most common choice.</summary>
-    protected static void Offer(Node panel, params (string Name, Action Call)[] choices)
+    protected static void ConnectButtons(Node panel, params (string Name, Action Call)[] choices)
     {
-        foreach (var (name, call) in choices) panel.Need<Widget>("list/" + name).Clicked = call;
-        panel.Need<Widget>("list/" + choices[0].Name).Focused = true;
+        foreach (var (name, call) in choices) panel.Require<Widget>("list/" + name).Clicked = call;
+        panel.Require<Widget>("list/" + choices[0].Name).Focused = true;
     }
 
-    protected static float Approach(float value, float goal, float speed) =>
+    protected static float MoveTowards(float value, float goal, float speed) =>
         value + Math.Clamp(goal - value, -speed * App.Delta, speed * App.Delta);
 
-    protected static void Appear(Widget widget)
+    protected static void FadeIn(Widget widget)
     {
         widget.Visible = true;
         Tween.StopAll(widget);
@@ -106,7 +106,7 @@ public abstract class MatchPart : Component
         Tween.Run(widget, 0.2f, t => widget.Alpha = from + (1 - from) * t);
     }
 
-    internal static void Vanish(Widget widget)
+    internal static void FadeOut(Widget widget)
     {
         Tween.StopAll(widget);
         Tween.Run(widget, 0.25f, t => widget.Alpha = 1 - t).Ended = () => widget.Visible = false;

@@ -15,11 +15,11 @@ public sealed class PauseMenu : MatchPart
 
     protected override void OnCreate()
     {
-        pauseBtn = main.Node.Need<Widget>("MatchItem/BtnPause");
+        pauseBtn = main.Node.Require<Widget>("MatchItem/BtnPause");
         pauseBtn.Clicked = OnClickPauseBtn;
     }
 
-    internal override void Put(bool live) => PutPauseSign();
+    internal override void Put(bool live) => UpdatePauseButton();
 
     internal override void End()
     {
@@ -30,14 +30,14 @@ public sealed class PauseMenu : MatchPart
     }
 
     /// <summary>Shows the pause button while the mouse moves, for users who play with keys but pause with the mouse.</summary>
-    internal void PutPauseSign()
+    internal void UpdatePauseButton()
     {
-        const float stays = 2;
+        const float visibleSeconds = 2;
         Pointer mouse = Input.Pointers[0];
-        if (mouse.Screen != lastPointer && lastPointer != default) mouseMovedFor = stays;
+        if (mouse.Screen != lastPointer && lastPointer != default) mouseMovedFor = visibleSeconds;
         lastPointer = mouse.Screen;
         mouseMovedFor -= App.Delta;
-        pauseBtn.Visible = mouseMovedFor > 0 && !hud.Fingers.AreShown;
+        pauseBtn.Visible = mouseMovedFor > 0 && !hud.TouchControls.AreShown;
     }
 
     /// <summary>Reads the keys that go back in all menus. An open confirmation is closed first.</summary>
@@ -50,7 +50,7 @@ public sealed class PauseMenu : MatchPart
     /// <summary>Online, the first press asks for a time-out and the next one opens the menu.</summary>
     internal void OnClickPauseBtn()
     {
-        if (IsReady && GoesOnWithoutHim && hud.TimeOuts.MayAskForTimeOut)
+        if (IsReady && RunsBehindMenu && hud.TimeOuts.CanAskForTimeOut)
             AppFacade.Instance.SendMessageCommand(NotiConst.Match_Pause_Apply);
         else Pause();
     }
@@ -63,37 +63,37 @@ public sealed class PauseMenu : MatchPart
     public void Pause()
     {
         if (!IsReady || pausePanel != null || launch.HasEnded) return;
-        if (!GoesOnWithoutHim) launch.IsPaused = true;
-        ShowMatch(false);
+        if (!RunsBehindMenu) launch.IsPaused = true;
+        ShowHud(false);
         pausePanel = Open("ui://Pause/Main");
         launch.HasMenu = true;
         if (launch.IsPaused)
         {
-            pausePanel.Need<Widget>("picture").Node.Add<ImageEffect_BlurBox>();
-            Image shade = pausePanel.Need<Image>("shade");
+            pausePanel.Require<Widget>("picture").Node.Add<ImageEffect_BlurBox>();
+            Image shade = pausePanel.Require<Image>("shade");
             shade.Color = shade.Color with { W = 0.5f };
         }
-        TitlePause();
+        UpdateTitle();
         MatchStatistics score = match.GetStatistics();
-        pausePanel.Need<Text>("score").Value =
+        pausePanel.Require<Text>("score").Value =
             $"{looks[0].Name}  [color=#fff]{score.GetGoalCount(0)} – {score.GetGoalCount(1)}[/color]  {looks[1].Name}"
             + (score.ShootOut.HasBegun ? $"  ({score.ShootOut.GetScored(0)}:{score.ShootOut.GetScored(1)})" : "");
-        pausePanel.Need<Text>("time").Value = launch.IsPaused && match.Options.TimeType > 0 && !score.ShootOut.HasBegun
+        pausePanel.Require<Text>("time").Value = launch.IsPaused && match.Options.TimeType > 0 && !score.ShootOut.HasBegun
             ? TimeLeft() : "";
-        keyGuide.ShowAll(pausePanel.Need<Widget>("controls"));
-        Offer(pausePanel, ("Continue", Continue), ("Settings", OpenSettings), ("Restart", Restart), ("Quit", OnClickGiveUpBtn));
-        Node list = pausePanel.Need<Node>("list");
-        if (MayGiveUp(match)) list.Need<Text>("Quit/title").Value = LTLocalization.GetText("GiveUpHere");
+        keyGuide.ShowAll(pausePanel.Require<Widget>("controls"));
+        ConnectButtons(pausePanel, ("Continue", Continue), ("Settings", OpenSettings), ("Restart", Restart), ("Quit", OnClickGiveUpBtn));
+        Node list = pausePanel.Require<Node>("list");
+        if (CanGiveUp(match)) list.Require<Text>("Quit/title").Value = LTLocalization.GetText("GiveUpHere");
         // The scripts that show the settings are only loaded together with the menus. Matches started from there count, so they
         // can't be restarted.
-        list.Need<Widget>("Settings").Visible = Launch.IsFromMenus;
-        list.Need<Widget>("Restart").Visible = !Launch.IsFromMenus && !match.Options.IsOnline && !IsLesson;
-        hud.AskedReplay.Offer(list.Need<Widget>("Replay"));
-        Widget rest = list.Need<Widget>("SkipRest");
+        list.Require<Widget>("Settings").Visible = Launch.IsFromMenus;
+        list.Require<Widget>("Restart").Visible = !Launch.IsFromMenus && !match.Options.IsOnline && !IsLesson;
+        hud.RequestedReplay.ShowRow(list.Require<Widget>("Replay"));
+        Widget rest = list.Require<Widget>("SkipRest");
         (rest.Visible, rest.Alpha, rest.Clicked) =
             (MatchSkipBtnState > 0, MatchSkipBtnState == 2 ? 1 : 0.5f, OnClickMatchSkipBtn);
-        if (IsLesson) OfferLesson(list);
-        PutRows(list);
+        if (IsLesson) ShowLessonRows(list);
+        ArrangeRows(list);
     }
 
     /// <summary>The match clock, and about how many minutes of real time are left. Nobody knows how long added time will
@@ -107,7 +107,7 @@ public sealed class PauseMenu : MatchPart
     }
 
     /// <summary>Arranges the visible rows below each other.</summary>
-    static void PutRows(Node list)
+    static void ArrangeRows(Node list)
     {
         const float gap = 6;
         float y = 0;
@@ -151,14 +151,14 @@ public sealed class PauseMenu : MatchPart
         settingsOpen = false;
         if (pausePanel == null) return false;
         pausePanel.Parent!.Active = true;
-        pausePanel.Need<Widget>("list/Settings").Focused = true;
+        pausePanel.Require<Widget>("list/Settings").Focused = true;
         return true;
     }
 
-    void OfferLesson(Node list)
+    void ShowLessonRows(Node list)
     {
         MatchRecorder? lesson = launch.Lesson;
-        Widget next = list.Need<Widget>("NextScene"), skip = list.Need<Widget>("SkipLesson");
+        Widget next = list.Require<Widget>("NextScene"), skip = list.Require<Widget>("SkipLesson");
         (next.Visible, skip.Visible) = (lesson != null, true);
         next.Clicked = () => { Continue(); lesson?.SkipScene(); };
         skip.Clicked = () =>
@@ -170,10 +170,10 @@ public sealed class PauseMenu : MatchPart
     }
 
     /// <summary>Sets the title, which must not say "Paused" while play goes on.</summary>
-    internal void TitlePause()
+    internal void UpdateTitle()
     {
         if (pausePanel == null) return;
-        pausePanel.Need<Text>("title").Value =
+        pausePanel.Require<Text>("title").Value =
             LTLocalization.GetText(launch.IsPaused ? "Paused" : hud.TimeOuts.IsRunning ? "TimeOut" : "PlayRuns");
     }
 
@@ -184,27 +184,27 @@ public sealed class PauseMenu : MatchPart
         pausePanel = null;
         launch.HasMenu = false;
         menuClosedAt = App.Now;
-        ShowMatch(true);
+        ShowHud(true);
         launch.IsPaused = false;
         // A time-out continues after the menu is closed.
         if (launch.Online == null && !hud.TimeOuts.IsPaused) launch.Queue(match => match.ContinueAfterPause());
     }
 
     /// <summary>Shows or hides everything over the pitch.</summary>
-    void ShowMatch(bool visible)
+    void ShowHud(bool visible)
     {
         main.Visible = visible;
         if (hud.Lesson.guideDesc?.Find<Widget>() is { } guide) guide.Visible = visible;
     }
 
     /// <summary>Whether the user is so far behind in a league match that he may give up and keep the current result.</summary>
-    internal static bool MayGiveUp(MatchSimulation match)
+    internal static bool CanGiveUp(MatchSimulation match)
     {
         if (!match.Options.IsChampionShip || match.Tables.GetCByVariable("CommitFailureCondition") is not { } row) return false;
         MatchStatistics score = match.GetStatistics();
-        int own = Math.Max(0, match.GetUserSide()), behind = score.GetGoalCount(1 - own) - score.GetGoalCount(own),
+        int own = Math.Max(0, match.GetUserSide()), deficit = score.GetGoalCount(1 - own) - score.GetGoalCount(own),
             giveUpValue = int.Parse(row.Value, CultureInfo.InvariantCulture);
-        return behind >= giveUpValue;
+        return deficit >= giveUpValue;
     }
 
     /// <summary>Leaves the match. If it was started from the menus, this counts as giving up.</summary>
@@ -216,13 +216,13 @@ public sealed class PauseMenu : MatchPart
             return;
         }
         // Asks for confirmation, so that a wrong key does no harm.
-        if (CmWaitView.Instance.Alive() is not { } asks) GiveUp();
+        if (CmWaitView.Instance.Alive() is not { } dialog) GiveUp();
         else if (match.Options.RecorderEnable || Util.CallMethod("MatchModule", "IsPractice") is [true, ..])
-            asks.OpenDoubtful(LTLocalization.GetText("EndHere"), LTLocalization.GetText("EndHereSure"), GiveUp, "Quit", "PlayOn",
+            dialog.OpenDoubtful(LTLocalization.GetText("EndHere"), LTLocalization.GetText("EndHereSure"), GiveUp, "Quit", "PlayOn",
                 Continue);
         else
-            asks.OpenDoubtful(LTLocalization.GetText("GiveUp"),
-                LTLocalization.GetText(MayGiveUp(match) ? "GiveUpStands" : "GiveUpSure"), GiveUp, "GiveUpHere", "PlayOn",
+            dialog.OpenDoubtful(LTLocalization.GetText("GiveUp"),
+                LTLocalization.GetText(CanGiveUp(match) ? "GiveUpStands" : "GiveUpSure"), GiveUp, "GiveUpHere", "PlayOn",
                 Continue);
     }
 

@@ -6,32 +6,32 @@ namespace Game;
 /// direction of attack.</summary>
 public sealed class PitchBoard : Component
 {
-    const float between = 0.15f, arrowsStay = 3, comes = 0.4f, goes = 0.35f, after = 0.3f;
+    const float arrowInterval = 0.15f, arrowSeconds = 3, fadeInSeconds = 0.4f, fadeOutSeconds = 0.35f, arrowDelay = 0.3f;
 
     MatchSimulation match = null!;
     TeamLook[] looks = [];
     Widget[] crests = [], scores = [];
     Image[] arrows = [];
     Node guideDir = null!;
-    bool shows;
+    bool isShown;
     float alpha;
 
     internal static PitchBoard Make(MatchSimulation match, TeamLook[] looks) =>
-        MatchPart.Prefab(SceneBattleResManager.TeamLogo, App.Scene)
+        MatchPart.MakePreloaded(SceneBattleResManager.TeamLogo, App.Scene)
             .Add<PitchBoard>(board => (board.match, board.looks) = (match, looks));
 
     protected override void OnCreate()
     {
-        crests = [Node.Need<Image>("Left"), Node.Need<Image>("Right")];
-        scores = [Node.Need<Text>("ScoreLeft"), Node.Need<Text>("ScoreRight")];
-        guideDir = Node.Need<Node>("Guide_Attack");
-        arrows = [guideDir.Need<Image>("a1"), guideDir.Need<Image>("a2"), guideDir.Need<Image>("a3")];
+        crests = [Node.Require<Image>("Left"), Node.Require<Image>("Right")];
+        scores = [Node.Require<Text>("ScoreLeft"), Node.Require<Text>("ScoreRight")];
+        guideDir = Node.Require<Node>("Guide_Attack");
+        arrows = [guideDir.Require<Image>("a1"), guideDir.Require<Image>("a2"), guideDir.Require<Image>("a3")];
     }
 
     /// <summary>Shows or hides the crests. They also fade out when play begins.</summary>
     public void ShowTeamLogo(bool show)
     {
-        shows = show;
+        isShown = show;
         if (!show) return;
         for (int i = 0; i < 2; i++)
         {
@@ -44,17 +44,17 @@ public sealed class PitchBoard : Component
     }
 
     /// <summary>Shows arrows towards the goal that this team attacks.</summary>
-    public void ShowWay(int side, Color colour)
+    public void ShowAttackDirection(int side, Color colour)
     {
         guideDir.Angles = new(0, match.GetTeam(side)!.GetDefendedSide() < 0 ? 90 : -90, 0);
         for (int i = 0; i < arrows.Length; i++)
         {
             Image arrow = arrows[i];
             (arrow.Color, arrow.Alpha, arrow.Visible) = (colour, 0, true);
-            float strong = 0.55f + 0.2f * i;
+            float maxAlpha = 0.55f + 0.2f * i;
             Tween.StopAll(arrow);
-            Tween.Run(arrow, comes, t => arrow.Alpha = strong * t).Delay(after + between * i);
-            Tween.Run(arrow, goes, t => arrow.Alpha = strong * (1 - t)).Delay(after + arrowsStay + between * i).Ended =
+            Tween.Run(arrow, fadeInSeconds, t => arrow.Alpha = maxAlpha * t).Delay(arrowDelay + arrowInterval * i);
+            Tween.Run(arrow, fadeOutSeconds, t => arrow.Alpha = maxAlpha * (1 - t)).Delay(arrowDelay + arrowSeconds + arrowInterval * i).Ended =
                 () => arrow.Visible = false;
         }
     }
@@ -65,14 +65,14 @@ public sealed class PitchBoard : Component
     /// never turns far.</summary>
     void TurnScores()
     {
-        const float below = 12.5f, far = 0.4f;
+        const float distance = 12.5f, minTurn = 0.4f;
         if (!scores[0].Visible || Camera.Main is not { } camera) return;
         Vector3 look = Vector3.Transform(Vector3.UnitZ, camera.Node.WorldRotation);
         float yaw = MathF.Atan2(look.X, look.Z);
-        if (MathF.Abs(MathF.IEEERemainder(yaw - scoreYaw, MathF.Tau)) > far) scoreYaw = yaw;
+        if (MathF.Abs(MathF.IEEERemainder(yaw - scoreYaw, MathF.Tau)) > minTurn) scoreYaw = yaw;
         for (int i = 0; i < scores.Length; i++)
         {
-            scores[i].Node.Position = crests[i].Node.Position - below * new Vector3(MathF.Sin(scoreYaw), 0, MathF.Cos(scoreYaw));
+            scores[i].Node.Position = crests[i].Node.Position - distance * new Vector3(MathF.Sin(scoreYaw), 0, MathF.Cos(scoreYaw));
             scores[i].Node.Angles = new(90, scoreYaw * 180 / MathF.PI, 0);
         }
     }
@@ -83,9 +83,9 @@ public sealed class PitchBoard : Component
     protected override void OnLateUpdate()
     {
         TurnScores();
-        if (shows && match.IsClockRunning()) shows = false;
+        if (isShown && match.IsClockRunning()) isShown = false;
         float before = alpha;
-        alpha = Math.Clamp(alpha + (shows ? App.Delta / comes : -App.Delta / goes), 0, 1);
+        alpha = Math.Clamp(alpha + (isShown ? App.Delta / fadeInSeconds : -App.Delta / fadeOutSeconds), 0, 1);
         // If they are hidden before the fade-in has begun, the widgets still have to be switched off.
         if (alpha == before && (alpha > 0 || !crests[0].Visible && !crests[1].Visible)) return;
         foreach (Widget one in crests) one.Alpha = alpha;

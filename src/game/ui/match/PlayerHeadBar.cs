@@ -19,11 +19,11 @@ public sealed class PlayerHeadBar
         skillStays = 1500, textStays = 1000;
     /// <summary>The maximum time that a text waits for its turn, and the minimum time that a number is shown before the next one
     /// replaces it.</summary>
-    const ulong textWaits = 3000, numberStands = 200;
-    const float tired = 0.75f, spent = 0.3f;
+    const ulong maxTextWait = 3000, minNumberTime = 200;
+    const float tiredThreshold = 0.75f, exhaustedThreshold = 0.3f;
     /// <summary>How quickly the pale part of the bar follows a loss, as a fraction of the bar per second.</summary>
-    const float slow = 0.35f;
-    const float comes = 10, goes = 3.3f;
+    const float slowBarSpeed = 0.35f;
+    const float fadeInSpeed = 10, fadeOutSpeed = 3.3f;
     /// <summary>Distances in pixels between the marker and the edges of the screen, for a player who is out of view.</summary>
     const float edge = 64, above = 120, below = 170, buttons = 370;
     /// <summary>The corner of the screen where his text would be behind the scoreboard.</summary>
@@ -37,7 +37,7 @@ public sealed class PlayerHeadBar
     readonly Color colour;
     readonly bool ownSide;
     /// <summary>Whether the story is about him: his name is then always shown.</summary>
-    readonly bool isTold;
+    readonly bool isStoryPlayer;
     readonly string name;
     /// <summary>Texts that wait for the line, by priority: praise, what he does, and changes of his stamina.</summary>
     readonly List<HeadBarTextItem> perfectQueue = [], skillQueue = [], valueQueue = [];
@@ -46,10 +46,10 @@ public sealed class PlayerHeadBar
     PlayerHeadBarWidgets? widgets;
     HeadBarTextItem? shown;
     ulong nameUntil, changeUntil;
-    /// <summary>`room`: alpha of a text that has to give way; 0 when a more important one is right beside it.</summary>
-    float slowValue = 1, alpha, room = 1, tipAlpha, legsAlpha, nameAlpha;
+    /// <summary>`crowdingAlpha`: alpha of a text that has to give way; 0 when a more important one is right beside it.</summary>
+    float slowValue = 1, alpha, crowdingAlpha = 1, tipAlpha, staminaAlpha, nameAlpha;
     /// <summary>Pixels per metre at his head.</summary>
-    float metre;
+    float pixelsPerMetre;
     bool wasMarked, wasHolder, isHelped, atEdge, isBehindScore;
     GuideTip shownTip;
     /// <summary>The effect that weakens him, and a text with its name and the opponent's.</summary>
@@ -62,21 +62,21 @@ public sealed class PlayerHeadBar
         player = view.Player;
         ownSide = player.GetTeamIndex() == match.GetUserSide();
         name = LuaFramework.Util.RemoveNumber(player.GetLastName());
-        isTold = ownSide && match.Options.IsRolePlay && player.GetPlayerData().DatabaseID == StoryMatchDirector.OwnPlayerId;
+        isStoryPlayer = ownSide && match.Options.IsRolePlay && player.GetPlayerData().DatabaseID == StoryMatchDirector.OwnPlayerId;
     }
 
     public MatchPlayer Player => player;
     /// <summary>A key and what it does, for the controlled player.</summary>
     public GuideTip? Tip { get; set; }
     /// <summary>Whether touch controls cover the lower part of the screen.</summary>
-    public bool AvoidsFingers { get; set; }
+    public bool HasTouchControls { get; set; }
     /// <summary>How to press the key: 0 tap, above 0 hold, below 0 unspecified.</summary>
     public int TipMotion { get; set; } = -1;
     /// <summary>Position of his text in design pixels, or null if he has none.</summary>
     public Vector2? Place => widgets != null && alpha > 0 ? widgets.Root.At : null;
 
     /// <summary>Whether there is a skill or number to read, and not only his name.</summary>
-    public bool Tells => shown != null;
+    public bool HasText => shown != null;
 
     /// <summary>A change of his stamina.</summary>
     public void AddFloatingText(int value, HeadBarTextType type) => AddText(type, "", value);
@@ -100,7 +100,7 @@ public sealed class PlayerHeadBar
         else (type == HeadBarTextType.Perfect ? perfectQueue : skillQueue).Insert(0, item);
     }
 
-    List<HeadBarTextItem>? Waiting => Array.Find(queues, queue => queue.Count > 0);
+    List<HeadBarTextItem>? NextQueue => Array.Find(queues, queue => queue.Count > 0);
 
     /// <summary>A skill or a tackle has changed his stamina. For opponents, only large losses are shown.</summary>
     public void AddStrengthChange(int value, HeadBarTextType type)
@@ -111,7 +111,7 @@ public sealed class PlayerHeadBar
     /// <summary>The user wants him to use his skill, but he is too tired.</summary>
     public void ShowStaminaShortage()
     {
-        if (!Tells) AddMiniText(LTLocalization.GetText("TooTired"));
+        if (!HasText) AddMiniText(LTLocalization.GetText("TooTired"));
     }
 
     public void ResetForRestart()
@@ -126,11 +126,11 @@ public sealed class PlayerHeadBar
         ResetBarFromStamina();
     }
 
-    float Legs =>
+    float StaminaRatio =>
         (float)player.Stamina.GetStaminaPercent() / Math.Max(1, (float)player.Stamina.GetFatigueFactorInvMaxEx());
 
     /// <summary>Sets the bar at once: after a rest it must not slide to its new value.</summary>
-    void ResetBarFromStamina() => slowValue = Legs;
+    void ResetBarFromStamina() => slowValue = StaminaRatio;
 
     /// <summary>Drops texts that had to wait for too long: nobody would know what they refer to.</summary>
     void ForgetOldTexts(ulong now)
@@ -138,7 +138,7 @@ public sealed class PlayerHeadBar
         foreach (List<HeadBarTextItem> queue in queues)
             for (int i = queue.Count - 1; i >= 0; i--)
             {
-                if (now <= queue[i].queuedAt + textWaits) continue;
+                if (now <= queue[i].queuedAt + maxTextWait) continue;
                 queue[i].Reset();
                 queue.RemoveAt(i);
             }
@@ -164,46 +164,46 @@ public sealed class PlayerHeadBar
         if (widgets == null) return;
         widgets.Root.Visible = false;
         tips.ReturnTip(widgets, TipKind.HeadBar);
-        (widgets, alpha, tipAlpha, legsAlpha, nameAlpha, shownTip) = (null, 0, 0, 0, 0, default);
+        (widgets, alpha, tipAlpha, staminaAlpha, nameAlpha, shownTip) = (null, 0, 0, 0, 0, default);
     }
 
-    /// <summary>Called in every tick of live play. `next`: for the player whom the user would switch to, the key that does so, or
+    /// <summary>Called in every tick of live play. `switchKey`: for the player whom the user would switch to, the key that does so, or
     /// "" if it isn't shown; null for all others. `taken`: positions of more important texts.</summary>
-    internal void Put2D(Node parent, bool steered, string? next, bool showsLines, List<Vector2> taken)
+    internal void Put2D(Node parent, bool isControlled, string? switchKey, bool showsLines, List<Vector2> taken)
     {
         ulong now = match.GetMatchTimeMs();
         ForgetOldTexts(now);
-        float legs = Legs;
-        slowValue = Math.Max(legs, slowValue - slow * App.Delta);
+        float legs = StaminaRatio;
+        slowValue = Math.Max(legs, slowValue - slowBarSpeed * App.Delta);
 
         bool holds = !ownSide && match.GetPossessionPlayer() == player;
-        if (steered && !wasMarked) nameUntil = now + nameStays;
+        if (isControlled && !wasMarked) nameUntil = now + nameStays;
         if (holds && !wasHolder) nameUntil = now + holderStays;
-        (wasMarked, wasHolder) = (steered, holds);
+        (wasMarked, wasHolder) = (isControlled, holds);
 
         // A move of his team has just improved him: for a moment his name shows who it is.
         isHelped = ownSide && player.Skills.FindActiveMarkedBuff() is { } granted
             && match.GetMatchClock() <= granted.startTime + helpStays;
-        bool tells = IsWeakened() || isHelped || isTold, changes = now < changeUntil;
-        bool hasName = showsLines && (tells || now < nameUntil && (steered || holds));
-        bool hasLegs = showsLines && (steered && legs < tired || changes);
-        bool hasText = showsLines && (Waiting != null || shown != null);
-        HeadBarStyle style = ChooseStyle(steered, next != null, hasName, hasLegs);
-        bool wanted = player.IsOnPitch() && (style != HeadBarStyle.None || hasText);
-        if (!wanted && widgets == null) return;
-        if (Ease(ref alpha, wanted) <= 0)
+        bool hasReason = IsWeakened() || isHelped || isStoryPlayer, staminaChanged = now < changeUntil;
+        bool hasName = showsLines && (hasReason || now < nameUntil && (isControlled || holds));
+        bool hasLegs = showsLines && (isControlled && legs < tiredThreshold || staminaChanged);
+        bool hasText = showsLines && (NextQueue != null || shown != null);
+        HeadBarStyle style = ChooseStyle(isControlled, switchKey != null, hasName, hasLegs);
+        bool isWanted = player.IsOnPitch() && (style != HeadBarStyle.None || hasText);
+        if (!isWanted && widgets == null) return;
+        if (UpdateFade(ref alpha, isWanted) <= 0)
         {
             ReturnWidgets();
             return;
         }
         widgets ??= (PlayerHeadBarWidgets)tips.GetTip(parent, TipKind.HeadBar);
-        widgets.Root.Visible = Place2D(steered);
-        MakeRoom(taken);
+        widgets.Root.Visible = Place2D(isControlled);
+        FadeIfCrowded(taken);
         // The marker of the next player is small enough to stay.
-        widgets.Root.Alpha = next != null ? alpha : alpha * room;
+        widgets.Root.Alpha = switchKey != null ? alpha : alpha * crowdingAlpha;
         // While it fades out, its content stays as it was.
-        if (!wanted) return;
-        PutLine(ApplyHeadBarStyle(style, hasLegs, legs), steered, next, hasName, now);
+        if (!isWanted) return;
+        UpdateText(ApplyHeadBarStyle(style, hasLegs, legs), isControlled, switchKey, hasName, now);
     }
 
     static HeadBarStyle ChooseStyle(bool steered, bool isNext, bool hasName, bool hasLegs) => steered ? HeadBarStyle.Self
@@ -215,7 +215,7 @@ public sealed class PlayerHeadBar
     float ApplyHeadBarStyle(HeadBarStyle style, bool hasLegs, float legs)
     {
         float top = ApplyTag(style);
-        if (Ease(ref legsAlpha, hasLegs && !atEdge) > 0) return PutPlayerState(top, legs);
+        if (UpdateFade(ref staminaAlpha, hasLegs && !atEdge) > 0) return UpdateStaminaBar(top, legs);
         widgets!.barGroup.Visible = false;
         return top;
     }
@@ -236,17 +236,17 @@ public sealed class PlayerHeadBar
         return true;
     }
 
-    static float Ease(ref float shows, bool wanted) => shows = Math.Clamp(shows + (wanted ? comes : -goes) * App.Delta, 0, 1);
+    static float UpdateFade(ref float value, bool isWanted) => value = Math.Clamp(value + (isWanted ? fadeInSpeed : -fadeOutSpeed) * App.Delta, 0, 1);
 
     /// <summary>Fades his text while a more important one is beside it, as both would be read as one line.</summary>
-    void MakeRoom(List<Vector2> taken)
+    void FadeIfCrowded(List<Vector2> taken)
     {
         // A text that has disappeared needs more space to come back, so that it does not flicker.
-        float width = room < 0.5f ? 124 : 110, height = room < 0.5f ? 50 : 40;
+        float width = crowdingAlpha < 0.5f ? 124 : 110, height = crowdingAlpha < 0.5f ? 50 : 40;
         bool crowded = false;
         foreach (Vector2 line in taken)
             crowded |= Math.Abs(line.X - widgets!.Root.At.X) < width && Math.Abs(line.Y - widgets.Root.At.Y) < height;
-        room = Math.Clamp(room + (crowded ? -comes : goes) * App.Delta, 0, 1);
+        crowdingAlpha = Math.Clamp(crowdingAlpha + (crowded ? -fadeInSpeed : fadeOutSpeed) * App.Delta, 0, 1);
     }
 
     /// <summary>Moves the display above his head, or to the edge of the screen if he is out of view.</summary>
@@ -261,7 +261,7 @@ public sealed class PlayerHeadBar
         if (seen.Z < 0) at = new(size.X - at.X, size.Y * 2);
         isBehindScore = at.X < scoreRight && at.Y < scoreBottom;
         atEdge = seen.Z < 0 || at.X < 8 || at.Y < 8 || at.X > size.X - 8 || at.Y > size.Y + 20;
-        metre = atEdge ? 0 : (seen.Y - camera.ToScreen(head + Vector3.UnitY).Y) / Canvas.PixelScale;
+        pixelsPerMetre = atEdge ? 0 : (seen.Y - camera.ToScreen(head + Vector3.UnitY).Y) / Canvas.PixelScale;
         if (!atEdge)
         {
             widgets!.Root.At = at;
@@ -269,15 +269,15 @@ public sealed class PlayerHeadBar
             return true;
         }
         if (!steered) return false;
-        Vector2 least = new(edge, above), most = size - new Vector2(edge, AvoidsFingers ? buttons : below);
-        Vector2 inside = Vector2.Clamp(at, least, most), way = at - inside;
+        Vector2 min = new(edge, above), max = size - new Vector2(edge, HasTouchControls ? buttons : below);
+        Vector2 inside = Vector2.Clamp(at, min, max), offset = at - inside;
         widgets!.Root.At = inside;
         // The marker points down when it is above him.
-        widgets.tagImage.Node.Angles = new(0, 0, MathF.Atan2(way.X, way.Y) * 180 / MathF.PI);
+        widgets.tagImage.Node.Angles = new(0, 0, MathF.Atan2(offset.X, offset.Y) * 180 / MathF.PI);
         return true;
     }
 
-    float Lift(Vector3 place, float usual) => (place.Y - usual) * metre;
+    float Lift(Vector3 position, float defaultHeight) => (position.Y - defaultHeight) * pixelsPerMetre;
 
     /// <summary>The marker of the controlled player, or of the next one.</summary>
     float ApplyTag(HeadBarStyle style)
@@ -292,34 +292,34 @@ public sealed class PlayerHeadBar
     }
 
     /// <summary>The stamina bar.</summary>
-    float PutPlayerState(float top, float legs)
+    float UpdateStaminaBar(float top, float legs)
     {
         const float width = 44, height = 4;
-        (widgets!.barGroup.Visible, widgets.barGroup.Alpha) = (true, legsAlpha);
+        (widgets!.barGroup.Visible, widgets.barGroup.Alpha) = (true, staminaAlpha);
         float lift = ownSide ? Lift(GameSettings.Instance.BarPos, BarHeight)
             : Lift(GameSettings.Instance.OppoBarPos, OtherBarHeight);
         widgets.barGroup.At = new(-width / 2, top - height - lift);
         (widgets.mainSlider.Value, widgets.slowSlider.Fill) = (legs, slowValue);
-        widgets.fillImage.Color = legs < spent ? red : Color.One;
+        widgets.fillImage.Color = legs < exhaustedThreshold ? red : Color.One;
         return top - height - 2;
     }
 
     /// <summary>Shows the first of these: a tip, what he does, a number, his name.</summary>
-    void PutLine(float top, bool steered, string? next, bool hasName, ulong now)
+    void UpdateText(float top, bool steered, string? next, bool hasName, ulong now)
     {
         top -= ownSide ? Lift(GameSettings.Instance.NamePos, NameHeight)
             : Lift(GameSettings.Instance.OppoNamePos, OtherNameHeight);
         GuideTip? tip = isBehindScore ? null : steered ? Tip : next is { Length: > 0 } ? new(next, "") : null;
-        SkillButtonTrigger? skill = PlayerHubMgr.SkillOf(player);
+        SkillButtonTrigger? skill = PlayerHubMgr.GetKeySkill(player);
         FlushTexts(now, skill, tip != null || tipAlpha > 0 || atEdge || isBehindScore);
-        widgets!.tip.Visible = Ease(ref tipAlpha, tip != null && !atEdge) > 0;
-        widgets.tip.Alpha = steered ? tipAlpha : tipAlpha * room;
+        widgets!.tip.Visible = UpdateFade(ref tipAlpha, tip != null && !atEdge) > 0;
+        widgets.tip.Alpha = steered ? tipAlpha : tipAlpha * crowdingAlpha;
         if (tipAlpha > 0) PutTip(top, tip ?? shownTip);
         // Never two lines, not even while one fades out.
         bool free = tipAlpha <= 0 && shown == null;
         if (!free && !atEdge) nameAlpha = 0;
         Text words = widgets.itemText!;
-        words.Visible = Ease(ref nameAlpha, free && hasName && !isBehindScore || atEdge) > 0 && (free || atEdge);
+        words.Visible = UpdateFade(ref nameAlpha, free && hasName && !isBehindScore || atEdge) > 0 && (free || atEdge);
         words.Alpha = nameAlpha;
         if (shown?.tip is { } text) text.itemTransform.Position = new(0, -top, 0);
         if (words.Visible) PutPlayerBaseInfo(words, top);
@@ -329,7 +329,7 @@ public sealed class PlayerHeadBar
     {
         const float height = 20, half = 110, beside = 14;
         words.Value = weakness.Words != "" ? weakness.Words : name;
-        (words.Color, words.FontSize) = weakness.Words != "" ? (red, 15) : isHelped ? (FloatingTipsManager.gain, 16)
+        (words.Color, words.FontSize) = weakness.Words != "" ? (red, 15) : isHelped ? (FloatingTipsManager.gainColor, 16)
             : ownSide ? (FloatingTipsManager.ownTextColor, 16) : (FloatingTipsManager.otherTextColor, 15);
         bool left = widgets!.Root.At.X < App.Width / Canvas.PixelScale / 2;
         words.Align = !atEdge ? Align.Center : left ? Align.Left : Align.Right;
@@ -343,11 +343,11 @@ public sealed class PlayerHeadBar
         {
             bool works = shown.textType == HeadBarTextType.SkillText && skill?.IsActive() == true;
             if (shown.tip is SkillTip at) at.ShowTime(works ? skill!.GetActiveProgress() : 0);
-            bool makesWay = Waiting != null && shown.textType < HeadBarTextType.Perfect
-                && now + textStays >= shown.showUntil + numberStands;
+            bool makesWay = NextQueue != null && shown.textType < HeadBarTextType.Perfect
+                && now + textStays >= shown.showUntil + minNumberTime;
             if (covered || now >= shown.showUntil && !works || makesWay) EndText();
         }
-        if (shown != null || covered || Waiting is not { } next) return;
+        if (shown != null || covered || NextQueue is not { } next) return;
         shown = next[0];
         next.RemoveAt(0);
         shown.showUntil = now + (shown.textType == HeadBarTextType.SkillText ? skillStays : textStays);
@@ -361,25 +361,25 @@ public sealed class PlayerHeadBar
     {
         const float cap = 28, gap = 9;
         Widget box = widgets!.tip;
-        Text letter = box.Node.Need<Text>("letter"), word = box.Node.Need<Text>("word");
+        Text letter = box.Node.Require<Text>("letter"), word = box.Node.Require<Text>("word");
         if (shownTip != tip)
         {
             shownTip = tip;
-            (letter.Value, word.Value) = (tip.Key, tip.Word);
-            box.Node.Need<Image>("cap").Color = tip.Colour is { } kind ? PlayerKit.Colour(kind) : plainKey;
+            (letter.Value, word.Value) = (tip.Key, tip.Label);
+            box.Node.Require<Image>("cap").Color = tip.Colour is { } kind ? PlayerKit.Colour(kind) : plainKey;
             // Without a key, the label is on its own.
-            float wide = tip.Key == "" ? 0 : Math.Max(cap, KeyGuide.Measure(letter) + 16), from = wide == 0 ? 0 : wide + gap;
+            float keyWidth = tip.Key == "" ? 0 : Math.Max(cap, KeyGuide.Measure(letter) + 16), labelX = keyWidth == 0 ? 0 : keyWidth + gap;
             letter.Size =
-                box.Node.Need<Image>("hold").Size = box.Node.Need<Image>("cap").Size =
-                    box.Node.Need<Image>("shade").Size = new(wide, cap);
-            word.At = new(from, 0);
-            box.Size = new(tip.Word == "" ? wide : from + KeyGuide.Measure(word), cap);
+                box.Node.Require<Image>("hold").Size = box.Node.Require<Image>("cap").Size =
+                    box.Node.Require<Image>("shade").Size = new(keyWidth, cap);
+            word.At = new(labelX, 0);
+            box.Size = new(tip.Label == "" ? keyWidth : labelX + KeyGuide.Measure(word), cap);
         }
         // A key to be tapped moves down and up; one to be held fills up.
-        const float stroke = 0.8f, deep = 4;
-        float t = (float)(App.Now % stroke) / stroke;
-        box.At = new(-box.Size.X / 2, top - cap + (TipMotion == 0 ? deep * MathF.Max(0, MathF.Sin(t * MathF.Tau)) : 0));
-        Image hold = box.Node.Need<Image>("hold");
+        const float period = 0.8f, depth = 4;
+        float t = (float)(App.Now % period) / period;
+        box.At = new(-box.Size.X / 2, top - cap + (TipMotion == 0 ? depth * MathF.Max(0, MathF.Sin(t * MathF.Tau)) : 0));
+        Image hold = box.Node.Require<Image>("hold");
         (hold.Visible, hold.Fill, hold.Color) = (TipMotion > 0, t, (tip.Colour == null ? colour : Color.One) with { W = 0.55f });
     }
 }

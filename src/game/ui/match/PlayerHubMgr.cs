@@ -6,20 +6,20 @@ namespace Game;
 /// direction he runs in, the power of a kick, and the aim at corners and free kicks.</summary>
 public sealed class PlayerHubMgr : Component
 {
-    const float fullCharge = 800, fullTilt = 13, tooMuch = 0.85f;
+    const float fullCharge = 800, maxTilt = 13, overchargeStart = 0.85f;
     /// <summary>While the opponents have the ball, the ring has gaps.</summary>
     const int defencePieces = 4;
     const float defenceGap = 0.3f;
-    const float beat = 0.35f;
+    const float pulseSeconds = 0.35f;
     /// <summary>Free kicks from further away are not shots, so the distance to the goal isn't shown.</summary>
-    const float longestShot = 40;
+    const float maxShotDistance = 40;
     static readonly Color red = new(1, 0.36f, 0.27f, 1);
 
     public static PlayerHubMgr? Instance { get; private set; }
 
     MatchSimulation match = null!;
     MatchScene scene = null!;
-    InputController hid = null!;
+    InputController inputController = null!;
     Chalk chalk = null!;
     CachedTransform defaultRoot = null!, directionRoot = null!, arrow = null!, sprintArrow = null!, chargeBar = null!,
         placeKickArrow = null!;
@@ -29,14 +29,14 @@ public sealed class PlayerHubMgr : Component
     Text distance = null!;
     Vector3 hubPosition;
     MatchPlayer? player;
-    bool wasReady, wasUseful, aimsCorner;
-    float readyFor;
+    bool wasReady, wasUsable, aimsCorner;
+    float pulseTime;
     int shownDistance = -1;
 
     /// <summary>Power of the kick being charged; 800 is a full bar.</summary>
     public int ChargeValue { get; private set; }
     /// <summary>Whether the ring is shown. If not, only the aim of set pieces is.</summary>
-    public bool ShowsRing { get; set; } = true;
+    public bool IsRingShown { get; set; } = true;
     /// <summary>Whether the opponents have the ball: the ring then has gaps.</summary>
     public bool Defends { get; set; }
 
@@ -44,37 +44,37 @@ public sealed class PlayerHubMgr : Component
     {
         Node node = Assets.Make("ui://Match/PlayerHubNew", App.Scene)!;
         return node.Add<PlayerHubMgr>(hub =>
-            (hub.match, hub.scene, hub.chalk, hub.hid) = (match, scene, chalk, match.GetLocalInputController()));
+            (hub.match, hub.scene, hub.chalk, hub.inputController) = (match, scene, chalk, match.GetLocalInputController()));
     }
 
     protected override void OnCreate()
     {
         Instance = this;
         defaultRoot = Wrap("Root/Default");
-        discRenderer = Node.Need<Ring>("Root/Default/disc");
-        coolDownBar = Node.Need<Ring>("Root/Default/ColdDown/Bar");
-        coolDownReady = Node.Need<Ring>("Root/Default/ColdDown/Ready");
+        discRenderer = Node.Require<Ring>("Root/Default/disc");
+        coolDownBar = Node.Require<Ring>("Root/Default/ColdDown/Bar");
+        coolDownReady = Node.Require<Ring>("Root/Default/ColdDown/Ready");
         directionRoot = Wrap("Root/Default/Rotate");
         arrow = Wrap("Root/Default/Rotate/Arrow");
         sprintArrow = Wrap("Root/Default/Rotate/ArrowSp");
         chargeBar = Wrap("Root/StorageBar0");
-        chargeBack = Node.Need<Ring>("Root/StorageBar0/Bar_Bg");
-        chargeFill = Node.Need<Ring>("Root/StorageBar0/Bar");
+        chargeBack = Node.Require<Ring>("Root/StorageBar0/Bar_Bg");
+        chargeFill = Node.Require<Ring>("Root/StorageBar0/Bar");
         placeKickArrow = Wrap("PlacekickArrow");
-        placeKickArrowRoot = Node.Need<Node>("PlacekickArrow/Root");
-        placeKickArrowRenderer = Node.Need<Image>("PlacekickArrow/Root/fill");
-        distance = Node.Need<Text>("PlacekickArrow/distance");
+        placeKickArrowRoot = Node.Require<Node>("PlacekickArrow/Root");
+        placeKickArrowRenderer = Node.Require<Image>("PlacekickArrow/Root/fill");
+        distance = Node.Require<Text>("PlacekickArrow/distance");
         (targetRing, inputTime) = (Wrap("Root/Target_Ring"), Wrap("Root/InputTime"));
-        (targetArrow, inputRing) = (Node.Need<Node>("Root/Target_Ring/Target_Arrow"), Node.Need<Ring>("Root/InputTime/ring"));
-        targetPicture = targetArrow.Need<Image>("arrow");
-        targetDisc = Node.Need<Ring>("Root/Target_Ring/ring");
+        (targetArrow, inputRing) = (Node.Require<Node>("Root/Target_Ring/Target_Arrow"), Node.Require<Ring>("Root/InputTime/ring"));
+        targetPicture = targetArrow.Require<Image>("arrow");
+        targetDisc = Node.Require<Ring>("Root/Target_Ring/ring");
         (inputRing.Texture, targetDisc.Texture) = (chalk.White, chalk.White);
         (discRenderer.Texture, chargeFill.Texture, chargeBack.Texture) = (chalk.White, chalk.White, chalk.Glow);
         (coolDownBar.Texture, coolDownReady.Texture) = (chalk.Club, chalk.Club);
         HideUI();
     }
 
-    CachedTransform Wrap(string path) => new(Node.Need<Node>(path));
+    CachedTransform Wrap(string path) => new(Node.Require<Node>(path));
 
     protected override void OnDestroy()
     {
@@ -82,11 +82,11 @@ public sealed class PlayerHubMgr : Component
     }
 
     /// <summary>The player whom the user controls, or would if he took over from the computer.</summary>
-    public static MatchPlayer Steered(MatchSimulation match) => Steered(match.GetLocalTeam());
-    public static MatchPlayer Steered(MatchTeam team) => team.GetActiveSlotPlayer() ?? team.GetControlledPlayer();
+    public static MatchPlayer GetUserPlayer(MatchSimulation match) => GetUserPlayer(match.GetLocalTeam());
+    public static MatchPlayer GetUserPlayer(MatchTeam team) => team.GetActiveSlotPlayer() ?? team.GetControlledPlayer();
 
     /// <summary>The skill that the skill key triggers: the player's own, or else the technique that is ready first.</summary>
-    public static SkillButtonTrigger? SkillOf(MatchPlayer player)
+    public static SkillButtonTrigger? GetKeySkill(MatchPlayer player)
     {
         if (player.Skills.GetSkillComboTrigger() is { skillId: not 0 } own
             && own.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size)
@@ -106,35 +106,35 @@ public sealed class PlayerHubMgr : Component
     Ring inputRing = null!, targetDisc = null!;
     Node targetArrow = null!;
     Image targetPicture = null!;
-    const float targetRadius = 1.5f, targetComes = 0.45f;
+    const float targetRadius = 1.5f, targetFadeIn = 0.45f;
     float? targetAngle;
     bool targetRingShown;
     float targetRingScale;
 
-    /// <summary>Asks for a push of the stick. `angle`: the direction in degrees from north, or null for no arrow. `anyWay`: the
+    /// <summary>Asks for a push of the stick. `angle`: the direction in degrees from north, or null for no arrow. `anyDirection`: the
     /// stick has to be pushed, but the direction doesn't matter.</summary>
-    public void ShowTargetRing(float? angle, bool anyWay, Color colour)
+    public void ShowTargetRing(float? angle, bool anyDirection, Color colour)
     {
         targetAngle = angle;
         targetPicture.Color = colour;
-        if (anyWay && !targetRingShown) Tween.Run(this, targetComes, t => targetRingScale = t, Ease.OutCubic);
-        targetRingShown = anyWay;
+        if (anyDirection && !targetRingShown) Tween.Run(this, targetFadeIn, t => targetRingScale = t, Ease.OutCubic);
+        targetRingShown = anyDirection;
     }
 
-    int inputTimeA, inputTimeB, inputTimeC;
+    int inputTimeDuration, inputTimeWidest, inputTimeNarrowest;
     int[] inputTimeRange = [0, 0];
-    bool inputTimeFlag;
-    Color inputTimeColorA, inputTimeColorB;
+    bool inputTimeIsHighBall;
+    Color inputTimeWaitColor, inputTimeGoodColor;
     ulong inputTimeEnd;
 
     /// <summary>Shows the right moment for a key: a ring closes around the player until `end`, in ms of match time. It takes
-    /// `all` ms and shrinks from radius `widest` to `narrowest`, in cm. `good` is the right moment, as a range of ms before the
-    /// end, in which the colour changes from `waits` to `now`. `high`: the ball has to come down first, so an arc grows in front
+    /// `duration` ms and shrinks from radius `widest` to `narrowest`, in cm. `goodRange` is the right moment, as a range of ms before the
+    /// end, in which the colour changes from `waitColor` to `goodColor`. `isHighBall`: the ball has to come down first, so an arc grows in front
     /// of the player instead.</summary>
-    public void ShowInputTime(int all, int widest, int narrowest, int[] good, bool high, Color waits, Color now, ulong end)
+    public void ShowInputTime(int duration, int widest, int narrowest, int[] goodRange, bool isHighBall, Color waitColor, Color goodColor, ulong end)
     {
-        (inputTimeA, inputTimeB, inputTimeC, inputTimeRange) = (Math.Max(1, all), widest, narrowest, good);
-        (inputTimeFlag, inputTimeColorA, inputTimeColorB, inputTimeEnd) = (high, waits, now, end);
+        (inputTimeDuration, inputTimeWidest, inputTimeNarrowest, inputTimeRange) = (Math.Max(1, duration), widest, narrowest, goodRange);
+        (inputTimeIsHighBall, inputTimeWaitColor, inputTimeGoodColor, inputTimeEnd) = (isHighBall, waitColor, goodColor, end);
     }
 
     public bool ShowsInputTime => match.IsClockRunning() && match.GetMatchClock() < inputTimeEnd;
@@ -147,7 +147,7 @@ public sealed class PlayerHubMgr : Component
         (ring.Sweep, ring.From) = (arc, (arc - middle) * 0.5f + turned - arc);
     }
 
-    void PutAsked()
+    void UpdateRequestedInput()
     {
         if (targetAngle != null || targetRingShown)
         {
@@ -164,16 +164,16 @@ public sealed class PlayerHubMgr : Component
         }
         Put(inputTime);
         int left = (int)(inputTimeEnd - match.GetMatchClock());
-        float part = Math.Clamp((float)left / inputTimeA, 0, 1);
-        inputRing.Radius = Maths.Lerp(inputTimeC, inputTimeB, inputTimeFlag ? 0.5f : part) / 100;
+        float progress = Math.Clamp((float)left / inputTimeDuration, 0, 1);
+        inputRing.Radius = Maths.Lerp(inputTimeNarrowest, inputTimeWidest, inputTimeIsHighBall ? 0.5f : progress) / 100;
         const int wholeArc = 500, arcMiddle = 90;
         inputTime.GetTransform().Angles = new(0, Yaw(player!.GetFacing()) - arcMiddle, 0);
-        if (inputTimeFlag) SetProgressRingArcAndRotation((int)(wholeArc * (1 - part)), inputRing);
+        if (inputTimeIsHighBall) SetProgressRingArcAndRotation((int)(wholeArc * (1 - progress)), inputRing);
         else (inputRing.From, inputRing.Sweep) = (0, 360);
-        inputRing.Color = left >= inputTimeRange[0] && left <= inputTimeRange[1] ? inputTimeColorB : inputTimeColorA;
+        inputRing.Color = left >= inputTimeRange[0] && left <= inputTimeRange[1] ? inputTimeGoodColor : inputTimeWaitColor;
     }
 
-    public void ChangeHID(InputController controller) => hid = controller;
+    public void ChangeHID(InputController controller) => inputController = controller;
 
     public void HideUI()
     {
@@ -185,7 +185,7 @@ public sealed class PlayerHubMgr : Component
 
     public void PutUI()
     {
-        MatchPlayer steered = Steered(match);
+        MatchPlayer steered = GetUserPlayer(match);
         if (match.GetUserSide() < 0 || scene.Find(steered) is not { } view)
         {
             HideUI();
@@ -195,7 +195,7 @@ public sealed class PlayerHubMgr : Component
         UpdateSkillTips();
         ChargeValue = (player!.GetActiveController() as HumanPlayerController)?.ChargeMs ?? 0;
         bool inControl = match.GetControlSide() == match.GetUserSide();
-        PutAsked();
+        UpdateRequestedInput();
         bool placeKick = inControl && match.IsPlayStopped()
             && match.GetSetPieceType() is SetPieceType.Corner or SetPieceType.FreeKick;
         Vector3 anchor = (inControl && match.IsRestartPause() ? scene.Ball : view.GetHumanoidInfo().Node).WorldPosition;
@@ -209,7 +209,7 @@ public sealed class PlayerHubMgr : Component
         }
         placeKickArrow.Hide();
         StopCornerAim();
-        if (!ShowsRing)
+        if (!IsRingShown)
         {
             defaultRoot.Hide();
             chargeBar.Hide();
@@ -232,7 +232,7 @@ public sealed class PlayerHubMgr : Component
     // Effects at his feet while a skill lasts
 
     /// <summary>Fade-out time in ms.</summary>
-    const ulong skillTipFades = 500;
+    const ulong skillTipFadeOut = 500;
 
     readonly PooledList<PooledEffectInstance> skillTips = new();
     readonly List<PooledEffectInstance> activeSkillTips = [], fadingSkillTips = [];
@@ -244,10 +244,10 @@ public sealed class PlayerHubMgr : Component
     public void AddSkillUITips(string name, int scale, ulong duration)
     {
         string effect = SkillUI(name);
-        MatchPlayer steered = Steered(match);
-        Color colour = scene.ColourOf(match.GetUserSide());
-        if (scene.Find(steered)?.GetHumanoidInfo() is not { } him
-            || PlayerEffects.CreateEffectObject(effect, him.GetTalentRoot(), him, colour) is not { } mark) return;
+        MatchPlayer steered = GetUserPlayer(match);
+        Color colour = scene.GetColour(match.GetUserSide());
+        if (scene.Find(steered)?.GetHumanoidInfo() is not { } rig
+            || PlayerEffects.CreateEffectObject(effect, rig.GetTalentRoot(), rig, colour) is not { } mark) return;
         mark.Scale = new(scale / 10f, 1, scale / 10f);
         // The effect's model points along x.
         mark.Angles = new(0, Yaw(steered.GetFacing()) - 90, 0);
@@ -278,7 +278,7 @@ public sealed class PlayerHubMgr : Component
         for (int i = fadingSkillTips.Count - 1; i >= 0; i--)
         {
             PooledEffectInstance one = fadingSkillTips[i];
-            if (now < one.endClock + skillTipFades && one.startClock <= now) continue;
+            if (now < one.endClock + skillTipFadeOut && one.startClock <= now) continue;
             one.Reset();
             fadingSkillTips.RemoveAt(i);
         }
@@ -300,13 +300,13 @@ public sealed class PlayerHubMgr : Component
 
     void UpdateDirectionArrow(MatchPlayer player)
     {
-        bool presses = hid.GetButton(ButtonFunction.e_ButtonFunction_Pressure);
-        bool sprints = hid.GetButton(ButtonFunction.e_ButtonFunction_Sprint)
-            || presses && !hid.GetButton(ButtonFunction.e_ButtonFunction_HighPass);
+        bool presses = inputController.GetButton(ButtonFunction.e_ButtonFunction_Pressure);
+        bool sprints = inputController.GetButton(ButtonFunction.e_ButtonFunction_Sprint)
+            || presses && !inputController.GetButton(ButtonFunction.e_ButtonFunction_HighPass);
         (sprints ? sprintArrow : arrow).Show();
         (sprints ? arrow : sprintArrow).Hide();
-        FixVector3 direction = hid.IsMoving
-            ? hid.GetJoystick() : presses ? player.GetActiveController().GetInputDirection() : default;
+        FixVector3 direction = inputController.IsMoving
+            ? inputController.GetJoystick() : presses ? player.GetActiveController().GetInputDirection() : default;
         if (direction == default)
         {
             directionRoot.Hide();
@@ -318,8 +318,8 @@ public sealed class PlayerHubMgr : Component
 
     static float Yaw(FixVector3 direction)
     {
-        Vector3 way = direction.ToSceneVector();
-        return MathF.Atan2(way.X, way.Z) * 180 / MathF.PI;
+        Vector3 vector = direction.ToSceneVector();
+        return MathF.Atan2(vector.X, vector.Z) * 180 / MathF.PI;
     }
 
     /// <summary>The ring is white and fills with the club's colour while the skill recharges. It pulses once when the skill is
@@ -327,25 +327,25 @@ public sealed class PlayerHubMgr : Component
     void UpdateCoolDown(MatchPlayer player)
     {
         float heading = Yaw(player.GetFacing());
-        SkillButtonTrigger? skillTrigger = SkillOf(player);
-        bool rested = skillTrigger != null && (skillTrigger.IsActive() || skillTrigger.IsRageEnough()),
-            ready = rested && skillTrigger!.GetCooldownProgress() <= 0;
-        float back = rested ? 1 - skillTrigger!.GetCooldownProgress() : 0;
+        SkillButtonTrigger? skillTrigger = GetKeySkill(player);
+        bool hasStamina = skillTrigger != null && (skillTrigger.IsActive() || skillTrigger.IsRageEnough()),
+            ready = hasStamina && skillTrigger!.GetCooldownProgress() <= 0;
+        float recharge = hasStamina ? 1 - skillTrigger!.GetCooldownProgress() : 0;
         foreach (Ring ring in (Ring[])[discRenderer, coolDownReady])
             (ring.Pieces, ring.Gap, ring.From) = Defends ? (defencePieces, defenceGap, heading + 45) : (1, 0, heading);
         (discRenderer.Visible, coolDownReady.Visible) = (!ready, ready);
-        discRenderer.Alpha = rested && !ready ? 0.55f : 0.95f;
-        coolDownBar.Visible = rested && !ready && back > 0.01f;
-        (coolDownBar.From, coolDownBar.Sweep) = (heading, 360 * back);
+        discRenderer.Alpha = hasStamina && !ready ? 0.55f : 0.95f;
+        coolDownBar.Visible = hasStamina && !ready && recharge > 0.01f;
+        (coolDownBar.From, coolDownBar.Sweep) = (heading, 360 * recharge);
 
-        bool useful = ready && skillTrigger!.IsButtonEnabled();
-        coolDownReady.Alpha = useful ? 1 : 0.75f;
-        if (useful && !wasUseful && readyFor >= beat) (wasReady, readyFor) = (false, 0);
-        wasUseful = useful;
-        readyFor = !ready ? 0 : wasReady ? beat : Math.Min(beat, readyFor + App.Delta);
-        if (readyFor >= beat) wasReady = true;
+        bool isUsable = ready && skillTrigger!.IsButtonEnabled();
+        coolDownReady.Alpha = isUsable ? 1 : 0.75f;
+        if (isUsable && !wasUsable && pulseTime >= pulseSeconds) (wasReady, pulseTime) = (false, 0);
+        wasUsable = isUsable;
+        pulseTime = !ready ? 0 : wasReady ? pulseSeconds : Math.Min(pulseSeconds, pulseTime + App.Delta);
+        if (pulseTime >= pulseSeconds) wasReady = true;
         if (!ready) wasReady = false;
-        coolDownReady.Radius = discRenderer.Radius * (1 + 0.22f * MathF.Sin(readyFor / beat * MathF.PI));
+        coolDownReady.Radius = discRenderer.Radius * (1 + 0.22f * MathF.Sin(pulseTime / pulseSeconds * MathF.PI));
     }
 
     /// <summary>The power bar grows from behind the player, on both sides, to his front.</summary>
@@ -357,15 +357,15 @@ public sealed class PlayerHubMgr : Component
             return;
         }
         Put(chargeBar);
-        float part = Math.Clamp(ChargeValue / fullCharge, 0, 1), heading = Yaw(player!.GetFacing());
-        (chargeFill.From, chargeFill.Sweep) = (heading + 180 - 180 * part, 360 * part);
-        chargeFill.Color = part > tooMuch ? red : Color.One;
+        float charge = Math.Clamp(ChargeValue / fullCharge, 0, 1), heading = Yaw(player!.GetFacing());
+        (chargeFill.From, chargeFill.Sweep) = (heading + 180 - 180 * charge, 360 * charge);
+        chargeFill.Color = charge > overchargeStart ? red : Color.One;
     }
 
     void Aim(MatchPlayer player)
     {
         const float cornerThreshold = HumanPlayerController.kCornerHighPassMinChargeMs;
-        FixVector3 stick = hid.GetJoystick();
+        FixVector3 stick = inputController.GetJoystick();
         float charge = Math.Clamp(ChargeValue / fullCharge, 0, 1);
         if (match.GetSetPieceType() == SetPieceType.Corner && ChargeValue > cornerThreshold
             && player.GetActiveController() is HumanPlayerController person)
@@ -374,8 +374,8 @@ public sealed class PlayerHubMgr : Component
             Vector3 ball = scene.Ball.WorldPosition with { Y = 0.1f };
             Vector3 spot = new(-player.GetTeam().GetDefendedSide() * 44, 0, 0);
             // Without a direction, the corner goes to the area in front of the goal.
-            Vector3 way = stick != default ? stick.ToSceneVector() : Vector3.Normalize(spot - ball with { Y = 0 });
-            BallRoute.Instance?.Show(ball, (ball + way * (float)person.GetCornerReach()) with { Y = 0 });
+            Vector3 direction = stick != default ? stick.ToSceneVector() : Vector3.Normalize(spot - ball with { Y = 0 });
+            BallRoute.Instance?.Show(ball, (ball + direction * (float)person.GetCornerDistance()) with { Y = 0 });
             aimsCorner = true;
             return;
         }
@@ -383,8 +383,8 @@ public sealed class PlayerHubMgr : Component
         Put(placeKickArrow);
         int side = player.GetTeam().GetDefendedSide();
         float yaw = stick != default ? Yaw(stick) : side < 0 ? 90 : -90;
-        placeKickArrowRoot.Angles = new(-charge * fullTilt, yaw, 0);
-        (placeKickArrowRenderer.Fill, placeKickArrowRenderer.Color) = (charge, charge > tooMuch ? red : chalk.Colour);
+        placeKickArrowRoot.Angles = new(-charge * maxTilt, yaw, 0);
+        (placeKickArrowRenderer.Fill, placeKickArrowRenderer.Color) = (charge, charge > overchargeStart ? red : chalk.Colour);
         PutDistance(side, yaw);
     }
 
@@ -395,7 +395,7 @@ public sealed class PlayerHubMgr : Component
         const float quarter = MathF.PI / 2, aside = 0.2f;
         Vector3 goal = new(-defendedSide * (float)match.Defines.pitchHalfW, 0, 0);
         int metres = (int)MathF.Round(Vector3.Distance(goal, hubPosition));
-        distance.Visible = match.GetSetPieceType() == SetPieceType.FreeKick && metres < longestShot && Camera.Main != null;
+        distance.Visible = match.GetSetPieceType() == SetPieceType.FreeKick && metres < maxShotDistance && Camera.Main != null;
         if (!distance.Visible) return;
         if (metres != shownDistance) distance.Value = $"{shownDistance = metres} m";
         Vector3 look = Vector3.Transform(Vector3.UnitZ, Camera.Main!.Node.WorldRotation);
@@ -403,8 +403,8 @@ public sealed class PlayerHubMgr : Component
         Vector3 ahead = new(MathF.Sin(yaw), 0, MathF.Cos(yaw)), right = new(ahead.Z, 0, -ahead.X);
         // The text is beyond the ball if the arrow leaves room there. It does not when seen from the side, or from behind while
         // he aims to the right. The text is then on the near side, but still above the key hints.
-        bool behind = MathF.Abs(ahead.X) > 0.5f, free = behind && MathF.Sin(aim * MathF.PI / 180 - yaw) < aside;
-        distance.Node.Position = ahead * (free ? 1.3f : behind ? -0.7f : -1.5f) + right * 0.95f;
+        bool behind = MathF.Abs(ahead.X) > 0.5f, hasRoom = behind && MathF.Sin(aim * MathF.PI / 180 - yaw) < aside;
+        distance.Node.Position = ahead * (hasRoom ? 1.3f : behind ? -0.7f : -1.5f) + right * 0.95f;
         distance.Node.Angles = new(90, yaw * 180 / MathF.PI, 0);
     }
 

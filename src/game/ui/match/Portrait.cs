@@ -30,13 +30,13 @@ sealed class Portrait
 
     public Widget Root { get; }
 
-    public void Show(PlayerData man, Color side)
+    public void Show(PlayerData player, Color teamColor)
     {
-        LoadPortraitURL(PlayerKit.PortraitOf(man));
-        back.Color = side;
-        shirt.Color = Vector4.Lerp(side, Color.One, Chalk.IsDark(side) ? 0.25f : 0.12f) with { W = 1 };
-        face.Color = PlayerKit.Colour(man.Skincolor) with { W = 1 };
-        hair.Color = new(PlayerKit.Hair(man), 1);
+        LoadPortraitURL(PlayerKit.GetPortrait(player));
+        back.Color = teamColor;
+        shirt.Color = Vector4.Lerp(teamColor, Color.One, Chalk.IsDark(teamColor) ? 0.25f : 0.12f) with { W = 1 };
+        face.Color = PlayerKit.Colour(player.Skincolor) with { W = 1 };
+        hair.Color = new(PlayerKit.Hair(player), 1);
     }
 
     /// <summary>Players without a head of their own get the default one, as on the pitch.</summary>

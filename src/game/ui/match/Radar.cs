@@ -8,21 +8,21 @@ public sealed class Radar : MatchPart
     static readonly Vector2 offsetPos = new(107, 67.5f);
     const float radarFade = 2.5f;
     /// <summary>Alpha while the radar covers the action.</summary>
-    const float radarThin = 0.35f;
-    const float dotSize = 11, swells = 10, swellTime = 0.9f;
+    const float coveringAlpha = 0.35f;
+    const float dotSize = 11, pulseSize = 10, pulseSeconds = 0.9f;
 
     internal Widget radar = null!;
     internal Image radarBall = null!;
     readonly Image[][] radarTeams = [new Image[GameDefines.kPlayerNum], new Image[GameDefines.kPlayerNum]];
     /// <summary>When each pulsing dot started to pulse, because its player has used a skill.</summary>
-    readonly Dictionary<Image, double> swollen = [];
+    readonly Dictionary<Image, double> pulseStarts = [];
     Image? radarOwn;
     float radarAlpha;
 
     protected override void OnCreate()
     {
-        radar = main.Node.Need<Widget>("match/Radar");
-        radarBall = radar.Node.Need<Image>("ball");
+        radar = main.Node.Require<Widget>("match/Radar");
+        radarBall = radar.Node.Require<Image>("ball");
     }
 
     internal override void Begin() => InitRadar();
@@ -32,10 +32,10 @@ public sealed class Radar : MatchPart
     {
         // A white ring around the controlled player.
         if (match.GetUserSide() >= 0)
-            radarOwn = Dot("own", radar.Node.Need<Node>($"T{match.GetUserSide() + 1}"), dotSize + 6, Color.One);
+            radarOwn = Dot("own", radar.Node.Require<Node>($"T{match.GetUserSide() + 1}"), dotSize + 6, Color.One);
         for (int team = 0; team < 2; team++)
             for (int i = 0; i < GameDefines.kPlayerNum; i++)
-                radarTeams[team][i] = Dot($"p{i}", radar.Node.Need<Node>($"T{team + 1}"), dotSize, looks[team].Color);
+                radarTeams[team][i] = Dot($"p{i}", radar.Node.Require<Node>($"T{team + 1}"), dotSize, looks[team].Color);
 
         static Image Dot(string name, Node parent, float size, Color colour)
         {
@@ -55,10 +55,10 @@ public sealed class Radar : MatchPart
         // long.
         UpdateUIAlpha(live && !IsCloseUp && !IsLesson && hud.Captions.ShownRank != CaptionRank.Lesson
             && !hud.Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page) && GameSettings.Instance.RadarMode);
-        Swell();
+        UpdatePulses();
         if (!radar.Visible) return;
-        radarBall.At = RevertPos(match.GetBall().PredictL(0));
-        MatchPlayer? steered = radarOwn == null ? null : PlayerHubMgr.Steered(match);
+        radarBall.At = ToRadarPosition(match.GetBall().PredictL(0));
+        MatchPlayer? steered = radarOwn == null ? null : PlayerHubMgr.GetUserPlayer(match);
         for (int side = 0; side < 2; side++)
         {
             List<MatchPlayer> players = match.GetTeam(side)!.GetPlayers();
@@ -66,7 +66,7 @@ public sealed class Radar : MatchPart
             {
                 Image dot = radarTeams[side][i];
                 dot.Visible = players[i].IsOnPitch();
-                if (dot.Visible) dot.At = RevertPos(players[i].GetPosition());
+                if (dot.Visible) dot.At = ToRadarPosition(players[i].GetPosition());
                 if (players[i] == steered) (radarOwn!.At, radarOwn.Visible) = (dot.At, dot.Visible);
             }
         }
@@ -79,49 +79,49 @@ public sealed class Radar : MatchPart
         if (match == null || effect.action is not (EffectAction.Add or EffectAction.ReActive)
             || effect.playerKey is not [.. var id, var side]) return;
         MatchTeam team = match.GetTeam(side - '0')!;
-        int place = team.GetPlayers().FindIndex(one => one.GetPlayerData().DatabaseID.ToString() == id);
-        if (place < 0 || place >= GameDefines.kPlayerNum || team.GetPlayers()[place].FormationFxNames.Contains(effect.effectName)
+        int index = team.GetPlayers().FindIndex(one => one.GetPlayerData().DatabaseID.ToString() == id);
+        if (index < 0 || index >= GameDefines.kPlayerNum || team.GetPlayers()[index].FormationFxNames.Contains(effect.effectName)
             || effect.effectName == team.GetTeamData().GetClubTitleEffect()) return;
-        swollen[radarTeams[side - '0'][place]] = App.Now;
+        pulseStarts[radarTeams[side - '0'][index]] = App.Now;
     }
 
-    void Swell()
+    void UpdatePulses()
     {
-        foreach (var (dot, since) in swollen)
+        foreach (var (dot, since) in pulseStarts)
         {
-            float part = (float)(App.Now - since) / swellTime;
-            dot.Size = new(dotSize + (part < 1 ? swells * MathF.Sin(part * MathF.PI) : 0));
-            if (part >= 1) swollen.Remove(dot);
+            float progress = (float)(App.Now - since) / pulseSeconds;
+            dot.Size = new(dotSize + (progress < 1 ? pulseSize * MathF.Sin(progress * MathF.PI) : 0));
+            if (progress >= 1) pulseStarts.Remove(dot);
         }
     }
 
-    void UpdateUIAlpha(bool wanted)
+    void UpdateUIAlpha(bool isWanted)
     {
-        float goal = !wanted ? 0 : IsBehindRadar() ? radarThin : 1;
-        radarAlpha = Approach(radarAlpha, goal, wanted ? radarFade : QuickFade);
+        float goal = !isWanted ? 0 : IsCoveringPlay() ? coveringAlpha : 1;
+        radarAlpha = MoveTowards(radarAlpha, goal, isWanted ? radarFade : QuickFade);
         (radar.Alpha, radar.Visible) = (radarAlpha, radarAlpha > 0);
     }
 
     /// <summary>Whether the radar covers the ball, the controlled player, or anybody near enough to play the ball next.</summary>
-    bool IsBehindRadar()
+    bool IsCoveringPlay()
     {
         const float near = 12;
         if (Camera.Main is not { } camera) return false;
         Vector3 ball = launch.Scene!.Ball.WorldPosition;
         if (Covers(ball)) return true;
-        MatchPlayer? steered = match.GetUserSide() >= 0 ? PlayerHubMgr.Steered(match) : null;
+        MatchPlayer? steered = match.GetUserSide() >= 0 ? PlayerHubMgr.GetUserPlayer(match) : null;
         foreach (MatchPlayerView one in launch.Scene.Players)
         {
-            Vector3 place = one.Place;
-            if ((one.Player == steered || Vector3.DistanceSquared(place, ball) < near * near) && one.Player.IsOnPitch()
-                && Covers(place)) return true;
+            Vector3 position = one.Place;
+            if ((one.Player == steered || Vector3.DistanceSquared(position, ball) < near * near) && one.Player.IsOnPitch()
+                && Covers(position)) return true;
         }
         return false;
 
-        bool Covers(Vector3 place)
+        bool Covers(Vector3 position)
         {
             const float margin = 14;
-            Vector3 seen = camera.ToScreen(place);
+            Vector3 seen = camera.ToScreen(position);
             Vector2 at = radar.ToLocal(new(seen.X, seen.Y));
             return seen.Z > 0 && at.X > -margin && at.Y > -margin && at.X < radar.Size.X + margin
                 && at.Y < radar.Size.Y + 5 * margin;
@@ -130,7 +130,7 @@ public sealed class Radar : MatchPart
 
     /// <summary>Converts a position on the pitch to one on the radar. Players who have run off the pitch are shown at its
     /// edge.</summary>
-    Vector2 RevertPos(FixVector3 position)
+    Vector2 ToRadarPosition(FixVector3 position)
     {
         const float edge = 2;
         float scale = offsetPos.Y / (float)match.Defines.pitchHalfH;

@@ -6,12 +6,12 @@ namespace Game;
 public sealed class ReplayBar : MatchPart
 {
     /// <summary>Pixels by which the bar raises the caption, and frames per tick while the user scrubs.</summary>
-    const float barRaises = 52, runsThrough = 1;
+    const float barHeight = 52, scrubSpeed = 1;
     /// <summary>Delay before the note that the opponent is still watching. Usually both finish at the same moment, and no note is
     /// needed.</summary>
-    const float soon = 1;
+    const float noteDelay = 1;
     /// <summary>Seconds in which the key that holds the image has no effect yet.</summary>
-    const float unmeant = 0.8f;
+    const float holdKeyDelay = 0.8f;
     static readonly Color grey = new(0.6f, 0.63f, 0.68f, 1);
 
     internal GoalReplay? replay;
@@ -23,11 +23,11 @@ public sealed class ReplayBar : MatchPart
     int cameraType = 1;
     /// <summary>For matches that play automatically: the percentage of the replay after which it is skipped. -1: never.</summary>
     int skipValue = -1;
-    float barShownFor, barAlpha;
-    double holdsFrom;
+    float barSeconds, barAlpha;
+    double holdKeyFrom;
     Vector2 lastPointer;
     /// <summary>The marks are still to be drawn: the length of the replay is only known from its first frame on.</summary>
-    bool marksWanted;
+    bool needsMarks;
     bool isBtnPause, isPause, stickHasRested;
     /// <summary>Whether the replay is still being watched here. Online, the image stays until the opponent has seen it,
     /// too.</summary>
@@ -48,7 +48,7 @@ public sealed class ReplayBar : MatchPart
     {
         if (!match.IsPlayback()) return;
         hud.PanelController.Name = "live";
-        WaitForRival(soon);
+        WaitForRival(noteDelay);
     }
 
     /// <summary>Seconds that the bar stays after the last key press or mouse movement.</summary>
@@ -58,16 +58,16 @@ public sealed class ReplayBar : MatchPart
 
     internal void InitReplayPanel()
     {
-        replayBar = main.Node.Need<Widget>("playBack/bar");
-        replayShade = main.Node.Need<Widget>("captions/replay");
-        replaySlider = replayBar.Node.Need<Slider>("n2");
+        replayBar = main.Node.Require<Widget>("playBack/bar");
+        replayShade = main.Node.Require<Widget>("captions/replay");
+        replaySlider = replayBar.Node.Require<Slider>("n2");
         replaySlider.Node.Touched += pointer =>
         {
             if (pointer.Step == PointerStep.Down) sliderTouchBegin();
             else if (pointer.Step == PointerStep.Up) sliderTouchEnd();
         };
         foreach (string name in (string[])["n0", "n1", "n3", "n4"])
-            replayKeys[name] = replayBar.Node.Need<Widget>("keys/" + name);
+            replayKeys[name] = replayBar.Node.Require<Widget>("keys/" + name);
         replayKeys["n0"].Clicked = ExCameraBtn;
         replayKeys["n3"].Clicked = SkipBtn;
         replayKeys["n4"].Clicked = ReplayPauseBtn;
@@ -77,7 +77,7 @@ public sealed class ReplayBar : MatchPart
     void sliderTouchEnd() => isPause = false;
 
     /// <summary>Arranges the key hints in a row, the last one at the right edge.</summary>
-    void PutReplayKeys()
+    void ArrangeReplayKeys()
     {
         bool pad = Input.UsesPad;
         float x = 0;
@@ -88,27 +88,27 @@ public sealed class ReplayBar : MatchPart
             ("n4", pad ? "X" : "Space", "HoldPicture"),
         })
         {
-            Widget place = replayKeys[name];
+            Widget slot = replayKeys[name];
             // On a touchscreen, users drag the bar itself.
-            place.Visible = name != "n1" || !keyGuide.ForFingers;
-            if (!place.Visible) continue;
-            foreach (Node child in place.Node.Children.ToArray()) child.Destroy();
-            float width = keyGuide.PutKey(place.Node, key, text);
-            place.Size = new(width, 28);
-            place.At = new(x - width, 0);
+            slot.Visible = name != "n1" || !keyGuide.UsesTouch;
+            if (!slot.Visible) continue;
+            foreach (Node child in slot.Node.Children.ToArray()) child.Destroy();
+            float width = keyGuide.PutKey(slot.Node, key, text);
+            slot.Size = new(width, 28);
+            slot.At = new(x - width, 0);
             x -= width + 18;
         }
     }
 
-    void PutReplayMarks()
+    void AddReplayMarks()
     {
-        Node marks = replayBar.Node.Need<Node>("marks");
+        Node marks = replayBar.Node.Require<Node>("marks");
         foreach (Node child in marks.Children.ToArray()) child.Destroy();
         float width = replaySlider.Size.X, last = float.MaxValue;
         // From the last kick backwards, leaving out labels that would touch each other.
         for (int i = kicks.Count - 1; i >= 0; i--)
         {
-            float at = width * (replay!.PictureAt(kicks[i].Time) - replay.MinCount)
+            float at = width * (replay!.GetFrameAt(kicks[i].Time) - replay.MinCount)
                 / Math.Max(1, replay.MaxCount - replay.MinCount);
             if (at <= 10 || at >= width - 10 || last - at < 70) continue;
             last = at;
@@ -125,23 +125,23 @@ public sealed class ReplayBar : MatchPart
         isBtnPause = isPause = stickHasRested = false;
         stayInReplay = true;
         cameraType = 1;
-        holdsFrom = App.Now + unmeant;
+        holdKeyFrom = App.Now + holdKeyDelay;
         // Nobody watches the replays of league matches that play automatically.
-        skipValue = match.Options.IsChampionShip && launch.Controls.Instead != null ? Random.Shared.Next(40, 100) : -1;
-        barShownFor = barAlpha = 0;
+        skipValue = match.Options.IsChampionShip && launch.Controls.Override != null ? Random.Shared.Next(40, 100) : -1;
+        barSeconds = barAlpha = 0;
         replaySlider.Value = 0;
         hud.PanelController.Name = "replay";
-        Node tag = main.Node.Need<Node>("playBack/tag");
+        Node tag = main.Node.Require<Node>("playBack/tag");
         // White would be invisible on white.
         var goal = hud.Captions.lastGoal;
-        tag.Need<Image>("team").Color = Chalk.IsWhite(goal.Colour) ? grey : goal.Colour;
+        tag.Require<Image>("team").Color = Chalk.IsWhite(goal.Colour) ? grey : goal.Colour;
         hud.Captions.Clear();
         if (goal.Name != null)
             hud.Captions.Caption(CaptionRank.Goal, float.MaxValue, goal.Head, goal.Name, "", goal.Colour);
-        PutReplayKeys();
-        marksWanted = true;
-        ComesUp();
-        hud.Cut.Sweep(true);
+        ArrangeReplayKeys();
+        needsMarks = true;
+        IgnoreKeysBriefly();
+        hud.Wipe.Sweep(true);
     }
 
     /// <summary>Ends the replay on this machine. Play goes on when the opponent, if there is one, has seen it, too.
@@ -159,7 +159,7 @@ public sealed class ReplayBar : MatchPart
         hud.Captions.Clear();
         hud.Captions.Raise(0);
         kicks.Clear();
-        Cancel(TellOfWaiting);
+        Cancel(ShowWaitingNote);
         hud.Captions.ShowWaitRival(0);
         replay = null;
     }
@@ -167,21 +167,21 @@ public sealed class ReplayBar : MatchPart
     /// <summary>Remembers the last kicks before a goal.</summary>
     internal void RememberKick(MatchSignal signal, string text)
     {
-        const int most = 12;
+        const int maxKicks = 12;
         kicks.Add((signal.Time, text));
-        if (kicks.Count > most) kicks.RemoveAt(0);
+        if (kicks.Count > maxKicks) kicks.RemoveAt(0);
     }
 
     internal void ReplayProcess()
     {
         hud.Captions.Tick();
-        if (marksWanted) PutReplayMarks();
-        marksWanted = false;
-        float way = hud.Menu.HasKeys ? 0 : ReadReplayKeys();
-        PutReplayBar(way != 0 || isPause || isBtnPause);
+        if (needsMarks) AddReplayMarks();
+        needsMarks = false;
+        float direction = hud.Menu.HasKeys ? 0 : ReadReplayKeys();
+        UpdateReplayBar(direction != 0 || isPause || isBtnPause);
         // Playback stops only while the user scrubs. Keys still held from play do not count.
-        replay!.IsPaused = isPause || isBtnPause || way != 0;
-        if (replay.IsOver) WaitForRival(soon);
+        replay!.IsPaused = isPause || isBtnPause || direction != 0;
+        if (replay.IsOver) WaitForRival(noteDelay);
         int length = Math.Max(1, replay.MaxCount - replay.MinCount);
         if (skipValue > 0 && (replay.PlaybackPosition - replay.MinCount) / length * 100 >= skipValue)
         {
@@ -192,8 +192,8 @@ public sealed class ReplayBar : MatchPart
         if (isPause) replay.PlaybackPosition = replay.MinCount + length * replaySlider.Value / 100;
         else
         {
-            float wanted = replay.PlaybackPosition + way * runsThrough;
-            if (way != 0) replay.PlaybackPosition = Math.Clamp(wanted, replay.MinCount, replay.MaxCount - 1);
+            float target = replay.PlaybackPosition + direction * scrubSpeed;
+            if (direction != 0) replay.PlaybackPosition = Math.Clamp(target, replay.MinCount, replay.MaxCount - 1);
             UpdateSlider(length);
         }
     }
@@ -205,27 +205,27 @@ public sealed class ReplayBar : MatchPart
     {
         if (IsConfirmed) SkipBtn();
         // Early key presses were meant for the match.
-        bool holds = Input.Pressed("key:Space") | Input.Pressed("pad:X");
-        if (holds && App.Now >= holdsFrom) ReplayPauseBtn();
+        bool togglesPause = Input.Pressed("key:Space") | Input.Pressed("pad:X");
+        if (togglesPause && App.Now >= holdKeyFrom) ReplayPauseBtn();
         if (Input.Pressed("key:C") | Input.Pressed("pad:Y")) ExCameraBtn();
-        float way = Math.Clamp(Input.Axis("key:Right") - Input.Axis("key:Left") + Input.Axis("pad:LeftX"), -1, 1);
-        if (Math.Abs(way) < 0.3f) way = 0;
+        float direction = Math.Clamp(Input.Axis("key:Right") - Input.Axis("key:Left") + Input.Axis("pad:LeftX"), -1, 1);
+        if (Math.Abs(direction) < 0.3f) direction = 0;
         // A stick that still moves the scorer has to be released first.
-        stickHasRested |= way == 0;
-        return stickHasRested ? way : 0;
+        stickHasRested |= direction == 0;
+        return stickHasRested ? direction : 0;
     }
 
     /// <summary>Shows the bar only while the user reaches for it.</summary>
-    void PutReplayBar(bool used)
+    void UpdateReplayBar(bool isUsed)
     {
         Pointer mouse = Input.Pointers[0];
-        if (used || mouse.Screen != lastPointer && lastPointer != default) barShownFor = GetShowBtnTime();
+        if (isUsed || mouse.Screen != lastPointer && lastPointer != default) barSeconds = GetShowBtnTime();
         lastPointer = mouse.Screen;
-        barShownFor -= App.Delta;
-        barAlpha = Approach(barAlpha, barShownFor > 0 ? 1 : 0, QuickFade);
+        barSeconds -= App.Delta;
+        barAlpha = MoveTowards(barAlpha, barSeconds > 0 ? 1 : 0, QuickFade);
         (replayBar.Alpha, replayBar.Visible) = (barAlpha, barAlpha > 0);
         (replayShade.Alpha, replayShade.Visible) = (barAlpha, barAlpha > 0);
-        hud.Captions.Raise(barRaises * Tween.At(Ease.InOutQuad, barAlpha));
+        hud.Captions.Raise(barHeight * Tween.At(Ease.InOutQuad, barAlpha));
     }
 
     void SkipBtn() => OnCloseReplay(true);
@@ -233,31 +233,31 @@ public sealed class ReplayBar : MatchPart
     /// <summary>Announces that the opponent is still watching. The image stays until he has finished.</summary>
     void WaitForRival(float seconds)
     {
-        if (!GoesOnWithoutHim || !stayInReplay) return;
+        if (!RunsBehindMenu || !stayInReplay) return;
         stayInReplay = false;
-        After(seconds, TellOfWaiting);
+        After(seconds, ShowWaitingNote);
     }
 
-    void TellOfWaiting()
+    void ShowWaitingNote()
     {
-        const int longest = 15;
-        hud.Captions.ShowWaitRival(longest);
+        const int maxSeconds = 15;
+        hud.Captions.ShowWaitRival(maxSeconds);
     }
 
     void ReplayPauseBtn()
     {
         isBtnPause = !isBtnPause;
-        barShownFor = GetShowBtnTime();
+        barSeconds = GetShowBtnTime();
     }
 
     void ExCameraBtn()
     {
         cameraType = cameraType % 3 + 1;
-        barShownFor = GetShowBtnTime();
+        barSeconds = GetShowBtnTime();
         if (CameraFollow.Instance is not { } camera) return;
         if (replay?.IsSecondTime == true) camera.ExchangeViewType2(false);
         else camera.ExchangeViewType(false);
         // Leaves out players who would be too close to this camera.
-        replay?.Film(camera.CameraMoveType);
+        replay?.ShowFrom(camera.CameraMoveType);
     }
 }

@@ -6,7 +6,7 @@ namespace Game;
 /// succeeded.</summary>
 public sealed class RoutineBar : MatchPart
 {
-    internal const float MoveShown = 2, DotGap = 17, PageWaits = 0.5f;
+    internal const float MoveSeconds = 2, DotGap = 17, PageDelay = 0.5f;
 
     internal Widget strategyUICom = null!, strategyKey = null!;
     internal readonly Image[] strategyEnergy = new Image[4];
@@ -17,9 +17,9 @@ public sealed class RoutineBar : MatchPart
 
     void InitStrategy()
     {
-        strategyUICom = main.Node.Need<Widget>("match/n75");
-        strategyKey = strategyUICom.Node.Need<Widget>("key");
-        for (int i = 0; i < strategyEnergy.Length; i++) strategyEnergy[i] = strategyUICom.Node.Need<Image>($"n{i + 1}");
+        strategyUICom = main.Node.Require<Widget>("match/n75");
+        strategyKey = strategyUICom.Node.Require<Widget>("key");
+        for (int i = 0; i < strategyEnergy.Length; i++) strategyEnergy[i] = strategyUICom.Node.Require<Image>($"n{i + 1}");
     }
 
     internal override void Listen()
@@ -48,13 +48,13 @@ public sealed class RoutineBar : MatchPart
         if (canActiveType > 0) strategyKey.At = new(Math.Min(steps.Length, strategyEnergy.Length) * DotGap + 9, 0);
         if (canActiveType == preCanActiveType && canActiveType > 0) return;
         preCanActiveType = canActiveType;
-        if (FinishOf(canActiveType) is not { } key) return;
+        if (GetFinishingButton(canActiveType) is not { } key) return;
         foreach (Node child in strategyKey.Node.Children.ToArray()) child.Destroy();
         keyGuide.Put(strategyKey.Node, key.Button, key.Text, 20);
     }
 
     /// <summary>The button that finishes a move of this type.</summary>
-    internal static (ButtonFunction Button, string Text)? FinishOf(int type) => type switch
+    internal static (ButtonFunction Button, string Text)? GetFinishingButton(int type) => type switch
     {
         1 => (ButtonFunction.e_ButtonFunction_ShortPass, "Pass"),
         2 => (ButtonFunction.e_ButtonFunction_Sprint, "Dribble"),
@@ -65,20 +65,20 @@ public sealed class RoutineBar : MatchPart
     internal void UpdateStrategy(bool live)
     {
         // Hidden while the computer plays: the key would do nothing, and the note that the computer plays is in the same place.
-        bool wanted = live && preCanActiveType > 0 && match.GetLocalInputController().IsManualControl()
+        bool isWanted = live && preCanActiveType > 0 && match.GetLocalInputController().IsManualControl()
             && GameSettings.Instance.TacticLineShowMode && !hud.Captions.IsShown && !IsCloseUp;
-        strategyAlpha = Approach(strategyAlpha, wanted ? 1 : 0, QuickFade);
+        strategyAlpha = MoveTowards(strategyAlpha, isWanted ? 1 : 0, QuickFade);
         (strategyUICom.Alpha, strategyUICom.Visible) = (strategyAlpha, strategyAlpha > 0);
     }
 
     /// <summary>The players involved, each once, with the sum of his energy.</summary>
     IEnumerable<(PlayerData Man, int Energy, string Skill)> Participants(TacticRoutineInfo move)
     {
-        const int most = 5;
+        const int maxPlayers = 5;
         MatchTeam team = match.GetTeam(move.teamId)!;
-        foreach (int id in move.playerIds.Distinct().Take(most))
+        foreach (int id in move.playerIds.Distinct().Take(maxPlayers))
         {
-            if (team.GetPlayerByDatabaseId(id)?.GetPlayerData() is not { } man) continue;
+            if (team.GetPlayerByDatabaseId(id)?.GetPlayerData() is not { } player) continue;
             float energy = 0;
             string skill = "";
             for (int i = 0; i < move.playerIds.Count; i++)
@@ -89,14 +89,14 @@ public sealed class RoutineBar : MatchPart
                 if (match.Tables.GetPlayerSkillListByID(move.skills[i]) is { } row) skill = row.ShowUI;
                 else Log.Error("PlayerSkillList 不包含 ID = " + move.skills[i]); // no skill with this id
             }
-            yield return (man, (int)energy, skill);
+            yield return (player, (int)energy, skill);
         }
     }
 
     /// <summary>A trained move has succeeded.</summary>
     internal void ShowRoutine(TacticRoutineInfo move)
     {
-        hud.Grass.tacticLines[move.teamId].Fire(move.playerIds);
+        hud.Grass.tacticLines[move.teamId].ShowSuccess(move.playerIds);
         // The name of the move and its power appear above the player who has finished it.
         if (move.playerIds.Count > 0 && match.GetTeam(move.teamId)!.GetPlayerByDatabaseId(move.playerIds[^1]) is { } last)
             hud.Heads.GetHeadBar(last)?.AddStrategyText(LTLocalization.GetText(move.name), (int)(float)move.power);
@@ -105,11 +105,11 @@ public sealed class RoutineBar : MatchPart
         if (move.teamId == match.GetUserSide())
         {
             preCanActiveType = 0;
-            hud.Captions.Caption(CaptionRank.Move, MoveShown, MatchCaptions.Told("GetMoveCoach", "OurMove", move.name), name,
-                "", look.Color, men: [.. Participants(move)]);
+            hud.Captions.Caption(CaptionRank.Move, MoveSeconds, MatchCaptions.GetMenuText("GetMoveCoach", "OurMove", move.name), name,
+                "", look.Color, players: [.. Participants(move)]);
             // The tutorial page comes later, so that the user first sees what it is about.
-            After(PageWaits, () => { if (match.IsHoldFlagSet() && !match.IsPlayback()) hud.Tutorial.RoutinePage(move); });
+            After(PageDelay, () => { if (match.IsHoldFlagSet() && !match.IsPlayback()) hud.Tutorial.RoutinePage(move); });
         }
-        else hud.Captions.Caption(CaptionRank.Rest, MoveShown, $"{look.Name}: {name}", "", "", look.Color);
+        else hud.Captions.Caption(CaptionRank.Rest, MoveSeconds, $"{look.Name}: {name}", "", "", look.Color);
     }
 }

@@ -16,12 +16,12 @@ public sealed class ScoreBoard : MatchPart
 
     protected override void OnCreate()
     {
-        Node item = main.Node.Need<Node>("MatchItem");
-        ScoreBoardController = item.Need<Widget>().Pages("ScoreBoard");
-        scoreboard = item.Need<Widget>("ScoreBoard_Small");
-        scoreboardtime = scoreboard.Node.Need<Text>("Time");
-        stoppage = scoreboard.Node.Need<Text>("Plus");
-        advantage = item.Need<Widget>("Advantage");
+        Node item = main.Node.Require<Node>("MatchItem");
+        ScoreBoardController = item.Require<Widget>().Pages("ScoreBoard");
+        scoreboard = item.Require<Widget>("ScoreBoard_Small");
+        scoreboardtime = scoreboard.Node.Require<Text>("Time");
+        stoppage = scoreboard.Node.Require<Text>("Plus");
+        advantage = item.Require<Widget>("Advantage");
     }
 
     internal override void Listen()
@@ -37,13 +37,13 @@ public sealed class ScoreBoard : MatchPart
     internal override void Begin()
     {
         InitScoreBoard();
-        if (match.GetMatchTimeMs() > 0 || launch.Online?.ComesBack == true) ShowSmallBoard();
+        if (match.GetMatchTimeMs() > 0 || launch.Online?.IsRejoining == true) ShowSmallBoard();
     }
 
     internal override void Put(bool live)
     {
         if (launch.Ping != prePingTime) ShowPing(prePingTime = launch.Ping);
-        scoreboard.Alpha = boardAlpha = Approach(boardAlpha, IsSmall && match.Options.ScoreUI > 0 ? 1 : 0, QuickFade);
+        scoreboard.Alpha = boardAlpha = MoveTowards(boardAlpha, IsSmall && match.Options.ScoreUI > 0 ? 1 : 0, QuickFade);
     }
 
     internal bool IsSmall => ScoreBoardController.Name == "small";
@@ -55,8 +55,8 @@ public sealed class ScoreBoard : MatchPart
             bool big = board == hud.Captions.scoreboardBig.Node;
             for (int side = 0; side < 2; side++)
             {
-                board.Need<Text>($"Team{side + 1}").Value = big ? looks[side].Name : looks[side].Short;
-                if (!big) board.Need<Image>($"t{side + 1}").Color = looks[side].Color;
+                board.Require<Text>($"Team{side + 1}").Value = big ? looks[side].Name : looks[side].Short;
+                if (!big) board.Require<Image>($"t{side + 1}").Color = looks[side].Color;
             }
         }
         PutScore();
@@ -97,12 +97,12 @@ public sealed class ScoreBoard : MatchPart
     /// <summary>The current minute of added time. Nobody knows how many there will be.</summary>
     internal static string FormatAddedTime(ulong time, int speed) => $"+{time * (ulong)speed / 60000 + 1}";
 
-    internal void HideAdvantage() => Vanish(advantage);
+    internal void HideAdvantage() => FadeOut(advantage);
 
     /// <summary>`time`: latency of the other machine in ms. If it is high, dots appear behind the clock.</summary>
     public void ShowPing(int time)
     {
-        Widget ping = scoreboard.Node.Need<Widget>("Ping");
+        Widget ping = scoreboard.Node.Require<Widget>("Ping");
         Pages pingStatCtr = ping.Pages("c1");
         pingStatCtr.Index = time < 60 || !match.Options.IsOnline ? 0 : time < 150 ? 1 : 2;
         ping.Visible = pingStatCtr.Index > 0;
@@ -112,7 +112,7 @@ public sealed class ScoreBoard : MatchPart
     {
         for (int side = 0; side < 2; side++)
             foreach (Widget board in (Widget[])[scoreboard, hud.Captions.scoreboardBig])
-                board.Node.Need<Text>($"Score{side + 1}").Value = match.GetStatistics().GetGoalCount(side).ToString();
+                board.Node.Require<Text>($"Score{side + 1}").Value = match.GetStatistics().GetGoalCount(side).ToString();
     }
 
     internal void ShowSmallBoard() => ScoreBoardController.Name = "small";
@@ -122,7 +122,7 @@ public sealed class ScoreBoard : MatchPart
     {
         for (int i = 0; i < 2; i++)
         {
-            Image mark = scoreboard.Node.Need<Image>($"n43/n4{3 + i}");
+            Image mark = scoreboard.Node.Require<Image>($"n43/n4{3 + i}");
             mark.Visible = side >= 0 && (mark.Visible || i == side);
             mark.Color = looks[i].Color;
         }
@@ -130,7 +130,7 @@ public sealed class ScoreBoard : MatchPart
 
     internal void ShowAdvantage(float seconds)
     {
-        Appear(advantage);
+        FadeIn(advantage);
         After(seconds, HideAdvantage);
     }
 }

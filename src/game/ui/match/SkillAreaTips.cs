@@ -6,7 +6,7 @@ namespace Game;
 /// player.</summary>
 public sealed class SkillAreaTips : Component
 {
-    const float markerSize = 9.6f, comesAfter = 1;
+    const float markerSize = 9.6f, delay = 1;
 
     public static SkillAreaTips? Instance { get; private set; }
 
@@ -26,8 +26,8 @@ public sealed class SkillAreaTips : Component
     protected override void OnCreate()
     {
         Instance = this;
-        (areaMain, areaMirror) = (Node.Need<Image>("NewArea0"), Node.Need<Image>("NewArea1"));
-        followRing = Node.Need<Ring>("NewAreaRing");
+        (areaMain, areaMirror) = (Node.Require<Image>("NewArea0"), Node.Require<Image>("NewArea1"));
+        followRing = Node.Require<Ring>("NewAreaRing");
     }
 
     protected override void OnDestroy()
@@ -36,7 +36,7 @@ public sealed class SkillAreaTips : Component
     }
 
     /// <summary>Sets the player whose area is shown. An earlier one stays, unless `replace` is set.</summary>
-    bool Takes(MatchPlayer? next, bool replace)
+    bool TrySetPlayer(MatchPlayer? next, bool replace)
     {
         if (next == null || player != null && (!replace || next == player)) return false;
         player = next;
@@ -48,7 +48,7 @@ public sealed class SkillAreaTips : Component
     {
         followed = null;
         followRing.Visible = false;
-        if (zone is not [var x1, var z1, var x2, var z2, ..] || !Takes(player, replace)) return;
+        if (zone is not [var x1, var z1, var x2, var z2, ..] || !TrySetPlayer(player, replace)) return;
         (areaMain.Visible, areaMirror.Visible, circle) = (false, false, false);
         twoZones = z1 != 0 && z2 != 0 && z1 + z2 != 0;
         float x = (x1 + x2) * -0.5f * player!.GetTeam().GetDefendedSide(), z = twoZones ? (z1 + z2) * 0.5f : 0;
@@ -56,16 +56,16 @@ public sealed class SkillAreaTips : Component
         Vector3 size = new(Math.Abs(x1 - x2) / markerSize, Math.Abs(z1 - z2) / markerSize, 1);
         (areaMain.Node.Position, areaMirror.Node.Position) = (new(x, 0, z), new(x, 0, -z));
         areaMain.Node.Scale = areaMirror.Node.Scale = size;
-        After(comesAfter, Appear);
+        After(delay, Appear);
     }
 
     public void ShowFollowArea(int radius, MatchPlayer? player, bool replace)
     {
         areaMain.Visible = areaMirror.Visible = false;
-        if (!Takes(player, replace)) return;
+        if (!TrySetPlayer(player, replace)) return;
         followed = Launch.Instance?.Scene?.Find(player!);
         (followRing.Radius, circle) = (radius, true);
-        After(comesAfter, Appear);
+        After(delay, Appear);
     }
 
     void Appear()

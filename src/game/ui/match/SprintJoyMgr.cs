@@ -5,7 +5,7 @@ namespace Game;
 public sealed class SprintJoyMgr : Component
 {
     /// <summary>Deflection from which a push counts, and at which it ends when the stick is drawn back.</summary>
-    const float chosen = 0.6f, released = 0.4f;
+    const float pushThreshold = 0.6f, releaseThreshold = 0.4f;
 
     public static SprintJoyMgr? Instance { get; private set; }
 
@@ -70,8 +70,8 @@ public sealed class SprintJoyMgr : Component
     {
         float lastStickMagnitude = stickMagnitude;
         stickMagnitude = stickVector.Length();
-        if (lastStickMagnitude > stickMagnitude && stickMagnitude <= released) Choose(false, false, false, false);
-        if (stickMagnitude < chosen) return;
+        if (lastStickMagnitude > stickMagnitude && stickMagnitude <= releaseThreshold) Choose(false, false, false, false);
+        if (stickMagnitude < pushThreshold) return;
         float x = stickVector.X, y = stickVector.Y;
         if (Math.Abs(x) < y) Choose(true, false, false, false);
         else if (Math.Abs(x) < -y) Choose(false, true, false, false);

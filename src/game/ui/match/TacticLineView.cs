@@ -7,25 +7,25 @@ namespace Game;
 public sealed class TacticLineView : Component
 {
     const int TacticLinkCount = 5;
-    /// <summary>`atMan`: gap in metres between a line and a player. `growing`: alpha while the move builds up; it becomes 1 when
+    /// <summary>`playerGap`: gap in metres between a line and a player. `buildUpAlpha`: alpha while the move builds up; it becomes 1 when
     /// the next action can finish the move.</summary>
-    const float atMan = 1, growing = 0.45f, comes = 4, goes = 2.5f;
+    const float playerGap = 1, buildUpAlpha = 0.45f, fadeInSpeed = 4, fadeOutSpeed = 2.5f;
     /// <summary>After a success: seconds in which a light runs along the lines, and seconds that they remain after
     /// that.</summary>
-    const float runs = 0.3f, stays = 1.5f;
-    const float soft = 0.26f;
+    const float runSeconds = 0.3f, remainSeconds = 1.5f;
+    const float glowAlpha = 0.26f;
 
     sealed class TacticLineSegment(Node node, Chalk chalk)
     {
-        public readonly Band Line = Prepare(node.Need<Band>("line"), chalk.Club),
-            Glow = Prepare(node.Need<Band>("glow"), chalk.Glow),
-            Run = Prepare(node.Need<Band>("run"), chalk.Glow);
-        public readonly Ring Ring = Prepare(node.Need<Ring>("ring"), chalk.Club);
+        public readonly Band Line = Prepare(node.Require<Band>("line"), chalk.Club),
+            Glow = Prepare(node.Require<Band>("glow"), chalk.Glow),
+            Run = Prepare(node.Require<Band>("run"), chalk.Glow);
+        public readonly Ring Ring = Prepare(node.Require<Ring>("ring"), chalk.Club);
         public float Alpha;
 
-        static T Prepare<T>(T band, Texture picture) where T : Band
+        static T Prepare<T>(T band, Texture texture) where T : Band
         {
-            band.Texture = picture;
+            band.Texture = texture;
             return band;
         }
 
@@ -38,15 +38,15 @@ public sealed class TacticLineView : Component
     Chalk chalk = null!;
     readonly List<TacticLineSegment> segments = [];
     /// <summary>The players involved, oldest first. The last one has the ball, or has finished the move.</summary>
-    readonly List<MatchPlayer> men = [];
+    readonly List<MatchPlayer> players = [];
     int stage;
-    float firedFor = -1;
+    float successTime = -1;
     /// <summary>The new chain, which appears when the move that has just succeeded has faded.</summary>
-    (IReadOnlyList<KeyStepInfo> Steps, int Stage) next = ([], 0);
+    (IReadOnlyList<KeyStepInfo> Steps, int Stage) nextChain = ([], 0);
 
     /// <summary>The kind of action that would finish the move now; 0: none.</summary>
     public int Stage => stage;
-    public int Count => men.Count;
+    public int Count => players.Count;
 
     internal static TacticLineView Make(MatchSimulation match, MatchScene scene, int side, Chalk chalk) =>
         new Node($"TacticLines{side}").Add<TacticLineView>(view =>
@@ -60,32 +60,32 @@ public sealed class TacticLineView : Component
     /// <summary>The chain of players has changed.</summary>
     public void BuildLines(IReadOnlyList<KeyStepInfo> steps, int stage)
     {
-        next = (steps, stage);
-        if (firedFor >= 0 && (steps.Count == 0 || firedFor < runs)) return;
-        firedFor = -1;
+        nextChain = (steps, stage);
+        if (successTime >= 0 && (steps.Count == 0 || successTime < runSeconds)) return;
+        successTime = -1;
         this.stage = stage;
-        men.Clear();
+        players.Clear();
         foreach (KeyStepInfo step in steps) Add(step.playerId);
     }
 
     void Add(int databaseId)
     {
-        if (men.Count < TacticLinkCount && team.GetPlayerByDatabaseId(databaseId) is { } player && !men.Contains(player))
-            men.Add(player);
+        if (players.Count < TacticLinkCount && team.GetPlayerByDatabaseId(databaseId) is { } player && !players.Contains(player))
+            players.Add(player);
     }
 
     /// <summary>The move has succeeded, with these players involved.</summary>
-    public void Fire(IReadOnlyList<int> playerIds)
+    public void ShowSuccess(IReadOnlyList<int> playerIds)
     {
-        men.Clear();
+        players.Clear();
         foreach (int id in playerIds) Add(id);
-        (firedFor, stage, next) = (0, 0, ([], 0));
+        (successTime, stage, nextChain) = (0, 0, ([], 0));
     }
 
     public void Clear()
     {
-        men.Clear();
-        (stage, firedFor) = (0, -1);
+        players.Clear();
+        (stage, successTime) = (0, -1);
         foreach (TacticLineSegment one in segments)
         {
             one.Alpha = 0;
@@ -95,46 +95,46 @@ public sealed class TacticLineView : Component
 
     public void UpdateLines()
     {
-        if (firedFor >= 0 && (firedFor += App.Delta) > runs + stays)
+        if (successTime >= 0 && (successTime += App.Delta) > runSeconds + remainSeconds)
         {
             Clear();
-            BuildLines(next.Steps, next.Stage);
+            BuildLines(nextChain.Steps, nextChain.Stage);
         }
-        bool fired = firedFor >= 0, own = team.GetIndex() == match.GetUserSide();
-        bool wanted = GameSettings.Instance.TacticLineShowMode && (own || fired);
+        bool fired = successTime >= 0, own = team.GetIndex() == match.GetUserSide();
+        bool isVisible = GameSettings.Instance.TacticLineShowMode && (own || fired);
         MatchPlayer? holder = fired ? null : team.GetBallHolder();
-        float strong = fired || stage > 0 ? 1 : growing;
+        float maxAlpha = fired || stage > 0 ? 1 : buildUpAlpha;
         for (int i = 0; i < segments.Count; i++)
         {
             TacticLineSegment one = segments[i];
-            MatchPlayer? from = wanted && i < men.Count ? men[i] : null,
-                to = i + 1 < men.Count ? men[i + 1] : holder != from ? holder : null;
-            float goal = from != null ? strong : 0;
-            one.Alpha += Math.Clamp(goal - one.Alpha, -goes * App.Delta, comes * App.Delta);
+            MatchPlayer? from = isVisible && i < players.Count ? players[i] : null,
+                to = i + 1 < players.Count ? players[i + 1] : holder != from ? holder : null;
+            float goal = from != null ? maxAlpha : 0;
+            one.Alpha += Math.Clamp(goal - one.Alpha, -fadeOutSpeed * App.Delta, fadeInSpeed * App.Delta);
             one.Hide();
             if (from == null || one.Alpha <= 0) continue;
-            Vector3 start = scene.FeetOf(from);
-            if (from != PlayerHubMgr.Steered(match) || !own)
+            Vector3 start = scene.GetGroundPosition(from);
+            if (from != PlayerHubMgr.GetUserPlayer(match) || !own)
             {
                 one.Ring.Node.Position = start;
                 (one.Ring.Alpha, one.Ring.Visible) = (one.Alpha, true);
             }
-            if (to != null) Draw(one, start, scene.FeetOf(to), i);
+            if (to != null) Draw(one, start, scene.GetGroundPosition(to), i);
         }
     }
 
-    void Draw(TacticLineSegment one, Vector3 from, Vector3 to, int place)
+    void Draw(TacticLineSegment one, Vector3 from, Vector3 to, int index)
     {
-        Vector3 way = to - from;
-        float length = way.Length();
-        if (length < 2 * atMan + 0.5f) return;
-        way /= length;
-        Vector3[] points = [from + way * atMan, to - way * atMan];
+        Vector3 direction = to - from;
+        float length = direction.Length();
+        if (length < 2 * playerGap + 0.5f) return;
+        direction /= length;
+        Vector3[] points = [from + direction * playerGap, to - direction * playerGap];
         (one.Line.Points, one.Line.Alpha, one.Line.Visible) = (points, one.Alpha, true);
-        (one.Glow.Points, one.Glow.Alpha, one.Glow.Color, one.Glow.Visible) = (points, soft * one.Alpha, chalk.Colour, true);
+        (one.Glow.Points, one.Glow.Alpha, one.Glow.Color, one.Glow.Visible) = (points, glowAlpha * one.Alpha, chalk.Colour, true);
         // The light runs from the first player to the last.
-        float light = firedFor / runs * Math.Max(1, men.Count - 1) - place;
-        if (firedFor < 0 || light is <= 0 or >= 1.4f) return;
+        float light = successTime / runSeconds * Math.Max(1, players.Count - 1) - index;
+        if (successTime < 0 || light is <= 0 or >= 1.4f) return;
         (one.Run.Points, one.Run.Hidden, one.Run.Fill, one.Run.Visible) =
             (points, Math.Max(0, light - 0.4f), Math.Min(1, light), true);
     }

@@ -9,18 +9,18 @@ public sealed class TaskList : MatchPart
     const float tasksAtStart = 6, taskDone = 3, tasksAtEnd = 30;
     static readonly Color gold = new(1, 0.8f, 0.3f, 1);
     /// <summary>Attempts at a scene of the story, after which the story goes on without it.</summary>
-    const int mostScenes = 3;
+    const int maxAttempts = 3;
 
     Widget tasksShade = null!;
     readonly Widget[] rpTaskLabel = new Widget[3];
     float tasksAlpha, tasksShownFor;
     int taskCount = -1;
-    int scenes;
+    int attempts;
 
     protected override void OnCreate()
     {
-        tasksShade = main.Node.Need<Widget>("MatchItem/tasks");
-        for (int i = 0; i < rpTaskLabel.Length; i++) rpTaskLabel[i] = main.Node.Need<Widget>($"MatchItem/n{21 + i}");
+        tasksShade = main.Node.Require<Widget>("MatchItem/tasks");
+        for (int i = 0; i < rpTaskLabel.Length; i++) rpTaskLabel[i] = main.Node.Require<Widget>($"MatchItem/n{21 + i}");
     }
 
     internal override void Put(bool live) => UpdateRolePlayTaskState();
@@ -47,17 +47,17 @@ public sealed class TaskList : MatchPart
         }
         if (match.IsClockRunning()) tasksShownFor -= App.Delta;
         float left = (match.Defines.kSecondHalfTime - (float)match.GetPeriodStartTime()) / 1000;
-        FadeTasks(taskCount, Approach(tasksAlpha, tasksShownFor > 0 || left < tasksAtEnd ? 1 : 0, 3));
+        FadeTasks(taskCount, MoveTowards(tasksAlpha, tasksShownFor > 0 || left < tasksAtEnd ? 1 : 0, 3));
     }
 
-    internal void ShowTask(int place, string text, bool done)
+    internal void ShowTask(int index, string text, bool done)
     {
-        Widget task = rpTaskLabel[place];
+        Widget task = rpTaskLabel[index];
         // A task may be for the user's own player and mention his name.
         string own = match.GetLocalTeam().GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId)?.GetLastName() ?? "";
-        task.Node.Need<Text>("title").Value = string.Format(LTLocalization.GetText(text), LTLocalization.Say(own));
+        task.Node.Require<Text>("title").Value = string.Format(LTLocalization.GetText(text), LTLocalization.Say(own));
         Color lit = match.Options.MatchBG is { GoldTaskIcon: > 0 } ? gold : chalk.Colour;
-        task.Node.Need<Image>("lamp").Color = done ? lit : Color.One;
+        task.Node.Require<Image>("lamp").Color = done ? lit : Color.One;
         task.Pages("c1").Index = done ? 1 : 0;
     }
 
@@ -73,17 +73,17 @@ public sealed class TaskList : MatchPart
     public void ShowRolePlayFail(bool show)
     {
         if (show)
-            hud.Captions.Caption(CaptionRank.Goal, RoutineBar.MoveShown, "", LTLocalization.GetText("NotThisTime"),
-                scenes < mostScenes ? LTLocalization.GetText("OnceMore") : "", chalk.Colour);
+            hud.Captions.Caption(CaptionRank.Goal, RoutineBar.MoveSeconds, "", LTLocalization.GetText("NotThisTime"),
+                attempts < maxAttempts ? LTLocalization.GetText("OnceMore") : "", chalk.Colour);
         else hud.Captions.Hide(CaptionRank.Goal);
     }
 
     internal void RolePlayFail()
     {
         if (launch.HasEnded) return;
-        bool goesOn = match.Options.IsRolePlay && ++scenes >= mostScenes;
+        bool goesOn = match.Options.IsRolePlay && ++attempts >= maxAttempts;
         if (match.Options.IsRolePlay) ShowRolePlayFail(true);
-        After(match.Options.IsRolePlay ? RoutineBar.MoveShown : 0, goesOn ? EndScene : ReStartGame);
+        After(match.Options.IsRolePlay ? RoutineBar.MoveSeconds : 0, goesOn ? EndScene : ReStartGame);
     }
 
     void EndScene() => launch.EndMatch(MatchEndType.MatchEnd);

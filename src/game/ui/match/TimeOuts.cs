@@ -9,7 +9,7 @@ public sealed class TimeOuts : MatchPart
     internal const int TimeOut = 3, TimeOutSeconds = GameDefines.kPauseTime;
 
     internal int pauseType, pauseLeftTime;
-    float usualNear;
+    float originalNear;
     Widget? readyKey;
     (string Head, int Side) timeOutWords;
     internal int pauseAskedBy = -1;
@@ -33,7 +33,7 @@ public sealed class TimeOuts : MatchPart
     void BeginTimeOut()
     {
         (pauseType, pauseLeftTime, timeOutAsked) = (TimeOut, TimeOutSeconds, false);
-        hud.Menu.TitlePause();
+        hud.Menu.UpdateTitle();
         // The team that asked last. The match itself no longer knows once it has granted the time-out.
         int side = pauseAskedBy >= 0 ? pauseAskedBy : Math.Max(0, match.GetUserSide());
         ShowCaptain(side);
@@ -67,15 +67,15 @@ public sealed class TimeOuts : MatchPart
         MatchPlayer captain = team.GetPlayerByDatabaseId(team.GetTeamData().LeaderDatabaseID) is { } leader && leader.IsOnPitch()
             ? leader : team.GetControlledPlayer();
         if (launch.Scene!.Find(captain) is not { } view || CameraFollow.Instance is not { } camera) return;
-        const float away = 4.4f, height = 1.45f, aside = 18, lens = 26;
-        Node man = view.GetHumanoidInfo().Node;
-        Vector3 way = Vector3.Transform(captain.GetStateVectorC().ToSceneVector(), Maths.FromAngles(new(0, aside, 0)));
-        way = Vector3.Normalize(way with { Y = 0 });
-        Vector3 at = man.WorldPosition with { Y = 0 } + way * away + new Vector3(0, height, 0);
+        const float distance = 4.4f, height = 1.45f, angle = 18, fov = 26;
+        Node captainNode = view.GetHumanoidInfo().Node;
+        Vector3 direction = Vector3.Transform(captain.GetStateVectorC().ToSceneVector(), Maths.FromAngles(new(0, angle, 0)));
+        direction = Vector3.Normalize(direction with { Y = 0 });
+        Vector3 at = captainNode.WorldPosition with { Y = 0 } + direction * distance + new Vector3(0, height, 0);
         camera.SetStop(true);
         // The captain is closer than the near plane of the usual view.
-        if (usualNear == 0 && Camera.Main is { } lensed) (usualNear, lensed.Near) = (lensed.Near, 0.4f);
-        camera.SetCameraProperty(at, new(3, MathF.Atan2(-way.X, -way.Z) * 180 / MathF.PI, 0), lens);
+        if (originalNear == 0 && Camera.Main is { } lensed) (originalNear, lensed.Near) = (lensed.Near, 0.4f);
+        camera.SetCameraProperty(at, new(3, MathF.Atan2(-direction.X, -direction.Z) * 180 / MathF.PI, 0), fov);
     }
 
     internal void UpdateTimeOut()
@@ -92,7 +92,7 @@ public sealed class TimeOuts : MatchPart
     {
         readyKey?.Node.Destroy();
         readyKey = null;
-        if (!GoesOnWithoutHim)
+        if (!RunsBehindMenu)
         {
             MatchContinue();
             return;
@@ -111,7 +111,7 @@ public sealed class TimeOuts : MatchPart
             return;
         }
         (pauseType, pauseAskedBy) = (0, -1);
-        hud.Menu.TitlePause();
+        hud.Menu.UpdateTitle();
         Cancel(UpdatePauseTime);
         readyKey?.Node.Destroy();
         readyKey = null;
@@ -121,20 +121,20 @@ public sealed class TimeOuts : MatchPart
         if (CameraFollow.Instance is { } camera)
         {
             camera.SetStop(false);
-            if (usualNear > 0 && Camera.Main is { } lensed) lensed.Near = usualNear;
-            usualNear = 0;
+            if (originalNear > 0 && Camera.Main is { } lensed) lensed.Near = originalNear;
+            originalNear = 0;
             camera.ChangeViewType(camera.CameraDefaultType, false);
         }
         // Online, the match has already resumed, for both at the same step.
-        if (!GoesOnWithoutHim) launch.Queue(match => match.ContinueAfterPause());
+        if (!RunsBehindMenu) launch.Queue(match => match.ContinueAfterPause());
     }
 
-    internal bool MayAskForTimeOut =>
+    internal bool CanAskForTimeOut =>
         pauseType == 0 && !timeOutAsked && match.GetLocalTeam().GetTeamData().GetPauseApplyType() == 1;
 
     internal void AskForTimeOut()
     {
-        if (MayAskForTimeOut) hud.Referee.MatchEventNotify(LTLocalization.GetText("TimeOutAsked"), 3, 2);
+        if (CanAskForTimeOut) hud.Referee.MatchEventNotify(LTLocalization.GetText("TimeOutAsked"), 3, 2);
         timeOutAsked = true;
         launch.Queue(match => match.GetLocalTeam().RequestPause(0));
     }

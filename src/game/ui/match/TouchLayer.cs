@@ -7,7 +7,7 @@ namespace Game;
 /// or the gamepad is used.</summary>
 public sealed class TouchLayer
 {
-    const float stays = 4, comes = 8;
+    const float idleSeconds = 4, fadeSpeed = 8;
 
     /// <summary>In the order of `ControlButtonSlot`.</summary>
     static readonly (string Name, ButtonFunction Function)[] slots =
@@ -31,33 +31,33 @@ public sealed class TouchLayer
     readonly Widget skill, left, guideBtn;
     readonly Image skillPicture, controlBtnSkillCD;
     readonly SprintJoyMgr sprint;
-    (ButtonFunction, string)[]? asked;
+    (ButtonFunction, string)[]? shownKeys;
     bool wasManual;
     int mask = -1, radiusType = -1;
     float sinceTouch = float.MaxValue;
 
-    internal TouchLayer(Node parent, Color colour, Action pauses, Action<bool> steers)
+    internal TouchLayer(Node parent, Color colour, Action onPause, Action<bool> onModeSwitch)
     {
-        root = MatchPart.PrefabOver(SceneBattleResManager.TouchCanvasName, parent);
-        left = root.Node.Need<Widget>("New Joystick");
+        root = MatchPart.MakePreloadedFullScreen(SceneBattleResManager.TouchCanvasName, parent);
+        left = root.Node.Require<Widget>("New Joystick");
         stick = left.Node.Add<ETCJoystick>(one =>
-            (one.thumb, one.thumbArrow) = (left.Node.Need<Widget>("Thumb"), left.Node.Need<Widget>("Rotate")));
-        root.Node.Need<Node>("touchPad").Add<CustomTouchPad>(pad => pad.joyStick = left.Node);
-        Node right = root.Node.Need<Node>("ControlBtn/SprintJoy");
+            (one.thumb, one.thumbArrow) = (left.Node.Require<Widget>("Thumb"), left.Node.Require<Widget>("Rotate")));
+        root.Node.Require<Node>("touchPad").Add<CustomTouchPad>(pad => pad.joyStick = left.Node);
+        Node right = root.Node.Require<Node>("ControlBtn/SprintJoy");
         right.Add<ETCJoystick>(one => (one.axisX.name, one.axisY.name) = ("SprintX", "SprintY"));
         sprint = right.Add<SprintJoyMgr>();
-        skill = root.Node.Need<Widget>("ControlBtn/Skill");
-        controlBtnSkillName = skill.Node.Need<Text>("title");
-        (skillPicture, controlBtnSkillCD) = (skill.Node.Need<Image>("Icon"), skill.Node.Need<Image>("Slider"));
-        guideBtn = root.Node.Need<Widget>("GuideBtn");
-        modeButtonText = root.Node.Need<Text>("ControlBtn/AutoPlay/Text");
-        root.Node.Need<Widget>("ControlBtn/AutoPlay").Clicked = () => steers(!wasManual);
-        root.Node.Need<Image>("New Joystick/Rotate/arrow").Color = colour;
-        root.Node.Need<Widget>("ControlBtn/pause").Clicked = pauses;
+        skill = root.Node.Require<Widget>("ControlBtn/Skill");
+        controlBtnSkillName = skill.Node.Require<Text>("title");
+        (skillPicture, controlBtnSkillCD) = (skill.Node.Require<Image>("Icon"), skill.Node.Require<Image>("Slider"));
+        guideBtn = root.Node.Require<Widget>("GuideBtn");
+        modeButtonText = root.Node.Require<Text>("ControlBtn/AutoPlay/Text");
+        root.Node.Require<Widget>("ControlBtn/AutoPlay").Clicked = () => onModeSwitch(!wasManual);
+        root.Node.Require<Image>("New Joystick/Rotate/arrow").Color = colour;
+        root.Node.Require<Widget>("ControlBtn/pause").Clicked = onPause;
         for (int i = 0; i < slots.Length; i++)
         {
-            Node button = root.Node.Need<Node>("ControlBtn/" + slots[i].Name);
-            (controlBtns[i], controlBtnsName[i]) = (button.Need<Widget>(), button.Need<Text>("title"));
+            Node button = root.Node.Require<Node>("ControlBtn/" + slots[i].Name);
+            (controlBtns[i], controlBtnsName[i]) = (button.Require<Widget>(), button.Require<Text>("title"));
             if (button != right) button.Add<TouchButton>(one => one.control = button.Name);
         }
         InitSkillBtn(colour);
@@ -69,19 +69,19 @@ public sealed class TouchLayer
     public bool IsUsed => sinceTouch < float.MaxValue;
 
     /// <summary>One bit per `ControlButtonSlot`. Lessons hide the buttons that they don't ask for.</summary>
-    public void ShowCtrlBtn(int mask) => (this.mask, asked) = (mask, null);
+    public void ShowCtrlBtn(int mask) => (this.mask, shownKeys) = (mask, null);
 
     void InitSkillBtn(Color colour)
     {
-        controlBtnSkillCD.Color = root.Node.Need<Image>("GuideBtn/ring").Color = colour;
+        controlBtnSkillCD.Color = root.Node.Require<Image>("GuideBtn/ring").Color = colour;
         skill.Node.Add<TouchButton>(one => one.control = "Skill");
     }
 
     /// <summary>Shows only the buttons that are useful in this situation, with the labels of the key hints.</summary>
     void UpdateBtnState((ButtonFunction Button, string Text)[] keys, bool manual)
     {
-        if (asked == keys && wasManual == manual) return;
-        (asked, wasManual) = (keys, manual);
+        if (shownKeys == keys && wasManual == manual) return;
+        (shownKeys, wasManual) = (keys, manual);
         ShowJoyStickAuto(!manual);
         bool attacks = Array.Exists(keys, one => one.Button == e_ButtonFunction_ShortPass);
         UpdateSprintBtn(attacks);
@@ -90,11 +90,11 @@ public sealed class TouchLayer
             int key = Array.FindIndex(keys, one => one.Button == slots[i].Function);
             controlBtns[i].Visible = key >= 0 && (mask >> i & 1) != 0;
             if (key < 0) continue;
-            string? wish = manual ? null : Wish(slots[i].Function, attacks);
+            string? request = manual ? null : GetRequestText(slots[i].Function, attacks);
             // The label for corners is too long.
             string text = keys[key].Text == "CornerKick" ? "Pass" : keys[key].Text;
-            controlBtnsName[i].Value = wish == null
-                ? LTLocalization.GetText(text) : $"{LTLocalization.GetText(wish + "1")}\n{LTLocalization.GetText(wish + "2")}";
+            controlBtnsName[i].Value = request == null
+                ? LTLocalization.GetText(text) : $"{LTLocalization.GetText(request + "1")}\n{LTLocalization.GetText(request + "2")}";
         }
     }
 
@@ -109,7 +109,7 @@ public sealed class TouchLayer
     void UpdateSprintBtn(bool attacks) => sprint.Kicks = attacks;
 
     /// <summary>The user's request to the computer while it plays, as the key of a text in two lines.</summary>
-    static string? Wish(ButtonFunction button, bool attacks) => button switch
+    static string? GetRequestText(ButtonFunction button, bool attacks) => button switch
     {
         e_ButtonFunction_ShortPass => "Pass",
         e_ButtonFunction_LongPass => "Through",
@@ -120,7 +120,7 @@ public sealed class TouchLayer
         _ => null,
     };
 
-    internal void Update((ButtonFunction Button, string Text)[] keys, bool manual, SkillState? good, bool aims)
+    internal void Update((ButtonFunction Button, string Text)[] keys, bool manual, SkillState? skillState, bool isAiming)
     {
         if (radiusType != GameSettings.Instance.JoystickRadiusType)
         {
@@ -128,25 +128,25 @@ public sealed class TouchLayer
             stick.UpdateSetting();
         }
         // Aiming a corner requires a joystick that stays in place.
-        JoystickType wanted = aims ? JoystickType.Static : (JoystickType)Math.Clamp(GameSettings.Instance.JoystickType, 0, 1);
+        JoystickType wanted = isAiming ? JoystickType.Static : (JoystickType)Math.Clamp(GameSettings.Instance.JoystickType, 0, 1);
         if (stick.joystickType != wanted && !stick.isOnTouch) stick.SetJoystickType(wanted);
         sinceTouch += App.Delta;
         foreach (Pointer pointer in Input.Pointers)
             // Once the layer is visible, the mouse counts as a finger.
             if (pointer.Held && (pointer.IsFinger || root.Visible)) sinceTouch = 0;
         if (UsesKeys()) sinceTouch = float.MaxValue;
-        root.Alpha = Math.Clamp(root.Alpha + (sinceTouch < stays ? comes : -comes) * App.Delta, 0, 1);
+        root.Alpha = Math.Clamp(root.Alpha + (sinceTouch < idleSeconds ? fadeSpeed : -fadeSpeed) * App.Delta, 0, 1);
         bool wasAway = !root.Visible;
         root.Visible = root.Alpha > 0;
         if (!root.Visible) return;
         // The finger that has brought up the layer already controls the joystick.
         if (wasAway && FindTouchInJoystickArea() is { } finger) stick.Take(finger);
-        if (wasAway && Array.Exists([.. Input.Pointers], one => one.IsFinger)) GameSettings.Instance.RememberTouch();
+        if (wasAway && Array.Exists([.. Input.Pointers], one => one.IsFinger)) GameSettings.Instance.SetHasTouched();
         UpdateBtnState(keys, manual);
         // The four labels around the thumb need the space.
-        float others = sprint is { OnTouch: true, Kicks: true } ? 0.2f : 1;
-        for (int i = 1; i < controlBtns.Length; i++) controlBtns[i].Alpha = others;
-        UpdateSkillBtn(good);
+        float otherAlpha = sprint is { OnTouch: true, Kicks: true } ? 0.2f : 1;
+        for (int i = 1; i < controlBtns.Length; i++) controlBtns[i].Alpha = otherAlpha;
+        UpdateSkillBtn(skillState);
     }
 
     void UpdateSkillBtn(SkillState? good)
@@ -154,12 +154,12 @@ public sealed class TouchLayer
         skill.Visible = good != null;
         if (good is not { } shown) return;
         if (shown.Name != controlBtnSkillName.Value) InitTechBtn(shown);
-        controlBtnSkillCD.Fill = shown.Back;
+        controlBtnSkillCD.Fill = shown.Recharge;
         controlBtnSkillName.Alpha = skillPicture.Alpha = shown.IsReady ? 1 : 0.5f;
     }
 
     /// <summary>Another player with another skill.</summary>
-    void InitTechBtn(SkillState good) => (controlBtnSkillName.Value, skillPicture.Source) = (good.Name, good.Picture);
+    void InitTechBtn(SkillState good) => (controlBtnSkillName.Value, skillPicture.Source) = (good.Name, good.Icon);
 
     /// <summary>Pulses a ring around the button that a lesson asks for. `e_ButtonFunction_Up` stands for the joystick.</summary>
     internal void HighLight(ButtonFunction? button)
@@ -177,10 +177,10 @@ public sealed class TouchLayer
         slot < controlBtns.Length ? controlBtns[slot] : slot == controlBtns.Length ? controlBtns[0] : skill;
 
     /// <summary>The centre of a button, in the coordinates of another widget.</summary>
-    public Vector2 ControlBtnLocalPoint(int slot, Widget rectangle) => Middle(ButtonAt(slot), rectangle);
-    public Vector2 JoystickLocalPoint(Widget rectangle) => Middle(left, rectangle);
+    public Vector2 ControlBtnLocalPoint(int slot, Widget rectangle) => CentreOn(ButtonAt(slot), rectangle);
+    public Vector2 JoystickLocalPoint(Widget rectangle) => CentreOn(left, rectangle);
 
-    static Vector2 Middle(Widget one, Widget rectangle) => rectangle.ToLocal(one.ToScreen(one.Size / 2));
+    static Vector2 CentreOn(Widget one, Widget rectangle) => rectangle.ToLocal(one.ToScreen(one.Size / 2));
 
     static Pointer? FindTouchInJoystickArea() =>
         Input.Pointers.FirstOrDefault(one => one.Held && one.IsFinger && one.Screen.X < App.Width * 2 / 3f);

@@ -7,8 +7,8 @@ namespace Game;
 [Flags]
 public enum TutorialLayers { None = 0, Page = 1, Directioin = 2, Tips = 4, Additive = 8 }
 
-/// <summary>A skill to show on a button. `Back`: how far it has recharged, up to 1.</summary>
-readonly record struct SkillState(string Name, string Picture, float Back, bool IsReady);
+/// <summary>A skill to show on a button. `Recharge`: how far it has recharged, up to 1.</summary>
+readonly record struct SkillState(string Name, string Icon, float Recharge, bool IsReady);
 
 enum TutorialPage { FirstTouch, Shooting, Skill, Fatigue, CoachMode, Routine }
 
@@ -16,9 +16,9 @@ enum TutorialPage { FirstTouch, Shooting, Skill, Fatigue, CoachMode, Routine }
 /// pause the match.</summary>
 public sealed class TutorialTips : MatchPart
 {
-    /// <summary>Minimum ms between two tips and between two pages. `pageStands`: seconds before a key can close a page.</summary>
+    /// <summary>Minimum ms between two tips and between two pages. `minPageSeconds`: seconds before a key can close a page.</summary>
     const ulong tipGap = 3000, pageGap = 6000;
-    const float pageStands = 2, darkens = 0.25f, dark = 0.68f, directionShown = 3;
+    const float minPageSeconds = 2, fadeSeconds = 0.25f, darkness = 0.68f, directionSeconds = 3;
     /// <summary>Distances in raw fixed-point units: 10000 are a metre.</summary>
     const long nearGoal = 220000, farFromGoal = 240000, nearMiddle = 200000, offMiddle = 220000, ownThirds = 350000,
         upField = 300000;
@@ -32,8 +32,8 @@ public sealed class TutorialTips : MatchPart
     TutorialTip curTutorialAction;
     MatchPlayer? curTutorialPlayer;
     bool curTutorialIsHumanControlMode, playerSkillActive;
-    ulong timeInv, lastShowPageSec;
-    float pageShownFor, directionFor;
+    ulong lastTipTime, lastShowPageSec;
+    float pageSeconds, directionTimeLeft;
 
     protected override void OnCreate() => InitTutorialCounts();
     internal override void Put(bool live) => UpdateTutorial(live);
@@ -67,7 +67,7 @@ public sealed class TutorialTips : MatchPart
         // Lessons teach one thing at a time.
         if (IsLesson) return null;
         if (TipKey(curTutorialAction) is { } tip) return tip;
-        return ReadySkill() is { } skill && LearnsSkills ? Key(skill) : null;
+        return ReadySkill() is { } skill && IsLearningSkills ? Key(skill) : null;
     }
 
     GuideTip? TipKey(TutorialTip tip) => tip switch
@@ -90,22 +90,22 @@ public sealed class TutorialTips : MatchPart
     GuideTip Key(SkillButtonTrigger skill) =>
         new(keyGuide.TipFor(e_ButtonFunction_Skill), LTLocalization.GetText(skill.displayName), GuideTip.ColourOf(skill));
 
-    internal bool LearnsSkills => match.GetUserSide() >= 0 && GameSettings.Instance.GetHints(HintKind.Skill) > 0;
+    internal bool IsLearningSkills => match.GetUserSide() >= 0 && GameSettings.Instance.GetHints(HintKind.Skill) > 0;
 
     internal SkillButtonTrigger? ReadySkill()
     {
         if (match.GetUserSide() < 0 || !match.IsClockRunning() || match.GetPeriod() == MatchPeriod.Penalties
             || !match.GetLocalInputController().IsManualControl()) return null;
-        MatchPlayer player = PlayerHubMgr.Steered(match);
-        return PlayerHubMgr.SkillOf(player) is { } skill && PlayerHubMgr.IsReady(skill) && IsProperSkillTypeAndArea(skill)
+        MatchPlayer player = PlayerHubMgr.GetUserPlayer(match);
+        return PlayerHubMgr.GetKeySkill(player) is { } skill && PlayerHubMgr.IsReady(skill) && IsProperSkillTypeAndArea(skill)
             && skill.ShowsUseTips() ? skill : null;
     }
 
     /// <summary>The skill that the user's player can use in this situation, and how far it has recharged.</summary>
-    internal SkillState? SkillNow()
+    internal SkillState? GetCurrentSkill()
     {
         if (match.GetUserSide() < 0 || !match.IsClockRunning() || !match.GetLocalInputController().IsManualControl()
-            || PlayerHubMgr.SkillOf(PlayerHubMgr.Steered(match)) is not { } skill
+            || PlayerHubMgr.GetKeySkill(PlayerHubMgr.GetUserPlayer(match)) is not { } skill
             || !SkillKey.SuitsMoment(skill, match.GetLocalTeam())) return null;
         return new(LTLocalization.GetText(skill.displayName),
             MatchPanelView.GetSkillIcon(match.Tables, skill.skillId, skill is SkillKeyTrigger),
@@ -114,20 +114,20 @@ public sealed class TutorialTips : MatchPart
 
     void CountSkills()
     {
-        bool works = match.GetUserSide() >= 0 && PlayerHubMgr.SkillOf(PlayerHubMgr.Steered(match))?.IsActive() == true;
-        if (works && !playerSkillActive) GameSettings.Instance.UseHint(HintKind.Skill);
-        playerSkillActive = works;
+        bool isActive = match.GetUserSide() >= 0 && PlayerHubMgr.GetKeySkill(PlayerHubMgr.GetUserPlayer(match))?.IsActive() == true;
+        if (isActive && !playerSkillActive) GameSettings.Instance.UseHint(HintKind.Skill);
+        playerSkillActive = isActive;
     }
 
-    long Depth() =>
+    long DistanceToGoalLine() =>
         Math.Abs(match.GetBall().PredictL(0).x - match.Options.PitchWidth / 2 * match.GetLocalTeam().GetAttackDirection());
 
-    long Lateral() => Math.Abs(match.GetBall().PredictL(0).y);
+    long DistanceToMiddle() => Math.Abs(match.GetBall().PredictL(0).y);
 
-    int Holds(MatchTeam team) => match.GetStatistics().GetRoundPossessionTime_ms(team.GetIndex());
+    int PossessionMs(MatchTeam team) => match.GetStatistics().GetRoundPossessionTime_ms(team.GetIndex());
 
     bool IsProperSkillTypeAndArea(SkillButtonTrigger skill) => SkillKey.SuitsMoment(skill, match.GetLocalTeam())
-        && (skill.actionType != PlayerActionType.Shot || Depth() < nearGoal && Lateral() < nearMiddle);
+        && (skill.actionType != PlayerActionType.Shot || DistanceToGoalLine() < nearGoal && DistanceToMiddle() < nearMiddle);
 
     internal void UpdateTutorial(bool live)
     {
@@ -139,7 +139,7 @@ public sealed class TutorialTips : MatchPart
             DeactivateTip();
             return;
         }
-        if (directionFor > 0 && (directionFor -= App.Delta) <= 0) EndDirection();
+        if (directionTimeLeft > 0 && (directionTimeLeft -= App.Delta) <= 0) EndDirection();
         // During a penalty shoot-out there is nothing else to learn.
         if (match.GetPeriod() == MatchPeriod.Penalties)
         {
@@ -178,28 +178,28 @@ public sealed class TutorialTips : MatchPart
             TutorialTip.CoachModeEnable => TutorialLayers.Page | TutorialLayers.Additive,
             _ => TutorialLayers.Page | TutorialLayers.Directioin | TutorialLayers.Tips,
         };
-        if (tipCount[(int)tip] < 1 || (activeLayers & blocking) != 0 || !Starts(tip, seconds)) return false;
+        if (tipCount[(int)tip] < 1 || (activeLayers & blocking) != 0 || !CanStart(tip, seconds)) return false;
         ActivateTutorial(tip);
         return true;
     }
 
-    bool Starts(TutorialTip tip, int seconds)
+    bool CanStart(TutorialTip tip, int seconds)
     {
         MatchTeam team = match.GetLocalTeam(), other = team.GetOpponent();
-        bool manual = match.GetLocalInputController().IsManualControl(), gap = match.GetMatchClock() - timeInv >= tipGap;
-        bool runs = launch.ProcessNum != 0, nearby = Depth() < nearGoal && Lateral() < nearMiddle;
-        MatchPlayer player = PlayerHubMgr.Steered(match);
+        bool manual = match.GetLocalInputController().IsManualControl(), gap = match.GetMatchClock() - lastTipTime >= tipGap;
+        bool runs = launch.ProcessNum != 0, nearby = DistanceToGoalLine() < nearGoal && DistanceToMiddle() < nearMiddle;
+        MatchPlayer player = PlayerHubMgr.GetUserPlayer(match);
         return tip switch
         {
-            TutorialTip.Defense => gap && manual && other.CanPlayBall() && Holds(other) > 3000,
+            TutorialTip.Defense => gap && manual && other.CanPlayBall() && PossessionMs(other) > 3000,
             TutorialTip.Shoot => gap && runs && manual && team.CanPlayBallAlone() && nearby,
-            TutorialTip.Sprint => gap && runs && manual && team.CanPlayBallAlone() && Holds(team) > 1000 && Depth() > ownThirds
+            TutorialTip.Sprint => gap && runs && manual && team.CanPlayBallAlone() && PossessionMs(team) > 1000 && DistanceToGoalLine() > ownThirds
                 && IsFreeAhead(player),
             TutorialTip.Crossing => gap && runs && manual && team.CanPlayBallAlone()
                 && match.Areas.GetPlayerAreaValue(player, (int)PitchAreaGroup.CrossPass),
-            TutorialTip.Skill => gap && runs && manual && team.CanPlayBall() && Holds(team) > 1000 && ReadySkill() != null,
+            TutorialTip.Skill => gap && runs && manual && team.CanPlayBall() && PossessionMs(team) > 1000 && ReadySkill() != null,
             TutorialTip.CoachModeEnable => match.Options.IsFirstMatch && runs && team.CanPlayBallAlone() && seconds >= 3600,
-            TutorialTip.CoachModePass => gap && runs && !manual && team.CanPlayBall() && Holds(team) > 2000 && Depth() > upField,
+            TutorialTip.CoachModePass => gap && runs && !manual && team.CanPlayBall() && PossessionMs(team) > 2000 && DistanceToGoalLine() > upField,
             TutorialTip.CoachModeShoot => runs && !manual && team.CanPlayBallAlone() && nearby,
             _ => false,
         };
@@ -209,13 +209,13 @@ public sealed class TutorialTips : MatchPart
     bool IsFreeAhead(MatchPlayer player)
     {
         const float cone = 0.866f;
-        Vector3 way = player.GetVelocity().ToSceneVector(), at = player.GetPosition().ToSceneVector();
-        if (way.LengthSquared() < 0.01f) return false;
+        Vector3 direction = player.GetVelocity().ToSceneVector(), at = player.GetPosition().ToSceneVector();
+        if (direction.LengthSquared() < 0.01f) return false;
         foreach (MatchPlayer one in match.GetOpponentTeam().GetPlayers())
         {
             Vector3 to = one.GetPosition().ToSceneVector() - at;
             float distance = to.Length();
-            if (one.IsOnPitch() && distance < nearOpponent / 10000f && Vector3.Dot(to, way) > cone * distance * way.Length())
+            if (one.IsOnPitch() && distance < nearOpponent / 10000f && Vector3.Dot(to, direction) > cone * distance * direction.Length())
                 return false;
         }
         return true;
@@ -226,19 +226,19 @@ public sealed class TutorialTips : MatchPart
         MatchTeam team = match.GetLocalTeam();
         InputController input = match.GetLocalInputController();
         bool manual = input.IsManualControl(), lost = !team.IsAttacking(),
-            another = PlayerHubMgr.Steered(match) != curTutorialPlayer;
+            hasSwitched = PlayerHubMgr.GetUserPlayer(match) != curTutorialPlayer;
         return tip switch
         {
             TutorialTip.Defense => team.IsAttacking() || !manual || input.GetButton(e_ButtonFunction_Pressure),
-            TutorialTip.Shoot => !manual || Holds(team.GetOpponent()) > 1500 || Depth() > farFromGoal && Lateral() > offMiddle
+            TutorialTip.Shoot => !manual || PossessionMs(team.GetOpponent()) > 1500 || DistanceToGoalLine() > farFromGoal && DistanceToMiddle() > offMiddle
                 || input.GetButton(e_ButtonFunction_Shot),
-            TutorialTip.Sprint => lost || !manual || another || input.GetButton(e_ButtonFunction_Sprint),
-            TutorialTip.Crossing => lost || !manual || another || input.GetButton(e_ButtonFunction_HighPass)
+            TutorialTip.Sprint => lost || !manual || hasSwitched || input.GetButton(e_ButtonFunction_Sprint),
+            TutorialTip.Crossing => lost || !manual || hasSwitched || input.GetButton(e_ButtonFunction_HighPass)
                 || !match.Areas.GetPlayerAreaValue(curTutorialPlayer, (int)PitchAreaGroup.CrossPass),
-            TutorialTip.Skill => lost || !manual || another || ReadySkill() == null,
+            TutorialTip.Skill => lost || !manual || hasSwitched || ReadySkill() == null,
             TutorialTip.CoachModeEnable => manual != curTutorialIsHumanControlMode,
             TutorialTip.CoachModePass => lost || manual || input.GetButton(e_ButtonFunction_ShortPass),
-            TutorialTip.CoachModeShoot => lost || manual || another || Depth() > nearGoal || Lateral() > nearMiddle,
+            TutorialTip.CoachModeShoot => lost || manual || hasSwitched || DistanceToGoalLine() > nearGoal || DistanceToMiddle() > nearMiddle,
             _ => true,
         };
     }
@@ -249,7 +249,7 @@ public sealed class TutorialTips : MatchPart
         tipCount[(int)tip]--;
         curTutorialAction = tip;
         activeLayers |= LayerOf(tip);
-        curTutorialPlayer = PlayerHubMgr.Steered(match);
+        curTutorialPlayer = PlayerHubMgr.GetUserPlayer(match);
         curTutorialIsHumanControlMode = match.GetLocalInputController().IsManualControl();
         SetTutorialActive(true, tip, curTutorialPlayer);
     }
@@ -278,7 +278,7 @@ public sealed class TutorialTips : MatchPart
         if (curTutorialAction == TutorialTip.None) return;
         SetTutorialActive(false, curTutorialAction, curTutorialPlayer);
         activeLayers &= ~LayerOf(curTutorialAction);
-        timeInv = match.GetMatchClock();
+        lastTipTime = match.GetMatchClock();
         curTutorialAction = TutorialTip.None;
     }
 
@@ -290,30 +290,30 @@ public sealed class TutorialTips : MatchPart
     {
         MatchTeam team = match.GetLocalTeam();
         if (tipCount[0] < 1 || (activeLayers & (TutorialLayers.Page | TutorialLayers.Directioin)) != 0
-            || match.GetMatchClock() - timeInv < tipGap
-            || !team.CanPlayBall() || Holds(team) <= 2000 || match.GetBall().PredictL(0).x * team.GetDefendedSide() <= 0)
+            || match.GetMatchClock() - lastTipTime < tipGap
+            || !team.CanPlayBall() || PossessionMs(team) <= 2000 || match.GetBall().PredictL(0).x * team.GetDefendedSide() <= 0)
             return false;
         tipCount[0]--;
         activeLayers |= TutorialLayers.Directioin;
-        directionFor = directionShown;
-        hud.Grass.ShowWay();
+        directionTimeLeft = directionSeconds;
+        hud.Grass.ShowAttackDirection();
         return true;
     }
 
     void EndDirection()
     {
         activeLayers &= ~TutorialLayers.Directioin;
-        timeInv = match.GetMatchClock();
+        lastTipTime = match.GetMatchClock();
     }
 
-    bool FirstTouchPage(int minutes) => match.GetPeriod() == MatchPeriod.SecondHalf && Holds(match.GetLocalTeam()) > 999
+    bool FirstTouchPage(int minutes) => match.GetPeriod() == MatchPeriod.SecondHalf && PossessionMs(match.GetLocalTeam()) > 999
         && (match.Options.RecorderProcess == "" || minutes >= 46) && ShowTutorialPage(TutorialPage.FirstTouch);
 
-    bool ShootPage() => match.GetLocalTeam().CanPlayBallAlone() && Depth() < nearGoal && Lateral() < nearMiddle
+    bool ShootPage() => match.GetLocalTeam().CanPlayBallAlone() && DistanceToGoalLine() < nearGoal && DistanceToMiddle() < nearMiddle
         && ShowTutorialPage(TutorialPage.Shooting);
 
     bool SkillPage() =>
-        PlayerHubMgr.SkillOf(PlayerHubMgr.Steered(match))?.IsActive() == true && Holds(match.GetLocalTeam()) > 999
+        PlayerHubMgr.GetKeySkill(PlayerHubMgr.GetUserPlayer(match))?.IsActive() == true && PossessionMs(match.GetLocalTeam()) > 999
         && ShowTutorialPage(TutorialPage.Skill);
 
     public bool FatiguePage() => ShowTutorialPage(TutorialPage.Fatigue);
@@ -327,7 +327,7 @@ public sealed class TutorialTips : MatchPart
     public bool CoachPage() => ShowTutorialPage(TutorialPage.CoachMode);
 
     internal bool RoutinePage(TacticRoutineInfo move) =>
-        ShowTutorialPage(TutorialPage.Routine, LTLocalization.GetText(move.name), RoutineBar.FinishOf(move.routineType)?.Button);
+        ShowTutorialPage(TutorialPage.Routine, LTLocalization.GetText(move.name), RoutineBar.GetFinishingButton(move.routineType)?.Button);
 
     bool ShowTutorialPage(TutorialPage page, string title = "", ButtonFunction? button = null)
     {
@@ -345,7 +345,7 @@ public sealed class TutorialTips : MatchPart
         // Pauses the match.
         launch.ProcessNum = 0;
         CameraFollow.Instance?.SetStop(true);
-        pageShownFor = 0;
+        pageSeconds = 0;
         return true;
     }
 
@@ -361,18 +361,18 @@ public sealed class TutorialTips : MatchPart
             return false;
         }
         if (page == TutorialPage.Skill)
-            title = LTLocalization.GetText(PlayerHubMgr.SkillOf(PlayerHubMgr.Steered(match))!.displayName);
-        else if (title == "") title = LTLocalization.GetText(Part(row.TextTitle, step));
-        string picture = Part(row.Image, step);
+            title = LTLocalization.GetText(PlayerHubMgr.GetKeySkill(PlayerHubMgr.GetUserPlayer(match))!.displayName);
+        else if (title == "") title = LTLocalization.GetText(GetStep(row.TextTitle, step));
+        string image = GetStep(row.Image, step);
         // The page about dots shows no key. On the next one, the move itself says which key finishes it.
-        if (picture == "dots") button = null;
-        else button ??= Enum.TryParse("e_ButtonFunction_" + picture, out ButtonFunction found) ? found : null;
-        string[] text = LTLocalization.GetText(Part(row.TextDetail, step)).Split('\n');
+        if (image == "dots") button = null;
+        else button ??= Enum.TryParse("e_ButtonFunction_" + image, out ButtonFunction found) ? found : null;
+        string[] text = LTLocalization.GetText(GetStep(row.TextDetail, step)).Split('\n');
         tutorialNextStep = step + 1 < row.TextDetail.Split('|').Length
             ? () => SetGuidePage(page, title, asked, step + 1) : null;
         Vector3 aim = page == TutorialPage.Shooting
             ? match.GetLocalTeam().AttackedGoal.ToSceneVector() with { Y = 1 } : launch.Scene!.Ball.WorldPosition;
-        OpenPage(button is { } key ? keyGuide.TipFor(key) : picture == "dots" ? "• • •" : KeyGuide.AutoKey, title,
+        OpenPage(button is { } key ? keyGuide.TipFor(key) : image == "dots" ? "• • •" : KeyGuide.AutoKey, title,
             text[0],
             text.Length > 1 ? text[1] : "", aim);
         return true;
@@ -382,34 +382,34 @@ public sealed class TutorialTips : MatchPart
     void OpenPage(string key, string title, string head, string text, Vector3 about)
     {
         guidePage?.Node.Destroy();
-        guidePage = Over("ui://Match/Page", main.Node);
+        guidePage = MakeFullScreen("ui://Match/Page", main.Node);
         // The score stays bright.
-        guidePage.Node.Index = main.Node.Need<Node>("MatchItem").Index;
-        Vector2 him = Seen(launch.Scene!.Find(PlayerHubMgr.Steered(match))?.GetHumanoidInfo().Bones[SHumanoidInfo.Spine]
-            .WorldPosition ?? about), it = Seen(about);
-        guidePage.Node.Need<Image>("dark").Texture = Darkness([(him, new(125, 125)), (it, new(150, 120))]);
-        Node words = guidePage.Node.Need<Node>("words");
+        guidePage.Node.Index = main.Node.Require<Node>("MatchItem").Index;
+        Vector2 playerPosition = ToPanelPosition(launch.Scene!.Find(PlayerHubMgr.GetUserPlayer(match))?.GetHumanoidInfo().Bones[SHumanoidInfo.Spine]
+            .WorldPosition ?? about), subjectPosition = ToPanelPosition(about);
+        guidePage.Node.Require<Image>("dark").Texture = Darkness([(playerPosition, new(125, 125)), (subjectPosition, new(150, 120))]);
+        Node words = guidePage.Node.Require<Node>("words");
         // On the side where the player is not.
         Vector2 size = main.Size;
-        bool left = him.X > size.X / 2 && him.Y > size.Y - 340;
+        bool left = playerPosition.X > size.X / 2 && playerPosition.Y > size.Y - 340;
         const float edge = 24, wide = 480;
-        words.Need<Widget>().At = new(left ? 64 : size.X - wide - edge, size.Y - 220);
-        words.Need<Image>("bar").Color = chalk.Colour;
-        words.Need<Text>("head").Value = head;
-        words.Need<Text>("text").Value = text;
-        Text letter = words.Need<Text>("letter"), name = words.Need<Text>("title");
+        words.Require<Widget>().At = new(left ? 64 : size.X - wide - edge, size.Y - 220);
+        words.Require<Image>("bar").Color = chalk.Colour;
+        words.Require<Text>("head").Value = head;
+        words.Require<Text>("text").Value = text;
+        Text letter = words.Require<Text>("letter"), name = words.Require<Text>("title");
         letter.Value = key;
         float cap = key == "" ? 0 : Math.Max(64, KeyGuide.Measure(letter) + 28);
-        letter.Size = words.Need<Image>("cap").Size = new(cap, 64);
+        letter.Size = words.Require<Image>("cap").Size = new(cap, 64);
         name.Value = title;
         name.At = name.At with { X = cap == 0 ? 0 : cap + 22 };
         // Long titles shrink before they leave the window.
         name.Size = name.Size with { X = wide - name.At.X };
         guidePage.Visible = true;
 
-        static Vector2 Seen(Vector3 place)
+        static Vector2 ToPanelPosition(Vector3 position)
         {
-            Vector3 seen = Camera.Main?.ToScreen(place) ?? default;
+            Vector3 seen = Camera.Main?.ToScreen(position) ?? default;
             return new Vector2(seen.X, seen.Y) / Canvas.PixelScale;
         }
     }
@@ -421,20 +421,20 @@ public sealed class TutorialTips : MatchPart
         const int scale = 10;
         Vector2 size = new Vector2(App.Width, App.Height) / Canvas.PixelScale;
         int width = (int)size.X / scale, height = (int)size.Y / scale;
-        Texture made = new(width, height) { Mips = false, Repeats = false };
+        Texture made = new(width, height) { HasMipmaps = false, Repeats = false };
         for (int y = 0; y < height; y++)
             for (int x = 0; x < width; x++)
             {
                 float light = 0;
                 foreach (var (at, radius) in lights)
                 {
-                    float far = ((new Vector2(x + 0.5f, y + 0.5f) * scale - at) / radius).Length();
-                    float shade = Math.Clamp((far - 0.35f) / 0.9f, 0, 1);
+                    float distance = ((new Vector2(x + 0.5f, y + 0.5f) * scale - at) / radius).Length();
+                    float shade = Math.Clamp((distance - 0.35f) / 0.9f, 0, 1);
                     light = Math.Max(light, 1 - shade * shade * (3 - 2 * shade));
                 }
-                float alpha = dark * (1 - light);
-                int place = (y * width + x) * 4;
-                (made.Pixels[place], made.Pixels[place + 1], made.Pixels[place + 2], made.Pixels[place + 3]) =
+                float alpha = darkness * (1 - light);
+                int pixel = (y * width + x) * 4;
+                (made.Pixels[pixel], made.Pixels[pixel + 1], made.Pixels[pixel + 2], made.Pixels[pixel + 3]) =
                     ((byte)(11 * alpha), (byte)(17 * alpha), (byte)(28 * alpha), (byte)(255 * alpha));
             }
         made.Changed();
@@ -444,7 +444,7 @@ public sealed class TutorialTips : MatchPart
     void UpdatePage()
     {
         bool open = (activeLayers & TutorialLayers.Page) != 0;
-        guidePage!.Alpha = Approach(guidePage.Alpha, open ? 1 : 0, 1 / darkens);
+        guidePage!.Alpha = MoveTowards(guidePage.Alpha, open ? 1 : 0, 1 / fadeSeconds);
         if (!open)
         {
             if (guidePage.Alpha > 0) return;
@@ -452,23 +452,23 @@ public sealed class TutorialTips : MatchPart
             guidePage = null;
             return;
         }
-        pageShownFor += App.Delta;
+        pageSeconds += App.Delta;
         // Keys pressed while he reads are ignored. The one that closes the page counts in the match.
-        if (pageShownFor < pageStands || hud.Menu.HasKeys) launch.Controls.ForgetPresses();
-        else if (launch.Controls.IsAnythingPressed || IsConfirmed || Input.Pressed("mouse:Left")) OnTouchUp();
+        if (pageSeconds < minPageSeconds || hud.Menu.HasKeys) launch.Controls.ClearPresses();
+        else if (launch.Controls.IsAnythingPressed || IsConfirmed || Input.Pressed("mouse:Left")) NextStep();
     }
 
     /// <summary>The text of one step. Pages with several steps separate them with "|".</summary>
-    static string Part(string text, int step) => text.Split('|') is var parts && step < parts.Length ? parts[step] : parts[^1];
+    static string GetStep(string text, int step) => text.Split('|') is var parts && step < parts.Length ? parts[step] : parts[^1];
 
     /// <summary>The user has read the page.</summary>
-    void OnTouchUp()
+    void NextStep()
     {
         if (tutorialNextStep?.Invoke() == true)
         {
             // Later steps are shorter, and the user knows how to continue.
-            (pageShownFor, guidePage!.Alpha) = (pageStands / 2, 1);
-            launch.Controls.ForgetPresses();
+            (pageSeconds, guidePage!.Alpha) = (minPageSeconds / 2, 1);
+            launch.Controls.ClearPresses();
             return;
         }
         activeLayers &= ~TutorialLayers.Page;

@@ -6,19 +6,19 @@ public sealed partial class AiPlayerController
     /// <summary>Above this height, the ball cannot be played along the ground.</summary>
     const long kHighBall = 15000;
     /// <summary>Players head at goal from within this distance.</summary>
-    const long headerRange = 150000;
+    const long kHeaderRange = 150000;
 
     /// <summary>How much better placed than a centre back a teammate has to be to get the ball. Falls to 0 for
     /// forwards.</summary>
-    static readonly SFix kCarrierWeightA = new(6, 100);
+    static readonly SFix kMaxKeepMargin = new(6, 100);
     /// <summary>From this control ratio on, the team also plays the ball backwards.</summary>
-    static readonly SFix kCarrierRatioLimit = new(14, 10);
+    static readonly SFix kBackPassControl = new(14, 10);
 
     // Working lists and lines
     [Scratch] readonly List<PlayerImage> opponentImages = new(22);
     [Scratch] readonly List<MatchPlayer> teammates = new(11);
     /// <summary>The path of the kick that is being evaluated.</summary>
-    [Scratch] readonly FixSegment offsideSegment = new();
+    [Scratch] readonly FixSegment kickPath = new();
 
     /// <summary>Weights of the factors in a player's situation.</summary>
     readonly record struct SituationWeights(SFix ahead, SFix around, SFix goal)
@@ -43,8 +43,8 @@ public sealed partial class AiPlayerController
         /// <summary>How much better placed than himself a teammate has to be.</summary>
         public SFix keepMargin;
         // Minimum values for the best pass
-        public SFix leastSafety;
-        public SFix leastScore;
+        public SFix minSafety;
+        public SFix minScore;
         /// <summary>0 when out of range.</summary>
         public SFix shotChance;
     }
@@ -64,17 +64,17 @@ public sealed partial class AiPlayerController
         if (AttackWeight < SFix.kOneFourth) ReleaseUnderThreat(commands, best.receiver != null, best.safety);
 
         PlayGrantedPass(commands, headerChance);
-        bool headsAtGoal = headerChance && FixVector3.Distance(position, goal) < headerRange;
-        if (headsAtGoal || !headerChance && IsEager(outlook)) ConsiderShot(commands, goal, speed, SFix.kOne);
+        bool headsAtGoal = headerChance && FixVector3.Distance(position, goal) < kHeaderRange;
+        if (headsAtGoal || !headerChance && RollImmediateShot(outlook)) ConsiderShot(commands, goal, speed, SFix.kOne);
         if (best.receiver != null) IssuePass(commands, best.receiver, best.kind);
         else if (IsTrappedAtTouchLine(position)) ClearIntoTouch(commands, position);
-        else if (IsTrappedAtGoalLine(position)) Clear(commands, GetWayBehind(position), SFix.kDotFour);
+        else if (IsTrappedAtGoalLine(position)) Clear(commands, GetDirectionOverGoalLine(position), SFix.kDotFour);
         // From further out, he only heads at goal when a user asks for a shot.
         if (!headerChance || shotCommanded && !headsAtGoal)
         {
             if (outlook.shotChance > SFix.kDotOne)
                 ConsiderShot(commands, goal, speed, Me.GetStat(PlayerProperty.SpecialShotBias));
-            else if (TriesFromFar(position, goal, Me.GetMoveLimits())) IssueShot(commands, goal, 0, speed);
+            else if (RollLongShot(position, goal, Me.GetMoveLimits())) IssueShot(commands, goal, 0, speed);
         }
         DribbleEvaluator.EvaluateDribble(match, Me.GetPlayerIndex(), evaluator, out direction, out speed,
             ownTeam.GetTeamData().GetTactics());
@@ -92,7 +92,7 @@ public sealed partial class AiPlayerController
         SFix held = SFixMath.InverseLerpLong(Me.Reach.GetFlagHeldTime(), patience, patience + 3000);
         outlook.urge = held * held;
         SFix fresh = (SFix.kOne - held) * (SFix.kOne - held), rest = SFix.kDotOne * (SFix.kOne - fresh);
-        SFix straight = SFix.kOne + 5 * ownTeam.GetPositioning().GetLean(TeamTacticParam.DribbleOffensiveness);
+        SFix straight = SFix.kOne + 5 * ownTeam.GetPositioning().GetTacticBias(TeamTacticParam.DribbleOffensiveness);
         outlook.weights = new(SFix.kHalf * fresh + rest, SFix.kDotThree * fresh + rest,
             (SFix.kOne + (2 + attack) * (SFix.kOne - held)) * straight);
 
@@ -101,18 +101,18 @@ public sealed partial class AiPlayerController
             JudgeHighBall(ref outlook, isInBox);
 
         outlook.ownRating = outlook.weights.Rate(situation) / outlook.weights.Sum;
-        outlook.leastSafety = (SFix.kOneAndHalf - attack) / 4 - outlook.urge / 10;
-        outlook.leastScore = SFix.kDotOne - SFix.kDot01 * 5 * outlook.urge;
+        outlook.minSafety = (SFix.kOneAndHalf - attack) / 4 - outlook.urge / 10;
+        outlook.minScore = SFix.kDotOne - SFix.kDot01 * 5 * outlook.urge;
         if (attack < SFix.kOneFourth)
         {
-            outlook.leastScore *= SFix.kHalf;
-            outlook.leastSafety += SFix.kDotOne;
+            outlook.minScore *= SFix.kHalf;
+            outlook.minSafety += SFix.kDotOne;
             outlook.ownRating *= SFix.kDotNine;
             if (isInBox) outlook.risk = SFix.kZero;
         }
         // Any pass is better than a lost header.
         if (headerChance && opponentTeam.GetMinReachTime() < ownTeam.GetMinReachTime() + 200)
-            outlook.leastScore = outlook.ownRating = outlook.leastSafety = SFix.kZero;
+            outlook.minScore = outlook.ownRating = outlook.minSafety = SFix.kZero;
         return outlook;
     }
 
@@ -129,9 +129,9 @@ public sealed partial class AiPlayerController
     /// count.</summary>
     void JudgeShot(ref Outlook outlook, PlayerSituationFactors situation, SFix attack)
     {
-        const long spotDepth = 70000;
+        const long distanceFromGoalLine = 70000;
         SFix shotBias = Me.GetStat(PlayerProperty.SpecialShotBias);
-        outlook.keepMargin = kCarrierWeightA * (SFix.kOne - attack);
+        outlook.keepMargin = kMaxKeepMargin * (SFix.kOne - attack);
         long range = ShotHabits.Of(match).Range;
         if (shortPassCommanded || longPassCommanded || highPassCommanded) outlook.keepMargin = SFix.kZero;
         else if (shotCommanded) (outlook.keepMargin, range) = (SFix.kDotOne, 260000);
@@ -140,7 +140,7 @@ public sealed partial class AiPlayerController
 
         if (situation.pressureAhead > SFix.kHalf && situation.pressureNext > SFix.kDotThree) range -= 20000;
         long reach = range + (long)(shotBias * 100000);
-        FixVector3 spot = new(ownTeam.GetAttackDirection() * (match.Options.PitchWidth / 2 - spotDepth), 0, 0);
+        FixVector3 spot = new(ownTeam.GetAttackDirection() * (match.Options.PitchWidth / 2 - distanceFromGoalLine), 0, 0);
         outlook.shotChance = SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(spot, Me.GetPosition()), 0, reach);
     }
 
@@ -168,46 +168,46 @@ public sealed partial class AiPlayerController
         SFix danger = GetDangerNearGoal(AttackWeight, 160000);
         if (Me.GetAssignedFormationEntry().role == PlayerRole.GK)
         {
-            if (reachAdvantage < 3) SafeRelease(commands);
+            if (reachAdvantage < 3) PlayHighBallAway(commands);
         }
         else if ((!hasPass || safety < danger) && reachAdvantage < SFix.kDotNine + danger * 8 / 10)
         {
-            SafeRelease(commands);
+            PlayHighBallAway(commands);
         }
     }
 
     /// <summary>Whether he is in his own half and near a touchline, with an opponent close to him.</summary>
     bool IsTrappedAtTouchLine(FixVector3 position)
     {
-        const long upon = 30000;
+        const long close = 30000;
         return position.x * ownTeam.GetDefendedSide() > 0
-            && Math.Abs(position.y) > match.Defines.pitchHalfHL * 3 / 5 && Me.GetDistanceToNearestOpponent() < upon;
+            && Math.Abs(position.y) > match.Defines.pitchHalfHL * 3 / 5 && Me.GetDistanceToNearestOpponent() < close;
     }
 
     /// <summary>Whether he faces his own goal line with an opponent close to him. Conceding a corner is better than losing the
     /// ball there.</summary>
     bool IsTrappedAtGoalLine(FixVector3 position)
     {
-        const long near = 220000, upon = 60000, besidePost = 15000;
+        const long near = 220000, close = 60000, besidePost = 15000;
         long side = ownTeam.GetDefendedSide();
         return position.x * side > match.Defines.pitchHalfWL - near && Me.GetFacing().x * side > 2000
-            && Math.Abs(position.y) > match.Defines.goalHalfWidthL + besidePost && Me.GetDistanceToNearestOpponent() < upon;
+            && Math.Abs(position.y) > match.Defines.goalHalfWidthL + besidePost && Me.GetDistanceToNearestOpponent() < close;
     }
 
-    FixVector3 GetWayBehind(FixVector3 position) =>
+    FixVector3 GetDirectionOverGoalLine(FixVector3 position) =>
         new(ownTeam.GetDefendedSide() * 10000, SFixMath.SignLong(position.y) * 5000, 0);
 
     void ClearIntoTouch(PlayerCommandList commands, FixVector3 position) =>
         Clear(commands, new(ownTeam.GetAttackDirection() * 5000, SFixMath.SignLong(position.y) * 10000, 0), SFix.kDotFour);
 
     /// <summary>Heads a high ball to a teammate, or clears it when his opponents are stronger in the air.</summary>
-    void SafeRelease(PlayerCommandList commands)
+    void PlayHighBallAway(PlayerCommandList commands)
     {
         if (evaluator.GetPredictedPosition(Me.Reach.GetReachTime(), null).z <= kHighBall) return;
         if (Me.AerialDuel.GetAerialRating(false) > SFix.kDotFour && FindNearestAhead() is { } receiver)
             IssuePass(commands, receiver, PlayerActionType.ShortPass);
         else if (IsTrappedAtGoalLine(Me.GetPosition()))
-            Clear(commands, GetWayBehind(Me.GetPosition()), SFix.kDotFour);
+            Clear(commands, GetDirectionOverGoalLine(Me.GetPosition()), SFix.kDotFour);
         else
             BuildClearance(commands, SFix.kDotSeven);
     }
@@ -218,15 +218,15 @@ public sealed partial class AiPlayerController
         var looks = Me.GetStateVectorC();
         MatchPlayer? nearest = null;
         long best = long.MaxValue;
-        foreach (var mate in ownTeam.GetPlayers())
+        foreach (var teammate in ownTeam.GetPlayers())
         {
-            if (mate == owner || !mate.IsOnPitch()) continue;
-            var at = mate.GetPosition();
+            if (teammate == owner || !teammate.IsOnPitch()) continue;
+            var at = teammate.GetPosition();
             bool isInBox = match.Defines.IsInBox(at, 1) || match.Defines.IsInBox(at, -1);
             if (isInBox || SFix.Abs((at - position).AngleTo(looks)) > SFix.kPiOver2) continue;
             long distance = (at - position).SqrMagnitude();
             if (distance >= best) continue;
-            nearest = mate;
+            nearest = teammate;
             best = distance;
         }
         return nearest;

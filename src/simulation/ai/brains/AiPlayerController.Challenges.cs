@@ -8,17 +8,17 @@ public sealed partial class AiPlayerController
     MatchPlayer? rival;
     ulong rivalSince;
 
-    bool IsAgainstPerson => opponentTeam.HasHumanControl && !ownTeam.IsUserTeam() && !match.Difficulty.IsForExperts;
+    bool IsAgainstUser => opponentTeam.HasHumanControl && !ownTeam.IsUserTeam() && !match.Difficulty.HasNoReactionTime;
 
     public override int GetReactionDelay()
     {
         int own = base.GetReactionDelay();
-        return IsKeeper || !IsAgainstPerson ? own : Math.Max(own, match.Difficulty.HumanReaction);
+        return IsKeeper || !IsAgainstUser ? own : Math.Max(own, match.Difficulty.ReactionTime);
     }
 
     void WatchRival()
     {
-        if (!IsAgainstPerson) return;
+        if (!IsAgainstUser) return;
         var carrier = match.GetPossessionTeamLeadPlayer();
         bool isNear = carrier?.GetTeam() == opponentTeam
             && FixVector3.Distance(match.GetBall().CurrentPos(), Me.GetPosition()) < GameDefines.kChallengeRangeL;
@@ -29,25 +29,25 @@ public sealed partial class AiPlayerController
     }
 
     bool MayChallenge() =>
-        !IsAgainstPerson || rival != null && match.GetMatchTimeMs() >= rivalSince + (ulong)match.Difficulty.HumanReaction;
+        !IsAgainstUser || rival != null && match.GetMatchTimeMs() >= rivalSince + (ulong)match.Difficulty.ReactionTime;
 
     /// <summary>Whether he may take the ball. Like a challenge, this has to wait while the ball is at the opponent's
     /// feet.</summary>
     bool MayTakeBall() => MayChallenge() || rival?.Reach.CanPlayBall != true;
 
-    bool IsHeldOff() => IsHeldOff((int)Me.Reach.GetReachTime());
+    bool IsShieldedFromBall() => IsShieldedFromBall((int)Me.Reach.GetReachTime());
 
     /// <summary>Whether the receiver of a user's high pass shields the ball from him. `time`: when he would reach the ball, in ms
     /// from now.</summary>
-    public bool IsHeldOff(int time)
+    public bool IsShieldedFromBall(int time)
     {
         const long high = 10000;
         const int foreseen = 300;
-        if (IsKeeper || !IsAgainstPerson || opponentTeam.GetSameGroupPartner() is not { } receiver) return false;
+        if (IsKeeper || !IsAgainstUser || opponentTeam.GetSameGroupPartner() is not { } receiver) return false;
         var ball = match.GetBall();
         var meeting = ball.PredictL(time);
         if (ball.CurrentPos().z < high && meeting.z < high) return false;
         var receiverThen = receiver.GetPosition() + receiver.GetVelocity() * Math.Min(time, foreseen) / 1000;
-        return FixVector3.Distance(receiverThen, meeting.FlattenZ()) < GameDefines.kHeldOffL;
+        return FixVector3.Distance(receiverThen, meeting.FlattenZ()) < GameDefines.kReceiverProtectionL;
     }
 }

@@ -7,13 +7,13 @@ public sealed partial class AiPlayerController
     bool Dispatch(PlayerCommandList commands, ref Decision decision)
     {
         bool live = match.IsHoldFlagSet();
-        if (match.GetReferee().IsOver) MoveAfterEnd(commands);
-        else if (match.GetStatistics().ShootOut.IsOn && !IsKeeper && !IsRestartHolder) LookOn(commands);
+        if (match.GetReferee().IsMatchOver) MoveAfterEnd(commands);
+        else if (match.GetStatistics().ShootOut.IsOn && !IsKeeper && !IsRestartHolder) WatchShootOut(commands);
         else if (!live && match.GetRestartFlag()) MoveAfterGoal(commands);
         else if (match.InRestartPositioningWindow()) WaitForRestart(commands);
         else if (!live) MoveDuringStoppage(commands);
         else if (IsRestartHolder) TakeSetPiece(commands);
-        else if (ownTeam.GetPositioning().LeapsInWall(Me)) LeapInWall(commands);
+        else if (ownTeam.GetPositioning().JumpsInWall(Me)) JumpInWall(commands);
         else if (IsKeeper && ownTeam.GetPositioning().WallHidesBall()) WaitForRestart(commands);
         else
         {
@@ -32,13 +32,13 @@ public sealed partial class AiPlayerController
             return;
         }
         bool headerChance = Me.Reach.IsBallHighAtReach();
-        bool isHeldOff = IsHeldOff();
-        if (!isHeldOff && (IsPossessionPlayer || headerChance || IsNextToBall))
+        bool isShielded = IsShieldedFromBall();
+        if (!isShielded && (IsPossessionPlayer || headerChance || IsChasingLooseBall))
         {
             if (Me.Reach.GetReachTime() <= kNearBallMs && (headerChance || ownTeam.GetSlotOrderCount() == 0))
                 ChooseCarrierAction(commands, ref decision.direction, ref decision.speed, headerChance);
         }
-        else if (isHeldOff || IsFreeOutfielder)
+        else if (isShielded || IsFreeOutfielder)
         {
             DecideByRole(ref decision.direction, ref decision.speed);
         }
@@ -48,14 +48,14 @@ public sealed partial class AiPlayerController
     /// <summary>Whether he takes the current restart, or holds the ball in his hands.</summary>
     bool IsRestartHolder => match.IsPlayStopped() && IsTaker || match.GetHolder() == owner;
     /// <summary>Whether the ball is loose and he is the one of his team who goes for it.</summary>
-    bool IsNextToBall => match.GetControlSide() == -1 && ownTeam.GetControlledPlayer() == owner;
-    bool IsFreeOutfielder => match.IsClockRunning() && !IsPossessionPlayer && match.GetHolder() != owner && !IsNextToBall;
+    bool IsChasingLooseBall => match.GetControlSide() == -1 && ownTeam.GetControlledPlayer() == owner;
+    bool IsFreeOutfielder => match.IsClockRunning() && !IsPossessionPlayer && match.GetHolder() != owner && !IsChasingLooseBall;
 
     void DecideByRole(ref FixVector3 direction, ref long speed)
     {
-        if (ownTeam.GetPositioning().TryGetCornerPlace(Me, out var place))
+        if (ownTeam.GetPositioning().TryGetCornerPosition(Me, out var target))
         {
-            var way = place - Me.GetPosition();
+            var way = target - Me.GetPosition();
             speed = GameplayTuning.GetRunSpeed(way.Magnitude(), GameDefines.kSprintVelocityL);
             direction = way.NormalizedOr(Me.GetFacing());
             return;
@@ -80,7 +80,7 @@ public sealed partial class AiPlayerController
         goalkeeperBrain!.AssessShot(match.Memory.GetEvaluatorAtTime(0));
         SaveAlert = goalkeeperBrain.IsShotOnGoal();
         bool hasBall = match.GetPossessionPlayer() == owner;
-        if ((SaveAlert || !hasBall) && !match.ShotsGoIn)
+        if ((SaveAlert || !hasBall) && !match.ShotsAlwaysScore)
         {
             decision.isKeeperRun = true;
             goalkeeperBrain.Decide(evaluator, ref decision.keeperDirection, ref decision.keeperSpeed);
@@ -107,10 +107,10 @@ public sealed partial class AiPlayerController
     void WaitForRestart(PlayerCommandList commands) =>
         AddMovement(commands, Me.GetFacing(), GameDefines.kIdleVelocity, BallOnGround);
 
-    void LeapInWall(PlayerCommandList commands)
+    void JumpInWall(PlayerCommandList commands)
     {
-        const int leapClip = 5;
-        Show(commands, leapClip, Me.GetFacing(), GameDefines.kIdleVelocity);
+        const int jumpClip = 5;
+        PlaySpecialClip(commands, jumpClip, Me.GetFacing(), GameDefines.kIdleVelocity);
         WaitForRestart(commands);
     }
 
@@ -119,10 +119,10 @@ public sealed partial class AiPlayerController
     {
         var position = Me.GetPosition();
         var heading = Me.GetFacing();
-        if (match.GetReferee().Booked == owner)
+        if (match.GetReferee().BookedPlayer == owner)
         {
             // He cannot believe that he was booked.
-            Show(commands, Joy.Sorrow, heading, GameDefines.kIdleVelocity);
+            PlaySpecialClip(commands, Reaction.HandsOnHead, heading, GameDefines.kIdleVelocity);
             AddMovement(commands, heading, GameDefines.kIdleVelocity, match.GetOfficialsCrew().Referee.GetPosition());
             return;
         }

@@ -59,8 +59,8 @@ public sealed partial class AiPlayerController
         AimGrantedPass(triedPass, move);
         DribbleEvaluator.EvaluatePassTarget(Me, move, GetAction(move), triedPass, null, true);
         // A diagonal ball is in the air for so long that a close marker gets to the receiver.
-        const long free = 70000;
-        if (move == SpecialMoveCommand.DiagonalHighPass && triedPass.receiver?.GetDistanceToNearestOpponent() < free) return null;
+        const long minSpace = 70000;
+        if (move == SpecialMoveCommand.DiagonalHighPass && triedPass.receiver?.GetDistanceToNearestOpponent() < minSpace) return null;
         var along = move.IsCross() ? PlayerActionType.ShortPass : GetAction(move);
         return triedPass.receiver is { } receiver && ScorePassToPlayer(receiver, along) > SFix.kHalf ? receiver : null;
     }
@@ -68,20 +68,20 @@ public sealed partial class AiPlayerController
     /// <summary>The best receiver of a through ball: ahead of the passer, onside, and reachable between the opponents.</summary>
     MatchPlayer? FindRunner(FixVector3 position)
     {
-        const long least = 40000, farthest = 350000, whole = 400000;
+        const long minGain = 40000, maxDistance = 350000, fullGain = 400000;
         long ahead = ownTeam.GetAttackDirection();
         long offsideX = DribbleEvaluator.ComputeOffsideLineX(match, evaluator, opponentTeam.GetIndex(), 0);
         MatchPlayer? best = null;
         SFix bestScore = SFix.kDotFour;
-        foreach (var mate in teammates)
+        foreach (var teammate in teammates)
         {
-            var at = mate.GetPosition();
+            var at = teammate.GetPosition();
             long gain = (at.x - position.x) * ahead;
-            if (mate == owner || mate.IsGoalkeeper() || gain < least || (at.x - offsideX) * ahead > 0
-                || FixVector3.Distance(at, position) > farthest) continue;
-            SFix score = ScorePassToPlayer(mate, PlayerActionType.ThroughPass) + SFix.FromInt(gain) / whole;
+            if (teammate == owner || teammate.IsGoalkeeper() || gain < minGain || (at.x - offsideX) * ahead > 0
+                || FixVector3.Distance(at, position) > maxDistance) continue;
+            SFix score = ScorePassToPlayer(teammate, PlayerActionType.ThroughPass) + SFix.FromInt(gain) / fullGain;
             if (score <= bestScore) continue;
-            best = mate;
+            best = teammate;
             bestScore = score;
         }
         return best;

@@ -3,7 +3,7 @@ namespace Simulation;
 /// <summary>Celebrations and other reactions, by the `specialvar1` of their clips: running with arms spread, sliding on the
 /// knees, jumping with a raised fist, hands on the head, hugging, hugging a kneeling player, and the player's own
 /// celebration.</summary>
-public enum Joy { Wings = 10, Knees = 11, Fist = 12, Sorrow = 13, Hug = 14, Over = 15, Own = 16 }
+public enum Reaction { Wings = 10, KneeSlide = 11, RaisedFist = 12, HandsOnHead = 13, Hug = 14, Over = 15, Own = 16 }
 
 // Celebrations and disappointment after goals, during a shoot-out and at full time.
 public sealed partial class AiPlayerController
@@ -11,8 +11,8 @@ public sealed partial class AiPlayerController
     void MoveAfterGoal(PlayerCommandList commands)
     {
         if (!IsKeeper && IsInGoal) ComeOutOfGoal(commands);
-        else if (match.GetEventSide() != ownTeam.GetIndex()) Regret(commands);
-        else if (ownTeam.GetBallHolder() is { } scorer) Rejoice(commands, scorer);
+        else if (match.GetEventSide() != ownTeam.GetIndex()) ShowDisappointment(commands);
+        else if (ownTeam.GetBallHolder() is { } scorer) CelebrateGoal(commands, scorer);
         else AddMovement(commands, Me.GetFacing(), GameDefines.kIdleVelocity, BallOnGround);
     }
 
@@ -34,46 +34,46 @@ public sealed partial class AiPlayerController
     void MoveAfterEnd(PlayerCommandList commands)
     {
         int lead = match.GetStatistics().GetLead(ownTeam.GetIndex());
-        MatchPlayer hero = match.Scorer is { } scorer && scorer.GetTeamIndex() == ownTeam.GetIndex() ? scorer
+        MatchPlayer lastScorer = match.Scorer is { } scorer && scorer.GetTeamIndex() == ownTeam.GetIndex() ? scorer
             : ownTeam.GetBallHolder() ?? Me;
         FixVector3 heading = Me.GetFacing();
-        if (lead < 0) Regret(commands);
+        if (lead < 0) ShowDisappointment(commands);
         else if (lead == 0)
             AddMovement(commands, (-Me.GetPosition()).NormalizedOr(heading), GameDefines.kDribbleVelocity, FixVector3.Zero);
-        else if (hero == owner) Run(commands, heading, Joy.Fist, true);
-        else Join(commands, hero, Joy.Hug);
+        else if (lastScorer == owner) Run(commands, heading, Reaction.RaisedFist, true);
+        else JoinCelebration(commands, lastScorer, Reaction.Hug);
     }
 
     /// <summary>In a shoot-out, the team that benefits from the last penalty cheers, and a player who has missed puts his hands
     /// on his head.</summary>
-    void LookOn(PlayerCommandList commands)
+    void WatchShootOut(PlayerCommandList commands)
     {
         bool isTaken = !match.IsHoldFlagSet() && match.GetHistoryBaseTime() != 0;
         bool isOurs = match.GetStatistics().ShootOut.Side == ownTeam.GetIndex();
-        if (isTaken && match.IsBallInGoal() == isOurs) Show(commands, Joy.Fist, Me.GetFacing(), GameDefines.kIdleVelocity);
+        if (isTaken && match.IsBallInGoal() == isOurs) PlaySpecialClip(commands, Reaction.RaisedFist, Me.GetFacing(), GameDefines.kIdleVelocity);
         else if (isTaken && match.GetReferee().GetRestartState().taker == owner)
-            Show(commands, Joy.Sorrow, Me.GetFacing(), GameDefines.kIdleVelocity);
+            PlaySpecialClip(commands, Reaction.HandsOnHead, Me.GetFacing(), GameDefines.kIdleVelocity);
         WaitForRestart(commands);
     }
 
     /// <summary>Most players put their hands on their heads, and one in three turns away and walks to the middle. So does anybody
     /// who stands where the opponents celebrate; a goalkeeper walks back to his goal instead.</summary>
-    void Regret(PlayerCommandList commands)
+    void ShowDisappointment(PlayerCommandList commands)
     {
-        const long amongThem = 90000, atGoal = 40000;
+        const long celebrationRadius = 90000, atGoal = 40000;
         FixVector3 heading = Me.GetFacing(), position = Me.GetPosition();
         FixVector3 way = (Me.IsGoalkeeper() ? ownTeam.OwnGoal : default) - position;
-        bool isAmongThem = match.Scorer is { } scorer && FixVector3.Distance(scorer.GetPosition(), position) < amongThem;
+        bool isAmongThem = match.Scorer is { } scorer && FixVector3.Distance(scorer.GetPosition(), position) < celebrationRadius;
         bool leaves = Me.IsGoalkeeper() ? isAmongThem && way.Magnitude() > atGoal
             : isAmongThem || Me.GetPlayerIndex() % 3 == 0;
-        if (!leaves) Show(commands, Joy.Sorrow, heading, GameDefines.kIdleVelocity);
+        if (!leaves) PlaySpecialClip(commands, Reaction.HandsOnHead, heading, GameDefines.kIdleVelocity);
         AddMovement(commands, leaves ? way.NormalizedOr(heading) : heading,
             leaves ? GameDefines.kDribbleVelocity : GameDefines.kIdleVelocity, leaves ? FixVector3.Zero : BallOnGround);
     }
 
     /// <summary>The scorer runs to the touchline with his arms spread, and ends on his knees, with his own celebration or with a
     /// raised fist. His teammates catch up with him and hug him.</summary>
-    void Rejoice(PlayerCommandList commands, MatchPlayer scorer)
+    void CelebrateGoal(PlayerCommandList commands, MatchPlayer scorer)
     {
         const ulong run = 1200;
         const long fromLine = 170000;
@@ -82,40 +82,40 @@ public sealed partial class AiPlayerController
         bool knees = (scorer.GetPlayerIndex() + match.GetStatistics().GetGoalCount(ownTeam.GetIndex())) % 2 == 0;
         if (scorer != owner)
         {
-            Join(commands, scorer, knees ? Joy.Over : Joy.Hug);
+            JoinCelebration(commands, scorer, knees ? Reaction.Over : Reaction.Hug);
             return;
         }
         var stand = new FixVector3(ownTeam.GetAttackDirection() * (match.Defines.pitchHalfWL - fromLine),
             (position.y >= 0 ? 1 : -1) * match.Defines.pitchHalfHL, 0);
-        Joy end = knees && Me.GetMoveState() != Gait.Idle ? Joy.Knees : Joy.Fist;
-        if (stops && end == Joy.Fist)
-            Show(commands, Joy.Own, (stand - position).NormalizedOr(Me.GetFacing()), GameDefines.kIdleVelocity);
-        Run(commands, stand - position, stops ? end : Joy.Wings, stops);
+        Reaction end = knees && Me.GetMoveState() != Gait.Idle ? Reaction.KneeSlide : Reaction.RaisedFist;
+        if (stops && end == Reaction.RaisedFist)
+            PlaySpecialClip(commands, Reaction.Own, (stand - position).NormalizedOr(Me.GetFacing()), GameDefines.kIdleVelocity);
+        Run(commands, stand - position, stops ? end : Reaction.Wings, stops);
     }
 
-    void Join(PlayerCommandList commands, MatchPlayer scorer, Joy embrace)
+    void JoinCelebration(PlayerCommandList commands, MatchPlayer scorer, Reaction embrace)
     {
         const long far = 400000, near = 60000, pace = 70, longestLead = 900, slow = 12000;
         // The clip of a hug, or coming to a stop, carries running players further.
-        const long reach = 24000, carried = 19000, arm = 11500, elbow = 10000, there = 3500;
+        const long reach = 24000, runningReach = 19000, arm = 11500, elbow = 10000, arrived = 3500;
         FixVector3 way = scorer.GetPosition() - Me.GetPosition(), heading = Me.GetFacing();
         long distance = way.Magnitude();
         bool runs = Me.GetVelocity().Magnitude() > slow;
         // To where the scorer will be by then.
         FixVector3 ahead = way + scorer.GetVelocity() * Math.Min(distance / pace, longestLead) / 1000;
         // Players who are too far away for a hug raise their fists where they are. So does the goalkeeper, who has to stay back.
-        if (distance > far || Me.IsGoalkeeper()) Run(commands, way, Joy.Fist, true);
+        if (distance > far || Me.IsGoalkeeper()) Run(commands, way, Reaction.RaisedFist, true);
         // One in three runs with his arms spread.
-        else if (distance > near && Me.GetPlayerIndex() % 3 == 0) Run(commands, ahead, Joy.Wings, false);
+        else if (distance > near && Me.GetPlayerIndex() % 3 == 0) Run(commands, ahead, Reaction.Wings, false);
         else if (distance > near)
             AddMovement(commands, ahead.NormalizedOr(heading), GameDefines.kSprintVelocity, scorer.GetPosition());
-        else if ((IsBefore(scorer) || IsBehindMate(way, scorer, runs ? carried : elbow)) && WayToRing(scorer) is var round
-            && round.Magnitude() > there)
+        else if ((IsInFrontOf(scorer) || IsBehindTeammate(way, scorer, runs ? runningReach : elbow)) && GetVectorToRing(scorer) is var round
+            && round.Magnitude() > arrived)
             AddMovement(commands, round.NormalizedOr(heading), GameDefines.kWalkVelocity, scorer.GetPosition());
         // If he faced another way, or the scorer were still sliding, he would hug thin air.
-        else if (scorer.GetVelocity().Magnitude() < slow && (runs ? distance > carried && distance < reach : distance < arm)
+        else if (scorer.GetVelocity().Magnitude() < slow && (runs ? distance > runningReach && distance < reach : distance < arm)
             && SFix.Abs(way.NormalizedOr(heading).AngleTo(heading)) < SFix.kOne) Run(commands, way, embrace, true);
-        else if (distance < (runs ? carried : arm)) Wait();
+        else if (distance < (runs ? runningReach : arm)) Wait();
         else AddMovement(commands, ahead.NormalizedOr(heading), GameDefines.kWalkVelocity, scorer.GetPosition());
 
         void Wait() =>
@@ -123,55 +123,55 @@ public sealed partial class AiPlayerController
     }
 
     /// <summary>Whether he stands in front of the scorer and hides him from view.</summary>
-    bool IsBefore(MatchPlayer scorer) =>
+    bool IsInFrontOf(MatchPlayer scorer) =>
         SFix.Abs((Me.GetPosition() - scorer.GetPosition()).AngleTo(scorer.GetFacing())) < SFix.kOne;
 
     /// <summary>The vector to his position in the ring around the scorer. On either side the nearest player stands beside the
     /// scorer, and the others behind that player.</summary>
-    FixVector3 WayToRing(MatchPlayer scorer)
+    FixVector3 GetVectorToRing(MatchPlayer scorer)
     {
         const long radius = 10500;
         SFix beside = new SFix(12, 10), next = new SFix(8, 10);
         FixVector3 look = scorer.GetFacing(), from = Me.GetPosition() - scorer.GetPosition();
         bool left = from.LiesLeftOf(look);
         SFix angle = beside;
-        foreach (MatchPlayer mate in ownTeam.GetPlayers())
+        foreach (MatchPlayer teammate in ownTeam.GetPlayers())
         {
-            FixVector3 other = mate.GetPosition() - scorer.GetPosition();
-            if (mate != owner && mate != scorer && mate.IsOnPitch() && other.LiesLeftOf(look) == left
+            FixVector3 other = teammate.GetPosition() - scorer.GetPosition();
+            if (teammate != owner && teammate != scorer && teammate.IsOnPitch() && other.LiesLeftOf(look) == left
                 && other.Magnitude() < from.Magnitude()) angle += next;
         }
         return look.RotateXY(left ? angle : -angle).NormalizedTo(radius) - from;
     }
 
     /// <summary>Whether a teammate is closer than `room` on his way to the scorer.</summary>
-    bool IsBehindMate(FixVector3 way, MatchPlayer scorer, long room)
+    bool IsBehindTeammate(FixVector3 way, MatchPlayer scorer, long room)
     {
         SFix width = new SFix(7, 10);
         FixVector3 ahead = way.NormalizedOr(Me.GetFacing());
-        foreach (MatchPlayer mate in ownTeam.GetPlayers())
+        foreach (MatchPlayer teammate in ownTeam.GetPlayers())
         {
-            FixVector3 between = mate.GetPosition() - Me.GetPosition();
-            if (mate != owner && mate != scorer && mate.IsOnPitch() && between.Magnitude() < room
+            FixVector3 between = teammate.GetPosition() - Me.GetPosition();
+            if (teammate != owner && teammate != scorer && teammate.IsOnPitch() && between.Magnitude() < room
                 && SFix.Abs(between.NormalizedOr(ahead).AngleTo(ahead)) < width) return true;
         }
         return false;
     }
 
-    void Run(PlayerCommandList commands, FixVector3 way, Joy joy, bool stops)
+    void Run(PlayerCommandList commands, FixVector3 way, Reaction joy, bool stops)
     {
         FixVector3 heading = Me.GetFacing(), direction = way.NormalizedOr(heading);
         SFix speed = stops ? GameDefines.kIdleVelocity : GameDefines.kSprintVelocity;
         // Nobody turns round with his arms spread.
-        if (stops || SFix.Abs(direction.AngleTo(heading)) < SFix.kOne) Show(commands, joy, direction, speed);
+        if (stops || SFix.Abs(direction.AngleTo(heading)) < SFix.kOne) PlaySpecialClip(commands, joy, direction, speed);
         AddMovement(commands, direction, speed, Me.GetPosition() + direction * 10);
     }
 
-    static void Show(PlayerCommandList commands, Joy joy, FixVector3 direction, SFix speed) =>
-        Show(commands, (int)joy, direction, speed);
+    static void PlaySpecialClip(PlayerCommandList commands, Reaction joy, FixVector3 direction, SFix speed) =>
+        PlaySpecialClip(commands, (int)joy, direction, speed);
 
     /// <summary>Adds a clip that is only played if it fits his speed. Otherwise the next command counts.</summary>
-    static void Show(PlayerCommandList commands, int clip, FixVector3 direction, SFix speed)
+    static void PlaySpecialClip(PlayerCommandList commands, int clip, FixVector3 direction, SFix speed)
     {
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Special;

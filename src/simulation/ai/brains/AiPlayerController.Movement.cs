@@ -3,29 +3,29 @@ namespace Simulation;
 // Movement without the ball: pressing, winning the ball back, and the movement command itself.
 public sealed partial class AiPlayerController
 {
-    void IssueMovement(PlayerCommandList commands, in Decision decision, bool fallsBack)
+    void IssueMovement(PlayerCommandList commands, in Decision decision, bool chasesBall)
     {
         const long high = 10000;
         var position = Me.GetPosition();
         if (decision.isKeeperRun || !match.IsClockRunning())
         {
-            var ball = evaluator.GetPredictedPosition(kPerceivedMs, Me).FlattenZ();
+            var ball = evaluator.GetPredictedPosition(kLookAheadMs, Me).FlattenZ();
             AddMovement(commands, decision.keeperDirection, ToSpeed(decision.keeperSpeed),
                 position + (ball - position).NormalizedOr(default) * 10);
             return;
         }
 
-        if (Hunts)
+        if (IsPressingBySkill)
         {
             ownTeam.GetPositioning().AssignPresser();
             BuildMovementCommand(commands, true, true, false);
             return;
         }
 
-        bool sprint = fallsBack, press = false;
+        bool sprint = chasesBall, press = false;
         if (match.GetPossessionPlayer() != owner)
         {
-            if (fallsBack)
+            if (chasesBall)
             {
                 moveDirection = (ownTeam.OwnGoal - position).NormalizedOr(Me.GetFacing());
                 moveSpeed = GameDefines.kIdleVelocity;
@@ -33,7 +33,7 @@ public sealed partial class AiPlayerController
             else if (match.GetHolder() == null && IsNearControlledOpponent((long)(GetPressDistance() * 10000)))
             {
                 sprint = press = ShouldPressControlled();
-                CutTowardsGoal(opponentTeam.GetControlledPlayer());
+                MoveGoalSide(opponentTeam.GetControlledPlayer());
             }
         }
         // He goes for a high ball at once if nobody else can reach it.
@@ -45,11 +45,11 @@ public sealed partial class AiPlayerController
     }
 
     /// <summary>Whether a skill has sent him to win the ball, whichever opponent has it.</summary>
-    bool Hunts => (Me.Skills.GetTimedMoveCommand() & SpecialMoveCommand.Pressure) != 0 && match.GetHolder() == null
+    bool IsPressingBySkill => (Me.Skills.GetTimedMoveCommand() & SpecialMoveCommand.Pressure) != 0 && match.GetHolder() == null
         && match.GetPossessionTeamIndex() != ownTeam.GetIndex();
 
     /// <summary>The player nearest to the opponent on the ball gets goal-side of him.</summary>
-    void CutTowardsGoal(MatchPlayer opponent)
+    void MoveGoalSide(MatchPlayer opponent)
     {
         const long high = 14999;
         if (match.GetBall().CurrentPos().z > high) return;
@@ -58,7 +58,7 @@ public sealed partial class AiPlayerController
         var position = Me.GetPosition();
         var cover = GetGoalSideMarkPoint(opponent, 0);
         if (!BallBodyContact.IsOutsideForwardCone(ownTeam.GetDefendedSide(), position.ToSVector3(), cover.ToSVector3())
-            || !Reacts())
+            || !RollReaction())
             return;
         var way = cover - position;
         moveDirection = way.NormalizedOr(moveDirection);
@@ -69,7 +69,7 @@ public sealed partial class AiPlayerController
     SFix GetPressDistance()
     {
         SFix reach = 10 + 10 * (SFix.kOne - AttackWeight);
-        SFix stamina = Me.Stamina.Share * SFix.kHalf;
+        SFix stamina = Me.Stamina.Fraction * SFix.kHalf;
         SFix rested = (SFix.kOne - SFixMath.InverseLerpLong(Me.GetRecentAverageStep(10), 0, 80000)) / 2;
         SFix distance = reach * (stamina + rested);
         return ownTeam.IsUserTeam() ? distance : distance * (new SFix(1, 10) + Me.GetFatigueScaledAiLevel() * 9 / 10);

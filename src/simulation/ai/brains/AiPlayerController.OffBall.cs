@@ -8,7 +8,7 @@ public sealed partial class AiPlayerController
 
     /// <summary>Adjusts the position that a role brain asks for: away from opponents and the ball's path, close enough to the
     /// teammate on the ball, and onside.</summary>
-    public FixVector3 ComputeOffBallTarget(MatchThreadedEvaluator evaluator, FixVector3 place, OffBallRunKind run)
+    public FixVector3 ComputeOffBallTarget(MatchThreadedEvaluator evaluator, FixVector3 desiredPosition, OffBallRunKind run)
     {
         const long onside = 10000;
         const uint offsideLookAheadMs = 240;
@@ -22,10 +22,10 @@ public sealed partial class AiPlayerController
             DribbleEvaluator.ComputeOffsideLineX(match, this.evaluator, opponentTeam.GetIndex(), (int)offsideLookAheadMs);
 
         targetCandidates.Clear();
-        AddFormationAttractor(place, controlledPoint, ownPoint);
+        AddFormationAttractor(desiredPosition, controlledPoint, ownPoint);
         AddRunAttractor(run, ownPoint);
         if (run == OffBallRunKind.None && control >= inPossession && ownTeam.GetPositioning().GetSupportPlayer() == owner)
-            targetCandidates.Add(InfluenceSource.Pull(FindSupportPlace(evaluator, place, ownPoint, offsideX), SFix.kHalf));
+            targetCandidates.Add(InfluenceSource.Pull(FindSupportPosition(evaluator, desiredPosition, ownPoint, offsideX), SFix.kHalf));
         AddOpponentRepellers(evaluator, controlledPoint, ownPoint, run != OffBallRunKind.None);
         if (control >= inPossession) AddTeammateRepellers(evaluator, ownPoint);
         if (controlled != owner)
@@ -34,7 +34,7 @@ public sealed partial class AiPlayerController
             AddControlledPlayerAnchors(controlledPoint);
         }
 
-        var target = ownPoint + FindWayToBalance(ownPoint);
+        var target = ownPoint + FindEquilibrium(ownPoint);
         long x = target.x * ahead > offsideX * ahead - onside ? offsideX - ahead * onside : target.x;
         var defines = match.Defines;
         return new(SFixMath.ClampLong(x, -defines.pitchHalfWL, defines.pitchHalfWL),
@@ -43,7 +43,7 @@ public sealed partial class AiPlayerController
 
     /// <summary>The movement that all influences add up to. Opponents repel like a wall: one step further they may push him back.
     /// In that case he only goes to where the forces balance, or he would run to and fro.</summary>
-    FixVector3 FindWayToBalance(FixVector3 from)
+    FixVector3 FindEquilibrium(FixVector3 from)
     {
         const long pullFadesWithin = 70000, look = 30000;
         var way = DribbleEvaluator.SumInfluenceVectors(targetCandidates, from, pullFadesWithin);
@@ -55,7 +55,7 @@ public sealed partial class AiPlayerController
 
     /// <summary>Attracts him to his position, moved forward for the supporting player and for attackers on the far
     /// wing.</summary>
-    void AddFormationAttractor(FixVector3 place, FixVector3 controlledPoint, FixVector3 ownPoint)
+    void AddFormationAttractor(FixVector3 desiredPosition, FixVector3 controlledPoint, FixVector3 ownPoint)
     {
         const long farWing = 80000;
         SFix attack = AttackWeight, forward;
@@ -69,9 +69,9 @@ public sealed partial class AiPlayerController
             SFix near = SFix.kOne - SFixMath.InverseLerpLong(away, 0, 300000);
             forward = SFix.Pow(attack, SFix.kOneAndHalf) * 22 * SFixMath.SineEaseBlend(near, SFix.kOne) * 10000;
         }
-        place += new FixVector3((long)(forward * ownTeam.GetAttackDirection()), 0, 0);
-        SFix far = SFixMath.InverseLerpLong(FixVector3.Distance(place, ownPoint), 0, 200000);
-        targetCandidates.Add(InfluenceSource.Pull(place, SFix.kDotSeven * (SFix.kDotThree + SFix.kDotSeven * far)));
+        desiredPosition += new FixVector3((long)(forward * ownTeam.GetAttackDirection()), 0, 0);
+        SFix far = SFixMath.InverseLerpLong(FixVector3.Distance(desiredPosition, ownPoint), 0, 200000);
+        targetCandidates.Add(InfluenceSource.Pull(desiredPosition, SFix.kDotSeven * (SFix.kDotThree + SFix.kDotSeven * far)));
     }
 
     void AddRunAttractor(OffBallRunKind run, FixVector3 ownPoint)
@@ -92,7 +92,7 @@ public sealed partial class AiPlayerController
             nearbyPlayers, 3);
         foreach (var opponent in nearbyPlayers)
         {
-            var point = GetPointOf(evaluator, opponent);
+            var point = GetPerceivedPosition(evaluator, opponent);
             point += (point - controlledPoint).NormalizedOr(default) * 2;
             targetCandidates.Add(InfluenceSource.FadingPush(point, weight, isRunning ? 2 : 5, SFix.kDotSeven));
         }
@@ -112,9 +112,9 @@ public sealed partial class AiPlayerController
     {
         receiverPlayers.Clear();
         DribbleEvaluator.CollectNearestTeamPlayers(ownTeam, ownPoint, false, receiverPlayers, 6);
-        foreach (var mate in receiverPlayers)
-            if (mate != owner)
-                targetCandidates.Add(InfluenceSource.FadingPush(GetPointOf(evaluator, mate), SFix.kDotEight,
+        foreach (var teammate in receiverPlayers)
+            if (teammate != owner)
+                targetCandidates.Add(InfluenceSource.FadingPush(GetPerceivedPosition(evaluator, teammate), SFix.kDotEight,
                     GameDefines.kFormationWebScale * 14, SFix.kOne));
     }
 
@@ -135,7 +135,7 @@ public sealed partial class AiPlayerController
     }
 
     /// <summary>The position of a player in 0.1 s, as perceived by this player.</summary>
-    static FixVector3 GetPointOf(MatchThreadedEvaluator evaluator, MatchPlayer player)
+    static FixVector3 GetPerceivedPosition(MatchThreadedEvaluator evaluator, MatchPlayer player)
     {
         var image = evaluator.GetPlayerImage(player);
         return image.Position + image.Velocity / 10;
@@ -143,7 +143,7 @@ public sealed partial class AiPlayerController
 
     /// <summary>Reduces the speed that a position asks for. Far from the ball he saves his energy, all the more when he is
     /// tired.</summary>
-    public long ChooseRunSpeed(long wanted)
+    public long ChooseRunSpeed(long desiredSpeed)
     {
         const long topSpeed = GameDefines.kSprintVelocityL;
         SFix stamina = Me.Stamina.GetFatigueFactorInv();
@@ -158,9 +158,9 @@ public sealed partial class AiPlayerController
         ease = SFixMath.InverseLerpLong(distance, near, far)
             * (SFix.kHalf + SFix.kHalf * SFix.Clamp(ease, SFix.kZero, SFix.kOne));
 
-        long speed = wanted <= topSpeed ? wanted : (wanted - topSpeed) / 10 + topSpeed;
+        long speed = desiredSpeed <= topSpeed ? desiredSpeed : (desiredSpeed - topSpeed) / 10 + topSpeed;
         speed = (long)(SFix.FromInt(speed) * (SFix.kOne - ease));
-        if (wanted >= GameDefines.kDribbleVelocityL) speed = Math.Max(speed, GameDefines.kDribbleVelocityL);
+        if (desiredSpeed >= GameDefines.kDribbleVelocityL) speed = Math.Max(speed, GameDefines.kDribbleVelocityL);
 
         SFix rested = SFix.kOne - SFixMath.InverseLerpLong(Me.GetRecentAverageStep(10), 0, 80000);
         rested = SFix.Pow(rested, SFix.kDotEight - SFix.kDotTwo * Me.GetStat(PlayerProperty.MentalWorkrate)) * 12 / 10;

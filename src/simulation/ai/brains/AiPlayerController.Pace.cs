@@ -5,15 +5,15 @@ namespace Simulation;
 public sealed partial class AiPlayerController
 {
     /// <summary>The shortest distance that is worth running.</summary>
-    const long kJogWay = 10000;
+    const long kMinRun = 10000;
 
     /// <summary>The position that he last wanted to reach.</summary>
-    FixVector3 runPlace;
+    FixVector3 lastRunTarget;
     /// <summary>Until then he hesitates to set off again, because he has just stopped.</summary>
     ulong restUntil;
 
     /// <summary>The vector to a position. `distance` is the part of it that is worth running, which decides his speed.</summary>
-    public FixVector3 GetWayTo(FixVector3 place, out long distance)
+    public FixVector3 GetRunVector(FixVector3 target, out long distance)
     {
         const long longestWait = 40000;
         const ulong rest = 1200;
@@ -24,14 +24,14 @@ public sealed partial class AiPlayerController
         if (calm == SFix.kZero)
         {
             // Near the ball he reacts to every change.
-            runPlace = place;
-            distance = FixVector3.Distance(place, position);
-            return PassHolder(place - position);
+            lastRunTarget = target;
+            distance = FixVector3.Distance(target, position);
+            return AvoidBallHolder(target - position);
         }
-        place += StepAside(position);
-        var way = place - position;
-        bool movesOn = FixVector3.Dot(place - runPlace, way) > 0;
-        runPlace = place;
+        target += StepAside(position);
+        var way = target - position;
+        bool movesOn = FixVector3.Dot(target - lastRunTarget, way) > 0;
+        lastRunTarget = target;
         distance = way.Magnitude();
 
         var velocity = Me.GetVelocity();
@@ -46,14 +46,14 @@ public sealed partial class AiPlayerController
         else
         {
             // He brakes before he arrives, unless the position moves on.
-            distance = Math.Max(movesOn ? kJogWay : 0, distance - approach * brakingMs / 1000);
+            distance = Math.Max(movesOn ? kMinRun : 0, distance - approach * brakingMs / 1000);
         }
-        if (distance < kJogWay && speed >= GameDefines.kIdleDribbleSwitchL) restUntil = match.GetMatchTimeMs() + rest;
-        return PassHolder(way);
+        if (distance < kMinRun && speed >= GameDefines.kIdleDribbleSwitchL) restUntil = match.GetMatchTimeMs() + rest;
+        return AvoidBallHolder(way);
     }
 
     /// <summary>Leads around a goalkeeper who holds the ball in his hands, so that nobody bumps into him.</summary>
-    FixVector3 PassHolder(FixVector3 way)
+    FixVector3 AvoidBallHolder(FixVector3 way)
     {
         const long room = 45000;
         if (match.GetHolder() is not { } holder || holder == owner) return way;
@@ -67,8 +67,8 @@ public sealed partial class AiPlayerController
     FixVector3 StepAside(FixVector3 position)
     {
         const long room = 30000, armsLength = 17000;
-        var mate = DribbleEvaluator.FindNearestTeamPlayer(ownTeam, position, false, Me);
-        var aside = mate == null ? default : KeepAway(position - mate.GetPosition(), room);
+        var teammate = DribbleEvaluator.FindNearestTeamPlayer(ownTeam, position, false, Me);
+        var aside = teammate == null ? default : KeepAway(position - teammate.GetPosition(), room);
         var opponent = Me.FindNearestOpponent();
         return opponent == null ? aside : aside + KeepAway(position - opponent.GetPosition(), armsLength);
 
@@ -77,7 +77,7 @@ public sealed partial class AiPlayerController
     }
 
     /// <summary>Small changes of speed do not change the gait.</summary>
-    public long KeepPace(long speed)
+    public long KeepGait(long speed)
     {
         var (slowest, fastest) = Me.GetMoveState() switch
         {
@@ -87,7 +87,7 @@ public sealed partial class AiPlayerController
             _ => (0, 0),
         };
         if (fastest == 0) return speed;
-        bool alike = speed >= slowest * 8 / 10 && speed <= fastest * 12 / 10;
-        return alike ? SFixMath.ClampLong(speed, slowest + 1, fastest - 1) : speed;
+        bool isSameGait = speed >= slowest * 8 / 10 && speed <= fastest * 12 / 10;
+        return isSameGait ? SFixMath.ClampLong(speed, slowest + 1, fastest - 1) : speed;
     }
 }

@@ -12,89 +12,89 @@ public sealed partial class AiPlayerController
         var facing = Me.GetFacing();
         long ahead = ownTeam.GetAttackDirection();
         long offsideX = DribbleEvaluator.ComputeOffsideLineX(match, evaluator, opponentTeam.GetIndex(), 0);
-        bool mayTurn = ownTeam.GetSmoothedControlRatio() >= kCarrierRatioLimit;
+        bool mayTurn = ownTeam.GetSmoothedControlRatio() >= kBackPassControl;
         bool isWide = IsInArea(Me, PitchAreaGroup.CrossPass);
         // Teams that play with width look for their players on the wings.
-        SFix wingWish = ownTeam.GetPositioning().GetLean(TeamTacticParam.OffenseWidthFactor);
+        SFix wingBias = ownTeam.GetPositioning().GetTacticBias(TeamTacticParam.OffenseWidthFactor);
 
         (MatchPlayer? receiver, PlayerActionType kind, SFix safety) best = default;
         SFix bestScore = SFix.kZero;
         teammates.Clear();
         ownTeam.AddActivePlayers(teammates);
-        foreach (var mate in teammates)
+        foreach (var teammate in teammates)
         {
-            if (mate == owner) continue;
-            var at = mate.GetPosition();
+            if (teammate == owner) continue;
+            var at = teammate.GetPosition();
             if ((at.x - offsideX) * ahead > offsideTolerance) continue;
             long cosine = FixVector3.Dot((at - position).NormalizedOr(default), facing);
             if (cosine < -5000 && !mayTurn || cosine < 0 && headerChance) continue;
 
             // Players who wait for a cross in the box count more, above all those in front of the goal.
-            SFix cross = isWide && IsInArea(mate, PitchAreaGroup.Forbidden) ? SFix.kDotTwo : SFix.kZero;
+            SFix cross = isWide && IsInArea(teammate, PitchAreaGroup.Forbidden) ? SFix.kDotTwo : SFix.kZero;
             SFix central = SFix.kOne - SFixMath.InverseLerpLong(Math.Abs(at.y), 0, match.Defines.pitchHalfHL);
-            var factors = mate.GetMoveLimits();
+            var factors = teammate.GetMoveLimits();
             SFix rating = (outlook.weights.Rate(factors) + cross * central) / (outlook.weights.Sum + cross);
             long wider = Math.Abs(at.y) - Math.Abs(position.y);
-            rating += wingWish * SFixMath.InverseLerpLong(wider, 0, match.Defines.pitchHalfHL);
-            var role = mate.GetFormationEntry().role;
+            rating += wingBias * SFixMath.InverseLerpLong(wider, 0, match.Defines.pitchHalfHL);
+            var role = teammate.GetFormationEntry().role;
             if (role == PlayerRole.GK) rating *= SFix.kHalf;
             else if (role == PlayerRole.CB) rating *= SFix.kDotNine;
             if (rating <= outlook.ownRating + outlook.keepMargin) continue;
 
-            var (kind, safety) = ChoosePassKind(mate, cross, outlook.urge);
+            var (kind, safety) = ChoosePassKind(teammate, cross, outlook.urge);
             SFix score = ((rating - outlook.ownRating) * gainWeight + safety - outlook.risk) / (gainWeight + 1);
-            bool isGoodEnough = safety > outlook.leastSafety && score > outlook.leastScore;
+            bool isGoodEnough = safety > outlook.minSafety && score > outlook.minScore;
             if (score <= bestScore || !isGoodEnough && !shortPassCommanded && !highPassCommanded) continue;
-            best = (mate, kind, safety);
+            best = (teammate, kind, safety);
             bestScore = score;
         }
         return best;
     }
 
     /// <summary>Increases the rating of a through ball to a player near the goal with space ahead of him.</summary>
-    static readonly SFix intoRoom = new(12, 10);
+    static readonly SFix throughBallFactor = new(12, 10);
 
-    (PlayerActionType kind, SFix safety) ChoosePassKind(MatchPlayer mate, SFix cross, SFix urge)
+    (PlayerActionType kind, SFix safety) ChoosePassKind(MatchPlayer teammate, SFix cross, SFix urge)
     {
         const long shortest = 250000, farthest = 300000, deep = 150000;
-        SFix wish = SFix.kDot01;
-        var at = mate.GetPosition();
+        SFix commandBonus = SFix.kDot01;
+        var at = teammate.GetPosition();
         long distance = FixVector3.Distance(Me.GetPosition(), at);
-        SFix plain = ScorePassToPlayer(mate, PlayerActionType.ShortPass) + urge;
-        SFix through = ScorePassToPlayer(mate, PlayerActionType.ThroughPass) + urge;
+        SFix plain = ScorePassToPlayer(teammate, PlayerActionType.ShortPass) + urge;
+        SFix through = ScorePassToPlayer(teammate, PlayerActionType.ThroughPass) + urge;
         bool mayBeHigh = distance > shortest || highPassCommanded;
-        SFix high = mayBeHigh ? ScorePassToPlayer(mate, PlayerActionType.HighPass) + urge : SFix.kZero;
+        SFix high = mayBeHigh ? ScorePassToPlayer(teammate, PlayerActionType.HighPass) + urge : SFix.kZero;
         // Teams whose lines stand far apart play more long balls.
-        high *= SFix.kOne + 5 * ownTeam.GetPositioning().GetLean(TeamTacticParam.OffenseDepthFactor);
+        high *= SFix.kOne + 5 * ownTeam.GetPositioning().GetTacticBias(TeamTacticParam.OffenseDepthFactor);
         if (shortPassCommanded)
         {
-            plain = 2 * plain + wish;
+            plain = 2 * plain + commandBonus;
             (cross, through, high) = (cross / 2, through / 2, high / 2);
         }
         else if (longPassCommanded)
         {
-            through = 2 * through + wish;
+            through = 2 * through + commandBonus;
             (cross, plain, high) = (cross / 2, plain / 2, high / 2);
         }
         else if (highPassCommanded)
         {
-            high = 2 * high + wish;
+            high = 2 * high + commandBonus;
             (plain, through) = (plain / 2, through / 2);
         }
-        else if (at.x * ownTeam.GetAttackDirection() > deep && mate.GetMoveLimits().pressureAhead > SFix.kHalf
+        else if (at.x * ownTeam.GetAttackDirection() > deep && teammate.GetMoveLimits().pressureAhead > SFix.kHalf
             && distance < shortest && through != SFix.kZero)
         {
-            through = intoRoom * through + wish;
+            through = throughBallFactor * through + commandBonus;
         }
         if (distance > farthest) (plain, through) = (plain / 2, through / 2);
 
-        if (cross > plain) return (PlayerActionType.CrossPass, cross + mate.GetStat(PlayerProperty.SpecialCrossingTargetBias));
+        if (cross > plain) return (PlayerActionType.CrossPass, cross + teammate.GetStat(PlayerProperty.SpecialCrossingTargetBias));
         if (plain >= through && plain >= high && plain != SFix.kZero)
-            return (PlayerActionType.ShortPass, plain + mate.GetStat(PlayerProperty.SpecialShortPassTargetBias));
+            return (PlayerActionType.ShortPass, plain + teammate.GetStat(PlayerProperty.SpecialShortPassTargetBias));
         if (through >= high && through != SFix.kZero)
-            return (PlayerActionType.ThroughPass, through + mate.GetStat(PlayerProperty.SpecialThroughPassTargetBias));
+            return (PlayerActionType.ThroughPass, through + teammate.GetStat(PlayerProperty.SpecialThroughPassTargetBias));
         return high != SFix.kZero
-            ? (PlayerActionType.HighPass, high + mate.GetStat(PlayerProperty.SpecialHighPassTargetBias)) : default;
+            ? (PlayerActionType.HighPass, high + teammate.GetStat(PlayerProperty.SpecialHighPassTargetBias)) : default;
     }
 
     SFix ScorePassToPlayer(MatchPlayer receiver, PlayerActionType kind)
@@ -104,25 +104,25 @@ public sealed partial class AiPlayerController
         if (kind == PlayerActionType.HighPass && distance <= tooNear) return SFix.kZero;
         var target = receiver.GetPosition() + receiver.GetVelocity() * SFix.kHalf;
         if (kind == PlayerActionType.ThroughPass) target += new FixVector3(distance * ownTeam.GetAttackDirection() / 5, 0, 0);
-        return ScoreKickToPoint(target, kind, 1);
+        return RateKickSafety(target, kind, 1);
     }
 
     /// <summary>How safe a kick to a point is: 1 when no opponent threatens it. A higher `tolerance` plays the threat
     /// down.</summary>
-    SFix ScoreKickToPoint(FixVector3 target, PlayerActionType kind, int tolerance)
+    SFix RateKickSafety(FixVector3 target, PlayerActionType kind, int tolerance)
     {
         const long runSpeed = 80000, metre = 10000;
         var start = Me.GetPosition() + Me.GetVelocity() * 12 / 100;
-        offsideSegment.SetPoint(0, start);
-        offsideSegment.SetPoint(1, target);
+        kickPath.SetPoint(0, start);
+        kickPath.SetPoint(1, target);
         bool onGround = kind is PlayerActionType.ShortPass or PlayerActionType.ThroughPass;
         SFix lengthThreat = onGround
-            ? SFix.kDotFour * SFixMath.InverseLerpLong(offsideSegment.GetLength(), 15 * metre, 25 * metre) : SFix.kZero;
+            ? SFix.kDotFour * SFixMath.InverseLerpLong(kickPath.GetLength(), 15 * metre, 25 * metre) : SFix.kZero;
         SFix tolerated = SFix.kOne / tolerance, sum = kind == PlayerActionType.HighPass ? SFix.kDotThree : SFix.kZero;
         foreach (var opponent in opponentImages)
         {
             var at = opponent.Position + opponent.Velocity / 5;
-            long aside = offsideSegment.DistanceToPoint(at, out SFix t);
+            long aside = kickPath.DistanceToPoint(at, out SFix t);
             if (!IsInInterceptRange(kind, t)) continue;
             SFix part = SFix.Clamp(t, SFix.kZero, SFix.kOne);
             long along = FixVector3.Distance(start * (SFix.kOne - part) + target * part, start);

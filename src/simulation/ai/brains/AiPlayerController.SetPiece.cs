@@ -39,9 +39,9 @@ public sealed partial class AiPlayerController
         const long beyond = 75000;
         if (lastActionType != PlayerActionType.Shot)
         {
-            long aside = DrawMetres(5);
+            long offset = RandomOffset(5);
             lastActionType = PlayerActionType.Shot;
-            lastActionTarget = ownTeam.AttackedGoal.WithY(aside + beyond * SFixMath.SignLong(aside));
+            lastActionTarget = ownTeam.AttackedGoal.WithY(offset + beyond * SFixMath.SignLong(offset));
         }
         return Shoot(commands, lastActionTarget, match.Random.Random(SFix.kDotTwo, SFix.kDotSix));
     }
@@ -74,14 +74,14 @@ public sealed partial class AiPlayerController
         kick.power = SFix.kHalf;
         kick.autoDirection = kick.autoPower = SFix.kOne;
         kick.requestedReceiver = receiver;
-        if (kind == SetPieceType.Corner && lastActionType == PlayerActionType.HighPass) AimAtPlace(kick);
+        if (kind == SetPieceType.Corner && lastActionType == PlayerActionType.HighPass) AimAtTarget(kick);
         DribbleEvaluator.EvaluatePassTarget(Me, SpecialMoveCommand.None, lastActionType, kick, receiver, false);
         command.isFree = false;
         return kick.kickDirection;
     }
 
     /// <summary>Aims at the position that the receiver is going to reach, not at where he stands.</summary>
-    void AimAtPlace(PlayerPairMotion kick)
+    void AimAtTarget(PlayerPairMotion kick)
     {
         const int fullPower = 60;
         var way = lastActionTarget - match.GetBall().PredictL(0).FlattenZ();
@@ -102,47 +102,47 @@ public sealed partial class AiPlayerController
         switch (kind)
         {
             case SetPieceType.GoalKick:
-                if (DrawShare() <= SFix.kDotFour || ownTeam.IsUserTeam())
-                    Choose(PlayerActionType.ShortPass, position.x * 9 / 10, DrawBetween(-height / 2, height / 2));
+                if (RandomFraction() <= SFix.kDotFour || ownTeam.IsUserTeam())
+                    Choose(PlayerActionType.ShortPass, position.x * 9 / 10, RandomBetween(-height / 2, height / 2));
                 else
-                    Choose(PlayerActionType.HighPass, DrawBetween(0, halfWidth / 5) * side, DrawBetween(-height / 2, height / 2));
+                    Choose(PlayerActionType.HighPass, RandomBetween(0, halfWidth / 5) * side, RandomBetween(-height / 2, height / 2));
                 return true;
             case SetPieceType.KickOff:
-                long x = DrawBetween(0, halfWidth / 3) * side;
-                Choose(PlayerActionType.ShortPass, x, side == 1 ? DrawBetween(0, height / 4) : DrawBetween(-height / 4, 0));
+                long x = RandomBetween(0, halfWidth / 3) * side;
+                Choose(PlayerActionType.ShortPass, x, side == 1 ? RandomBetween(0, height / 4) : RandomBetween(-height / 4, 0));
                 return true;
             case SetPieceType.Corner:
                 ChooseCorner();
                 return true;
             case SetPieceType.FreeKick:
-                if (IsShootingDistance(BallOnGround) && DrawShare() <= SFix.kDotEight)
-                    Choose(PlayerActionType.Shot, halfWidth * -side, DrawMetres(3));
-                else if (DrawShare() <= SFix.kHalf)
-                    Choose(PlayerActionType.ShortPass, position.x - side * 100000, position.y + DrawMetres(10));
+                if (IsShootingDistance(BallOnGround) && RandomFraction() <= SFix.kDotEight)
+                    Choose(PlayerActionType.Shot, halfWidth * -side, RandomOffset(3));
+                else if (RandomFraction() <= SFix.kHalf)
+                    Choose(PlayerActionType.ShortPass, position.x - side * 100000, position.y + RandomOffset(10));
                 else
-                    Choose(PlayerActionType.HighPass, halfWidth * -side, DrawMetres(10));
+                    Choose(PlayerActionType.HighPass, halfWidth * -side, RandomOffset(10));
                 return true;
             case SetPieceType.ThrowIn:
                 Choose(PlayerActionType.ShortPass, position.x, position.y);
                 return true;
             case var _ when match.GetHolder() == owner:
                 // He considers another teammate each time. If nobody is free in time, he kicks the ball into the opponents' half.
-                const int patience = 2200;
-                var place = new FixVector3((long)(SFix.FromInt(halfWidth * side) * SFix.kDotSix),
-                    DrawBetween(-height / 2, height / 2), 0);
-                receiver = DribbleEvaluator.FindNearestTeamPlayer(ownTeam, place, false, Me);
+                const int patienceMs = 2200;
+                var target = new FixVector3((long)(SFix.FromInt(halfWidth * side) * SFix.kDotSix),
+                    RandomBetween(-height / 2, height / 2), 0);
+                receiver = DribbleEvaluator.FindNearestTeamPlayer(ownTeam, target, false, Me);
                 if (receiver == null) break;
-                if (IsFreeForKeeper(receiver)) Choose(PlayerActionType.HighPass, place.x, place.y);
-                else if (Me.Reach.GetFlagHeldTime() <= patience) return false;
+                if (IsFreeForKeeper(receiver)) Choose(PlayerActionType.HighPass, target.x, target.y);
+                else if (Me.Reach.GetFlagHeldTime() <= patienceMs) return false;
                 else
                 {
                     receiver = null;
-                    long far = DrawBetween(0, halfWidth / 4) * -side;
-                    Choose(PlayerActionType.HighPass, far, DrawBetween(-height / 4, height / 4));
+                    long far = RandomBetween(0, halfWidth / 4) * -side;
+                    Choose(PlayerActionType.HighPass, far, RandomBetween(-height / 4, height / 4));
                 }
                 return true;
         }
-        Choose(PlayerActionType.HighPass, (long)(SFix.FromInt(halfWidth * -side) * SFix.kDotNine), DrawMetres(10));
+        Choose(PlayerActionType.HighPass, (long)(SFix.FromInt(halfWidth * -side) * SFix.kDotNine), RandomOffset(10));
         return true;
 
         void Choose(PlayerActionType type, long targetX, long targetY)
@@ -156,14 +156,14 @@ public sealed partial class AiPlayerController
     void ChooseCorner()
     {
         const int scatter = 3;
-        SFix roll = DrawShare();
+        SFix roll = RandomFraction();
         var aim = roll < SFix.kDotFour ? CornerTask.NearPost
             : roll < SFix.kDotSix ? CornerTask.FarPost
             : roll < new SFix(75, 100) ? CornerTask.PenaltySpot
             : CornerTask.Short;
         ownTeam.GetPositioning().GetCornerTarget(aim, out lastActionTarget);
         lastActionType = aim == CornerTask.Short ? PlayerActionType.ShortPass : PlayerActionType.HighPass;
-        if (aim != CornerTask.Short) lastActionTarget += new FixVector3(DrawMetres(scatter), DrawMetres(scatter), 0);
+        if (aim != CornerTask.Short) lastActionTarget += new FixVector3(RandomOffset(scatter), RandomOffset(scatter), 0);
     }
 
     /// <summary>Whether a free kick is close and central enough for a direct shot.</summary>
@@ -195,8 +195,8 @@ public sealed partial class AiPlayerController
         return safety == SFix.kOne;
     }
 
-    SFix DrawShare() => match.Random.Random(SFix.kZero, SFix.kOne);
-    long DrawBetween(long min, long max) => match.Random.RandomLong(min, max);
-    /// <summary>A random offset of up to `most` metres to either side.</summary>
-    long DrawMetres(int most) => (long)(match.Random.RandomFixRange(-most, most) * 10000);
+    SFix RandomFraction() => match.Random.Random(SFix.kZero, SFix.kOne);
+    long RandomBetween(long min, long max) => match.Random.RandomLong(min, max);
+    /// <summary>A random offset of up to `max` metres to either side.</summary>
+    long RandomOffset(int max) => (long)(match.Random.RandomFixRange(-max, max) * 10000);
 }

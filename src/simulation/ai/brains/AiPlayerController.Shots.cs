@@ -5,10 +5,10 @@ public sealed partial class AiPlayerController
 {
     /// <summary>Occasional long shots from 20 to 27 m, with space ahead of him but the whole defence in front of the
     /// goal.</summary>
-    bool TriesFromFar(FixVector3 position, FixVector3 goal, PlayerSituationFactors situation)
+    bool RollLongShot(FixVector3 position, FixVector3 goal, PlayerSituationFactors situation)
     {
         const long nearest = 200000, farthest = 270000;
-        SFix chance = ShotHabits.Of(match).FromFar;
+        SFix chance = ShotHabits.Of(match).LongShotChance;
         long distance = FixVector3.Distance(position, goal);
         return distance is > nearest and < farthest && situation.pressureAhead > SFix.kHalf && ownTeam.CanPlayBallAlone()
             && match.Random.Random(SFix.kZero, SFix.kOne) < chance;
@@ -16,8 +16,8 @@ public sealed partial class AiPlayerController
 
     /// <summary>Within range he sometimes shoots without looking for a better placed teammate, unless a user has given a
     /// command.</summary>
-    bool IsEager(in Outlook outlook) => outlook.shotChance > SFix.kDotOne && !shortPassCommanded && !longPassCommanded
-        && !highPassCommanded && !sprintHeld && match.Random.Random(SFix.kZero, SFix.kOne) < ShotHabits.Of(match).Eager;
+    bool RollImmediateShot(in Outlook outlook) => outlook.shotChance > SFix.kDotOne && !shortPassCommanded && !longPassCommanded
+        && !highPassCommanded && !sprintHeld && match.Random.Random(SFix.kZero, SFix.kOne) < ShotHabits.Of(match).EarlyShotChance;
 
     /// <summary>Considers the middle of the goal and both corners, and shoots if the best of them is open enough.</summary>
     void ConsiderShot(PlayerCommandList commands, FixVector3 goal, long speed, SFix shotBias)
@@ -25,9 +25,9 @@ public sealed partial class AiPlayerController
         const long behindLine = 10000, insidePost = 1000, farOut = 200000;
         var position = Me.GetPosition();
         long ahead = ownTeam.GetAttackDirection(), halfGoal = match.Options.GoalWidth / 2, goalX = goal.x + ahead * behindLine;
-        SFix right = ScoreKickToPoint(new(goalX, insidePost - halfGoal, 0), PlayerActionType.Shot, 3);
-        SFix best = ScoreKickToPoint(new(goalX, 0, 0), PlayerActionType.Shot, 3);
-        SFix left = ScoreKickToPoint(new(goalX, halfGoal - insidePost, 0), PlayerActionType.Shot, 3);
+        SFix right = RateKickSafety(new(goalX, insidePost - halfGoal, 0), PlayerActionType.Shot, 3);
+        SFix best = RateKickSafety(new(goalX, 0, 0), PlayerActionType.Shot, 3);
+        SFix left = RateKickSafety(new(goalX, halfGoal - insidePost, 0), PlayerActionType.Shot, 3);
         long y = 0;
         if (right > best) (best, y) = (right, 2 * insidePost - halfGoal);
         if (left > best) (best, y) = (left, halfGoal - 2 * insidePost);
@@ -70,10 +70,10 @@ public sealed partial class AiPlayerController
         // On a small pitch with its low bar, harder shots would go over.
         if (match.Options.IsSmallPitch) return match.Random.Random(SFix.kDotOne, SFix.kDotThree);
         var habits = ShotHabits.Of(match);
-        SFix coolness = ownTeam.IsUserTeam() ? SFix.kZero : match.Difficulty.Coolness;
-        SFix wild = (habits.WildInBox * SFixMath.InverseLerpLong(distance, 40000, 120000)
-            + habits.WildOutside * SFixMath.InverseLerpLong(distance, 150000, 190000)) * (SFix.kOne - coolness);
+        SFix coolness = ownTeam.IsUserTeam() ? SFix.kZero : match.Difficulty.Composure;
+        SFix overhit = (habits.ExcessPower * SFixMath.InverseLerpLong(distance, 40000, 120000)
+            + habits.ExcessPowerOutside * SFixMath.InverseLerpLong(distance, 150000, 190000)) * (SFix.kOne - coolness);
         SFix power = SFix.kDotOne + SFixMath.InverseLerpLong(distance, 0, 320000) * 6 / 10;
-        return match.Random.Random(power * SFix.kDotEight, power * (SFix.kOne + wild));
+        return match.Random.Random(power * SFix.kDotEight, power * (SFix.kOne + overhit));
     }
 }

@@ -3,11 +3,11 @@ namespace Simulation;
 // The supporting player rates the positions around him.
 public sealed partial class AiPlayerController
 {
-    static readonly long[] supportCircles = [40000, 90000];
-    const int supportWays = 8;
+    static readonly long[] supportRadii = [40000, 90000];
+    const int supportDirections = 8;
 
     /// <summary>Returns the nearest among the best third of them.</summary>
-    FixVector3 FindSupportPlace(MatchThreadedEvaluator evaluator, FixVector3 place, FixVector3 ownPoint, long offsideX)
+    FixVector3 FindSupportPosition(MatchThreadedEvaluator evaluator, FixVector3 desiredPosition, FixVector3 ownPoint, long offsideX)
     {
         var passer = ownTeam.GetControlledPlayer();
         var opponents = match.Scratch.laneImages;
@@ -18,7 +18,7 @@ public sealed partial class AiPlayerController
 
         var scores = match.Scratch.supportScores;
         int count = 0;
-        for (int index = 0; index <= supportCircles.Length * supportWays; index++)
+        for (int index = 0; index <= supportRadii.Length * supportDirections; index++)
         {
             var point = SupportPoint(ownPoint, index);
             if (Math.Abs(point.x) > match.Defines.pitchHalfWL || Math.Abs(point.y) > match.Defines.pitchHalfHL) continue;
@@ -27,7 +27,7 @@ public sealed partial class AiPlayerController
             score.score1 = DribbleEvaluator.ComputeOpenness(evaluator, ownTeam.GetIndex(), point, 6, SFix.kHalf, false);
             score.score2 =
                 DribbleEvaluator.EvaluatePassLane(passer, point, point, PlayerActionType.ShortPass, opponents, default);
-            score.score3 = SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(point, place), 0, 250000);
+            score.score3 = SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(point, desiredPosition), 0, 250000);
             score.score4 = SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(point, goal), 0, length);
             score.score5 = point.x * ahead <= offsideX * ahead ? SFix.kOne : SFix.kZero;
             score.total = score.score1 * new SFix(25, 100) + score.score2 * new SFix(30, 100) + score.score3 * new SFix(20, 100)
@@ -47,8 +47,8 @@ public sealed partial class AiPlayerController
     static FixVector3 SupportPoint(FixVector3 ownPoint, int index)
     {
         if (index == 0) return ownPoint;
-        long away = supportCircles[(index - 1) / supportWays];
-        return ownPoint + new FixVector3(away, 0, 0).RotateXYRaw(SFixMath.RawPiTimes2 * (index - 1) / supportWays);
+        long away = supportRadii[(index - 1) / supportDirections];
+        return ownPoint + new FixVector3(away, 0, 0).RotateXYRaw(SFixMath.RawPiTimes2 * (index - 1) / supportDirections);
     }
 }
 

@@ -38,16 +38,16 @@ public sealed partial class AiPlayerController
         if (userCommandMode == UserCommandMode.Ball) FollowCommandButton();
     }
 
-    bool IsAnotherKickPressed() => IsOther(e_ButtonFunction_ShortPass) || IsOther(e_ButtonFunction_LongPass)
-        || IsOther(e_ButtonFunction_HighPass) || IsOther(e_ButtonFunction_ChipPass) || IsOther(e_ButtonFunction_Shot);
+    bool IsAnotherKickPressed() => IsOtherPressed(e_ButtonFunction_ShortPass) || IsOtherPressed(e_ButtonFunction_LongPass)
+        || IsOtherPressed(e_ButtonFunction_HighPass) || IsOtherPressed(e_ButtonFunction_ChipPass) || IsOtherPressed(e_ButtonFunction_Shot);
 
-    bool IsOther(ButtonFunction button) => button != userCommandButton && IsPressed(button);
+    bool IsOtherPressed(ButtonFunction button) => button != userCommandButton && IsPressed(button);
 
     /// <summary>Whether buttons mean passes and shots, or tackles. This depends on who has the ball or is closest to it, unless
     /// only one of the two makes sense for the pressed button.</summary>
     bool IsAttacking()
     {
-        const long aboveHead = 15000;
+        const long highBall = 15000;
         if (match.GetPossessionPlayer() == owner && ownTeam.GetSmoothedControlRatio() > SFix.kOne || Me.Reach.IsBallHighAtReach())
             return true;
         SFix value = reachAdvantage - SFix.kOne;
@@ -55,7 +55,7 @@ public sealed partial class AiPlayerController
             value = SFix.kOne;
         if (IsDown(e_ButtonFunction_Pressure) || IsDown(e_ButtonFunction_Sliding) || IsDown(e_ButtonFunction_TeamPressure))
             value = -SFix.kOne;
-        if (match.GetBall().CurrentPos().z > aboveHead) value += SFix.kDotTwo;
+        if (match.GetBall().CurrentPos().z > highBall) value += SFix.kDotTwo;
         return value >= SFix.kZero;
     }
 
@@ -92,8 +92,8 @@ public sealed partial class AiPlayerController
         bool pressure = IsDown(e_ButtonFunction_Pressure);
         if (pressure)
         {
-            ClearWishes();
-            if (IsPressed(e_ButtonFunction_Pressure)) ShowWish(PlayerEffectManager.kBuff5YellowEffect);
+            ClearCommandFlags();
+            if (IsPressed(e_ButtonFunction_Pressure)) ShowCommandEffect(PlayerEffectManager.kBuff5YellowEffect);
         }
         pressureHeld = pressure;
 
@@ -101,13 +101,13 @@ public sealed partial class AiPlayerController
         {
             BeginCommand(UserCommandMode.Defence, e_ButtonFunction_Sliding);
             slidingCommanded = true;
-            ShowWish(PlayerEffectManager.kBuff5RedEffect);
+            ShowCommandEffect(PlayerEffectManager.kBuff5RedEffect);
         }
         // A second player presses as long as the button is held.
         if (stopped || !IsDown(e_ButtonFunction_TeamPressure)) return;
         BeginCommand(UserCommandMode.Defence, e_ButtonFunction_TeamPressure);
         ownTeam.GetPositioning().AssignPresser();
-        if (IsPressed(e_ButtonFunction_TeamPressure)) ShowWish(PlayerEffectManager.kBuff5YellowEffect);
+        if (IsPressed(e_ButtonFunction_TeamPressure)) ShowCommandEffect(PlayerEffectManager.kBuff5YellowEffect);
     }
 
     /// <summary>When several buttons are pressed at once, the last one in this order counts.</summary>
@@ -150,8 +150,8 @@ public sealed partial class AiPlayerController
         bool sprint = IsDown(e_ButtonFunction_Sprint);
         if (sprint)
         {
-            ClearWishes();
-            if (IsPressed(e_ButtonFunction_Sprint)) ShowWish(PlayerEffectManager.kBuff5GreenEffect);
+            ClearCommandFlags();
+            if (IsPressed(e_ButtonFunction_Sprint)) ShowCommandEffect(PlayerEffectManager.kBuff5GreenEffect);
         }
         sprintHeld = sprint;
     }
@@ -167,16 +167,16 @@ public sealed partial class AiPlayerController
         BeginCommand(UserCommandMode.Ball, button);
         // A swipe only counts during the button press in which it was made.
         userSwipeDirection = SwipeDirection.None;
-        ClearWishes();
-        ShowWish(effect);
+        ClearCommandFlags();
+        ShowCommandEffect(effect);
     }
 
-    void ClearWishes() =>
+    void ClearCommandFlags() =>
         shortPassCommanded = longPassCommanded = highPassCommanded = shotCommanded = sprintHeld = pressureHeld
             = slidingCommanded = false;
 
     /// <summary>Highlights the player to confirm the command.</summary>
-    void ShowWish(string effect) =>
+    void ShowCommandEffect(string effect) =>
         Me.Skills.SkillHub?.EffectManager.AddEffect(effect, 1000);
 
     public override void CancelUserCommand()
@@ -185,6 +185,6 @@ public sealed partial class AiPlayerController
         userCommandReleaseMs = 0;
         crossIntent = -1;
         userSwipeDirection = SwipeDirection.None;
-        ClearWishes();
+        ClearCommandFlags();
     }
 }

@@ -56,7 +56,7 @@ public sealed partial class AiPlayerController : PlayerController
         userCommandMode = UserCommandMode.None;
         userCommandReleaseMs = 0;
         lastMoveSpeed = 0;
-        runPlace = default;
+        lastRunTarget = default;
         restUntil = 0;
         ForgetLastAction();
         rival = null;
@@ -97,14 +97,14 @@ public sealed partial class AiPlayerController : PlayerController
         var heading = Me.GetFacing();
         var decision = new Decision { direction = heading, keeperDirection = heading };
         if (Dispatch(commands, ref decision)) return;
-        ConsiderSafeRelease(commands);
+        ConsiderClearance(commands);
         ForgetLastAction();
 
-        bool fallsBack = match.GetHolder() == null && (match.IsClockRunning() && IsDesignatedMarker() || ShouldSprintBack());
+        bool chasesBall = match.GetHolder() == null && (match.IsClockRunning() && IsPresser() || ShouldCounterPress());
         SetMoveIntent(decision.direction, decision.speed);
         lastMoveSpeed = decision.speed;
         if (match.IsClockRunning()) OfferBallActions(commands);
-        IssueMovement(commands, decision, fallsBack);
+        IssueMovement(commands, decision, chasesBall);
         if (userCommandMode == UserCommandMode.Defence) userCommandMode = UserCommandMode.None;
     }
 
@@ -112,22 +112,22 @@ public sealed partial class AiPlayerController : PlayerController
     /// command depends on a random draw of its own.</summary>
     void OfferBallActions(PlayerCommandList commands)
     {
-        if (IsHeldOff()) return;
-        if ((canPlayBall || Reacts()) && MayTakeBall()) PlayBallControl(commands, false, false);
+        if (IsShieldedFromBall()) return;
+        if ((canPlayBall || RollReaction()) && MayTakeBall()) PlayBallControl(commands, false, false);
         SaveAlert = goalkeeperBrain!.IsShotOnGoal();
-        if (!SaveAlert && !IsKeeper && Reacts()) TryTrap(commands, false, false);
-        if (Reacts() && MayChallenge() && ownTeam.GetSameGroupPartner() != owner) TryInterfere(commands, false);
+        if (!SaveAlert && !IsKeeper && RollReaction()) TryTrap(commands, false, false);
+        if (RollReaction() && MayChallenge() && ownTeam.GetSameGroupPartner() != owner) TryInterfere(commands, false);
         // Needs no `MayChallenge`: a slide takes so long that users see it coming.
         var granted = Me.Skills.GetTimedMoveCommand() & SpecialMoveCommand.PowerSliding;
         bool slides = slidingCommanded || granted != SpecialMoveCommand.None;
-        if (Reacts()) TrySlidingTackle(commands, slides, granted);
+        if (RollReaction()) TrySlidingTackle(commands, slides, granted);
         else if (slides) TrySlidingTackle(commands, true, granted);
     }
 
-    bool Reacts() => GameplayTuning.RollActionChance(Me);
+    bool RollReaction() => GameplayTuning.RollActionChance(Me);
 
     /// <summary>Whether his team has chosen him to press the opponent who is first to the ball.</summary>
-    bool IsDesignatedMarker()
+    bool IsPresser()
     {
         var positioning = ownTeam.GetPositioning();
         return match.GetMatchTimeMs() < positioning.GetPressUntil() && positioning.GetPresser() == owner && !ownSideInControl
@@ -136,7 +136,7 @@ public sealed partial class AiPlayerController : PlayerController
 
     /// <summary>Whether he has just lost the ball and is still close enough to win it back. Tired players and those of weak teams
     /// only try while no opponent can play it.</summary>
-    bool ShouldSprintBack()
+    bool ShouldCounterPress()
     {
         const int recently = 2000;
         const long near = 50000;
@@ -146,13 +146,13 @@ public sealed partial class AiPlayerController : PlayerController
     }
 
     /// <summary>A defender who is about to lose a high ball near his own goal clears it first.</summary>
-    void ConsiderSafeRelease(PlayerCommandList commands)
+    void ConsiderClearance(PlayerCommandList commands)
     {
         SFix attack = AttackWeight;
         if (IsKeeper || match.GetPossessionPlayer() == owner || Me.Reach.GetReachTime() > kNearBallMs
             || attack >= SFix.kOneFourth) return;
         SFix danger = GetDangerNearGoal(attack, 250000);
-        if (reachAdvantage < SFix.kDotNine + danger * 8 / 10) SafeRelease(commands);
+        if (reachAdvantage < SFix.kDotNine + danger * 8 / 10) PlayHighBallAway(commands);
     }
 
     /// <summary>How dangerous it would be to lose the ball here: 1 for a centre back within 2 m of his goal, falling to 0 at

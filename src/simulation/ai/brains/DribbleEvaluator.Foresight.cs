@@ -4,11 +4,11 @@ namespace Simulation;
 public static partial class DribbleEvaluator
 {
     /// <summary>How much faster the ball is than the dribbler after a touch: 2 m/s.</summary>
-    const long kPush = 20000;
+    const long kTouchSpeed = 20000;
 
     /// <summary>Where the ball will be, the dribbler's next touch included. The worse the tackler, the more he relies on his
     /// delayed perception.</summary>
-    public static FixVector3 ForeseeDribble(MatchPlayer tackler, MatchThreadedEvaluator seen, uint ms)
+    public static FixVector3 PredictDribble(MatchPlayer tackler, MatchThreadedEvaluator seen, uint ms)
     {
         var match = tackler.GetMatch();
         var ball = match.GetBall();
@@ -19,7 +19,7 @@ public static partial class DribbleEvaluator
             && clip.clockMark > now && clip.clockMark < now + ms)
         {
             var run = clip.endVelocity.FlattenZ();
-            var push = run + run.NormalizedOr(dribbler.GetFacing()) * kPush / 10000;
+            var push = run + run.NormalizedOr(dribbler.GetFacing()) * kTouchSpeed / 10000;
             foreseen = ball.PredictL((int)(clip.clockMark - now)) + push * (long)(now + ms - clip.clockMark) / 1000;
         }
         SFix skill = SFix.Clamp(SFix.kDotThree + tackler.GetStat(PlayerProperty.TechSlidingTackle) * SFix.kHalf, 0, 1);

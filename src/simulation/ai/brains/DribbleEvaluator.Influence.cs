@@ -84,8 +84,8 @@ public static partial class DribbleEvaluator
 
         var way = SumInfluenceVectors(sources, position + velocity * SFix.kOneFourth, 100000);
         direction = way.NormalizedOr(player.GetFacing());
-        long wanted = GameplayTuning.GetRunSpeed(way.Magnitude()) / 2;
-        speed = AnimationLibrary.SnapSpeed(SFixMath.ClampLong(wanted, GameDefines.kWalkVelocityL, GameDefines.kSprintVelocityL));
+        long desiredSpeed = GameplayTuning.GetRunSpeed(way.Magnitude()) / 2;
+        speed = AnimationLibrary.SnapSpeed(SFixMath.ClampLong(desiredSpeed, GameDefines.kWalkVelocityL, GameDefines.kSprintVelocityL));
         if (player.Reach.CanPlayBall && evaluator.GetPredictedPosition(0, null).z > 5000)
             speed = Math.Min(speed, GameDefines.kDribbleVelocityL);
     }

@@ -24,12 +24,12 @@ public static partial class DribbleEvaluator
         SFix aimWeight)
     {
         var position = player.GetPosition();
-        var wanted = SnapDirectionToBallPath(requestedDirection, evaluator, player);
+        var desired = SnapDirectionToBallPath(requestedDirection, evaluator, player);
         uint reachTime = player.Reach.GetReachTime();
         uint start = Math.Clamp(reachTime, 40, kLastPrediction);
         if (LeavesPitch(match, evaluator.GetPredictedPosition(start, player))) start = 80;
 
-        var best = SearchInterceptionTime(match, evaluator, player, start, wanted, wanted * aimScale, aimWeight);
+        var best = SearchInterceptionTime(match, evaluator, player, start, desired, desired * aimScale, aimWeight);
         int time = best.ballTime, arrival = best.reachTime;
         if (time == -10) time = arrival = (int)kLastPrediction;
 
@@ -48,11 +48,11 @@ public static partial class DribbleEvaluator
         if (time > 250) runSpeed = runSpeed * new SFix(97, 100) + player.GetMoveStateVelocity() * new SFix(3, 100);
 
         // He may bend his run towards the requested direction, as long as he still gets to the ball.
-        var toBall = (evaluator.GetPredictedPosition(20, player).FlattenZ() - position).NormalizedOr(wanted);
-        var bend = wanted;
+        var toBall = (evaluator.GetPredictedPosition(20, player).FlattenZ() - position).NormalizedOr(desired);
+        var bend = desired;
         if (isHigh) bend = toBall;
         else if (time >= 100 && AnimationLibrary.GetSpeedClassA(runSpeed) != Gait.Idle)
-            bend = wanted.GetClamped2D(toBall, runDirection);
+            bend = desired.GetClamped2D(toBall, runDirection);
         SFix eighth = SFix.kPi / 4;
         runTarget = position + toBall.RotateXY(SFix.Clamp(bend.AngleTo(toBall), -eighth, eighth)) * 10;
         return (uint)time;
@@ -63,7 +63,7 @@ public static partial class DribbleEvaluator
 
     /// <summary>Searches along the ball's path, in large steps while the runner is far behind the ball.</summary>
     static DribbleBestOption SearchInterceptionTime(MatchSimulation match, MatchThreadedEvaluator evaluator, MatchPlayer player,
-        uint start, FixVector3 wanted, FixVector3 aim, SFix aimWeight)
+        uint start, FixVector3 desired, FixVector3 aim, SFix aimWeight)
     {
         bool earliest = aimWeight > SFix.kZero;
         long ceiling = aimWeight >= SFix.kOne ? (long)(player.GetPlayerData().Height * 100 * new SFix(105, 100)) : kHighBall;
@@ -74,7 +74,7 @@ public static partial class DribbleEvaluator
         var ballWay =
             ((evaluator.GetPredictedPosition(reachTime + 10, player)
                 - evaluator.GetPredictedPosition(reachTime, player)).FlattenZ()
-            * 100).NormalizedOr(wanted);
+            * 100).NormalizedOr(desired);
         var ownLine = ProjectOntoPredictedPath(evaluator, position, player);
 
         var best = new DribbleBestOption();
@@ -110,7 +110,7 @@ public static partial class DribbleEvaluator
         {
             var run = way * GameplayTuning.GetRunSpeed(FixVector3.Distance(point, position), topSpeed) / 10000;
             long speedFit = 10000 - SFixMath.InverseLerpScaled(FixVector3.Distance(aim, run), 0, topSpeed);
-            SFix turn = SFix.Abs(wanted.AngleTo(run.NormalizedOr(wanted)));
+            SFix turn = SFix.Abs(desired.AngleTo(run.NormalizedOr(desired)));
             SFix turnFit = SFix.kOne - SFixMath.InverseLerp(turn, SFix.kZero, SFix.kPiOver2);
             long fit = (long)((SFix.FromInt(4 * speedFit) + turnFit * 60000) / 10);
             long lineFit = 10000 - SFixMath.InverseLerpScaled(FixVector3.Distance(ownLine, point), 0, 160000);
@@ -151,9 +151,9 @@ public static partial class DribbleEvaluator
         SFix turn = distance < 4000 ? SFix.Sqrt(SFixMath.InverseLerpLong(distance, 2000, 4000)) : SFix.kOne;
         runDirection = (way.NormalizedOr(facing) * turn + facing * (SFix.kOne - turn)).NormalizedOr(facing);
 
-        SFix haste = SFix.kDotSeven
+        SFix hurry = SFix.kDotSeven
             + SFix.kDotThree * SFixMath.InverseLerp(speedHint, GameDefines.kDribbleVelocity, GameDefines.kSprintVelocity);
-        runSpeed = SFix.FromInt((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier * haste)) / 10000;
+        runSpeed = SFix.FromInt((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier * hurry)) / 10000;
         if (runSpeed >= GameDefines.kDribbleVelocity)
         {
             runSpeed = SFix.Clamp(speedHint, runSpeed, runSpeed + 8);

@@ -64,7 +64,7 @@ public static partial class DribbleEvaluator
 
     /// <summary>How far ahead of `target` the ball can be played towards the goal. The pass has to stay about as safe as a pass
     /// to feet.</summary>
-    static FixVector3 ComputeThroughPassLead(MatchPlayer passer, MatchPlayer receiver, FixVector3 target, PlayerActionType action)
+    static FixVector3 ComputeThroughBallLead(MatchPlayer passer, MatchPlayer receiver, FixVector3 target, PlayerActionType action)
     {
         const long metre = 10000;
         var match = passer.GetMatch();
@@ -90,11 +90,11 @@ public static partial class DribbleEvaluator
         SFix required = SFix.Max(plain * (target.x * ahead > 10 * metre ? SFix.kDotThree : SFix.kDotSeven), SFix.kDotThree);
 
         long shortest = Math.Min(metre, (goalLine - depth) * 4 / 10), lead = shortest;
-        for (long tried = chip ? 8 * metre : longest; tried > shortest; tried -= step)
+        for (long candidate = chip ? 8 * metre : longest; candidate > shortest; candidate -= step)
         {
-            var end = target + new FixVector3(tried * ahead, 0, 0);
+            var end = target + new FixVector3(candidate * ahead, 0, 0);
             if (EvaluatePassLane(passer, from, end, PlayerActionType.ThroughPass, opponents, 3) <= required) continue;
-            if (tried >= 1) lead = tried;
+            if (candidate >= 1) lead = candidate;
             break;
         }
         opponents.Clear();

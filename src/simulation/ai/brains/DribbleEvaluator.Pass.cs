@@ -14,14 +14,14 @@ public static partial class DribbleEvaluator
         bool isCorner = match.IsTaking(SetPieceType.Corner);
         bool isPlainHigh = action == PlayerActionType.HighPass && command == SpecialMoveCommand.None && !isCorner;
         // A user's high pass lands at the teammate he has chosen.
-        bool isLob = isPlainHigh && passer.HeldBySlot && forcedReceiver != null;
+        bool isLob = isPlainHigh && passer.IsUserControlled && forcedReceiver != null;
         var origin = GetPassOrigin(passer, forcedReceiver != null);
         var goal = passer.GetTeam().AttackedGoal;
         if (action == PlayerActionType.ChipShot) motion.aimDirection = (goal - origin).NormalizedOr(default);
-        bool isPersonsCross = action == PlayerActionType.CrossPass && passer.HeldBySlot && !isCorner;
-        bool isPersonsCorner = action == PlayerActionType.HighPass && passer.HeldBySlot && isCorner;
-        var aim = isPersonsCross ? GetCrossSpot(passer, origin, motion.power)
-            : origin + motion.aimDirection * SFix.Clamp(motion.power * GetReach(action), SFix.kOne, 100);
+        bool isUsersCross = action == PlayerActionType.CrossPass && passer.IsUserControlled && !isCorner;
+        bool isUsersCorner = action == PlayerActionType.HighPass && passer.IsUserControlled && isCorner;
+        var aim = isUsersCross ? GetCrossTarget(passer, origin, motion.power)
+            : origin + motion.aimDirection * SFix.Clamp(motion.power * GetFullPowerRange(action), SFix.kOne, 100);
 
         SFix autoDirection = motion.autoDirection, autoPower = motion.autoPower;
         var players = match.Scratch.receivers;
@@ -30,8 +30,8 @@ public static partial class DribbleEvaluator
 
         FixVector3 target;
         if (action == PlayerActionType.ChipShot) target = goal;
-        else if (isPersonsCorner) target = aim;
-        else if (isPersonsCross)
+        else if (isUsersCorner) target = aim;
+        else if (isUsersCross)
         {
             target = aim;
             motion.receiver = forcedReceiver ?? FindNearestTeamPlayer(passer.GetTeam(), aim, false, passer);
@@ -49,11 +49,11 @@ public static partial class DribbleEvaluator
 
         var toReceiver = target - match.GetBall().PredictL(0);
         var aimed = aim - origin;
-        if (isLob || isPersonsCross) autoDirection = autoPower = SFix.kOne;
+        if (isLob || isUsersCross) autoDirection = autoPower = SFix.kOne;
         else AdjustAimBlends(ref autoDirection, ref autoPower, forcedReceiver, toReceiver, aimed, action, command);
         if (motion.receiver != null && IsPlayedIntoRun(action, command))
         {
-            var lead = ComputeThroughPassLead(passer, motion.receiver, target, action);
+            var lead = ComputeThroughBallLead(passer, motion.receiver, target, action);
             toReceiver += lead;
             aimed += lead;
             if (!motion.receiver.IsGoalkeeper())
@@ -64,7 +64,7 @@ public static partial class DribbleEvaluator
         SFix share = isPlainHigh || command == SpecialMoveCommand.HighPassCounterAttack ? GetLobShare(length, isLob)
             : command == SpecialMoveCommand.DiagonalHighPass ? SFix.kDotNine
             : action == PlayerActionType.CrossPass && !isCorner ? crossShare
-            : isPersonsCorner ? GetCornerShare(length) : SFix.kOne;
+            : isUsersCorner ? GetCornerShare(length) : SFix.kOne;
         ComputeKick(action, command, pass * share, out motion.kickDirection, out motion.kickPower);
         return origin + pass;
     }
@@ -74,7 +74,7 @@ public static partial class DribbleEvaluator
 
     /// <summary>The target of a user's cross. The longer he holds the button, the further it moves from the near post over the
     /// middle to the far post.</summary>
-    internal static FixVector3 GetCrossSpot(MatchPlayer passer, FixVector3 origin, SFix charge)
+    internal static FixVector3 GetCrossTarget(MatchPlayer passer, FixVector3 origin, SFix charge)
     {
         const long beforePosts = 80000, furtherInMiddle = 30000, besideMiddle = 50000;
         SFix across = SFix.kOne - SFix.Clamp(charge, SFix.kZero, SFix.kOne) * 2;
@@ -103,8 +103,8 @@ public static partial class DribbleEvaluator
     }
 
     /// <summary>High balls carry further than they are aimed, especially short ones. `length` in metres.</summary>
-    static SFix GetLobShare(SFix length, bool isPersons) =>
-        isPersons ? SFix.kDotEight : SFix.kDotSeven + SFix.kDotTwo * SFixMath.InverseLerp(length, 30, 50);
+    static SFix GetLobShare(SFix length, bool isUsers) =>
+        isUsers ? SFix.kDotEight : SFix.kDotSeven + SFix.kDotTwo * SFixMath.InverseLerp(length, 30, 50);
 
     /// <summary>Makes a corner land where it was aimed. Soft ones would carry much too far, hard ones hardly.</summary>
     static SFix GetCornerShare(SFix length) => SFix.kDotSix + new SFix(12, 100) * SFixMath.InverseLerp(length, 13, 33)
@@ -118,10 +118,10 @@ public static partial class DribbleEvaluator
     }
 
     /// <summary>Counts as much as a direction 45 degrees off the aim.</summary>
-    static readonly SFix blockedLane = SFix.kDotThree;
+    static readonly SFix blockedLanePenalty = SFix.kDotThree;
 
     /// <summary>The range of a pass at full power, in metres.</summary>
-    internal static int GetReach(PlayerActionType action) => action switch
+    internal static int GetFullPowerRange(PlayerActionType action) => action switch
     {
         PlayerActionType.ShortPass => 20,
         PlayerActionType.ThroughPass => 35,
@@ -141,7 +141,7 @@ public static partial class DribbleEvaluator
         // Users can see who is marked. Of two teammates in about the same direction, they mean the free one.
         var opponents = passer.GetMatch().Scratch.laneImages;
         opponents.Clear();
-        bool seesLanes = passer.HeldBySlot && !hasSpot
+        bool seesLanes = passer.IsUserControlled && !hasSpot
             && action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass;
         if (seesLanes) passer.GetMatch().Memory.GetEvaluatorAtTime(0).FillPlayerImages(1 - passer.GetTeamIndex(), opponents);
         foreach (var player in players)
@@ -151,10 +151,10 @@ public static partial class DribbleEvaluator
             SFix time = SFix.Pow(SFix.Clamp(SFix.kDotTwo + away / 35, SFix.kZero, SFix.kOne), SFix.kDotSix) * SFix.kHalf;
             var point = player.GetPosition() + player.GetVelocity() * time;
             SFix score = hasSpot ? SFix.FromInt(FixVector3.Distance(point, spot)) / 1000
-                : ScoreReceiverCandidate(passer.HeldBySlot, command, action, point, origin, aim, aimDirection);
+                : ScoreReceiverCandidate(passer.IsUserControlled, command, action, point, origin, aim, aimDirection);
             if (score >= bestScore) continue;
             if (seesLanes)
-                score += blockedLane * (SFix.kOne - EvaluatePassLane(passer, point, point, action, opponents, SFix.kZero));
+                score += blockedLanePenalty * (SFix.kOne - EvaluatePassLane(passer, point, point, action, opponents, SFix.kZero));
             if (score >= bestScore) continue;
             best = player;
             bestScore = score;

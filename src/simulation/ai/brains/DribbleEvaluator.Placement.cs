@@ -11,9 +11,9 @@ public static partial class DribbleEvaluator
         SFix endWeight, bool useAssignedEntry)
     {
         long side = player.GetTeam().GetDefendedSide();
-        var place = FixVector3.FromSVector3(
+        var formationPosition = FixVector3.FromSVector3(
             (useAssignedEntry ? player.GetAssignedFormationEntry() : player.GetFormationEntry()).position);
-        long depth = place.x;
+        long depth = formationPosition.x;
         if (endWeight > SFix.kZero)
         {
             SFix central = SFix.FromInt(SFixMath.ClampLong(10000 - Math.Abs(12 * depth) / 10, 0, 10000)) / 10000;
@@ -22,9 +22,9 @@ public static partial class DribbleEvaluator
         }
 
         long width = xMax - xMin, height = yMax - yMin;
-        long y = SFixMath.ClampLong(yMin + (-side * (place.y * 4 / 3) / 2 + 5000) * height / 10000, yMin, yMax);
+        long y = SFixMath.ClampLong(yMin + (-side * (formationPosition.y * 4 / 3) / 2 + 5000) * height / 10000, yMin, yMax);
         long x = xMin + (depth / 2 + 5000) * width / 10000;
-        var mapped = new FixVector3(x, y, place.z);
+        var mapped = new FixVector3(x, y, formationPosition.z);
 
         if (width != 0 && xPull > SFix.kZero)
         {
@@ -38,7 +38,7 @@ public static partial class DribbleEvaluator
             y = Blend(y, ballY, yPull * Nearness(ballY, y, height) * (SFix.kDotTwo + SFix.kDotEight * wide));
         }
 
-        var target = new FixVector3(x, y, place.z);
+        var target = new FixVector3(x, y, formationPosition.z);
         if (referenceWeight <= SFix.kZero) return target;
         SFix away = SFix.FromInt(FixVector3.Scale(reference - mapped, new(10000, 8000, 0)).Magnitude()) / 500000;
         if (away >= SFix.kOne) return target;
@@ -78,16 +78,16 @@ public static partial class DribbleEvaluator
         {
             // Good shooters never shoot straight at the goalkeeper.
             SFix flaw = SFix.kOne - player.GetStat(PlayerProperty.TechShot);
-            SFix least = SFix.kDotSix * SFix.Pow(SFix.kOne - SFixMath.InverseLerp(flaw, SFix.kZero, SFix.kHalf), SFix.kHalf);
+            SFix minOffset = SFix.kDotSix * SFix.Pow(SFix.kOne - SFixMath.InverseLerp(flaw, SFix.kZero, SFix.kHalf), SFix.kHalf);
             offset = offset > SFix.kZero
-                ? SFix.Clamp(offset, least, SFix.kDotSeven) : SFix.Clamp(offset, -SFix.kDotSeven, -least);
+                ? SFix.Clamp(offset, minOffset, SFix.kDotSeven) : SFix.Clamp(offset, -SFix.kDotSeven, -minOffset);
         }
 
         SFix share =
             SFix.Pow(SFix.Abs(offset), SFix.kDotSeven) * SFixMath.Sign(offset) * player.GetStat(PlayerProperty.SpecialShotAngle);
         long y = (long)(share * match.Options.GoalWidth / 2 * 9 / 10 * side);
         var toTarget = (goal.WithY(y) - position).NormalizedOr(default);
-        SFix help = command.kickMotion.autoDirection;
-        return (aim * (SFix.kOne - help) + toTarget * help).NormalizedOr(aim);
+        SFix assist = command.kickMotion.autoDirection;
+        return (aim * (SFix.kOne - assist) + toTarget * assist).NormalizedOr(aim);
     }
 }

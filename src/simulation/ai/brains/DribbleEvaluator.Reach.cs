@@ -22,7 +22,7 @@ public readonly struct Runner
 
     /// <summary>Upper bound for the distance at which he can touch or reach anything within `ms`, whatever direction he runs in
     /// now.</summary>
-    public long FarthestIn(int ms) =>
+    public long GetMaxReach(int ms) =>
         10100 + topSpeed / 5 + speed / 5 + speed * Math.Min(ms, 700) / 1000 + topSpeed * 85 / 100 * (ms + 1) / 1000;
 
     public bool IsSlow => speed < 18000;
@@ -38,14 +38,14 @@ public static partial class DribbleEvaluator
     const long kFarthestRun = 100000000;
 
     public static ReachTimes EstimateInterceptTime(FixVector3 start, FixVector3 velocity, FixVector3 target, long topSpeed,
-        bool wide, int limit) => EstimateInterceptTime(new Runner(start, velocity, topSpeed), target, wide, limit);
+        bool longRange, int limit) => EstimateInterceptTime(new Runner(start, velocity, topSpeed), target, longRange, limit);
 
-    /// <summary>`wide`: calculates exactly over longer distances. `limit`: the available time in ms, -1 if unlimited.</summary>
-    public static ReachTimes EstimateInterceptTime(in Runner runner, FixVector3 target, bool wide, int limit)
+    /// <summary>`longRange`: calculates exactly over longer distances. `limit`: the available time in ms, -1 if unlimited.</summary>
+    public static ReachTimes EstimateInterceptTime(in Runner runner, FixVector3 target, bool longRange, int limit)
     {
         var toTarget = target - runner.start;
         long squared = toTarget.SqrMagnitude();
-        if (squared >= GetFullRange(wide) * GetFullRange(wide))
+        if (squared >= GetFullRange(longRange) * GetFullRange(longRange))
         {
             int quick = EstimateQuickly(runner, target);
             return new(quick - 200, quick);
@@ -126,12 +126,12 @@ public static partial class DribbleEvaluator
 
     /// <summary>Quick check whether `EstimateInterceptTime` would say that he cannot be there within `ms` nor, with
     /// `touchCounts`, touch the ball. Needs neither a root nor a division. False in cases of doubt.</summary>
-    public static bool IsSurelyLate(in Runner runner, in FixVector3 target, bool wide, int ms, bool touchCounts)
+    public static bool IsCertainlyLate(in Runner runner, in FixVector3 target, bool longRange, int ms, bool touchCounts)
     {
         // Divides lengths by 16, so that their fourth powers fit into a long.
         const int shift = 4, margin = 400, slowLead = 1000;
         long x = target.x - runner.start.x, y = target.y - runner.start.y;
-        if (x * x + y * y >= GetFullRange(wide) * GetFullRange(wide))
+        if (x * x + y * y >= GetFullRange(longRange) * GetFullRange(longRange))
         {
             long farX = x - runner.velocity.x / 5, farY = y - runner.velocity.y / 5;
             long run = runner.topSpeed * (ms + (touchCounts ? 202 : 2)) / 1333 + 2;
@@ -180,7 +180,7 @@ public static partial class DribbleEvaluator
     }
 
     /// <summary>Longer runs are only estimated.</summary>
-    static long GetFullRange(bool wide) => wide ? 480001 : 160001;
+    static long GetFullRange(bool longRange) => longRange ? 480001 : 160001;
 
     /// <summary>Runs from his position in 200 ms at three quarters of his top speed.</summary>
     static int EstimateQuickly(in Runner runner, FixVector3 target) =>
@@ -194,8 +194,8 @@ public static partial class DribbleEvaluator
     static int SolveWithin(long a, long b, long c, int limit)
     {
         // Roots are truncated, so this checks a slightly later time.
-        long later = limit + 4;
-        return a != 0 && c < 0 && (a * later + b) * later + c < 0 ? -1 : SolveSmallestRoot(a, b, c);
+        long bound = limit + 4;
+        return a != 0 && c < 0 && (a * bound + b) * bound + c < 0 ? -1 : SolveSmallestRoot(a, b, c);
     }
 
     /// <summary>The smallest t ≥ 1 with a·t² + b·t + c = 0, or -1 if there is none.</summary>

@@ -104,7 +104,7 @@ public static partial class DribbleEvaluator
         long deepest = long.MinValue, line = 0;
         for (int i = 0; i < evaluator.PlayerCount; i++)
         {
-            if (!evaluator.Sees(i, team)) continue;
+            if (!evaluator.IsPlayingFor(i, team)) continue;
             var image = evaluator.GetImage(i);
             long depth = side * (image.Position.x + lookAheadMs * image.Velocity.x / 1000);
             if (depth > deepest)
@@ -173,8 +173,8 @@ public static partial class DribbleEvaluator
         SFix sum = default;
         for (int i = 0; i < evaluator.PlayerCount; i++)
         {
-            if (!evaluator.Sees(i, 1 - team, includeKeeper)) continue;
-            if (evaluator.IsSurelyBeyond(i, point, far))
+            if (!evaluator.IsPlayingFor(i, 1 - team, includeKeeper)) continue;
+            if (evaluator.IsCertainlyBeyond(i, point, far))
             {
                 sum += outside;
                 continue;

@@ -5,7 +5,7 @@ public sealed class ForwardBrain(AiPlayerController controller) : OutfieldBrain(
 {
     static readonly SFix kOffBallFrom = new(1, 10);
     static readonly SFix kOffBallTo = new(6, 10);
-    static readonly SFix kMostMarking = new(13, 10);
+    static readonly SFix kMaxMarking = new(13, 10);
     static readonly SFix kMarkingExponent = new(7, 10);
 
     public override void Decide(MatchThreadedEvaluator evaluator, ref FixVector3 direction, ref long speed)
@@ -15,14 +15,14 @@ public sealed class ForwardBrain(AiPlayerController controller) : OutfieldBrain(
         FixVector3 target = positioning.GetTargetPosition(me, false);
         if (!PlaysOwnRole(me))
         {
-            SFix own = SFixMath.SineEaseBlend(GetFarShare(me.GetPosition()) * 8 / 10, SFix.kOne);
+            SFix own = SFixMath.SineEaseBlend(GetOwnPositionWeight(me.GetPosition()) * 8 / 10, SFix.kOne);
             target = target * own + positioning.GetTargetPosition(me, true) * (SFix.kOne - own);
         }
 
         SFix share = SFixMath.InverseLerp(controller.GetControlFactor() - SFix.kHalf, kOffBallFrom, kOffBallTo);
         OffBallRunKind run = GetRunKind(share, SFix.kDotSeven);
         target = Mix(target, controller.ComputeOffBallTarget(evaluator, target, run), share);
-        controller.PullTowardMarking(ref target, GetMarkingWeight(me, kMostMarking, kMarkingExponent), -1);
+        controller.PullTowardMarking(ref target, GetMarkingWeight(me, kMaxMarking, kMarkingExponent), -1);
         RunTo(target, out direction, out speed);
     }
 }

@@ -6,26 +6,26 @@ public sealed partial class GoalkeeperBrain
     /// <summary>Distance from the middle of the goal. Further out, he leaves crosses to his defenders.</summary>
     const long kClaimRange = 65000;
     /// <summary>From his chest to his raised hands.</summary>
-    const long kLowestClaim = 12000;
-    const long kHighestClaim = 23000;
+    const long kMinClaimHeight = 12000;
+    const long kMaxClaimHeight = 23000;
 
     /// <summary>Whether he can get to a high ball first. `point`: the first point on its path where he can.</summary>
-    public bool ComesForBall(MatchThreadedEvaluator evaluator, out FixVector3 point)
+    public bool CanClaimCross(MatchThreadedEvaluator evaluator, out FixVector3 point)
     {
         const uint farthest = 1800, step = 60;
-        const int spare = 100;
+        const int marginMs = 100;
         point = default;
-        if (evaluator.GetPredictedPosition(0, player).z < kLowestClaim) return false;
+        if (evaluator.GetPredictedPosition(0, player).z < kMinClaimHeight) return false;
         FixVector3 goal = team.OwnGoal;
         MatchPlayer keeper = GetMatchPlayer()!;
         var runner = new Runner(keeper.GetPosition(), keeper.GetVelocity(), keeper.GetTopSpeedL());
         for (uint ms = step; ms <= farthest; ms += step)
         {
             FixVector3 ball = evaluator.GetPredictedPosition(ms, player);
-            if (ball.z is < kLowestClaim or > kHighestClaim) continue;
+            if (ball.z is < kMinClaimHeight or > kMaxClaimHeight) continue;
             point = ball.FlattenZ();
             if (FixVector3.Distance(point, goal) <= kClaimRange
-                && DribbleEvaluator.EstimateInterceptTime(runner, point, true, (int)ms).contact + spare <= ms)
+                && DribbleEvaluator.EstimateInterceptTime(runner, point, true, (int)ms).contact + marginMs <= ms)
                 return true;
         }
         point = default;

@@ -7,9 +7,9 @@ public sealed partial class GoalkeeperBrain
     const long kPostBand = 37000;
     const long kLowBall = 4999;
     const long kWalk = 50000;
-    const long kNobody = 999990000;
+    const long kNoCover = 999990000;
     const long kCoverTolerance = 10000;
-    const long kLeastAdvance = 20000;
+    const long kMinAdvance = 20000;
 
     FixVector3 GetStandingPoint(MatchThreadedEvaluator evaluator, FixVector3 ball, ref long cap)
     {
@@ -18,11 +18,11 @@ public sealed partial class GoalkeeperBrain
         long goalLine = defines.pitchHalfWL;
         FixVector3 goal = team.OwnGoal;
 
-        DrawBisector(GetReferencePoint(evaluator, ball.FlattenZ()), goal, side);
+        SetBisector(GetReferencePoint(evaluator, ball.FlattenZ()), goal, side);
         SFix share = GetAdvanceShare(evaluator, ball.z, goal, ref cap);
 
         long room = Math.Max(workSegment.GetLength() - 5000, 0);
-        long advance = SFixMath.ClampLong((long)(SFix.FromInt(room) * share), kLeastAdvance, goalLine);
+        long advance = SFixMath.ClampLong((long)(SFix.FromInt(room) * share), kMinAdvance, goalLine);
         FixVector3 goalEnd = workSegment.GetPoint(1);
         FixVector3 target = goalEnd + (workSegment.GetPoint(0) - goalEnd).NormalizedOr(default) * advance / 10000;
 
@@ -44,7 +44,7 @@ public sealed partial class GoalkeeperBrain
     }
 
     /// <summary>Sets `workSegment` to the line from this point into the goal that bisects the angle between the posts.</summary>
-    void DrawBisector(FixVector3 from, FixVector3 goal, int side)
+    void SetBisector(FixVector3 from, FixVector3 goal, int side)
     {
         long post = match.Defines.goalHalfWidthL;
         FixVector3 toPlus = goal.WithY(post) - from;
@@ -57,7 +57,7 @@ public sealed partial class GoalkeeperBrain
         workSegment.SetPoint(1, new FixVector3(end.x, SFixMath.ClampLong(end.y, -kPostBand, kPostBand), 0));
     }
 
-    static FixVector3 Ahead(MatchPlayer player, int hundredths) => player.GetPosition() + player.GetVelocity() * hundredths / 100;
+    static FixVector3 GetFuturePosition(MatchPlayer player, int hundredths) => player.GetPosition() + player.GetVelocity() * hundredths / 100;
 
     /// <summary>How far along his line he comes out, as a fraction. Moves the line's outer end to where the threat will
     /// be.</summary>
@@ -72,7 +72,7 @@ public sealed partial class GoalkeeperBrain
         }
 
         MatchPlayer threat = controller.GetOpponentTeam().GetControlledPlayer();
-        FixVector3 threatAhead = Ahead(threat, 32);
+        FixVector3 threatAhead = GetFuturePosition(threat, 32);
         bool outsideBox = controller.IsBallOutsideOwnBoxAhead();
         if (threat.Reach.CanPlayBall)
         {
@@ -86,12 +86,12 @@ public sealed partial class GoalkeeperBrain
             workSegment.SetPoint(0, evaluator.GetPredictedPosition(threat.Reach.GetReachTime(), player).FlattenZ());
         }
 
-        long cover = GetUncovered(threatAhead, goal, 200000, out long uncovered);
+        long cover = GetCoverDistance(threatAhead, goal, 200000, out long uncovered);
         if (uncovered <= cover + kCoverTolerance) return share;
         if (DribbleEvaluator.FindNearestTeamPlayer(controller.GetOpponentTeam(), goal, false, threat) is not { } second)
             return SFix.kOne;
 
-        long secondCover = GetUncovered(Ahead(second, 32), goal, 240000, out uncovered);
+        long secondCover = GetCoverDistance(GetFuturePosition(second, 32), goal, 240000, out uncovered);
         SFix open = uncovered > secondCover ? SFixMath.InverseLerpLong(uncovered - secondCover, 0, 20000) : SFix.kZero;
         SFix depth = SFixMath.InverseLerp(SFix.FromInt(secondCover) / (cover + 1), SFix.kOne, SFix.kOneAndHalf);
         share = SFix.Clamp(SFix.kOne - open * ((SFix.kOne - depth) * SFix.kDotSeven), SFix.kZero, SFix.kDotNine);
@@ -100,16 +100,16 @@ public sealed partial class GoalkeeperBrain
         return share;
     }
 
-    /// <summary>Returns how far from this opponent a teammate should stand to cover him. `distance`: how far the nearest teammate
+    /// <summary>Returns how far from this opponent a teammate should stand to cover him. `gap`: how far the nearest teammate
     /// is from that point.</summary>
-    long GetUncovered(FixVector3 opponent, FixVector3 goal, long most, out long distance)
+    long GetCoverDistance(FixVector3 opponent, FixVector3 goal, long maxCover, out long gap)
     {
         long toGoal = (goal - opponent).Magnitude();
-        SFix depth = SFix.FromInt(toGoal) - SFix.FromInt(most) * SFixMath.InverseLerpLong(toGoal, 0, 2 * most);
+        SFix depth = SFix.FromInt(toGoal) - SFix.FromInt(maxCover) * SFixMath.InverseLerpLong(toGoal, 0, 2 * maxCover);
         long cover = SFixMath.ClampLong((long)depth, 0, match.Defines.pitchHalfWL);
         FixVector3 point = opponent + (goal - opponent).NormalizedOr(default) * cover / 10000;
-        MatchPlayer? mate = DribbleEvaluator.FindNearestTeamPlayer(team, point, false, GetMatchPlayer());
-        distance = mate != null ? (point - Ahead(mate, 24)).Magnitude() : kNobody;
+        MatchPlayer? teammate = DribbleEvaluator.FindNearestTeamPlayer(team, point, false, GetMatchPlayer());
+        gap = teammate != null ? (point - GetFuturePosition(teammate, 24)).Magnitude() : kNoCover;
         return cover;
     }
 }

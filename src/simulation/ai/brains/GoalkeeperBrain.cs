@@ -13,7 +13,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
     const long kBallFar = 350000;
     /// <summary>He cannot reach shots that cross the line within this time, in ms. Slow shots give him more time to
     /// react.</summary>
-    const int kSoon = 700, kSoonIfSlow = 400;
+    const int kUnreachableMs = 700, kUnreachableSlowMs = 400;
     static readonly SFix kShotMargin = new(13, 10);
 
     bool shotOnGoal;
@@ -78,7 +78,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         long cap = GameDefines.kSprintVelocityL;
         FixVector3 target;
 
-        bool isCalledOut = !shotOnGoal && team.IsHeld(ButtonFunction.e_ButtonFunction_KeeperRush);
+        bool isCalledOut = !shotOnGoal && team.IsButtonHeld(ButtonFunction.e_ButtonFunction_KeeperRush);
         if (ball.x * side < 1 && !isCalledOut)
         {
             SFix away = SFixMath.InverseLerpLong(-ball.x * side, 0, kBallAtOtherEnd);
@@ -94,14 +94,14 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         {
             target = shotOnGoal ? GetPointOnShot(evaluator, goalLine * side)
                 : isCalledOut ? GetRushPoint(evaluator)
-                : ComesForBall(evaluator, out FixVector3 meeting) ? meeting
+                : CanClaimCross(evaluator, out FixVector3 meeting) ? meeting
                 : GetStandingPoint(evaluator, ball, ref cap);
             target = target.WithX(SFixMath.ClampLong(target.x, kGoalLineMargin - goalLine, goalLine - kGoalLineMargin));
         }
 
         FixVector3 way = target - player.GetPosition();
         long distance = way.Magnitude();
-        if (FixVector3.Distance(ball, player.GetPosition()) > kBallFar) way = controller.GetWayTo(target, out distance);
+        if (FixVector3.Distance(ball, player.GetPosition()) > kBallFar) way = controller.GetRunVector(target, out distance);
         speed = GameplayTuning.GetRunSpeed(distance, cap);
         direction = way.NormalizedOr(player.GetFacing());
     }
@@ -111,7 +111,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
     {
         Ball ball = match.GetBall();
         return ball.GetBallTouchType() is PlayerActionType.Shot or PlayerActionType.ChipShot
-            && ball.PredictL(ball.IsSlow ? kSoonIfSlow : kSoon).x * side > goalLine
+            && ball.PredictL(ball.IsSlow ? kUnreachableSlowMs : kUnreachableMs).x * side > goalLine
             && ball.PredictL((int)GetMatchPlayer()!.Reach.GetReachTime()).x * side > goalLine;
     }
 

@@ -7,7 +7,7 @@ namespace Simulation;
 public sealed class MatchThreadedEvaluator(MatchSimulation match)
 {
     /// <summary>Points of the predicted path, 10 ms apart.</summary>
-    const int kPoints = 300;
+    const int kPredictionPoints = 300;
     /// <summary>Extrapolated players are at most 2.5 m and 5 m/s off.</summary>
     const long positionTolerance = 25000;
     const long velocityTolerance = 50000;
@@ -15,7 +15,7 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
     [Scratch] readonly MatchSimulation match = match;
     // Not part of checksums: copies of the state at `CaptureTime`, which the checksum of that step covers.
     [Scratch] readonly List<PlayerImage> playerImages = new(22);
-    [Scratch] readonly FixVector3[] ballPrediction = new FixVector3[kPoints];
+    [Scratch] readonly FixVector3[] ballPrediction = new FixVector3[kPredictionPoints];
     [Scratch] readonly List<MatchPlayer> capturedPlayers = new(22);
 
     /// <summary>Set whenever the match hands out this snapshot.</summary>
@@ -42,7 +42,7 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
     static PlayerImage CreatePlayerImage(MatchPlayer player) =>
         new(player, player.GetTeamIndex(), player.GetAssignedFormationEntry().role, player.GetPosition(), player.GetVelocity());
 
-    PlayerImage Carry(in PlayerImage image) => image with
+    PlayerImage Extrapolate(in PlayerImage image) => image with
     {
         Position = (image.Position + image.Velocity * ageMs / 1000)
             .EnforceMaximumDeviation(image.Player.GetPosition(), positionTolerance),
@@ -53,7 +53,7 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
     public PlayerImage GetPlayerImage(MatchPlayer player)
     {
         foreach (ref readonly var image in CollectionsMarshal.AsSpan(playerImages))
-            if (image.Player == player) return Carry(image);
+            if (image.Player == player) return Extrapolate(image);
         return CreatePlayerImage(player);
     }
 
@@ -61,36 +61,36 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
     public void FillPlayerImages(int side, List<PlayerImage> images)
     {
         foreach (ref readonly var image in CollectionsMarshal.AsSpan(playerImages))
-            if (image.Side == side && image.Player.IsOnPitch()) images.Add(Carry(image));
+            if (image.Side == side && image.Player.IsOnPitch()) images.Add(Extrapolate(image));
     }
 
-    /// <summary>The number of players in the snapshot. `Sees` and `GetImage` access each of them.</summary>
+    /// <summary>The number of players in the snapshot. `IsPlayingFor` and `GetImage` access each of them.</summary>
     public int PlayerCount => playerImages.Count;
 
     /// <summary>Whether the player plays for this team and is still on the pitch.</summary>
-    public bool Sees(int index, int side, bool keeperToo = true)
+    public bool IsPlayingFor(int index, int side, bool includeKeeper = true)
     {
         ref readonly var image = ref CollectionsMarshal.AsSpan(playerImages)[index];
-        return image.Side == side && image.Player.IsOnPitch() && (keeperToo || image.Role != PlayerRole.GK);
+        return image.Side == side && image.Player.IsOnPitch() && (includeKeeper || image.Role != PlayerRole.GK);
     }
 
-    public PlayerImage GetImage(int index) => Carry(CollectionsMarshal.AsSpan(playerImages)[index]);
+    public PlayerImage GetImage(int index) => Extrapolate(CollectionsMarshal.AsSpan(playerImages)[index]);
 
     /// <summary>Whether this player is certainly perceived more than `distance` away from a point in 0.2 s. Cheaper than
     /// `GetImage`, as it relies on players never being perceived far from where they are. False in cases of doubt.</summary>
-    public bool IsSurelyBeyond(int index, FixVector3 point, long distance)
+    public bool IsCertainlyBeyond(int index, FixVector3 point, long distance)
     {
         const long rounding = 1000;
         var player = playerImages[index].Player;
-        long least = distance + positionTolerance + velocityTolerance / 5 + rounding;
-        return (point - player.GetPosition() - player.GetVelocity() / 5).SqrMagnitude() > least * least;
+        long minDistance = distance + positionTolerance + velocityTolerance / 5 + rounding;
+        return (point - player.GetPosition() - player.GetVelocity() / 5).SqrMagnitude() > minDistance * minDistance;
     }
 
     /// <summary>Where the ball will be in `ms` ms, as this player perceives it. For goalkeepers, the captured prediction is not
     /// corrected.</summary>
     public FixVector3 GetPredictedPosition(uint ms, MatchPlayerBase? player)
     {
-        uint point = Math.Min((ms + ageMs) / 10, kPoints - 1);
+        uint point = Math.Min((ms + ageMs) / 10, kPredictionPoints - 1);
         var seen = ballPrediction[point];
         if (player is MatchPlayer keeper && keeper.IsGoalkeeper()) return seen;
         var result = seen.EnforceMaximumDeviation(match.GetBall().PredictL((int)ms), positionTolerance);

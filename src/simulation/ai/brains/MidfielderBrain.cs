@@ -3,22 +3,22 @@ namespace Simulation;
 /// <summary>Midfielders link defence and attack and stay in front of the defensive line.</summary>
 public sealed class MidfielderBrain(AiPlayerController controller) : OutfieldBrain(controller, "default midfield")
 {
-    static readonly SFix kMostMarking = new(15, 10);
+    static readonly SFix kMaxMarking = new(15, 10);
     static readonly SFix kMarkingExponent = new(17, 10);
 
     public override void Decide(MatchThreadedEvaluator evaluator, ref FixVector3 direction, ref long speed)
     {
         MatchPlayer me = GetMatchPlayer()!;
         TeamPositioning positioning = team.GetPositioning();
-        FixVector3 ownPlace = positioning.GetTargetPosition(me, false);
-        FixVector3 playedPlace = PlaysOwnRole(me) ? ownPlace : positioning.GetTargetPosition(me, true);
-        SFix own = SFixMath.SineEaseBlend(GetFarShare(me.GetPosition()) * 9 / 10, SFix.kOne);
-        FixVector3 target = ownPlace * own + playedPlace * (SFix.kOne - own);
+        FixVector3 ownPosition = positioning.GetTargetPosition(me, false);
+        FixVector3 assignedPosition = PlaysOwnRole(me) ? ownPosition : positioning.GetTargetPosition(me, true);
+        SFix own = SFixMath.SineEaseBlend(GetOwnPositionWeight(me.GetPosition()) * 9 / 10, SFix.kOne);
+        FixVector3 target = ownPosition * own + assignedPosition * (SFix.kOne - own);
 
         SFix share = SFixMath.InverseLerp(controller.GetControlFactor() - SFix.kHalf, SFix.kDotOne, SFix.kDotSeven);
         OffBallRunKind run = GetRunKind(share, SFix.kDotNine);
         target = Mix(target, controller.ComputeOffBallTarget(evaluator, target, run), share);
-        controller.PullTowardMarking(ref target, GetMarkingWeight(me, kMostMarking, kMarkingExponent), -1);
+        controller.PullTowardMarking(ref target, GetMarkingWeight(me, kMaxMarking, kMarkingExponent), -1);
         positioning.SoftClampToLine(ref target);
         RunTo(target, out direction, out speed);
     }

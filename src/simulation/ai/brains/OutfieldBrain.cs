@@ -10,7 +10,7 @@ public abstract class OutfieldBrain(AiPlayerController controller, string brainN
     const long kFarFromBall = 200000;
 
     /// <summary>Weight of his own position: 0 near the ball, 1 far from it.</summary>
-    protected SFix GetFarShare(FixVector3 position) => SFixMath.InverseLerpLong(
+    protected SFix GetOwnPositionWeight(FixVector3 position) => SFixMath.InverseLerpLong(
         FixVector3.Distance(position, match.GetPossessionPlayer()!.GetPosition()), kNearBall, kFarFromBall);
 
     protected static bool PlaysOwnRole(MatchPlayer me) => me.GetFormationEntry().role == me.GetAssignedFormationEntry().role;
@@ -26,10 +26,10 @@ public abstract class OutfieldBrain(AiPlayerController controller, string brainN
     }
 
     /// <summary>He marks more closely when his team has little control of the ball, and in deeper positions.</summary>
-    protected SFix GetMarkingWeight(MatchPlayer me, SFix most, SFix exponent)
+    protected SFix GetMarkingWeight(MatchPlayer me, SFix maxWeight, SFix exponent)
     {
         SFix attack = DribbleEvaluator.GetRoleAttackWeight(me.GetAssignedFormationEntry().role);
-        return SFix.Pow(SFix.Clamp(most - attack - controller.GetControlFactor(), SFix.kZero, SFix.kOne), exponent);
+        return SFix.Pow(SFix.Clamp(maxWeight - attack - controller.GetControlFactor(), SFix.kZero, SFix.kOne), exponent);
     }
 
     /// <summary>Targets outside the pitch are moved inside, far enough for a sprinting player to stop before the line.</summary>
@@ -38,10 +38,10 @@ public abstract class OutfieldBrain(AiPlayerController controller, string brainN
         const long stop = 10000;
         GameDefines pitch = match.Defines;
         long x = pitch.pitchHalfWL - stop, y = pitch.pitchHalfHL - stop;
-        FixVector3 place = new(SFixMath.ClampLong(target.x, -x, x), SFixMath.ClampLong(target.y, -y, y), target.z);
-        FixVector3 way = controller.GetWayTo(place, out long distance);
+        FixVector3 clampedTarget = new(SFixMath.ClampLong(target.x, -x, x), SFixMath.ClampLong(target.y, -y, y), target.z);
+        FixVector3 way = controller.GetRunVector(clampedTarget, out long distance);
         direction = way.NormalizedOr(player.GetFacing());
-        long wanted = controller.ChooseRunSpeed(GameplayTuning.GetRunSpeed(distance));
-        speed = controller.KeepPace(AnimationLibrary.ClampSpeed(wanted));
+        long desiredSpeed = controller.ChooseRunSpeed(GameplayTuning.GetRunSpeed(distance));
+        speed = controller.KeepGait(AnimationLibrary.ClampSpeed(desiredSpeed));
     }
 }

@@ -3,7 +3,7 @@ namespace Simulation;
 // Commands to take the ball on the run or to trap it. Not given when they make no sense in the current situation.
 public partial class PlayerController
 {
-    const long kTameBall = 150000;
+    const long kControllableSpeed = 150000;
 
     static readonly SFix kSmallTurn = SFix.kPi / 8;
     static readonly SFix kLargeTurn = SFix.kPi * 7 / 10;
@@ -38,7 +38,7 @@ public partial class PlayerController
         if (!me.Reach.CanPlayBall && !me.Reach.IsReachTooSlow(true))
         {
             FixVector3 ball = match.GetBall().GetMovementL();
-            if (Math.Abs(ball.z) > kTameBall || (ball.FlattenZ() - me.GetVelocity()).Magnitude() > kTameBall) return;
+            if (Math.Abs(ball.z) > kControllableSpeed || (ball.FlattenZ() - me.GetVelocity()).Magnitude() > kControllableSpeed) return;
         }
         if (match.GetPossessionPlayer() != me
             && (me.GetTeam().GetControlledPlayer() != me || GetChallengeFactor() < SFix.kOneFourth))

@@ -7,7 +7,7 @@ public partial class PlayerController
     public virtual void TryInterfere(PlayerCommandList commands, bool forced)
     {
         if (IsBallOutOfReach() || match.GetHolder() != null || ownSideInControl) return;
-        if (!forced && GetChallengeFactor() < SFix.kDotFour || IsBallLeaving()) return;
+        if (!forced && GetChallengeFactor() < SFix.kDotFour || IsOpponentKicking()) return;
         PlayerCommand command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Interfere;
         command.hasDesiredDirection = true;
@@ -18,7 +18,7 @@ public partial class PlayerController
     }
 
     /// <summary>Whether an opponent is already swinging his leg: the ball will be gone before anybody else gets to it.</summary>
-    bool IsBallLeaving()
+    bool IsOpponentKicking()
     {
         foreach (var opponent in GetOpponentTeam().GetPlayers())
             if (opponent.IsOnPitch() && opponent.GetPlaybackActionKind().IsKick() && opponent.IsPlannedTouchAhead()) return true;
@@ -48,11 +48,11 @@ public partial class PlayerController
         if (!forced && (GetChallengeFactor() < SFix.kDotSeven || !IsOpponentWinningBall())) return;
 
         MatchPlayer me = Me;
-        FixVector3 ball = DribbleEvaluator.ForeseeDribble(me, match.Memory.GetEvaluatorAtTime(20), 200);
+        FixVector3 ball = DribbleEvaluator.PredictDribble(me, match.Memory.GetEvaluatorAtTime(20), 200);
         FixVector3 ahead = me.GetPosition() + me.GetVelocity() / 5;
         long distance = (ahead - ball).Magnitude();
         if (!RollSlideAttempt(distance) && (distance is < 6001 or > 17998 || !forced && !IsOpponentShooting())) return;
-        if (!forced && (!me.GetTeam().MaySlide() || IsBallLeaving() && !IsOpponentShooting())) return;
+        if (!forced && (!me.GetTeam().CanSlide() || IsOpponentKicking() && !IsOpponentShooting())) return;
         // In his own penalty area he stays on his feet, unless he can block a shot.
         if (!forced && match.Defines.IsInBox(ball, ownTeam.GetDefendedSide()) && !IsOpponentShooting()) return;
 

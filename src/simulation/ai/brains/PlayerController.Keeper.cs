@@ -3,12 +3,12 @@ namespace Simulation;
 // The goalkeeper's saves and how well they succeed.
 public partial class PlayerController
 {
-    static readonly SFix kBaseChance = new(35, 100);
+    static readonly SFix kBaseSaveChance = new(35, 100);
 
     protected virtual void IssueDeflect(PlayerCommandList commands, bool hold)
     {
         FixVector3 ball = match.GetBall().PredictL(400);
-        if (FixVector3.Distance(ball, Me.GetPosition()) > 200000 || IsTeamMateInPossession() || match.GetHolder() != null
+        if (FixVector3.Distance(ball, Me.GetPosition()) > 200000 || IsTeammateInPossession() || match.GetHolder() != null
             || IsBallOutsideOwnBoxAhead())
             return;
 
@@ -17,11 +17,11 @@ public partial class PlayerController
         command.buffState = Me.Skills.FindActiveBuffForCommand(TechniqueActionKind.Deflect);
         command.hasDesiredDirection = false;
         command.hasDesiredLookAt = false;
-        command.touchOutcome = match.ShotsGoIn ? BallTouchOutcome.Miss : hold ? BallTouchOutcome.HoldBall : RateDeflectTouch();
+        command.touchOutcome = match.ShotsAlwaysScore ? BallTouchOutcome.Miss : hold ? BallTouchOutcome.HoldBall : RateDeflectTouch();
         command.isFree = false;
     }
 
-    bool IsTeamMateInPossession()
+    bool IsTeammateInPossession()
     {
         int side = ownTeam.GetIndex();
         return match.GetPossessionTeamIndex() == side && match.GetPossessionTeamLeadPlayer() != owner
@@ -55,19 +55,19 @@ public partial class PlayerController
 
         // A ball at rest leaves him all the time he needs.
         SFix flight = speed == SFix.kZero ? SFix.kOne : SFixMath.InverseLerp(distance / speed, SFix.kOneFourth, SFix.kOne);
-        SFix ready = SFix.kDotNine * flight + SFix.kDotOne * me.GetStat(PlayerProperty.PhyReaction, staminaOffset);
-        SFix place = SFix.Clamp(SFix.kOne - SFixMath.InverseLerpLong(offPath, 0, 35000), SFix.kDotThree, SFix.kOne);
-        SFix chance = kBaseChance + ready * place;
-        staminaOffset *= SFix.kDotNine - SFixMath.InverseLerp(ready * place, SFix.kDotThree, SFix.kDotEight) * SFix.kDotThree;
-        SFix left = me.Stamina.GetFatigueFactorInv() + staminaOffset;
-        chance += SFix.Max(SFix.kZero, left / me.Stamina.GetFatigueFactorInvMax()) - SFix.kDotFour;
+        SFix readiness = SFix.kDotNine * flight + SFix.kDotOne * me.GetStat(PlayerProperty.PhyReaction, staminaOffset);
+        SFix positioning = SFix.Clamp(SFix.kOne - SFixMath.InverseLerpLong(offPath, 0, 35000), SFix.kDotThree, SFix.kOne);
+        SFix chance = kBaseSaveChance + readiness * positioning;
+        staminaOffset *= SFix.kDotNine - SFixMath.InverseLerp(readiness * positioning, SFix.kDotThree, SFix.kDotEight) * SFix.kDotThree;
+        SFix stamina = me.Stamina.GetFatigueFactorInv() + staminaOffset;
+        chance += SFix.Max(SFix.kZero, stamina / me.Stamina.GetFatigueFactorInvMax()) - SFix.kDotFour;
         if (chance < SFix.kHalf) return BallTouchOutcome.Miss;
 
         SFix contest = me.GetStat(PlayerProperty.KeeperCatch, staminaOffset) - shooter.GetStat(PlayerProperty.PhyShotPower);
         SFix strength = SFix.Pow(SFix.Abs(contest), SFix.kDotSix) * SFix.Sign(contest);
         SFix bonus = contest < SFix.kZero
-            ? strength * SFix.kDotSix * (SFix.kOne - SFix.Clamp(ready, SFix.kZero, SFix.kOne))
-            : strength * SFix.kDotFour * ready;
+            ? strength * SFix.kDotSix * (SFix.kOne - SFix.Clamp(readiness, SFix.kZero, SFix.kOne))
+            : strength * SFix.kDotFour * readiness;
         chance *= SFix.kOne + SFix.Clamp(bonus, -SFix.kDotThree, SFix.kDotTwo);
         return chance < SFix.kDotFour ? BallTouchOutcome.BadTouch
             : chance < SFix.kDotSix ? BallTouchOutcome.Touch

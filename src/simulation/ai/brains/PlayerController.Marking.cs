@@ -7,7 +7,7 @@ public partial class PlayerController
     /// ball.</summary>
     const long kMarginOnBall = 240000;
     const long kMarginOffBall = 80000;
-    const long kLeastDistance = 4000;
+    const long kMinReach = 4000;
     const long kMarkingSlack = 40000;
 
     /// <summary>Returns false if the player has left the pitch.</summary>
@@ -37,7 +37,7 @@ public partial class PlayerController
         int side = team.GetDefendedSide();
         FixVector3 ahead = position + velocity / 2;
         long margin = opponent == match.GetPossessionPlayer() ? kMarginOnBall : kMarginOffBall;
-        long reach = SFixMath.ClampLong((goal - ahead).Magnitude() - margin, kLeastDistance, match.Defines.pitchHalfWL);
+        long reach = SFixMath.ClampLong((goal - ahead).Magnitude() - margin, kMinReach, match.Defines.pitchHalfWL);
         FixVector3 mark = ahead + (goal - ahead).NormalizedOr(default) * reach / 10000;
 
         long line = team.GetPositioning().GetDefensiveLineX();
@@ -57,17 +57,17 @@ public partial class PlayerController
             }
         }
 
-        FixVector3 wanted = target;
+        FixVector3 markingTarget = target;
         long distance = (mark - target).Magnitude();
         long excess = kMarkingSlack - reach + distance;
-        if (excess >= 1) wanted = target + (mark - target).NormalizedOr(default) * Math.Min(excess, distance) / 10000;
+        if (excess >= 1) markingTarget = target + (mark - target).NormalizedOr(default) * Math.Min(excess, distance) / 10000;
 
         FixVector3 own = me.GetPosition() + me.GetVelocity() * 14 / 100;
         long lag = (mark - own).Magnitude() - reach;
-        if (lag >= 1) wanted += (goal - wanted).NormalizedOr(default) * lag / 10000 * 7 / 10;
+        if (lag >= 1) markingTarget += (goal - markingTarget).NormalizedOr(default) * lag / 10000 * 7 / 10;
 
         if (!team.IsUserTeam()) weight *= GameplayTuning.BiasedUnitFactor(me.GetFatigueScaledAiLevel());
-        target = target * (SFix.kOne - weight) + wanted * weight;
+        target = target * (SFix.kOne - weight) + markingTarget * weight;
     }
 
     /// <summary>A position just goal-side of an opponent. If the opponent has left the pitch, the player's own

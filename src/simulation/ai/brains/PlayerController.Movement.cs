@@ -6,9 +6,9 @@ public partial class PlayerController
     /// <summary>Lies far enough in the past at any time of the match.</summary>
     const ulong NoTakeOver = unchecked((ulong)-1000);
     /// <summary>How far ahead of the ball's current position players look, in ms.</summary>
-    protected const uint kPerceivedMs = 40;
+    protected const uint kLookAheadMs = 40;
     /// <summary>For how long a player keeps running towards the ball after he has taken it.</summary>
-    const int kRecentTakeMs = 2000;
+    const int kRecentTouchMs = 2000;
     const long kAirborne = 9999;
 
     static readonly SFix kClosenessExponent = new(12, 10);
@@ -33,7 +33,7 @@ public partial class PlayerController
         return SFix.kOne - SFix.Clamp(elapsed / SFix.FromInt(takeOverFadeMs), SFix.kZero, SFix.kOne);
     }
 
-    bool TookBallRecently() => Me.GetTimerRemainingFraction(kRecentTakeMs) > SFix.kDot01;
+    bool TookBallRecently() => Me.GetTimerRemainingFraction(kRecentTouchMs) > SFix.kDot01;
 
     bool IsAheadForBall() => ownTeam.GetControlledPlayer() == owner
         && ((TookBallRecently() || !opponentCanPlayBall) && reachAdvantage > SFix.kHalf
@@ -56,7 +56,7 @@ public partial class PlayerController
         long pace = (long)(SFix.Min(speed, me.GetMoveStateVelocity()) * 10000);
         SFix turn = SFix.kOne - SFixMath.InverseLerpLong(pace, 17999, 80000) * 3 / 10;
         FixVector3 position = me.GetPosition();
-        FixVector3 ball = evaluator.GetPredictedPosition(kPerceivedMs, me).FlattenZ() + me.GetFacing() / 2;
+        FixVector3 ball = evaluator.GetPredictedPosition(kLookAheadMs, me).FlattenZ() + me.GetFacing() / 2;
         SFix angle = (ball - position).NormalizedOr(direction).AngleTo(direction);
 
         RunAssist assist = new() { look = direction.RotateXY(angle * turn), direction = direction, speed = speed };
@@ -71,7 +71,7 @@ public partial class PlayerController
         command.isFree = false;
     }
 
-    void PlanMovementAssist(ref RunAssist assist, FixVector3 wanted, bool autoChase, bool urgent)
+    void PlanMovementAssist(ref RunAssist assist, FixVector3 desired, bool autoChase, bool urgent)
     {
         MatchPlayer me = Me;
         me.Reach.SetCountdownMs(0);
@@ -79,17 +79,17 @@ public partial class PlayerController
 
         MatchTeam team = me.GetTeam();
         // 1 when he wants to run straight back to his own goal.
-        SFix retreat = SFixMath.InverseLerpLong(FixVector3.Dot(wanted, team.GetOwnGoalDirection()), -10000, 10000);
-        bool sent = team.GetSameGroupPartner() == me;
+        SFix retreat = SFixMath.InverseLerpLong(FixVector3.Dot(desired, team.GetOwnGoalDirection()), -10000, 10000);
+        bool isReceiver = team.GetSameGroupPartner() == me;
         bool onBall = match.GetPossessionPlayer() == me;
-        if (!autoChase && !onBall && !sent && !IsAheadForBall()) PlanPress(ref assist, wanted, retreat);
+        if (!autoChase && !onBall && !isReceiver && !IsAheadForBall()) PlanPress(ref assist, desired, retreat);
         else if (winsBall) PlanChase(ref assist);
-        else PlanInterception(ref assist, wanted, retreat, autoChase, urgent, sent, onBall);
+        else PlanInterception(ref assist, desired, retreat, autoChase, urgent, isReceiver, onBall);
     }
 
     /// <summary>Closes down the opponent who gets to the ball first. Only assists users who have just taken over the
     /// player.</summary>
-    void PlanPress(ref RunAssist assist, FixVector3 wanted, SFix retreat)
+    void PlanPress(ref RunAssist assist, FixVector3 desired, SFix retreat)
     {
         MatchPlayer me = Me;
         MatchTeam team = me.GetTeam();
@@ -112,12 +112,12 @@ public partial class PlayerController
         FixVector3 toCover = cover - position;
         long topSpeed = me.GetTopSpeedL();
         long coverSpeed = GameplayTuning.GetRunSpeed(toCover.Magnitude(), topSpeed);
-        assist.direction = (opponent.GetVelocity().NormalizedOr(wanted) * close + toCover.NormalizedOr(wanted) * open)
-            .NormalizedOr(wanted);
+        assist.direction = (opponent.GetVelocity().NormalizedOr(desired) * close + toCover.NormalizedOr(desired) * open)
+            .NormalizedOr(desired);
         SFix speed = opponent.GetMoveStateVelocity() * 10000 * close + SFix.FromInt(coverSpeed) * open;
         assist.speed = ToSpeed(SFixMath.ClampLong((long)speed, 0, topSpeed));
 
-        FixVector3 toBall = (match.GetBall().PredictL((int)kPerceivedMs).FlattenZ() - position).NormalizedOr(default);
+        FixVector3 toBall = (match.GetBall().PredictL((int)kLookAheadMs).FlattenZ() - position).NormalizedOr(default);
         assist.look = (toBall * close + toBall * open).NormalizedOr(default);
     }
 
@@ -135,21 +135,21 @@ public partial class PlayerController
         assist.weight = SFix.kOne;
     }
 
-    void PlanInterception(ref RunAssist assist, FixVector3 wanted, SFix retreat, bool autoChase, bool urgent,
-        bool sent, bool onBall)
+    void PlanInterception(ref RunAssist assist, FixVector3 desired, SFix retreat, bool autoChase, bool urgent,
+        bool isReceiver, bool onBall)
     {
         MatchPlayer me = Me;
-        SFix urgency = autoChase || urgent || reachAdvantage < reachAdvantageMargin ? SFix.kOne : SFix.kZero;
-        uint time = DribbleEvaluator.PlanBallInterception(match, sent ? match.Memory.GetEvaluatorAtTime(0) : evaluator, me,
-            wanted, moveSpeed, out assist.direction, out assist.speed, out FixVector3 target, urgency);
+        SFix urgency = autoChase || urgent || reachAdvantage < kComfortableAdvantage ? SFix.kOne : SFix.kZero;
+        uint time = DribbleEvaluator.PlanBallInterception(match, isReceiver ? match.Memory.GetEvaluatorAtTime(0) : evaluator, me,
+            desired, moveSpeed, out assist.direction, out assist.speed, out FixVector3 target, urgency);
         FollowPlan(ref assist, time, target);
-        if (evaluator.GetPredictedPosition(0, null).z > kAirborne || onBall || autoChase || sent) return;
+        if (evaluator.GetPredictedPosition(0, null).z > kAirborne || onBall || autoChase || isReceiver) return;
 
         // How well the desired direction agrees with the plan: from 0.5 (opposite) to 1 (the same).
-        SFix off = SFix.Clamp(SFix.Abs(assist.direction.AngleTo(wanted)) / SFix.kPi, SFix.kZero, SFix.kOne);
+        SFix off = SFix.Clamp(SFix.Abs(assist.direction.AngleTo(desired)) / SFix.kPi, SFix.kZero, SFix.kOne);
         SFix agreement = (SFix.kOne - off) / 2 + SFix.kHalf;
         assist.weight = SFix.kZero;
-        SFix recent = me.GetTimerRemainingFraction(kRecentTakeMs);
+        SFix recent = me.GetTimerRemainingFraction(kRecentTouchMs);
         if (recent > SFix.kDot01 && me.Reach.GetReachTime() <= 1699)
             assist.weight = SFix.Pow(recent, SFix.kDotFour) * SFix.Pow(agreement, SFix.kHalf);
 

@@ -29,9 +29,9 @@ public partial class PlayerController
         if (rawControlRatio < kBallAlmostLost)
         {
             FixVector3 ball = match.GetBall().PredictL(300).FlattenZ();
-            SFix far = SFixMath.InverseLerpLong(FixVector3.Distance(ball, me.GetPosition()), 30000, 200000);
-            far *= far;
-            controlFactor = controlFactor * far + rawControlRatio * (SFix.kOne - far);
+            SFix distanceShare = SFixMath.InverseLerpLong(FixVector3.Distance(ball, me.GetPosition()), 30000, 200000);
+            distanceShare *= distanceShare;
+            controlFactor = controlFactor * distanceShare + rawControlRatio * (SFix.kOne - distanceShare);
         }
         winsBall = canPlayBall && reachAdvantage >= SFix.kOne;
     }
@@ -48,17 +48,17 @@ public partial class PlayerController
 
     /// <summary>Whether a user's command has begun, was cancelled or has expired.</summary>
     protected bool IsCommandOver(UserCommandMode mode, ButtonFunction button, int releasedMs, InputController input,
-        ulong orderTime = 0, bool isLetGo = false)
+        ulong orderTime = 0, bool isCancelled = false)
     {
-        const int defencePatience = 1000, ballPatience = 2000;
-        const uint outrun = 700;
+        const int defenceTimeoutMs = 1000, ballTimeoutMs = 2000;
+        const uint ballLostMs = 700;
         MatchPlayer me = Me;
         var action = me.GetCurrentActionType();
         // An action that he began before the command was given does not carry it out.
-        bool isAnswer = me.GetPlayback().startClock >= orderTime;
-        bool hasBegun = isAnswer && !me.IsPlannedTouchAhead();
+        bool startedAfterCommand = me.GetPlayback().startClock >= orderTime;
+        bool hasBegun = startedAfterCommand && !me.IsPlannedTouchAhead();
         if (mode == UserCommandMode.Defence)
-            return hasBegun && action is PlayerActionType.Sliding or PlayerActionType.Interfere || releasedMs > defencePatience;
+            return hasBegun && action is PlayerActionType.Sliding or PlayerActionType.Interfere || releasedMs > defenceTimeoutMs;
         if (mode != UserCommandMode.Ball) return false;
         if (hasBegun && action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass
                 or PlayerActionType.CrossPass or PlayerActionType.Shot or PlayerActionType.Dash)
@@ -67,7 +67,7 @@ public partial class PlayerController
         if (button is e_ButtonFunction_Shot or e_ButtonFunction_HighPass && input.GetButton(e_ButtonFunction_ShortPass))
             return true;
         return me.Skills.GetTimedMoveCommand() != SpecialMoveCommand.PowerShot
-            && (releasedMs > ballPatience || me.Reach.GetPreviousReachTime() + outrun < me.Reach.GetReachTime()
-                || isAnswer && action == PlayerActionType.Interfere || isLetGo);
+            && (releasedMs > ballTimeoutMs || me.Reach.GetPreviousReachTime() + ballLostMs < me.Reach.GetReachTime()
+                || startedAfterCommand && action == PlayerActionType.Interfere || isCancelled);
     }
 }

@@ -5,7 +5,7 @@ namespace Simulation;
 public partial class PlayerController : PlayerControllerBase
 {
     /// <summary>From this `reachAdvantage` on, the player need not hurry to the ball.</summary>
-    static readonly SFix reachAdvantageMargin = new(11, 10);
+    static readonly SFix kComfortableAdvantage = new(11, 10);
 
     /// <summary>Desired running direction, and speed in m/s.</summary>
     protected FixVector3 moveDirection;
@@ -89,8 +89,8 @@ public partial class PlayerController : PlayerControllerBase
     public override void ProcessInput()
     {
         bool onBall = match.GetPossessionTeamLeadPlayer() == owner && owner!.GetTouchKind() != BallTouchKind.Accidental;
-        bool sent = !onBall && ownTeam.GetSameGroupPartner() == owner;
-        evaluator = match.Memory.GetEvaluatorAtTime(onBall || sent ? 0 : GetReactionDelay());
+        bool isReceiver = !onBall && ownTeam.GetSameGroupPartner() == owner;
+        evaluator = match.Memory.GetEvaluatorAtTime(onBall || isReceiver ? 0 : GetReactionDelay());
     }
 
     public override void Release()

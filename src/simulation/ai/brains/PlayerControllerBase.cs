@@ -61,21 +61,21 @@ public abstract class PlayerControllerBase : Undoable
     public virtual int GetReactionDelay()
     {
         var player = (MatchPlayer)owner!;
-        int practice, slowest;
+        int skillBonus, maxReaction;
         if (player.IsGoalkeeper())
         {
             SFix saving = player.GetStat(PlayerProperty.KeeperSave) * 100;
-            practice = SFixMath.ClampInt((int)((saving - 80) / 5) * 5, 0, 30);
-            slowest = 300;
+            skillBonus = SFixMath.ClampInt((int)((saving - 80) / 5) * 5, 0, 30);
+            maxReaction = 300;
         }
         else
         {
             int marking = (int)(player.GetStat(PlayerProperty.TechMarking) * 100) - 30;
             int agility = (int)(player.GetStat(PlayerProperty.PhyAgility) * 20);
-            practice = SFixMath.ClampInt(agility + marking / 10 * (marking / 5), 0, 120);
-            slowest = 400;
+            skillBonus = SFixMath.ClampInt(agility + marking / 10 * (marking / 5), 0, 120);
+            maxReaction = 400;
         }
-        int reaction = (int)SFix.Round(slowest - player.GetStat(PlayerProperty.PhyReaction) * 100 * 2);
-        return Math.Max(reaction - practice, 0);
+        int reaction = (int)SFix.Round(maxReaction - player.GetStat(PlayerProperty.PhyReaction) * 100 * 2);
+        return Math.Max(reaction - skillBonus, 0);
     }
 }

@@ -9,7 +9,7 @@ public sealed partial class HumanPlayerController
 
     void IssueBallCommand(PlayerCommandList commands)
     {
-        if (WaitsForButton()) return;
+        if (IsCharging()) return;
         SFix charge = GetChargeFraction();
         commandIssued = true;
         var command = BuildKick(commands, charge);
@@ -20,30 +20,30 @@ public sealed partial class HumanPlayerController
 
     /// <summary>Whether the kick is still being charged. It is released with the button, by a skill, or when it is fully
     /// charged.</summary>
-    bool WaitsForButton()
+    bool IsCharging()
     {
-        if (!IsDown(userCommandButton) || TimedMove != SpecialMoveCommand.None) return false;
+        if (!IsDown(userCommandButton) || SpecialKick != SpecialMoveCommand.None) return false;
         // Once released, a kick is final, even if the button goes down again. The referee also presses it when a taker waits for
         // too long.
-        bool isHeldSinceThePress = userCommandReleaseMs == 0;
-        if (!isHeldSinceThePress && !match.IsPlayStopped()) return false;
+        bool isStillHeld = userCommandReleaseMs == 0;
+        if (!isStillHeld && !match.IsPlayStopped()) return false;
         if (userCommandButton != e_ButtonFunction_ShortPass) return chargeMs <= kHoldLimitMs;
         // At corners, short passes keep charging unless they have become a cross.
         return !(crossIntent == 1 && chargeMs > kCrossHoldLimitMs || !highPassAllowed && chargeMs > kHoldLimitMs
-            || !IsStoppedFor(SetPieceType.Corner) && chargeMs > kCornerHoldLimitMs);
+            || !IsStoppedFor(SetPieceType.Corner) && chargeMs > kShortPassHoldLimitMs);
     }
 
     /// <summary>The charge as a fraction. Corners charge more slowly and stay below two thirds.</summary>
     SFix GetChargeFraction()
     {
-        const int dead = 60, corner = 1540, play = 740;
+        const int deadTime = 60, corner = 1540, play = 740;
         long step = SFix.kOneRaw / (IsStoppedFor(SetPieceType.Corner) ? corner : play);
-        return SFix.FromRaw(SFixMath.ClampLong((chargeMs - dead) * step, 0, SFix.kOneRaw));
+        return SFix.FromRaw(SFixMath.ClampLong((chargeMs - deadTime) * step, 0, SFix.kOneRaw));
     }
 
     PlayerCommand? BuildKick(PlayerCommandList commands, SFix charge)
     {
-        var special = TimedMove;
+        var special = SpecialKick;
         bool swipedUp = userSwipeDirection == SwipeDirection.Up;
         if (IsStoppedFor(SetPieceType.KickOff) && IsTaker) return BuildKickOffPass(commands, charge);
         // In a shoot-out there is nobody to pass to, so every kick button takes the penalty.
@@ -65,7 +65,7 @@ public sealed partial class HumanPlayerController
     /// <summary>A skill may determine the power of a kick, but only of the kick for which it was activated.</summary>
     SFix GetCharge(SFix charge)
     {
-        bool isOther = TimedMove == SpecialMoveCommand.None && Me.Skills.GetTimedMoveCommand() != SpecialMoveCommand.None;
+        bool isOther = SpecialKick == SpecialMoveCommand.None && Me.Skills.GetTimedMoveCommand() != SpecialMoveCommand.None;
         return Me.Skills.TimedEffectValue == 0 || isOther ? charge : (SFix)Me.Skills.TimedEffectValue / kHoldLimitMs;
     }
 
@@ -74,26 +74,26 @@ public sealed partial class HumanPlayerController
 
     // Assistance for passes: how far their direction and length are adjusted to the receiver.
 
-    static (SFix direction, SFix power) ShortPassHelp => (
+    static (SFix direction, SFix power) ShortPassAssist => (
         GetParam("gameplay_shortpass_autodirection", GameDefines.kDefaultShortPassAutoDirection),
         GetParam("gameplay_shortpass_autopower", GameDefines.kDefaultShortPassAutoPower));
 
-    static (SFix direction, SFix power) ThroughPassHelp => (
+    static (SFix direction, SFix power) ThroughPassAssist => (
         GetParam("gameplay_throughpass_autodirection", GameDefines.kDefaultThroughPassAutoDirection),
         GetParam("gameplay_throughpass_autopower", GameDefines.kDefaultThroughPassAutoPower));
 
-    static (SFix direction, SFix power) HighPassHelp => (
+    static (SFix direction, SFix power) HighPassAssist => (
         GetParam("gameplay_highpass_autodirection", GameDefines.kDefaultHighPassAutoDirection),
         GetParam("gameplay_highpass_autopower", GameDefines.kDefaultHighPassAutoPower));
 
-    static SFix GetParam(string name, SFix usual) => TacticParamSet.GetInstance().GetParamTable().GetFix(name, usual);
+    static SFix GetParam(string name, SFix defaultValue) => TacticParamSet.GetInstance().GetParamTable().GetFix(name, defaultValue);
 
     PlayerCommand BuildShortPass(PlayerCommandList commands, SFix charge)
     {
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.ShortPass;
         command.buffState = Me.Skills.FindActiveBuffForCommand(TechniqueActionKind.Pass);
-        AimPass(command, KickAim, GetPower(GetCharge(charge), 70, SFix.kDot01, SFix.kOne), ShortPassHelp, true);
+        AimPass(command, KickAim, GetPower(GetCharge(charge), 70, SFix.kDot01, SFix.kOne), ShortPassAssist, true);
         ShowPassRoute(PlayerActionType.ShortPass, command.kickMotion.receiver);
         return command;
     }
@@ -103,7 +103,7 @@ public sealed partial class HumanPlayerController
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.ShortPass;
         command.buffState = Me.Skills.FindActiveBuffForCommand(TechniqueActionKind.Pass);
-        AimPass(command, KickAim, GetPower(charge, 70, SFix.kDot01, SFix.kHalf), ShortPassHelp, false);
+        AimPass(command, KickAim, GetPower(charge, 70, SFix.kDot01, SFix.kHalf), ShortPassAssist, false);
         return command;
     }
 
@@ -111,7 +111,7 @@ public sealed partial class HumanPlayerController
     {
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.ChipPass;
-        AimPass(command, KickAim, GetPower(charge, 65, SFix.kDotOne, SFix.kDotSix), ThroughPassHelp, true);
+        AimPass(command, KickAim, GetPower(charge, 65, SFix.kDotOne, SFix.kDotSix), ThroughPassAssist, true);
         return command;
     }
 
@@ -121,7 +121,7 @@ public sealed partial class HumanPlayerController
         command.actionType = PlayerActionType.ThroughPass;
         command.specialMoves |= special;
         if (special != SpecialMoveCommand.None) passReceiver ??= Me.GetAiController()?.FindReceiver(special);
-        AimPass(command, KickAim, GetPower(GetCharge(charge), 65, SFix.kDotOne, SFix.kDotSix), ThroughPassHelp, true);
+        AimPass(command, KickAim, GetPower(GetCharge(charge), 65, SFix.kDotOne, SFix.kDotSix), ThroughPassAssist, true);
         return command;
     }
 
@@ -131,7 +131,7 @@ public sealed partial class HumanPlayerController
         var command = commands.AcquireCommand();
         command.actionType = isCross ? PlayerActionType.CrossPass : PlayerActionType.HighPass;
         command.specialMoves = special;
-        AimPass(command, KickAim, isCross ? GetCharge(charge) : GetHighPower(charge), HighPassHelp, true);
+        AimPass(command, KickAim, isCross ? GetCharge(charge) : GetHighPower(charge), HighPassAssist, true);
         // Unlike other crosses, corners are aimed at a player.
         bool isToSpot = isCross && !match.IsTaking(SetPieceType.Corner);
         ShowPassRoute(isToSpot ? PlayerActionType.CrossPass : PlayerActionType.HighPass, command.kickMotion.receiver);
@@ -141,14 +141,14 @@ public sealed partial class HumanPlayerController
     SFix GetHighPower(SFix charge) => GetPower(GetCharge(charge), 55, SFix.kDot01, SFix.kOne);
 
     /// <summary>How far from the ball a corner would land if the user released the button now, in metres.</summary>
-    public SFix GetCornerReach() => GetHighPower(GetChargeFraction()) * DribbleEvaluator.GetReach(PlayerActionType.HighPass);
+    public SFix GetCornerDistance() => GetHighPower(GetChargeFraction()) * DribbleEvaluator.GetFullPowerRange(PlayerActionType.HighPass);
 
-    void AimPass(PlayerCommand command, FixVector3 aim, SFix power, (SFix direction, SFix power) help, bool keepReceiver)
+    void AimPass(PlayerCommand command, FixVector3 aim, SFix power, (SFix direction, SFix power) assist, bool keepReceiver)
     {
         var kick = command.kickMotion;
         kick.aimDirection = aim;
         kick.power = power;
-        (kick.autoDirection, kick.autoPower) = help;
+        (kick.autoDirection, kick.autoPower) = assist;
         kick.requestedReceiver = keepReceiver ? passReceiver : null;
         DribbleEvaluator.EvaluatePassTarget(Me, command.specialMoves, command.actionType, kick,
             kick.requestedReceiver, false);

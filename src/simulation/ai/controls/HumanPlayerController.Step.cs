@@ -14,8 +14,8 @@ public sealed partial class HumanPlayerController
 
         // A kick is cancelled when an opponent has touched the ball, but not when he only comes close to it.
         bool isLost = !ownTeam.HasBallToPlay && match.GetPossessionTeamIndex() != ownTeam.GetIndex();
-        bool isLetGo = isLost && !IsDown(userCommandButton);
-        if (IsCommandOver(userCommandMode, userCommandButton, userCommandReleaseMs, inputController, commandTime, isLetGo))
+        bool isCancelled = isLost && !IsDown(userCommandButton);
+        if (IsCommandOver(userCommandMode, userCommandButton, userCommandReleaseMs, inputController, commandTime, isCancelled))
             CancelUserCommand();
         if (userCommandMode == UserCommandMode.Defence) IssueDefence(commands);
         else if (userCommandMode == UserCommandMode.Ball) IssueBallCommand(commands);
@@ -27,12 +27,12 @@ public sealed partial class HumanPlayerController
             return;
         }
 
-        var wanted = moveDirection;
+        var savedDirection = moveDirection;
         moveDirection = lastInputDirection;
         if (match.IsClockRunning()) IssueBallCarrying(commands);
         IssueMovement(commands);
         if (IsDown(e_ButtonFunction_Dribble) && IsDown(e_ButtonFunction_Sprint) && !winsBall) KeepOwnRun(commands);
-        moveDirection = wanted;
+        moveDirection = savedDirection;
     }
 
     bool WaitsForRestart()
@@ -44,7 +44,7 @@ public sealed partial class HumanPlayerController
 
     /// <summary>For how long he runs at the ball and waits until a slide can reach it. After that he slides anyway, as the user
     /// has asked him to.</summary>
-    const ulong slidePatience = 500;
+    const ulong slideTimeoutMs = 500;
 
     void IssueDefence(PlayerCommandList commands)
     {
@@ -53,7 +53,7 @@ public sealed partial class HumanPlayerController
             TrySlidingTackle(commands, false, special);
         else if (IsAboutToSlide)
             TrySlidingTackle(commands, false, SpecialMoveCommand.None);
-        else if (!IsDown(userCommandButton) && special == SpecialMoveCommand.None && !MayStillSlide)
+        else if (!IsDown(userCommandButton) && special == SpecialMoveCommand.None && !IsSlidePending)
             userCommandMode = UserCommandMode.None;
         else if (IsDown(e_ButtonFunction_TeamPressure))
             ownTeam.GetPositioning().AssignPresser();
@@ -61,8 +61,8 @@ public sealed partial class HumanPlayerController
 
     /// <summary>Whether a requested slide may still begin. The ball may seem to be his for a moment, while an opponent only
     /// pushes it ahead.</summary>
-    bool MayStillSlide =>
-        userCommandButton == e_ButtonFunction_Sliding && match.GetMatchTimeMs() < commandTime + slidePatience;
+    bool IsSlidePending =>
+        userCommandButton == e_ButtonFunction_Sliding && match.GetMatchTimeMs() < commandTime + slideTimeoutMs;
 
     public override void TrySlidingTackle(PlayerCommandList commands, bool forced, SpecialMoveCommand specialMoves)
     {
@@ -80,8 +80,8 @@ public sealed partial class HumanPlayerController
         {
             command.actionType = PlayerActionType.Sliding;
             command.mustMeetBall = specialMoves == SpecialMoveCommand.None
-                && match.GetMatchTimeMs() < commandTime + slidePatience;
-            var ball = DribbleEvaluator.ForeseeDribble(Me, evaluator!, ahead);
+                && match.GetMatchTimeMs() < commandTime + slideTimeoutMs;
+            var ball = DribbleEvaluator.PredictDribble(Me, evaluator!, ahead);
             command.desiredDirection = (ball - position).FlattenZ()
                 .NormalizedOr(new FixVector3(ownTeam.GetAttackDirection() * 10000, 0, 0));
             command.desiredVelocity = moveSpeed;
@@ -97,29 +97,29 @@ public sealed partial class HumanPlayerController
         bool knockOn = slow && IsDown(e_ButtonFunction_Sprint)
             || Me.Skills.GetTimedMoveCommand() == SpecialMoveCommand.KnockOn;
         var (direction, speed) = (moveDirection, moveSpeed);
-        moveDirection = BendAtFullRun(TurnFromOwnGoal(moveDirection));
+        moveDirection = LimitTurnAtFullSpeed(TurnFromOwnGoal(moveDirection));
         if (userCommandMode == UserCommandMode.Ball) PrepareForKick();
         // Only his first touch knocks the ball on. After that he runs after it.
         PlayBallControl(commands, slow, true, knockOn && match.GetPossessionTeamLeadPlayer() != owner);
         TryTrap(commands, slow, knockOn);
         (moveDirection, moveSpeed) = (direction, speed);
         // He does not poke at a ball that he dribbles or is about to kick.
-        bool isHis = match.GetPossessionTeamLeadPlayer() == owner || IsAboutToKick;
-        if (!isHis && ownTeam.GetSameGroupPartner() != owner) TryInterfere(commands, IsDown(e_ButtonFunction_Pressure));
+        bool isOwnBall = match.GetPossessionTeamLeadPlayer() == owner || IsAboutToKick;
+        if (!isOwnBall && ownTeam.GetSameGroupPartner() != owner) TryInterfere(commands, IsDown(e_ButtonFunction_Pressure));
     }
 
     /// <summary>In radians.</summary>
-    static readonly SFix kSharpest = SFix.kOneAndHalf;
+    static readonly SFix kMaxTurn = SFix.kOneAndHalf;
 
     /// <summary>At full speed he cannot turn on the spot with the ball. The first touch goes sideways, the next one
     /// back.</summary>
-    FixVector3 BendAtFullRun(FixVector3 direction)
+    FixVector3 LimitTurnAtFullSpeed(FixVector3 direction)
     {
         const long fullRun = 55000;
         if (Me.GetVelocity().Magnitude() < fullRun) return direction;
         FixVector3 heading = Me.GetFacing();
         SFix turn = heading.AngleTo(direction);
-        return SFix.Abs(turn) <= kSharpest ? direction : heading.RotateXY(kSharpest * SFixMath.Sign(turn));
+        return SFix.Abs(turn) <= kMaxTurn ? direction : heading.RotateXY(kMaxTurn * SFixMath.Sign(turn));
     }
 
     /// <summary>After a pass back to the goalkeeper, the user's stick still points at his own goal, but now steers the
@@ -151,11 +151,11 @@ public sealed partial class HumanPlayerController
         bool press = IsDown(e_ButtonFunction_Pressure) || IsAboutToSlide;
         bool heldByHands = match.GetHolder() != null;
         bool kicks = userCommandMode == UserCommandMode.Ball;
-        bool leftToHim = heldByHands || !kicks && (Me.Skills.GetTimedMoveCommand() & SpecialMoveCommand.Pressure) == 0
-            && !IsInCloseDuel() && !IsPlayedTo() && (!Me.HeldBySlot || toBall.Magnitude() >= closeToBall);
-        bool presses = leftToHim && press && !kicks && !heldByHands;
+        bool followsStick = heldByHands || !kicks && (Me.Skills.GetTimedMoveCommand() & SpecialMoveCommand.Pressure) == 0
+            && !IsCounterPressing() && !IsPassReceiver() && (!Me.IsUserControlled || toBall.Magnitude() >= closeToBall);
+        bool presses = followsStick && press && !kicks && !heldByHands;
 
-        bool chase = !leftToHim || presses;
+        bool chase = !followsStick || presses;
         // Near the ball he goes for it by himself, but never against the stick or into a goalkeeper's arms. He also fetches a
         // ball that he has lost and nobody else has taken.
         bool othersHaveIt = presses || match.GetPossessionPlayer() != owner;
@@ -168,7 +168,7 @@ public sealed partial class HumanPlayerController
 
     /// <summary>Whether a pass of his own team is meant for him. He goes to meet it, even if an opponent might get there
     /// first.</summary>
-    bool IsPlayedTo() => match.GetPossessionTeamIndex() == ownTeam.GetIndex() && match.GetPossessionTeamLeadPlayer() != owner
+    bool IsPassReceiver() => match.GetPossessionTeamIndex() == ownTeam.GetIndex() && match.GetPossessionTeamLeadPlayer() != owner
         && ownTeam.GetControlledPlayer() == owner;
 
     bool SteersAwayFrom(FixVector3 toBall)
@@ -178,11 +178,11 @@ public sealed partial class HumanPlayerController
     }
 
     /// <summary>Whether he lost the ball a moment ago and fights to win it back.</summary>
-    bool IsInCloseDuel()
+    bool IsCounterPressing()
     {
-        const int memory = 2000;
+        const int memoryMs = 2000;
         const long range = 50000;
-        return Me.GetTimerRemainingFraction(memory) > default(SFix) && match.GetControlSide() != ownTeam.GetIndex()
+        return Me.GetTimerRemainingFraction(memoryMs) > default(SFix) && match.GetControlSide() != ownTeam.GetIndex()
             && FixVector3.Distance(match.GetBall().PredictL(0), Me.GetPosition()) < range
             && ownTeam.GetSmoothedControlRatio() >= new SFix(11, 10);
     }

@@ -18,7 +18,7 @@ public sealed partial class HumanPlayerController : PlayerController
 {
     // Kicks are released automatically when the button is held for longer than this: in general, for short passes, and for short
     // passes that have become a cross.
-    const int kHoldLimitMs = 800, kCornerHoldLimitMs = 800, kCrossHoldLimitMs = 800;
+    const int kHoldLimitMs = 800, kShortPassHoldLimitMs = 800, kCrossHoldLimitMs = 800;
     const int kFullChargeMs = 1000;
     public const int kCornerHighPassMinChargeMs = 100;
 
@@ -58,10 +58,10 @@ public sealed partial class HumanPlayerController : PlayerController
     public int ChargeMs => chargeMs;
 
     bool IsDown(ButtonFunction button) => inputController.GetButton(button);
-    bool IsNew(ButtonFunction button) => inputController.IsNewlyPressed(button);
+    bool IsPressed(ButtonFunction button) => inputController.IsNewlyPressed(button);
     /// <summary>The special kick that a skill turns the user's current command into. Moves without a kick, like step-overs, do
     /// not count.</summary>
-    SpecialMoveCommand TimedMove =>
+    SpecialMoveCommand SpecialKick =>
         Me.Skills.GetTimedMoveCommand().ForKick(userCommandButton == e_ButtonFunction_Shot);
     bool IsStoppedFor(SetPieceType kind) => match.IsPlayStopped() && match.GetSetPieceType() == kind;
 
@@ -102,7 +102,7 @@ public sealed partial class HumanPlayerController : PlayerController
 
     /// <summary>Called when a button press has activated a skill. The same press must not also cause a pass, unless the skill
     /// turns that pass into another kick.</summary>
-    public void UseUpPress(ButtonFunction button)
+    public void ConsumePress(ButtonFunction button)
     {
         if (Me.Skills.GetTimedMoveCommand().ForKick(button == e_ButtonFunction_Shot) != SpecialMoveCommand.None) return;
         inputController.SetPreviousButton(button, true);
@@ -130,8 +130,8 @@ public sealed partial class HumanPlayerController : PlayerController
     {
         var heading = Me.GetFacing();
         stickIdle = !ReadAim(out direction);
-        speed = stickIdle ? 0 : GetWantedSpeed();
-        if (!stickIdle) StayBeforeBoards(ref direction, ref speed);
+        speed = stickIdle ? 0 : GetDesiredSpeed();
+        if (!stickIdle) StopAtBoards(ref direction, ref speed);
 
         // Right after a user has taken over the player, half of his previous movement carries on.
         SFix fade = GetTakeOverFade();
@@ -147,7 +147,7 @@ public sealed partial class HumanPlayerController : PlayerController
 
     /// <summary>Behind the lines there is room for a run-up or a slide, as far as the advertising boards. He can run along them
     /// but not through them.</summary>
-    void StayBeforeBoards(ref FixVector3 direction, ref long speed)
+    void StopAtBoards(ref FixVector3 direction, ref long speed)
     {
         const long behindGoal = 55000, besideLine = 25000;
         var position = Me.GetPosition();
@@ -173,7 +173,7 @@ public sealed partial class HumanPlayerController : PlayerController
         return isSteered;
     }
 
-    long GetWantedSpeed()
+    long GetDesiredSpeed()
     {
         if (IsDown(e_ButtonFunction_Sprint) && Me.Skills.IsInputReady(InputButton.DribbleSprint)
             || IsDown(e_ButtonFunction_Pressure) || IsAboutToSlide)
@@ -194,29 +194,29 @@ public sealed partial class HumanPlayerController : PlayerController
         inputDirection = lastInputDirection;
         UpdateBallSituation();
 
-        if (userCommandMode == UserCommandMode.Defence && (IsDown(e_ButtonFunction_ShortPass) || IsKickNew())) CancelUserCommand();
+        if (userCommandMode == UserCommandMode.Defence && (IsDown(e_ButtonFunction_ShortPass) || IsKickPressed())) CancelUserCommand();
         // A user who is pressing the opponent can slide without releasing the first button.
         if (userCommandMode == UserCommandMode.Defence && userCommandButton != e_ButtonFunction_Sliding
-            && IsNew(e_ButtonFunction_Sliding))
+            && IsPressed(e_ButtonFunction_Sliding))
             StartDefence(e_ButtonFunction_Sliding);
-        if (IsTakenBack()) CancelUserCommand();
+        if (IsKickReplaced()) CancelUserCommand();
         if (userCommandMode == UserCommandMode.None && (!match.IsPlayStopped() || IsTaker)) ChooseCommand();
         if (userCommandMode == UserCommandMode.Ball)
         {
             // Of two keys that mean a chip when pressed together, one always comes first.
             if (userCommandButton is e_ButtonFunction_LongPass or e_ButtonFunction_HighPass && !commandIssued
-                && IsNew(e_ButtonFunction_ChipPass))
+                && IsPressed(e_ButtonFunction_ChipPass))
                 userCommandButton = e_ButtonFunction_ChipPass;
             TrackCharge();
             if (ReadAim(out var aim)) kickAim = aim;
         }
-        if (IsNew(e_ButtonFunction_Switch) && canPlayBall)
+        if (IsPressed(e_ButtonFunction_Switch) && canPlayBall)
         {
             // One press sends one player forward. Without marking it as seen, each step of this input would send another one.
             ownTeam.GetPositioning().SetSpecialRolePlayer(null);
             inputController.SetPreviousButton(e_ButtonFunction_Switch, true);
         }
-        if (DebugInputLog && userCommandMode != UserCommandMode.Ball && IsNew(e_ButtonFunction_ShortPass))
+        if (DebugInputLog && userCommandMode != UserCommandMode.Ball && IsPressed(e_ButtonFunction_ShortPass))
             MatchDebugLog.LogError("press pass but not offense actionMode = " + (int)userCommandMode);
     }
 
@@ -224,21 +224,21 @@ public sealed partial class HumanPlayerController : PlayerController
     static bool DebugInputLog => false;
 
     /// <summary>Whether the user presses for another kick before the one that he has requested begins.</summary>
-    bool IsTakenBack()
+    bool IsKickReplaced()
     {
         if (userCommandMode != UserCommandMode.Ball || userCommandReleaseMs == 0 || match.IsPlayStopped()) return false;
-        return (IsNew(e_ButtonFunction_ShortPass) || IsKickNew())
+        return (IsPressed(e_ButtonFunction_ShortPass) || IsKickPressed())
             && !(Me.GetPlayback().startClock >= commandTime && Me.IsPlannedTouchAhead()
                 && Me.GetCurrentActionType().IsKick());
     }
 
     /// <summary>Keys only send these buttons while the team has the ball.</summary>
-    bool IsKickNew() => IsNew(e_ButtonFunction_LongPass) || IsNew(e_ButtonFunction_HighPass)
-        || IsNew(e_ButtonFunction_ChipPass) || IsNew(e_ButtonFunction_Shot);
+    bool IsKickPressed() => IsPressed(e_ButtonFunction_LongPass) || IsPressed(e_ButtonFunction_HighPass)
+        || IsPressed(e_ButtonFunction_ChipPass) || IsPressed(e_ButtonFunction_Shot);
 
     void ChooseCommand()
     {
-        if (IsNew(e_ButtonFunction_Skill)) ChooseSkillCommand();
+        if (IsPressed(e_ButtonFunction_Skill)) ChooseSkillCommand();
         else if (GetStance() < default(SFix)) ChooseDefence();
         else ChooseKick();
     }
@@ -275,9 +275,9 @@ public sealed partial class HumanPlayerController : PlayerController
     void ChooseDefence()
     {
         if (match.IsPlayStopped()) return;
-        if (IsNew(e_ButtonFunction_Pressure)) StartDefence(e_ButtonFunction_Pressure);
-        if (IsNew(e_ButtonFunction_Sliding) || IsNew(e_ButtonFunction_Tech3)) StartDefence(e_ButtonFunction_Sliding);
-        if (IsNew(e_ButtonFunction_TeamPressure)) StartDefence(e_ButtonFunction_TeamPressure);
+        if (IsPressed(e_ButtonFunction_Pressure)) StartDefence(e_ButtonFunction_Pressure);
+        if (IsPressed(e_ButtonFunction_Sliding) || IsPressed(e_ButtonFunction_Tech3)) StartDefence(e_ButtonFunction_Sliding);
+        if (IsPressed(e_ButtonFunction_TeamPressure)) StartDefence(e_ButtonFunction_TeamPressure);
     }
 
     void StartDefence(ButtonFunction button) => Begin(UserCommandMode.Defence, button);
@@ -287,19 +287,19 @@ public sealed partial class HumanPlayerController : PlayerController
     void ChooseKick()
     {
         // Restarts ignore locks set by skills: these run out by the clock of live play, which only starts with his kick.
-        bool stands = match.IsPlayStopped();
-        bool shortPassAllowed = highPassAllowed = stands || Me.Skills.IsInputReady(InputButton.Pass);
+        bool isRestart = match.IsPlayStopped();
+        bool shortPassAllowed = highPassAllowed = isRestart || Me.Skills.IsInputReady(InputButton.Pass);
         bool longPassAllowed = shortPassAllowed && (canPlayBall || match.GetMatchTimeMs() >= Me.ControlSwitchUntil);
-        bool shotAllowed = (stands || Me.Skills.IsInputReady(InputButton.Shot))
+        bool shotAllowed = (isRestart || Me.Skills.IsInputReady(InputButton.Shot))
             && !(IsStoppedFor(SetPieceType.ThrowIn) && IsTaker);
 
-        if (shortPassAllowed && (IsNew(e_ButtonFunction_ShortPass) || IsNew(e_ButtonFunction_Tech0)))
+        if (shortPassAllowed && (IsPressed(e_ButtonFunction_ShortPass) || IsPressed(e_ButtonFunction_Tech0)))
             StartKick(e_ButtonFunction_ShortPass);
-        if (longPassAllowed && (IsNew(e_ButtonFunction_LongPass) || IsNew(e_ButtonFunction_Tech2)))
+        if (longPassAllowed && (IsPressed(e_ButtonFunction_LongPass) || IsPressed(e_ButtonFunction_Tech2)))
             StartKick(e_ButtonFunction_LongPass);
-        if (shortPassAllowed && IsNew(e_ButtonFunction_HighPass)) StartKick(e_ButtonFunction_HighPass);
-        if (longPassAllowed && IsNew(e_ButtonFunction_ChipPass)) StartKick(e_ButtonFunction_ChipPass);
-        if (shotAllowed && (IsNew(e_ButtonFunction_Shot) || IsNew(e_ButtonFunction_Tech1))) StartKick(e_ButtonFunction_Shot);
+        if (shortPassAllowed && IsPressed(e_ButtonFunction_HighPass)) StartKick(e_ButtonFunction_HighPass);
+        if (longPassAllowed && IsPressed(e_ButtonFunction_ChipPass)) StartKick(e_ButtonFunction_ChipPass);
+        if (shotAllowed && (IsPressed(e_ButtonFunction_Shot) || IsPressed(e_ButtonFunction_Tech1))) StartKick(e_ButtonFunction_Shot);
     }
 
     void StartKick(ButtonFunction button)
@@ -328,10 +328,10 @@ public sealed partial class HumanPlayerController : PlayerController
         if (IsStoppedFor(SetPieceType.Corner)) return;
         if (IsDown(e_ButtonFunction_HighPass) || userSwipeDirection == SwipeDirection.Up && IsDown(e_ButtonFunction_ShortPass))
             crossIntent = match.Areas.GetPlayerAreaValue(Me, (int)PitchAreaGroup.CrossPass) ? 1 : 0;
-        if (crossIntent == 1) Me.AimAt(CrossSpot);
+        if (crossIntent == 1) Me.AimAt(CrossTarget);
     }
 
-    FixVector3 CrossSpot => DribbleEvaluator.GetCrossSpot(Me, Me.GetPosition(), GetCharge(GetChargeFraction()));
+    FixVector3 CrossTarget => DribbleEvaluator.GetCrossTarget(Me, Me.GetPosition(), GetCharge(GetChargeFraction()));
 
     // Signals that show passes and pressing. Only the local user sees them, but both machines of an online match keep track.
 
@@ -353,8 +353,8 @@ public sealed partial class HumanPlayerController : PlayerController
 
     void ShowRoute(PlayerActionType action, MatchPlayer target)
     {
-        var spot = action == PlayerActionType.CrossPass ? CrossSpot : default;
-        Tell(new MatchSignal(MatchSignalKind.PassRoute, ownTeam.GetIndex(), Me.GetPlayerIndex(), target.GetPlayerIndex(),
+        var spot = action == PlayerActionType.CrossPass ? CrossTarget : default;
+        SignalLocalUser(new MatchSignal(MatchSignalKind.PassRoute, ownTeam.GetIndex(), Me.GetPlayerIndex(), target.GetPlayerIndex(),
             (int)action, spot.x, spot.y));
     }
 
@@ -362,10 +362,10 @@ public sealed partial class HumanPlayerController : PlayerController
     {
         if (!passRouteShown && !pressRouteShown) return;
         passRouteShown = pressRouteShown = false;
-        Tell(new MatchSignal(MatchSignalKind.PassRouteHidden));
+        SignalLocalUser(new MatchSignal(MatchSignalKind.PassRouteHidden));
     }
 
-    void Tell(in MatchSignal signal)
+    void SignalLocalUser(in MatchSignal signal)
     {
         if (match.GetUserSide() == ownTeam.GetIndex()) match.View.Show(signal);
     }

@@ -38,10 +38,10 @@ public sealed partial class GameDefines
     static int GetFatigueDamageMinSpeed(Config.Table tables)
     {
         const string name = "FatigueDamageMinSpeed";
-        const int usual = 12;
+        const int defaultSpeed = 12;
         string? text = tables.GetCByVariable(name)?.Value;
         if (int.TryParse(text, NumberStyles.Integer, CultureInfo.InvariantCulture, out int speed)) return speed;
-        MatchDebugLog.LogError($"Table C: the constant \"{name}\" must be a whole number, not \"{text}\". Using {usual}.");
-        return usual;
+        MatchDebugLog.LogError($"Table C: the constant \"{name}\" must be a whole number, not \"{text}\". Using {defaultSpeed}.");
+        return defaultSpeed;
     }
 }

@@ -71,7 +71,7 @@ public static class MatchXmlDefinitions
                 case EventNodeKind.Condition:
                     var condition = ParseCondition(child)!;
                     (define.Conditions ??= []).Add(condition);
-                    TakeOver(condition, define, player, skillId);
+                    ApplyToEvent(condition, define, player, skillId);
                     break;
             }
         }
@@ -79,7 +79,7 @@ public static class MatchXmlDefinitions
     }
 
     /// <summary>Some conditions set properties of the event itself.</summary>
-    static void TakeOver(XmlDefinitionEntry condition, SkillDefine define, MatchPlayer? player, int skillId)
+    static void ApplyToEvent(XmlDefinitionEntry condition, SkillDefine define, MatchPlayer? player, int skillId)
     {
         int[]? values = condition.values;
         if (condition.conditionType == SkillConditionType.IsActive)

@@ -69,20 +69,20 @@ public sealed class PitchAreaManager
     /// the previous area, which usually still contains the point.</summary>
     public int GetAreaIdAt(FixVector3 point, int last = 0)
     {
-        FixVector2 place = new(Inside(point.x, defines.pitchHalfWL), Inside(point.y, defines.pitchHalfHL));
-        if (last > 0 && Holds(areas[last - 1], place)) return last;
+        FixVector2 clampedPoint = new(Inside(point.x, defines.pitchHalfWL), Inside(point.y, defines.pitchHalfHL));
+        if (last > 0 && Holds(areas[last - 1], clampedPoint)) return last;
         int half = areas.Length / 2;
         int first = point.x < 0 ? half : 0, end = point.x < 0 ? areas.Length : half;
         for (int i = first; i < end; i++)
-            if (Holds(areas[i], place)) return i + 1;
+            if (Holds(areas[i], clampedPoint)) return i + 1;
         MatchDebugLog.Log("{0} 找不到区域ID", point); // no such area
         return 0;
     }
 
-    static bool Holds(PitchArea area, FixVector2 place)
+    static bool Holds(PitchArea area, FixVector2 point)
     {
         long[] bounds = area.bounds!;
-        return bounds[0] <= place.x && place.x < bounds[2] && bounds[1] <= place.y && place.y < bounds[3];
+        return bounds[0] <= point.x && point.x < bounds[2] && bounds[1] <= point.y && point.y < bounds[3];
     }
 
     /// <summary>For debugging. Do not modify the area.</summary>

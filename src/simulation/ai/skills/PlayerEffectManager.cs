@@ -17,14 +17,14 @@ public enum EffectAction
 public sealed record EffectLook(HumanoidNode bodyPart = HumanoidNode.root, bool followFacing = true, FloatColor tint = default,
     int side = -1)
 {
-    public static readonly EffectLook Usual = new(), Wings = new(HumanoidNode.wings_root, false);
+    public static readonly EffectLook Default = new(), Wings = new(HumanoidNode.wings_root, false);
 }
 
 /// <summary>A request to show an effect.</summary>
 public sealed class EffectRequest : TimedRecord
 {
     public string effectName = "";
-    public EffectLook look = EffectLook.Usual;
+    public EffectLook look = EffectLook.Default;
     /// <summary>Whether replays show it, too.</summary>
     public bool requestFlag = true;
     /// <summary>The player who caused it, or -1.</summary>
@@ -34,7 +34,7 @@ public sealed class EffectRequest : TimedRecord
     {
         effectName = "";
         sourceId = -1;
-        look = EffectLook.Usual;
+        look = EffectLook.Default;
         requestFlag = true;
         base.Reset();
     }
@@ -46,11 +46,11 @@ public sealed class EffectRequest : TimedRecord
 public sealed class PlayerEffectManager(MatchPlayer player, MatchSimulation match) : PlayerEffectManagerBase(player, match)
 {
     const ulong kNever = ulong.MaxValue;
-    /// <summary>The closing phase of an effect starts `kEarlier` ms before its time is up, and takes `kFinish` ms.</summary>
-    const ulong kEarlier = 500, kFinish = 1000;
+    /// <summary>The closing phase of an effect starts `kEndLead` ms before its time is up, and takes `kEndDuration` ms.</summary>
+    const ulong kEndLead = 500, kEndDuration = 1000;
 
     /// <summary>The state of an effect, identified by its name, and when it changes next.</summary>
-    sealed class WornEffect : ResettableItem
+    sealed class ActiveEffect : ResettableItem
     {
         public string effectName = "";
         public bool shown;
@@ -66,7 +66,7 @@ public sealed class PlayerEffectManager(MatchPlayer player, MatchSimulation matc
     }
 
     readonly RecordList<EffectRequest> requests = new();
-    readonly RecordList<WornEffect> effects = new();
+    readonly RecordList<ActiveEffect> effects = new();
 
     /// <summary>`durationMs` 0: until it is stopped.</summary>
     public void AddEffect(string name, int durationMs, EffectLook? look = null) => RequestEffect(name, durationMs, look);
@@ -79,7 +79,7 @@ public sealed class PlayerEffectManager(MatchPlayer player, MatchSimulation matc
     public void AddSkillEffect(string name, int[] settings, int[]? options, MatchPlayer source, FloatColor tint = default)
     {
         int sideIndex = source.GetTeamIndex();
-        EffectLook look = sideIndex == player.GetTeamIndex() ? EffectLook.Usual : EffectLook.Usual with { side = sideIndex };
+        EffectLook look = sideIndex == player.GetTeamIndex() ? EffectLook.Default : EffectLook.Default with { side = sideIndex };
         if (tint.r + tint.g + tint.b > 0) look = look with { tint = new FloatColor(tint.r, tint.g, tint.b, 1) };
         if (options is [_, var part, ..])
             look = look with { bodyPart = (HumanoidNode)part, followFacing = options is not [_, _, 1, ..] };
@@ -96,7 +96,7 @@ public sealed class PlayerEffectManager(MatchPlayer player, MatchSimulation matc
         request.scaleValue = scaleValue;
         request.requestFlag = inReplays;
         request.sourceId = sourceId;
-        request.look = look ?? EffectLook.Usual;
+        request.look = look ?? EffectLook.Default;
         RegisterRequest(request, name);
     }
 
@@ -122,7 +122,7 @@ public sealed class PlayerEffectManager(MatchPlayer player, MatchSimulation matc
     {
         request.effectName = name;
         // Shortly after the start of a match, the difference would be negative.
-        request.stopTime = request.endTime > kEarlier ? request.endTime - kEarlier : 1;
+        request.stopTime = request.endTime > kEndLead ? request.endTime - kEndLead : 1;
 
         ulong now = GetMatchClock();
         var effect = Find(name);
@@ -136,7 +136,7 @@ public sealed class PlayerEffectManager(MatchPlayer player, MatchSimulation matc
         else effect.startDue = Math.Min(effect.startDue, now);
     }
 
-    WornEffect? Find(string name)
+    ActiveEffect? Find(string name)
     {
         for (int i = 0; i < effects.Count; i++)
             if (effects[i].effectName == name) return effects[i];
@@ -199,7 +199,7 @@ public sealed class PlayerEffectManager(MatchPlayer player, MatchSimulation matc
             requests.RemoveAt(i);
             if (FindLatest(name) != null || Find(name) is not { } effect) continue;
             effect.finishDue = Math.Min(effect.finishDue, now);
-            effect.deleteDue = Math.Min(effect.deleteDue, now + kFinish);
+            effect.deleteDue = Math.Min(effect.deleteDue, now + kEndDuration);
         }
     }
 
@@ -210,7 +210,7 @@ public sealed class PlayerEffectManager(MatchPlayer player, MatchSimulation matc
         return null;
     }
 
-    void Show(WornEffect effect, EffectAction action)
+    void Show(ActiveEffect effect, EffectAction action)
     {
         var request = FindLatest(effect.effectName);
         match.View.Show(

@@ -77,13 +77,13 @@ public sealed class PlayerSkillHub : MatchViewComponentBase
     public void Step()
     {
         Buffs.Step();
-        Dress();
+        AddFormationEffects();
         EffectManager.StepEffects();
         showEffect.Step();
         pitchEffect.Step();
     }
 
-    void Dress()
+    void AddFormationEffects()
     {
         if (formationFxApplied) return;
         formationFxApplied = true;

@@ -58,7 +58,7 @@ public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFi
         if (!IsRestart && !isBusy) base.OnOwnBehavior(arguments);
     }
 
-    protected override void UseUpPress() => player!.GetHumanController()?.UseUpPress(buttonFunction);
+    protected override void ConsumePress() => player!.GetHumanController()?.ConsumePress(buttonFunction);
 
     protected override bool IsButtonTriggered()
     {
@@ -101,7 +101,7 @@ public sealed class SkillComboTrigger : SkillButtonTrigger
     /// <summary>1: attacking, 2: defensive.</summary>
     public int SkillType { get; }
 
-    [Scratch] bool activates;
+    [Scratch] bool isActivating;
 
     public SkillComboTrigger(int skillId, MatchPlayer owner) : base(skillId, owner, EventFileKind.Skill)
     {
@@ -117,15 +117,15 @@ public sealed class SkillComboTrigger : SkillButtonTrigger
 
     protected override SwipeDirection Swipe => SwipeDirection.Up;
 
-    /// <summary>A button press counts as an action of the player even if the skill was not ready. `activates` keeps skills that
+    /// <summary>A button press counts as an action of the player even if the skill was not ready. `isActivating` keeps skills that
     /// react to his actions from triggering themselves.</summary>
     public override void OnActive()
     {
-        if (activates) return;
-        activates = true;
+        if (isActivating) return;
+        isActivating = true;
         base.OnActive();
         match.Events.Raise(MatchEventKind.OwnBehavior, player, (int)PlayerActionType.SkillActive);
-        activates = false;
+        isActivating = false;
         team.TacticRoutines.ApplyComboBehaviour(player!, skillId, this, SkillUtil.GetStrategyEnergy(player!, tacticEnergyFactor));
     }
 }

@@ -44,7 +44,7 @@ public abstract partial class SkillSystem
                 AddRoutineBuff(action, values);
                 return;
             case SkillBehaviourKind.TripOpp:
-                if (!TripOpponent(arguments.Player, values)) Refuse(action);
+                if (!TripOpponent(arguments.Player, values)) LogFailure(action);
                 return;
             case SkillBehaviourKind.TriggerProbabilityChange or SkillBehaviourKind.CancelChangeBodyCollider
                 or SkillBehaviourKind.CancelChangeBallCollider:
@@ -54,14 +54,14 @@ public abstract partial class SkillSystem
                 MatchDebugLog.Log("缺少 UnlockSkill 逻辑"); // not supported
                 return;
         }
-        if (player == null || !ExecuteFor(player, e, action, values, target, arguments)) Refuse(action);
+        if (player == null || !ExecuteFor(player, e, action, values, target, arguments)) LogFailure(action);
     }
 
     /// <summary>How long a button or hint stays visible each time.</summary>
     const ulong kShownMs = 70;
 
     /// <summary>Logs that the parameters are wrong, or that there is nobody to act on.</summary>
-    void Refuse(SkillEffectDefine action) => MatchDebugLog.Log((SkillBehaviourKind)action.ID switch
+    void LogFailure(SkillEffectDefine action) => MatchDebugLog.Log((SkillBehaviourKind)action.ID switch
     {
         SkillBehaviourKind.LockSkill or SkillBehaviourKind.ForcePressBtn or SkillBehaviourKind.PressureTime
             or SkillBehaviourKind.CancelForcePressBtn => "skill {0} {1} Param Error",
@@ -78,7 +78,7 @@ public abstract partial class SkillSystem
     /// <summary>Actions that need the skill's owner. Returns false if the parameters are wrong or nobody was found.</summary>
     bool ExecuteFor(MatchPlayer owner, SkillDefine e, SkillEffectDefine action, int[] values, MatchPlayer? target,
         in TriggerArguments arguments) =>
-        ShowSomething(owner, e, action, values, target)
+        ShowTextOrEffect(owner, e, action, values, target)
         ?? ChangeOwner(owner, e, action, values)
         ?? ChangeTouches(owner, action, values, target)
         ?? ChangeOthers(owner, action, values, target, arguments)
@@ -88,7 +88,7 @@ public abstract partial class SkillSystem
     // Each of these methods returns null if it does not handle the action.
 
     /// <summary>Texts and effects.</summary>
-    bool? ShowSomething(MatchPlayer owner, SkillDefine e, SkillEffectDefine action, int[] values, MatchPlayer? target)
+    bool? ShowTextOrEffect(MatchPlayer owner, SkillDefine e, SkillEffectDefine action, int[] values, MatchPlayer? target)
     {
         string text = action.ActionValueText;
         switch ((SkillBehaviourKind)action.ID)
@@ -105,9 +105,9 @@ public abstract partial class SkillSystem
                 owner.ShowText(HeadBarTextType.Perfect, text);
                 return true;
             case SkillBehaviourKind.ShowSpecialUI:
-                bool written = text.Contains('|');
-                if (written && values.Length < 3) return false;
-                ShowTip(owner, e, text, true, written ? values[1] : activeTimeMs, written ? values[2] : 10);
+                bool hasParameters = text.Contains('|');
+                if (hasParameters && values.Length < 3) return false;
+                ShowTip(owner, e, text, true, hasParameters ? values[1] : activeTimeMs, hasParameters ? values[2] : 10);
                 return true;
             case SkillBehaviourKind.CancelShowSpecialUI:
                 ShowTip(owner, e, text, false, 0, 0);
@@ -169,7 +169,7 @@ public abstract partial class SkillSystem
                 return true;
             case SkillBehaviourKind.SuperArmor:
                 if (values.Length == 0) return false;
-                owner.CollisionBonus = SFix.FromInt(-values[0]) / 2;
+                owner.ExtraHitForce = SFix.FromInt(-values[0]) / 2;
                 return true;
         }
         return null;
@@ -266,7 +266,7 @@ public abstract partial class SkillSystem
     static bool TripOpponent(MatchPlayer? opponent, int[] values)
     {
         if (opponent == null || values.Length == 0) return false;
-        opponent.CollisionBonus = SFix.FromInt(values[0]) / 2;
+        opponent.ExtraHitForce = SFix.FromInt(values[0]) / 2;
         return true;
     }
 
@@ -384,7 +384,7 @@ public abstract partial class SkillSystem
     /// <summary>Buffs 1 to 3 are for the own team, the others for the opponents.</summary>
     void AddRoutineBuff(SkillEffectDefine action, int[] buffs)
     {
-        const int lastOwn = 3;
+        const int lastOwnBuff = 3;
         int[] durations = action.Values[0] ?? [];
         if (buffs.Length != durations.Length)
         {
@@ -394,7 +394,7 @@ public abstract partial class SkillSystem
         for (int i = 0; i < buffs.Length; i++)
         {
             if (match.Tables.GetTeamTacticRoutineBuffByID(buffs[i]) == null) continue;
-            var side = buffs[i] > lastOwn ? team.GetOpponent() : team;
+            var side = buffs[i] > lastOwnBuff ? team.GetOpponent() : team;
             side.TacticRoutines.AddTacticBuff(buffs[i], durations[i]);
         }
     }

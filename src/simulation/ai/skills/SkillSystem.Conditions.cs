@@ -75,9 +75,9 @@ public abstract partial class SkillSystem
             case SkillConditionType.HalfTime:
                 return values is [var period, ..] && period == (int)match.GetPeriod();
             case SkillConditionType.CheckRoutineType:
-                return values is [var whose, var group, var member, ..] && arguments.Routine is { } activated
-                    && (whose != 0 || activated.TeamIndex == team.GetIndex())
-                    && (whose != 1 || activated.TeamIndex != team.GetIndex())
+                return values is [var side, var group, var member, ..] && arguments.Routine is { } activated
+                    && (side != 0 || activated.TeamIndex == team.GetIndex())
+                    && (side != 1 || activated.TeamIndex != team.GetIndex())
                     && IsRoutine(activated.GroupCode, group, member);
             case SkillConditionType.CheckRoutineBehavior:
                 return values is [var play, ..] && arguments.Routine is { } played && play == (int)played.PlayKind;
@@ -109,7 +109,7 @@ public abstract partial class SkillSystem
                     };
             case SkillConditionType.IsBallOwner:
                 bool has = match.GetPossessionPlayer() == owner;
-                return values is [var wanted, ..] && (wanted == 1 && has || wanted == 2 && !has)
+                return values is [var expected, ..] && (expected == 1 && has || expected == 2 && !has)
                     && owner.GetPositionSVector().GetDistance(match.GetBall().Predict(0)) <= SFix.kTwo;
             case SkillConditionType.PitchArea:
                 long depth = owner.GetPosition().x * team.GetDefendedSide();
@@ -120,7 +120,7 @@ public abstract partial class SkillSystem
                 return false;
             case SkillConditionType.PlayerInFront or SkillConditionType.GetPlayerInFrontOrBehind
                 or SkillConditionType.PlayerInArea or SkillConditionType.PlayerInRectangle:
-                return CheckMenAround(owner, condition.conditionType, values);
+                return CheckPlayersAround(owner, condition.conditionType, values);
             case SkillConditionType.MoveDirection:
                 return Expect(values, 4, "{0} CheckMoveDirection Param Error!") && CheckMoveDirection(owner, values);
             case SkillConditionType.IsGoal:
@@ -128,7 +128,7 @@ public abstract partial class SkillSystem
                 ulong goal = owner.GetPlayerData().LastGoalTime;
                 return values is [0, ..] && goal < activeStart || values is [1, ..] && goal > activeStart;
             case SkillConditionType.TriggerProbability:
-                return Expect(values, 3, "{0} TriggerProbability Param Error!") && RollsProbability(owner, values);
+                return Expect(values, 3, "{0} TriggerProbability Param Error!") && RollProbability(owner, values);
             case SkillConditionType.PlayerPosition:
                 return owner.GetPlayerData().AdaptValue != match.Defines.UnadaptRoleDevalue;
             case SkillConditionType.BallDistance:
@@ -157,10 +157,10 @@ public abstract partial class SkillSystem
     }
 
     /// <summary>Selects the players in an area around him. The last value is the required number of players.</summary>
-    bool CheckMenAround(MatchPlayer owner, SkillConditionType place, int[] values)
+    bool CheckPlayersAround(MatchPlayer owner, SkillConditionType condition, int[] values)
     {
         const int rectangle = 12;
-        var (count, fault) = place switch
+        var (count, fault) = condition switch
         {
             SkillConditionType.PlayerInFront => (4, "{0} CheckPlayerInFront Error!!!!!!"),
             SkillConditionType.GetPlayerInFrontOrBehind => (5, "{0} CheckPlayerInFront Error!!!!!!"),
@@ -169,7 +169,7 @@ public abstract partial class SkillSystem
         };
         if (!Expect(values, count, fault)) return false;
         targets.Clear();
-        switch (place)
+        switch (condition)
         {
             case SkillConditionType.PlayerInFront:
                 SkillUtil.GetPlayersInFront(owner, targets, values[2], values[0], values[1]);
@@ -184,7 +184,7 @@ public abstract partial class SkillSystem
                 SkillUtil.SelectTargets(owner, targets, values[4], rectangle, values.AsSpan(0, 4));
                 break;
         }
-        return IsNumber(values[^1]);
+        return HasTargetCount(values[^1]);
     }
 
     /// <summary>The player on whose behalf the skill acts.</summary>
@@ -198,7 +198,7 @@ public abstract partial class SkillSystem
     }
 
     /// <summary>0: none, otherwise at least this many.</summary>
-    bool IsNumber(int wanted) => wanted == 0 ? targets.Count == 0 : targets.Count >= wanted;
+    bool HasTargetCount(int required) => required == 0 ? targets.Count == 0 : targets.Count >= required;
 
     // Areas of the pitch
 
@@ -250,15 +250,15 @@ public abstract partial class SkillSystem
             1 => action == PlayerActionType.ShortPass,
             2 => action == PlayerActionType.HighPass,
             3 => action == PlayerActionType.CrossPass,
-            4 => action != PlayerActionType.Shot && IsClip(other, ClipWords.Head),
+            4 => action != PlayerActionType.Shot && IsClip(other, ClipTags.Head),
             5 => action == PlayerActionType.ThroughPass,
-            7 => action == PlayerActionType.Shot && !IsClip(other, ClipWords.Head),
-            8 => action == PlayerActionType.Shot && IsClip(other, ClipWords.Head),
+            7 => action == PlayerActionType.Shot && !IsClip(other, ClipTags.Head),
+            8 => action == PlayerActionType.Shot && IsClip(other, ClipTags.Head),
             11 => action is PlayerActionType.Movement or PlayerActionType.BallControl && hasBall,
-            12 => hasBall && IsClip(other, ClipWords.Sprint),
+            12 => hasBall && IsClip(other, ClipTags.Sprint),
             13 => action == PlayerActionType.Movement && !hasBall,
-            14 => !hasBall && IsClip(other, ClipWords.Sprint),
-            15 => IsClip(other, ClipWords.Sprint),
+            14 => !hasBall && IsClip(other, ClipTags.Sprint),
+            15 => IsClip(other, ClipTags.Sprint),
             17 => action == PlayerActionType.Sliding,
             19 => action == PlayerActionType.Deflect,
             28 => action == PlayerActionType.SkillActive,
@@ -266,7 +266,7 @@ public abstract partial class SkillSystem
         };
     }
 
-    static bool IsClip(MatchPlayer player, ClipWords word) => player.GetPlayback().anim?.Is(word) == true;
+    static bool IsClip(MatchPlayer player, ClipTags word) => player.GetPlayback().anim?.HasTag(word) == true;
 
     /// <summary>Pairs of numbers: the first says whether he must be the owner, a teammate or an opponent, the second which of
     /// them.</summary>
@@ -275,20 +275,20 @@ public abstract partial class SkillSystem
         if (other == null) return false;
         for (int i = 0; i + 1 < values.Length; i += 2)
         {
-            int who = values[i + 1];
+            int role = values[i + 1];
             bool own = player != null && other.GetTeam() == player.GetTeam(), opponent = player != null && !own;
             bool holds = values[i] switch
             {
                 1 => other == player,
-                2 => own && (who == 3 || who is 1 or 11 && other != player),
+                2 => own && (role == 3 || role is 1 or 11 && other != player),
                 3 => opponent
-                    && (who == 3 || who == 1 && other == match.GetPossessionPlayer() || who == 9 && other.IsGoalkeeper()),
+                    && (role == 3 || role == 1 && other == match.GetPossessionPlayer() || role == 9 && other.IsGoalkeeper()),
                 _ => false,
             };
             if (holds) return true;
-            if (values[i] == 2 && who is 2 or >= 4 and <= 8 or 13)
+            if (values[i] == 2 && role is 2 or >= 4 and <= 8 or 13)
                 MatchDebugLog.Log("缺少触球目标是队友的逻辑"); // unsupported kind of teammate
-            else if (values[i] == 3 && who is 2 or >= 4 and <= 8)
+            else if (values[i] == 3 && role is 2 or >= 4 and <= 8)
                 MatchDebugLog.Log("缺少触球目标是对手的逻辑"); // unsupported kind of opponent
         }
         return false;
@@ -308,7 +308,7 @@ public abstract partial class SkillSystem
     }
 
     /// <summary>[percent, attribute that increases the chance, its weight]</summary>
-    bool RollsProbability(MatchPlayer owner, int[] values)
+    bool RollProbability(MatchPlayer owner, int[] values)
     {
         SFix chance = new SFix(values[0], 100);
         if (values[1] != 0)
@@ -339,17 +339,17 @@ public abstract partial class SkillSystem
     /// <summary>Checks the stamina that the skill requires. Where stamina pays for skills, it is called rage.</summary>
     public bool IsRageEnough()
     {
-        if (player == null || SkillUtil.IsExhausted(player) || rageRequire is not [var least, var from, var to, ..]) return false;
+        if (player == null || SkillUtil.IsExhausted(player) || rageRequire is not [var min, var from, var to, ..]) return false;
         SFix points = player.Stamina.GetStaminaPercent(), max = player.Stamina.GetFatigueFactorInvMax();
-        return least <= points && from * max <= points && points <= to * max;
+        return min <= points && from * max <= points && points <= to * max;
     }
 
     /// <summary>[.., 0 equal, 1 more, else less, percent]</summary>
     static bool CheckFatigue(MatchPlayer other, int[] values)
     {
         if (values is not [_, var mode, var percent, ..]) return false;
-        SFix share = other.Stamina.Share, wanted = new SFix(percent, 100);
-        return mode switch { 0 => share == wanted, 1 => share > wanted, _ => share < wanted };
+        SFix share = other.Stamina.Fraction, limit = new SFix(percent, 100);
+        return mode switch { 0 => share == limit, 1 => share > limit, _ => share < limit };
     }
 
     /// <summary>`side` 0: stamina changes that he has caused to others, who become the targets; 1: changes that others have
@@ -359,14 +359,14 @@ public abstract partial class SkillSystem
         targets.Clear();
         if (arguments.Skill == this || arguments.Targets == null || arguments.Amounts == null) return false;
         if (side == 0 && arguments.Player != owner || side == 1 && arguments.Player == owner) return false;
-        SFix wanted = new SFix(percent, 100);
+        SFix limit = new SFix(percent, 100);
         for (int i = 0; i < arguments.Targets.Count; i++)
         {
             var target = arguments.Targets[i];
             SFix amount = sign != 0 ? -arguments.Amounts[i] : arguments.Amounts[i];
             if (amount <= default(SFix) || side != 0 && target != owner) continue;
             SFix share = amount / target.Stamina.GetFatigueFactorInvMaxEx();
-            bool holds = mode switch { 0 => share == wanted, 1 => share > wanted, 2 => share < wanted, _ => false };
+            bool holds = mode switch { 0 => share == limit, 1 => share > limit, 2 => share < limit, _ => false };
             if (holds) targets.Add(target);
             if (side != 0) break;
         }

@@ -27,7 +27,7 @@ public abstract partial class SkillSystem
     ref SkillEventState StateOf(SkillDefine e) => ref CollectionsMarshal.AsSpan(eventStates)[e.Order];
 
     /// <summary>Whether match events can trigger it at the moment. Some kinds always react.</summary>
-    bool Hears(SkillDefine e) =>
+    bool IsListening(SkillDefine e) =>
         (MatchEventKind)e.ID is MatchEventKind.ClickButton or MatchEventKind.AtkDefState or MatchEventKind.RageInspect
             or MatchEventKind.LineCollision
         || e.PreEvent != 0 && (activePhase || !BelongsToActivePhase(e));
@@ -151,12 +151,12 @@ public abstract partial class SkillSystem
     /// goalkeepers.</summary>
     void OnBodyCollisionSP(in TriggerArguments arguments)
     {
-        const int everybodysTechnique = 998;
+        const int commonTechnique = 998;
         if (released || arguments.Other is not { } other || arguments.Player is not { } own || own != player) return;
         var e = FindEvent(MatchEventKind.BodyCollisionSP);
-        if (e == null || !Hears(e) || !CheckConditions(e, null, SpecialMoveCommand.None, PlayerActionType.None, arguments))
+        if (e == null || !IsListening(e) || !CheckConditions(e, null, SpecialMoveCommand.None, PlayerActionType.None, arguments))
             return;
-        if (sourceKind == EventFileKind.Technich && skillId == everybodysTechnique
+        if (sourceKind == EventFileKind.Technich && skillId == commonTechnique
             && (own.IsGoalkeeper() || other.IsGoalkeeper()))
             return;
         RunBehaviours(e, other, own, SpecialMoveCommand.None, default);
@@ -165,14 +165,14 @@ public abstract partial class SkillSystem
     /// <summary>Only users can activate a skill with its button, and only while the player is not too tired.</summary>
     void CheckButtonActive()
     {
-        if (released || player is not { HeldBySlot: true } || match.GetMatchClock() < player.Skills.GetSkillCooldownEnd()) return;
+        if (released || player is not { IsUserControlled: true } || match.GetMatchClock() < player.Skills.GetSkillCooldownEnd()) return;
         if (!IsButtonTriggered() || player.Stamina.GetStaminaPercent() <= player.Stamina.GetFatigueFactorInvOneFourthMaxEx())
             return;
         DoEvent(MatchEventKind.ClickButton, player);
-        if (IsActive() && activeStart == match.GetMatchClock()) UseUpPress();
+        if (IsActive() && activeStart == match.GetMatchClock()) ConsumePress();
     }
 
-    protected virtual void UseUpPress() { }
+    protected virtual void ConsumePress() { }
 
     protected virtual bool IsButtonTriggered() => false;
 
@@ -191,7 +191,7 @@ public abstract partial class SkillSystem
         if (released) return;
         foreach (var e in events)
         {
-            if (e.ID != (int)kind || !StateOf(e).Enabled || !called && !Hears(e)
+            if (e.ID != (int)kind || !StateOf(e).Enabled || !called && !IsListening(e)
                 || !CheckConditions(e, other, move, action, arguments)) continue;
             ref var state = ref StateOf(e);
             state.DoCount++;
@@ -213,7 +213,7 @@ public abstract partial class SkillSystem
     {
         foreach (var e in events)
         {
-            if (e.ID != (int)MatchEventKind.ConstantBuff || !StateOf(e).Enabled || !Hears(e)
+            if (e.ID != (int)MatchEventKind.ConstantBuff || !StateOf(e).Enabled || !IsListening(e)
                 || !CheckConditions(e, player, SpecialMoveCommand.None, PlayerActionType.None, default)) continue;
             Stamp(ref StateOf(e));
             RunBehaviours(e, null, player, SpecialMoveCommand.None, default);

@@ -10,10 +10,10 @@ public abstract partial class SkillSystem
         if (amount < default(SFix))
         {
             // The energy of a completed tactic routine only costs opponents stamina, not teammates.
-            bool isRival = target.GetTeam() != team;
-            if (isRival) amount -= team.KeeperPressure.CapacityEffectValue;
-            if (IsShotFromFar(source, target)) amount = default;
-            if (isRival) team.KeeperPressure.ClearCapacityEffect();
+            bool isOpponent = target.GetTeam() != team;
+            if (isOpponent) amount -= team.KeeperPressure.CapacityEffectValue;
+            if (IsLongShotOnKeeper(source, target)) amount = default;
+            if (isOpponent) team.KeeperPressure.ClearCapacityEffect();
         }
         if (amount > default(SFix))
         {
@@ -35,7 +35,7 @@ public abstract partial class SkillSystem
     }
 
     /// <summary>Whether the shot was in the air for so long that it costs the goalkeeper no stamina.</summary>
-    bool IsShotFromFar(MatchPlayer source, MatchPlayer target)
+    bool IsLongShotOnKeeper(MatchPlayer source, MatchPlayer target)
     {
         if (!target.IsGoalkeeper() || target != match.GetPossessionTeamLeadPlayer()) return false;
         SFix distance = (source.GetPositionSVector() - target.GetPositionSVector()).GetLength() - 3;
@@ -59,7 +59,7 @@ public abstract partial class SkillSystem
         else
         {
             SkillUtil.GetChangeFatigueInfo(skillId, source, changed, action, amounts);
-            if (changed.Count == 0) return FoundNobody(action);
+            if (changed.Count == 0) return LogNoTarget(action);
             bool any = false;
             for (int i = 0; i < changed.Count; i++)
             {
@@ -85,7 +85,7 @@ public abstract partial class SkillSystem
             if (kind == HeadBarTextType.Green && amount > default(SFix) && SkillUtil.IsExhausted(target)) continue;
             ApplyStamina(target, amount, kind, kind != HeadBarTextType.Self);
         }
-        return targets.Count > 0 || FoundNobody(action);
+        return targets.Count > 0 || LogNoTarget(action);
     }
 
     /// <summary>Nobody loses stamina yet: the team collects the losses for its next shot.</summary>
@@ -96,11 +96,11 @@ public abstract partial class SkillSystem
         SkillUtil.GetChangeFatigueInfo(skillId, owner, targets, action, targetValues);
         foreach (SFix amount in targetValues)
             if (amount < default(SFix)) team.KeeperPressure.AddStaminaDrain(amount);
-        return targets.Count > 0 || FoundNobody(action);
+        return targets.Count > 0 || LogNoTarget(action);
     }
 
     /// <summary>The action is valid, but there is nobody whose stamina it could change.</summary>
-    bool FoundNobody(SkillEffectDefine action)
+    bool LogNoTarget(SkillEffectDefine action)
     {
         MatchDebugLog.Log("技能{0} 行为{1}没有找到修改体力的目标", skillId, (SkillBehaviourKind)action.ID);
         return true;

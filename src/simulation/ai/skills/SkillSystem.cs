@@ -48,7 +48,7 @@ public abstract partial class SkillSystem : Undoable
     int eventFrameCount;
     /// <summary>The energy of the tactic routine that triggered it.</summary>
     protected SFix routinePower;
-    [ByHand] bool released;
+    [NoSnapshot] bool released;
 
     /// <summary>Called once at the end of the active phase, and in every step.</summary>
     readonly TriggerList<SkillHandler> activeEndHandlers = new(), stepHandlers = new();

@@ -139,12 +139,12 @@ public static partial class SkillUtil
         target.Stamina.AddFromSkill(ApplyGreenStats(power, source, target), HeadBarTextType.YellowStrong);
         if (!IsExhausted(target)) return false;
         target.Skills.SkillHub?.EffectManager.AddEffect(PlayerEffectManager.kShieldThroughEffect, showMs,
-            EffectLook.Usual with { side = source.GetTeamIndex() });
+            EffectLook.Default with { side = source.GetTeamIndex() });
         match.Pace.StartSlowMotion(match.GetMatchTimeMs() + slowMs, new SFix(20, 100), true);
         return true;
     }
 
-    static readonly SFix kMostSpecial = 20;
+    static readonly SFix kMaxSpecialStat = 20;
 
     /// <summary>Calculates the new value of a special stat that an action changes. `kind` counts from 1.</summary>
     public static bool GetSpecialPropertyInfo(int skillId, MatchPlayer owner, SkillEffectDefine action, out int kind,
@@ -160,7 +160,7 @@ public static partial class SkillUtil
         }
         // Limits what skill files can ask for. Otherwise, for example, the spin of a ball could overflow.
         value = owner.GetStat((PlayerProperty)(beforeFirst + kind)) + GetValueByFunctype(skillId, action, owner, owner) / 100;
-        value = SFix.Clamp(value, -kMostSpecial, kMostSpecial);
+        value = SFix.Clamp(value, -kMaxSpecialStat, kMaxSpecialStat);
         return true;
     }
 

@@ -40,7 +40,7 @@ public static partial class SkillUtil
                     if (other.IsOnPitch() && other != player) targets.Add(other);
                 break;
             default:
-                SelectOfTeam(player, team, targets, kind, parameters);
+                SelectFromTeam(player, team, targets, kind, parameters);
                 break;
         }
     }
@@ -66,13 +66,13 @@ public static partial class SkillUtil
                     At(parameters, 2));
                 break;
             default:
-                SelectOfTeam(player, team, targets, kind, parameters);
+                SelectFromTeam(player, team, targets, kind, parameters);
                 break;
         }
     }
 
     /// <summary>Kinds that mean the same for both teams.</summary>
-    static void SelectOfTeam(MatchPlayer player, MatchTeam team, List<MatchPlayer> targets, int kind,
+    static void SelectFromTeam(MatchPlayer player, MatchTeam team, List<MatchPlayer> targets, int kind,
         ReadOnlySpan<int> parameters)
     {
         int first = At(parameters, 0);
@@ -141,7 +141,7 @@ public static partial class SkillUtil
 
     readonly struct StaminaRatioComparer(int sign) : IComparer<MatchPlayer>
     {
-        public int Compare(MatchPlayer? a, MatchPlayer? b) => sign * b!.Stamina.Share.CompareTo(a!.Stamina.Share);
+        public int Compare(MatchPlayer? a, MatchPlayer? b) => sign * b!.Stamina.Fraction.CompareTo(a!.Stamina.Fraction);
     }
 
     /// <summary>[radius in m, number of players, 1: freshest first]</summary>
@@ -177,13 +177,13 @@ public static partial class SkillUtil
         {
             if (team.GetOpponent().GetFirstToBall() is not { } first) return null;
             var point = first.GetPosition() + first.GetVelocity() * 24 / 100 + team.GetOwnGoalDirection();
-            return FindNearestMate(player, point);
+            return FindNearestTeammate(player, point);
         }
         return mode == 2 ? FindCover(player, team) : null;
     }
 
     /// <summary>Leaves out the player himself, the goalkeeper, and players whom a user controls.</summary>
-    static MatchPlayer? FindNearestMate(MatchPlayer player, FixVector3 point)
+    static MatchPlayer? FindNearestTeammate(MatchPlayer player, FixVector3 point)
     {
         var nearest = player.GetMatch().Scratch.candidatePlayers;
         nearest.Clear();
@@ -205,7 +205,7 @@ public static partial class SkillUtil
         DribbleEvaluator.CollectTeamPlayersInRange(candidates, team, player.GetPosition(), near);
         for (int i = candidates.Count - 1; i >= 0; i--)
             if (candidates[i] == player || candidates[i].IsGoalkeeper()) candidates.RemoveAt(i);
-        if (candidates.Count == 0) return FindNearestMate(player, player.GetPosition());
+        if (candidates.Count == 0) return FindNearestTeammate(player, player.GetPosition());
 
         var ball = match.GetPossessionPlayer()?.GetPosition() ?? match.GetBall().PredictL(0);
         int side = team.GetDefendedSide();

@@ -15,8 +15,8 @@ public sealed class FormationZoneTable
     int searched;
     /// <summary>The potentials of the Hungarian method: subtracted from each row, and added to each column. The remaining costs
     /// are never negative.</summary>
-    int[] rowReduction = [];
-    int[] columnIncrease = [];
+    int[] rowPotentials = [];
+    int[] columnPotentials = [];
     /// <summary>The lowest remaining cost between a column and the searched rows, and the row that it comes from. 0 once the
     /// column is reached.</summary>
     int[] columnSlack = [];
@@ -32,17 +32,17 @@ public sealed class FormationZoneTable
         MatchGreedily(costs, size);
         while (searched > 0)
         {
-            var (row, column) = FindBreakthrough(costs, size);
+            var (row, column) = FindAugmentingPath(costs, size);
             Augment(row, column);
             StartSearch(size);
         }
 
         for (int i = 0; i < size; i++)
         {
-            total += rowReduction[i] - columnIncrease[i];
+            total += rowPotentials[i] - columnPotentials[i];
             for (int j = 0; j < size; j++)
             {
-                costs[i, j] += columnIncrease[j] - rowReduction[i];
+                costs[i, j] += columnPotentials[j] - rowPotentials[i];
                 grid.assignmentMatrix[i, j] = rowColumn[i] == j ? 1 : 0;
             }
         }
@@ -57,8 +57,8 @@ public sealed class FormationZoneTable
         columnRow = new int[size];
         columnParent = new int[size];
         searchRows = new int[size];
-        rowReduction = new int[size];
-        columnIncrease = new int[size];
+        rowPotentials = new int[size];
+        columnPotentials = new int[size];
         columnSlack = new int[size];
         columnSlackRow = new int[size];
     }
@@ -68,12 +68,12 @@ public sealed class FormationZoneTable
         int total = 0;
         for (int j = 0; j < size; j++)
         {
-            int least = int.MaxValue;
-            for (int i = 0; i < size; i++) least = Math.Min(least, costs[i, j]);
-            for (int i = 0; i < size; i++) costs[i, j] -= least;
-            total += least;
+            int min = int.MaxValue;
+            for (int i = 0; i < size; i++) min = Math.Min(min, costs[i, j]);
+            for (int i = 0; i < size; i++) costs[i, j] -= min;
+            total += min;
             columnRow[j] = kNone;
-            columnIncrease[j] = 0;
+            columnPotentials[j] = 0;
         }
         return total;
     }
@@ -82,13 +82,13 @@ public sealed class FormationZoneTable
     {
         for (int i = 0; i < size; i++)
         {
-            int least = int.MaxValue;
-            for (int j = 0; j < size; j++) least = Math.Min(least, costs[i, j]);
-            rowReduction[i] = least;
+            int min = int.MaxValue;
+            for (int j = 0; j < size; j++) min = Math.Min(min, costs[i, j]);
+            rowPotentials[i] = min;
             rowColumn[i] = kNone;
             for (int j = 0; j < size; j++)
             {
-                if (costs[i, j] != least || columnRow[j] != kNone) continue;
+                if (costs[i, j] != min || columnRow[j] != kNone) continue;
                 rowColumn[i] = j;
                 columnRow[j] = i;
                 break;
@@ -110,7 +110,7 @@ public sealed class FormationZoneTable
     }
 
     /// <summary>Finds a searched row and an unassigned column with no remaining cost between them.</summary>
-    (int row, int column) FindBreakthrough(int[,] costs, int size)
+    (int row, int column) FindAugmentingPath(int[,] costs, int size)
     {
         for (int explored = 0; ;)
         {
@@ -120,7 +120,7 @@ public sealed class FormationZoneTable
                 for (int j = 0; j < size; j++)
                 {
                     if (columnSlack[j] == 0) continue;
-                    int left = costs[row, j] - rowReduction[row] + columnIncrease[j];
+                    int left = costs[row, j] - rowPotentials[row] + columnPotentials[j];
                     if (left >= columnSlack[j]) continue;
                     if (left > 0)
                     {
@@ -129,14 +129,14 @@ public sealed class FormationZoneTable
                         continue;
                     }
                     if (columnRow[j] == kNone) return (row, j);
-                    Reach(j, row);
+                    MarkReached(j, row);
                 }
             }
-            if (MakeZero(size) is var column and not kNone) return (columnSlackRow[column], column);
+            if (AdjustPotentials(size) is var column and not kNone) return (columnSlackRow[column], column);
         }
     }
 
-    void Reach(int column, int row)
+    void MarkReached(int column, int row)
     {
         columnSlack[column] = 0;
         columnParent[column] = row;
@@ -145,21 +145,21 @@ public sealed class FormationZoneTable
 
     /// <summary>Changes the potentials until another column can be reached without cost. Returns it if it is
     /// unassigned.</summary>
-    int MakeZero(int size)
+    int AdjustPotentials(int size)
     {
-        int least = int.MaxValue;
+        int min = int.MaxValue;
         for (int j = 0; j < size; j++)
-            if (columnSlack[j] != 0) least = Math.Min(least, columnSlack[j]);
-        for (int i = 0; i < searched; i++) rowReduction[searchRows[i]] += least;
+            if (columnSlack[j] != 0) min = Math.Min(min, columnSlack[j]);
+        for (int i = 0; i < searched; i++) rowPotentials[searchRows[i]] += min;
 
         int found = kNone;
         for (int j = 0; j < size; j++)
         {
-            if (columnSlack[j] == 0) columnIncrease[j] += least;
-            else if (found == kNone && (columnSlack[j] -= least) == 0)
+            if (columnSlack[j] == 0) columnPotentials[j] += min;
+            else if (found == kNone && (columnSlack[j] -= min) == 0)
             {
                 if (columnRow[j] == kNone) found = j;
-                else Reach(j, columnSlackRow[j]);
+                else MarkReached(j, columnSlackRow[j]);
             }
         }
         return found;

@@ -10,7 +10,7 @@ public sealed partial class TeamPositioning
     const ulong kCornerFlight = 3000;
 
     /// <summary>Each player's position while the ball is in the air, by his index in the line-up.</summary>
-    readonly FixVector3[] cornerPlaces = new FixVector3[GameDefines.kPlayerNum];
+    readonly FixVector3[] cornerPositions = new FixVector3[GameDefines.kPlayerNum];
     readonly MatchPlayer?[] cornerTasks = new MatchPlayer?[(int)CornerTask.Count];
 
     static int Slot(MatchPlayer player) => player.GetPlayerIndex() % GameDefines.kPlayerNum;
@@ -21,17 +21,17 @@ public sealed partial class TeamPositioning
         && match.GetPossessionTeam().GetBallHolderTime() == match.GetHistoryBaseTime();
 
     /// <summary>Where he runs while a corner is in the air. Returns false at any other time, and for the taker.</summary>
-    public bool TryGetCornerPlace(MatchPlayer player, out FixVector3 place)
+    public bool TryGetCornerPosition(MatchPlayer player, out FixVector3 position)
     {
-        place = cornerPlaces[Slot(player)];
+        position = cornerPositions[Slot(player)];
         return player != setPieceTaker && IsCornerInFlight();
     }
 
     /// <summary>The player for whom a corner with this aim is meant, and where he will be.</summary>
-    public MatchPlayer? GetCornerTarget(CornerTask task, out FixVector3 place)
+    public MatchPlayer? GetCornerTarget(CornerTask task, out FixVector3 position)
     {
         var player = cornerTasks[(int)task];
-        place = player == null ? default : cornerPlaces[Slot(player)];
+        position = player == null ? default : cornerPositions[Slot(player)];
         return player?.IsOnPitch() == true ? player : null;
     }
 
@@ -40,7 +40,7 @@ public sealed partial class TeamPositioning
         Array.Clear(cornerTasks);
         if (awarded) GiveCornerTasks(ball);
         foreach (var player in scratchPlayers)
-            if (Array.IndexOf(cornerTasks, player) < 0) cornerPlaces[Slot(player)] = player.GetPosition();
+            if (Array.IndexOf(cornerTasks, player) < 0) cornerPositions[Slot(player)] = player.GetPosition();
     }
 
     /// <summary>The best players in the air go where the ball comes down. They start from deeper and run in when it is
@@ -68,10 +68,10 @@ public sealed partial class TeamPositioning
                 _ => (19 * metre, 3 * metre, 0),
             };
             long end = -DefendedSide, near = SFixMath.SignLong(ball.y);
-            var place = new FixVector3(end * (HalfLength - depth), near * aside, 0);
+            var position = new FixVector3(end * (HalfLength - depth), near * aside, 0);
             cornerTasks[(int)task] = player;
-            cornerPlaces[Slot(player)] = place;
-            player.PlaceAndFace(FindRoom(player, place.WithX(place.x - end * run)), ball);
+            cornerPositions[Slot(player)] = position;
+            player.PlaceAndFace(FindFreePosition(player, position.WithX(position.x - end * run)), ball);
         }
     }
 

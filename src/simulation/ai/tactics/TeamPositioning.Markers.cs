@@ -36,7 +36,7 @@ public sealed partial class TeamPositioning
         const long ahead = 20000, farAway = 600000;
         long side = DefendedSide;
         var goal = team.OwnGoal;
-        FixVector3 from = Forward(marker), to = Forward(opponent);
+        FixVector3 from = GetFuturePosition(marker), to = GetFuturePosition(opponent);
 
         // The line runs across the marker's path to the goal. The further away the goal is, the longer the line.
         long half = SFixMath.ClampLong(FixVector3.Distance(goal, from), 40000, 140000);
@@ -45,19 +45,19 @@ public sealed partial class TeamPositioning
         coveringLine.SetPoint(0, middle + home.RotateXY(-SFix.kPiOver2) * half / 10000);
         coveringLine.SetPoint(1, middle + home.RotateXY(SFix.kPiOver2) * half / 10000);
 
-        bool isBefore = coveringLine.IsLeftOf(to);
+        bool isInFront = coveringLine.IsLeftOf(to);
         long distance = coveringLine.DistanceToPoint(to, out SFix along);
-        if (isBefore) distance = Math.Abs(distance - ahead);
+        if (isInFront) distance = Math.Abs(distance - ahead);
         SFix depthError = SFix.Sqrt(SFixMath.InverseLerpLong(distance, 0, farAway));
         SFix sideError = SFix.Sqrt(SFix.Clamp(SFix.Abs(along * 2 - SFix.kOne), SFix.kZero, SFix.kOne));
         long turn = FixVector3.Dot((to - from).NormalizedOr(FixVector3.UnitZ), (goal - to).NormalizedOr(default));
         SFix wrongSide = SFix.Sqrt(SFix.FromInt(turn) / 10000 / 2 + SFix.kHalf);
 
         SFix cover = SFix.Clamp(SFix.kOne - depthError / 2 - sideError / 2 - wrongSide / 5, SFix.kZero, SFix.kOne);
-        if (!isBefore) cover *= SFix.kDotSix;
+        if (!isInFront) cover *= SFix.kDotSix;
         SFix near = SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(from, to), 0, 2 * HalfLength);
         return cover * 8 / 10 + near * 2 / 10;
 
-        static FixVector3 Forward(MatchPlayer player) => player.GetPosition() + player.GetVelocity() / 10;
+        static FixVector3 GetFuturePosition(MatchPlayer player) => player.GetPosition() + player.GetVelocity() / 10;
     }
 }

@@ -30,8 +30,8 @@ public sealed partial class TeamPositioning
         }
         foreach (var player in scratchPlayers)
         {
-            var place = GetRestartPlace(player, kind, awarded, ball);
-            player.PlaceAndFace(kind == SetPieceType.Recording ? place : FindRoom(player, place), ball);
+            var position = GetRestartPosition(player, kind, awarded, ball);
+            player.PlaceAndFace(kind == SetPieceType.Recording ? position : FindFreePosition(player, position), ball);
         }
         if (kind == SetPieceType.FreeKick && !awarded) BuildWall(ball);
 
@@ -47,43 +47,43 @@ public sealed partial class TeamPositioning
         KeepDistance(ball, awarded ? kOwnDistance : makesRoom ? kThrowInDistance : kOpponentDistance);
     }
 
-    /// <summary>Returns `place` or, if somebody already stands there, a position beside it, away from the middle.</summary>
-    FixVector3 FindRoom(MatchPlayer player, FixVector3 place)
+    /// <summary>Returns `position` or, if somebody already stands there, a position beside it, away from the middle.</summary>
+    FixVector3 FindFreePosition(MatchPlayer player, FixVector3 position)
     {
         const long shoulders = 8000;
-        long aside = place.y < 0 ? -shoulders : shoulders;
-        while (Math.Abs(place.y) < HalfWidth && (IsTaken(team) || IsTaken(team.GetOpponent())))
-            place = place.WithY(place.y + aside);
-        return place;
+        long aside = position.y < 0 ? -shoulders : shoulders;
+        while (Math.Abs(position.y) < HalfWidth && (IsTaken(team) || IsTaken(team.GetOpponent())))
+            position = position.WithY(position.y + aside);
+        return position;
 
-        bool IsTaken(MatchTeam side) => DribbleEvaluator.FindNearestTeamPlayer(side, place, false, player) is { } other
-            && FixVector3.Distance(other.GetPosition(), place) < shoulders;
+        bool IsTaken(MatchTeam side) => DribbleEvaluator.FindNearestTeamPlayer(side, position, false, player) is { } other
+            && FixVector3.Distance(other.GetPosition(), position) < shoulders;
     }
 
-    FixVector3 GetRestartPlace(MatchPlayer player, SetPieceType kind, bool awarded, FixVector3 ball) => kind switch
+    FixVector3 GetRestartPosition(MatchPlayer player, SetPieceType kind, bool awarded, FixVector3 ball) => kind switch
     {
-        SetPieceType.GoalKick => Place(player, GetGoalKickBand(awarded)),
-        SetPieceType.FreeKick => GetFreeKickPlace(player, awarded, ball),
-        SetPieceType.Corner => Place(player, GetCornerBand(player.GetFormationEntry().role, awarded, ball)),
-        SetPieceType.ThrowIn => Place(player, GetThrowInBand(awarded, ball)),
-        SetPieceType.Penalty => GetPenaltyPlace(player, awarded, ball),
+        SetPieceType.GoalKick => GetBandPosition(player, GetGoalKickBand(awarded)),
+        SetPieceType.FreeKick => GetFreeKickPosition(player, awarded, ball),
+        SetPieceType.Corner => GetBandPosition(player, GetCornerBand(player.GetFormationEntry().role, awarded, ball)),
+        SetPieceType.ThrowIn => GetBandPosition(player, GetThrowInBand(awarded, ball)),
+        SetPieceType.Penalty => GetPenaltyPosition(player, awarded, ball),
         SetPieceType.Recording => player.GetPosition(),
-        _ => GetKickOffPlace(player, awarded),
+        _ => GetKickOffPosition(player, awarded),
     };
 
     /// <summary>In the own half, outside the centre circle, with some random variation.</summary>
-    FixVector3 GetKickOffPlace(MatchPlayer player, bool awarded)
+    FixVector3 GetKickOffPosition(MatchPlayer player, bool awarded)
     {
         const long circle = 98000, offLine = 5000, aside = 30000;
         long side = DefendedSide;
         var slot = FixVector3.FromSVector3(player.GetFormationEntry().position);
-        var place = FixVector3.Scale(slot, new(-side * HalfLength * 5 / 10, -side * HalfWidth * (awarded ? 9 : 6) / 10, 0));
-        long y = place.y + (long)(match.Random.RandomFixRange(-2, 2) * 10000);
+        var position = FixVector3.Scale(slot, new(-side * HalfLength * 5 / 10, -side * HalfWidth * (awarded ? 9 : 6) / 10, 0));
+        long y = position.y + (long)(match.Random.RandomFixRange(-2, 2) * 10000);
         // On a small pitch all players have central positions, and two of them could end up in the same one.
         if (match.Options.IsSmallPitch) y += player.GetPlayerIndex() % 2 == 0 ? aside : -aside;
-        long depth = Math.Max((place.x / 2 + HalfLength / 5 * side) * side, offLine);
-        place = new(depth * side, y, 0);
-        return place.Magnitude() < circle ? place.NormalizedOr(new(10000 * side, 0, 0)) * new SFix(98, 10) : place;
+        long depth = Math.Max((position.x / 2 + HalfLength / 5 * side) * side, offLine);
+        position = new(depth * side, y, 0);
+        return position.Magnitude() < circle ? position.NormalizedOr(new(10000 * side, 0, 0)) * new SFix(98, 10) : position;
     }
 
     void PlaceTaker(MatchPlayer taker, SetPieceType kind, FixVector3 ball)
@@ -139,8 +139,8 @@ public sealed partial class TeamPositioning
             var position = player.GetPosition();
             var away = position - ball;
             if (away.Magnitude() >= distance) continue;
-            var place = position + away.NormalizedOr(default) * distance / 10000;
-            player.PlaceAndFace(place.WithX(SFixMath.ClampLong(place.x, -HalfLength, HalfLength)), ball);
+            var target = position + away.NormalizedOr(default) * distance / 10000;
+            player.PlaceAndFace(target.WithX(SFixMath.ClampLong(target.x, -HalfLength, HalfLength)), ball);
         }
     }
 

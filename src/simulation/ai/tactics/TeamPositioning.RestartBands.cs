@@ -3,9 +3,9 @@ namespace Simulation;
 // The area that a team occupies at each kind of restart.
 public sealed partial class TeamPositioning
 {
-    static readonly SFix wallDistance = new(915, 100);
+    static readonly SFix kWallDistance = new(915, 100);
     /// <summary>Free kicks from further away need no wall.</summary>
-    const long wallReach = 400000;
+    const long kWallRange = 400000;
 
     /// <summary>The area over which the formation is spread, from `back` to `front` and from `low` to `high`. A line across the
     /// pitch, a line along it and a point then attract the players near them.</summary>
@@ -26,7 +26,7 @@ public sealed partial class TeamPositioning
         public SFix slotPull;
     }
 
-    FixVector3 Place(MatchPlayer player, in RestartBand band) =>
+    FixVector3 GetBandPosition(MatchPlayer player, in RestartBand band) =>
         DribbleEvaluator.ComputeZoneTargetPosition(match, player, band.back, band.front,
         band.low, band.high, band.depthPoint, band.depthPull, band.lateralPoint, band.lateralPull, band.focus, band.focusPull,
         band.slotTarget, band.slotPull, false);
@@ -36,10 +36,10 @@ public sealed partial class TeamPositioning
     long OnPitch(long x) => SFixMath.ClampLong(x, -HalfLength, HalfLength);
 
     /// <summary>Moves a position that is closer to the ball than `closest` to `distance` metres from it.</summary>
-    static FixVector3 KeepAway(FixVector3 place, FixVector3 ball, long closest, SFix distance)
+    static FixVector3 KeepAway(FixVector3 position, FixVector3 ball, long closest, SFix distance)
     {
-        var away = place - ball;
-        return away.Magnitude() < closest ? ball + away.NormalizedOr(default) * distance : place;
+        var away = position - ball;
+        return away.Magnitude() < closest ? ball + away.NormalizedOr(default) * distance : position;
     }
 
     RestartBand GetGoalKickBand(bool awarded)
@@ -54,14 +54,14 @@ public sealed partial class TeamPositioning
         };
     }
 
-    FixVector3 GetFreeKickPlace(MatchPlayer player, bool awarded, FixVector3 ball)
+    FixVector3 GetFreeKickPosition(MatchPlayer player, bool awarded, FixVector3 ball)
     {
         long side = DefendedSide, own = side * HalfLength;
         // 0 at the own goal line, 1 at the opponents'.
         SFix advance = SFix.Clamp(SFix.FromInt(-ball.x * side) / HalfLength, -1, 1) / 2 + SFix.kHalf;
         SFix backShare = (awarded ? SFix.kDotSeven : SFix.kOne) - advance * SFix.kDotSeven;
         SFix frontShare = awarded ? -SFix.kDotOne - advance * SFix.kDotSeven : SFix.kHalf - advance * SFix.kDotEight;
-        var place = Place(player, new()
+        var position = GetBandPosition(player, new()
         {
             back = OnPitch(Part(own, backShare)),
             front = OnPitch(Part(own, frontShare)),
@@ -75,21 +75,21 @@ public sealed partial class TeamPositioning
             focusPull = SFix.kDotFour,
         });
         return awarded
-            ? StepOutOfWall(KeepAway(place, ball, 88000, new SFix(85, 10)), ball)
-            : KeepAway(place, ball, 91500, wallDistance);
+            ? StepOutOfWall(KeepAway(position, ball, 88000, new SFix(85, 10)), ball)
+            : KeepAway(position, ball, 91500, kWallDistance);
     }
 
     /// <summary>Keeps the taker's teammates out of the opponents' wall.</summary>
-    FixVector3 StepOutOfWall(FixVector3 place, FixVector3 ball)
+    FixVector3 StepOutOfWall(FixVector3 position, FixVector3 ball)
     {
         const long behind = 115000, halfWidth = 40000;
         var toGoal = team.AttackedGoal - ball;
-        if (toGoal.Magnitude() >= wallReach) return place;
+        if (toGoal.Magnitude() >= kWallRange) return position;
         var way = toGoal.NormalizedOr(default);
         var aside = new FixVector3(-way.y, way.x, 0);
-        long along = FixVector3.Dot(place - ball, way), off = FixVector3.Dot(place - ball, aside);
-        if (along < 0 || along > behind || Math.Abs(off) > halfWidth) return place;
-        return place + aside * (off < 0 ? -4 : 4);
+        long along = FixVector3.Dot(position - ball, way), off = FixVector3.Dot(position - ball, aside);
+        if (along < 0 || along > behind || Math.Abs(off) > halfWidth) return position;
+        return position + aside * (off < 0 ? -4 : 4);
     }
 
     /// <summary>Places the wall between ball and goal, shoulder to shoulder. The closer the ball, the more players it
@@ -100,7 +100,7 @@ public sealed partial class TeamPositioning
         const long shoulder = 700;
         var toGoal = team.OwnGoal - ball;
         long distance = toGoal.Magnitude();
-        if (distance >= wallReach) return;
+        if (distance >= kWallRange) return;
         int size = distance > far || HalfLength - beside < Math.Abs(ball.x) ? 3 : distance > near ? 5 : 6;
         runCandidates.Clear();
         DribbleEvaluator.CollectNearestTeamPlayers(team, ball, false, runCandidates, size);
@@ -109,7 +109,7 @@ public sealed partial class TeamPositioning
         {
             if (runCandidates[i].IsGoalkeeper()) continue;
             var direction = (way + aside * ((1 - i) * shoulder) / 10000).NormalizedOr(default);
-            runCandidates[i].PlaceAndFace(ball + direction * wallDistance, ball);
+            runCandidates[i].PlaceAndFace(ball + direction * kWallDistance, ball);
         }
     }
 
@@ -117,7 +117,7 @@ public sealed partial class TeamPositioning
     public bool IsInWall(MatchPlayer player) => match.GetReferee().GetRestartState().active && StandsInWall(player);
 
     /// <summary>Whether he stands in the wall and somebody has just shot.</summary>
-    public bool LeapsInWall(MatchPlayer player)
+    public bool JumpsInWall(MatchPlayer player)
     {
         const ulong reaction = 300;
         return WasFreeKickShot(reaction) && StandsInWall(player);
@@ -129,7 +129,7 @@ public sealed partial class TeamPositioning
         const ulong hidden = 180;
         RestartState restart = match.GetReferee().GetRestartState();
         return WasFreeKickShot(hidden) && restart.takerSide != team.GetIndex()
-            && FixVector3.Distance(team.OwnGoal, restart.position) < wallReach;
+            && FixVector3.Distance(team.OwnGoal, restart.position) < kWallRange;
     }
 
     bool WasFreeKickShot(ulong within) => match.GetSetPieceType() == SetPieceType.FreeKick && match.IsClockRunning()
@@ -143,7 +143,7 @@ public sealed partial class TeamPositioning
         RestartState restart = match.GetReferee().GetRestartState();
         if (restart.kind != SetPieceType.FreeKick || restart.takerSide == team.GetIndex()) return false;
         FixVector3 toGoal = team.OwnGoal - restart.position, way = player.GetPosition() - restart.position;
-        return toGoal.Magnitude() < wallReach && Math.Abs(way.Magnitude() - (long)(wallDistance * 10000)) < beside
+        return toGoal.Magnitude() < kWallRange && Math.Abs(way.Magnitude() - (long)(kWallDistance * 10000)) < beside
             && SFix.Abs(way.AngleTo(toGoal)) < aside;
     }
 
@@ -229,11 +229,11 @@ public sealed partial class TeamPositioning
     }
 
     /// <summary>Outside the penalty area, away from the penalty spot, and out of the taker's way.</summary>
-    FixVector3 GetPenaltyPlace(MatchPlayer player, bool awarded, FixVector3 ball)
+    FixVector3 GetPenaltyPosition(MatchPlayer player, bool awarded, FixVector3 ball)
     {
         const long box = 160000, edge = 165000, farOut = 200000, aside = 50000;
         long side = DefendedSide, end = SFixMath.SignLong(ball.x);
-        var place = Place(player, new()
+        var position = GetBandPosition(player, new()
         {
             back = OnPitch(ball.x + side * (awarded ? 550000 : 110000)),
             front = OnPitch(ball.x - side * (awarded ? 100000 : 450000)),
@@ -243,8 +243,8 @@ public sealed partial class TeamPositioning
             depthPull = awarded ? SFix.kDotSix : SFix.kOne,
             lateralPull = SFix.kOne,
         });
-        if (end * place.x > HalfLength - box) place = place.WithX(end * (HalfLength - edge));
-        place = KeepAway(place, ball, 96499, new SFix(965, 100));
-        return end * place.x < HalfLength - farOut ? place.WithY(place.y + (place.y < 1 ? -aside : aside)) : place;
+        if (end * position.x > HalfLength - box) position = position.WithX(end * (HalfLength - edge));
+        position = KeepAway(position, ball, 96499, new SFix(965, 100));
+        return end * position.x < HalfLength - farOut ? position.WithY(position.y + (position.y < 1 ? -aside : aside)) : position;
     }
 }

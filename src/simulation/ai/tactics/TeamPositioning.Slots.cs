@@ -31,13 +31,13 @@ public sealed partial class TeamPositioning
         sortedDistances.AsSpan(0, pairs).Sort();
 
         const int further = 5;
-        int least = GetLeastLimit(count);
+        int minLimit = GetMinLimit(count);
         var grid = match.Scratch.formationGrid;
         for (int rank = count; rank < pairs; rank += further)
         {
             int limit = sortedDistances[rank];
             bool isLast = rank >= pairs - further;
-            if (limit <= least && !isLast) continue;
+            if (limit <= minLimit && !isLast) continue;
             for (int i = 0; i < pairs; i++) slotCosts[i] = slotDistances[i] < limit ? slotDistances[i] : kForbidden;
             grid.LoadProblem(slotCosts, count, count);
             if (match.Scratch.formationSolver.Solve(grid) >= kForbidden && !isLast) continue;
@@ -50,19 +50,19 @@ public sealed partial class TeamPositioning
     }
 
     /// <summary>Up to this limit, there is a player without any position in range, or a position without any player.</summary>
-    int GetLeastLimit(int count)
+    int GetMinLimit(int count)
     {
-        int least = 0;
+        int minLimit = 0;
         for (int a = 0; a < count; a++)
         {
-            int fromPlace = kForbidden, fromPlayer = kForbidden;
+            int positionMin = kForbidden, playerMin = kForbidden;
             for (int b = 0; b < count; b++)
             {
-                fromPlace = Math.Min(fromPlace, slotDistances[a * count + b]);
-                fromPlayer = Math.Min(fromPlayer, slotDistances[b * count + a]);
+                positionMin = Math.Min(positionMin, slotDistances[a * count + b]);
+                playerMin = Math.Min(playerMin, slotDistances[b * count + a]);
             }
-            least = Math.Max(least, Math.Max(fromPlace, fromPlayer));
+            minLimit = Math.Max(minLimit, Math.Max(positionMin, playerMin));
         }
-        return least;
+        return minLimit;
     }
 }

@@ -43,10 +43,10 @@ public sealed partial class TeamPositioning
         activeTactics[(int)param] + roleTacticOffsets[(int)role][(int)param];
 
     /// <summary>How much higher than usual the team's value is, because of its style and, late in a match, the score.</summary>
-    public SFix GetLean(TeamTacticParam param) => activeTactics[(int)param] - baseTactics[(int)param];
+    public SFix GetTacticBias(TeamTacticParam param) => activeTactics[(int)param] - baseTactics[(int)param];
 
     /// <summary>1 is normal. Below 1 the team defends higher up and presses sooner, above 1 it waits longer.</summary>
-    SFix Patience => SFix.kOne + 3 * GetLean(TeamTacticParam.DefenseOwnHalfFactor);
+    SFix Patience => SFix.kOne + 3 * GetTacticBias(TeamTacticParam.DefenseOwnHalfFactor);
 
     /// <summary>Called every second, and immediately when the team has scored.</summary>
     public void RefreshTactics()
@@ -60,12 +60,12 @@ public sealed partial class TeamPositioning
                 activeTactics[i] =
                     SFix.Clamp(baseTactics[i] + (SFix.Parse(setting) - SFix.kHalf) * 2 * tacticWeights[i], SFix.kZero, SFix.kOne);
         }
-        FollowScore();
+        AdaptToScore();
     }
 
     /// <summary>Near the end, a team that is behind defends high up and goes straight for goal. A team that leads by one goal
     /// drops deeper.</summary>
-    void FollowScore()
+    void AdaptToScore()
     {
         const int late = 70, end = 85;
         if (match.RecorderState != MatchRecorderState.None) return;

@@ -10,7 +10,7 @@ public sealed partial class TeamPositioning
     static readonly SFix widthScale = new(95, 100);
     /// <summary>How far players move inside when the ball is in front of their penalty area, as a fraction of their distance from
     /// the middle.</summary>
-    static readonly SFix closeness = SFix.kDotTwo;
+    static readonly SFix maxNarrowing = SFix.kDotTwo;
 
     /// <summary>`useAssigned`: for the position that he fills at the moment, instead of his own.</summary>
     public FixVector3 GetTargetPosition(MatchPlayer player, bool useAssigned)
@@ -40,8 +40,8 @@ public sealed partial class TeamPositioning
         // The larger the block, the closer its middle stays to that of the pitch.
         SFix depth = depthScale * Blend(OffenseDepthFactor, DefenseDepthFactor);
         SFix width = widthScale * Blend(OffenseWidthFactor, DefenseWidthFactor);
-        SFix most = new(95, 100), sideways = SFix.kDotThree;
-        middleX = (long)(SFix.FromInt(middleX) * ((SFix.kOne - depth) * most + (SFix.kOne - most)));
+        SFix maxShift = new(95, 100), sideways = SFix.kDotThree;
+        middleX = (long)(SFix.FromInt(middleX) * ((SFix.kOne - depth) * maxShift + (SFix.kOne - maxShift)));
         middleY = (long)(SFix.FromInt(middleY) * ((SFix.kOne - width) * SFix.kDotNine / 10 + (SFix.kOne - SFix.kDotNine)));
         middleY = (long)SFix.Clamp(SFix.FromInt(middleY), SFix.FromInt(-halfWidth) * sideways,
             SFix.FromInt(halfWidth) * sideways);
@@ -61,24 +61,24 @@ public sealed partial class TeamPositioning
 
         var target = DribbleEvaluator.ComputeZoneTargetPosition(match, player, back, front, low, high, 0, SFix.kZero,
             focus.y, SFix.kHalf * attack + SFix.kDotTwo * defence, reference, referenceWeight, endPush, endWeight, useAssigned);
-        return new(SFixMath.ClampLong(FallBack(role, target.x, defence), -halfLength, halfLength),
-            SFixMath.ClampLong(CloseRanks(target.y, defence), -halfWidth, halfWidth), target.z);
+        return new(SFixMath.ClampLong(DropBack(role, target.x, defence), -halfLength, halfLength),
+            SFixMath.ClampLong(NarrowDefence(target.y, defence), -halfWidth, halfWidth), target.z);
     }
 
     /// <summary>The closer the ball gets to its goal, the narrower the team defends, to block passes and shots.</summary>
-    long CloseRanks(long y, SFix defence)
+    long NarrowDefence(long y, SFix defence)
     {
         const long far = 450000, near = 150000;
         if (match.Options.IsSmallPitch) return y;
         var ball = match.GetBall().PredictL(300);
-        SFix share = closeness * defence
+        SFix share = maxNarrowing * defence
             * (SFix.kOne - SFixMath.InverseLerpLong(HalfLength - ball.x * DefendedSide, near, far));
         return y + (long)(SFix.FromInt(ball.y / 3 - y) * share);
     }
 
     /// <summary>While the opponents attack, the back four hold the defensive line and midfielders stay in front of it, so that
     /// most players are between ball and goal. On small pitches everybody is close to the goal anyway.</summary>
-    long FallBack(PlayerRole role, long x, SFix defence)
+    long DropBack(PlayerRole role, long x, SFix defence)
     {
         if (match.Options.IsSmallPitch) return x;
         long beforeLine = role switch

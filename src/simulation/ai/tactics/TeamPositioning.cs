@@ -151,7 +151,7 @@ public sealed partial class TeamPositioning : Undoable
     }
 
     /// <summary>Call this before a match starts again from the beginning.</summary>
-    public void ForgetRuns() => crossRunners.Clear();
+    public void ClearRuns() => crossRunners.Clear();
 
     /// <summary>Call this before every restart.</summary>
     public void Clear()

@@ -20,10 +20,10 @@ public sealed partial class TeamTacticRoutineManager
         return true;
     }
 
-    bool CheckCondition(TacticRoutineEntry routine, int place, int value, KeyStepInfo step, MatchPlayer player)
+    bool CheckCondition(TacticRoutineEntry routine, int index, int value, KeyStepInfo step, MatchPlayer player)
     {
         int side = team.GetDefendedSide();
-        switch (place)
+        switch (index)
         {
             case 0: return value == (int)step.stepKind;
             case 1: return step.actionType == PlayerActionType.None || value == (int)step.actionType;
@@ -35,7 +35,7 @@ public sealed partial class TeamTacticRoutineManager
             case 12: return value == step.targetRoleId;
             case 2 or 3 or 9:
                 // Wrong parameter of a routine.
-                MatchDebugLog.LogError($"战术参数{(place == 9 ? place : place + 1)}错误{routine.id}");
+                MatchDebugLog.LogError($"战术参数{(index == 9 ? index : index + 1)}错误{routine.id}");
                 return true;
             default: return true;
         }
@@ -80,7 +80,7 @@ public sealed partial class TeamTacticRoutineManager
                 if (id == routine.id) skill.Activate(finisher, info.power);
         if (row.SlowMotion.Count > 1)
             match.Pace.StartSlowMotion(match.GetMatchTimeMs() + (ulong)row.SlowMotion[0], new SFix(row.SlowMotion[1], 100), true);
-        TrimChain(groupStepExtra2 + buffStepsKept);
+        TrimChain(groupStepsKept + buffStepsKept);
         pendingStep = null;
 
         MatchPlayer? AddParticipant(KeyStepInfo step, SFix energy)

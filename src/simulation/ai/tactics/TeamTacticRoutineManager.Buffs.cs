@@ -30,10 +30,10 @@ public sealed partial class TeamTacticRoutineManager
             MatchDebugLog.LogError("TeamTacticRoutineBuff 不包含 ID = " + buffId); // no row with this id
             return;
         }
-        int place = 0;
-        while (place < tacticBuffs.Count && tacticBuffs[place].buffId != buffId) place++;
-        if (place == tacticBuffs.Count) tacticBuffs.Add(new(buffId));
-        var buff = tacticBuffs[place];
+        int index = 0;
+        while (index < tacticBuffs.Count && tacticBuffs[index].buffId != buffId) index++;
+        if (index == tacticBuffs.Count) tacticBuffs.Add(new(buffId));
+        var buff = tacticBuffs[index];
         if (buff.stackCount < row.AddMax)
         {
             buff.stackCount++;
@@ -43,7 +43,7 @@ public sealed partial class TeamTacticRoutineManager
         }
         buff.duration = (ulong)durationMs;
         buff.endTime = match.GetMatchClock() + buff.duration;
-        tacticBuffs[place] = buff;
+        tacticBuffs[index] = buff;
     }
 
     void ExpireTacticBuffs()

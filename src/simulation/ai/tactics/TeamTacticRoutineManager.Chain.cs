@@ -125,10 +125,10 @@ public sealed partial class TeamTacticRoutineManager
     /// <summary>Whether he carries the ball forward at a sprint or past an opponent.</summary>
     bool CheckDribble(MatchPlayer player, SFix energy)
     {
-        const long shortest = 10000;
+        const long minDistance = 10000;
         const int opponents = 3, radius = 3, cone = 68;
-        long way = (player.GetPosition().x - dribbleStart.x) * team.GetAttackDirection();
-        if (way < shortest) return false;
+        long distance = (player.GetPosition().x - dribbleStart.x) * team.GetAttackDirection();
+        if (distance < minDistance) return false;
         if (player.GetMoveState() != Gait.Sprint)
         {
             nearbyOpponents.Clear();

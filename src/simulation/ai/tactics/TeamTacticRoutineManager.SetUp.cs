@@ -17,7 +17,7 @@ public sealed partial class TeamTacticRoutineManager
     int baseChainLength;
     /// <summary>Bonuses of trained groups: by how many steps a routine may be shorter, and how many steps still count after a
     /// routine was completed.</summary>
-    int groupStepExtra1, groupStepExtra2;
+    int groupStepReduction, groupStepsKept;
     int maxChainLength;
     int minChainForLevel;
     int dribbleTriggerRange;
@@ -26,7 +26,7 @@ public sealed partial class TeamTacticRoutineManager
     bool hasDribbleRoutine;
     /// <summary>By area of the pitch, as seen from the own goal.</summary>
     int[] zoneLevels = [];
-    [ByHand] readonly Dictionary<int, EnergyModifier> routineEnergyModifiers = [];
+    [NoSnapshot] readonly Dictionary<int, EnergyModifier> routineEnergyModifiers = [];
     readonly List<(int routineId, SkillActionSet skill)> strategySkills = [];
 
     /// <summary>Sorted by id, the highest first. They are checked in this order.</summary>
@@ -80,10 +80,10 @@ public sealed partial class TeamTacticRoutineManager
             if (modifiers.TryGetValue(id, out var modifier)) routineEnergyModifiers.TryAdd(routine, modifier);
             learnt.Add(new TacticRoutineEntry { id = routine, condition = group.Group + group.RoutinePool * 100 });
         }
-        if (group.TeamTacticRoutineStep is not [var longer, var fewer, var kept]) return;
-        baseChainLength += longer;
-        groupStepExtra1 += fewer;
-        groupStepExtra2 += kept;
+        if (group.TeamTacticRoutineStep is not [var lengthBonus, var stepReduction, var stepsKept]) return;
+        baseChainLength += lengthBonus;
+        groupStepReduction += stepReduction;
+        groupStepsKept += stepsKept;
     }
 
     void AddRoutine(TacticRoutineEntry routine)

@@ -64,12 +64,12 @@ public sealed partial class TeamTacticRoutineManager : Undoable
         var controlled = team.GetControlledPlayer();
         int area = controlled.PitchAreaId;
         if (team.GetDefendedSide() == 1) area = match.Areas.areaCount - area + 1;
-        int needed = Math.Max(1, minChainForLevel - groupStepExtra1 - buffStepForce);
+        int needed = Math.Max(1, minChainForLevel - groupStepReduction - buffStepForce);
         int level = chain.Count >= needed && area >= 0 && area < zoneLevels.Length ? zoneLevels[area] : 0;
         viewChanged |= level != availableLevel;
         availableLevel = level;
         if (hasDribbleRoutine && controlled == match.GetPossessionPlayer()
-            && controlled.GetPlayback().anim.Is(ClipWords.Sprint))
+            && controlled.GetPlayback().anim.HasTag(ClipTags.Sprint))
             evaluateRequested = true;
 
         if (!evaluateRequested) return;
@@ -110,18 +110,18 @@ public sealed partial class TeamTacticRoutineManager : Undoable
     public void ResetState()
     {
         ResetChain();
-        ForgetAttack();
+        ClearAttack();
         foreach (var (_, skill) in strategySkills) skill.ResetState();
     }
 
     /// <summary>Call this before every restart of play.</summary>
     public void ResetSituation()
     {
-        ForgetAttack();
+        ClearAttack();
         foreach (var (_, skill) in strategySkills) skill.ResetSituation();
     }
 
-    void ForgetAttack()
+    void ClearAttack()
     {
         viewChanged = true;
         chain.Clear();

@@ -62,7 +62,7 @@ public partial class HumanoidBase
         }
         if (referenceClass != -1)
         {
-            KeepEnds(list, tolerance, sameClassOnly, maxGaitDifference, referenceClass);
+            KeepSimilarEnds(list, tolerance, sameClassOnly, maxGaitDifference, referenceClass);
             return;
         }
         bool basicFirst = sameClassOnly && command.actionType != PlayerActionType.Movement;
@@ -71,22 +71,22 @@ public partial class HumanoidBase
         int kept = 0;
         for (int i = 0; i < list.Count; i++)
         {
-            if (i == best || EndsAlike(list[i], wantedClass, tolerance, sameClassOnly, maxGaitDifference))
+            if (i == best || HasSimilarEnd(list[i], wantedClass, tolerance, sameClassOnly, maxGaitDifference))
                 KeepRanked(i, kept++, endOffsetCriterion, basicFirst);
         }
         SortRanked(list, kept);
     }
 
     /// <summary>Always keeps the first clip, so that the list never becomes empty.</summary>
-    void KeepEnds(List<int> list, SFix tolerance, bool sameClassOnly, int maxGaitDifference, int referenceClass)
+    void KeepSimilarEnds(List<int> list, SFix tolerance, bool sameClassOnly, int maxGaitDifference, int referenceClass)
     {
         int kept = 1;
         for (int i = 1; i < list.Count; i++)
-            if (EndsAlike(list[i], referenceClass, tolerance, sameClassOnly, maxGaitDifference)) list[kept++] = list[i];
+            if (HasSimilarEnd(list[i], referenceClass, tolerance, sameClassOnly, maxGaitDifference)) list[kept++] = list[i];
         list.RemoveRange(kept, list.Count - kept);
     }
 
-    bool EndsAlike(int clip, int referenceClass, SFix tolerance, bool sameClassOnly, int maxGaitDifference)
+    bool HasSimilarEnd(int clip, int referenceClass, SFix tolerance, bool sameClassOnly, int maxGaitDifference)
     {
         if (sameClassOnly) return library.GetEnd(clip).velocityClass == referenceClass;
         var info = library.GetClip(clip).Info;

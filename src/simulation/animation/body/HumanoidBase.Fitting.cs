@@ -10,7 +10,7 @@ public partial class HumanoidBase
 
     static PathFitOptions pathFitOptions => new(fitEndTurn: true, brakeSharpTurns: true, limitAcceleration: true);
 
-    const long All = 10000;
+    const long One = 10000;
     const long EighthOfHalfTurn = 3927;
 
     /// <summary>Values that stay the same while a clip is fitted.</summary>
@@ -23,7 +23,7 @@ public partial class HumanoidBase
         public bool touchesBall;
         public long heading, headingCos, headingSin;
         /// <summary>Target velocity of the path, its direction and its magnitude.</summary>
-        public FixVector3 mix, direction;
+        public FixVector3 targetVelocity, direction;
         public long speed;
         /// <summary>Weight of the requested velocity in the path, and the angle by which the end of the clip is turned towards
         /// it.</summary>
@@ -54,24 +54,24 @@ public partial class HumanoidBase
             heading = ToRawAngle(selectionHeading),
             topSpeed = player.GetTopSpeedL(),
             acceleration = GetAccelerationScale(),
-            pace = GetPace(),
+            pace = GetStepLengthFactor(),
         };
 
         (fit.headingCos, fit.headingSin) = (SFixMath.CosRaw(fit.heading), SFixMath.SinRaw(fit.heading));
-        long ownShare = GetOwnShare(fit);
-        var clipEnd = ownShare == 0 ? default : clip.GetEndVelocity().RotateXYRaw(fit.heading);
+        long clipEndWeight = GetClipEndWeight(fit);
+        var clipEnd = clipEndWeight == 0 ? default : clip.GetEndVelocity().RotateXYRaw(fit.heading);
         var target = command.hasDesiredDirection ? velocity : clipEnd;
-        fit.mix = (clipEnd * ownShare + target * (All - ownShare)) / All;
-        fit.speed = fit.mix.Magnitude();
-        fit.direction = fit.mix.NormalizedBy(fit.speed);
+        fit.targetVelocity = (clipEnd * clipEndWeight + target * (One - clipEndWeight)) / One;
+        fit.speed = fit.targetVelocity.Magnitude();
+        fit.direction = fit.targetVelocity.NormalizedBy(fit.speed);
         fit.adaptation = GetAdaptation(fit);
         SFix agility = player.GetStat(PlayerProperty.PhyAgility);
         if (fit.adaptation > 0 && pathFitOptions.fitEndTurn) fit.endTurn = GetEndTurn(fit, clipEnd, look, agility);
-        fit.turnLimit = (long)((new SFix(7, 10) + new SFix(3, 10) * agility) * 10000) * 100 / All;
+        fit.turnLimit = (long)((new SFix(7, 10) + new SFix(3, 10) * agility) * 10000) * 100 / One;
         if (!fit.touchesBall) fit.turnLimit = fit.turnLimit * 15 / 10;
 
         var speed = clearPoints ? motion.velocity : GetEndVelocity(points);
-        var place = clearPoints || points.Count == 0 ? default : points[^1];
+        var position = clearPoints || points.Count == 0 ? default : points[^1];
         if (endTime == -1) endTime = fit.frameCount * 10;
         for (int time = (points.Count > 0 ? points.Count : startFrame) * 10; time < endTime; time += 10)
         {
@@ -79,14 +79,14 @@ public partial class HumanoidBase
             if (time >= fit.frameCount * 10 - 20) speed = SettleEndVelocity(clip, speed);
             var step = speed * 10 / 1000;
             if (time != 0) step *= fit.pace;
-            place += step;
-            points.Add(place);
+            position += step;
+            points.Add(position);
         }
 
         fitAngle = AnimationLibrary.GetSpeedBand(clip.GetEndSpeedRaw()) != Gait.Idle
             && AnimationLibrary.GetSpeedBand(speed.Magnitude()) != Gait.Idle
             ? speed.RotateXYRaw(-fit.heading).AngleTo(clip.GetEndVelocity())
-            : SFix.FromRaw((fit.endTurn * fit.adaptation / All << SFix.kFractionBits) / All);
+            : SFix.FromRaw((fit.endTurn * fit.adaptation / One << SFix.kFractionBits) / One);
         return speed;
     }
 
@@ -96,23 +96,23 @@ public partial class HumanoidBase
     {
         long recency = player.GetBallTimerRemaining(1000, 0);
         long touch = (long)((SFix.kDotEight - SFix.kDotThree * player.GetStat(PlayerProperty.TechDribble)) * 10000);
-        long afterTouch = All - SFixMath.ClampLong(touch * recency / All, 0, 4000);
+        long afterTouch = One - SFixMath.ClampLong(touch * recency / One, 0, 4000);
         long balance = (long)((10 - player.GetStat(PlayerProperty.PhyBalance) * 5) * 10000);
-        long scale = (All - SFixMath.ClampLong(balance * impulse.Magnitude() / All - 1000, 0, 3000)) * afterTouch / All;
+        long scale = (One - SFixMath.ClampLong(balance * impulse.Magnitude() / One - 1000, 0, 3000)) * afterTouch / One;
         return (long)(SFix.FromInt(scale) * accelerationFactor);
     }
 
     /// <summary>Weight of the clip's own final velocity in the target velocity of the path.</summary>
-    static long GetOwnShare(in PathFit fit)
+    static long GetClipEndWeight(in PathFit fit)
     {
         var info = fit.clip.Info;
-        if (info.incomingSpecialState.Length > 0 || info.outgoingSpecialState.Length > 0) return All;
+        if (info.incomingSpecialState.Length > 0 || info.outgoingSpecialState.Length > 0) return One;
         return fit.type switch
         {
             AnimActionType.trap or AnimActionType.interfere or AnimActionType.sliding or AnimActionType.ballcontrol => 0,
-            AnimActionType.trip => All / 2,
-            AnimActionType.deflect or AnimActionType.special => All,
-            _ => fit.touchesBall ? All : 0,
+            AnimActionType.trip => One / 2,
+            AnimActionType.deflect or AnimActionType.special => One,
+            _ => fit.touchesBall ? One : 0,
         };
     }
 
@@ -123,11 +123,11 @@ public partial class HumanoidBase
         if (info.incomingSpecialState.Length > 0) return 0;
         return fit.type switch
         {
-            AnimActionType.interfere => All / 2,
-            AnimActionType.trip => info.tripType == 1 ? All / 2 : 0,
+            AnimActionType.interfere => One / 2,
+            AnimActionType.trip => info.tripType == 1 ? One / 2 : 0,
             AnimActionType.deflect or AnimActionType.shortpass or AnimActionType.shot or AnimActionType.sliding or
                 AnimActionType.special or AnimActionType.ballcontrol or AnimActionType.highpass => 0,
-            _ => All,
+            _ => One,
         };
     }
 
@@ -143,20 +143,20 @@ public partial class HumanoidBase
         if (fit.type == AnimActionType.sliding) return SFixMath.ClampLong(turn, -SFixMath.RawPiOver2, SFixMath.RawPiOver2);
         if (Math.Abs(turn) > SFixMath.RawPiOver2) return 0;
 
-        long against = EighthOfHalfTurn, along = EighthOfHalfTurn, ahead = EighthOfHalfTurn;
+        long oppositeTurnLimit = EighthOfHalfTurn, sameTurnLimit = EighthOfHalfTurn, straightLimit = EighthOfHalfTurn;
         if (fit.touchesBall)
         {
             long middle = (motion.velocity + clipEnd).SqrMagnitude() / 4;
             long pace = SFixMath.InverseLerpScaled(middle, 0, fit.topSpeed * fit.topSpeed);
             long skill = (long)((SFix.kHalf * player.GetStat(PlayerProperty.TechBallControl) + SFix.kHalf * agility) * 10000) *
-                (All - pace * 8 / 10) / All;
-            against = skill * 6283 / All;
-            along = skill * 9424 / All;
-            ahead = skill * 3141 / All;
+                (One - pace * 8 / 10) / One;
+            oppositeTurnLimit = skill * 6283 / One;
+            sameTurnLimit = skill * 9424 / One;
+            straightLimit = skill * 3141 / One;
         }
         long clipTurn = own.AngleToRaw(motion.direction);
-        long limit = Math.Abs(clipTurn) <= AnimationLibrary.TurnTolerance ? ahead
-            : SFixMath.SignLong(clipTurn) == SFixMath.SignLong(turn) ? along : against;
+        long limit = Math.Abs(clipTurn) <= AnimationLibrary.TurnTolerance ? straightLimit
+            : SFixMath.SignLong(clipTurn) == SFixMath.SignLong(turn) ? sameTurnLimit : oppositeTurnLimit;
         return SFixMath.ClampLong(turn, -limit, limit);
     }
 
@@ -164,14 +164,14 @@ public partial class HumanoidBase
     {
         long progress = (time / 10 + 1) * 100000L / (fit.frameCount * 10);
         long size = velocity.Magnitude();
-        var own = GetPathVelocity(fit.clipPoints, (int)((fit.frameCount - 1) * progress / All), 0)
+        var own = GetPathVelocity(fit.clipPoints, (int)((fit.frameCount - 1) * progress / One), 0)
             .RotateXYRaw(fit.headingCos, fit.headingSin);
         var wanted = own;
         if (fit.adaptation > 0)
         {
             wanted = GetAdaptedVelocity(fit, own, size, progress);
-            if (fit.endTurn != 0) wanted = wanted.RotateXYRaw(progress * fit.endTurn / All);
-            if (fit.adaptation < All) wanted = wanted * fit.adaptation / All + own * (All - fit.adaptation) / All;
+            if (fit.endTurn != 0) wanted = wanted.RotateXYRaw(progress * fit.endTurn / One);
+            if (fit.adaptation < One) wanted = wanted * fit.adaptation / One + own * (One - fit.adaptation) / One;
         }
         var change = wanted - velocity;
         if (pathFitOptions.brakeSharpTurns) change = BrakeTurn(fit, velocity, size, change);
@@ -187,18 +187,18 @@ public partial class HumanoidBase
             AnimActionType.ballcontrol or AnimActionType.dash)
         {
             clipSpeed = RemapSprintSpeed(clipSpeed, GameDefines.kAnimSprintVelocityL, fit.topSpeed);
-            own = own.NormalizedBy(ownSpeed) * clipSpeed / All;
+            own = own.NormalizedBy(ownSpeed) * clipSpeed / One;
             ownSpeed = own.Magnitude();
         }
         var direction = own.NormalizedBy(ownSpeed);
-        long faster = clipSpeed < bodySpeed ? Math.Min(All - progress, bodySpeed - clipSpeed) : 0;
-        if (faster > 0)
-            faster = faster * Math.Max(0, FixVector3.Dot(ownSpeed <= All ? own : direction, fit.direction)) / All;
-        if (fit.type == AnimActionType.sliding) faster = 1000000;
-        long slower = fit.touchesBall ? 2000 : 6000;
+        long maxIncrease = clipSpeed < bodySpeed ? Math.Min(One - progress, bodySpeed - clipSpeed) : 0;
+        if (maxIncrease > 0)
+            maxIncrease = maxIncrease * Math.Max(0, FixVector3.Dot(ownSpeed <= One ? own : direction, fit.direction)) / One;
+        if (fit.type == AnimActionType.sliding) maxIncrease = 1000000;
+        long maxDecrease = fit.touchesBall ? 2000 : 6000;
         long wanted = info.idleLevel == IdleLevel.BeforeKickOff ? clipSpeed : fit.speed;
-        wanted = SFixMath.ClampLong(wanted, clipSpeed - slower, clipSpeed + faster);
-        return direction * wanted / All;
+        wanted = SFixMath.ClampLong(wanted, clipSpeed - maxDecrease, clipSpeed + maxIncrease);
+        return direction * wanted / One;
     }
 
     /// <summary>Sprint clips are authored for a single speed: stretches the part above 6 m/s to the player's top speed.</summary>
@@ -206,7 +206,7 @@ public partial class HumanoidBase
     {
         const long sprint = GameDefines.kWalkSprintSwitchL;
         if (speed < sprint) return speed;
-        return SFixMath.Div(topSpeed * All - sprint * All, animSprintSpeed - sprint) * (speed - sprint) / All + sprint;
+        return SFixMath.Div(topSpeed * One - sprint * One, animSprintSpeed - sprint) * (speed - sprint) / One + sprint;
     }
 
     /// <summary>Slows the body down in turns that are too sharp: it loses all speed at 60° above the limit.</summary>
@@ -214,10 +214,10 @@ public partial class HumanoidBase
     {
         if (size < 18000 || (velocity + change).SqrMagnitude() < 323964002) return change;
         long turn = Math.Abs((velocity + change).AngleToRaw(velocity));
-        long limit = fit.turnLimit * SFixMath.RawPi / All * All / (GetSprintShare(size) + 100);
+        long limit = fit.turnLimit * SFixMath.RawPi / One * One / (GetSprintShare(size) + 100);
         if (turn <= limit) return change;
-        long loss = SFixMath.ClampLong((turn - limit) * All / SFixMath.RawPi * 3, 0, All);
-        return change - velocity * loss / All;
+        long loss = SFixMath.ClampLong((turn - limit) * One / SFixMath.RawPi * 3, 0, One);
+        return change - velocity * loss / One;
     }
 
     /// <summary>Maximum change of velocity in one step: about 0.5 m/s for most clips, so that those which stop or turn within a
@@ -229,10 +229,10 @@ public partial class HumanoidBase
         long early = fit.type == AnimActionType.movement ? calm : sprint;
         long ramp = Math.Min(time, 80) * 125;
         long strength = fit.type switch { AnimActionType.trip => 209, AnimActionType.sliding => 1000, _ => 299 };
-        return fit.acceleration * ((All - early + early * ramp / All) * strength / All * (12000 - calm) / All) / All * 15;
+        return fit.acceleration * ((One - early + early * ramp / One) * strength / One * (12000 - calm) / One) / One * 15;
     }
 
-    static long GetSprintShare(long speed) => SFixMath.ClampLong(speed * All / GameDefines.kSprintVelocityL, 0, All);
+    static long GetSprintShare(long speed) => SFixMath.ClampLong(speed * One / GameDefines.kSprintVelocityL, 0, One);
 
     /// <summary>In the last two steps, stops the body if the clip ends standing, and keeps it moving if the clip ends
     /// moving.</summary>
@@ -242,7 +242,7 @@ public partial class HumanoidBase
         bool moves = AnimationLibrary.GetSpeedBand(velocity.Magnitude()) != Gait.Idle;
         if (endsMoving == moves) return velocity;
         return endsMoving
-            ? clip.GetEndVelocity().RotateXY(selectionHeading).NormalizedOr(default) * GameDefines.kDribbleVelocityL / All
+            ? clip.GetEndVelocity().RotateXY(selectionHeading).NormalizedOr(default) * GameDefines.kDribbleVelocityL / One
             : default;
     }
 }

@@ -66,7 +66,7 @@ public partial class HumanoidBase
     SFix GetClipYaw()
     {
         var clip = currentAnim.anim;
-        if (currentAnim.actionType == PlayerActionType.Deflect && clip.Is(ClipWords.KeepsFacing))
+        if (currentAnim.actionType == PlayerActionType.Deflect && clip.HasTag(ClipTags.KeepsFacing))
             return clip.GetEndMoveDirection();
         if (!currentAnim.timeScaled) return clip.GetBodyYaw(currentAnim.frame);
         var rotation = default(FixQuaternion);

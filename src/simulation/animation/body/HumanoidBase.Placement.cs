@@ -56,11 +56,11 @@ public partial class HumanoidBase
     /// <summary>Turns the body towards a point without moving it.</summary>
     public void SetDirection(FixVector3 lookAtPoint)
     {
-        ForgetPerception();
+        ResetPerception();
         SetPositionAndDirection(motion.position, lookAtPoint);
     }
 
-    protected virtual void ForgetPerception() => evaluator = null;
+    protected virtual void ResetPerception() => evaluator = null;
 
     /// <summary>Moves the body to a position. Its clip continues.</summary>
     public void OverridePosition(FixVector3 position) => clipStartPosition = motion.position = position;
@@ -84,8 +84,8 @@ public partial class HumanoidBase
     {
         int fade = Math.Min(9, contactFrame - startFrame);
         SFix slope = SFix.FromInt(-extraSpeed) / (fade * fade);
-        SFix pace = GetPace();
-        FixVector3 place = default;
+        SFix pace = GetStepLengthFactor();
+        FixVector3 position = default;
         for (int i = 0; i < endFrame - startFrame; i++)
         {
             var velocity = GetPathVelocity(clipPoints, startFrame + i, 0).RotateXY(selectionHeading);
@@ -93,12 +93,12 @@ public partial class HumanoidBase
             long speed = (long)(slope * (faded * faded) + SFix.FromInt(extraSpeed) + SFix.FromInt(velocity.Magnitude()));
             var step = velocity.NormalizedOr(default) * speed / 1000000;
             // The first step ignores the player's pace: a longer one would be mistaken for a sprint.
-            place += i == 0 ? step : step * pace;
-            output.Add(place);
+            position += i == 0 ? step : step * pace;
+            output.Add(position);
         }
     }
 
     /// <summary>Scales the length of steps: the inverse of the agility factor, because agile players play their clips
     /// faster.</summary>
-    SFix GetPace() => (player is MatchPlayer footballer ? footballer.GetInverseAgilityFactor() : SFix.kOne) / agilityFactor;
+    SFix GetStepLengthFactor() => (player is MatchPlayer footballer ? footballer.GetInverseAgilityFactor() : SFix.kOne) / agilityFactor;
 }

@@ -40,19 +40,19 @@ public partial class HumanoidBase
     {
         var clip = currentAnim.anim;
         var path = currentAnim.positions;
-        FixVector3 way;
+        FixVector3 offset;
         if (currentAnim.frame - currentAnim.startFrame < path.Count)
         {
             int last = clip.EffectiveFrameCount - currentAnim.startFrame;
             if (last >= path.Count)
                 MatchDebugLog.Log("clip path too short: {0} points, last frame {1}", path.Count, clip.EffectiveFrameCount);
-            way = path[SFixMath.ClampInt(last, 0, path.Count - 1)];
+            offset = path[SFixMath.ClampInt(last, 0, path.Count - 1)];
         }
         else
         {
-            way = clip.GetRootDisplacement().FlattenZ().RotateXYRaw(ToRawAngle(motion.heading));
+            offset = clip.GetRootDisplacement().FlattenZ().RotateXYRaw(ToRawAngle(motion.heading));
         }
-        position = motion.position + way + currentAnim.contactCorrectionTarget + currentAnim.extraCorrection +
+        position = motion.position + offset + currentAnim.contactCorrectionTarget + currentAnim.extraCorrection +
             currentAnim.driftCorrectionTarget;
         heading = SFixMath.Wrap(-SFix.kPi, SFix.kPi,
             motion.heading + clip.GetEndMoveDirection() + currentAnim.headingOffsets.second);

@@ -10,7 +10,7 @@ public partial class HumanoidBase
     [Scratch] internal FixVector3 wantedLocalFacing;
     [Scratch] internal FixVector3 localBumpDirection;
     /// <summary>Intended direction of a kick, in body coordinates.</summary>
-    [Scratch] internal FixVector3 localBallWay;
+    [Scratch] internal FixVector3 localBallDirection;
     [Scratch] internal FixVector3 desiredMove;
     /// <summary>Angle of `desiredMove` from straight ahead, in 1/10000 radians.</summary>
     [Scratch] internal long desiredMoveAngle;
@@ -78,13 +78,13 @@ public partial class HumanoidBase
     /// basic clips come before all others.</summary>
     int FindBest(List<int> list, ClipRankCriterion criterion, bool basicFirst)
     {
-        TakeClips(list);
+        CopyClips(list);
         int best = 0;
         for (int i = 0; i < list.Count; i++)
         {
             int clip = sortClips[i];
             long group = basicFirst ? GetGroupKey(clip) : 0;
-            bool isWorse = i > 0 && criterion.ComputeLeastKey(clip) + group >= sortKeys[best];
+            bool isWorse = i > 0 && criterion.ComputeKeyLowerBound(clip) + group >= sortKeys[best];
             sortKeys[i] = isWorse ? notRanked : criterion.ComputeKey(clip) + group;
             if (sortKeys[i] < sortKeys[best]) best = i;
         }
@@ -124,11 +124,11 @@ public partial class HumanoidBase
 
     void PrepareKeys(List<int> list, ClipRankCriterion criterion)
     {
-        TakeClips(list);
+        CopyClips(list);
         for (int i = 0; i < list.Count; i++) sortKeys[i] = criterion.ComputeKey(sortClips[i]);
     }
 
-    void TakeClips(List<int> list)
+    void CopyClips(List<int> list)
     {
         if (sortKeys.Length < list.Count)
         {

@@ -16,7 +16,7 @@ public partial class HumanoidBase
     protected static readonly SFix headingCorrectionLimit = SFix.kOneFourth * SFix.kPi;
     static readonly SFix headingCorrectionGain = SFix.kOne;
 
-    protected static bool ExplainsChoices => TacticParamSet.GetInstance().IsDebugLogEnabled();
+    protected static bool LogsClipSelection => TacticParamSet.GetInstance().IsDebugLogEnabled();
 
     /// <summary>Finds a clip that carries out the command and starts it. Returns false if there is none. `reason`: why the
     /// current clip is replaced.</summary>
@@ -36,7 +36,7 @@ public partial class HumanoidBase
         {
             MatchDebugLog.LogTrace("No animations selected");
             if (command.actionType != PlayerActionType.Movement) return false;
-            if (ExplainsChoices) MatchDebugLog.LogTrace("no movement clip");
+            if (LogsClipSelection) MatchDebugLog.LogTrace("no movement clip");
             candidateClips.Add(FindIdleClip());
         }
         if (command.hasDesiredDirection) KeepClipsInDesiredDirection(command);
@@ -126,8 +126,8 @@ public partial class HumanoidBase
     protected FixVector3 GetLookDirection(PlayerCommand command, AnimClip clip)
     {
         if (!command.hasDesiredLookAt) return FixVector3.NegUnitY;
-        var way = (command.desiredLookAt - motion.position).FlattenZ().RotateXY(-selectionHeading) - clip.GetRootDisplacement();
-        return FixVector3.FromSVector3(way.NormalizedOr(FixVector3.NegUnitY).ToSVector3());
+        var direction = (command.desiredLookAt - motion.position).FlattenZ().RotateXY(-selectionHeading) - clip.GetRootDisplacement();
+        return FixVector3.FromSVector3(direction.NormalizedOr(FixVector3.NegUnitY).ToSVector3());
     }
 
     /// <summary>Whether interrupting the current clip would change nothing.</summary>

@@ -9,7 +9,7 @@ public partial class HumanoidBase
     /// <summary>Advances the body by one step of 10 ms. Both parameters are ignored.</summary>
     public virtual void Process(int phase, int index)
     {
-        const int interruptCooldownSteps = 32, glance = 25;
+        const int interruptCooldownSteps = 32, idleCheckInterval = 25;
         FadeImpulse(49);
         FadeExertion();
         UpdateMotionFromClip(false);
@@ -20,7 +20,7 @@ public partial class HumanoidBase
             interruption = InterruptionReason.Switch;
         // Idle clips are long: check from time to time whether the player should move.
         else if (interruption == InterruptionReason.None && motion.gait == Gait.Idle
-            && currentAnim.actionType == PlayerActionType.Movement && currentAnim.frame % glance == 0)
+            && currentAnim.actionType == PlayerActionType.Movement && currentAnim.frame % idleCheckInterval == 0)
             interruption = InterruptionReason.Interruption;
         if (interruption != InterruptionReason.None) SelectNextClip(interruptCooldownSteps);
         interruptCooldown = SFixMath.ClampInt(interruptCooldown - 1, 0, 10000);
@@ -34,11 +34,11 @@ public partial class HumanoidBase
     /// <summary>Called at the end of each step.</summary>
     protected virtual void AfterProcess() { }
 
-    protected void FadeImpulse(long still)
+    protected void FadeImpulse(long restThreshold)
     {
         if (impulse == default) return;
         impulse = impulse * 9499 / 10000;
-        if (impulse.Magnitude() <= still) impulse = default;
+        if (impulse.Magnitude() <= restThreshold) impulse = default;
     }
 
     protected void FadeExertion() => exertion = SFix.Clamp(exertion - exertionDecay, SFix.kZero, SFix.kOne);

@@ -48,9 +48,9 @@ public partial class HumanoidBase : Undoable
         this.match = match;
         this.library = library;
         rig = match.Options.Rig;
-        var usual = TacticParamSet.GetInstance().GetParamTable();
-        agilityFactor = usual.GetFix("gameplay_agilityfactor", GameDefines.kDefaultAgilityFactor);
-        accelerationFactor = usual.GetFix("gameplay_accelerationfactor", GameDefines.kDefaultAccelerationFactor)
+        var parameters = TacticParamSet.GetInstance().GetParamTable();
+        agilityFactor = parameters.GetFix("gameplay_agilityfactor", GameDefines.kDefaultAgilityFactor);
+        accelerationFactor = parameters.GetFix("gameplay_accelerationfactor", GameDefines.kDefaultAccelerationFactor)
             / GameDefines.kDefaultAccelerationFactor;
         ViewPhase = viewPhase;
         ModelVariant = modelVariant;

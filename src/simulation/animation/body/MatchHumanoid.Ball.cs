@@ -17,22 +17,22 @@ public sealed partial class MatchHumanoid
         MatchDebugLog.LogTrace("HIT: controlledcollision\n");
         var velocity = SoftenTouch(KnockOn(ComputeControlTouch(out SFix spinX, out SFix spinY)));
 
-        if (!MayTouch()) return;
+        if (!CanTouch()) return;
         ball.SetRotation(spinX, spinY, SFix.kZero, SFix.kDotTwo, false);
         ball.Touch(velocity, currentAnim.actionType, footballer);
-        TakeBallAlong(IntentOfClip());
+        TakePossession(GetTouchKind());
     }
 
     /// <summary>Steers a sliding tackle towards the predicted position of the ball until the touch.</summary>
     void SlideAfterBall(ulong now)
     {
         // Per step, which is 7 m/s.
-        const long most = 700;
+        const long maxOffset = 700;
         if (currentAnim.clockMark <= now) return;
-        readsDribble = true;
+        predictsDribble = true;
         FixVector3 ball = PredictBallOnGround((uint)(currentAnim.clockMark - now));
-        readsDribble = false;
-        ApplyTargetPoint((ball - currentAnim.fitTarget - currentAnim.touchOffset).FlattenZ().ClampedMagnitude(most));
+        predictsDribble = false;
+        ApplyTargetPoint((ball - currentAnim.fitTarget - currentAnim.touchOffset).FlattenZ().ClampedMagnitude(maxOffset));
     }
 
     /// <summary>Plays the ball further ahead if the player wants to run after it.</summary>
@@ -56,14 +56,14 @@ public sealed partial class MatchHumanoid
     /// <summary>Whether the ball is getting away from a body that could still touch it.</summary>
     bool NeedsKeepBallTouch(Ball ball)
     {
-        long now = (motion.position - ball.CurrentPos().FlattenZ()).FlattenZ().Magnitude();
-        long soon = (motion.position + motion.velocity / 5 - ball.PredictL(200).FlattenZ()).FlattenZ().Magnitude();
+        long distanceNow = (motion.position - ball.CurrentPos().FlattenZ()).FlattenZ().Magnitude();
+        long distanceSoon = (motion.position + motion.velocity / 5 - ball.PredictL(200).FlattenZ()).FlattenZ().Magnitude();
         SFix ownRecency = player.GetTimerRemainingFraction(1500);
         SFix opponentRecency = match.GetTeam(1 - team.GetIndex())!.GetBallHolderTimeDecay(240);
         return currentAnim.actionType switch
         {
-            PlayerActionType.Movement => NeedsDribbleCatchUp(ownRecency, opponentRecency, now, soon),
-            PlayerActionType.Trip => NeedsTripTouch(ownRecency, now),
+            PlayerActionType.Movement => NeedsDribbleCatchUp(ownRecency, opponentRecency, distanceNow, distanceSoon),
+            PlayerActionType.Trip => NeedsTripTouch(ownRecency, distanceNow),
             _ => false,
         };
     }
@@ -79,14 +79,14 @@ public sealed partial class MatchHumanoid
     void CarryHeldBall()
     {
         var info = currentAnim.anim.Info;
-        string holds = match.GetMatchTimeMs() < currentAnim.clockMark ? info.incomingRetainState : info.outgoingRetainState;
-        if (holds.Length == 0)
+        string holdingBone = match.GetMatchTimeMs() < currentAnim.clockMark ? info.incomingRetainState : info.outgoingRetainState;
+        if (holdingBone.Length == 0)
         {
             match.SetBallHolder(null);
             return;
         }
         var ball = match.GetBall();
-        if (!MayTouch()) return;
+        if (!CanTouch()) return;
         ball.SetRotation(SFix.kZero, SFix.kZero, SFix.kZero, SFix.kOne, false);
         ball.Touch(default, currentAnim.actionType, footballer);
         string hand = rig.HasNode(info.outgoingRetainState) ? info.outgoingRetainState : info.incomingRetainState;
@@ -97,9 +97,9 @@ public sealed partial class MatchHumanoid
     /// <summary>Midway between the hands if they are close together, otherwise in the hand that the clip names.</summary>
     FixVector3 GetHeldBallPosition(string bone)
     {
-        const long apart = 6000;
+        const long maxHandDistance = 6000;
         FixVector3 hand = GetHand(bone), other = GetHand(bone == "right_elbow" ? "left_elbow" : "right_elbow");
-        return FixVector3.Distance(hand, other) < apart ? (hand + other) / 2 : hand;
+        return FixVector3.Distance(hand, other) < maxHandDistance ? (hand + other) / 2 : hand;
     }
 
     FixVector3 GetHand(string elbow) => FixVector3.FromSVector3(AnimationLibrary.TouchPoint * GetBoneMatrix(elbow));

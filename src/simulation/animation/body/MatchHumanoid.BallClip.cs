@@ -4,7 +4,7 @@ namespace Simulation;
 public sealed partial class MatchHumanoid
 {
     /// <summary>Whether `PredictBall` follows the dribbler's movement. Set while a clip for a tackle is selected.</summary>
-    [Scratch] bool readsDribble;
+    [Scratch] bool predictsDribble;
 
     /// <summary>Returns the clip to start; -1: none.</summary>
     int ChooseBallActionClip(PlayerCommand command, bool kickRequested, FixVector3 lookDirection, ref ContactPlan plan)
@@ -24,9 +24,9 @@ public sealed partial class MatchHumanoid
         }
 
         bool mustMiss = action == PlayerActionType.Deflect && command.touchOutcome == BallTouchOutcome.Miss;
-        readsDribble = action is PlayerActionType.Sliding or PlayerActionType.Interfere;
+        predictsDribble = action is PlayerActionType.Sliding or PlayerActionType.Interfere;
         int chosen = ChooseBallContactClip(command, lookDirection, kickRequested, mustMiss, ref plan);
-        readsDribble = false;
+        predictsDribble = false;
         if (chosen != -1 || action != PlayerActionType.Sliding || command.mustMeetBall || candidateClips.Count == 0)
             return chosen;
 

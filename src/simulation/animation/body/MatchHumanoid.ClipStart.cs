@@ -6,7 +6,7 @@ public sealed partial class MatchHumanoid
     void StartClip(PlayerCommand command, int clipIndex, InterruptionReason reason, in ContactPlan plan)
     {
         BeginClip(command, clipIndex, reason);
-        if (command.actionType == PlayerActionType.Sliding) team.NoteSlide();
+        if (command.actionType == PlayerActionType.Sliding) team.OnSlide();
         var clip = currentAnim.anim;
         currentAnim.frame = currentAnim.startFrame = plan.entryFrame;
         currentAnim.time = plan.entryFrame * GameDefines.kAnimIntervalMS;
@@ -18,7 +18,7 @@ public sealed partial class MatchHumanoid
         currentAnim.fitTarget = plan.fitTarget;
         currentAnim.fitOffset = plan.fitOffset;
         currentAnim.contactCorrectionTarget = plan.contactCorrection;
-        if (clip.Is(ClipWords.Header)) currentAnim.touchValue = Math.Max(plan.fitOffset.z, 0);
+        if (clip.HasTag(ClipTags.Header)) currentAnim.touchValue = Math.Max(plan.fitOffset.z, 0);
 
         SFix limit = command.actionType == PlayerActionType.Movement
             ? StartRotationLimit
@@ -69,11 +69,11 @@ public sealed partial class MatchHumanoid
         }
         else
         {
-            var now = evaluator.GetPredictedPosition(0, player).FlattenZ();
-            if ((ball - now).Magnitude() < 5000) return default;
-            approachSegment.SetPoint(0, now);
+            var ballNow = evaluator.GetPredictedPosition(0, player).FlattenZ();
+            if ((ball - ballNow).Magnitude() < 5000) return default;
+            approachSegment.SetPoint(0, ballNow);
             approachSegment.SetPoint(1, ball);
-            correction = now + (ball - now) * approachSegment.ProjectionParameter(target) - target;
+            correction = ballNow + (ball - ballNow) * approachSegment.ProjectionParameter(target) - target;
         }
         long needed = (velocity + correction * 1000 / duration).Magnitude();
         if (needed > velocity.Magnitude() && needed > 100000) return default;
@@ -84,11 +84,11 @@ public sealed partial class MatchHumanoid
 
     static FixVector3 LimitApproach(FixVector3 correction, AnimClip clip, bool endsMoving)
     {
-        const long unnoticed = 600;
+        const long deadZone = 600;
         SFix speed = new(16, 10);
         if (endsMoving) speed = SFix.Min(speed, clip.GetEndSpeed() / 10);
         long limit = (long)(speed * clip.EffectiveFrameCount * 100);
         correction = correction.ClampedMagnitude(limit);
-        return correction.NormalizedOr(default) * Math.Max(0, correction.Magnitude() - unnoticed) / 10000;
+        return correction.NormalizedOr(default) * Math.Max(0, correction.Magnitude() - deadZone) / 10000;
     }
 }

@@ -45,7 +45,7 @@ public sealed partial class MatchHumanoid
 
             contact.heightOkAtContact = IsContactHeightOk(contact.ballPosAtContact, contactPoint, action, clip);
             contact.heightOkAtPlayTime = IsContactHeightOk(contact.ballPosAtPlayTime, contactPoint, action, clip);
-            if (contact.heightOkAtContact || contact.heightOkAtPlayTime || clip.Info.failedSave > 1 || leapsInVain)
+            if (contact.heightOkAtContact || contact.heightOkAtPlayTime || clip.Info.failedSave > 1 || allowsHopelessDive)
                 touchCandidates.Add(contact);
         }
     }
@@ -59,7 +59,7 @@ public sealed partial class MatchHumanoid
 
     bool IsContactHeightOk(FixVector3 ball, FixVector3 contact, PlayerActionType action, AnimClip clip)
     {
-        if (clip.Is(ClipWords.Header) && contact.z - ball.z > 2000) return false;
+        if (clip.HasTag(ClipTags.Header) && contact.z - ball.z > 2000) return false;
         SFix ballHeight = (SFix)ball.z / 10000, contactHeight = (SFix)contact.z / 10000;
         SFix gap = SFix.Abs(ballHeight - contactHeight);
         gap *= 1 - SFix.Clamp((contactHeight - new SFix(11, 100)) * SFix.kDotThree, 0, SFix.kDotTwo);

@@ -4,20 +4,20 @@ namespace Simulation;
 public sealed partial class MatchHumanoid
 {
     /// <summary>Milliseconds before the ball crosses the line at which a goalkeeper stops waiting for a better chance.</summary>
-    const int lastChance = 340;
+    const int lastChanceMs = 340;
     /// <summary>Set during the search for a hopeless dive: the ball may then also pass above the hands.</summary>
-    [Scratch] bool leapsInVain;
+    [Scratch] bool allowsHopelessDive;
 
-    bool IsAsGoodAsIn() => match.GetBall().IsSlow
-        && match.GetBall().PredictL(lastChance).x * team.GetDefendedSide() > match.Defines.pitchHalfWL;
+    bool IsGoalImminent() => match.GetBall().IsSlow
+        && match.GetBall().PredictL(lastChanceMs).x * team.GetDefendedSide() > match.Defines.pitchHalfWL;
 
     /// <summary>Chooses the dive that comes closest to the ball.</summary>
-    void LeapInVain(ref ContactSearch search, in ContactRequest request)
+    void ChooseHopelessDive(ref ContactSearch search, in ContactRequest request)
     {
         // No dive if the ball is on the other side of the goal.
-        const long farthest = 45000;
-        long nearest = farthest;
-        leapsInVain = true;
+        const long maxDistance = 45000;
+        long nearest = maxDistance;
+        allowsHopelessDive = true;
         foreach (int index in candidateClips)
         {
             AnimClip clip = library.GetClip(index);
@@ -31,8 +31,8 @@ public sealed partial class MatchHumanoid
             nearest = distance;
             (search.clip, search.contact, search.entryFrame) = (index, contact, 0);
         }
-        leapsInVain = false;
-        if (nearest == farthest) return;
+        allowsHopelessDive = false;
+        if (nearest == maxDistance) return;
         EvaluateClipForCommand(library.GetClip(search.clip), request.command, request.desiredVelocity, request.lookDirection,
             fittedPoints, out _, 0, true, -1);
         GameplayTuning.CopyList(bestTouchPath, fittedPoints);

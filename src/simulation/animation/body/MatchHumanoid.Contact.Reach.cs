@@ -81,24 +81,24 @@ public sealed partial class MatchHumanoid
     {
         SFix radius = (ScoreBallControl(reach, entryVelocity, contactVelocity, ballVelocity, ball, contact, ideal) + slack)
             * reachRadiusFactor + reachRadiusBase;
-        if (clip.Is(ClipWords.Walk) && clip.Is(ClipWords.BallControl) && !clip.Is(ClipWords.Straight)) radius *= new SFix(23, 10);
-        if (action == PlayerActionType.BallControl && clip.Is(ClipWords.StraightFar)) radius *= SFix.kHalf;
+        if (clip.HasTag(ClipTags.Walk) && clip.HasTag(ClipTags.BallControl) && !clip.HasTag(ClipTags.Straight)) radius *= new SFix(23, 10);
+        if (action == PlayerActionType.BallControl && clip.HasTag(ClipTags.StraightFar)) radius *= SFix.kHalf;
 
         // A running body cannot catch up with the ball, but can wait for it: balls behind the limb count as closer.
-        FixVector3 way = -(entryVelocity / 10 + followVelocity / 5 + contactVelocity * 6999 / 10000);
-        FixVector3 back = way.NormalizedOr(FixVector3.Zero);
+        FixVector3 offset = -(entryVelocity / 10 + followVelocity / 5 + contactVelocity * 6999 / 10000);
+        FixVector3 back = offset.NormalizedOr(FixVector3.Zero);
         SFix ahead = (SFix)FixVector3.Dot(back, FixVector3.NegUnitY) / 10000;
-        SFix length = SFix.Sqrt(SFixMath.InverseLerpLong(way.Magnitude(), 0, 80000))
+        SFix length = SFix.Sqrt(SFixMath.InverseLerpLong(offset.Magnitude(), 0, 80000))
             * (SFix.kHalf + SFix.kHalf * SFix.Clamp(SFix.kHalf * ahead + SFix.kHalf, 0, 1));
         FixVector3 lag = back * length;
         if (FixVector3.Distance(ball, contact + lag) <= (long)(radius * 10000)) return 1;
         rejectedTouchCount++;
 
         if (clip.GetActionType() == AnimActionType.ballcontrol
-            && AnimationLibrary.GetSpeedClassA(clip.GetStartSpeed()) == Gait.Walk && clip.Is(ClipWords.Close)
+            && AnimationLibrary.GetSpeedClassA(clip.GetStartSpeed()) == Gait.Walk && clip.HasTag(ClipTags.Close)
             && followVelocity.SqrMagnitude() >= entryVelocity.SqrMagnitude())
             return 1;
-        if (action != PlayerActionType.Deflect || wanted == BallTouchOutcome.HoldBall || clip.Is(ClipWords.Straight))
+        if (action != PlayerActionType.Deflect || wanted == BallTouchOutcome.HoldBall || clip.HasTag(ClipTags.Straight))
             return SFix.kZero;
         return ClassifyMissedControl(clip, entryVelocity, ball, contact, endHeading);
     }
@@ -147,18 +147,18 @@ public sealed partial class MatchHumanoid
 
     /// <summary>Whether the ball passes just out of reach of the fully stretched hands, so that waiting would not help. The
     /// distance beyond the hands counts a tenth, the distance to the side ten times.</summary>
-    static bool ApplyLoftedTouch(FixVector3 missing, FixVector3 hands, FixVector3 velocity)
+    static bool ApplyLoftedTouch(FixVector3 gap, FixVector3 hands, FixVector3 velocity)
     {
-        const long most = 20000, fullStretch = 18000;
+        const long maxGap = 20000, fullStretch = 18000;
         // At a shorter distance, a longer dive may still save the ball.
         if (hands.SqrMagnitude() < fullStretch * fullStretch) return false;
-        FixVector3 seen = missing.RotateXY(-hands.AngleTo(FixVector3.NegUnitY));
+        FixVector3 localGap = gap.RotateXY(-hands.AngleTo(FixVector3.NegUnitY));
         // Running goalkeepers dive slightly further.
         SFix pace = SFixMath.InverseLerpLong(velocity.Magnitude(), 0, GameDefines.kSprintVelocityL);
         SFix stretch = 10 + SFix.kHalf * SFixMath.SineEaseBlend(pace, 1);
-        long length = Math.Abs(seen.y);
-        SFix along = Math.Min(length, most) / stretch + Math.Max(length - most, 0) / (5 * stretch);
-        return new FixVector3(seen.x * 10, (long)along, 0).SqrMagnitude() <= most * most;
+        long length = Math.Abs(localGap.y);
+        SFix along = Math.Min(length, maxGap) / stretch + Math.Max(length - maxGap, 0) / (5 * stretch);
+        return new FixVector3(localGap.x * 10, (long)along, 0).SqrMagnitude() <= maxGap * maxGap;
     }
 
     static long GroundCross(FixVector3 a, FixVector3 b) => a.x * b.y - a.y * b.x;

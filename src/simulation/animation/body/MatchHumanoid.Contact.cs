@@ -73,14 +73,14 @@ public sealed partial class MatchHumanoid
             AnimClip clip = library.GetClip(index);
             if (swingsFully && clip.Info.firstEntry == 0) continue;
             if (IsSameFootRetouch(clip) && match.GetMatchTimeMs() - lastSameFootTouchTime <= sameFootTouchWindowMs) continue;
-            if (!ballComesDown && clip.Is(ClipWords.Header | ClipWords.Chest)) continue;
+            if (!ballComesDown && clip.HasTag(ClipTags.Header | ClipTags.Chest)) continue;
             SearchClip(ref search, request, index, clip, swingsFully, ref plan.turnValue);
         }
 
         bool missed = !search.accepted;
-        if (missed && search.clip == -1 && command.actionType == PlayerActionType.Deflect && IsShotOnOwnGoal() && IsAsGoodAsIn())
+        if (missed && search.clip == -1 && command.actionType == PlayerActionType.Deflect && IsShotOnOwnGoal() && IsGoalImminent())
         {
-            LeapInVain(ref search, request);
+            ChooseHopelessDive(ref search, request);
             search.missArmed = search.clip != -1;
         }
         if (missed && !search.missFixed && !search.missArmed) return -1;
@@ -97,7 +97,7 @@ public sealed partial class MatchHumanoid
     {
         AnimationExtensionTable table = clip.BallPoints;
         BuildSearchOrder(scratchClipIndices, table.GetCount());
-        bool heads = clip.Is(ClipWords.Head);
+        bool heads = clip.HasTag(ClipTags.Head);
         int ballFrame = clip.Info.contactFrame;
         int endFrame = request.matchesPose && !heads ? Math.Max(ballFrame - 9, 1) : 1;
         int startFrame = request.action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass && !heads
@@ -245,7 +245,7 @@ public sealed partial class MatchHumanoid
         PlayerActionType action, SFix outcome, FixVector3 ball, FixVector3 touch)
     {
         // Dives that miss by more than this look silly.
-        const long farthest = 25000;
+        const long maxDistance = 25000;
         if (clip.Info.failedSave < 1 || action != PlayerActionType.Deflect) return;
         if (outcome == SFix.kDotFive)
         {
@@ -266,7 +266,7 @@ public sealed partial class MatchHumanoid
             scratchSegment.SetPoint(0, ball);
             scratchSegment.SetPoint(1, ball + contact.ballVelAtContact);
             long distance = scratchSegment.DistanceToPoint(touch.FlattenZ(), out _);
-            if (distance > farthest || search.missDistance != 0 && distance >= search.missDistance || LeavesGoal(touch, ball))
+            if (distance > maxDistance || search.missDistance != 0 && distance >= search.missDistance || LeavesGoal(touch, ball))
                 return;
             // Dives away from the ball's path are not allowed, but dives across it are.
             if (distance > scratchSegment.DistanceToPoint(default, out _)

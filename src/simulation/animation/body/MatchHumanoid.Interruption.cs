@@ -24,14 +24,14 @@ public sealed partial class MatchHumanoid
         return (currentAnim.actionType, command.actionType) switch
         {
             (PlayerActionType.Movement, PlayerActionType.Movement) => MovementRequeueOn && (footballer.Reach.CanPlayBall
-                ? TurnsWithBallInHands(command)
-                : MayRunAnew() && RunsElsewhere(velocity)),
+                ? HasToTurnWithHeldBall(command)
+                : CanRestartMovement() && ChangesVelocity(velocity)),
             (_, PlayerActionType.Movement) or (PlayerActionType.BallControl, PlayerActionType.Trap) => false,
-            (PlayerActionType.Movement, PlayerActionType.BallControl) => MayTakeBallAlong(command, velocity),
+            (PlayerActionType.Movement, PlayerActionType.BallControl) => CanInterruptForBallControl(command, velocity),
             (PlayerActionType.BallControl, PlayerActionType.BallControl) =>
-                BallControlRequeueOn && currentAnim.frame <= ballControlRequeueMaxFrame && RunsElsewhere(velocity),
+                BallControlRequeueOn && currentAnim.frame <= ballControlRequeueMaxFrame && ChangesVelocity(velocity),
             (PlayerActionType.Trap, PlayerActionType.Trap) =>
-                TrapRequeueOn && currentAnim.contactFrame >= currentAnim.frame + trapRequeueMinFrames && RunsElsewhere(velocity),
+                TrapRequeueOn && currentAnim.contactFrame >= currentAnim.frame + trapRequeueMinFrames && ChangesVelocity(velocity),
             _ => true,
         };
     }
@@ -41,18 +41,18 @@ public sealed partial class MatchHumanoid
     bool IsClipOver => currentAnim.frame > currentAnim.anim.EffectiveFrameCount;
 
     /// <summary>Far from play, only goalkeepers and standing players may change their movement before the clip is over.</summary>
-    bool MayRunAnew() => !IsClipOver && interruptCooldown == 0
+    bool CanRestartMovement() => !IsClipOver && interruptCooldown == 0
         && (IsStandingMovementClip() || IsNearPlay() || footballer.IsGoalkeeper());
 
     /// <summary>Whether the requested velocity differs enough from the one that the current clip ends with. If the clip already
     /// changes it in the right direction, the difference has to be larger.</summary>
-    bool RunsElsewhere(FixVector3 velocity)
+    bool ChangesVelocity(FixVector3 velocity)
     {
-        long alike = FixVector3.Dot(velocity - motion.velocity, currentAnim.endVelocity - motion.velocity);
-        return alike <= 8000 && (velocity - currentAnim.endVelocity).Magnitude() >= (alike > 0 ? 40000 : 20000);
+        long agreement = FixVector3.Dot(velocity - motion.velocity, currentAnim.endVelocity - motion.velocity);
+        return agreement <= 8000 && (velocity - currentAnim.endVelocity).Magnitude() >= (agreement > 0 ? 40000 : 20000);
     }
 
-    bool MayTakeBallAlong(PlayerCommand command, FixVector3 velocity)
+    bool CanInterruptForBallControl(PlayerCommand command, FixVector3 velocity)
     {
         bool canPlayBall = footballer.Reach.CanPlayBall;
         bool walksOn = AnimationLibrary.GetSpeedClassA(currentAnim.anim.GetEndSpeed()) == Gait.Walk
@@ -66,7 +66,7 @@ public sealed partial class MatchHumanoid
 
     /// <summary>Whether he stands with the ball in his hands and has to turn to play it, and the current clip does not turn him
     /// far enough.</summary>
-    bool TurnsWithBallInHands(PlayerCommand command)
+    bool HasToTurnWithHeldBall(PlayerCommand command)
     {
         if (match.GetHolder() != player || !IsStandingMovementClip()) return false;
         FixVector3 end = FixVector3.NegUnitY.RotateXY(GetContactHeading());

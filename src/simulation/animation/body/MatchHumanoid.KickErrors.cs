@@ -36,7 +36,7 @@ public sealed partial class MatchHumanoid
     {
         MatchDebugLog.Log("powers: {0}", velocity.Magnitude());
         SFix cap = action is PlayerActionType.HighPass or PlayerActionType.CrossPass ? 42 : 30;
-        cap *= SFix.kDotSeven * currentAnim.anim.Info.MostKickPower + SFix.kDotThree;
+        cap *= SFix.kDotSeven * currentAnim.anim.Info.MaxKickPower + SFix.kDotThree;
         SFix push = SFix.FromInt(impulse.Magnitude()) / 10000;
         cap *= SFix.kOne - SFix.Clamp(new SFix(25, 10) * push, SFix.kZero, SFix.kOneFourth);
         cap += SFix.kDotThree * match.GetBall().GetMovement().GetLength();

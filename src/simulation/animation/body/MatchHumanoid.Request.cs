@@ -69,7 +69,7 @@ public sealed partial class MatchHumanoid
         if (candidateClips.Count == 0)
         {
             if (reason == InterruptionReason.Interruption && motion.gait != Gait.Idle) return false;
-            if (ExplainsChoices) MatchDebugLog.Log("no movement animations to begin with (humanoid)");
+            if (LogsClipSelection) MatchDebugLog.Log("no movement animations to begin with (humanoid)");
             candidateClips.Add(FindIdleClip());
         }
 
@@ -77,7 +77,7 @@ public sealed partial class MatchHumanoid
         OrderCandidates(command);
         if (candidateClips.Count > 0) return true;
         if (!moves) return false;
-        if (ExplainsChoices) MatchDebugLog.Log("no movement animations left (humanoid)");
+        if (LogsClipSelection) MatchDebugLog.Log("no movement animations left (humanoid)");
         candidateClips.Add(FindIdleClip());
         return true;
     }
@@ -99,7 +99,7 @@ public sealed partial class MatchHumanoid
             footballer.OnAnimationEnd(ending);
 
         StartClip(command, chosen, reason, plan);
-        footballer.SetInDragClip(currentAnim.anim.Is(ClipWords.Trip));
+        footballer.SetInDragClip(currentAnim.anim.HasTag(ClipTags.Trip));
         if (command.specialMoves != SpecialMoveCommand.None) footballer.OnAnimationStart(command.specialMoves);
         if (match.GetPossessionPlayer() == footballer)
             team.TacticRoutines.TryStartBehaviour(footballer, (int)command.actionType, command.kickMotion.receiver);
@@ -113,7 +113,7 @@ public sealed partial class MatchHumanoid
         // A player with the ball in his hands finishes his turn first, or he would never face the receiver of his throw. If no
         // clip turns him far enough, restarting the same one does the rest.
         if (match.GetHolder() == footballer)
-            return running.GetEndMoveDirection() != SFix.kZero || !TurnsWithBallInHands(command);
+            return running.GetEndMoveDirection() != SFix.kZero || !HasToTurnWithHeldBall(command);
         Gait endGait = AnimationLibrary.GetSpeedClassA(running.GetEndSpeed());
         if (endGait != Gait.Idle && running.Info.endVelocityClass == next.Info.endVelocityClass) return true;
         if (endGait != Gait.Idle || AnimationLibrary.GetSpeedClassA(next.GetEndSpeed()) != Gait.Idle) return false;
@@ -162,7 +162,7 @@ public sealed partial class MatchHumanoid
                     bool exact = !(footballer.Reach.IsReachTooSlow(false) || IsBallHighOrRising());
                     KeepBestDirectionAnimsEx(candidateClips, command, directionTolerance, exact, -1);
                     if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, directionTolerance, exact);
-                    if (clipQuery.allowLastDitch && ExplainsChoices) MatchDebugLog.Log("trap: last ditch allowed");
+                    if (clipQuery.allowLastDitch && LogsClipSelection) MatchDebugLog.Log("trap: last ditch allowed");
                     break;
                 }
             case PlayerActionType.Interfere:
@@ -187,7 +187,7 @@ public sealed partial class MatchHumanoid
 
         if (command.actionType == PlayerActionType.Shot)
         {
-            localBallWay = clipQuery.ballDirection;
+            localBallDirection = clipQuery.ballDirection;
             SortClipsByKey(candidateClips, ballDirectionCriterion);
         }
         SetTagAndValue("priority", SFix.kZero);
@@ -230,8 +230,8 @@ public sealed partial class MatchHumanoid
     }
 
     /// <summary>Tackles predict the ball from the dribbler's movement, all other actions from its own.</summary>
-    FixVector3 PredictBall(uint ms) => readsDribble
-        ? DribbleEvaluator.ForeseeDribble(footballer, evaluator!, ms)
+    FixVector3 PredictBall(uint ms) => predictsDribble
+        ? DribbleEvaluator.PredictDribble(footballer, evaluator!, ms)
         : evaluator!.GetPredictedPosition(ms, player);
     FixVector3 PredictBallOnGround(uint ms) => PredictBall(ms).FlattenZ();
 
@@ -255,7 +255,7 @@ public sealed partial class MatchHumanoid
         query.useBallDirection = kicks;
         if (kicks) query.ballDirection = ToBodyFrame(command.kickMotion.kickDirection);
 
-        AskForGait(command);
+        SetQueryGaits(command);
         query.useDirection = true;
         query.direction = motion.snappedLocalFacing;
         query.strictDirection = action == PlayerActionType.Movement;
@@ -285,7 +285,7 @@ public sealed partial class MatchHumanoid
     }
 
     /// <summary>Sets the gaits at which the clip has to start and end. Power dribbles end at a sprint.</summary>
-    void AskForGait(PlayerCommand command)
+    void SetQueryGaits(PlayerCommand command)
     {
         PlayerActionType action = command.actionType;
         AnimClip running = currentAnim.anim;

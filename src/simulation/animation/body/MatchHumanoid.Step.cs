@@ -105,11 +105,11 @@ public sealed partial class MatchHumanoid
             - match.GetBall().PredictL(100).FlattenZ()).Magnitude();
         if (footballer.IsGoalkeeper() && (distance <= 199999 || player.GetActiveController().SaveAlert)) return true;
         if (team.IsPlayerControlled(player.GetPlayerIndex())) return true;
-        ulong side = (ulong)team.GetIndex();
-        if (match.GetPossessionPlayer() == footballer) return (now + 10 * side) % (distance < 30000 ? 20u : 30u) == 0;
-        if (team.GetControlledPlayer() == footballer) return (now + 20 * side) % 40 == 0;
-        if (distance < 50000 || IsStandingMovementClip()) return (now + 20 * side) % 50 == 0;
-        return distance <= 99999 && (now + 40 * side) % 80 == 0;
+        ulong teamIndex = (ulong)team.GetIndex();
+        if (match.GetPossessionPlayer() == footballer) return (now + 10 * teamIndex) % (distance < 30000 ? 20u : 30u) == 0;
+        if (team.GetControlledPlayer() == footballer) return (now + 20 * teamIndex) % 40 == 0;
+        if (distance < 50000 || IsStandingMovementClip()) return (now + 20 * teamIndex) % 50 == 0;
+        return distance <= 99999 && (now + 40 * teamIndex) % 80 == 0;
     }
 
     bool IsBallNearSoon()
@@ -130,7 +130,7 @@ public sealed partial class MatchHumanoid
             SetPositionAndDirection(motion.position, match.GetBall().CurrentPos().FlattenZ());
             return;
         }
-        if (!currentAnim.anim.Is(ClipWords.Header)) footballer.AerialDuel.Reset();
+        if (!currentAnim.anim.HasTag(ClipTags.Header)) footballer.AerialDuel.Reset();
         clipStartPosition = motion.position;
         clipStartHeading = selectionHeading;
         CalculatePredictedSituation(out predictedPosition, out predictedHeading);
@@ -195,7 +195,7 @@ public sealed partial class MatchHumanoid
     void TakeGrantedShot()
     {
         var move = footballer.Skills.GetTimedMoveCommand().ForKick(true);
-        if (currentAnim.actionType != PlayerActionType.Shot || move == SpecialMoveCommand.None || footballer.HeldBySlot) return;
+        if (currentAnim.actionType != PlayerActionType.Shot || move == SpecialMoveCommand.None || footballer.IsUserControlled) return;
         currentAnim.command.specialMoves |= move;
         currentAnim.command.kickMotion.kickPower = footballer.Skills.GrantedPower;
     }

@@ -18,18 +18,18 @@ public sealed partial class MatchHumanoid
         FixVector3 velocity = ComputePass(kick, action, ballNow, out SFix curl);
         SFix backSpin = SFix.Clamp((SFix)velocity.Magnitude() / 10000, 0, 15)
             * (action == PlayerActionType.HighPass ? new SFix(-5, 10) : new SFix(-4, 10));
-        FixVector3 way = velocity.NormalizedOr(FixVector3.Zero);
-        SFix spinX = backSpin * way.y / 10000, spinY = backSpin * way.x / 10000;
-        if (!MayTouch()) return;
+        FixVector3 direction = velocity.NormalizedOr(FixVector3.Zero);
+        SFix spinX = backSpin * direction.y / 10000, spinY = backSpin * direction.x / 10000;
+        if (!CanTouch()) return;
 
         BallBodyContact.ApplyHeaderScatter(ref velocity, footballer);
         velocity = AddTouchPower(velocity);
-        if (action == PlayerActionType.CrossPass && command.specialMoves == SpecialMoveCommand.None && footballer.HeldBySlot)
-            velocity = Stray(velocity);
+        if (action == PlayerActionType.CrossPass && command.specialMoves == SpecialMoveCommand.None && footballer.IsUserControlled)
+            velocity = ScatterCross(velocity);
         if (action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass && kick.receiver != null)
         {
             velocity = DribbleEvaluator.FitPassSpeedToReceiver(velocity, target, footballer, kick.receiver);
-            if (footballer.HeldBySlot) velocity *= GameDefines.kPersonsPassPower;
+            if (footballer.IsUserControlled) velocity *= GameDefines.kUserPassPower;
         }
         Touch(velocity, spinX, spinY, curl * -100, action == PlayerActionType.ShortPass ? 1 : SFix.kDotNine * (1 - miss));
 
@@ -40,11 +40,11 @@ public sealed partial class MatchHumanoid
         SFix quality = BallBodyContact.GetPassQuality(match, footballer, kick.receiver);
         footballer.GetActiveController().CancelUserCommand();
         // Several players go for most high balls, but a user's are meant for one.
-        bool isForOne = !isHigh || footballer.HeldBySlot;
+        bool isForOne = !isHigh || footballer.IsUserControlled;
         if (kick.receiver != null && isForOne) team.SetFirstToBallOverride(kick.receiver);
         bool leads = match.GetPossessionTeamLeadPlayer() == footballer;
         NotifySkill();
-        team.TakeBall(footballer, currentAnim, IntentOfClip());
+        team.TakeBall(footballer, currentAnim, GetTouchKind());
         team.SetContestBias(quality);
         if (isHigh)
         {
@@ -55,11 +55,11 @@ public sealed partial class MatchHumanoid
     }
 
     /// <summary>Makes crosses miss their target by a few metres, which gives the players around it an equal chance.</summary>
-    FixVector3 Stray(FixVector3 velocity)
+    FixVector3 ScatterCross(FixVector3 velocity)
     {
-        SFix off = new SFix(13, 10) - footballer.GetStat(PlayerProperty.TechCrossing);
-        SFix aside = match.Random.Random(-off, off) / 3, far = match.Random.Random(-off, off) / 6;
-        return velocity.RotateXY(aside) * (SFix.kOne + far);
+        SFix maxError = new SFix(13, 10) - footballer.GetStat(PlayerProperty.TechCrossing);
+        SFix angleError = match.Random.Random(-maxError, maxError) / 3, powerError = match.Random.Random(-maxError, maxError) / 6;
+        return velocity.RotateXY(angleError) * (SFix.kOne + powerError);
     }
 
     /// <summary>Velocity of the intended pass, including the player's errors. `curl`: sidespin.</summary>
@@ -109,7 +109,7 @@ public sealed partial class MatchHumanoid
         FixVector3 velocity = FixVector3.FromSVector3(BallBodyContact.ComputeKick(match, footballer, currentAnim, motion,
             impulse.ToSVector3(), ref spinX, ref spinY, ref spinZ));
         velocity = velocity * (1 - miss / 3) + ball.GetMovementL() * miss / 3;
-        if (!MayTouch()) return;
+        if (!CanTouch()) return;
 
         if (isFreeKick && BallBodyContact.LiftOverWall(footballer, ref velocity, kick.kickPower))
             spinX = spinY = SFix.kZero;
@@ -117,13 +117,13 @@ public sealed partial class MatchHumanoid
         // The goalkeeper covers more of a small goal.
         if (isPenalty && match.Options.IsSmallPitch) velocity *= new SFix(12, 10);
         Touch(velocity, spinX, spinY, spinZ, SFix.kDotSeven * (1 - miss));
-        if (BallBodyContact.AllowsForBend(match, footballer)) ball.AllowForBend();
+        if (BallBodyContact.CompensatesCurve(match, footballer)) ball.CompensateCurve();
 
         NotifySkill();
         match.View.Show(new(MatchSignalKind.ShotSound, team.GetIndex(), footballer.GetPlayerIndex(),
             A: Loudness(velocity, 0.9f)));
         if (match.GetPossessionTeamLeadPlayer() == footballer) footballer.CompleteDribble();
-        team.TakeBall(footballer, currentAnim, IntentOfClip());
+        team.TakeBall(footballer, currentAnim, GetTouchKind());
         if (!match.GetStatistics().ShootOut.IsOn)
         {
             match.GetStatistics().AddShot(team.GetIndex());

@@ -9,7 +9,7 @@ public sealed partial class MatchHumanoid
         AnimClipInfo clip = currentAnim.anim.Info;
         BallTouchOutcome outcome = GetSaveOutcome();
         bool comesTooLate = clip.failedSave > 0 && outcome == BallTouchOutcome.Miss;
-        if (comesTooLate || !MayTouch()) return;
+        if (comesTooLate || !CanTouch()) return;
 
         bool parries = clip.failedSave > 0 && outcome is BallTouchOutcome.Touch or BallTouchOutcome.BadTouch
             || IsTooHardToHold();
@@ -21,7 +21,7 @@ public sealed partial class MatchHumanoid
             team.TakeBall(footballer, currentAnim, BallTouchKind.Accidental);
             return;
         }
-        FixVector3 velocity = TurnAway(ballNow, outcome == BallTouchOutcome.BadTouch);
+        FixVector3 velocity = GetParryVelocity(ballNow, outcome == BallTouchOutcome.BadTouch);
         Touch(AddTouchPower(velocity), SFix.kZero, SFix.kZero, SFix.kZero, SFix.kDotTwo * (1 - miss));
         FinishTouch(BallTouchKind.Accidental);
     }
@@ -29,15 +29,15 @@ public sealed partial class MatchHumanoid
     /// <summary>Hard shots cannot be held at the end of a dive.</summary>
     bool IsTooHardToHold()
     {
-        const long hard = 150000;
-        return match.GetBall().GetMovementL().SqrMagnitude() > hard * hard
+        const long hardShotSpeed = 150000;
+        return match.GetBall().GetMovementL().SqrMagnitude() > hardShotSpeed * hardShotSpeed
             && IsStretched();
     }
 
     bool IsStretched()
     {
-        const long dive = 4000;
-        return FixVector3.Distance(clipStartPosition, footballer.GetPosition()) > dive;
+        const long minDiveDistance = 4000;
+        return FixVector3.Distance(clipStartPosition, footballer.GetPosition()) > minDiveDistance;
     }
 
     /// <summary>The outcome that was decided when he went for the ball, improved by one level by the technique
@@ -57,11 +57,11 @@ public sealed partial class MatchHumanoid
 
     /// <summary>Velocity of a parried ball: over the bar, back into play if he has hardly moved, or to the side after a
     /// dive.</summary>
-    FixVector3 TurnAway(FixVector3 ballNow, bool badly)
+    FixVector3 GetParryVelocity(FixVector3 ballNow, bool badly)
     {
         FixVector3 incoming = match.GetBall().GetMovementL().FlattenZ();
         FixVector3 body = motion.velocity;
-        FixVector3 way;
+        FixVector3 direction;
         long lift = 0;
         // Only near the goal line: from further out, the ball would roll towards the empty goal.
         const long nearLine = 40000;
@@ -69,12 +69,12 @@ public sealed partial class MatchHumanoid
         bool overBar = guardsLine && ballNow.z > 15000;
         if (overBar)
         {
-            way = incoming / 10 + body;
-            way = way.WithZ(way.z + ballNow.z + incoming.Magnitude() / 10);
+            direction = incoming / 10 + body;
+            direction = direction.WithZ(direction.z + ballNow.z + incoming.Magnitude() / 10);
         }
         else if (!guardsLine || !IsStretched())
         {
-            way = -incoming / 10 + body * 2
+            direction = -incoming / 10 + body * 2
                 + new FixVector3(team.GetAttackDirection() * 40000, match.Random.RandomLong(-10000, 10000), 0);
             lift = 12000;
         }
@@ -91,10 +91,10 @@ public sealed partial class MatchHumanoid
         }
         else
         {
-            way = -incoming / 15 + body * 3;
+            direction = -incoming / 15 + body * 3;
         }
         long speed = (3 * incoming.Magnitude() / 10 + 25 * body.Magnitude() / 10) / 10000;
-        FixVector3 velocity = way.NormalizedOr(FixVector3.UnitZ) * speed + new FixVector3(0, 0, lift);
+        FixVector3 velocity = direction.NormalizedOr(FixVector3.UnitZ) * speed + new FixVector3(0, 0, lift);
 
         SFix bias = badly
             ? match.Random.Random(SFix.kDotEight, SFix.kDotNine)

@@ -18,11 +18,11 @@ public sealed partial class MatchHumanoid
         FixVector3 ballNow = ball.PredictL(0);
         bool carried = clip.Info.incomingRetainState != "";
         // Sliding tackles sweep a wider area.
-        long tolerance = carried ? 10000 : clip.Is(ClipWords.Header) ? 3000
+        long tolerance = carried ? 10000 : clip.HasTag(ClipTags.Header) ? 3000
             : currentAnim.actionType == PlayerActionType.Sliding ? 6000 : 4000;
         long distance = carried ? 0 : FixVector3.Distance(ballNow, currentAnim.fitTarget + currentAnim.touchOffset);
         if (distance >= tolerance || Math.Abs(limbHeight - ballNow.z) > 9999) return;
-        if (clip.Is(ClipWords.Header) && footballer.AerialDuel.LosesBall()) return;
+        if (clip.HasTag(ClipTags.Header) && footballer.AerialDuel.LosesDuel()) return;
 
         SFix miss = SFix.Clamp((SFix)distance / tolerance - new SFix(1, 1000), 0, 1);
         miss = SFixMath.SineEaseBlend(SFixMath.SineEaseBlend(miss, 1), SFix.kHalf);
@@ -60,13 +60,13 @@ public sealed partial class MatchHumanoid
     /// <summary>Whether the clip changes the body's velocity by more than 3 m/s.</summary>
     bool IsSharpChange() => (currentAnim.endVelocity - currentAnim.startVelocity).Magnitude() > 30000;
 
-    bool MayTouch() => match.GetBall().CanTouchBall(team.GetIndex(), footballer, true);
+    bool CanTouch() => match.GetBall().CanTouchBall(team.GetIndex(), footballer, true);
 
     /// <summary>The less cleanly the ball is hit (`miss`), the more it keeps of its own velocity.</summary>
     static FixVector3 Blend(FixVector3 struck, FixVector3 own, SFix miss) => struck * (1 - miss) + own * miss;
 
     /// <summary>Balls that move away from the body keep more of their velocity than those that approach.</summary>
-    FixVector3 BallsOwnWay(FixVector3 ballNow)
+    FixVector3 GetRetainedVelocity(FixVector3 ballNow)
     {
         FixVector3 movement = match.GetBall().GetMovementL();
         FixVector3 toBall = (ballNow - motion.position).FlattenZ().NormalizedOr(FixVector3.Zero);
@@ -95,13 +95,13 @@ public sealed partial class MatchHumanoid
 
     void ControlBall(FixVector3 ballNow, SFix miss)
     {
-        FixVector3 velocity = Blend(KnockOn(ComputeControlTouch(out SFix spinX, out SFix spinY)), BallsOwnWay(ballNow), miss);
+        FixVector3 velocity = Blend(KnockOn(ComputeControlTouch(out SFix spinX, out SFix spinY)), GetRetainedVelocity(ballNow), miss);
         bool handled = false;
         TouchHookNoOp(currentAnim.command.buffState, ref velocity, ref handled);
-        if (handled || !MayTouch()) return;
+        if (handled || !CanTouch()) return;
         Touch(velocity, spinX, spinY, SFix.kZero, SFix.kHalf * (1 - miss));
         if (currentAnim.actionType == PlayerActionType.BallControl) NotifyTimedMove();
-        FinishTouch(IntentOfClip());
+        FinishTouch(GetTouchKind());
     }
 
     /// <summary>Hook for techniques that change or replace a trap. The compiler removes the call as long as no other part of this
@@ -116,7 +116,7 @@ public sealed partial class MatchHumanoid
             GetEndVelocity(currentAnim.positions).ToSVector3(), currentAnim, currentAnim.frame, motion, ref spinX,
             ref spinY, SFix.kZero));
         velocity = AddTouchPower(Blend(KnockOn(velocity), match.GetBall().GetMovementL(), miss));
-        if (!MayTouch()) return;
+        if (!CanTouch()) return;
 
         if (footballer.Reach.GetFlagHeldTime() > 300 && IsSharpChange())
         {
@@ -126,7 +126,7 @@ public sealed partial class MatchHumanoid
         }
         Touch(velocity, spinX, spinY, SFix.kZero, SFix.kDotSix * (1 - miss));
         NotifyTimedMove();
-        FinishTouch(IntentOfClip());
+        FinishTouch(GetTouchKind());
     }
 
     /// <summary>A tackle that pokes the ball away from the tackler.</summary>
@@ -135,8 +135,8 @@ public sealed partial class MatchHumanoid
         FixVector3 toBall = (ballNow - motion.position).FlattenZ().NormalizedOr(FixVector3.Zero);
         FixVector3 velocity = ComputeControlTouch(out SFix spinX, out SFix spinY) / 2 + toBall * 4
             + new FixVector3(0, 0, match.Random.RandomLong(5000, 15000));
-        velocity = Blend(velocity, BallsOwnWay(ballNow), miss);
-        if (!MayTouch()) return;
+        velocity = Blend(velocity, GetRetainedVelocity(ballNow), miss);
+        if (!CanTouch()) return;
         Touch(AddTouchPower(velocity), spinX, spinY, SFix.kDotThree * (1 - miss), SFix.kOne);
         FinishTouch(BallTouchKind.Accidental);
     }
@@ -147,16 +147,16 @@ public sealed partial class MatchHumanoid
         FixVector3 velocity = currentAnim.anim.Info.ballDirection.RotateXY(motion.heading) * 6
             - ball.GetMovementL() * new SFix(28, 100) + new FixVector3(0, 0, 20000);
         velocity = AddTouchPower(Blend(velocity, ball.GetMovementL(), miss));
-        if (!MayTouch()) return;
+        if (!CanTouch()) return;
         Touch(velocity);
         FinishTouch(BallTouchKind.Accidental);
     }
 
     // Shared by all touches
 
-    void Touch(FixVector3 velocity, SFix spinX, SFix spinY, SFix spinZ, SFix spinShare)
+    void Touch(FixVector3 velocity, SFix spinX, SFix spinY, SFix spinZ, SFix spinBlend)
     {
-        match.GetBall().SetRotation(spinX, spinY, spinZ, spinShare, false);
+        match.GetBall().SetRotation(spinX, spinY, spinZ, spinBlend, false);
         Touch(velocity);
     }
 
@@ -165,20 +165,20 @@ public sealed partial class MatchHumanoid
         Ball ball = match.GetBall();
         match.View.Show(new(MatchSignalKind.KickSound, team.GetIndex(), footballer.GetPlayerIndex(),
             A: Loudness(velocity - ball.GetMovementL(), 0.5f), B: (long)currentAnim.actionType,
-            C: currentAnim.anim.Is(ClipWords.Header) ? 1 : 0));
+            C: currentAnim.anim.HasTag(ClipTags.Header) ? 1 : 0));
         ball.Touch(velocity, currentAnim.actionType, footballer);
         // Otherwise a goalkeeper's kick could bounce off one of his defenders into the goal.
-        if (currentAnim.anim.Is(ClipWords.Header) || footballer.IsGoalkeeper() && currentAnim.actionType.IsKick())
+        if (currentAnim.anim.HasTag(ClipTags.Header) || footballer.IsGoalkeeper() && currentAnim.actionType.IsKick())
             ball.CollisionNeg = match.GetMatchTimeMs() + GameDefines.kHighBallCollisionNeg;
     }
 
     void FinishTouch(BallTouchKind kind)
     {
         NotifySkill();
-        TakeBallAlong(kind);
+        TakePossession(kind);
     }
 
-    void TakeBallAlong(BallTouchKind kind)
+    void TakePossession(BallTouchKind kind)
     {
         if (match.GetPossessionTeamLeadPlayer() is { } lead && lead != footballer) lead.SetDribbling(false);
         footballer.SetDribbling(true);
@@ -200,7 +200,7 @@ public sealed partial class MatchHumanoid
         footballer.OnAnimationTouch(timed);
     }
 
-    BallTouchKind IntentOfClip() => BallBodyContact.GetTouchIntentForNode(currentAnim.anim.Info.contactNode);
+    BallTouchKind GetTouchKind() => BallBodyContact.GetTouchIntentForNode(currentAnim.anim.Info.contactNode);
 
     /// <summary>Volume of the sound, from 0 to 100. The lower the exponent, the louder soft kicks are.</summary>
     static long Loudness(FixVector3 velocity, float exponent) => (long)(MatchHumanoidHelper.FastPow(

@@ -11,7 +11,7 @@ public sealed partial class MatchHumanoid : HumanoidBase
     public int RejectedTouchCount => rejectedTouchCount;
     /// <summary>Whether the selection has fallen back to a dive that misses the ball.</summary>
     bool touchOnFixedPath;
-    public bool DivesInVain => touchOnFixedPath && currentAnim.actionType == PlayerActionType.Deflect;
+    public bool IsHopelessDive => touchOnFixedPath && currentAnim.actionType == PlayerActionType.Deflect;
     // The last touch by a clip with a single step: the same foot cannot touch the ball again immediately.
     ulong lastSameFootTouchTime;
     FootSide lastTouchFoot;
@@ -45,9 +45,9 @@ public sealed partial class MatchHumanoid : HumanoidBase
     public override FixVector3 GetEndVelocity(List<FixVector3> points) =>
         base.GetEndVelocity(points) * footballer.GetAgilityFactor();
 
-    protected override void ForgetPerception()
+    protected override void ResetPerception()
     {
-        base.ForgetPerception();
+        base.ResetPerception();
         hasPerception = false;
     }
 }

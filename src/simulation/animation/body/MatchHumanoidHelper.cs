@@ -27,8 +27,8 @@ static class MatchHumanoidHelper
 
     public static float FastPow2(float p)
     {
-        const float least = -126;
-        float c = Math.Max(p, least);
+        const float minExponent = -126;
+        float c = Math.Max(p, minExponent);
         float z = c - (int)c + (p < 0 ? 1 : 0);
         return BitConverter.Int32BitsToSingle((int)((c + 121.274055f + 27.728024f / (4.8425255f - z) - 1.4901291f * z) * one));
     }

@@ -4,7 +4,7 @@ namespace Simulation;
 public sealed class PlayerCommand
 {
     /// <summary>Managed by the list that owns the command, and therefore not copied.</summary>
-    [ByHand] public bool isFree;
+    [NoSnapshot] public bool isFree;
     public PlayerActionType actionType = PlayerActionType.Movement;
 
     /// <summary>The direction, speed and look-at point below affect the choice of a clip.</summary>

@@ -3,8 +3,8 @@ namespace Simulation;
 public sealed partial class AnimClip
 {
     // About 0.95 π and 0.99 π, in 1/10000 radians.
-    const long backwardsFromRaw = 29842;
-    const long mostTurnedRaw = 31101;
+    const long backwardsThresholdRaw = 29842;
+    const long maxTurnRaw = 31101;
 
     /// <summary>Root displacement, speeds and facings of a clip, by which clips are found and compared.</summary>
     sealed class Motion
@@ -157,8 +157,8 @@ public sealed partial class AnimClip
 
         FixVector3 StepVelocity(int index)
         {
-            FixVector3 way = root.PositionAt(index + 1) - root.PositionAt(index);
-            return (way * 100 / (root.keyFrames[index + 1] - root.keyFrames[index])).FlattenZ();
+            FixVector3 displacement = root.PositionAt(index + 1) - root.PositionAt(index);
+            return (displacement * 100 / (root.keyFrames[index + 1] - root.keyFrames[index])).FlattenZ();
         }
     }
 
@@ -167,28 +167,28 @@ public sealed partial class AnimClip
     static SFix MoveDirection(SFix heading, SFix yaw)
     {
         if (heading >= SFix.kPi * new SFix(-95, 100) && heading <= SFix.kPi * new SFix(95, 100)) return heading;
-        SFix most = SFix.kPi * new SFix(99, 100);
+        SFix limit = SFix.kPi * new SFix(99, 100);
         int side = SFixMath.Sign(yaw);
-        return SFixMath.Sign(heading) == side ? SFix.Clamp(heading, SFix.kPi * new SFix(-99, 100), most) : most * side;
+        return SFixMath.Sign(heading) == side ? SFix.Clamp(heading, SFix.kPi * new SFix(-99, 100), limit) : limit * side;
     }
 
     static long MoveDirectionRaw(long heading, long yaw)
     {
-        if (SFixMath.InRange(heading, -backwardsFromRaw, backwardsFromRaw)) return heading;
+        if (SFixMath.InRange(heading, -backwardsThresholdRaw, backwardsThresholdRaw)) return heading;
         int side = SFixMath.SignLong(yaw);
         return SFixMath.SignLong(heading) == side
-            ? SFixMath.ClampLong(heading, -mostTurnedRaw, mostTurnedRaw)
-            : mostTurnedRaw * side;
+            ? SFixMath.ClampLong(heading, -maxTurnRaw, maxTurnRaw)
+            : maxTurnRaw * side;
     }
 
-    bool DeflectsOnTheSpot() => actionType == AnimActionType.deflect && Is(ClipWords.KeepsFacing);
+    bool DeflectsOnTheSpot() => actionType == AnimActionType.deflect && HasTag(ClipTags.KeepsFacing);
 
     /// <summary>Angle from the body's initial facing to the displacement of the root.</summary>
     static SFix DisplacementDirection(Motion motion)
     {
-        FixVector3 way = motion.rootDisplacement.NormalizedOr(default);
+        FixVector3 direction = motion.rootDisplacement.NormalizedOr(default);
         FixVector3 start = motion.startFacingVector;
-        long turn = SFixMath.Atan2Raw(start.x * way.y - start.y * way.x, start.x * way.x + start.y * way.y);
+        long turn = SFixMath.Atan2Raw(start.x * direction.y - start.y * direction.x, start.x * direction.x + start.y * direction.y);
         return -Wrap(SFix.FromInt(-turn) / 10000);
     }
 

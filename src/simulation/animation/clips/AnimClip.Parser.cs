@@ -7,13 +7,13 @@ public sealed partial class AnimClip
 {
     const string propertyRootName = "prop";
     /// <summary>Longest possible clip in frames (100 seconds): a typo in a frame number must not fill up the memory.</summary>
-    const int longestClip = 9999;
+    const int maxFrame = 9999;
     /// <summary>Limit for positions (in metres) and rotation components, to catch numbers that lack a decimal point.</summary>
-    const int largest = 100;
+    const int maxValue = 100;
 
     /// <summary>Fills an empty clip from its file: tracks, extensions, foot IK ranges and properties, in this order. Throws a
-    /// `FormatException` for anything that would fail later in a match. Minor problems are added to `remarks`.</summary>
-    public void ParseFromTextAsset(string clipName, string text, List<string>? remarks = null)
+    /// `FormatException` for anything that would fail later in a match. Minor problems are added to `warnings`.</summary>
+    public void ParseFromTextAsset(string clipName, string text, List<string>? warnings = null)
     {
         if (string.IsNullOrEmpty(clipName)) throw new FormatException("Empty Animation Name");
         Rename(clipName);
@@ -25,9 +25,9 @@ public sealed partial class AnimClip
         if (!tracks[0].IsRoot || tracks[0].keyFrames.Length < 2)
             throw new FormatException("The first track must be \"player\" and have at least two keys.");
 
-        foreach (string line in CollectSectionLines(ClipSection.Extension, lines, ref next)) ParseExtensionLine(line, remarks);
+        foreach (string line in CollectSectionLines(ClipSection.Extension, lines, ref next)) ParseExtensionLine(line, warnings);
         foreach (string line in CollectSectionLines(ClipSection.IKClip, lines, ref next)) ParseIkClipLine(line);
-        ParseProperties(string.Concat(CollectSectionLines(ClipSection.XML, lines, ref next)), remarks);
+        ParseProperties(string.Concat(CollectSectionLines(ClipSection.XML, lines, ref next)), warnings);
     }
 
     static List<string> CollectSectionLines(ClipSection section, string[] lines, ref int next)
@@ -53,22 +53,22 @@ public sealed partial class AnimClip
     {
         ReadOnlySpan<char> fields = line;
         string track = NextField(ref fields).ToString();
-        int parts = track == AnimClipTrack.rootName ? 3 : 4;
-        Span<SFix> values = stackalloc SFix[parts];
+        int valueCount = track == AnimClipTrack.rootName ? 3 : 4;
+        Span<SFix> values = stackalloc SFix[valueCount];
         while (!fields.IsEmpty)
         {
             ReadOnlySpan<char> text = NextField(ref fields);
             if (!TryParseInt(text, out int frame)) throw new FormatException($"wrong key frame number: {text}");
-            if (frame is < 0 or > longestClip) throw new FormatException($"Track \"{track}\": invalid key at frame {frame}.");
-            for (int i = 0; i < parts; i++)
+            if (frame is < 0 or > maxFrame) throw new FormatException($"Track \"{track}\": invalid key at frame {frame}.");
+            for (int i = 0; i < valueCount; i++)
             {
                 text = NextField(ref fields);
                 if (!SFix.TryParse(text, out values[i]))
                     throw new FormatException($"Track \"{track}\", frame {frame}: \"{text}\" is not a number.");
-                if (SFix.Abs(values[i]) > largest)
+                if (SFix.Abs(values[i]) > maxValue)
                     throw new FormatException($"Track \"{track}\", frame {frame}: {text} is too large.");
             }
-            if (parts == 3) AddKey(track, frame, FixQuaternion.identity, FixVector3.FromSFix(values[0], values[1], values[2]));
+            if (valueCount == 3) AddKey(track, frame, FixQuaternion.identity, FixVector3.FromSFix(values[0], values[1], values[2]));
             else AddKey(track, frame, FixQuaternion.FromSFix(values[0], values[1], values[2], values[3]).Normalized(), default);
         }
     }
@@ -81,14 +81,14 @@ public sealed partial class AnimClip
         return field;
     }
 
-    void ParseExtensionLine(string line, List<string>? remarks)
+    void ParseExtensionLine(string line, List<string>? warnings)
     {
         string[] fields = line.Split(',');
         if (fields.Length < 2 || !extensions.TryGetValue(fields[1], out AnimClipExtension? extension)) return;
         for (int i = 2; i < fields.Length; i++)
         {
-            if (i % 4 == 2 && !TryParseInt(fields[i], out _)) remarks?.Add("wrong animation extension key: " + fields[i]);
-            if (i % 4 != 2 && !SFix.TryParse(fields[i], out _)) remarks?.Add("wrong animation extension position: " + fields[i]);
+            if (i % 4 == 2 && !TryParseInt(fields[i], out _)) warnings?.Add("wrong animation extension key: " + fields[i]);
+            if (i % 4 != 2 && !SFix.TryParse(fields[i], out _)) warnings?.Add("wrong animation extension position: " + fields[i]);
         }
         extension.ParseLine(fields);
     }
@@ -101,7 +101,7 @@ public sealed partial class AnimClip
                 ParseInt("ikclip", fields[group + 1]), ParseInt("ikclip", fields[group + 2])));
     }
 
-    void ParseProperties(string xmlText, List<string>? remarks)
+    void ParseProperties(string xmlText, List<string>? warnings)
     {
         var document = new XmlDocument { XmlResolver = null };
         try
@@ -118,7 +118,7 @@ public sealed partial class AnimClip
             throw new FormatException($"The properties must be inside an element \"{propertyRootName}\".");
 
         foreach (XmlNode node in document.DocumentElement.ChildNodes)
-            if (!SetProperty(node.Name, node.InnerText.Trim())) remarks?.Add("unknown variable:" + node.Name);
+            if (!SetProperty(node.Name, node.InnerText.Trim())) warnings?.Add("unknown variable:" + node.Name);
         NormalizeStartFacing();
     }
 

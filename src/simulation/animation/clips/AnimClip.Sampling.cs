@@ -54,13 +54,13 @@ public sealed partial class AnimClip
         int next = frame <= 0 ? 0 : FirstAtOrAfter(frames, frame);
         if (next == 0 || next == count || frame >= frameCount)
         {
-            Hold(track, Math.Min(next, count - 1), ref rotation, ref position, wantRotation, wantPosition);
+            ReadKey(track, Math.Min(next, count - 1), ref rotation, ref position, wantRotation, wantPosition);
             return;
         }
         int gap = frames[next] - frames[next - 1];
         int since = frame - frames[next - 1];
         if (wantRotation) rotation = track.RotationAt(next - 1).Slerp(SFix.FromInt(since) / gap, track.RotationAt(next));
-        if (wantPosition) position = Mix(track, next, since * 10000 / gap, (gap - since) * 10000 / gap);
+        if (wantPosition) position = Interpolate(track, next, since * 10000 / gap, (gap - since) * 10000 / gap);
     }
 
     void SampleTrackKeysAtTime(AnimClipTrack track, SFix timeMs, out FixQuaternion rotation, out FixVector3 position,
@@ -85,14 +85,14 @@ public sealed partial class AnimClip
         int next = timeMs <= 0 ? 0 : FirstAtOrAfter(frames, (int)((timeMs.rawValue + rawPerFrame - 1) / rawPerFrame));
         if (next == 0 || next == count || atEnd)
         {
-            Hold(track, Math.Min(next, count - 1), ref rotation, ref position, wantRotation, wantPosition);
+            ReadKey(track, Math.Min(next, count - 1), ref rotation, ref position, wantRotation, wantPosition);
             return;
         }
         int gap = (frames[next] - frames[next - 1]) * msPerFrame;
         SFix since = timeMs - SFix.FromInt(msPerFrame * frames[next - 1]);
         SFix left = SFix.FromInt(msPerFrame * frames[next]) - timeMs;
         if (wantRotation) rotation = track.RotationAt(next - 1).Slerp(since / gap, track.RotationAt(next));
-        if (wantPosition) position = Mix(track, next, (int)(since * 10000 / gap), (int)(left * 10000 / gap));
+        if (wantPosition) position = Interpolate(track, next, (int)(since * 10000 / gap), (int)(left * 10000 / gap));
     }
 
     /// <summary>`SampleTrackKeys` for drawing: in scene coordinates (y up) and metres.</summary>
@@ -133,13 +133,13 @@ public sealed partial class AnimClip
         return index < 0 ? ~index : index;
     }
 
-    /// <summary>Interpolates between key `next` and the one before it. `since` is the time passed since that one, `left` the time
+    /// <summary>Interpolates between key `next` and the one before it. `elapsed` is the time passed since that one, `remaining` the time
     /// left until `next`, in ten-thousandths. Both are truncated, so the weights may add up to 10001.</summary>
-    static FixVector3 Mix(AnimClipTrack track, int next, int since, int left) =>
-        (track.PositionAt(next - 1) * (10000 - since) + track.PositionAt(next) * (10000 - left)) / 10000;
+    static FixVector3 Interpolate(AnimClipTrack track, int next, int elapsed, int remaining) =>
+        (track.PositionAt(next - 1) * (10000 - elapsed) + track.PositionAt(next) * (10000 - remaining)) / 10000;
 
     /// <summary>Returns the values of a key.</summary>
-    static void Hold(AnimClipTrack track, int key, ref FixQuaternion rotation, ref FixVector3 position, bool wantRotation,
+    static void ReadKey(AnimClipTrack track, int key, ref FixQuaternion rotation, ref FixVector3 position, bool wantRotation,
         bool wantPosition)
     {
         if (wantRotation) rotation = track.RotationAt(key);

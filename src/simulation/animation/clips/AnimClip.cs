@@ -69,7 +69,7 @@ public sealed partial class AnimClip
     public void AddExtension(string extensionName, AnimClipExtension extension) => extensions.Add(extensionName, extension);
 
     /// <summary>Updates the frame count after keys have been set on tracks directly.</summary>
-    public void Lengthen()
+    public void UpdateFrameCount()
     {
         foreach (AnimClipTrack track in tracks)
             if (track.keyFrames.Length > 0) frameCount = Math.Max(frameCount, track.keyFrames[^1] + 1);
@@ -78,7 +78,7 @@ public sealed partial class AnimClip
     public void Rename(string newName)
     {
         name = newName;
-        Words = ReadWords(name);
+        Tags = ParseTags(name);
     }
 
     /// <summary>Call this after changing keys or the name.</summary>

@@ -34,7 +34,7 @@ public sealed class AnimClipInfo
     public FixVector3 incomingBallDirection;
     /// <summary>Maximum kick power; 0 if the file does not specify it.</summary>
     public SFix touchMaxPowerFactor;
-    public SFix MostKickPower => touchMaxPowerFactor == SFix.kZero ? SFix.kOne : touchMaxPowerFactor;
+    public SFix MaxKickPower => touchMaxPowerFactor == SFix.kZero ? SFix.kOne : touchMaxPowerFactor;
     public SFix touchDifficultyFactor;
     // In units of π; 0: the library's default.
     public SFix outgoingBallDirectionMaxDeviation;

@@ -15,7 +15,7 @@ public sealed class AnimClipTrack
     FixVector3[] positions = [];
     FixQuaternion[] rotations = [];
     /// <summary>Keys added since the last call of `BuildKeyFrameList`.</summary>
-    List<(int Frame, AnimTrackKey Key)>? added;
+    List<(int Frame, AnimTrackKey Key)>? pendingKeys;
 
     /// <summary>Interns the name, so that finding a track mostly compares references.</summary>
     public AnimClipTrack(string name) => this.name = string.Intern(name);
@@ -33,16 +33,16 @@ public sealed class AnimClipTrack
     public FixQuaternion RotationAt(int index) => IsRoot ? FixQuaternion.identity : rotations[index];
     public FixVector3 PositionAt(int index) => IsRoot ? positions[index] : default;
 
-    public void AddKey(int frame, AnimTrackKey key) => (added ??= new()).Add((frame, key));
+    public void AddKey(int frame, AnimTrackKey key) => (pendingKeys ??= new()).Add((frame, key));
 
     /// <summary>Merges the added keys into the sorted ones. Of several keys at the same frame, the last one wins.</summary>
     public void BuildKeyFrameList()
     {
-        if (added == null) return;
-        var keys = new SortedList<int, AnimTrackKey>(keyFrames.Length + added.Count);
+        if (pendingKeys == null) return;
+        var keys = new SortedList<int, AnimTrackKey>(keyFrames.Length + pendingKeys.Count);
         for (int i = 0; i < keyFrames.Length; i++) keys.Add(keyFrames[i], KeyAt(i));
-        foreach (var (frame, key) in added) keys[frame] = key;
-        added = null;
+        foreach (var (frame, key) in pendingKeys) keys[frame] = key;
+        pendingKeys = null;
 
         int[] frames = [.. keys.Keys];
         if (IsRoot) SetKeys(frames, [.. keys.Values.Select(key => key.position)]);

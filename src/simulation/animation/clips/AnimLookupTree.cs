@@ -109,10 +109,10 @@ sealed class StartSpeedNode() : AnimLookupNode(0)
     public override void Query(List<int> results, PlayerDecisionFlags query)
     {
         foreach (AnimLookupNode child in children)
-            if (!query.useGait || StartFits(AnimationLibrary.GetSpeedBand(child.key), query)) child.Query(results, query);
+            if (!query.useGait || StartGaitFits(AnimationLibrary.GetSpeedBand(child.key), query)) child.Query(results, query);
     }
 
-    static bool StartFits(Gait start, PlayerDecisionFlags query)
+    static bool StartGaitFits(Gait start, PlayerDecisionFlags query)
     {
         if (query.exactGait) return start == query.gait;
         return start switch

@@ -43,7 +43,7 @@ public sealed partial class AnimationLibrary
             AddClip(clip);
             if (mirrored[i] != null) AddClip(mirrored[i]!);
         }
-        RefuseWithoutIdleClip();
+        RequireIdleClip();
     }
 
     /// <summary>Adds each clip after its mirror image.</summary>
@@ -70,21 +70,21 @@ public sealed partial class AnimationLibrary
     static AnimClip? Read((string Name, string Text) source, Rig rig, out List<ClipProblem>? notes)
     {
         notes = null;
-        var remarks = new List<string>();
+        var warnings = new List<string>();
         var clip = new AnimClip();
         if (!source.Name.Contains(templateMark)) AddBallExtension(clip);
         string? fault = null;
         try
         {
-            clip.ParseFromTextAsset(source.Name, source.Text, remarks);
+            clip.ParseFromTextAsset(source.Name, source.Text, warnings);
             fault = FindFault(clip, rig);
         }
         catch (FormatException error)
         {
             fault = error.Message;
         }
-        if (fault == null && remarks.Count == 0) return clip;
-        notes = remarks.ConvertAll(remark => new ClipProblem(source.Name, remark, false));
+        if (fault == null && warnings.Count == 0) return clip;
+        notes = warnings.ConvertAll(remark => new ClipProblem(source.Name, remark, false));
         if (fault == null) return clip;
         notes.Add(new(source.Name, fault, true));
         return null;
@@ -131,7 +131,7 @@ public sealed partial class AnimationLibrary
         return templates;
     }
 
-    void RefuseWithoutIdleClip()
+    void RequireIdleClip()
     {
         var found = new List<int>();
         QueryClips(found, new PlayerDecisionFlags

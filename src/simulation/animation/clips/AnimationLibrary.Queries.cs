@@ -7,7 +7,7 @@ public sealed partial class AnimationLibrary
     // In 1/10000 radians.
     /// <summary>Directions that differ by at most this angle count as equal.</summary>
     internal const long TurnTolerance = 1884;
-    const long mostTurn = 33300;
+    const long maxTurn = 33300;
     const long defaultAngleToleranceRaw = 7854;
     static readonly SFix defaultAngleTolerance = SFix.Lerp(SFix.kPi, 25, 100);
 
@@ -59,18 +59,18 @@ public sealed partial class AnimationLibrary
 
         FixVector3 away = query.targetOffset.RotateXY(SFix.kPi);
         long awayFromFacing = away.AngleToRaw(query.direction);
-        bool askMore = AsksForMore(query);
+        bool needsFullCheck = NeedsFullCheck(query);
         ReadOnlySpan<ClipTraits> all = CollectionsMarshal.AsSpan(traits);
         Span<int> found = CollectionsMarshal.AsSpan(results);
         for (int i = kept; i < found.Length; i++)
         {
             int clip = found[i];
-            if (MayFit(all[clip], query, away, awayFromFacing) && (!askMore || Fits(clips[clip], query))) found[kept++] = clip;
+            if (PassesQuickCheck(all[clip], query, away, awayFromFacing) && (!needsFullCheck || PassesFullCheck(clips[clip], query))) found[kept++] = clip;
         }
         results.RemoveRange(kept, results.Count - kept);
     }
 
-    static bool MayFit(in ClipTraits clip, PlayerDecisionFlags query, FixVector3 away, long awayFromFacing)
+    static bool PassesQuickCheck(in ClipTraits clip, PlayerDecisionFlags query, FixVector3 away, long awayFromFacing)
     {
         if (query.useEndGait && clip.endGait != query.endGait) return false;
         if (query.excludeSprint && clip.endGait == Gait.Sprint) return false;
@@ -80,28 +80,28 @@ public sealed partial class AnimationLibrary
         if (query.incomingSpecialState != clip.startState) return false;
         // Players who hold the ball keep holding it.
         if (query.incomingRetainState.Length > 0 != clip.startsHolding) return false;
-        return (!query.useTargetOffset || !TurnsPastTarget(clip, away, awayFromFacing)) && !TurnsAgainstDirection(clip, query);
+        return (!query.useTargetOffset || !TurnsPastTarget(clip, away, awayFromFacing)) && !TurnsBackAndForth(clip, query);
     }
 
-    /// <summary>Whether `Fits` could reject a clip.</summary>
-    static bool AsksForMore(PlayerDecisionFlags query) =>
+    /// <summary>Whether `PassesFullCheck` could reject a clip.</summary>
+    static bool NeedsFullCheck(PlayerDecisionFlags query) =>
         query.useForcedFoot || query.useTripType || query.useIncomingBallDirection || query.useBallDirection
         || query.actionType == PlayerActionType.Deflect || query.specialVar1 != -1;
 
-    static bool Fits(AnimClip clip, PlayerDecisionFlags query)
+    static bool PassesFullCheck(AnimClip clip, PlayerDecisionFlags query)
     {
         AnimClipInfo info = clip.Info;
         if (query.useForcedFoot && !FootFits(clip, query.strongFoot)) return false;
         // Only saves depend on which part of the body holds the ball.
         if (query.actionType == PlayerActionType.Deflect && query.incomingRetainState != info.incomingRetainState) return false;
-        if (query.specialVar1 != -1 && !NumbersFit(info, query)) return false;
+        if (query.specialVar1 != -1 && !SpecialVarsFit(info, query)) return false;
         if (query.useTripType && info.tripType != -1 && info.tripType != query.tripType) return false;
         return (!query.useIncomingBallDirection || IncomingBallFits(info, query.incomingBallDirection))
             && (!query.useBallDirection || OutgoingBallFits(info, query.ballDirection));
     }
 
     /// <summary>The second variable is only checked if the query asks for the first one.</summary>
-    static bool NumbersFit(AnimClipInfo info, PlayerDecisionFlags query) =>
+    static bool SpecialVarsFit(AnimClipInfo info, PlayerDecisionFlags query) =>
         (info.specialVar1 == -1 || info.specialVar1 == query.specialVar1)
         && (info.specialVar2 == -1 || info.specialVar2 == query.specialVar2);
 
@@ -130,14 +130,14 @@ public sealed partial class AnimationLibrary
 
     /// <summary>Whether a running body would have to turn back and forth: one way to match the start of the clip, then the other
     /// way with the clip. Also rejects turns of more than 190° in total.</summary>
-    static bool TurnsAgainstDirection(in ClipTraits clip, PlayerDecisionFlags query)
+    static bool TurnsBackAndForth(in ClipTraits clip, PlayerDecisionFlags query)
     {
         if (!query.useDirection || !query.checkTurnDirection || query.useGait && query.gait == Gait.Idle) return false;
         if (clip.startGait == Gait.Idle) return false;
         long turn = clip.turnBack, wanted = clip.startFacing.AngleToRaw(query.direction);
         return turn > TurnTolerance && wanted > TurnTolerance
             || turn < -TurnTolerance && wanted < -TurnTolerance
-            || Math.Abs(turn) + Math.Abs(wanted) > mostTurn;
+            || Math.Abs(turn) + Math.Abs(wanted) > maxTurn;
     }
 
     static bool IncomingBallFits(AnimClipInfo info, FixVector3 ball)

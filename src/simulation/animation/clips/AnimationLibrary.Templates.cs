@@ -23,16 +23,16 @@ public sealed partial class AnimationLibrary
     static List<AnimClip> GenerateTemplateClips(IReadOnlyList<AnimClip> templates)
     {
         const int turns = 9;
-        var joints = new List<TemplateJoint>();
+        var transitions = new List<TemplateTransition>();
         // The second template serves as the pattern for all generated clips.
         if (templates.Count >= 2)
             foreach (AnimClip start in templates)
                 foreach (AnimClip end in templates)
                     for (int i = 0; i < turns; i++)
-                        if (CanJoin(start, end, GetTurnAngle(i))) joints.Add(new(start, end, GetTurnAngle(i)));
+                        if (CanJoin(start, end, GetTurnAngle(i))) transitions.Add(new(start, end, GetTurnAngle(i)));
 
-        var result = new AnimClip[joints.Count];
-        Parallel.For(0, result.Length, i => result[i] = joints[i].Make(templates[1]));
+        var result = new AnimClip[transitions.Count];
+        Parallel.For(0, result.Length, i => result[i] = transitions[i].CreateClip(templates[1]));
         return [.. result];
     }
 
@@ -41,13 +41,13 @@ public sealed partial class AnimationLibrary
 
     static bool CanJoin(AnimClip start, AnimClip end, SFix turn)
     {
-        int from = StartGait(start), to = EndGait(end);
+        int startGait = StartGait(start), endGait = EndGait(end);
         SFix quarter = SFix.kPi / 4 + margin;
         SFix offset = end.GetEndFacingOffset(), size = SFix.Abs(turn);
-        if (to - from > 1) return false;
-        if (from == (int)Gait.Sprint && to == (int)Gait.Dribble && (SFix.Abs(offset) > quarter || size > quarter)) return false;
-        if (from > 0 && to > 0 && size > SFix.kPiOver2 + margin) return false;
-        if (from + to >= 5 && size > quarter) return false;
+        if (endGait - startGait > 1) return false;
+        if (startGait == (int)Gait.Sprint && endGait == (int)Gait.Dribble && (SFix.Abs(offset) > quarter || size > quarter)) return false;
+        if (startGait > 0 && endGait > 0 && size > SFix.kPiOver2 + margin) return false;
+        if (startGait + endGait >= 5 && size > quarter) return false;
         SFix bodyTurn = SFixMath.Wrap(-SFix.kPi, SFix.kPi, offset - start.GetStartFacing());
         return SFix.Abs(turn + bodyTurn) <= SFix.kPi + margin;
     }

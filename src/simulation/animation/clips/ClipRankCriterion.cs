@@ -9,7 +9,7 @@ public abstract class ClipRankCriterion(HumanoidBase owner)
     public abstract long ComputeKey(int clipIndex);
 
     /// <summary>A lower bound of the key that is quick to calculate.</summary>
-    public virtual long ComputeLeastKey(int clipIndex) => long.MinValue;
+    public virtual long ComputeKeyLowerBound(int clipIndex) => long.MinValue;
 
     protected AnimClip Clip(int clipIndex) => owner.GetClip(clipIndex);
 }
@@ -30,7 +30,7 @@ public sealed class EndDirectionCriterion(HumanoidBase owner) : ClipRankCriterio
         return Math.Abs(headingError) / 30 + Math.Abs(facingError) / 20;
     }
 
-    public override long ComputeLeastKey(int clipIndex) => Math.Abs(GetHeadingError(owner.GetClipEnd(clipIndex))) / 30;
+    public override long ComputeKeyLowerBound(int clipIndex) => Math.Abs(GetHeadingError(owner.GetClipEnd(clipIndex))) / 30;
 
     long GetHeadingError(in AnimationLibrary.ClipEnd end) =>
         SFixMath.WrapLong(-SFixMath.RawPi, SFixMath.RawPi, owner.desiredMoveAngle - end.moveDirection);
@@ -98,7 +98,7 @@ public sealed class BumpDirectionCriterion(HumanoidBase owner) : ClipRankCriteri
 /// <summary>Prefers kicks that swing in the direction that the ball is meant to go.</summary>
 public sealed class BallDirectionCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
-    public override long ComputeKey(int clipIndex) => -FixVector3.Dot(Clip(clipIndex).Info.ballDirection, owner.localBallWay);
+    public override long ComputeKey(int clipIndex) => -FixVector3.Dot(Clip(clipIndex).Info.ballDirection, owner.localBallDirection);
 }
 
 public sealed class BaseAnimCriterion(HumanoidBase owner) : ClipRankCriterion(owner)

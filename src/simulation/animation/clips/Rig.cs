@@ -45,10 +45,10 @@ public sealed class Rig
         {
             number++;
             string[] fields = line.TrimEnd('\r').Split(',');
-            int wanted = fields[0] switch { "node" => 6, "collider" => 16, _ => 0 };
-            if (wanted == 0) continue;
-            if (fields.Length < wanted)
-                throw new FormatException($"Rig file, line {number}: {fields.Length} fields instead of {wanted}.");
+            int requiredFields = fields[0] switch { "node" => 6, "collider" => 16, _ => 0 };
+            if (requiredFields == 0) continue;
+            if (fields.Length < requiredFields)
+                throw new FormatException($"Rig file, line {number}: {fields.Length} fields instead of {requiredFields}.");
             long Number(int field) =>
                 long.TryParse(fields[field], NumberStyles.Integer, CultureInfo.InvariantCulture, out long value)
                     ? value

@@ -32,8 +32,8 @@ public sealed class CoachTacticRoutineInfo
         SkillAddGreenPropPower = new int[4];
     }
 
-    public int GetAddPerkValue(int index) => At(AddPerkValue, index);
-    public int GetAddGreenPropValue(int index) => At(AddGreenPropValue, index);
+    public int GetAddPerkValue(int index) => GetOrZero(AddPerkValue, index);
+    public int GetAddGreenPropValue(int index) => GetOrZero(AddGreenPropValue, index);
     public int GetTotalAddPerkValue() => Total(AddPerkValue);
     public int GetTotalAddGreenPropValue() => Total(AddGreenPropValue);
     public int GetTotalSkillAddPerkValue() => SkillAddPerkPower?.Sum() ?? 0;
@@ -41,7 +41,7 @@ public sealed class CoachTacticRoutineInfo
 
     public int[] InitPlayerIDsArray(int num) => PlayerIDs = new int[num];
 
-    static int At(SFix[]? values, int index) => values != null && (uint)index < values.Length ? (int)values[index] : 0;
+    static int GetOrZero(SFix[]? values, int index) => values != null && (uint)index < values.Length ? (int)values[index] : 0;
 
     /// <summary>Truncates the sum after every addition, so fractions never add up.</summary>
     static int Total(SFix[]? values)

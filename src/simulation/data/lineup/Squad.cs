@@ -6,20 +6,20 @@ namespace Simulation;
 /// objects.</summary>
 public sealed class Squad
 {
-    readonly Dictionary<string, string> about = [];
+    readonly Dictionary<string, string> properties = [];
     string[] columns = [];
 
     public readonly List<SquadPlayer> Players = [];
 
-    public int ID => int.Parse(about["ID"], CultureInfo.InvariantCulture);
-    public string Name => about["Name"];
-    public int Crest => int.Parse(about["Crest"], CultureInfo.InvariantCulture);
-    public int Club => int.Parse(about["Club"], CultureInfo.InvariantCulture);
+    public int ID => int.Parse(properties["ID"], CultureInfo.InvariantCulture);
+    public string Name => properties["Name"];
+    public int Crest => int.Parse(properties["Crest"], CultureInfo.InvariantCulture);
+    public int Club => int.Parse(properties["Club"], CultureInfo.InvariantCulture);
     /// <summary>The captain's shirt number.</summary>
-    public int Captain => int.Parse(about["Captain"], CultureInfo.InvariantCulture);
-    public int[] Shirts => Numbers(about["Shirts"]);
+    public int Captain => int.Parse(properties["Captain"], CultureInfo.InvariantCulture);
+    public int[] Shirts => Numbers(properties["Shirts"]);
     /// <summary>Name of the club's preferred formation.</summary>
-    public string Formation => about.GetValueOrDefault("Formation", "4-4-2");
+    public string Formation => properties.GetValueOrDefault("Formation", "4-4-2");
 
     public static Squad Parse(string text)
     {
@@ -33,36 +33,36 @@ public sealed class Squad
                 squad.Players.Add(new SquadPlayer(squad.columns.Zip(words).ToDictionary()));
             }
             else if (words[0] == nameof(SquadPlayer.No)) squad.columns = words;
-            else if (words.Length == 2) squad.about.Add(words[0], words[1]);
+            else if (words.Length == 2) squad.properties.Add(words[0], words[1]);
             else throw new FormatException($"Line {number} must have a name and its value.");
         }
         return squad;
     }
 
     /// <summary>Returns a copy with all abilities raised by `points`.</summary>
-    public Squad Raised(int points)
+    public Squad WithRaisedAbilities(int points)
     {
         var squad = new Squad { columns = columns };
-        foreach (var (name, value) in about) squad.about.Add(name, value);
-        squad.Players.AddRange(Players.Select(player => player.Raised(points)));
+        foreach (var (name, value) in properties) squad.properties.Add(name, value);
+        squad.Players.AddRange(Players.Select(player => player.WithRaisedAbilities(points)));
         return squad;
     }
 
     /// <summary>Creates a line-up: fills every slot with the most suitable player, the first one listed if several suit
     /// equally.</summary>
-    public TeamData LineUp(Config.Table tables, IReadOnlyList<FormationEntry> formation)
+    public TeamData CreateLineUp(Config.Table tables, IReadOnlyList<FormationEntry> formation)
     {
         var chosen = new SquadPlayer?[formation.Count];
-        List<SquadPlayer> free = [.. Players];
-        for (int wanted = 3; wanted >= 0; wanted--)
+        List<SquadPlayer> available = [.. Players];
+        for (int minSuitability = 3; minSuitability >= 0; minSuitability--)
             for (int slot = 0; slot < chosen.Length; slot++)
             {
                 if (chosen[slot] != null) continue;
-                chosen[slot] = free.Find(player => Suits(tables, player.Role, formation[slot]) >= wanted);
-                if (chosen[slot] != null) free.Remove(chosen[slot]!);
+                chosen[slot] = available.Find(player => GetSuitability(tables, player.Role, formation[slot]) >= minSuitability);
+                if (chosen[slot] != null) available.Remove(chosen[slot]!);
             }
 
-        int[] corners = Numbers(about["Corners"]);
+        int[] corners = Numbers(properties["Corners"]);
         var team = new TeamData(tables, ID)
         {
             Name = Name,
@@ -81,14 +81,14 @@ public sealed class Squad
         for (int slot = 0; slot < chosen.Length; slot++)
         {
             team.SetFormationEntry(slot, formation[slot]);
-            team.playerData.Add(chosen[slot]!.Make(tables, ID + chosen[slot]!.No, Club, formation[slot], slot));
+            team.playerData.Add(chosen[slot]!.CreatePlayer(tables, ID + chosen[slot]!.No, Club, formation[slot], slot));
         }
         return team;
     }
 
     /// <summary>3: his own role; 2: a role he also plays well; 1: the same line of the team; 0: any other outfield
     /// role.</summary>
-    static int Suits(Config.Table tables, PlayerRole role, FormationEntry slot)
+    static int GetSuitability(Config.Table tables, PlayerRole role, FormationEntry slot)
     {
         if (role == slot.role) return 3;
         if (role == PlayerRole.GK || slot.role == PlayerRole.GK) return -1;
@@ -96,7 +96,7 @@ public sealed class Squad
         return row.RoleAdapt.Contains((int)slot.role) ? 2 : row.RoleDefine == (int)slot.roleDefine ? 1 : 0;
     }
 
-    int PlayerID(string task) => ID + int.Parse(about[task], CultureInfo.InvariantCulture);
+    int PlayerID(string property) => ID + int.Parse(properties[property], CultureInfo.InvariantCulture);
 
     static int[] Numbers(string list) => [.. list.Split(',').Select(int.Parse)];
 }
@@ -104,52 +104,52 @@ public sealed class Squad
 public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
 {
     /// <summary>Hundredths of a point that each percent of ability adds to a green stat.</summary>
-    const int DuelPoints = 40, KeeperDuelPoints = 45;
+    const int GreenStatPoints = 40, KeeperGreenStatPoints = 45;
 
     /// <summary>Makes differences in ability more noticeable: each point above or below an ordinary player's 68 counts as
     /// 1.12.</summary>
-    const int Ordinary = 68, PointsShow = 112;
+    const int OrdinaryAbility = 68, AbilitySpread = 112;
     // Scales the goalkeeper's catching, which draws shots towards him. With all of it, every shot would come straight at him.
-    static readonly SFix CatchShare = new(22, 100);
+    static readonly SFix CatchFactor = new(22, 100);
     /// <summary>Offset and factor for a goalkeeper's reach. With all of it, hardly any shot would go in. The offset makes weak
     /// goalkeepers concede clearly more.</summary>
-    static readonly SFix ReachOff = new(40, 100), ReachShare = new(42, 100);
+    static readonly SFix ReachOffset = new(40, 100), ReachFactor = new(42, 100);
     /// <summary>Taken off a goalkeeper's reaction, so that he reacts 90 ms later. Otherwise too few shots would go in.</summary>
-    static readonly SFix KeeperLateness = new(45, 100);
+    static readonly SFix KeeperReactionPenalty = new(45, 100);
     /// <summary>Factor for the stamina that a goalkeeper's actions cost. At 1, hardly any match would end goalless.</summary>
-    static readonly SFix KeeperEffort = new(35, 100);
+    static readonly SFix KeeperStaminaCost = new(35, 100);
     /// <summary>Scales how far from the centre of the goal shots are aimed. At 1, all are aimed between the posts; above it, the
     /// best placed ones can miss.</summary>
     static readonly SFix ShotAngle = new(105, 100);
     /// <summary>Minimum shot power: even poor shooters kick hard. Ability adds the rest.</summary>
-    static readonly SFix LeastShotPower = new(90, 100);
+    static readonly SFix MinShotPower = new(90, 100);
     /// <summary>Minimum shooting skill: even poor shooters hit the target at times. Ability adds the rest.</summary>
-    static readonly SFix LeastShot = new(30, 100);
+    static readonly SFix MinShooting = new(30, 100);
     /// <summary>Minimum heading skill: everybody can head a ball. Ability adds the rest.</summary>
-    static readonly SFix LeastHeader = new(70, 100);
+    static readonly SFix MinHeading = new(70, 100);
     /// <summary>Minimum agility, so that nobody moves in slow motion. Ability adds the rest.</summary>
-    static readonly SFix LeastAgility = new(60, 100);
+    static readonly SFix MinAgility = new(60, 100);
     /// <summary>Metres added to the height at which shots are aimed: `ShotHeight` for everybody, up to `ShotHeightError` more for
     /// poor shooters.</summary>
     static readonly SFix ShotHeight = new(112, 100), ShotHeightError = new(120, 100);
 
     /// <summary>Added to the value of passes to wingers and full-backs.</summary>
-    static readonly SFix WingCall = SFix.kOne;
+    static readonly SFix WingPassBias = SFix.kOne;
     /// <summary>Added to the value of crosses to forwards, in proportion to their heading.</summary>
-    static readonly SFix CrossCall = new(90, 100);
+    static readonly SFix CrossBias = new(90, 100);
 
     /// <summary>The columns of the squad file that hold abilities, and the stats that each of them sets.</summary>
     static readonly (string Column, PlayerProperty[] White, PlayerGreenStat[] Green, int Points)[] abilities =
     [
         ("Pass", [PlayerProperty.TechShortPass, PlayerProperty.TechHighPass, PlayerProperty.TechCrossing,
-            PlayerProperty.TechKick, PlayerProperty.TechCurve], [PlayerGreenStat.Pass], DuelPoints),
+            PlayerProperty.TechKick, PlayerProperty.TechCurve], [PlayerGreenStat.Pass], GreenStatPoints),
         ("Shoot", [PlayerProperty.TechShot, PlayerProperty.TechLongShot, PlayerProperty.PhyShotPower,
-            PlayerProperty.Techpenaltykick], [PlayerGreenStat.Shot], DuelPoints),
+            PlayerProperty.Techpenaltykick], [PlayerGreenStat.Shot], GreenStatPoints),
         ("Defend", [PlayerProperty.TechStandingTackle, PlayerProperty.TechSlidingTackle, PlayerProperty.TechMarking,
-            PlayerProperty.TechIntercept, PlayerProperty.MentalDefensive], [PlayerGreenStat.Defence], DuelPoints),
+            PlayerProperty.TechIntercept, PlayerProperty.MentalDefensive], [PlayerGreenStat.Defence], GreenStatPoints),
         ("Body", [PlayerProperty.TechHeader, PlayerProperty.PhyJump, PlayerProperty.Phystrength],
-            [PlayerGreenStat.Body], DuelPoints),
-        ("Control", [PlayerProperty.TechBallControl, PlayerProperty.TechDribble], [PlayerGreenStat.Dribble], DuelPoints),
+            [PlayerGreenStat.Body], GreenStatPoints),
+        ("Control", [PlayerProperty.TechBallControl, PlayerProperty.TechDribble], [PlayerGreenStat.Dribble], GreenStatPoints),
         ("Pace", [PlayerProperty.PhyVelocity, PlayerProperty.PhyAcceleration, PlayerProperty.PhyAgility], [], 0),
         ("Mind", [PlayerProperty.PhyStamina, PlayerProperty.PhyAggres, PlayerProperty.PhyReaction, PlayerProperty.PhyBalance,
             PlayerProperty.MentalCalmness, PlayerProperty.MentalPositioning, PlayerProperty.MentalVision,
@@ -157,7 +157,7 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
             PlayerProperty.MentalDetermination, PlayerProperty.MentalAdaptability], [], 0),
         ("Keep", [PlayerProperty.KeeperKicking, PlayerProperty.KeeperSave, PlayerProperty.KeeperAssault,
             PlayerProperty.KeeperReflexes, PlayerProperty.KeeperCatch],
-            [PlayerGreenStat.Save, PlayerGreenStat.Assault, PlayerGreenStat.Catch], KeeperDuelPoints),
+            [PlayerGreenStat.Save, PlayerGreenStat.Assault, PlayerGreenStat.Catch], KeeperGreenStatPoints),
     ];
 
     /// <summary>The abilities that make up a player's power, for each line of the team.</summary>
@@ -179,7 +179,7 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
 
     public static IEnumerable<string> Abilities => abilities.Select(ability => ability.Column);
 
-    internal SquadPlayer Raised(int points) => new(row.ToDictionary(cell => cell.Key, cell => Abilities.Contains(cell.Key)
+    internal SquadPlayer WithRaisedAbilities(int points) => new(row.ToDictionary(cell => cell.Key, cell => Abilities.Contains(cell.Key)
         ? Math.Clamp(this[cell.Key] + points, 0, 100).ToString(CultureInfo.InvariantCulture) : cell.Value));
 
     /// <summary>The number in a column of the squad file; "-" is 0.</summary>
@@ -188,7 +188,7 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
             : throw new FormatException($"{Name}: {column} is \"{row[column]}\", not a whole number.");
 
     /// <summary>Creates the player as he enters a match in the given formation slot.</summary>
-    public PlayerData Make(Config.Table tables, int databaseID, int club, FormationEntry slot, int order)
+    public PlayerData CreatePlayer(Config.Table tables, int databaseID, int club, FormationEntry slot, int order)
     {
         Span<SFix> white = stackalloc SFix[PlayerDataSnapshot.PlayerStatNum];
         Span<SFix> green = stackalloc SFix[PlayerDataSnapshot.PlayerGreenStatNum];
@@ -231,43 +231,43 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     {
         foreach (var (column, whiteIDs, greenIDs, points) in abilities)
         {
-            int shown = Math.Max(Ordinary * 100 + (this[column] - Ordinary) * PointsShow, 100);
-            foreach (PlayerProperty id in whiteIDs) white[(int)id] = new SFix(shown, 10000);
-            foreach (PlayerGreenStat id in greenIDs) green[(int)id] = SFix.FromInt(shown * points / 100);
+            int scaled = Math.Max(OrdinaryAbility * 100 + (this[column] - OrdinaryAbility) * AbilitySpread, 100);
+            foreach (PlayerProperty id in whiteIDs) white[(int)id] = new SFix(scaled, 10000);
+            foreach (PlayerGreenStat id in greenIDs) green[(int)id] = SFix.FromInt(scaled * points / 100);
         }
         white[(int)PlayerProperty.PhyInvaliding] = SFix.kDotTwo;
-        white[(int)PlayerProperty.PhyShotPower] *= SFix.kOne - LeastShotPower;
-        white[(int)PlayerProperty.PhyShotPower] += LeastShotPower;
-        white[(int)PlayerProperty.TechShot] *= SFix.kOne - LeastShot;
-        white[(int)PlayerProperty.TechShot] += LeastShot;
-        white[(int)PlayerProperty.TechHeader] *= SFix.kOne - LeastHeader;
-        white[(int)PlayerProperty.TechHeader] += LeastHeader;
-        white[(int)PlayerProperty.PhyAgility] *= SFix.kOne - LeastAgility;
-        white[(int)PlayerProperty.PhyAgility] += LeastAgility;
-        white[(int)PlayerProperty.KeeperCatch] *= CatchShare;
+        white[(int)PlayerProperty.PhyShotPower] *= SFix.kOne - MinShotPower;
+        white[(int)PlayerProperty.PhyShotPower] += MinShotPower;
+        white[(int)PlayerProperty.TechShot] *= SFix.kOne - MinShooting;
+        white[(int)PlayerProperty.TechShot] += MinShooting;
+        white[(int)PlayerProperty.TechHeader] *= SFix.kOne - MinHeading;
+        white[(int)PlayerProperty.TechHeader] += MinHeading;
+        white[(int)PlayerProperty.PhyAgility] *= SFix.kOne - MinAgility;
+        white[(int)PlayerProperty.PhyAgility] += MinAgility;
+        white[(int)PlayerProperty.KeeperCatch] *= CatchFactor;
         white[(int)PlayerProperty.KeeperAssault] =
-            SFix.Max(white[(int)PlayerProperty.KeeperAssault] - ReachOff, SFix.kZero) * ReachShare;
+            SFix.Max(white[(int)PlayerProperty.KeeperAssault] - ReachOffset, SFix.kZero) * ReachFactor;
         green[(int)PlayerGreenStat.Capacity] = SFix.FromInt(100);
     }
 
     /// <summary>Sets how he shoots, and how much his role attracts passes.</summary>
-    void SetHabits(Span<SFix> white, PlayerRole place)
+    void SetHabits(Span<SFix> white, PlayerRole role)
     {
         // At 0, nobody would tire.
         white[(int)PlayerProperty.SpecialRageExpend] = SFix.kOne;
         white[(int)PlayerProperty.SpecialShotAngle] = ShotAngle;
         white[(int)PlayerProperty.SpecialShotHeight] =
             ShotHeight + ShotHeightError * (SFix.kOne - white[(int)PlayerProperty.TechShot]);
-        if (place == PlayerRole.GK)
+        if (role == PlayerRole.GK)
         {
-            white[(int)PlayerProperty.SpecialRageExpend] = KeeperEffort;
+            white[(int)PlayerProperty.SpecialRageExpend] = KeeperStaminaCost;
             white[(int)PlayerProperty.PhyReaction] =
-                SFix.Max(white[(int)PlayerProperty.PhyReaction] - KeeperLateness, SFix.kZero);
+                SFix.Max(white[(int)PlayerProperty.PhyReaction] - KeeperReactionPenalty, SFix.kZero);
         }
-        if (place is PlayerRole.LB or PlayerRole.RB or PlayerRole.LM or PlayerRole.RM or PlayerRole.LWF or PlayerRole.RWF)
+        if (role is PlayerRole.LB or PlayerRole.RB or PlayerRole.LM or PlayerRole.RM or PlayerRole.LWF or PlayerRole.RWF)
             white[(int)PlayerProperty.SpecialShortPassTargetBias] = white[(int)PlayerProperty.SpecialThroughPassTargetBias] =
-                white[(int)PlayerProperty.SpecialHighPassTargetBias] = WingCall;
-        if (place >= PlayerRole.LWF)
-            white[(int)PlayerProperty.SpecialCrossingTargetBias] = white[(int)PlayerProperty.TechHeader] * CrossCall;
+                white[(int)PlayerProperty.SpecialHighPassTargetBias] = WingPassBias;
+        if (role >= PlayerRole.LWF)
+            white[(int)PlayerProperty.SpecialCrossingTargetBias] = white[(int)PlayerProperty.TechHeader] * CrossBias;
     }
 }

@@ -49,9 +49,9 @@ public partial class TeamData
     {
         if (IconUrlID == Icon) return IconUrl;
         IconUrlID = Icon;
-        string? picture = tables.GetUserPicByID(Icon)?.Pic;
-        if (picture == null) MatchDebugLog.Log("队伍{0} 的球队ICon{1}不存在", Name, Icon); // the team's crest does not exist
-        return IconUrl = $"ui://CrestAtlasAl/{picture ?? "club_2113"}";
+        string? image = tables.GetUserPicByID(Icon)?.Pic;
+        if (image == null) MatchDebugLog.Log("队伍{0} 的球队ICon{1}不存在", Name, Icon); // the team's crest does not exist
+        return IconUrl = $"ui://CrestAtlasAl/{image ?? "club_2113"}";
     }
 
     public bool CheckClubTitleActive(int id) => ActivateClubTitle.Contains(id);

@@ -71,7 +71,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
             match = value;
             foreach (PlayerData player in playerData) player.Match = value;
             // Players with the same position would run into each other all match.
-            if (value != null && StandOnOneSpot()) ChangePos();
+            if (value != null && HasOverlappingSlots()) ChangePos();
         }
     }
 
@@ -150,7 +150,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
     /// the scripts manage the bench itself.</summary>
     public void SwitchPlayers(int index1, int type1, int index2, int type2)
     {
-        const int LineUp = 1, Out = 2;
+        const int LineUp = 1, Substituted = 2;
         if (type1 == LineUp && type2 == LineUp)
         {
             (playerData[index1], playerData[index2]) = (playerData[index2], playerData[index1]);
@@ -159,8 +159,8 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         }
         else if (match != null)
         {
-            if (type1 == LineUp) playerData[index1].SetSwitchState(Out);
-            if (type2 == LineUp) playerData[index2].SetSwitchState(Out);
+            if (type1 == LineUp) playerData[index1].SetSwitchState(Substituted);
+            if (type2 == LineUp) playerData[index2].SetSwitchState(Substituted);
         }
     }
 
@@ -169,7 +169,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
 
     public void GetSwtichPlayerMessage(Queue<MatchPlayerEventRecord> messages) { }
 
-    bool StandOnOneSpot()
+    bool HasOverlappingSlots()
     {
         for (int a = 0; a < SlotCount - 1; a++)
             for (int b = a + 1; b < SlotCount; b++)
@@ -220,11 +220,11 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         GoalTime.Add(timeMin.ToString(CultureInfo.InvariantCulture) + '"');
     }
 
-    /// <summary>Keeps only the first `after` goals.</summary>
-    public void ForgetGoals(int after)
+    /// <summary>Keeps only the first `count` goals.</summary>
+    public void KeepFirstGoals(int count)
     {
-        GoalPlayName.RemoveRange(after, GoalPlayName.Count - after);
-        GoalTime.RemoveRange(after, GoalTime.Count - after);
+        GoalPlayName.RemoveRange(count, GoalPlayName.Count - count);
+        GoalTime.RemoveRange(count, GoalTime.Count - count);
     }
 
     /// <summary>Counts a conceded goal for the defenders and the goalkeeper.</summary>
@@ -281,8 +281,8 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         MvpType = MvpIndex = MvpPower = 0;
         MvpScore = 0;
         // Smaller teams give each player more to do, as a longer match would.
-        int men = Math.Clamp(playerData.Count(player => player.HasPlayed), 1, SlotCount);
-        int matchSeconds = (match?.MatchSeconds ?? 300) * SlotCount / men;
+        int playerCount = Math.Clamp(playerData.Count(player => player.HasPlayed), 1, SlotCount);
+        int matchSeconds = (match?.MatchSeconds ?? 300) * SlotCount / playerCount;
         RatingWeights weights = GameplayTuning.LoadRatingWeights(tables);
         for (int i = 0; i < playerData.Count; i++)
         {

@@ -65,7 +65,7 @@ public sealed partial class Table
         string? fault = reader.ReadHeader(GetBuildID()) switch
         {
             TableHeader.Accepted => null,
-            TableHeader.NoTable => "it is not a table file",
+            TableHeader.NotATableFile => "it is not a table file",
             TableHeader.OtherVersion => $"its version is not {TableDataReader.Version}",
             TableHeader.OtherBuild => "it comes from another build",
             _ => "its content does not match its checksum",
@@ -96,16 +96,16 @@ public sealed partial class Table
             foreach (object row in rows)
             {
                 int ID = schema.Columns[0].ValuesOf(row).Cast<int>().First();
-                if (!rows.Index(ID, row)) throw Twice(schema.Name, nameof(ID), ID);
+                if (!rows.Index(ID, row)) throw DuplicateKey(schema.Name, nameof(ID), ID);
             }
         }
         foreach (CDefine row in C)
-            if (!constants.TryAdd(row.Variable, row)) throw Twice(nameof(C), nameof(row.Variable), row.Variable);
+            if (!constants.TryAdd(row.Variable, row)) throw DuplicateKey(nameof(C), nameof(row.Variable), row.Variable);
         foreach (TeamTacticValueDefine row in TeamTacticValue)
             if (!tacticValues.TryAdd(row.ValueName, row))
-                throw Twice(nameof(TeamTacticValue), nameof(row.ValueName), row.ValueName);
+                throw DuplicateKey(nameof(TeamTacticValue), nameof(row.ValueName), row.ValueName);
 
-        static InvalidDataException Twice(string table, string column, object key) =>
+        static InvalidDataException DuplicateKey(string table, string column, object key) =>
             new($"Table {table} has two rows with {column} {key}.");
     }
 }

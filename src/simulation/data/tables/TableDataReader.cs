@@ -6,7 +6,7 @@ namespace Config;
 public enum TableHeader
 {
     Accepted,
-    NoTable,
+    NotATableFile,
     OtherVersion,
     OtherBuild,
     Damaged,
@@ -47,7 +47,7 @@ public sealed class TableDataReader
     {
         try
         {
-            if (ReadString() != Magic) return TableHeader.NoTable;
+            if (ReadString() != Magic) return TableHeader.NotATableFile;
             if (ReadInt32() != Version) return TableHeader.OtherVersion;
             if (ReadString() != build && build != null) return TableHeader.OtherBuild;
             Checksum = ReadString();
@@ -58,7 +58,7 @@ public sealed class TableDataReader
         }
         catch (InvalidDataException)
         {
-            return TableHeader.NoTable;
+            return TableHeader.NotATableFile;
         }
     }
 
@@ -68,19 +68,19 @@ public sealed class TableDataReader
 
     public int ReadInt32()
     {
-        Claim(4);
+        RequireBytes(4);
         return source.ReadInt32();
     }
 
     public float ReadFloat()
     {
-        Claim(4);
+        RequireBytes(4);
         return source.ReadSingle();
     }
 
     public bool ReadBool()
     {
-        Claim(1);
+        RequireBytes(1);
         return source.ReadByte() != 0;
     }
 
@@ -120,11 +120,11 @@ public sealed class TableDataReader
     int ReadLength()
     {
         int length = ReadInt32();
-        Claim(length);
+        RequireBytes(length);
         return length;
     }
 
-    void Claim(int bytes)
+    void RequireBytes(int bytes)
     {
         if (bytes < 0 || !CanRead(bytes)) throw new InvalidDataException("Out of struct bound");
     }

@@ -11,7 +11,7 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
     const int OneSquared = One * One;
     /// <summary>Gimbal lock threshold for sin(pitch) / 2: beyond it, two of the three Euler angles turn about the same
     /// axis.</summary>
-    const int Pole = 49999000;
+    const int GimbalLockThreshold = 49999000;
 
     public readonly int x;
     public readonly int y;
@@ -21,7 +21,7 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
     public static FixQuaternion identity => new(0, 0, 0, One);
 
     /// <summary>Whether this is the identity. Rounding may leave `w` one unit short.</summary>
-    public bool IsNoTurn => (x | y | z) == 0 && w is One or One - 1;
+    public bool IsIdentity => (x | y | z) == 0 && w is One or One - 1;
 
     public FixQuaternion(int x, int y, int z, int w)
     {
@@ -82,9 +82,9 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
     public static FixVector3 operator *(FixQuaternion q, FixVector3 v)
     {
         var axis = new FixVector3(q.x, q.y, q.z);
-        FixVector3 across = FixVector3.Cross(axis, v);
-        FixVector3 inward = FixVector3.Cross(axis, across);
-        return v + across * 2 * q.w / One + inward * 2;
+        FixVector3 cross = FixVector3.Cross(axis, v);
+        FixVector3 doubleCross = FixVector3.Cross(axis, cross);
+        return v + cross * 2 * q.w / One + doubleCross * 2;
     }
 
     public static FixQuaternion operator *(FixQuaternion q, SFix s) =>
@@ -140,20 +140,20 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
         if (sin == 0)
             return new(x / 2 + other.x / 2, y / 2 + other.y / 2, z / 2 + other.z / 2, w / 2 + other.w / 2);
 
-        int here = (int)SFixMath.SinRaw((long)((SFix.kOne - t) * angle)) * One / sin;
-        int there = (int)SFixMath.SinRaw((long)(t * angle)) * One / sin;
-        return Blend(here, other, there).Normalized();
+        int weight = (int)SFixMath.SinRaw((long)((SFix.kOne - t) * angle)) * One / sin;
+        int otherWeight = (int)SFixMath.SinRaw((long)(t * angle)) * One / sin;
+        return Blend(weight, other, otherWeight).Normalized();
     }
 
     /// <summary>Normalised linear interpolation from this rotation (t = 0) to `other` (t = 10000). Cheaper than `Slerp`, and
     /// accurate enough for rotations close to each other.</summary>
     public FixQuaternion LerpNormalized(long t, FixQuaternion other) => Blend((int)(One - t), other, (int)t).Normalized();
 
-    FixQuaternion Blend(int here, FixQuaternion other, int there) => new(
-        (x * here + other.x * there) / One,
-        (y * here + other.y * there) / One,
-        (z * here + other.z * there) / One,
-        (w * here + other.w * there) / One);
+    FixQuaternion Blend(int weight, FixQuaternion other, int otherWeight) => new(
+        (x * weight + other.x * otherWeight) / One,
+        (y * weight + other.y * otherWeight) / One,
+        (z * weight + other.z * otherWeight) / One,
+        (w * weight + other.w * otherWeight) / One);
 
     public void ToAngleAxis(out SFix angle, out SVector3 axis)
     {
@@ -187,7 +187,7 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
     public void ToEulerAnglesRaw(out long a, out long b, out long c)
     {
         int pitch = z * x + w * y;
-        if (pitch is > Pole or < -Pole)
+        if (pitch is > GimbalLockThreshold or < -GimbalLockThreshold)
         {
             int side = pitch > 0 ? 1 : -1;
             a = 0;

@@ -5,7 +5,7 @@ namespace Simulation;
 public sealed class FixSegment : ResettableItem
 {
     /// <summary>Lines count as parallel if the absolute cross product of their directions is below this.</summary>
-    const long Parallel = 10000;
+    const long ParallelTolerance = 10000;
 
     readonly FixVector3[] points = new FixVector3[2];
 
@@ -26,20 +26,20 @@ public sealed class FixSegment : ResettableItem
     public FixVector3 GetPoint(int index) => points[index];
     public void SetPoint(int index, FixVector3 value) => points[index] = value;
 
-    FixVector3 Way => points[1] - points[0];
+    FixVector3 Direction => points[1] - points[0];
 
-    public long GetLength() => Way.Magnitude();
+    public long GetLength() => Direction.Magnitude();
 
     /// <summary>Where q projects onto the line: 0 at the first point, 1 at the second, below 0 or above 1 outside the
     /// segment.</summary>
     public SFix ProjectionParameter(FixVector3 q)
     {
-        FixVector3 way = Way;
-        if (way == default)
+        FixVector3 direction = Direction;
+        if (direction == default)
             return default;
-        long length = way.Magnitude();
+        long length = direction.Magnitude();
         FixVector3 toPoint = q - points[0];
-        long along = SFixMath.Div(way.x * toPoint.x + way.y * toPoint.y, length);
+        long along = SFixMath.Div(direction.x * toPoint.x + direction.y * toPoint.y, length);
         return SFix.FromRaw(SFixMath.Div(along << SFix.kFractionBits, length));
     }
 
@@ -47,17 +47,17 @@ public sealed class FixSegment : ResettableItem
     public long DistanceToPoint(FixVector3 q, out SFix t)
     {
         t = ProjectionParameter(q);
-        FixVector3 way = Way;
-        var foot = new FixVector3(Along(points[0].x, way.x, t), Along(points[0].y, way.y, t), 0);
+        FixVector3 direction = Direction;
+        var foot = new FixVector3(PointAt(points[0].x, direction.x, t), PointAt(points[0].y, direction.y, t), 0);
         return (foot - q).Magnitude();
     }
 
-    static long Along(long start, long way, SFix t) => (start * SFix.kOneRaw + t.rawValue * way) / SFix.kOneRaw;
+    static long PointAt(long start, long direction, SFix t) => (start * SFix.kOneRaw + t.rawValue * direction) / SFix.kOneRaw;
 
     public bool IsLeftOf(FixVector3 q)
     {
-        FixVector3 way = Way;
-        return way.x * (q.y - points[0].y) - way.y * (q.x - points[0].x) > 0;
+        FixVector3 direction = Direction;
+        return direction.x * (q.y - points[0].y) - direction.y * (q.x - points[0].x) > 0;
     }
 
     public FixVector3 IntersectLines(FixSegment other)
@@ -70,14 +70,14 @@ public sealed class FixSegment : ResettableItem
     /// and leave `t` unchanged.</summary>
     public FixVector3 IntersectLines(FixSegment other, ref SFix t)
     {
-        FixVector3 way = Way;
-        FixVector3 otherWay = other.Way;
-        long cross = way.x * otherWay.y - otherWay.x * way.y;
-        if (cross is > -Parallel and < Parallel)
+        FixVector3 direction = Direction;
+        FixVector3 otherDirection = other.Direction;
+        long cross = direction.x * otherDirection.y - otherDirection.x * direction.y;
+        if (cross is > -ParallelTolerance and < ParallelTolerance)
             return points[0];
         FixVector3 between = points[0] - other.points[0];
-        long part = SFixMath.Div(between.y * otherWay.x - otherWay.y * between.x, cross / 10000);
+        long part = SFixMath.Div(between.y * otherDirection.x - otherDirection.y * between.x, cross / 10000);
         t = SFix.FromRaw((part << SFix.kFractionBits) / 10000);
-        return points[0] + way * t;
+        return points[0] + direction * t;
     }
 }

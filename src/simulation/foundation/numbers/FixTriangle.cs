@@ -20,14 +20,14 @@ public sealed class FixTriangle
     {
         hit = default;
         FixVector3 start = segment.GetPoint(0);
-        FixVector3 way = segment.GetPoint(1) - start;
-        long speed = FixVector3.Dot(normal, way);
+        FixVector3 direction = segment.GetPoint(1) - start;
+        long speed = FixVector3.Dot(normal, direction);
         if (speed == 0)
             return false;
         SFix t = SFix.FromInt(-FixVector3.Dot(normal, start - vertices[0])) / speed;
         if (t <= SFix.kZero || t > SFix.kOne)
             return false;
-        hit = start + way * t;
+        hit = start + direction * t;
 
         FixVector3 edge1 = vertices[1] - vertices[0];
         FixVector3 edge2 = vertices[2] - vertices[0];
@@ -38,8 +38,8 @@ public sealed class FixTriangle
         long ru = FixVector3.Dot(inside, edge1);
         long rv = FixVector3.Dot(inside, edge2);
         long divisor = (uv * uv - uu * vv) / One;
-        long share1 = SFixMath.Div(rv * uv - ru * vv, divisor);
-        long share2 = SFixMath.Div(ru * uv - rv * uu, divisor);
-        return share1 is >= 0 and <= One && share2 >= 0 && share1 + share2 <= One;
+        long weight1 = SFixMath.Div(rv * uv - ru * vv, divisor);
+        long weight2 = SFixMath.Div(ru * uv - rv * uu, divisor);
+        return weight1 is >= 0 and <= One && weight2 >= 0 && weight1 + weight2 <= One;
     }
 }

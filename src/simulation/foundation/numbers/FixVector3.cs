@@ -146,10 +146,10 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
     /// <summary>Moves this point towards `deviant` until they are at most `maxDeviation` apart.</summary>
     public FixVector3 EnforceMaximumDeviation(FixVector3 deviant, long maxDeviation)
     {
-        FixVector3 way = deviant - this;
-        if (way.SqrMagnitude() <= maxDeviation * maxDeviation) return this;
-        long excess = way.Magnitude() - maxDeviation;
-        return excess > 0 ? this + way.Normalized().Scaled(excess) : this;
+        FixVector3 difference = deviant - this;
+        if (difference.SqrMagnitude() <= maxDeviation * maxDeviation) return this;
+        long excess = difference.Magnitude() - maxDeviation;
+        return excess > 0 ? this + difference.Normalized().Scaled(excess) : this;
     }
 
     /// <summary>Multiplies each component by factor / 10000.</summary>

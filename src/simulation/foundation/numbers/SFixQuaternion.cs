@@ -6,9 +6,9 @@ namespace Vela;
 public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
 {
     /// <summary>1/10000: shorter lengths count as zero.</summary>
-    static SFix Tiny => SFix.FromRaw(6);
+    static SFix Epsilon => SFix.FromRaw(6);
     /// <summary>0.4999: gimbal lock threshold for sin(pitch) / 2.</summary>
-    static SFix Pole => SFix.FromRaw(32761);
+    static SFix GimbalLockThreshold => SFix.FromRaw(32761);
 
     public readonly SFix x;
     public readonly SFix y;
@@ -59,9 +59,9 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
     public static SVector3 operator *(SFixQuaternion q, SVector3 v)
     {
         var axis = new SVector3(q.x, q.y, q.z);
-        SVector3 across = axis.Cross(v);
-        SVector3 inward = axis.Cross(across);
-        return v + across * (q.w * 2) + inward * SFix.kTwo;
+        SVector3 cross = axis.Cross(v);
+        SVector3 doubleCross = axis.Cross(cross);
+        return v + cross * (q.w * 2) + doubleCross * SFix.kTwo;
     }
 
     public static SFixQuaternion operator *(SFixQuaternion q, SFix s) => new(q.x * s, q.y * s, q.z * s, q.w * s);
@@ -73,7 +73,7 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
     public SFix Magnitude()
     {
         SFix length = SFix.Sqrt(SquaredLength());
-        return length < Tiny ? default : length;
+        return length < Epsilon ? default : length;
     }
 
     /// <summary>The inverse of a unit quaternion.</summary>
@@ -86,10 +86,10 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
     public SFixQuaternion Normalized()
     {
         SFix square = SquaredLength();
-        if (square < Tiny)
+        if (square < Epsilon)
             return identity;
         // Close to 1, the first term of the series is accurate enough and saves the square root.
-        if (SFix.Abs(SFix.kOne - square) < Tiny)
+        if (SFix.Abs(SFix.kOne - square) < Epsilon)
             return this * (SFix.kTwo / (SFix.kOne + square));
         return this * (SFix.kOne / SFix.Sqrt(square));
     }
@@ -99,7 +99,7 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
         angle = SFix.Acos(w) * 2;
         SFix sin = SFix.Sqrt(SFix.kOne - w * w);
         axis = new(x, y, z);
-        if (sin >= Tiny)
+        if (sin >= Epsilon)
             axis /= sin;
     }
 
@@ -145,7 +145,7 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
     public void ToEulerAnglesFix(out SFix first, out SFix second, out SFix third)
     {
         SFix pitch = x * z + y * w;
-        if (pitch > Pole || pitch < -Pole)
+        if (pitch > GimbalLockThreshold || pitch < -GimbalLockThreshold)
         {
             int side = pitch.rawValue > 0 ? 1 : -1;
             first = default;

@@ -7,7 +7,7 @@ namespace Vela;
 public readonly struct SVector3 : IEquatable<SVector3>
 {
     /// <summary>Distances up to this raw value count as zero.</summary>
-    const long NoDistance = 5;
+    const long DistanceTolerance = 5;
 
     public readonly SFix x;
     public readonly SFix y;
@@ -69,14 +69,14 @@ public readonly struct SVector3 : IEquatable<SVector3>
     public SFix GetDistance(SVector3 fac)
     {
         SFix distance = (this - fac).GetLength();
-        return distance.rawValue <= NoDistance ? default : distance;
+        return distance.rawValue <= DistanceTolerance ? default : distance;
     }
 
     public SFix GetDistanceSquare(SVector3 fac)
     {
-        SVector3 way = this - fac;
-        SFix square = way.Dot(way);
-        return square.rawValue <= NoDistance ? default : square;
+        SVector3 difference = this - fac;
+        SFix square = difference.Dot(difference);
+        return square.rawValue <= DistanceTolerance ? default : square;
     }
 
     /// <summary>The unit vector in the same direction; vectors whose length rounds to zero become zero.</summary>
@@ -132,9 +132,9 @@ public readonly struct SVector3 : IEquatable<SVector3>
     /// <summary>Moves this point towards `deviant` until they are at most `maxDeviation` apart.</summary>
     public SVector3 EnforceMaximumDeviation(SVector3 deviant, SFix maxDeviation)
     {
-        SVector3 way = deviant - this;
-        SFix excess = way.GetLength() - maxDeviation;
-        return excess.rawValue > 0 ? this + way.GetNormalized() * excess : this;
+        SVector3 difference = deviant - this;
+        SFix excess = difference.GetLength() - maxDeviation;
+        return excess.rawValue > 0 ? this + difference.GetNormalized() * excess : this;
     }
 
     /// <summary>Returns this direction if it lies between `v1` and `v2`, otherwise the nearer of the two.</summary>

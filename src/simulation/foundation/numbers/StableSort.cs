@@ -21,21 +21,21 @@ public static class StableSort
     public static void Sort<T, TComparer>(Span<T> items, TComparer comparer) where TComparer : IComparer<T>
     {
         for (int start = 0; start < items.Length; start += ShortRun)
-            SortShort(items[start..Math.Min(start + ShortRun, items.Length)], comparer);
+            InsertionSort(items[start..Math.Min(start + ShortRun, items.Length)], comparer);
         for (int size = ShortRun; size < items.Length; size *= 2)
             for (int start = 0; start + size < items.Length; start += 2 * size)
                 MergeRuns(items[start..Math.Min(start + 2 * size, items.Length)], size, comparer);
     }
 
-    static void SortShort<T, TComparer>(Span<T> items, TComparer comparer) where TComparer : IComparer<T>
+    static void InsertionSort<T, TComparer>(Span<T> items, TComparer comparer) where TComparer : IComparer<T>
     {
         for (int i = 1; i < items.Length; i++)
         {
             T item = items[i];
-            int place = i;
-            for (; place > 0 && comparer.Compare(items[place - 1], item) > 0; place--)
-                items[place] = items[place - 1];
-            items[place] = item;
+            int index = i;
+            for (; index > 0 && comparer.Compare(items[index - 1], item) > 0; index--)
+                items[index] = items[index - 1];
+            items[index] = item;
         }
     }
 

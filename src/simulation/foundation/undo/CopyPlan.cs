@@ -66,7 +66,7 @@ sealed class CopyPlan
     {
         for (Type? t = type; t != null && t != typeof(object); t = t.BaseType)
             foreach (var field in t.GetFields(Own))
-                if (!StatePlan.IsLeftOut(field) && !StatePlan.IsMarked(field, typeof(ByHandAttribute)))
+                if (!StatePlan.IsExcluded(field) && !StatePlan.IsMarked(field, typeof(NoSnapshotAttribute)))
                     yield return field;
     }
 

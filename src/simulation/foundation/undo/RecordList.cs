@@ -4,7 +4,7 @@ namespace Simulation;
 /// their old contents.</summary>
 public sealed class RecordList<T> : ISnapshots where T : ResettableItem, new()
 {
-    public sealed class Copies
+    public sealed class Snapshot
     {
         public readonly List<T> records = new();
         /// <summary>`contents[i]` is a copy of the fields of `records[i]`. Reused, so there may be more of them than
@@ -14,7 +14,7 @@ public sealed class RecordList<T> : ISnapshots where T : ResettableItem, new()
 
     readonly List<T> records = new();
     [Scratch] readonly List<T> spares = new();
-    [Scratch] readonly SnapshotRing<Copies> snapshots = new();
+    [Scratch] readonly SnapshotRing<Snapshot> snapshots = new();
 
     public int Count => records.Count;
     public T this[int index] => records[index];
@@ -42,7 +42,7 @@ public sealed class RecordList<T> : ISnapshots where T : ResettableItem, new()
 
     public void TakeSnapshot()
     {
-        Copies s = snapshots.Push();
+        Snapshot s = snapshots.Push();
         GameplayTuning.CopyList(s.records, records);
         while (s.contents.Count < records.Count) s.contents.Add(new T());
         for (int i = 0; i < records.Count; i++) CopyPlan.CopyAll(records[i], s.contents[i]);
@@ -51,7 +51,7 @@ public sealed class RecordList<T> : ISnapshots where T : ResettableItem, new()
     public void RestoreSnapshot(bool oldest)
     {
         Clear();
-        Copies s = snapshots.Peek(oldest);
+        Snapshot s = snapshots.Peek(oldest);
         for (int i = 0; i < s.records.Count; i++)
         {
             T record = s.records[i];

@@ -4,7 +4,7 @@ namespace Simulation;
 /// method.</summary>
 public class ResettableItem
 {
-    [ByHand] public bool isFree = true;
+    [NoSnapshot] public bool isFree = true;
 
     public virtual void Reset() => isFree = true;
 }

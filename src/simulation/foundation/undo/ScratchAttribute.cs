@@ -12,4 +12,4 @@ public sealed class SharedAttribute : Attribute;
 /// <summary>Excludes a field from snapshots, but not from checksums: it does not change while steps can be undone, or its owner
 /// restores it explicitly.</summary>
 [AttributeUsage(AttributeTargets.Field | AttributeTargets.Property)]
-public sealed class ByHandAttribute : Attribute;
+public sealed class NoSnapshotAttribute : Attribute;

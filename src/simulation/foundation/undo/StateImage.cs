@@ -112,37 +112,37 @@ public sealed class StateImage
     /// player is reported as `teams[0].players[3]` and not as, say, the last one to touch the ball.</summary>
     sealed class Comparison(StateImage was, StateImage now, List<StateDifference> found, int limit)
     {
-        sealed record Place(Place? Parent, string Name)
+        sealed record PathNode(PathNode? Parent, string Name)
         {
             public override string ToString() => Parent + Name;
         }
 
-        readonly Queue<(int was, int now, Place place)> owned = new();
-        readonly Queue<(int was, int now, Place place)> referred = new();
+        readonly Queue<(int was, int now, PathNode path)> owned = new();
+        readonly Queue<(int was, int now, PathNode path)> referred = new();
         readonly Dictionary<int, int> partners = new();
         readonly HashSet<int> taken = new();
-        readonly Dictionary<int, Place> placesBefore = new();
-        readonly Dictionary<int, Place> placesNow = new();
+        readonly Dictionary<int, PathNode> pathsBefore = new();
+        readonly Dictionary<int, PathNode> pathsNow = new();
 
         public void Run(string rootName)
         {
-            owned.Enqueue((0, 0, new Place(null, rootName)));
+            owned.Enqueue((0, 0, new PathNode(null, rootName)));
             while (found.Count < limit && (owned.TryDequeue(out var next) || referred.TryDequeue(out next)))
             {
-                var (before, after, place) = next;
+                var (before, after, path) = next;
                 if (partners.TryGetValue(before, out int partner)
                     ? partner == after
                     : !taken.Contains(after) && !Moved(before, after))
                 {
                     if (!partners.TryAdd(before, after)) continue;
                     taken.Add(after);
-                    placesBefore[before] = place;
-                    placesNow[after] = place;
-                    CompareObjects(before, after, place);
+                    pathsBefore[before] = path;
+                    pathsNow[after] = path;
+                    CompareObjects(before, after, path);
                 }
                 else
                 {
-                    found.Add(new(place.ToString(), NameOf(was, before, placesBefore), NameOf(now, after, placesNow)));
+                    found.Add(new(path.ToString(), NameOf(was, before, pathsBefore), NameOf(now, after, pathsNow)));
                 }
             }
         }
@@ -155,15 +155,15 @@ public sealed class StateImage
             return !ReferenceEquals(a, b) && (now.numbers.ContainsKey(a) || was.numbers.ContainsKey(b));
         }
 
-        static string NameOf(StateImage image, int number, Dictionary<int, Place> places) =>
+        static string NameOf(StateImage image, int number, Dictionary<int, PathNode> places) =>
             places.TryGetValue(number, out var place) ? place.ToString() : image.objects[number].GetType().Name;
 
-        void CompareObjects(int before, int after, Place place)
+        void CompareObjects(int before, int after, PathNode path)
         {
             Type type = was.objects[before].GetType(), typeNow = now.objects[after].GetType();
             if (type != typeNow)
             {
-                found.Add(new(place.ToString(), type.Name, typeNow.Name));
+                found.Add(new(path.ToString(), type.Name, typeNow.Name));
                 return;
             }
             var plan = StatePlan.For(type);
@@ -172,7 +172,7 @@ public sealed class StateImage
             if (slots != slotsNow)
             {
                 int size = Math.Max(1, plan.Slots.Length);
-                found.Add(new(place.ToString(), $"{slots / size} entries", $"{slotsNow / size} entries"));
+                found.Add(new(path.ToString(), $"{slots / size} entries", $"{slotsNow / size} entries"));
                 return;
             }
             for (int i = 0; i < slots && found.Count < limit; i++)
@@ -183,20 +183,20 @@ public sealed class StateImage
                     ? $"[{i / plan.Slots.Length}]{slot.Name}"
                     : slot.Name;
                 if (slot.Kind is SlotKind.Owned or SlotKind.Referred && x >= 0 && y >= 0)
-                    (slot.Kind == SlotKind.Owned ? owned : referred).Enqueue(((int)x, (int)y, new Place(place, Name())));
+                    (slot.Kind == SlotKind.Owned ? owned : referred).Enqueue(((int)x, (int)y, new PathNode(path, Name())));
                 else if (x != y)
                 {
-                    string textBefore = was.Write(slot, x), textNow = now.Write(slot, y);
+                    string textBefore = was.Format(slot, x), textNow = now.Format(slot, y);
                     // The values only differ beyond the fourth decimal.
                     found.Add(textBefore == textNow
-                        ? new(place + Name(), $"{textBefore} (raw {x})", $"{textNow} (raw {y})")
-                        : new(place + Name(), textBefore, textNow));
+                        ? new(path + Name(), $"{textBefore} (raw {x})", $"{textNow} (raw {y})")
+                        : new(path + Name(), textBefore, textNow));
                 }
             }
         }
     }
 
-    string Write(StateSlot slot, long value) => slot.Kind switch
+    string Format(StateSlot slot, long value) => slot.Kind switch
     {
         SlotKind.Text => value == -1 ? "none" : texts.TryGetValue(value, out string? text) ? $"\"{text}\"" : "?",
         SlotKind.Owned or SlotKind.Referred => value < 0 ? "none" : objects[(int)value].GetType().Name,

@@ -73,7 +73,7 @@ abstract class StatePlan
                 static one => $"{one.Target?.GetType().Name}.{one.Method.Name}")));
     }
 
-    internal static bool IsLeftOut(FieldInfo field)
+    internal static bool IsExcluded(FieldInfo field)
     {
         var type = field.FieldType;
         if (IsMarked(field, typeof(ScratchAttribute)) || type.IsDefined(typeof(ScratchAttribute)) && !IsShared(type)) return true;
@@ -98,14 +98,14 @@ abstract class StatePlan
         return bases.SelectMany(static t => t
             .GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly)
             .OrderBy(static field => field.MetadataToken))
-            .Where(static field => !IsLeftOut(field));
+            .Where(static field => !IsExcluded(field));
     }
 
     static string NameOf(FieldInfo field) =>
         "." + (field.Name.StartsWith('<') ? field.Name[1..field.Name.IndexOf('>')] : field.Name);
 
     /// <summary>Adds the slots of a value of this type, and the calls that write them.</summary>
-    static void Describe(Type type, Expression value, string name, bool owned, ParameterExpression image,
+    static void AddSlots(Type type, Expression value, string name, bool owned, ParameterExpression image,
         List<StateSlot> slots, List<Expression> calls)
     {
         void Call(string method, Expression argument, SlotKind kind)
@@ -140,7 +140,7 @@ abstract class StatePlan
                 owned || type.IsArray || IsCollectionType(type) ? SlotKind.Owned : SlotKind.Referred);
         else
             foreach (var field in FieldsOf(type))
-                Describe(field.FieldType, Expression.Field(value, field), name + NameOf(field), owned, image, slots, calls);
+                AddSlots(field.FieldType, Expression.Field(value, field), name + NameOf(field), owned, image, slots, calls);
     }
 
     static bool IsCollectionType(Type type) =>
@@ -152,7 +152,7 @@ abstract class StatePlan
         var value = Expression.Parameter(typeof(T));
         var list = new List<StateSlot>();
         var calls = new List<Expression>();
-        Describe(typeof(T), value, "", owned: true, image, list, calls);
+        AddSlots(typeof(T), value, "", owned: true, image, list, calls);
         slots = list.ToArray();
         return Expression.Lambda<Action<StateImage, T>>(Block(calls), image, value).Compile();
     }
@@ -172,10 +172,10 @@ abstract class StatePlan
             var slots = new List<StateSlot>();
             var calls = new List<Expression> { Expression.Assign(value, Expression.Convert(target, type)) };
             if (type.IsValueType || IsShared(type) || type == typeof(string))
-                Describe(type, value, "", owned: true, image, slots, calls);
+                AddSlots(type, value, "", owned: true, image, slots, calls);
             else if (!type.IsDefined(typeof(ScratchAttribute)))
                 foreach (var field in FieldsOf(type))
-                    Describe(field.FieldType, Expression.Field(value, field), NameOf(field), field.IsInitOnly, image,
+                    AddSlots(field.FieldType, Expression.Field(value, field), NameOf(field), field.IsInitOnly, image,
                         slots, calls);
             Slots = slots.ToArray();
             var body = Expression.Block([value], Block(calls));

@@ -12,70 +12,70 @@ public sealed partial class Ball
     [Scratch] FixVector3 workVelocity;
     [Scratch] FixQuaternion workSpin;
     [Scratch] FixQuaternion workOrientation;
-    [Scratch] bool goalBound;
+    [Scratch] bool isGoalBound;
 
     /// <summary>Bounding rectangles on the ground for the six parts of the path, half a second each. They include
-    /// `kStepsMeasured` more points, so that they stay valid for as many steps unless something disturbs the ball.</summary>
-    const int kPathParts = 6, kPartPoints = kPathPoints / kPathParts, kStepsMeasured = 10;
-    [Scratch] readonly (long Left, long Right, long Low, long High)[] pathParts = new (long, long, long, long)[kPathParts];
-    [Scratch] int measuredStepsLeft;
+    /// `kBoundsValidSteps` more points, so that they stay valid for as many steps unless something disturbs the ball.</summary>
+    const int kPathSections = 6, kSectionPoints = kPathPoints / kPathSections, kBoundsValidSteps = 10;
+    [Scratch] readonly (long Left, long Right, long Low, long High)[] pathBounds = new (long, long, long, long)[kPathSections];
+    [Scratch] int boundsStepsLeft;
 
     /// <summary>Time in ms up to which the path is certainly out of the player's reach, so that callers need not test every
     /// point. For most players that is the whole path.</summary>
     public int GetOutOfReachMs(in Runner runner)
     {
-        if (measuredStepsLeft <= 0) MeasurePath();
-        for (int part = 0; part < kPathParts; part++)
+        if (boundsStepsLeft <= 0) ComputePathBounds();
+        for (int section = 0; section < kPathSections; section++)
         {
-            var ground = pathParts[part];
-            long x = Math.Max(0, Math.Max(ground.Left - runner.start.x, runner.start.x - ground.Right));
-            long y = Math.Max(0, Math.Max(ground.Low - runner.start.y, runner.start.y - ground.High));
-            long farthest = runner.FarthestIn((part + 1) * kPartPoints * kStepMs);
-            if (x * x + y * y <= farthest * farthest) return part * kPartPoints * kStepMs;
+            var bounds = pathBounds[section];
+            long x = Math.Max(0, Math.Max(bounds.Left - runner.start.x, runner.start.x - bounds.Right));
+            long y = Math.Max(0, Math.Max(bounds.Low - runner.start.y, runner.start.y - bounds.High));
+            long farthest = runner.GetMaxReach((section + 1) * kSectionPoints * kStepMs);
+            if (x * x + y * y <= farthest * farthest) return section * kSectionPoints * kStepMs;
         }
         return kPathPoints * kStepMs;
     }
 
-    void MeasurePath()
+    void ComputePathBounds()
     {
-        for (int part = 0; part < kPathParts; part++)
+        for (int section = 0; section < kPathSections; section++)
         {
-            pathParts[part] = (long.MaxValue, long.MinValue, long.MaxValue, long.MinValue);
-            int start = part * kPartPoints, end = Math.Min(start + kPartPoints + kStepsMeasured, kPathPoints);
-            for (int k = start; k < end; k++) Widen(ref pathParts[part], predictedPoints[k]);
+            pathBounds[section] = (long.MaxValue, long.MinValue, long.MaxValue, long.MinValue);
+            int start = section * kSectionPoints, end = Math.Min(start + kSectionPoints + kBoundsValidSteps, kPathPoints);
+            for (int k = start; k < end; k++) Extend(ref pathBounds[section], predictedPoints[k]);
         }
-        measuredStepsLeft = kStepsMeasured;
+        boundsStepsLeft = kBoundsValidSteps;
     }
 
-    static void Widen(ref (long Left, long Right, long Low, long High) ground, in FixVector3 point)
+    static void Extend(ref (long Left, long Right, long Low, long High) bounds, in FixVector3 point)
     {
-        ground.Left = Math.Min(ground.Left, point.x);
-        ground.Right = Math.Max(ground.Right, point.x);
-        ground.Low = Math.Min(ground.Low, point.y);
-        ground.High = Math.Max(ground.High, point.y);
+        bounds.Left = Math.Min(bounds.Left, point.x);
+        bounds.Right = Math.Max(bounds.Right, point.x);
+        bounds.Low = Math.Min(bounds.Low, point.y);
+        bounds.High = Math.Max(bounds.High, point.y);
     }
 
     /// <summary>Extends the rectangles after the path has shifted: only its first two points and the last one are new.</summary>
-    void KeepPathMeasured()
+    void ExtendPathBounds()
     {
-        measuredStepsLeft--;
-        Widen(ref pathParts[0], predictedPoints[0]);
-        Widen(ref pathParts[0], predictedPoints[1]);
-        Widen(ref pathParts[^1], predictedPoints[^1]);
+        boundsStepsLeft--;
+        Extend(ref pathBounds[0], predictedPoints[0]);
+        Extend(ref pathBounds[0], predictedPoints[1]);
+        Extend(ref pathBounds[^1], predictedPoints[^1]);
     }
 
     public override void RestoreSnapshot(bool oldest)
     {
         base.RestoreSnapshot(oldest);
-        measuredStepsLeft = 0;
+        boundsStepsLeft = 0;
     }
 
     /// <summary>Called once per step of the match.</summary>
     public void Process()
     {
-        goalBound = false;
+        isGoalBound = false;
         CalculatePrediction(fullPredictionPending);
-        if (goalBound) match.OnGoalBound();
+        if (isGoalBound) match.OnGoalBound();
         fullPredictionPending = false;
 
         positionHistory[historyCount++ % positionHistory.Length] = position;
@@ -103,7 +103,7 @@ public sealed partial class Ball
         predictedPoints[0] = workPosition;
         int watchedGoal = GetGoalInRange();
 
-        if (workPosition.z < 0 && highBall && groundPoints.Count > 0) groundPoints.RemoveAt(0);
+        if (workPosition.z < 0 && isHighBall && groundPoints.Count > 0) groundPoints.RemoveAt(0);
         if (full) groundPoints.Clear();
 
         if (SimulateStep(true)) full = true;
@@ -115,7 +115,7 @@ public sealed partial class Ball
         DetectLanding();
 
         if (full) PredictWholePath();
-        else MovePathUp(watchedGoal);
+        else ShiftPath(watchedGoal);
         tailVelocity = workVelocity;
         tailSpin = workSpin;
     }
@@ -124,22 +124,22 @@ public sealed partial class Ball
     /// otherwise 0.</summary>
     int GetGoalInRange()
     {
-        int attack = match.GetAttackedSide();
+        int attack = match.GetAttackDirection();
         return attack != 0 && defines.pitchHalfWL - defines.boxWidthL < workPosition.x * attack ? attack : 0;
     }
 
     void PredictWholePath()
     {
-        measuredStepsLeft = 0;
+        boundsStepsLeft = 0;
         FixVector3 earlier = default, before = workVelocity;
         for (int k = 2; k < kPathPoints; k++)
         {
             SimulateStep(false);
             predictedPoints[k] = workPosition;
             DetectLanding();
-            if (k > 2 && workVelocity == earlier && workPosition == predictedPoints[k - 2] && FallsStraight)
+            if (k > 2 && workVelocity == earlier && workPosition == predictedPoints[k - 2] && IsInFreeFall)
             {
-                RestFrom(k, before);
+                FillRestingPath(k, before);
                 break;
             }
             (earlier, before) = (before, workVelocity);
@@ -147,29 +147,29 @@ public sealed partial class Ball
     }
 
     /// <summary>Shifts the path by one point; only the last one is new.</summary>
-    void MovePathUp(int watchedGoal)
+    void ShiftPath(int watchedGoal)
     {
         Array.Copy(predictedPoints, 3, predictedPoints, 2, kPathPoints - 3);
-        if (watchedGoal != 0 && PathEndsInGoal(watchedGoal)) goalBound = true;
+        if (watchedGoal != 0 && PathCrossesGoalMouth(watchedGoal)) isGoalBound = true;
         workPosition = predictedPoints[kPathPoints - 2];
         workVelocity = tailVelocity;
         workSpin = tailSpin;
         SimulateStep(false);
         predictedPoints[kPathPoints - 1] = workPosition;
         DetectLanding();
-        KeepPathMeasured();
+        ExtendPathBounds();
     }
 
     /// <summary>Fills the rest of the path of a ball that has come to rest: rounding makes it alternate between two points
     /// forever. `before`: its velocity at the other point.</summary>
-    void RestFrom(int point, FixVector3 before)
+    void FillRestingPath(int point, FixVector3 before)
     {
         for (int k = point + 1; k < kPathPoints; k++) predictedPoints[k] = predictedPoints[k - 2];
         workPosition = predictedPoints[kPathPoints - 1];
         if ((kPathPoints - 1 - point) % 2 == 1) workVelocity = before;
     }
 
-    bool PathEndsInGoal(int side)
+    bool PathCrossesGoalMouth(int side)
     {
         long line = defines.pitchHalfWL + GameDefines.kGoalLineOffset;
         for (int k = 2; k < kPathPoints - 1; k++)
@@ -180,10 +180,10 @@ public sealed partial class Ball
 
     void DetectLanding()
     {
-        if (workPosition.z > kHighBall) highBall = true;
-        else if (highBall && workPosition.z < GameDefines.kBallRadiusL)
+        if (workPosition.z > kHighBall) isHighBall = true;
+        else if (isHighBall && workPosition.z < GameDefines.kBallRadiusL)
         {
-            highBall = false;
+            isHighBall = false;
             groundPoints.Add(workPosition.FlattenZ());
         }
     }
@@ -193,9 +193,9 @@ public sealed partial class Ball
         for (int i = 0; i < kWindows.Length; i++)
         {
             int window = kWindows[i];
-            if (historyCount > window) sums[i] -= positionHistory[(historyCount - window - 1) % positionHistory.Length];
-            sums[i] += position;
-            averages[i] = sums[i] / Math.Min(historyCount, window);
+            if (historyCount > window) positionSums[i] -= positionHistory[(historyCount - window - 1) % positionHistory.Length];
+            positionSums[i] += position;
+            positionAverages[i] = positionSums[i] / Math.Min(historyCount, window);
         }
     }
 }

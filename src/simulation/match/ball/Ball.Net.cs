@@ -12,30 +12,30 @@ public sealed partial class Ball
     static readonly SFix kNetTautness = SFix.FromInt(3);
     static readonly SFix kNetGive = SFix.FromInt(3);
     /// <summary>Fraction of the speed along the net that is left after a step.</summary>
-    static readonly SFix kNetRub = new(9, 10);
+    static readonly SFix kNetFriction = new(9, 10);
 
     void ApplyGoalNet()
     {
         netTouched = false;
         long behindLine = Math.Abs(workPosition.x) - defines.pitchHalfWL;
         if (behindLine <= (long)(kReach * 10000)) return;
-        FixVector3 drawn = match.IsBallInGoal() || ComesThroughMouth() ? DrawnFromInside() : DrawnFromOutside();
-        if (drawn == default) return;
+        FixVector3 stretch = match.IsBallInGoal() || EnteredThroughMouth() ? GetStretchFromInside() : GetStretchFromOutside();
+        if (stretch == default) return;
 
         netTouched = true;
         // Near the posts, the sides and the roof are tied to the frame and give less.
-        SFix tied = SFix.kOne - SFix.FromInt(SFixMath.ClampLong(2 * behindLine, 0, 10000)) / 10000;
-        SFix stiffness = netStiffness + tied * 3;
-        bool dropsDown = drawn.z == 0 && workVelocity.z < 0;
+        SFix tautness = SFix.kOne - SFix.FromInt(SFixMath.ClampLong(2 * behindLine, 0, 10000)) / 10000;
+        SFix stiffness = netStiffness + tautness * 3;
+        bool dropsDown = stretch.z == 0 && workVelocity.z < 0;
         workVelocity = new FixVector3(
-            InNet(workVelocity.x, drawn.x, netStiffness),
-            InNet(workVelocity.y, drawn.y, stiffness),
-            dropsDown ? workVelocity.z : InNet(workVelocity.z, drawn.z, stiffness));
+            GetSpeedInNet(workVelocity.x, stretch.x, netStiffness),
+            GetSpeedInNet(workVelocity.y, stretch.y, stiffness),
+            dropsDown ? workVelocity.z : GetSpeedInNet(workVelocity.z, stretch.z, stiffness));
     }
 
     /// <summary>Whether the ball has just entered through the goal mouth. The match registers a goal only after the ball's step,
     /// and by then a hard shot is already in the net.</summary>
-    bool ComesThroughMouth()
+    bool EnteredThroughMouth()
     {
         FixVector3 before = workPosition - workVelocity * (2 * kStepMs) / 1000;
         return Math.Abs(before.x) < defines.pitchHalfWL + GoalGeometry.BehindLine
@@ -44,33 +44,33 @@ public sealed partial class Ball
 
     /// <summary>How far a ball inside the goal stretches the back, a side and the roof of the net, with the direction as the
     /// sign.</summary>
-    FixVector3 DrawnFromInside() => new(
-        SFixMath.SignLong(workPosition.x) * Math.Max(0, GameDefines.kBallRadiusL - ToBack),
-        SFixMath.SignLong(workPosition.y) * Math.Max(0, GameDefines.kBallRadiusL - ToSide),
-        Math.Max(0, GameDefines.kBallRadiusL - ToRoof));
+    FixVector3 GetStretchFromInside() => new(
+        SFixMath.SignLong(workPosition.x) * Math.Max(0, GameDefines.kBallRadiusL - DistanceToBack),
+        SFixMath.SignLong(workPosition.y) * Math.Max(0, GameDefines.kBallRadiusL - DistanceToSide),
+        Math.Max(0, GameDefines.kBallRadiusL - DistanceToRoof));
 
     /// <summary>The same for a ball outside the goal. It presses only against the nearest of the three.</summary>
-    FixVector3 DrawnFromOutside()
+    FixVector3 GetStretchFromOutside()
     {
-        long nearest = Math.Min(ToBack, Math.Min(ToSide, ToRoof)), depth = nearest + GameDefines.kBallRadiusL;
+        long nearest = Math.Min(DistanceToBack, Math.Min(DistanceToSide, DistanceToRoof)), depth = nearest + GameDefines.kBallRadiusL;
         if (depth <= 0) return default;
-        if (nearest == ToRoof) return new(0, 0, -depth);
-        return nearest == ToSide ? new(0, -SFixMath.SignLong(workPosition.y) * depth, 0)
+        if (nearest == DistanceToRoof) return new(0, 0, -depth);
+        return nearest == DistanceToSide ? new(0, -SFixMath.SignLong(workPosition.y) * depth, 0)
             : new(-SFixMath.SignLong(workPosition.x) * depth, 0, 0);
     }
 
     // Distance of the ball's centre from each part of the net; negative outside the goal.
-    long ToBack => defines.pitchHalfWL + defines.goalDepthL - Math.Abs(workPosition.x);
-    long ToSide => defines.goalHalfWidthL - Math.Abs(workPosition.y);
-    long ToRoof => defines.goalHeightL - workPosition.z;
+    long DistanceToBack => defines.pitchHalfWL + defines.goalDepthL - Math.Abs(workPosition.x);
+    long DistanceToSide => defines.goalHalfWidthL - Math.Abs(workPosition.y);
+    long DistanceToRoof => defines.goalHeightL - workPosition.z;
 
     /// <summary>Speed along one axis after a step in the net. If the net is not stretched along this axis, it only causes
     /// friction.</summary>
-    static long InNet(long speed, long drawn, SFix stiffness)
+    static long GetSpeedInNet(long speed, long stretch, SFix stiffness)
     {
-        if (drawn == 0) return (long)(SFix.FromInt(speed) * kNetRub);
-        SFix far = SFix.Min(SFix.FromInt(Math.Abs(drawn)) / 10000, SFix.kOne), left = SFix.FromInt(speed) * netDamping;
-        if (Math.Sign(speed) == Math.Sign(drawn)) left *= SFix.kOne - far / kNetGive;
-        return (long)(left - far * (stiffness + far * kNetTautness) * 10000 * Math.Sign(drawn));
+        if (stretch == 0) return (long)(SFix.FromInt(speed) * kNetFriction);
+        SFix metres = SFix.Min(SFix.FromInt(Math.Abs(stretch)) / 10000, SFix.kOne), remaining = SFix.FromInt(speed) * netDamping;
+        if (Math.Sign(speed) == Math.Sign(stretch)) remaining *= SFix.kOne - metres / kNetGive;
+        return (long)(remaining - metres * (stiffness + metres * kNetTautness) * 10000 * Math.Sign(stretch));
     }
 }

@@ -48,8 +48,8 @@ public sealed partial class Ball
     /// <summary>Bounces the ball off post or crossbar with four fifths of its speed.</summary>
     static FixVector3 Deflect(FixVector3 velocity, FixVector3 normal)
     {
-        FixVector3 way = (velocity.NormalizedOr(normal) + normal * kAwayFromFrame).Normalized();
-        return way * velocity.Magnitude() * 8 / 10 / 10000;
+        FixVector3 direction = (velocity.NormalizedOr(normal) + normal * kAwayFromFrame).Normalized();
+        return direction * velocity.Magnitude() * 8 / 10 / 10000;
     }
 
     bool CollideBoards()

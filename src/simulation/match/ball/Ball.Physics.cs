@@ -29,10 +29,10 @@ public sealed partial class Ball
 
     /// <summary>Whether the ball moves only vertically and without spin, like the predicted path of a ball in a goalkeeper's
     /// hands.</summary>
-    bool FallsStraight => workVelocity.x == 0 && workVelocity.y == 0 && workSpin.IsNoTurn;
+    bool IsInFreeFall => workVelocity.x == 0 && workVelocity.y == 0 && workSpin.IsIdentity;
 
     /// <summary>Shortcut with the same result as `SimulateStep` for a ball in free fall.</summary>
-    void FallStraight()
+    void SimulateFreeFall()
     {
         long down = (long)(SFix.FromInt(workVelocity.z) + kGravityStep);
         SFix speed = SFix.FromInt(Math.Abs(down)) / 10000;
@@ -44,24 +44,24 @@ public sealed partial class Ball
 
     /// <summary>Moves the working state by one step. Returns whether an obstacle has deflected the ball: only a real step checks
     /// for them, the predicted path ignores them.</summary>
-    bool SimulateStep(bool real)
+    bool SimulateStep(bool isReal)
     {
-        if (!real && FallsStraight)
+        if (!isReal && IsInFreeFall)
         {
-            FallStraight();
+            SimulateFreeFall();
             return false;
         }
         workVelocity = workVelocity.WithZ((long)(SFix.FromInt(workVelocity.z) + kGravityStep));
         ApplyAirDrag();
         SFix bounce = GroundContact();
-        if (real && bounce > SFix.kDot01) Sound(BallObstacle.Grass, bounce);
+        if (isReal && bounce > SFix.kDot01) ReportImpact(BallObstacle.Grass, bounce);
 
         SFix height = SFix.Clamp(
             (SFix.FromInt(workPosition.z) / 10000 - GameDefines.kBallRadius) / groundBand, SFix.kZero, SFix.kOne);
         SFix ground = SFix.Clamp(SFix.kOne - SFixMath.SmoothRatio(height), SFix.kZero, SFix.kOne);
         if (workPosition.z < kBandTop) ApplyRollingFriction(ground);
 
-        bool turnedAside = real && MeetObstacles();
+        bool isDeflected = isReal && CollideObstacles();
 
         if (workPosition.z <= kBandTop) SteerSpinToRolling(ground, bounce);
         workSpin.ToEulerAnglesRaw(out long x, out long y, out long z);
@@ -70,28 +70,28 @@ public sealed partial class Ball
         workPosition += workVelocity * kStepMs / 1000;
 
         // Nothing needs the ball's orientation further along the predicted path.
-        if (!real) return false;
+        if (!isReal) return false;
         FixQuaternion turn = FixQuaternion.FromEulerAngles(
             SFix.FromInt(x) / 10000, SFix.FromInt(y) / 10000, SFix.FromInt(z) / 10000);
         workOrientation = (turn * workOrientation).Normalized();
-        return turnedAside;
+        return isDeflected;
     }
 
     /// <summary>Returns true for goal frame and boards. A net only slows the ball.</summary>
-    bool MeetObstacles()
+    bool CollideObstacles()
     {
         SFix speed = SFix.FromInt(workVelocity.Magnitude()) / 200000;
         bool wasInNet = netTouched, hitsFrame = CollideGoalFrame();
-        if (hitsFrame) Sound(BallObstacle.GoalFrame, speed);
+        if (hitsFrame) ReportImpact(BallObstacle.GoalFrame, speed);
         bool hitsBoards = CollideBoards();
-        if (hitsBoards) Sound(BallObstacle.Boards, speed);
+        if (hitsBoards) ReportImpact(BallObstacle.Boards, speed);
         ApplyGoalNet();
-        if (netTouched && !wasInNet) Sound(BallObstacle.Net, speed);
+        if (netTouched && !wasInNet) ReportImpact(BallObstacle.Net, speed);
         return hitsFrame || hitsBoards;
     }
 
     /// <summary>`force` from 0 to 1.</summary>
-    void Sound(BallObstacle what, SFix force) => match.OnBallHits(what, force);
+    void ReportImpact(BallObstacle what, SFix force) => match.OnBallHits(what, force);
 
     void ApplyAirDrag()
     {
@@ -117,12 +117,12 @@ public sealed partial class Ball
 
     void ApplyRollingFriction(SFix ground)
     {
-        FixVector3 along = workVelocity.FlattenZ();
-        SFix speed = SFix.FromInt(along.Magnitude()) / 10000;
+        FixVector3 horizontal = workVelocity.FlattenZ();
+        SFix speed = SFix.FromInt(horizontal.Magnitude()) / 10000;
         speed -= rollingDrag * ground * speed * speed * kStepMs / 1000;
         speed -= rollingDeceleration * ground * kStepMs / 1000;
         speed = SFix.Clamp(speed, SFix.kZero, SFix.FromInt(100000));
-        workVelocity = (along.NormalizedOr(default) * speed).WithZ(workVelocity.z);
+        workVelocity = (horizontal.NormalizedOr(default) * speed).WithZ(workVelocity.z);
     }
 
     /// <summary>Contact with the grass turns the spin towards rolling in the direction of travel.</summary>
@@ -139,8 +139,8 @@ public sealed partial class Ball
         if (bounce > SFix.kZero) limit += kBounceSpin;
         if (angle > limit)
         {
-            SFix share = limit / angle;
-            if (share < SFix.kOne) change = change.ScaleAngle(share);
+            SFix ratio = limit / angle;
+            if (ratio < SFix.kOne) change = change.ScaleAngle(ratio);
         }
         workSpin = (change * workSpin).Normalized();
     }
@@ -148,8 +148,8 @@ public sealed partial class Ball
     /// <summary>Magnus effect: spin bends the path of a flying ball.</summary>
     void ApplyMagnus(FixVector3 turn)
     {
-        SFix share = SFix.Sin(SFixMath.InverseLerpLong(workVelocity.Magnitude(), 0, kMaxMagnusSpeed) * SFix.kPi);
-        FixVector3 way = workVelocity.NormalizedOr(default) * (share * share) * 30;
-        workVelocity += FixVector3.Cross(way, -turn) * kStepMs / 1000;
+        SFix strength = SFix.Sin(SFixMath.InverseLerpLong(workVelocity.Magnitude(), 0, kMaxMagnusSpeed) * SFix.kPi);
+        FixVector3 direction = workVelocity.NormalizedOr(default) * (strength * strength) * 30;
+        workVelocity += FixVector3.Cross(direction, -turn) * kStepMs / 1000;
     }
 }

@@ -6,8 +6,8 @@ public sealed partial class Ball
     [Scratch] readonly BallPositionHistory positionBuffer = new();
     [Scratch] readonly BallRotationHistory rotationBuffer = new();
 
-    [Scratch] public FixVector3 PutPosition { get; private set; }
-    [Scratch] public FixQuaternion PutOrientation { get; private set; } = FixQuaternion.identity;
+    [Scratch] public FixVector3 ViewPosition { get; private set; }
+    [Scratch] public FixQuaternion ViewOrientation { get; private set; } = FixQuaternion.identity;
 
     public void PreparePutBuffers(ulong time)
     {
@@ -17,11 +17,11 @@ public sealed partial class Ball
 
     public void FetchPutBuffers(ulong time)
     {
-        PutPosition = positionBuffer.GetValue(time, 0);
-        PutOrientation = rotationBuffer.GetValue(time, 0);
+        ViewPosition = positionBuffer.GetValue(time, 0);
+        ViewOrientation = rotationBuffer.GetValue(time, 0);
     }
 
-    void ClearPutBuffers()
+    void ClearViewState()
     {
         positionBuffer.Clear();
         rotationBuffer.Clear();

@@ -7,7 +7,7 @@ public sealed partial class Ball
     readonly record struct CarriedSkill(MatchPlayer Owner, int SkillID, SkillEffectDefine Action);
 
     readonly List<CarriedSkill> carriedSkills = new(4);
-    ulong touchedTime;
+    ulong lastTouchTime;
 
     /// <summary>Touch level (see `TouchStrength`) that a player needs to touch the ball; 0: no restriction.</summary>
     public short TouchLevel { get; private set; }
@@ -30,7 +30,7 @@ public sealed partial class Ball
     public void Touch(FixVector3 velocity, PlayerActionType kind, MatchPlayer? player)
     {
         lastTouchKind = kind;
-        touchedTime = match.GetMatchTimeMs();
+        lastTouchTime = match.GetMatchTimeMs();
         match.OnBallTouched(player);
 
         SetMomentum(velocity);
@@ -48,7 +48,7 @@ public sealed partial class Ball
 
     /// <summary>Turns the initial direction against the curve that the spin will cause, so that the ball crosses the goal line
     /// where it was aimed.</summary>
-    public void AllowForBend()
+    public void CompensateCurve()
     {
         foreach (FixVector3 point in predictedPoints)
         {
@@ -71,10 +71,10 @@ public sealed partial class Ball
     public bool CanTouchBall(int teamIndex, MatchPlayer player, bool withSkills)
     {
         bool isKeeper = player.IsGoalkeeper();
-        if (!isKeeper && player.GetTeam().GetOpponent().GuardsKick()) return false;
+        if (!isKeeper && player.GetTeam().GetOpponent().IsKickProtected()) return false;
         // Skills must not keep the taker of a restart from the ball, nor anybody for more than 3 s after the last touch.
-        const ulong longest = 3000;
-        if (match.IsPlayStopped() || match.GetMatchTimeMs() > touchedTime + longest) return true;
+        const ulong maxBlockedMs = 3000;
+        if (match.IsPlayStopped() || match.GetMatchTimeMs() > lastTouchTime + maxBlockedMs) return true;
         if (match.GetMatchTimeMs() < ThroughKeepTime && ThroughKeepPlayer != null && !isKeeper
             && player.GetTeamIndex() != ThroughKeepPlayer.GetTeamIndex())
             return false;
@@ -94,7 +94,7 @@ public sealed partial class Ball
     {
         if (carriedSkills.Count == 0) return true;
         MatchPlayer? source = null;
-        SFix weak = GameDefines.FatigueWeakValue;
+        SFix staminaThreshold = GameDefines.FatigueWeakValue;
         if (!isKeeper)
         {
             foreach (CarriedSkill skill in carriedSkills)
@@ -102,18 +102,18 @@ public sealed partial class Ball
                 if (skill.Owner.GetTeamIndex() == player.GetTeamIndex()) continue;
                 source = skill.Owner;
                 SFix change = SkillUtil.GetValueByFunctype(skill.SkillID, skill.Action, source, player);
-                weak = SFix.Max(weak, SFix.FromInt(skill.Action.ActionValues![1]) / 100);
+                staminaThreshold = SFix.Max(staminaThreshold, SFix.FromInt(skill.Action.ActionValues![1]) / 100);
                 player.Stamina.AddFromSkill(change, HeadBarTextType.Yellow);
                 player.ShowText(HeadBarTextType.Yellow, "", change);
                 player.Skills.SkillHub?.EffectManager.AddEffect(PlayerEffectManager.kStrike3Effect, 1500,
-                    EffectLook.Usual with { side = source.GetTeamIndex() });
+                    EffectLook.Default with { side = source.GetTeamIndex() });
             }
         }
         ClearAddSkill();
-        if (source == null || player.Stamina.GetFatigueFactorInv() > player.Stamina.GetFatigueFactorInvMax() * weak) return true;
+        if (source == null || player.Stamina.GetFatigueFactorInv() > player.Stamina.GetFatigueFactorInvMax() * staminaThreshold) return true;
 
         player.Skills.SkillHub?.EffectManager.AddEffect(PlayerEffectManager.kShieldThroughEffect, 2000,
-            EffectLook.Usual with { side = source.GetTeamIndex() });
+            EffectLook.Default with { side = source.GetTeamIndex() });
         SetSpecialTouchLevel(source, 500);
         return false;
     }
@@ -124,7 +124,7 @@ public sealed partial class Ball
             || source.GetTeamIndex() == player.GetTeamIndex())
             return true;
 
-        bool weakened = match.OnBallWeakens(source, -SFix.Abs(ModelPower), player);
+        bool weakened = match.OnStaminaDamage(source, -SFix.Abs(ModelPower), player);
         source.Touch.ClearPiercePower();
         if (weakened)
         {

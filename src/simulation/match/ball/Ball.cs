@@ -47,7 +47,7 @@ public sealed partial class Ball : Undoable
     bool netTouched;
 
     /// <summary>Whether the predicted path has risen above three metres and not landed yet.</summary>
-    bool highBall;
+    bool isHighBall;
     /// <summary>Predicted landing points of a high ball.</summary>
     public readonly List<FixVector3> groundPoints = new(4);
 
@@ -56,8 +56,8 @@ public sealed partial class Ball : Undoable
     readonly FixVector3[] positionHistory = new FixVector3[kHistory + 1];
     int historyCount;
     static readonly int[] kWindows = [50, 100, 200, 300, 400];
-    readonly FixVector3[] sums = new FixVector3[5];
-    readonly FixVector3[] averages = new FixVector3[5];
+    readonly FixVector3[] positionSums = new FixVector3[5];
+    readonly FixVector3[] positionAverages = new FixVector3[5];
 
     PlayerActionType lastTouchKind;
 
@@ -89,7 +89,7 @@ public sealed partial class Ball : Undoable
 
     /// <summary>Average position over the last 500, 1000, 2000, 3000 or 4000 ms.</summary>
     public FixVector3 GetAveragePosition(uint ms) =>
-        averages[ms switch { <= 500 => 0, <= 1000 => 1, <= 2000 => 2, <= 3000 => 3, _ => 4 }];
+        positionAverages[ms switch { <= 500 => 0, <= 1000 => 1, <= 2000 => 2, <= 3000 => 3, _ => 4 }];
 
     public PlayerActionType GetBallTouchType() => lastTouchKind;
 
@@ -123,11 +123,11 @@ public sealed partial class Ball : Undoable
         spin = FixQuaternion.identity;
         position = FixVector3.FromSVector3(spot + new SVector3(0, 0, GameDefines.kBallRadius));
         Array.Fill(predictedPoints, position);
-        measuredStepsLeft = 0;
+        boundsStepsLeft = 0;
         ResetHistory(position);
         orientation = FixQuaternion.identity;
         lastTouchKind = PlayerActionType.None;
-        highBall = false;
+        isHighBall = false;
         groundPoints.Clear();
         CollisionNeg = 0;
         SetBallTouchState(0, null, 0);
@@ -135,7 +135,7 @@ public sealed partial class Ball : Undoable
         ThroughKeepTime = 0;
         ResetModelPower();
         ClearAddSkill();
-        ClearPutBuffers();
+        ClearViewState();
     }
 
     void ResetHistory(FixVector3 point)
@@ -143,7 +143,7 @@ public sealed partial class Ball : Undoable
         if (historyCount == 0) return;
         positionHistory[0] = point;
         historyCount = 1;
-        Array.Fill(sums, point);
-        Array.Fill(averages, point);
+        Array.Fill(positionSums, point);
+        Array.Fill(positionAverages, point);
     }
 }

@@ -4,7 +4,7 @@ namespace Simulation;
 public static partial class BallBodyContact
 {
     /// <summary>Maximum speed of the ball relative to the body after a push, in m/s.</summary>
-    static readonly SFix kFurthestPush = new(25, 10);
+    static readonly SFix kMaxPushSpeed = new(25, 10);
     static readonly SVector3 forwardDirection = SVector3.SV0m10;
 
     /// <summary>Velocity of the ball after a dribbling touch, with errors that depend on the player's ball control. The spins are
@@ -29,20 +29,20 @@ public static partial class BallBodyContact
     {
         Ball ball = match.GetBall();
         SFix control = player.GetStat(PlayerProperty.TechBallControl);
-        SFix pushed = SFixMath.InverseLerp(positionOffset.GetLength(), 0, 1) * 2;
+        SFix pushError = SFixMath.InverseLerp(positionOffset.GetLength(), 0, 1) * 2;
         SFix speed = (player.GetVelocitySVector() - ball.GetMovement()).GetLength();
-        SFix fast = SFix.Pow(SFixMath.InverseLerp(speed, 10, 50), new SFix(15, 10)) * 5;
+        SFix speedError = SFix.Pow(SFixMath.InverseLerp(speed, 10, 50), new SFix(15, 10)) * 5;
         SVector3 ahead = player.GetPositionSVector() + player.GetFacingSVector() * new SFix(2, 10);
         SFix gap = (ahead - ball.Predict(0).Get2D()).GetLength();
-        SFix far = SFix.Pow(SFixMath.InverseLerp(gap, new SFix(7, 10), new SFix(13, 10)), 2) * 2;
+        SFix distanceError = SFix.Pow(SFixMath.InverseLerp(gap, new SFix(7, 10), new SFix(13, 10)), 2) * 2;
 
-        bool explains = TacticParamSet.GetInstance().IsDebugLogEnabled();
-        if (explains)
-            MatchDebugLog.LogTrace("distanceFactor: positionoffset: {0}, ballbodyvelodiff: {1}, fartheraway: {2}, ", pushed, fast,
-                far);
+        bool logsDetails = TacticParamSet.GetInstance().IsDebugLogEnabled();
+        if (logsDetails)
+            MatchDebugLog.LogTrace("distanceFactor: positionoffset: {0}, ballbodyvelodiff: {1}, fartheraway: {2}, ", pushError, speedError,
+                distanceError);
 
-        SFix distance = pushed * 2 + fast + far * 4;
-        SFix height = pushed * SFix.kHalf + fast * 2 + far;
+        SFix distance = pushError * 2 + speedError + distanceError * 4;
+        SFix height = pushError * SFix.kHalf + speedError * 2 + distanceError;
         SFix movement = default;
         int side = player.GetTeamIndex();
         // A ball that an opponent has just played is hard to control.
@@ -55,14 +55,14 @@ public static partial class BallBodyContact
             movement += pressure / 10;
         }
         movement = SFix.Clamp(movement * control, 0, SFix.kDotNine);
-        SFix share = (SFix.kOne - control) * match.Random.Random(SFix.kHalf, SFix.kOne);
-        distanceFactor = SFix.Clamp(distance * share, 0, 1);
-        heightFactor = SFix.Clamp(height * share, 0, 1);
-        ballMovementFactor = SFix.Clamp(movement * share, 0, 1);
-        if (explains)
+        SFix errorScale = (SFix.kOne - control) * match.Random.Random(SFix.kHalf, SFix.kOne);
+        distanceFactor = SFix.Clamp(distance * errorScale, 0, 1);
+        heightFactor = SFix.Clamp(height * errorScale, 0, 1);
+        ballMovementFactor = SFix.Clamp(movement * errorScale, 0, 1);
+        if (logsDetails)
             MatchDebugLog.LogTrace(
                 "skill multiplier: {0}.. makes for result: distancefactor:{1}; heightfactor:{2}; ballmovementfactor: {3}",
-                share, distanceFactor, heightFactor, ballMovementFactor);
+                errorScale, distanceFactor, heightFactor, ballMovementFactor);
     }
 
     /// <summary>Velocity of the ball after a dribbling touch without errors. `extraLead`: additional distance ahead of the
@@ -74,46 +74,46 @@ public static partial class BallBodyContact
         AnimClip clip = playback.anim;
         SFix topSpeed = player.GetSprintSpeed();
         // Weight of the body's direction against the direction in which the player wants to run.
-        SFix straight = StopsAtEnd(clip) ? SFix.kOne : player.Reach.CanPlayBall ? SFix.kDotSeven : SFix.kDotNine;
-        SFix wish = SFix.kOne - straight;
+        SFix bodyWeight = StopsAtEnd(clip) ? SFix.kOne : player.Reach.CanPlayBall ? SFix.kDotSeven : SFix.kDotNine;
+        SFix inputWeight = SFix.kOne - bodyWeight;
         SVector3 forward = forwardDirection.GetRotated2D(facing);
 
         SFix speed = playback.command.desiredVelocity * SFix.kDotSeven
             + player.GetActiveController().GetMoveSpeed() * (SFix.kOne - SFix.kDotSeven);
-        SVector3 wanted = (playback.command.desiredDirection * speed).ToSVector3();
-        SFix wantedSpeed = wanted.GetLength();
-        if (wantedSpeed > GameDefines.kWalkSprintSwitch)
+        SVector3 desired = (playback.command.desiredDirection * speed).ToSVector3();
+        SFix desiredSpeed = desired.GetLength();
+        if (desiredSpeed > GameDefines.kWalkSprintSwitch)
         {
-            wanted = wanted.GetNormalized(default) * RemapSprintSpeed(wantedSpeed, GameDefines.kSprintVelocity, topSpeed);
-            wantedSpeed = wanted.GetLength();
+            desired = desired.GetNormalized(default) * RemapSprintSpeed(desiredSpeed, GameDefines.kSprintVelocity, topSpeed);
+            desiredSpeed = desired.GetLength();
         }
-        SFix least = RemapSprintSpeed(bodyEndVelocity.GetLength(), GameDefines.kSprintVelocity, topSpeed);
-        speed = SFix.Clamp(wantedSpeed, least, least + GetDribblePushBonus(playback, state, forward));
-        wanted = wanted.GetNormalized(forward) * speed;
+        SFix minSpeed = RemapSprintSpeed(bodyEndVelocity.GetLength(), GameDefines.kSprintVelocity, topSpeed);
+        speed = SFix.Clamp(desiredSpeed, minSpeed, minSpeed + GetDribblePushBonus(playback, state, forward));
+        desired = desired.GetNormalized(forward) * speed;
 
         SVector3 offset = GetDribbleLeadOffset(player, playback, ball, speed, pushHeading, state, extraLead);
         SFix lead = SFix.Pow(SFixMath.InverseLerp(speed, 0, GameDefines.kSprintVelocity), 2) * SFix.kDotSix + SFix.kOneFourth;
-        SVector3 target = (bodyPosition + (forward * speed * lead + offset)) * straight
-            + (bodyPosition + (wanted * lead + offset)) * wish;
-        SVector3 way = target - ball.PredictL(0).FlattenZ().ToSVector3();
-        SFix distance = way.GetLength();
+        SVector3 target = (bodyPosition + (forward * speed * lead + offset)) * bodyWeight
+            + (bodyPosition + (desired * lead + offset)) * inputWeight;
+        SVector3 toTarget = target - ball.PredictL(0).FlattenZ().ToSVector3();
+        SFix distance = toTarget.GetLength();
 
         SFix push = clip.GetEndSpeedRaw() < 10000
             ? SFix.Sqrt(distance / new SFix(14, 10))
-            : SFix.Pow(distance / GetRollTime(player, clip, frame, lead * straight + lead * wish), SFix.kDotSeven);
+            : SFix.Pow(distance / GetRollTime(player, clip, frame, lead * bodyWeight + lead * inputWeight), SFix.kDotSeven);
         push *= GaitFactor(clip) * GetClosenessFactor(player);
 
         SFix sprint = SFixMath.InverseLerp(speed, GameDefines.kWalkVelocity, GameDefines.kSprintVelocity - SFix.kDotEight);
         SFix sprintFactor = new SFix(15, 10) - player.GetStat(PlayerProperty.TechBallControl) * SFix.kDotOne;
-        SVector3 direction = way.GetNormalized(forwardDirection.GetRotated2D(pushHeading));
+        SVector3 direction = toTarget.GetNormalized(forwardDirection.GetRotated2D(pushHeading));
         SVector3 result = direction * push * (SFix.kOne - sprint + sprintFactor * sprint) + new SVector3(0, 0, new SFix(8, 100));
-        if (player.GetActiveController().IsAboutToKick) result = LayBeforeFeet(result, bodyEndVelocity.GetLength());
+        if (player.GetActiveController().IsAboutToKick) result = KeepInKickingReach(result, bodyEndVelocity.GetLength());
 
-        SFix length = result.GetLength(), most = bodyEndVelocity.GetLength() + kFurthestPush;
-        if (length > most)
+        SFix length = result.GetLength(), maxLength = bodyEndVelocity.GetLength() + kMaxPushSpeed;
+        if (length > maxLength)
         {
-            result *= most / length;
-            length = most;
+            result *= maxLength / length;
+            length = maxLength;
         }
         SFix spin = SFix.kPiTimes2 * length - SFix.Pow(SFixMath.InverseLerp(length, 0, 10), SFix.kDotSeven) * 30;
         SVector3 axis = (offset.GetNormalized(default) * SFix.kDotSix + result.GetNormalized(default) * SFix.kDotFour)
@@ -136,18 +136,18 @@ public static partial class BallBodyContact
     /// <summary>Users can only play a ball at their player's feet, so he keeps it close unless he has room.</summary>
     static SFix GetClosenessFactor(MatchPlayer player)
     {
-        const long crowded = 100000, free = 200000;
-        if (!player.HeldBySlot) return SFix.kOne;
-        SFix room = SFixMath.InverseLerpLong(player.GetDistanceToNearestOpponent(), crowded, free);
-        return SFix.kDotSeven + SFix.kDotThree * room;
+        const long crowdedDistance = 100000, freeDistance = 200000;
+        if (!player.IsUserControlled) return SFix.kOne;
+        SFix freedom = SFixMath.InverseLerpLong(player.GetDistanceToNearestOpponent(), crowdedDistance, freeDistance);
+        return SFix.kDotSeven + SFix.kDotThree * freedom;
     }
 
     /// <summary>Limits the ball to little more than the body's speed, so that the player can kick it with his next
     /// step.</summary>
-    static SVector3 LayBeforeFeet(SVector3 velocity, SFix bodySpeed)
+    static SVector3 KeepInKickingReach(SVector3 velocity, SFix bodySpeed)
     {
-        SFix fastest = bodySpeed + SFix.kOne;
-        return velocity.GetLength() > fastest ? velocity.GetNormalized(default) * fastest : velocity;
+        SFix maxSpeed = bodySpeed + SFix.kOne;
+        return velocity.GetLength() > maxSpeed ? velocity.GetNormalized(default) * maxSpeed : velocity;
     }
 
     static bool StopsAtEnd(AnimClip clip) => AnimationLibrary.GetSpeedClassA(clip.GetEndSpeed()) == Gait.Idle;
@@ -155,11 +155,11 @@ public static partial class BallBodyContact
     /// <summary>Push multiplier for the clip's gait.</summary>
     static SFix GaitFactor(AnimClip clip)
     {
-        bool brakes = clip.Is(ClipWords.Brakes);
-        if (clip.Is(ClipWords.Sprint) && !brakes || clip.Is(ClipWords.Walk) && clip.Is(ClipWords.Accelerates))
+        bool brakes = clip.HasTag(ClipTags.Decelerates);
+        if (clip.HasTag(ClipTags.Sprint) && !brakes || clip.HasTag(ClipTags.Walk) && clip.HasTag(ClipTags.Accelerates))
             return Ball.fdpFactor;
-        if (clip.Is(ClipWords.Walk | ClipWords.Sprint)) return Ball.dpFactor;
-        return clip.Is(ClipWords.Idle) ? Ball.idleFactor : SFix.kOne;
+        if (clip.HasTag(ClipTags.Walk | ClipTags.Sprint)) return Ball.dpFactor;
+        return clip.HasTag(ClipTags.Idle) ? Ball.idleFactor : SFix.kOne;
     }
 
     /// <summary>Speed in m/s that the player may add when he pushes the ball. It is highest if he runs and looks in the desired
@@ -168,19 +168,19 @@ public static partial class BallBodyContact
     {
         SFix speed = playback.command.desiredVelocity;
         if (StopsAtEnd(playback.anim) || speed < GameDefines.kDribbleWalkSwitch) return default;
-        SFix most = speed > GameDefines.kWalkSprintSwitch ? new SFix(18, 10) * SFix.kDotSix : SFix.kDotSix;
-        FixVector3 wanted = playback.command.desiredDirection;
-        SFix running = SFix.FromInt(FixVector3.Dot(state.direction, wanted)) / 10000 * SFix.kHalf + SFix.kHalf;
-        SFix looking = forward.Dot(wanted.ToSVector3()) * SFix.kHalf + SFix.kHalf;
-        return most * SFix.Min(running, looking);
+        SFix maxBonus = speed > GameDefines.kWalkSprintSwitch ? new SFix(18, 10) * SFix.kDotSix : SFix.kDotSix;
+        FixVector3 desired = playback.command.desiredDirection;
+        SFix runAlignment = SFix.FromInt(FixVector3.Dot(state.direction, desired)) / 10000 * SFix.kHalf + SFix.kHalf;
+        SFix lookAlignment = forward.Dot(desired.ToSVector3()) * SFix.kHalf + SFix.kHalf;
+        return maxBonus * SFix.Min(runAlignment, lookAlignment);
     }
 
     /// <summary>Above 6 m/s, maps the running speed of the clips (`reference`) to the player's own top speed
     /// (`target`).</summary>
     internal static SFix RemapSprintSpeed(SFix speed, SFix reference, SFix target)
     {
-        SFix edge = GameDefines.kWalkSprintSwitch;
-        return speed < edge ? speed : edge + (speed - edge) * ((target - edge) / (reference - edge));
+        SFix threshold = GameDefines.kWalkSprintSwitch;
+        return speed < threshold ? speed : threshold + (speed - threshold) * ((target - threshold) / (reference - threshold));
     }
 
     static SVector3 GetDribbleLeadOffset(MatchPlayer player, ClipPlayback playback, Ball ball, SFix speed, SFix pushHeading,
@@ -189,9 +189,9 @@ public static partial class BallBodyContact
         SFix ballHeight = SFix.FromInt(ball.PredictL(0).z) / 10000;
         SVector3 offset = GetDribbleBallOffset(speed, pushHeading - state.heading, ballHeight);
         SFix lead = offset.GetLength() + extraLead + GetPressureError(player, playback.anim) * 3;
-        SFix high = SFixMath.InverseLerp(ballHeight, SFix.kHalf, 1) * SFix.kHalf;
+        SFix heightFactor = SFixMath.InverseLerp(ballHeight, SFix.kHalf, 1) * SFix.kHalf;
         return forwardDirection.GetRotated2D(pushHeading) * lead
-            + (offset * high * SFix.kHalf + player.GetStateVectorCSVector() * high * SFix.kHalf);
+            + (offset * heightFactor * SFix.kHalf + player.GetStateVectorCSVector() * heightFactor * SFix.kHalf);
     }
 
     /// <summary>Error caused by a close opponent. It grows with speed, and shrinks with composure and balance.</summary>

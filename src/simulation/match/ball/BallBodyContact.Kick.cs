@@ -19,9 +19,9 @@ public static partial class BallBodyContact
         SFix restraint = SFix.kOne - kick.kickPower;
         bool isPowerShot = (playback.command.specialMoves & SpecialMoveCommand.PowerShot) != 0;
         SFix error = GetKickError(runFit, runSpeed, positionOffset, ballSpeed, ref restraint, player, isPowerShot);
-        bool isPlaced = playback.command.specialMoves.IsShot();
-        SFix elevation = IsAimedHigh(match, player, isPlaced)
-            ? GetAimedElevation(match, player, power) : GetElevation(match, player, restraint, isPlaced);
+        bool isSkillShot = playback.command.specialMoves.IsShot();
+        SFix elevation = ChoosesHeight(match, player, isSkillShot)
+            ? GetAimedElevation(match, player, power) : GetElevation(match, player, restraint, isSkillShot);
         if (match.GetBall().PredictL(0).z > 15000)
         {
             elevation = -elevation;
@@ -39,35 +39,35 @@ public static partial class BallBodyContact
         SFix curve = state.facing.AngleTo(velocity) / SFix.kPi;
         if (SFix.Abs(curve) > SFix.kHalf) curve = (SFix.kOne - SFix.Abs(curve)) * SFixMath.Sign(curve);
         curve *= SFix.kOneFourth;
-        SFix outwards = SFix.kOne;
+        SFix outwardFactor = SFix.kOne;
         if ((playback.command.specialMoves & SpecialMoveCommand.SwervingShot) != 0)
         {
             // A swerving shot bends back to its target: the longer its path, the further outside it starts.
-            const long usualWay = 250000;
-            long way = (player.GetTeam().AttackedGoal - player.GetPosition()).Magnitude();
-            outwards = SFix.Min(SFix.FromInt(way) / usualWay, SFix.kOneAndHalf);
+            const long usualDistance = 250000;
+            long distance = (player.GetTeam().AttackedGoal - player.GetPosition()).Magnitude();
+            outwardFactor = SFix.Min(SFix.FromInt(distance) / usualDistance, SFix.kOneAndHalf);
             curve = SFix.kOneFourth * SFixMath.SignLong(player.GetPosition().y) * side;
         }
-        if (AllowsForBend(match, player)) outwards = SFix.kZero;
+        if (CompensatesCurve(match, player)) outwardFactor = SFix.kZero;
         SFix speed = SFixMath.InverseLerp(SFix.FromInt(velocity.Magnitude()), 0, 70);
-        velocity = velocity.RotateXY(curve * outwards * (SFix.kDotFour + SFix.kDotSix * speed));
+        velocity = velocity.RotateXY(curve * outwardFactor * (SFix.kDotFour + SFix.kDotSix * speed));
         spinZ = curve * -420 + match.Random.RandomFixRange(-20, 20) * SFix.kDotSeven;
         return velocity.ToSVector3();
     }
 
     /// <summary>Whether the player aims against the curve of his shot, so that it ends where he wants it (see
-    /// `Ball.AllowForBend`). Users do so only with free kicks and penalties, and skill shots in open play never do.</summary>
-    public static bool AllowsForBend(MatchSimulation match, MatchPlayer player) =>
+    /// `Ball.CompensateCurve`). Users do so only with free kicks and penalties, and skill shots in open play never do.</summary>
+    public static bool CompensatesCurve(MatchSimulation match, MatchPlayer player) =>
         match.IsTaking(SetPieceType.Penalty) || match.IsTaking(SetPieceType.FreeKick)
-        || IsComputers(match, player) && !match.ShotsGoIn && !player.GetPlayback().command.specialMoves.IsShot();
+        || ShootsLikeAi(match, player) && !match.ShotsAlwaysScore && !player.GetPlayback().command.specialMoves.IsShot();
 
     /// <summary>Whether the player shoots like an AI player. On small pitches everybody shoots like a user.</summary>
-    static bool IsComputers(MatchSimulation match, MatchPlayer player) => !player.HeldBySlot && !match.Options.IsSmallPitch;
+    static bool ShootsLikeAi(MatchSimulation match, MatchPlayer player) => !player.IsUserControlled && !match.Options.IsSmallPitch;
 
     /// <summary>Whether an AI player chooses the height of his shot. Users control it by how long they hold the button, and free
     /// kicks and penalties have heights of their own.</summary>
-    static bool IsAimedHigh(MatchSimulation match, MatchPlayer player, bool isPlaced) =>
-        IsComputers(match, player) && !isPlaced && !match.ShotsGoIn && !player.IsPlayingHeaderClip()
+    static bool ChoosesHeight(MatchSimulation match, MatchPlayer player, bool isSkillShot) =>
+        ShootsLikeAi(match, player) && !isSkillShot && !match.ShotsAlwaysScore && !player.IsPlayingHeaderClip()
         && !match.IsTaking(SetPieceType.Penalty) && !match.IsTaking(SetPieceType.FreeKick);
 
     /// <summary>Elevation of an AI player's shot, in radians. He aims for the top of the goal, where goalkeepers rarely reach:
@@ -75,37 +75,37 @@ public static partial class BallBodyContact
     /// difficulty.</summary>
     static SFix GetAimedElevation(MatchSimulation match, MatchPlayer player, SFix speed)
     {
-        SFix fall = new(49, 10), slowest = 5, air = new(12, 1000), underBar = new(21, 10), bar = SFix.kOne;
+        SFix halfGravity = new(49, 10), minSpeed = 5, dragFactor = new(12, 1000), barBottom = new(21, 10), barGap = SFix.kOne;
         SFix distance = SFix.Max(SFix.FromInt(
             FixVector3.Distance(match.GetBall().PredictL(0).FlattenZ(), player.GetTeam().AttackedGoal)) / 10000, SFix.kOne);
         // Air drag slows the ball, the more the further it flies.
-        SFix time = distance * (SFix.kOne + distance * air) / SFix.Max(speed, slowest);
-        SFix coolness = player.GetTeam().IsUserTeam() ? SFix.kZero : match.Difficulty.Coolness;
-        var (least, most) = ShotHabits.Of(match).Lift;
-        SFix height = player.GetStat(PlayerProperty.SpecialShotHeight) + match.Random.Random(least, most - coolness);
-        if (height > underBar) height += bar;
-        return SFix.Atan((height + time * time * fall) / distance);
+        SFix time = distance * (SFix.kOne + distance * dragFactor) / SFix.Max(speed, minSpeed);
+        SFix coolness = player.GetTeam().IsUserTeam() ? SFix.kZero : match.Difficulty.Composure;
+        var (minLift, maxLift) = ShotHabits.Of(match).RandomHeight;
+        SFix height = player.GetStat(PlayerProperty.SpecialShotHeight) + match.Random.Random(minLift, maxLift - coolness);
+        if (height > barBottom) height += barGap;
+        return SFix.Atan((height + time * time * halfGravity) / distance);
     }
 
     /// <summary>Elevation in radians: the further away and the harder the shot, the higher it rises. Skill shots stay under the
     /// bar.</summary>
-    static SFix GetElevation(MatchSimulation match, MatchPlayer player, SFix restraint, bool isPlaced)
+    static SFix GetElevation(MatchSimulation match, MatchPlayer player, SFix restraint, bool isSkillShot)
     {
         long halfPitch = match.Options.PitchWidth / 2;
         long distance = (player.GetTeam().AttackedGoal - player.GetPosition()).Magnitude();
         if (distance < 1) return SFix.kPiOver2;
-        SFix near = SFix.Clamp(SFix.FromInt(distance) / 200000, 0, 1);
+        SFix distanceFactor = SFix.Clamp(SFix.FromInt(distance) / 200000, 0, 1);
         SFix range = SFix.Clamp(SFix.FromInt(distance) / halfPitch * 12, 5, 12);
 
         SFix force = SFix.kOne - restraint;
         SFix exponent = SFix.kDotSeven * (player.GetStat(PlayerProperty.PhyShotPower) / SFix.kDotEight);
-        SFix high = SFix.Pow(SFix.Min(force, SFix.kDotThree), exponent);
-        if (force > SFix.kDotNine) high += SFix.Pow(SFix.kDotSix, new SFix(15, 10)) + SFix.Pow(force - SFix.kDotNine, exponent);
-        else if (force > SFix.kDotThree) high += SFix.Pow(force - SFix.kDotThree, new SFix(15, 10));
+        SFix rise = SFix.Pow(SFix.Min(force, SFix.kDotThree), exponent);
+        if (force > SFix.kDotNine) rise += SFix.Pow(SFix.kDotSix, new SFix(15, 10)) + SFix.Pow(force - SFix.kDotNine, exponent);
+        else if (force > SFix.kDotThree) rise += SFix.Pow(force - SFix.kDotThree, new SFix(15, 10));
 
-        SFix lift = SFix.Clamp(high * range, 1, range) * near + player.GetStat(PlayerProperty.SpecialShotHeight);
-        if (match.ShotsGoIn || isPlaced) lift = SFix.Min(lift, SFix.kOneAndHalf);
-        return SFix.Atan(SFix.Max(lift, 0) / (distance / 10000));
+        SFix goalHeight = SFix.Clamp(rise * range, 1, range) * distanceFactor + player.GetStat(PlayerProperty.SpecialShotHeight);
+        if (match.ShotsAlwaysScore || isSkillShot) goalHeight = SFix.Min(goalHeight, SFix.kOneAndHalf);
+        return SFix.Atan(SFix.Max(goalHeight, 0) / (distance / 10000));
     }
 
     /// <summary>Speed of the kick in m/s. It is highest with a run-up at 36 degrees to the ball's direction.</summary>
@@ -113,11 +113,11 @@ public static partial class BallBodyContact
         SVector3 runVelocity, SVector3 positionOffset, ClipPlayback playback, MatchPlayer player, Ball ball)
     {
         PlayerPairMotion kick = playback.command.kickMotion;
-        SFix best = SFix.kDotTwo * SFix.kPi;
-        SFix miss = SFix.Min(
-            SFix.Abs(runDirection.GetAngle2D(kick.kickDirection.RotateXY(-best).ToSVector3())),
-            SFix.Abs(runDirection.GetAngle2D(kick.kickDirection.RotateXY(best).ToSVector3())));
-        runFit = SFixMath.SineEaseBlend(SFix.kOne - SFix.Clamp(miss / SFix.kPi, 0, 1), SFix.kDotEight);
+        SFix bestAngle = SFix.kDotTwo * SFix.kPi;
+        SFix deviation = SFix.Min(
+            SFix.Abs(runDirection.GetAngle2D(kick.kickDirection.RotateXY(-bestAngle).ToSVector3())),
+            SFix.Abs(runDirection.GetAngle2D(kick.kickDirection.RotateXY(bestAngle).ToSVector3())));
+        runFit = SFixMath.SineEaseBlend(SFix.kOne - SFix.Clamp(deviation / SFix.kPi, 0, 1), SFix.kDotEight);
         SFix pace = SFix.Pow(SFixMath.InverseLerp(runSpeed, 0, GameDefines.kSprintVelocity), SFix.kDotThree);
         SFix power = SFix.Clamp(
             (SFix.kDotSeven + SFix.Pow(runFit, SFix.kDotEight) * SFix.kDotThree)
@@ -125,14 +125,14 @@ public static partial class BallBodyContact
             * (SFix.kDotFour + Balance(positionOffset) * SFix.kDotSix), 0, 1);
 
         SFix shotPower = player.GetStat(PlayerProperty.PhyShotPower);
-        SFix full = SFix.Pow(shotPower, SFix.kDotFour) * 40;
-        full *= SFix.kDotSix + SFix.Pow(kick.kickPower, SFix.kDotSeven) * SFix.kDotFour;
+        SFix maxPower = SFix.Pow(shotPower, SFix.kDotFour) * 40;
+        maxPower *= SFix.kDotSix + SFix.Pow(kick.kickPower, SFix.kDotSeven) * SFix.kDotFour;
 
         SFix header = player.IsPlayingHeaderClip() ? SFix.kHalf + player.GetStat(PlayerProperty.TechHeader) / 2 : SFix.kOne;
         // AI players head as hard as they can: more headers fly over the bar, and fewer into the goalkeeper's arms.
-        if (player.IsPlayingHeaderClip() && !player.HeldBySlot) header *= new SFix(12, 10);
-        SFix cap = (shotPower * 15 + 30) * (SFix.kDotOne + playback.anim.Info.MostKickPower * SFix.kDotNine) * header;
-        power = SFix.Clamp(power * full, 0, cap);
+        if (player.IsPlayingHeaderClip() && !player.IsUserControlled) header *= new SFix(12, 10);
+        SFix cap = (shotPower * 15 + 30) * (SFix.kDotOne + playback.anim.Info.MaxKickPower * SFix.kDotNine) * header;
+        power = SFix.Clamp(power * maxPower, 0, cap);
 
         ballSpeedFactor = SFixMath.InverseLerp((runVelocity - ball.GetMovement()).GetLength(), 0, 10);
         return power * (SFix.kOne + ballSpeedFactor * SFix.kDotTwo);
@@ -147,12 +147,12 @@ public static partial class BallBodyContact
         SFix pace = SFix.kOne - SFixMath.InverseLerp(SFix.Abs(runSpeed - GameDefines.kDribbleVelocity), 0, 4);
         SFix ball = SFix.kOne - ballSpeedFactor * (SFix.kHalf - GetShotSkill(player) * SFix.kHalf);
         restraint = SFixMath.SineEaseBlend(restraint, 1);
-        SFix care = restraint <= SFix.kDotOne
+        SFix accuracy = restraint <= SFix.kDotOne
             ? SFix.kDotTwo + restraint * SFix.kDotEight
             : SFix.kHalf + restraint * SFix.kHalf;
-        if (isPowerShot) care = SFix.Max(care, SFix.kDotSix);
+        if (isPowerShot) accuracy = SFix.Max(accuracy, SFix.kDotSix);
         SFix quality = (SFix.kDotFour + angle * SFix.kDotSix) * (SFix.kDotSeven + pace * SFix.kDotThree)
-            * (SFix.kDotThree + Balance(positionOffset) * SFix.kDotSeven) * (SFix.kHalf + ball * SFix.kHalf) * care;
+            * (SFix.kDotThree + Balance(positionOffset) * SFix.kDotSeven) * (SFix.kHalf + ball * SFix.kHalf) * accuracy;
         return SFix.Clamp(SFix.kOne - quality, 0, 1);
     }
 
@@ -175,61 +175,61 @@ public static partial class BallBodyContact
         int side = team.GetDefendedSide();
         FixVector3 ball = match.GetBall().PredictL(0);
         FixVector3 toCentre = (team.AttackedGoal - ball).NormalizedOr(default);
-        SFix aside = toCentre.AngleTo(playback.command.kickMotion.aimDirection);
+        SFix sideAngle = toCentre.AngleTo(playback.command.kickMotion.aimDirection);
         // A central shot would go straight to the goalkeeper, so it goes a little to a random side.
-        if (aside == SFix.kZero) aside = SFix.kDotFour * (match.Random.RandomInt(0, 1) * 2 - 1);
-        int turn = SFixMath.Sign(aside);
-        aside = SFix.Abs(aside);
+        if (sideAngle == SFix.kZero) sideAngle = SFix.kDotFour * (match.Random.RandomInt(0, 1) * 2 - 1);
+        int turn = SFixMath.Sign(sideAngle);
+        sideAngle = SFix.Abs(sideAngle);
         FixVector3 post = team.AttackedGoal.WithY(turn * side * match.Defines.goalHalfWidthL);
         FixVector3 toPost = (post - ball).NormalizedOr(default);
-        if (match.ShotsGoIn) return Between(SFix.kDotTwo);
+        if (match.ShotsAlwaysScore) return Between(SFix.kDotTwo);
         SFix skill = GetShotSkill(player);
 
         if (match.IsTaking(SetPieceType.Penalty))
         {
-            SFix most = SFix.Max(SFix.kDotThree / skill, SFix.kDotOne + SFix.kEpsilon);
+            SFix maxRandom = SFix.Max(SFix.kDotThree / skill, SFix.kDotOne + SFix.kEpsilon);
             // In a small goal the goalkeeper covers everything but the corners.
-            SFix least = match.Options.IsSmallPitch ? SFix.kDotThree : new SFix(19, 100);
+            SFix minShare = match.Options.IsSmallPitch ? SFix.kDotThree : new SFix(19, 100);
             // Input at a right angle means the corner of the goal, not the stands.
-            return Between(least + SFix.Min(aside, SFix.kPiOver2 / 2) / 3 + match.Random.Random(SFix.kDotOne, most));
+            return Between(minShare + SFix.Min(sideAngle, SFix.kPiOver2 / 2) / 3 + match.Random.Random(SFix.kDotOne, maxRandom));
         }
         // A free kick over the wall aims for a corner of the goal, or just misses it.
         if (match.IsTaking(SetPieceType.FreeKick)) return Between(match.Random.Random(SFix.kDotSeven, new SFix(107, 100)));
-        SFix missChance = error * SFixMath.InverseLerp(aside, SFix.kHalf, SFix.kPi) / skill / 5;
+        SFix missChance = error * SFixMath.InverseLerp(sideAngle, SFix.kHalf, SFix.kPi) / skill / 5;
         if (match.Random.Random(0, 1) < missChance)
             return toPost.RotateXY(match.Random.Random(SFix.kDotTwo, SFix.kDotFour) * -turn) * power;
 
-        SFix nearPost = SFix.kHalf;
+        SFix placement = SFix.kHalf;
         if (team.GetOpponent().FindGoalkeeper() is { } keeper)
         {
             SFix duel = (SFix.kOne - error) * skill / keeper.GetStat(PlayerProperty.KeeperCatch);
-            nearPost = SFixMath.InverseLerp(duel, SFix.kDotSeven, new SFix(13, 10)) * SFix.kDotSeven
+            placement = SFixMath.InverseLerp(duel, SFix.kDotSeven, new SFix(13, 10)) * SFix.kDotSeven
                 + match.Random.Random(0, SFix.kDotTwo);
         }
-        if (GetChosenShare(player, playback) is { } chosen)
+        if (GetSkillShare(player, playback) is { } skillShare)
         {
             if (player.Skills.TimedEffectTarget == ShotAimMode.BestShotAngle) AimPastKeeper();
-            return Between(chosen + match.Random.Random(-SFix.kDotTwo, SFix.kDotTwo) * error);
+            return Between(skillShare + match.Random.Random(-SFix.kDotTwo, SFix.kDotTwo) * error);
         }
-        bool heads = player.IsPlayingHeaderClip();
-        SFix placed = nearPost * player.GetStat(PlayerProperty.SpecialShotAngle);
+        bool isHeader = player.IsPlayingHeaderClip();
+        SFix placed = placement * player.GetStat(PlayerProperty.SpecialShotAngle);
         SFix farOut = SFixMath.InverseLerpLong(FixVector3.Distance(ball, post), 150000, 300000);
-        if (IsComputers(match, player))
+        if (ShootsLikeAi(match, player))
         {
             AimPastKeeper();
             var habits = ShotHabits.Of(match);
-            return Between(Scatter(match.Random, placed, heads ? habits.HeadsWide : habits.ShootsWide + farOut / 2));
+            return Between(Scatter(match.Random, placed, isHeader ? habits.WideHeaderChance : habits.WideShotChance + farOut / 2));
         }
         // Users' headers rarely find a corner of the goal either.
-        SFix care = player.HeldBySlot && heads ? SFix.kDotThree : SFix.kOne;
+        SFix headerFactor = player.IsUserControlled && isHeader ? SFix.kDotThree : SFix.kOne;
         // From outside the box, many shots go past the post.
-        return Between(placed * care + farOut * match.Random.Random(0, 1));
+        return Between(placed * headerFactor + farOut * match.Random.Random(0, 1));
 
         FixVector3 Between(SFix share) => (toCentre * (SFix.kOne - share) + toPost * share) * power;
 
         void AimPastKeeper()
         {
-            if (IsBehindKeeper(team, ball, turn * side)) toPost = (post.WithY(-post.y) - ball).NormalizedOr(default);
+            if (IsCoveredByKeeper(team, ball, turn * side)) toPost = (post.WithY(-post.y) - ball).NormalizedOr(default);
         }
     }
 
@@ -243,7 +243,7 @@ public static partial class BallBodyContact
     }
 
     /// <summary>Where a skill sends the shot, from the centre of the goal (0) to a post (1); `null`: it does not say.</summary>
-    static SFix? GetChosenShare(MatchPlayer player, ClipPlayback playback) =>
+    static SFix? GetSkillShare(MatchPlayer player, ClipPlayback playback) =>
         !playback.command.specialMoves.IsShot() ? null : player.Skills.TimedEffectTarget switch
         {
             ShotAimMode.None => null,
@@ -252,15 +252,15 @@ public static partial class BallBodyContact
 
     /// <summary>Whether the goalkeeper stands on this side of the line from the ball to the centre of the goal, which leaves the
     /// other side open.</summary>
-    static bool IsBehindKeeper(MatchTeam team, FixVector3 ball, int side)
+    static bool IsCoveredByKeeper(MatchTeam team, FixVector3 ball, int side)
     {
         if (team.GetOpponent().FindGoalkeeper() is not { } keeper) return false;
         var position = keeper.GetPosition();
         var goal = team.AttackedGoal;
         long depth = goal.x - ball.x;
         if (depth == 0) return false;
-        long onTheWay = ball.y + (long)(SFix.FromInt(goal.y - ball.y) * (SFix.FromInt(position.x - ball.x) / depth));
-        return (position.y - onTheWay) * side > 0;
+        long lineY = ball.y + (long)(SFix.FromInt(goal.y - ball.y) * (SFix.FromInt(position.x - ball.x) / depth));
+        return (position.y - lineY) * side > 0;
     }
 
     /// <summary>Makes a direct free kick rise over the wall and drop under the bar; the closer the goal, the slower the ball must
@@ -268,19 +268,19 @@ public static partial class BallBodyContact
     public static bool LiftOverWall(MatchPlayer player, ref FixVector3 velocity, SFix kickPower)
     {
         // The tallest players in the wall are almost 2 m tall, and they jump.
-        SFix wallDistance = new(915, 100), wallHeight = new(25, 10), fall = new(49, 10), nearest = 15, farthest = 32;
+        SFix wallDistance = new(915, 100), wallHeight = new(25, 10), halfGravity = new(49, 10), minDistance = 15, maxDistance = 32;
         MatchSimulation match = player.GetMatch();
         FixVector3 ball = match.GetBall().PredictL(0).FlattenZ();
         SFix distance = SFix.FromInt(FixVector3.Distance(ball, player.GetTeam().AttackedGoal)) / 10000;
-        if (distance < nearest || distance > farthest) return false;
+        if (distance < minDistance || distance > maxDistance) return false;
 
         SFix flaw = SFix.Clamp(SFix.kOneAndHalf - player.GetStat(PlayerProperty.TechKick), SFix.kDotThree, SFix.kOneAndHalf);
         // Height at the goal without air drag, which lowers it by more than a metre.
         SFix atGoal = SFix.FromInt(3) + kickPower * 2 + match.Random.Random(-flaw, flaw);
         // The heights at the wall and at the goal define the parabola, and with it the time to the wall.
         SFix ratio = distance / wallDistance;
-        SFix toWall = SFix.Sqrt(SFix.Max(wallHeight * ratio - atGoal, SFix.kHalf) / (fall * ratio * (ratio - SFix.kOne)));
-        SFix speed = wallDistance / toWall, rise = wallHeight / toWall + fall * toWall;
+        SFix toWall = SFix.Sqrt(SFix.Max(wallHeight * ratio - atGoal, SFix.kHalf) / (halfGravity * ratio * (ratio - SFix.kOne)));
+        SFix speed = wallDistance / toWall, rise = wallHeight / toWall + halfGravity * toWall;
         velocity = (velocity.FlattenZ().NormalizedOr(default) * speed).WithZ((long)(rise * 10000));
         return true;
     }
@@ -296,15 +296,15 @@ public static partial class BallBodyContact
         if (duel > 0)
         {
             SFix angle = (-player.GetMatch().GetBall().GetMovementL()).AngleTo(direction);
-            SFix least = (SFix.Abs(angle) - SFix.kPi) / 2;
-            bool lost = duel > SFix.kDotThree;
+            SFix minTurn = (SFix.Abs(angle) - SFix.kPi) / 2;
+            bool isLost = duel > SFix.kDotThree;
             if (direction.z < 0)
-                direction = direction.WithZ(lost
+                direction = direction.WithZ(isLost
                     ? direction.z + random.RandomLong(4000, 8000)
                     : (long)(SFix.FromInt(direction.z) + SFix.FromInt(random.RandomLong(0, 5000)) * duel));
-            SFix turn = angle * random.Random(least, lost ? SFix.kDotFour : duel);
+            SFix turn = angle * random.Random(minTurn, isLost ? SFix.kDotFour : duel);
             direction = direction.RotateXYRaw((long)turn).Normalized();
-            speed = (long)(SFix.FromInt(speed) * (lost ? SFix.kHalf : SFix.kOne - duel));
+            speed = (long)(SFix.FromInt(speed) * (isLost ? SFix.kHalf : SFix.kOne - duel));
         }
         velocity = direction * speed / 10000;
     }
@@ -323,8 +323,8 @@ public static partial class BallBodyContact
 
         SFix angle = SFix.Abs(passer.GetFacing().AngleTo(playback.command.kickMotion.kickDirection));
         SFix turn = -SFixMath.InverseLerp(angle, SFix.kPi / 4, SFix.kPi * 3 / 4) * SFix.kDotOne;
-        SFix haste = SFix.Abs(passer.GetMoveStateVelocity() - GameDefines.kDribbleVelocity);
-        SFix pace = -SFixMath.InverseLerp(haste, 0, 4) * SFix.kDotOne;
+        SFix speedDifference = SFix.Abs(passer.GetMoveStateVelocity() - GameDefines.kDribbleVelocity);
+        SFix pace = -SFixMath.InverseLerp(speedDifference, 0, 4) * SFix.kDotOne;
         SFix cross = Skill(PlayerProperty.TechCrossing) * SFix.kDotTwo;
         SFix curve = Skill(PlayerProperty.TechCurve) * new SFix(16, 100);
         SFix setPiece = IsSetPieceIntoBox(match, passer, receiver) ? Skill(PlayerProperty.TechKick) * SFix.kDotTwo : default;

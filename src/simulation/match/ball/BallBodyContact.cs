@@ -10,10 +10,10 @@ public static partial class BallBodyContact
         ref FixVector3 rootPosition, FixVector3 scale, bool heightOnly, bool inPlace)
     {
         HumanoidNodeRef info = rig.GetNodeInfo(node);
-        SFixMatrix own = GetLocalMatrix(info, clip, frame, heading, ref rootPosition, scale, heightOnly, inPlace);
-        if (string.IsNullOrEmpty(info.parentName)) return own;
+        SFixMatrix local = GetLocalMatrix(info, clip, frame, heading, ref rootPosition, scale, heightOnly, inPlace);
+        if (string.IsNullOrEmpty(info.parentName)) return local;
         FixVector3 parentRoot = rootPosition;
-        return GetNodeMatrix(rig, info.parentName, clip, frame, heading, ref parentRoot, scale, heightOnly, inPlace) * own;
+        return GetNodeMatrix(rig, info.parentName, clip, frame, heading, ref parentRoot, scale, heightOnly, inPlace) * local;
     }
 
     /// <summary>Like `GetNodeMatrix`, relative to the start of the clip.</summary>
@@ -31,10 +31,10 @@ public static partial class BallBodyContact
         for (int i = 0; i < nodes.Count; i++)
         {
             FixVector3 root = rootPosition;
-            SFixMatrix own = GetLocalMatrix(nodes[i], clip, frame, heading, ref root, scale, heightOnly, false);
+            SFixMatrix local = GetLocalMatrix(nodes[i], clip, frame, heading, ref root, scale, heightOnly, false);
             int parent = i;
             while (--parent >= 0 && nodes[parent].name != nodes[i].parentName) { }
-            nodeMatrix[i] = parent < 0 ? own : nodeMatrix[parent] * own;
+            nodeMatrix[i] = parent < 0 ? local : nodeMatrix[parent] * local;
         }
     }
 

@@ -7,10 +7,10 @@ sealed class BallDeflections
     const uint kDeflectionPause = 150;
     const int kRecentTouch = 200;
     /// <summary>Speed relative to the player from which he cannot avoid the ball: 9 m/s.</summary>
-    const long kHardBall = 90000;
+    const long kHardBallSpeed = 90000;
     /// <summary>Rebound of a hard ball: 30% of its speed towards the body is reversed, its speed past the body is kept, and then
     /// both are reduced by another 30%.</summary>
-    static readonly SFix kBounce = new(13, 10), kKept = SFix.kDotSeven;
+    static readonly SFix kBounce = new(13, 10), kRestitution = SFix.kDotSeven;
 
     [Scratch] readonly MatchSimulation match;
     [Scratch] readonly Ball ball;
@@ -46,36 +46,36 @@ sealed class BallDeflections
         match.CollectPlayers(activePlayers);
         var hits = new BodyHits();
         foreach (var player in activePlayers)
-            if (MayDeflect(player) && !FindBodyHits(player, ref hits)) break;
+            if (CanDeflect(player) && !FindBodyHits(player, ref hits)) break;
         return hits;
     }
 
-    bool MayDeflect(MatchPlayer player)
+    bool CanDeflect(MatchPlayer player)
     {
         if (player.GetTimerRemainingFraction(kRecentTouch) > SFix.kDot01) return false;
         var action = player.GetCurrentActionType();
-        if (action != PlayerActionType.Sliding && !player.IsGoalkeeper() && !IsHardFor(player)
+        if (action != PlayerActionType.Sliding && !player.IsGoalkeeper() && !IsTooFastFor(player)
             && player.GetTeam().GetOpponent().GetBallHolderTimeDecay(kRecentTouch) <= SFix.kDot01)
             return false;
-        if (player.Reach.IsFirstToBall || player.GetAiController()?.IsHeldOff(0) == true) return false;
+        if (player.Reach.IsFirstToBall || player.GetAiController()?.IsShieldedFromBall(0) == true) return false;
         return action switch
         {
             PlayerActionType.Movement or PlayerActionType.Trip or PlayerActionType.Sliding or PlayerActionType.Special => true,
-            PlayerActionType.Deflect or PlayerActionType.Interfere => IsAimOff(player),
+            PlayerActionType.Deflect or PlayerActionType.Interfere => HasMisjudgedBall(player),
             _ => false,
         };
     }
 
     /// <summary>Whether the ball is too fast for the player to let it pass his feet. Such a ball hits anybody in its path, also
     /// teammates of the player who kicked it.</summary>
-    bool IsHardFor(MatchPlayer player) => (ball.GetMovementL() - player.GetVelocity()).SqrMagnitude() > kHardBall * kHardBall;
+    bool IsTooFastFor(MatchPlayer player) => (ball.GetMovementL() - player.GetVelocity()).SqrMagnitude() > kHardBallSpeed * kHardBallSpeed;
 
     /// <summary>Whether the player went for the wrong place: the ball's position one second ahead is more than 0.5 m from what he
     /// saw when his clip started.</summary>
-    bool IsAimOff(MatchPlayer player)
+    bool HasMisjudgedBall(MatchPlayer player)
     {
-        var seen = match.Memory.GetEvaluatorAtTime((int)(match.GetMatchTimeMs() - player.GetPlayback().startClock));
-        return FixVector3.Distance(seen.GetPredictedPosition(1000, player), ball.PredictL(1000)) > 5000;
+        var perceived = match.Memory.GetEvaluatorAtTime((int)(match.GetMatchTimeMs() - player.GetPlayback().startClock));
+        return FixVector3.Distance(perceived.GetPredictedPosition(1000, player), ball.PredictL(1000)) > 5000;
     }
 
     /// <summary>Returns false if the player may not touch the ball. The players after him are then not checked either.</summary>
@@ -85,10 +85,10 @@ sealed class BallDeflections
         if (FixVector3.Distance(player.GetPosition() + new FixVector3(0, 0, 8000), position) > 24999) return true;
 
         var action = player.GetCurrentActionType();
-        bool hands = player.IsHandsClipActive();
+        bool usesHands = player.IsHandsClipActive();
         SFix reach = GetBodyReach(player, action);
-        if (!hands && StretchesLeg(player)) reach += stretch;
-        long radius = hands ? 0 : (long)(reach * 10000);
+        if (!usesHands && BlocksWithLeg(player)) reach += legReach;
+        long radius = usesHands ? 0 : (long)(reach * 10000);
         bool touched = false;
         var body = player.GetMatchHumanoid();
         body.UpdateHitBoxes();
@@ -105,30 +105,30 @@ sealed class BallDeflections
             }
             hits.sliding |= action == PlayerActionType.Sliding;
             MatchDebugLog.LogTrace("HIT: {0}", collider.name);
-            if (hands && collider.name.Contains("arm", StringComparison.Ordinal)) continue;
+            if (usesHands && collider.name.Contains("arm", StringComparison.Ordinal)) continue;
             if (player == player.GetTeam().GetControlledPlayer() && action != PlayerActionType.Deflect
                 && match.GetPossessionHolderTimeDecay(kRecentTouch) < SFix.kDot01)
             {
                 player.MarkBodyTouchedBall();
                 continue;
             }
-            AddHit(player, box, position, distance, hands ? default : reach, ref hits);
+            AddHit(player, box, position, distance, usesHands ? default : reach, ref hits);
         }
         return true;
     }
 
     /// <summary>How far a stretched leg reaches beyond the body, in metres.</summary>
-    static readonly SFix stretch = SFix.kOneFourth;
+    static readonly SFix legReach = SFix.kOneFourth;
 
     /// <summary>Whether the player stretches out a leg to block a shot from more than 14 m. Exempt are shots by users, who have
     /// aimed for a gap, and shots directly from a restart.</summary>
-    bool StretchesLeg(MatchPlayer player)
+    bool BlocksWithLeg(MatchPlayer player)
     {
-        const long furtherOut = 140000;
+        const long longRange = 140000;
         return ball.GetBallTouchType() == PlayerActionType.Shot && !player.IsGoalkeeper() && !match.Options.IsSmallPitch
-            && match.GetPossessionTeamLeadPlayer() is { HeldBySlot: false } shooter && shooter.GetTeam() != player.GetTeam()
+            && match.GetPossessionTeamLeadPlayer() is { IsUserControlled: false } shooter && shooter.GetTeam() != player.GetTeam()
             && shooter.GetBallTakenTime() != match.GetHistoryBaseTime()
-            && FixVector3.Distance(shooter.GetPosition(), player.GetTeam().OwnGoal) > furtherOut;
+            && FixVector3.Distance(shooter.GetPosition(), player.GetTeam().OwnGoal) > longRange;
     }
 
     static SFix GetBodyReach(MatchPlayer player, PlayerActionType action)
@@ -143,7 +143,7 @@ sealed class BallDeflections
 
     void AddHit(MatchPlayer player, FixBounds box, FixVector3 position, long distance, SFix reach, ref BodyHits hits)
     {
-        SFix surprise = IsHardFor(player) ? SFix.kOne : player.GetTeam().GetOpponent().GetBallHolderTimeDecay(kRecentTouch);
+        SFix surprise = IsTooFastFor(player) ? SFix.kOne : player.GetTeam().GetOpponent().GetBallHolderTimeDecay(kRecentTouch);
         SFix bounce = surprise * SFix.kDotEight + SFix.kDotTwo;
         hits.direction += (position - box.GetCenter()).NormalizedOr(default) * bounce
             + player.GetVelocity() * (SFix.kOne - bounce);
@@ -159,25 +159,25 @@ sealed class BallDeflections
         direction = direction.WithZ((long)(SFix.FromInt(direction.z) * new SFix(6, 10))).NormalizedOr(default);
         var before = ball.GetMovementL();
         var bounced = direction * 6 + direction * before.Magnitude() * 6 / 10 / 10000 + before * -SFix.kDotTwo;
-        SFix share = SFix.Clamp(hits.strength, default, SFix.kOne) / 2 + SFix.kHalf;
-        var after = bounced * share + before * (SFix.kOne - share);
+        SFix weight = SFix.Clamp(hits.strength, default, SFix.kOne) / 2 + SFix.kHalf;
+        var after = bounced * weight + before * (SFix.kOne - weight);
         if (hits.sliding)
         {
-            SFix harder = new SFix(13, 10);
-            after = new FixVector3((long)(SFix.FromInt(after.x) * harder), (long)(SFix.FromInt(after.y) * harder), after.z);
+            SFix slideBoost = new SFix(13, 10);
+            after = new FixVector3((long)(SFix.FromInt(after.x) * slideBoost), (long)(SFix.FromInt(after.y) * slideBoost), after.z);
         }
         else if (after.Magnitude() > before.Magnitude())
         {
             after = after.NormalizedOr(default) * before.Magnitude() / 10000 * new SFix(7, 10);
         }
         // A hard ball glances off, most of all at the edge of the body. That is how many shots end up behind the goal line.
-        if (!hits.sliding && before.SqrMagnitude() > kHardBall * kHardBall
-            && FixVector3.Dot(before, direction) is < 0 and var into)
-            after = (before - direction * into / 10000 * kBounce) * kKept;
+        if (!hits.sliding && before.SqrMagnitude() > kHardBallSpeed * kHardBallSpeed
+            && FixVector3.Dot(before, direction) is < 0 and var impact)
+            after = (before - direction * impact / 10000 * kBounce) * kRestitution;
         var random = match.Random;
         SFix spinX = random.RandomFixRange(-30, 30), spinY = random.RandomFixRange(-30, 30),
             spinZ = random.RandomFixRange(-30, 30);
-        ball.SetRotation(spinX, spinY, spinZ, SFix.kHalf * share, false);
+        ball.SetRotation(spinX, spinY, spinZ, SFix.kHalf * weight, false);
         ball.Touch(after, PlayerActionType.None, null);
         lastDeflectionTime = match.GetMatchTimeMs();
     }

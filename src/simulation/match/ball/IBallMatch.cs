@@ -9,7 +9,7 @@ public interface IBallMatch
     bool IsBallInGoal();
 
     /// <summary>Attack direction of the team in possession, as the sign of x; 0 while the ball is out of play.</summary>
-    int GetAttackedSide();
+    int GetAttackDirection();
     /// <summary>Whether the line between the two points passes between the posts.</summary>
     bool CrossesGoalMouth(FixVector3 from, FixVector3 to, int side);
 
@@ -21,5 +21,5 @@ public interface IBallMatch
     void UpdateReachTime();
     /// <summary>An opponent of `source` has touched a ball with stamina damage on it. Returns whether that exhausts
     /// him.</summary>
-    bool OnBallWeakens(MatchPlayer source, SFix power, MatchPlayer player);
+    bool OnStaminaDamage(MatchPlayer source, SFix power, MatchPlayer player);
 }

@@ -28,7 +28,7 @@ public partial class InputController
     void ApplyCameraOrientation(in InputContext context, MatchSimulation match)
     {
         LockAim(match);
-        bool rests = stick == default;
+        bool isIdle = stick == default;
         var team = match.GetLocalTeam();
         var ball = match.GetBall().PredictL(0);
         long side = team.GetAttackDirection();
@@ -38,11 +38,11 @@ public partial class InputController
                 joystick = context.CameraSide < 1 ? new FixVector3(-stick.y, stick.x, 0) : new FixVector3(stick.y, -stick.x, 0);
                 break;
             case ECameraMove.Cornerview:
-                if (!aimLocked && !rests) aim = KeepOnPitch(stick.NormalizedOr(default).RotateXYRaw(aimAngle));
+                if (!aimLocked && !isIdle) aim = KeepOnPitch(stick.NormalizedOr(default).RotateXYRaw(aimAngle));
                 joystick = aim;
                 break;
             case ECameraMove.FreeKickview:
-                if (!aimLocked && !rests) aim = TurnTowards(team.AttackedGoal - ball);
+                if (!aimLocked && !isIdle) aim = TurnTowards(team.AttackedGoal - ball);
                 joystick = aim;
                 break;
             case ECameraMove.follow:

@@ -130,16 +130,16 @@ public partial class InputController : Undoable
     public virtual void Sample(in InputContext context)
     {
         (AutoMode, Kind) = (context.HelpsIdle, context.Kind);
-        BaseSample();
+        AdjustInput();
         UpdateAutoMode(context);
         UpdateButtonTimers();
         UpdateJoystick(context);
     }
 
-    void BaseSample()
+    void AdjustInput()
     {
         HoldForcedButtons();
-        ForgetOldSwipe();
+        ClearFinishedSwipe();
     }
 
     /// <summary>A skill may hold down sprint or pressure, and the referee presses a button for a taker who waits too
@@ -159,7 +159,7 @@ public partial class InputController : Undoable
     }
 
     /// <summary>A swipe only counts for the button press during which it was made.</summary>
-    void ForgetOldSwipe()
+    void ClearFinishedSwipe()
     {
         for (var button = kFirstAction; button <= ButtonFunction.e_ButtonFunction_Tech2; button++)
         {

@@ -12,30 +12,30 @@ public sealed class RemoteInputController : InputController
     }
 
     /// <summary>Must be called with the same value on both machines.</summary>
-    public void SetRemoteAutoMode(bool helps) => AutoMode = helps;
+    public void SetRemoteAutoMode(bool autoMode) => AutoMode = autoMode;
 
     public override void SetJoystick(long x, long y) => SetDirection(new FixVector3(x, y, 0));
 
     /// <summary>Ignores the screen and the lessons of this machine, because the other machine does not know them.</summary>
     public override void Sample(in InputContext context)
     {
-        if (match?.HasExtraLocalController() == true) PlayOn(match);
+        if (match?.HasExtraLocalController() == true) PreventTimeWasting(match);
         UpdateAutoMode(default);
         UpdateButtonTimers();
     }
 
     /// <summary>Presses the pass button for a user who waits too long with a restart or with the ball in his goalkeeper's hands.
     /// His own game does that too, but a modified one might not.</summary>
-    void PlayOn(MatchSimulation match)
+    void PreventTimeWasting(MatchSimulation match)
     {
-        const ulong patience = 5000, keeperHolds = 3000, press = 600, again = 2600;
+        const ulong tolerance = 5000, maxHoldMs = 3000, pressMs = 600, repeatMs = 2600;
         if (!match.IsHoldFlagSet() || match.GetPossessionPlayer()?.GetHumanController()?.GetInputController() != this) return;
         ulong now = match.GetMatchTimeMs();
         ulong due = match.IsPlayStopped() ? match.GetReferee().GetRestartState().takeDeadline
             : match.GetHolder() is { } keeper && keeper.IsGoalkeeper()
-                ? now - (ulong)keeper.Reach.GetFlagHeldTime() + keeperHolds : 0;
-        if (due == 0 || now < due + patience) return;
+                ? now - (ulong)keeper.Reach.GetFlagHeldTime() + maxHoldMs : 0;
+        if (due == 0 || now < due + tolerance) return;
         for (int i = 0; i < kButtons; i++) buttons[i] = false;
-        SetButton(ButtonFunction.e_ButtonFunction_ShortPass, (now - due) % again <= press);
+        SetButton(ButtonFunction.e_ButtonFunction_ShortPass, (now - due) % repeatMs <= pressMs);
     }
 }

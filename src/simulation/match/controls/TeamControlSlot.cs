@@ -31,17 +31,17 @@ public sealed class TeamControlSlot : Undoable
             if (index == player.GetPlayerIndex() && team.IsUserTeam()) return;
             Release();
         }
-        player = team.LooksOn ? null : team.GetPlayerByIndex(index);
+        player = team.IsDefendingInShootOut ? null : team.GetPlayerByIndex(index);
         if (player == null) return;
         player.SetOverrideController(humanController);
-        player.HeldBySlot = true;
+        player.IsUserControlled = true;
     }
 
     public void Release()
     {
         if (player == null) return;
         player.SetOverrideController(null);
-        player.HeldBySlot = false;
+        player.IsUserControlled = false;
         player = null;
     }
 

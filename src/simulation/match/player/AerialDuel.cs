@@ -52,10 +52,10 @@ public sealed class AerialDuel
 
     SFix GetSupport(MatchTeam side, FixVector3 point)
     {
-        const int most = 2;
+        const int maxHelpers = 2;
         const long range = 50000;
         nearbyScratch.Clear();
-        DribbleEvaluator.CollectNearestTeamPlayers(side, point, false, nearbyScratch, most, range, PlayerRole.GK);
+        DribbleEvaluator.CollectNearestTeamPlayers(side, point, false, nearbyScratch, maxHelpers, range, PlayerRole.GK);
         SFix sum = default;
         foreach (var helper in nearbyScratch)
             sum += (helper.GetStat(PlayerProperty.TechHeader) + helper.GetStat(PlayerProperty.PhyJump)) / 12;
@@ -70,8 +70,8 @@ public sealed class AerialDuel
         var other = player.FindNearestOpponent();
         if (other == null || !IsNear(other) || !other.IsPlayingHeaderClip() || aerialDuelFactor > undecided)
             return aerialDuelFactor;
-        SFix left = other.AerialDuel.aerialDuelFactor;
-        if (left > undecided) return aerialDuelFactor = SFix.kOne - left;
+        SFix opponentResult = other.AerialDuel.aerialDuelFactor;
+        if (opponentResult > undecided) return aerialDuelFactor = SFix.kOne - opponentResult;
 
         SFix rating = GetAerialRating(true);
         SFix chance = match.Random.Random(default, SFix.kOne) + GetPenaltyAreaBias();
@@ -86,12 +86,12 @@ public sealed class AerialDuel
     }
 
     /// <summary>Whether both players have jumped, and the opponent, who would meet the ball a moment later, wins it.</summary>
-    public bool LosesBall()
+    public bool LosesDuel()
     {
-        const ulong moment = 150;
+        const ulong maxDelay = 150;
         if (DecideAerialDuel() <= SFix.kHalf || player.FindNearestOpponent() is not { } other || !other.IsPlannedTouchAhead())
             return false;
-        return other.GetPlayback().clockMark <= match.GetMatchTimeMs() + moment;
+        return other.GetPlayback().clockMark <= match.GetMatchTimeMs() + maxDelay;
     }
 
     /// <summary>Defenders win more high balls in front of their own goal.</summary>

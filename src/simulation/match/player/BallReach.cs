@@ -24,11 +24,11 @@ public sealed class BallReach
     /// <summary>He can play the ball and no opponent can.</summary>
     public bool IsFirstToBall { get; private set; }
 
-    int canPlayHeldMs;
+    int timeAtBallMs;
     uint reachTimeMs = kFarAway, previousReachTimeMs = kFarAway, earliestReachMs = kFarAway, interceptTimeMs = kFarAway;
 
     /// <summary>How long he has been able to play the ball.</summary>
-    public int GetFlagHeldTime() => canPlayHeldMs;
+    public int GetFlagHeldTime() => timeAtBallMs;
 
     /// <summary>Time until he meets the ball.</summary>
     public uint GetReachTime() => reachTimeMs;
@@ -54,15 +54,15 @@ public sealed class BallReach
     /// <summary>Whether he has to head the ball when he meets it. Only true for the controlled player.</summary>
     public bool IsBallHighAtReach()
     {
-        const int underTheCrown = 20;
-        return match.GetBall().PredictL((int)reachTimeMs).z > (long)((player.GetPlayerData().Height - underTheCrown) * 100)
+        const int foreheadOffset = 20;
+        return match.GetBall().PredictL((int)reachTimeMs).z > (long)((player.GetPlayerData().Height - foreheadOffset) * 100)
             && player.GetTeam().GetControlledPlayer() == player;
     }
 
     public void Reset()
     {
         CanPlayBall = ReachesBeforeOpponents = IsFirstToBall = false;
-        canPlayHeldMs = holdOffMs = 0;
+        timeAtBallMs = holdOffMs = 0;
         lastCanPlayTime = 0;
         reachTimeMs = earliestReachMs = previousReachTimeMs = interceptTimeMs = kFarAway;
     }
@@ -75,12 +75,12 @@ public sealed class BallReach
         ulong now = match.GetMatchTimeMs();
         if (CanPlayBall)
         {
-            canPlayHeldMs += GameDefines.kLogicFrameTime;
+            timeAtBallMs += GameDefines.kLogicFrameTime;
             lastCanPlayTime = now;
         }
         else if (lastCanPlayTime + forgetAfter < now)
         {
-            canPlayHeldMs = 0;
+            timeAtBallMs = 0;
         }
     }
 
@@ -125,7 +125,7 @@ public sealed class BallReach
         {
             var point = ball.PredictL(time);
             bool misses = time < outOfReachMs || point.z >= headHeight
-                || DribbleEvaluator.IsSurelyLate(runner, point, isControlled, time, touchCounts: time < earliestReachMs);
+                || DribbleEvaluator.IsCertainlyLate(runner, point, isControlled, time, touchCounts: time < earliestReachMs);
             if (!misses)
             {
                 var times = DribbleEvaluator.EstimateInterceptTime(runner, point.FlattenZ(), isControlled, time);

@@ -30,7 +30,7 @@ sealed class BodyCollisions
     {
         match.CollectPlayers(activePlayers);
         foreach (var list in contactLists) list.Clear();
-        NotePositions();
+        UpdatePositions();
         for (int i = 0; i < activePlayers.Count; i++)
         {
             for (int j = i + 1; j < activePlayers.Count; j++)
@@ -38,7 +38,7 @@ sealed class BodyCollisions
                 // Fast path: nearly all pairs are further apart.
                 if ((positions[i] - positions[j]).SqrMagnitude() >= (kTackleReach + 1) * (kTackleReach + 1)) continue;
                 CollidePlayerPair(activePlayers[i], activePlayers[j], contactLists[i], contactLists[j]);
-                NotePositions();
+                UpdatePositions();
             }
         }
 
@@ -60,51 +60,51 @@ sealed class BodyCollisions
             KeepOutOfNet(player);
             KeepOutOfPost(player);
         }
-        LetRefereeStepAside();
+        MoveRefereeAside();
     }
 
     /// <summary>The referee does not push anybody, so he has to step aside to prevent players from running through him.</summary>
-    void LetRefereeStepAside()
+    void MoveRefereeAside()
     {
-        const long room = 10000;
+        const long minDistance = 10000;
         if (!match.GetOfficialsCrew().IsEnabled) return;
         MatchOfficial referee = match.GetOfficialsCrew().Referee;
         foreach (MatchPlayer player in activePlayers)
         {
             long distance = FixVector3.Distance(referee.GetPosition(), player.GetPosition());
-            if (distance < room) LetThrough(referee, player, room - distance);
+            if (distance < minDistance) StepAside(referee, player, minDistance - distance);
         }
     }
 
     /// <summary>Stops players from running through the back and the sides of a net, in both directions.</summary>
     void KeepOutOfNet(MatchPlayer player)
     {
-        FixVector3 place = player.GetPosition();
-        if (Math.Abs(place.x) <= match.Defines.pitchHalfWL) return;
-        long behind = Math.Abs(place.x) - match.Defines.pitchHalfWL - match.Defines.goalDepthL;
-        long beside = Math.Abs(place.y) - match.Defines.goalHalfWidthL;
+        FixVector3 position = player.GetPosition();
+        if (Math.Abs(position.x) <= match.Defines.pitchHalfWL) return;
+        long behind = Math.Abs(position.x) - match.Defines.pitchHalfWL - match.Defines.goalDepthL;
+        long beside = Math.Abs(position.y) - match.Defines.goalHalfWidthL;
         // Distance from the nearest side of the net; negative inside the goal.
         long outside = Math.Max(behind, beside);
         if (Math.Abs(outside) >= kInnerRadius) return;
         long push = Math.Min(kInnerRadius - Math.Abs(outside), kLongestPush) * (outside < 0 ? -1 : 1);
-        player.ApplyTargetPoint(behind > beside ? new(SFixMath.SignLong(place.x) * push, 0, 0)
-            : new(0, SFixMath.SignLong(place.y) * push, 0));
+        player.ApplyTargetPoint(behind > beside ? new(SFixMath.SignLong(position.x) * push, 0, 0)
+            : new(0, SFixMath.SignLong(position.y) * push, 0));
     }
 
     /// <summary>Pushes a player out of a goal post.</summary>
     void KeepOutOfPost(MatchPlayer player)
     {
-        const long room = kInnerRadius + 600;
-        FixVector3 place = player.GetPosition().FlattenZ();
-        FixVector3 fromPost = place - new FixVector3(SFixMath.SignLong(place.x) * match.Defines.pitchHalfWL,
-            SFixMath.SignLong(place.y) * match.Defines.goalHalfWidthL, 0);
-        if (fromPost.SqrMagnitude() >= room * room) return;
-        long depth = Math.Min(room - fromPost.Magnitude(), kLongestPush);
-        player.ApplyTargetPoint(fromPost.NormalizedOr(new FixVector3(-SFixMath.SignLong(place.x) * 10000, 0, 0)) * depth / 10000);
+        const long minDistance = kInnerRadius + 600;
+        FixVector3 position = player.GetPosition().FlattenZ();
+        FixVector3 fromPost = position - new FixVector3(SFixMath.SignLong(position.x) * match.Defines.pitchHalfWL,
+            SFixMath.SignLong(position.y) * match.Defines.goalHalfWidthL, 0);
+        if (fromPost.SqrMagnitude() >= minDistance * minDistance) return;
+        long depth = Math.Min(minDistance - fromPost.Magnitude(), kLongestPush);
+        player.ApplyTargetPoint(fromPost.NormalizedOr(new FixVector3(-SFixMath.SignLong(position.x) * 10000, 0, 0)) * depth / 10000);
     }
 
     /// <summary>Called after each pair, since a player who was pushed meets the next one at his new position.</summary>
-    void NotePositions()
+    void UpdatePositions()
     {
         for (int i = 0; i < activePlayers.Count; i++) positions[i] = activePlayers[i].GetPosition();
     }
@@ -130,38 +130,38 @@ sealed class BodyCollisions
         int level = controlling.Touch.GetTouchLevel();
         if (other.Touch.ResolveTouchLevel(level, controlling) < level)
         {
-            if (distance < 2 * kInnerRadius) LetThrough(other, controlling, 2 * kInnerRadius - distance);
+            if (distance < 2 * kInnerRadius) StepAside(other, controlling, 2 * kInnerRadius - distance);
             return false;
         }
 
-        // `s`: how well a stands his ground against b, from 0 to 1.
+        // `resistance`: how well a stands his ground against b, from 0 to 1.
         var fromB = (a.GetPosition() - b.GetPosition()).NormalizedOr(FixVector3.NegUnitY);
         SFix balance = GetBalance(a, b, fromB);
-        SFix s = a.Reach.ReachesBeforeOpponents ? SFix.kOne
+        SFix resistance = a.Reach.ReachesBeforeOpponents ? SFix.kOne
             : b.Reach.ReachesBeforeOpponents ? default
             : balance / 2 + SFix.kHalf;
 
         bool overlap = distance < 2 * kInnerRadius;
-        if (overlap) Separate(a, b, fromB, distance, s);
+        if (overlap) Separate(a, b, fromB, distance, resistance);
 
         SFix closeness = SFix.Clamp(SFix.kOne - new SFix((int)Math.Max(0, distance - 2 * kInnerRadius), 8638),
             default, SFix.kOne);
         SFix weight = SFix.kOneFourth * SFix.Pow(closeness, SFix.kDotTwo);
-        contactsOfA.Add(new BodyContact(b, weight * (SFix.kOne - s)));
-        contactsOfB.Add(new BodyContact(a, weight * s));
+        contactsOfA.Add(new BodyContact(b, weight * (SFix.kOne - resistance)));
+        contactsOfB.Add(new BodyContact(a, weight * resistance));
 
         if (overlap) Bump(a, b, fromB, balance);
         return true;
     }
 
     /// <summary>Moves a player aside who cannot stop `runner`. Otherwise they would run on inside each other.</summary>
-    static void LetThrough(MatchPlayerBase player, MatchPlayer runner, long depth)
+    static void StepAside(MatchPlayerBase player, MatchPlayer runner, long depth)
     {
         const long sideStep = 300;
-        FixVector3 way = runner.GetFacing();
-        bool left = (player.GetPosition() - runner.GetPosition()).LiesLeftOf(way);
-        SFix aside = left ? SFix.kPiOver2 : -SFix.kPiOver2;
-        player.ApplyTargetPoint(way.RotateXY(aside) * Math.Min(depth, sideStep) / 10000);
+        FixVector3 direction = runner.GetFacing();
+        bool left = (player.GetPosition() - runner.GetPosition()).LiesLeftOf(direction);
+        SFix angle = left ? SFix.kPiOver2 : -SFix.kPiOver2;
+        player.ApplyTargetPoint(direction.RotateXY(angle) * Math.Min(depth, sideStep) / 10000);
     }
 
     /// <summary>From -1 (b prevails) to 1 (a prevails).</summary>
@@ -181,29 +181,29 @@ sealed class BodyCollisions
     /// <summary>1: the body faces along `direction`, 0: against it.</summary>
     static SFix GetTurnedTowards(MatchPlayer player, FixVector3 direction)
     {
-        var looks = player.GetFacing().RotateXY(player.GetMotionAngle() * 7 / 10);
-        return SFix.Clamp(SFix.FromInt(FixVector3.Dot(looks, direction)) / 10000 / 2 + SFix.kHalf, default, SFix.kOne);
+        var bodyDirection = player.GetFacing().RotateXY(player.GetMotionAngle() * 7 / 10);
+        return SFix.Clamp(SFix.FromInt(FixVector3.Dot(bodyDirection, direction)) / 10000 / 2 + SFix.kHalf, default, SFix.kOne);
     }
 
-    void Separate(MatchPlayer a, MatchPlayer b, FixVector3 fromB, long distance, SFix s)
+    void Separate(MatchPlayer a, MatchPlayer b, FixVector3 fromB, long distance, SFix resistance)
     {
         long depth = kInnerRadius - distance / 2;
-        var pushA = fromB * depth * (SFix.kOne - s) * 2 / 10000;
-        var pushB = -fromB * depth * s * 2 / 10000;
+        var pushA = fromB * depth * (SFix.kOne - resistance) * 2 / 10000;
+        var pushB = -fromB * depth * resistance * 2 / 10000;
         if (b == match.GetPossessionPlayer())
         {
-            if (b.Reach.CanPlayBall) pushA += GetWayAround(b, a);
+            if (b.Reach.CanPlayBall) pushA += GetSidestep(b, a);
         }
         else if (a == match.GetPossessionPlayer() && a.Reach.CanPlayBall)
         {
-            pushB += GetWayAround(a, b);
+            pushB += GetSidestep(a, b);
         }
         a.ApplyTargetPoint(pushA.ClampedMagnitude(kLongestPush));
         b.ApplyTargetPoint(pushB.ClampedMagnitude(kLongestPush));
     }
 
     /// <summary>Leads a player who runs into the ball carrier past him, on the nearer side.</summary>
-    static FixVector3 GetWayAround(MatchPlayer owner, MatchPlayer other)
+    static FixVector3 GetSidestep(MatchPlayer owner, MatchPlayer other)
     {
         SFix angle = new SFix(3, 10) * SFix.kPi;
         var left = owner.GetPosition() + owner.GetFacing().RotateXY(angle) * kInnerRadius * 2 / 10000;
@@ -265,14 +265,14 @@ sealed class BodyCollisions
     void Bump(MatchPlayer a, MatchPlayer b, FixVector3 fromB, SFix balance)
     {
         if (a.Reach.IsBallHighAtReach() || b.Reach.IsBallHighAtReach()) return;
-        SFix ground = (balance + SFix.kOne) / 2;
+        SFix resistance = (balance + SFix.kOne) / 2;
         SFix motionA = GetMotion(a), motionB = GetMotion(b);
         var aheadA = a.GetPosition() + a.GetVelocity() * 3 / 100;
         var aheadB = b.GetPosition() + b.GetVelocity() * 3 / 100;
         SFix apart = SFixMath.InverseLerpLong(FixVector3.Distance(aheadA, aheadB), 0, 2 * kInnerRadius);
         SFix closeness = SFix.Pow(SFix.kOne - apart, SFix.kDotFour) * 2;
-        SFix hitA = (motionA + closeness) / 3 * SFixMath.SineEaseBlend(SFix.kOne - ground, SFix.kOne) + GetAttackOnOther(b);
-        SFix hitB = (motionB + closeness) / 3 * SFixMath.SineEaseBlend(ground, SFix.kOne) + GetAttackOnOther(a);
+        SFix hitA = (motionA + closeness) / 3 * SFixMath.SineEaseBlend(SFix.kOne - resistance, SFix.kOne) + GetTackleForce(b);
+        SFix hitB = (motionB + closeness) / 3 * SFixMath.SineEaseBlend(resistance, SFix.kOne) + GetTackleForce(a);
 
         if (a.GetTeamIndex() == b.GetTeamIndex())
         {
@@ -282,12 +282,12 @@ sealed class BodyCollisions
         else
         {
             // Skills that react to the events below may set the bonus again.
-            a.CollisionBonus = b.CollisionBonus = default;
+            a.ExtraHitForce = b.ExtraHitForce = default;
             a.RaiseBodyCollision(b);
             b.RaiseBodyCollision(a);
         }
-        hitA += a.CollisionBonus;
-        hitB += b.CollisionBonus;
+        hitA += a.ExtraHitForce;
+        hitB += b.ExtraHitForce;
         int levelA = GetHitLevel(hitA), levelB = GetHitLevel(hitB);
         if (levelA == 1 && levelB == 1)
         {
@@ -302,7 +302,7 @@ sealed class BodyCollisions
 
     static SFix GetMotion(MatchPlayer player) => SFix.Clamp(player.GetBodySpeed() / 10000 * 5, default, SFix.kOne);
 
-    static SFix GetAttackOnOther(MatchPlayer player)
+    static SFix GetTackleForce(MatchPlayer player)
     {
         var action = player.GetCurrentActionType();
         if (action == PlayerActionType.Interfere) return SFix.kDotOne;
@@ -329,11 +329,11 @@ sealed class BodyCollisions
 
     /// <summary>Whether his leg reaches the ball within the next 200 ms: nobody could say then that he has hit the opponent
     /// first.</summary>
-    bool IsAtBall(MatchPlayer tackler)
+    bool IsAboutToTouchBall(MatchPlayer tackler)
     {
-        const ulong lastBit = 200;
+        const ulong maxTime = 200;
         ulong touch = tackler.GetPlayback().clockMark, now = match.GetMatchTimeMs();
-        return touch >= now && touch <= now + lastBit;
+        return touch >= now && touch <= now + maxTime;
     }
 
     /// <summary>A player who slides or charges trips everybody his body hits.</summary>
@@ -359,7 +359,7 @@ sealed class BodyCollisions
             {
                 if (target.GetMatchHumanoid().GetHitBoxBounds(colliders[k].name) is not { } hit || !box.Intersects(hit)) continue;
                 int frame = tackler.GetPlaybackFrame();
-                if (frame >= 11 && frame < tackler.GetClipFrameCount() - 6 && !IsAtBall(tackler))
+                if (frame >= 11 && frame < tackler.GetClipFrameCount() - 6 && !IsAboutToTouchBall(tackler))
                 {
                     int level = tackler.GetCurrentActionType() == PlayerActionType.Charge ? 2 : 3;
                     target.OnBodyCollision(target.GetFacing(), level, tackler);

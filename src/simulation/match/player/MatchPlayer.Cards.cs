@@ -30,7 +30,7 @@ public sealed partial class MatchPlayer
 
     /// <summary>Whether a red card or a serious injury takes him off the pitch now. Such a step must not be predicted, since a
     /// player who has left cannot be brought back.</summary>
-    public bool LeavesNow()
+    public bool MustLeaveNow()
     {
         ulong now = match.GetMatchTimeMs();
         return active && (IsSentOffBy(now) || playerData.InjuryState == 2 && injuryExitTime <= now);
@@ -62,10 +62,10 @@ public sealed partial class MatchPlayer
     /// <summary>`level`: severity of the collision. Returns true if he is injured.</summary>
     public bool OnBodyCollision(FixVector3 direction, int level, MatchPlayer other)
     {
-        const uint pause = 2000;
+        const uint minInterval = 2000;
         RequestTrip(direction, level);
         ulong now = match.GetMatchTimeMs();
-        if (level <= 1 || other == lastCollision.player || now - lastCollision.time <= pause || other.team == team) return false;
+        if (level <= 1 || other == lastCollision.player || now - lastCollision.time <= minInterval || other.team == team) return false;
         lastCollision.player = other;
         lastCollision.time = now;
         return RollInjury(other);

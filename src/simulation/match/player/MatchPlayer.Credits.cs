@@ -66,7 +66,7 @@ public sealed partial class MatchPlayer
     }
 
     /// <summary>Takes back a shot on target. If it goes in after all, it counts again.</summary>
-    public void TakeBackShotOnTarget(ulong shotTime)
+    public void RevokeShotOnTarget(ulong shotTime)
     {
         lastShotTime = shotTime;
         playerData.AddShotForGoal(-1);
@@ -86,8 +86,8 @@ public sealed partial class MatchPlayer
     {
         const uint sameShot = 2000;
         var shooter = this;
-        foreach (var mate in team.GetPlayers())
-            if (mate.lastShotTime > shooter.lastShotTime) shooter = mate;
+        foreach (var teammate in team.GetPlayers())
+            if (teammate.lastShotTime > shooter.lastShotTime) shooter = teammate;
         if (shooter.lastShotTime == 0 || match.GetMatchTimeMs() - shooter.lastShotTime >= sameShot) return;
         shooter.lastShotTime = 0;
         shooter.playerData.AddShotForGoal();

@@ -11,7 +11,7 @@ public sealed partial class MatchPlayer
     public bool HasPlannedTouch() => GetPlayback().contactFrame != -1;
     public bool IsPlannedTouchAhead() => HasPlannedTouch() && GetPlayback().clockMark > match.GetMatchTimeMs();
     /// <summary>Whether he is about to hit a long ball.</summary>
-    public bool BrainMark => GetCurrentActionType() is PlayerActionType.HighPass or PlayerActionType.CrossPass
+    public bool IsAboutToHitLongBall => GetCurrentActionType() is PlayerActionType.HighPass or PlayerActionType.CrossPass
         && IsPlannedTouchAhead();
     public int GetClipFrameIndex() => GetPlayback().frame;
     public string GetLastName() => playerData.LastName;
@@ -21,7 +21,7 @@ public sealed partial class MatchPlayer
     /// <summary>Makes him wait with the ball in his hands.</summary>
     public void ArrangeBodyForRestart() => GetMatchHumanoid().StartHoldingIdle();
 
-    public bool IsPlayingHeaderClip() => GetPlayback().anim?.Is(ClipWords.Header) == true;
+    public bool IsPlayingHeaderClip() => GetPlayback().anim?.HasTag(ClipTags.Header) == true;
 
     public MatchPlayer? FindNearestOpponent() =>
         DribbleEvaluator.FindNearestTeamPlayer(team.GetOpponent(), GetPosition(), false, null);

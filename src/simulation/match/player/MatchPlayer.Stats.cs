@@ -24,8 +24,8 @@ public sealed partial class MatchPlayer
         SFix factor = isUser ? SFix.kOne : GetLevelFactor(stat, level);
 
         var bands = match.Defines.FatigueBias;
-        SFix stamina = playerData.FatigueFactorInv + fatigueOffset, most = playerData.FatigueFactorInvMax;
-        if (most != SFix.kOne) stamina /= most;
+        SFix stamina = playerData.FatigueFactorInv + fatigueOffset, fullStamina = playerData.FatigueFactorInvMax;
+        if (fullStamina != SFix.kOne) stamina /= fullStamina;
         if (!match.Options.HasRule(MatchRuleFlags.Tired)) stamina = SFix.kOne;
         if (stamina > bands.light.threshold)
         {

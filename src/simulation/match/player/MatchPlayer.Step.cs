@@ -21,13 +21,13 @@ public sealed partial class MatchPlayer
         var before = body.GetPosition();
         if (match.IsClockRunning()) Skills.Step();
         else if (!match.IsHoldFlagSet()) Skills.SkillHub?.ClearEffects();
-        ExpireStampsOutOfPossession();
+        EndRunsOutOfPossession();
         body.Process(phase, index);
         var after = body.GetPosition();
         PitchAreaId = match.Areas.GetAreaIdAt(after, PitchAreaId);
         Stamina.PayForRunning(FixVector3.Distance(before, after));
 
-        if (LeavesNow())
+        if (MustLeaveNow())
         {
             if (!match.IsPredicting())
             {
@@ -42,32 +42,32 @@ public sealed partial class MatchPlayer
     void StepController()
     {
         overrideController?.ProcessInput();
-        if (overrideController != null && !HeadsAwayByHimself || GetAiController() is not { } controller) return;
-        controller.InputController = overrideController == null ? GetSideInput() : null;
+        if (overrideController != null && !ClearsCrossByHimself || GetAiController() is not { } controller) return;
+        controller.InputController = overrideController == null ? GetTeamInput() : null;
         controller.ProcessInput();
     }
 
     /// <summary>Users have no time to react to a cross. The player who meets it in front of his own goal therefore heads it away
     /// by himself, unless his user has already requested a kick.</summary>
-    bool HeadsAwayByHimself
+    bool ClearsCrossByHimself
     {
         get
         {
-            const long near = 200000;
+            const long maxGoalDistance = 200000;
             return overrideController is { IsAboutToKick: false } && match.IsClockRunning()
                 && match.GetPossessionTeamIndex() != team.GetIndex() && !IsGoalkeeper()
-                && FixVector3.Distance(GetPosition(), team.OwnGoal) < near && Reach.IsBallHighAtReach();
+                && FixVector3.Distance(GetPosition(), team.OwnGoal) < maxGoalDistance && Reach.IsBallHighAtReach();
         }
     }
 
     public override void PassCommandsToController(PlayerCommandList commands)
     {
-        if (HeadsAwayByHimself) defaultController!.Step(commands);
+        if (ClearsCrossByHimself) defaultController!.Step(commands);
         else base.PassCommandsToController(commands);
     }
 
     /// <summary>While the AI plays for the user, his buttons still reach the controlled player.</summary>
-    InputController? GetSideInput()
+    InputController? GetTeamInput()
     {
         if (team.GetControlledPlayer() != this || IsGoalkeeper()) return null;
         if (match.HasExtraLocalController()) return match.GetInputController(team.GetIndex() + 1);
@@ -79,31 +79,31 @@ public sealed partial class MatchPlayer
         ulong now = match.GetMatchTimeMs();
         if (now % 1000 == 0) positionTrail.Add(body.GetPosition());
         Reach.CountTimeAtBall();
-        if ((now + 10 * (ulong)playerIndex) % 100 == 0) UpdateMoveLimits();
+        if ((now + 10 * (ulong)playerIndex) % 100 == 0) UpdateSituationFactors();
     }
 
     /// <summary>Updates how much space he has, and how close he is to the attacked goal.</summary>
-    void UpdateMoveLimits()
+    void UpdateSituationFactors()
     {
         const long ahead = 40000, nearGoal = 160000, farFromGoal = 320000, spotDepth = 60000;
         SFix radius = 5;
         var evaluator = match.Memory.GetEvaluatorAtTime(10);
         var position = FixVector3.FromSVector3(GetPositionSVector());
         long side = team.GetAttackDirection();
-        moveLimits.pressureAhead = DribbleEvaluator.ComputeOpenness(evaluator, team.GetIndex(),
+        situation.pressureAhead = DribbleEvaluator.ComputeOpenness(evaluator, team.GetIndex(),
             position + new FixVector3(side * ahead, 0, 0), radius, SFix.kHalf, true);
-        moveLimits.pressureNext = DribbleEvaluator.ComputeOpenness(evaluator, team.GetIndex(),
+        situation.pressureNext = DribbleEvaluator.ComputeOpenness(evaluator, team.GetIndex(),
             position + GetVelocity() * SFix.kDotOne, radius, SFix.kDotOne, true);
 
         long goalLine = match.Options.PitchWidth / 2;
         SFix farness = SFixMath.InverseLerpLong(Math.Abs(side * goalLine - position.x), nearGoal, farFromGoal);
-        var seen = position.WithY((long)(SFix.FromInt(position.y) / (SFix.kOne + farness)));
+        var scaledPosition = position.WithY((long)(SFix.FromInt(position.y) / (SFix.kOne + farness)));
         var spot = new FixVector3(side * (goalLine - spotDepth), 0, 0);
-        SFix distance = SFix.FromInt(FixVector3.Distance(spot, seen)) / (2 * goalLine);
-        moveLimits.goalCloseness = SFix.Pow(SFix.kOne - SFix.Clamp(distance, default, SFix.kOne), SFix.kOneAndHalf);
+        SFix distance = SFix.FromInt(FixVector3.Distance(spot, scaledPosition)) / (2 * goalLine);
+        situation.goalCloseness = SFix.Pow(SFix.kOne - SFix.Clamp(distance, default, SFix.kOne), SFix.kOneAndHalf);
     }
 
-    void ExpireStampsOutOfPossession()
+    void EndRunsOutOfPossession()
     {
         if (team.IsAttacking()) return;
         ulong now = match.GetMatchTimeMs();

@@ -8,15 +8,15 @@ public sealed partial class MatchPlayer : MatchPlayerBase
 
     /// <summary>His own copy of the formation entry that he currently plays.</summary>
     readonly FormationEntry assignedFormationEntry = new();
-    readonly PlayerSituationFactors moveLimits = new();
+    readonly PlayerSituationFactors situation = new();
     readonly LastContactTag lastCollision = new();
 
     /// <summary>Index of the opponent whom he marks; -1: none.</summary>
-    int assignedIndex = -1;
+    int markedIndex = -1;
     bool handsClipActive;
     bool inDragClip;
-    bool auxState;
-    SFix collisionBonus;
+    bool isPassTarget;
+    SFix extraHitForce;
 
     public MatchPlayer(int playerIndex, MatchTeam team, PlayerData playerData) : base(playerIndex, team.GetMatch(), playerData)
     {
@@ -68,7 +68,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     }
 
     /// <summary>Skills add this to the force with which the next collision hits him.</summary>
-    public SFix CollisionBonus { get => collisionBonus; set => collisionBonus = value; }
+    public SFix ExtraHitForce { get => extraHitForce; set => extraHitForce = value; }
 
     /// <summary>Effects of his position in the formation, for rendering.</summary>
     [Scratch] public List<string> FormationFxNames { get; } = new();
@@ -83,17 +83,17 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     public AiPlayerController? GetAiController() => defaultController as AiPlayerController;
     public HumanPlayerController? GetHumanController() => overrideController as HumanPlayerController;
 
-    public int GetAssignedIndex() => assignedIndex;
-    public void SetAssignedPlayerId(int index) => assignedIndex = index;
+    public int GetAssignedIndex() => markedIndex;
+    public void SetAssignedPlayerId(int index) => markedIndex = index;
     /// <summary>Whether he is the receiver of the next short pass.</summary>
-    public bool GetAuxState() => auxState;
-    public void SetAuxState(bool value) => auxState = value;
+    public bool GetAuxState() => isPassTarget;
+    public void SetAuxState(bool value) => isPassTarget = value;
     public bool IsInDragClip() => inDragClip;
     public void SetInDragClip(bool value) => inDragClip = value;
     /// <summary>His hands could reach the ball with this clip, but have to miss it: only his body may stop it.</summary>
     public bool IsHandsClipActive() => handsClipActive;
     public void SetHandsClipActive(bool value) => handsClipActive = value;
-    public PlayerSituationFactors GetMoveLimits() => moveLimits;
+    public PlayerSituationFactors GetMoveLimits() => situation;
 
     /// <summary>Puts him on the pitch, also again after he has left it. Returns true if he has a new body.</summary>
     public bool Activate(AnimationLibrary library)
@@ -113,9 +113,9 @@ public sealed partial class MatchPlayer : MatchPlayerBase
             MatchDebugLog.LogError("没有找到 FormationEntry  ID  = " + playerIndex); // no place in the formation
             position = GameDefines.GetDefaultRolePosition((PlayerRole)playerData.Currole);
         }
-        var place = FixVector3.FromSVector3(position) * 25;
+        var location = FixVector3.FromSVector3(position) * 25;
         long side = -team.GetDefendedSide();
-        body.SetPositionAndDirection(new FixVector3(place.x * side, place.y * side, 0), default);
+        body.SetPositionAndDirection(new FixVector3(location.x * side, location.y * side, 0), default);
         SetAssignedFormationEntry(entry);
 
         BeginPlay(entry);
@@ -178,8 +178,8 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         base.ResetSituation(lookAt);
         Reach.Reset();
         bodyTouchedBall = false;
-        assignedIndex = -1;
-        moveLimits.Reset();
+        markedIndex = -1;
+        situation.Reset();
         lastCollision.Clear();
         if (active) SetAssignedFormationEntry(GetFormationEntry());
         AerialDuel.Reset();
@@ -189,7 +189,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         Skills.ResetSituation();
         Stamina.ClearFatigueReport();
         Touch.ClearPiercePower();
-        auxState = handsClipActive = inDragClip = false;
+        isPassTarget = handsClipActive = inDragClip = false;
     }
 
     /// <summary>Called before a match starts over: his cards and injuries are forgotten.</summary>

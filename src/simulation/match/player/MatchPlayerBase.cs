@@ -55,7 +55,7 @@ public abstract class MatchPlayerBase : Undoable
         (AimPoint, AimLineLength) = (point, FixVector3.Distance(GetPosition(), point) / 10000f);
 
     /// <summary>Whether a user's controller is bound to him.</summary>
-    public bool HeldBySlot { get; set; }
+    public bool IsUserControlled { get; set; }
 
     public MatchSimulation GetMatch() => match;
     public PlayerData GetPlayerData() => playerData;
@@ -137,13 +137,13 @@ public abstract class MatchPlayerBase : Undoable
     public BallTouchKind GetTouchKind() => touchIntent;
     public PlayerActionType GetLastTouchAction() => lastTouchAction;
 
-    /// <summary>Fraction of `duration` that is left since he took the ball, or with `useSecond` since he last brought it under
+    /// <summary>Fraction of `duration` that is left since he took the ball, or with `sinceControl` since he last brought it under
     /// control: from 1 down to 0.</summary>
-    public SFix GetTimerRemainingFraction(int duration, bool useSecond = false, ulong now = 0)
+    public SFix GetTimerRemainingFraction(int duration, bool sinceControl = false, ulong now = 0)
     {
         if (duration < 1) return default;
         if (now == 0) now = match.GetMatchTimeMs();
-        SFix passed = (SFix)(long)(now - (useSecond ? ballControlledTime : ballTakenTime)) / duration;
+        SFix passed = (SFix)(long)(now - (sinceControl ? ballControlledTime : ballTakenTime)) / duration;
         return SFix.kOne - SFix.Clamp(passed, default, SFix.kOne);
     }
 

@@ -4,7 +4,7 @@ namespace Simulation;
 public sealed class Stamina
 {
     /// <summary>Stamina never falls below this.</summary>
-    static readonly SFix least = SFix.kDot01;
+    static readonly SFix minStamina = SFix.kDot01;
     static readonly SFix staminaReference = new(12, 10);
 
     [Scratch] readonly MatchPlayer player;
@@ -24,7 +24,7 @@ public sealed class Stamina
 
     public SFix GetFatigueFactorInv() => data.FatigueFactorInv;
     public SFix GetFatigueFactorInvMax() => data.FatigueFactorInvMax;
-    public SFix Share => GetFatigueFactorInv() / GetFatigueFactorInvMax();
+    public SFix Fraction => GetFatigueFactorInv() / GetFatigueFactorInvMax();
     /// <summary>In hundredths, as in the tables and on the panels.</summary>
     public SFix GetStaminaPercent() => GetFatigueFactorInv() * 100;
     public SFix GetFatigueFactorInvMaxEx() => data.FatigueFactorInvMaxEx;
@@ -35,7 +35,7 @@ public sealed class Stamina
     {
         if (!match.Options.HasRule(MatchRuleFlags.Stamina)) return SFix.kZero;
         SFix old = GetFatigueFactorInv();
-        data.FatigueFactorInv = SFix.Clamp(old + change, least, GetFatigueFactorInvMax());
+        data.FatigueFactorInv = SFix.Clamp(old + change, minStamina, GetFatigueFactorInvMax());
         return GetFatigueFactorInv() - old;
     }
 
@@ -115,9 +115,9 @@ public sealed class Stamina
         SFix cost = (defines.FatigueFV.movement * distance + defines.FatigueFP.movement * distance * max) / bias;
         cost = cost * GetStaminaCostFactor() / 10000;
 
-        SFix faster = match.GetMatchTimeMs() < timedFactorEnd ? timedFactor : SFix.kOne;
-        SFix recovery = max * defines.FatigueRecovery * faster / 10000;
-        if (Share < SFix.kDotThree && Share > defines.FatigueBias.severe.threshold) recovery *= new SFix(16, 10);
+        SFix recoveryFactor = match.GetMatchTimeMs() < timedFactorEnd ? timedFactor : SFix.kOne;
+        SFix recovery = max * defines.FatigueRecovery * recoveryFactor / 10000;
+        if (Fraction < SFix.kDotThree && Fraction > defines.FatigueBias.severe.threshold) recovery *= new SFix(16, 10);
         Pay(cost, recovery);
     }
 

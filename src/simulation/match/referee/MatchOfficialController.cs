@@ -11,8 +11,8 @@ public sealed class MatchOfficialController : PlayerControllerBase
     public const int kCardClip = 3;
     const int kFlagClip = 4;
     /// <summary>Distance from the touch line.</summary>
-    const long kLinesmanOutside = 8000;
-    const long kTakersRoom = 40000;
+    const long kLinesmanOffset = 8000;
+    const long kTakerClearance = 40000;
 
     [Scratch] readonly List<MatchPlayer> players = new(22);
     [Scratch] readonly List<InfluenceSource> sources = new(24);
@@ -37,28 +37,28 @@ public sealed class MatchOfficialController : PlayerControllerBase
     internal int GetWatchedSide() => owner!.GetPosition().y >= 0 ? 0 : 1;
 
     /// <summary>Level with the offside line as it will be in half a second, beside his touch line.</summary>
-    internal FixVector3 GetLinesmansPlace()
+    internal FixVector3 GetLinesmanPosition()
     {
         const int ahead = 500;
         int side = GetWatchedSide();
         long x = DribbleEvaluator.ComputeOffsideLineX(match, match.Memory.GetEvaluatorAtTime(0), side, ahead);
-        long y = match.Defines.pitchHalfHL + kLinesmanOutside;
+        long y = match.Defines.pitchHalfHL + kLinesmanOffset;
         // Leave room for a throw-in or corner on his side.
         RestartState restart = match.GetReferee().GetRestartState();
         if (restart is { active: true, kind: SetPieceType.ThrowIn or SetPieceType.Corner }
-            && restart.position.y >= 0 == (side == 0) && Math.Abs(x - restart.position.x) < kTakersRoom)
-            x = restart.position.x - SFixMath.SignLong(restart.position.x) * kTakersRoom;
+            && restart.position.y >= 0 == (side == 0) && Math.Abs(x - restart.position.x) < kTakerClearance)
+            x = restart.position.x - SFixMath.SignLong(restart.position.x) * kTakerClearance;
         return new(x, side == 0 ? y : -y, 0);
     }
 
     void StepLinesman(MatchOfficial official, PlayerCommandList commands)
     {
-        if (match.GetOfficialsCrew().WhoFlags == official)
+        if (match.GetOfficialsCrew().FlaggingLinesman == official)
         {
-            StandAndShow(official, commands, kFlagClip, official.GetPosition().WithY(0));
+            StandAndSignal(official, commands, kFlagClip, official.GetPosition().WithY(0));
             return;
         }
-        FixVector3 target = GetLinesmansPlace();
+        FixVector3 target = GetLinesmanPosition();
         long distance = FixVector3.Distance(target, official.GetPosition());
         long speed = AnimationLibrary.SnapSpeed(GameplayTuning.GetRunSpeed(distance));
         Move(official, commands, target, speed, distance < kSideStep ? target.WithY(0) : target);
@@ -66,9 +66,9 @@ public sealed class MatchOfficialController : PlayerControllerBase
 
     void StepReferee(MatchOfficial official, PlayerCommandList commands)
     {
-        if (match.GetReferee().Booked is { } booked)
+        if (match.GetReferee().BookedPlayer is { } booked)
         {
-            StandAndShow(official, commands, kCardClip, booked.GetPosition());
+            StandAndSignal(official, commands, kCardClip, booked.GetPosition());
             return;
         }
         Ball ball = match.GetBall();
@@ -79,26 +79,26 @@ public sealed class MatchOfficialController : PlayerControllerBase
         match.CollectPlayers(players);
         foreach (MatchPlayer player in players) Avoid(player.GetPosition() + player.GetVelocity() * 4 / 10);
 
-        FixVector3 way = DribbleEvaluator.SumInfluenceVectors(sources, official.GetPosition(), 100000);
-        FixVector3 target = official.GetPosition() + way;
-        long speed = GameplayTuning.GetRunSpeed(way.Magnitude()) / 2;
+        FixVector3 toTarget = DribbleEvaluator.SumInfluenceVectors(sources, official.GetPosition(), 100000);
+        FixVector3 target = official.GetPosition() + toTarget;
+        long speed = GameplayTuning.GetRunSpeed(toTarget.Magnitude()) / 2;
         Move(official, commands, target, AnimationLibrary.ClampSpeed(speed),
             ball.PredictL(kLookAheadMs).FlattenZ());
     }
 
-    /// <summary>Stops, turns to `about` and plays the clip.</summary>
-    static void StandAndShow(MatchOfficial official, PlayerCommandList commands, int clip, FixVector3 about)
+    /// <summary>Stops, turns to `subject` and plays the clip.</summary>
+    static void StandAndSignal(MatchOfficial official, PlayerCommandList commands, int clip, FixVector3 subject)
     {
-        FixVector3 way = about - official.GetPosition();
-        if (official.GetMoveState() == Gait.Idle && SFix.Abs(way.AngleTo(official.GetStateVectorC())) < SFix.kPi / 5)
+        FixVector3 direction = subject - official.GetPosition();
+        if (official.GetMoveState() == Gait.Idle && SFix.Abs(direction.AngleTo(official.GetStateVectorC())) < SFix.kPi / 5)
         {
-            PlayerCommand sign = commands.AcquireCommand();
-            sign.actionType = PlayerActionType.Special;
-            sign.hasSpecialVar1 = true;
-            sign.specialVar1 = clip;
-            sign.isFree = false;
+            PlayerCommand signal = commands.AcquireCommand();
+            signal.actionType = PlayerActionType.Special;
+            signal.hasSpecialVar1 = true;
+            signal.specialVar1 = clip;
+            signal.isFree = false;
         }
-        Move(official, commands, about, 0, about);
+        Move(official, commands, subject, 0, subject);
     }
 
     void Avoid(FixVector3 point) => sources.Add(new InfluenceSource(point, InfluenceKind.Repel, InfluenceFalloff.Variable,

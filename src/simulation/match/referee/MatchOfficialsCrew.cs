@@ -25,25 +25,25 @@ public sealed class MatchOfficialsCrew : Undoable
         ];
         if (!officialsEnabled) return;
         for (int i = 0; i < officials.Length; i++) officials[i].ActivateFigure(match.GetAnimationLibrary(), i + 1);
-        TakePlaces(default);
+        PlaceOfficials(default);
     }
 
     /// <summary>Places the officials before play begins: the referee near the ball, the linesmen in their halves.</summary>
-    public void TakePlaces(FixVector3 ball)
+    public void PlaceOfficials(FixVector3 ball)
     {
         if (!officialsEnabled) return;
-        Referee.PlaceAndFace(GetRefereesPlace(ball), ball);
+        Referee.PlaceAndFace(GetRefereePosition(ball), ball);
         officials[1].PlaceAndFace(new FixVector3(250000, -365000, 0), ball);
         officials[2].PlaceAndFace(new FixVector3(-250000, 365000, 0), ball);
     }
 
     /// <summary>Between the ball and the centre of the pitch, where he would run anyway; near the centre, beside the
     /// ball.</summary>
-    static FixVector3 GetRefereesPlace(FixVector3 ball)
+    static FixVector3 GetRefereePosition(FixVector3 ball)
     {
-        const long inTheMiddle = 300000, aside = 100000;
-        FixVector3 place = ball.FlattenZ();
-        return place.Magnitude() < inTheMiddle ? place + new FixVector3(aside, -aside, 0) : place * 6 / 10;
+        const long centreRadius = 300000, offset = 100000;
+        FixVector3 position = ball.FlattenZ();
+        return position.Magnitude() < centreRadius ? position + new FixVector3(offset, -offset, 0) : position * 6 / 10;
     }
 
     public MatchOfficial Referee => officials[0];
@@ -51,7 +51,7 @@ public sealed class MatchOfficialsCrew : Undoable
     public bool IsEnabled => officialsEnabled;
 
     /// <summary>The linesman who is flagging an offside.</summary>
-    public MatchOfficial? WhoFlags
+    public MatchOfficial? FlaggingLinesman
     {
         get
         {
@@ -69,11 +69,11 @@ public sealed class MatchOfficialsCrew : Undoable
         RestartState restart = match.GetReferee().GetRestartState();
         if (restart.active && match.GetMatchTimeMs() == restart.startTime)
         {
-            Referee.PlaceAndFace(GetRefereesPlace(restart.position), restart.position);
+            Referee.PlaceAndFace(GetRefereePosition(restart.position), restart.position);
             foreach (var linesman in Linesmen)
             {
-                FixVector3 place = linesman.GetArrangerController()!.GetLinesmansPlace();
-                linesman.PlaceAndFace(place, place.WithY(0));
+                FixVector3 position = linesman.GetArrangerController()!.GetLinesmanPosition();
+                linesman.PlaceAndFace(position, position.WithY(0));
             }
         }
         foreach (var official in officials) official.Step(0, 0);

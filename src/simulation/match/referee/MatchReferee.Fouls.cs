@@ -24,11 +24,11 @@ public sealed partial class MatchReferee
 
     public MatchPlayer? GetFoulOffender() => foul.offender;
     /// <summary>The player who is being shown a card before play resumes.</summary>
-    public MatchPlayer? Booked =>
+    public MatchPlayer? BookedPlayer =>
         foul.severity > 1 && !match.IsHoldFlagSet() && match.GetMatchTimeMs() < restart.startTime ? foul.offender : null;
 
     /// <summary>The player who is waiting for the free kick that he has won.</summary>
-    public MatchPlayer? Fouled =>
+    public MatchPlayer? FouledPlayer =>
         foul.severity > 0 && !match.IsHoldFlagSet() && match.GetMatchTimeMs() < restart.startTime ? foul.victim : null;
 
     /// <summary>0: no foul, 1: foul, 2: yellow card, 3: red card.</summary>
@@ -44,12 +44,12 @@ public sealed partial class MatchReferee
 
     void JudgeSlidingTackle(MatchPlayer victim, MatchPlayer offender)
     {
-        if (IsJudged(offender) || HasWonBall(offender) || !IsSliding(offender)
+        if (IsRecorded(offender) || HasWonBall(offender) || !IsSliding(offender)
             || victim.GetTeamIndex() == offender.GetTeamIndex())
             return;
 
-        SVector3 way = (victim.GetPositionSVector() - offender.GetPositionSVector()).GetNormalized(SVector3.zero);
-        SFix score = GetTackleBase(offender) + way.Dot(victim.GetFacingSVector()) / 2 + SFix.kHalf;
+        SVector3 direction = (victim.GetPositionSVector() - offender.GetPositionSVector()).GetNormalized(SVector3.zero);
+        SFix score = GetTackleBase(offender) + direction.Dot(victim.GetFacingSVector()) / 2 + SFix.kHalf;
         if (score <= SFix.kOne) return;
 
         Record(victim, offender);
@@ -74,12 +74,12 @@ public sealed partial class MatchReferee
 
     /// <summary>Whether the foul has been recorded already. Bodies touch for several steps, and when two opponents go in
     /// together, their contacts alternate.</summary>
-    bool IsJudged(MatchPlayer offender)
+    bool IsRecorded(MatchPlayer offender)
     {
-        const ulong together = 2000;
+        const ulong maxGap = 2000;
         if (offender == foul.offender && foul.severity > 0) return true;
         foreach (FoulRecord card in pendingCards)
-            if (card.offender == offender && match.GetMatchTimeMs() - card.time <= together) return true;
+            if (card.offender == offender && match.GetMatchTimeMs() - card.time <= maxGap) return true;
         return false;
     }
 
@@ -95,15 +95,15 @@ public sealed partial class MatchReferee
     {
         if (victim.GetTeam().GetSmoothedControlRatio() <= kChargeRatio && !HasPlayedBall(victim, kHadBall)) return;
         // Slides are judged by what the leg hits.
-        if (IsJudged(offender) || HasWonBall(offender) || IsSliding(offender)) return;
-        if (GoesForBall(victim) || RunsInto(victim, offender)) return;
-        const long atHisFeet = 14000, underHim = 5000;
+        if (IsRecorded(offender) || HasWonBall(offender) || IsSliding(offender)) return;
+        if (IsTackling(victim) || RunsInto(victim, offender)) return;
+        const long atHisFeet = 14000, underBody = 5000;
         long distance = FixVector3.Distance(victim.GetPosition(), match.GetBall().PredictL(0).FlattenZ());
         if (distance > 19999 || victim.GetTeamIndex() == offender.GetTeamIndex()) return;
         // In the penalty area only clear fouls count: the ball carrier is brought down, or pushed while the ball is under his
         // body.
         bool isClear = contactKind > 1 && distance <= atHisFeet && match.GetPossessionPlayer() == victim
-            || distance <= underHim && HasPlayedBall(victim, kHadBall);
+            || distance <= underBody && HasPlayedBall(victim, kHadBall);
         if (IsInAttackedBox(victim) && !isClear) return;
         Record(victim, offender);
         foul.severity = GetSeverity(victim, offender, SFix.kZero);
@@ -116,8 +116,8 @@ public sealed partial class MatchReferee
     {
         if (!match.Options.HasRule(MatchRuleFlags.FoulCard)) return 1;
         if (score > kRedTackle && HitsHard(victim, offender)) return 3;
-        bool stopsAttack = StopsAttack(victim);
-        if (stopsAttack && TakesGoalAway(victim, offender)) return 3;
+        bool stopsAttack = StopsPromisingAttack(victim);
+        if (stopsAttack && DeniesScoringChance(victim, offender)) return 3;
         return stopsAttack || score > kYellowTackle ? 2 : 1;
     }
 
@@ -125,14 +125,14 @@ public sealed partial class MatchReferee
     /// down.</summary>
     static bool HitsHard(MatchPlayer victim, MatchPlayer offender)
     {
-        const long hard = 40000;
-        FixVector3 way = (victim.GetPosition() - offender.GetPosition()).NormalizedOr(default);
-        return FixVector3.Dot(offender.GetVelocity(), way) - FixVector3.Dot(victim.GetVelocity(), way) > hard;
+        const long hardImpact = 40000;
+        FixVector3 direction = (victim.GetPosition() - offender.GetPosition()).NormalizedOr(default);
+        return FixVector3.Dot(offender.GetVelocity(), direction) - FixVector3.Dot(victim.GetVelocity(), direction) > hardImpact;
     }
 
     /// <summary>Whether the foul stopped a promising attack: the victim was running at the goal with the ball, in the opponents'
     /// half.</summary>
-    bool StopsAttack(MatchPlayer victim)
+    bool StopsPromisingAttack(MatchPlayer victim)
     {
         const long run = 18000, atHisFeet = 35000;
         long ahead = victim.GetTeam().GetAttackDirection();
@@ -142,7 +142,7 @@ public sealed partial class MatchReferee
 
     /// <summary>Whether the foul denied an obvious goal-scoring opportunity: only the goalkeeper was left between the victim and
     /// the goal. In the penalty area, the penalty is punishment enough.</summary>
-    bool TakesGoalAway(MatchPlayer victim, MatchPlayer offender)
+    bool DeniesScoringChance(MatchPlayer victim, MatchPlayer offender)
     {
         // With few players on the pitch, the goalkeeper is often the last one left.
         if (match.Options.IsSmallPitch || IsInAttackedBox(victim)) return false;
@@ -150,14 +150,14 @@ public sealed partial class MatchReferee
         if (match.GetPossessionPlayer() != victim && !HasPlayedBall(victim, kHadBall)) return false;
         // Defenders this much further from the goal than the victim, or this far to the side of his path, are too late to stop
         // him.
-        const long behind = 20000, beside = 200000;
-        FixVector3 from = victim.GetPosition(), goal = offender.GetTeam().OwnGoal, way = (goal - from).NormalizedOr(default);
+        const long maxBehind = 20000, maxBeside = 200000;
+        FixVector3 from = victim.GetPosition(), goal = offender.GetTeam().OwnGoal, direction = (goal - from).NormalizedOr(default);
         foreach (var other in offender.GetTeam().GetPlayers())
         {
             if (other == offender || !other.IsOnPitch() || other.IsGoalkeeper()) continue;
-            FixVector3 place = other.GetPosition(), between = place - from;
-            if (FixVector3.Distance(place, goal) < FixVector3.Distance(from, goal) + behind
-                && (between - way * FixVector3.Dot(between, way) / 10000).Magnitude() < beside) return false;
+            FixVector3 position = other.GetPosition(), offset = position - from;
+            if (FixVector3.Distance(position, goal) < FixVector3.Distance(from, goal) + maxBehind
+                && (offset - direction * FixVector3.Dot(offset, direction) / 10000).Magnitude() < maxBeside) return false;
         }
         return true;
     }
@@ -165,19 +165,19 @@ public sealed partial class MatchReferee
     /// <summary>Whether the player ran into an opponent who was standing in his way. He was not fouled then.</summary>
     static bool RunsInto(MatchPlayer player, MatchPlayer other)
     {
-        const long faster = 25000;
-        FixVector3 way = (other.GetPosition() - player.GetPosition()).NormalizedOr(default);
-        return FixVector3.Dot(player.GetVelocity(), way) + FixVector3.Dot(other.GetVelocity(), way) > faster;
+        const long minSpeed = 25000;
+        FixVector3 direction = (other.GetPosition() - player.GetPosition()).NormalizedOr(default);
+        return FixVector3.Dot(player.GetVelocity(), direction) + FixVector3.Dot(other.GetVelocity(), direction) > minSpeed;
     }
 
     /// <summary>Whether the player is making a tackle himself. If he stumbles then, it is no foul.</summary>
-    static bool GoesForBall(MatchPlayer player) =>
+    static bool IsTackling(MatchPlayer player) =>
         player.GetPlaybackActionKind() is PlayerActionType.Interfere or PlayerActionType.Sliding;
 
     void Record(MatchPlayer victim, MatchPlayer offender)
     {
         // Keep the card for an earlier foul after which the referee played advantage.
-        FileFoul();
+        DropFoul();
         foul.severity = 1;
         foul.offender = offender;
         foul.victim = victim;
@@ -197,7 +197,7 @@ public sealed partial class MatchReferee
         bool penalty = foul.severity > 0 && IsFoulInAttackedBox() && match.Options.HasRule(MatchRuleFlags.Penalty);
         UpdateAdvantage(penalty);
         if (foul.severity <= 0 || foul.advantage || foul.handled) return false;
-        if (MustWait()) return true;
+        if (MustWaitForInput()) return true;
 
         MatchPlayer offender = foul.offender!;
         Show(MatchSignalKind.Whistle, penalty ? 0 : 1);
@@ -219,7 +219,7 @@ public sealed partial class MatchReferee
         if (!foul.advantage) return;
         if (match.GetRestartFlag())
         {
-            FileFoul();
+            DropFoul();
             return;
         }
         ulong age = match.GetMatchTimeMs() - foul.time;
@@ -230,7 +230,7 @@ public sealed partial class MatchReferee
         }
         else if (age > kAdvantage)
         {
-            FileFoul();
+            DropFoul();
         }
         else if (age > 600 && foul.victim != null && !HasClearLead(foul.victim.GetTeam()))
         {
@@ -244,7 +244,7 @@ public sealed partial class MatchReferee
     static bool HasClearLead(MatchTeam team) => team.GetSmoothedControlRatio() >= kChargeRatio;
 
     /// <summary>Drops the foul but keeps its card.</summary>
-    void FileFoul()
+    void DropFoul()
     {
         if (foul.severity > 1)
             pendingCards.Add(new FoulRecord { offender = foul.offender, severity = foul.severity, time = foul.time });
@@ -293,7 +293,7 @@ public sealed partial class MatchReferee
             if (card.offender is { } offender && !offender.IsGoalkeeper())
             {
                 CountFoul(offender);
-                records.Add(GiveCard(offender, card.severity, CallsOver(offender, card.severity) ? kPerCard : 40));
+                records.Add(GiveCard(offender, card.severity, DelayForCard(offender, card.severity) ? kPerCard : 40));
             }
         Notify("PlayerEvent", record: records);
         pendingCards.Clear();
@@ -301,7 +301,7 @@ public sealed partial class MatchReferee
 
     /// <summary>Delays the restart by a second while the referee shows this card, unless another card or a goal is being
     /// shown.</summary>
-    bool CallsOver(MatchPlayer offender, int severity)
+    bool DelayForCard(MatchPlayer offender, int severity)
     {
         if (restart.kind == SetPieceType.KickOff || foul.severity > 1) return false;
         (foul.offender, foul.severity, foul.handled) = (offender, severity, true);

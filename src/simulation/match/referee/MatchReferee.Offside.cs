@@ -13,7 +13,7 @@ public sealed partial class MatchReferee
         if (match.IsClockRunning() && !restart.active && match.GetTeam(side)!.GetBallHolder() is { } holder)
         {
             int mark = IndexOfMark(holder);
-            if (mark >= 0) (caughtOffside, offsideSpot) = offsideMarks[mark];
+            if (mark >= 0) (offsidePlayer, offsideSpot) = offsideMarks[mark];
         }
         offsideMarks.Clear();
         if (rule) MarkOffsidePlayers(side);
@@ -21,8 +21,8 @@ public sealed partial class MatchReferee
 
     void PunishOffside()
     {
-        MatchPlayer offender = caughtOffside!;
-        caughtOffside = null;
+        MatchPlayer offender = offsidePlayer!;
+        offsidePlayer = null;
         foul.advantage = false;
         if (!TryAwardFoulRestart()) AwardOffside(offender.GetTeamIndex(), offender, offsideSpot);
     }
@@ -30,7 +30,7 @@ public sealed partial class MatchReferee
     void ForgetOffside()
     {
         offsideMarks.Clear();
-        caughtOffside = null;
+        offsidePlayer = null;
     }
 
     int IndexOfMark(MatchPlayer player)
@@ -74,14 +74,14 @@ public sealed partial class MatchReferee
             || match.IsTaking(SetPieceType.Corner)) return;
         MatchTeam team = match.GetTeam(attackingSide)!;
         long line = DribbleEvaluator.ComputeOffsideLineX(match, match.Memory.GetEvaluatorAtTime(0), Other(attackingSide), 0);
-        int own = team.GetDefendedSide();
+        int defendedSide = team.GetDefendedSide();
         players.Clear();
         team.AddActivePlayers(players);
         foreach (MatchPlayer player in players)
         {
             if (player == team.GetBallHolder()) continue;
             FixVector3 position = player.GetPosition();
-            if (position.x * own >= line * own - kOffsideMargin) continue;
+            if (position.x * defendedSide >= line * defendedSide - kOffsideMargin) continue;
             if (Math.Abs(position.x) >= defines.pitchHalfWL)
                 position = position.WithX((defines.pitchHalfWL - 5000) * team.GetAttackDirection());
             offsideMarks.Add(new OffsideMark(player, position));

@@ -17,9 +17,9 @@ public sealed partial class MatchReferee
     {
         bool goal = match.GetRestartFlag();
         if (!goal && !defines.IsOverGoalLine(lastBallPosition)) return;
-        if (MustWait()) return;
+        if (MustWaitForInput()) return;
         foul.advantage = false;
-        if (goal) FileFoul();
+        if (goal) DropFoul();
         else if (TryAwardFoulRestart()) return;
 
         restart.afterGoal = false;
@@ -51,7 +51,7 @@ public sealed partial class MatchReferee
             {
                 SetTimes(SetPieceType.GoalKick, now, kToStart, kToBegin);
                 restart.position = new FixVector3(-defended * (defines.pitchHalfWL * 92 / 100), 0, 0);
-                SighForMissedShot(team);
+                PlayMissedShotSound(team);
             }
         }
         match.PairEvent.UpdatePairEvent(null, restart.kind);
@@ -61,7 +61,7 @@ public sealed partial class MatchReferee
     long NearTouchLine() => lastBallPosition.y < 1 ? -defines.pitchHalfHL : defines.pitchHalfHL;
 
     /// <summary>Disappointment among the supporters of the team that shot.</summary>
-    void SighForMissedShot(MatchTeam team)
+    void PlayMissedShotSound(MatchTeam team)
     {
         if (match.GetBall().GetBallTouchType() == PlayerActionType.Shot)
             match.View.Show(new MatchSignal(MatchSignalKind.AttackFailedSound, team.GetIndex()));
@@ -70,7 +70,7 @@ public sealed partial class MatchReferee
     void CheckTouchLine()
     {
         if (!defines.IsOverTouchLine(lastBallPosition)) return;
-        if (MustWait()) return;
+        if (MustWaitForInput()) return;
         foul.advantage = false;
         if (TryAwardFoulRestart()) return;
 
@@ -159,7 +159,7 @@ public sealed partial class MatchReferee
     /// another taker.</summary>
     static bool IsDue(ulong deadline, ulong now)
     {
-        const ulong press = 600, again = 2600;
-        return deadline != 0 && deadline <= now && (now - deadline) % again <= press;
+        const ulong pressMs = 600, repeatMs = 2600;
+        return deadline != 0 && deadline <= now && (now - deadline) % repeatMs <= pressMs;
     }
 }

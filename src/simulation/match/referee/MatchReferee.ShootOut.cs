@@ -9,7 +9,7 @@ public sealed partial class MatchReferee
     ShootOut ShootOut => match.GetStatistics().ShootOut;
 
     /// <summary>Whether the match is level and its rules require a shoot-out.</summary>
-    bool GoesToShootOut => match.Options.HasRule(MatchRuleFlags.ShootOut) && IsScoreEven() && !ShootOut.IsDecided;
+    bool NeedsShootOut => match.Options.HasRule(MatchRuleFlags.ShootOut) && IsScoreEven() && !ShootOut.IsDecided;
 
     void AwardKick(ulong toStart)
     {
@@ -22,19 +22,19 @@ public sealed partial class MatchReferee
     /// <summary>Places the goalkeepers and the taker. All others watch from the halfway line.</summary>
     void ArrangeKick()
     {
-        const long aside = 30000, gap = 11000;
+        const long firstOffset = 30000, gap = 11000;
         ShootOut.NextTurn();
         restart.takerSide = ShootOut.Side;
         restart.position = defines.penaltyMarkPos;
         ArrangeRestart(SetPieceType.Penalty);
         for (int side = 0; side < 2; side++)
         {
-            long place = aside;
+            long offset = firstOffset;
             foreach (MatchPlayer player in match.GetTeam(side)!.GetPlayers())
             {
                 if (!player.IsOnPitch() || player.IsGoalkeeper() || player == restart.taker) continue;
-                player.PlaceAndFace(new FixVector3(0, side == 0 ? place : -place, 0), restart.position);
-                place += gap;
+                player.PlaceAndFace(new FixVector3(0, side == 0 ? offset : -offset, 0), restart.position);
+                offset += gap;
             }
         }
     }
@@ -43,12 +43,12 @@ public sealed partial class MatchReferee
     /// while.</summary>
     bool IsKickOver(bool isGoal, ulong now)
     {
-        const ulong longest = 2500, parried = 700;
+        const ulong maxDuration = 2500, saveDelay = 700;
         ulong kick = match.GetHistoryBaseTime();
-        if (isGoal || match.GetHolder() != null || now > kick + longest) return true;
+        if (isGoal || match.GetHolder() != null || now > kick + maxDuration) return true;
         if (defines.IsOverGoalLine(lastBallPosition)) return true;
         if (match.GetPossessionTeamLeadPlayer() is not { } last) return false;
-        return last.GetBallTakenTime() > kick && (last == restart.taker || last.GetBallTakenTime() + parried < now);
+        return last.GetBallTakenTime() > kick && (last == restart.taker || last.GetBallTakenTime() + saveDelay < now);
     }
 
     void WatchKick(ulong now)
@@ -57,7 +57,7 @@ public sealed partial class MatchReferee
         match.EnableInput();
         if (!match.IsPredicting()) match.SetPredictionAllowed(true);
         bool isGoal = match.IsBallInGoal();
-        if (!IsKickOver(isGoal, now) || MustWait()) return;
+        if (!IsKickOver(isGoal, now) || MustWaitForInput()) return;
 
         match.ClearHoldFlag();
         Show(MatchSignalKind.PassRouteHidden);

@@ -100,10 +100,10 @@ public sealed partial class MatchReferee
         int ahead = lesson switch { TutorialCheckType.HighPass => 22, TutorialCheckType.LongPass => 11, _ => 0 };
         if (ahead == 0) return;
         int side = 1;
-        foreach (MatchPlayer man in team.GetPlayers())
+        foreach (MatchPlayer player in team.GetPlayers())
         {
-            if (!man.IsOnPitch() || man == holder || man.GetFormationEntry().roleDefine != PlayerRoleDefine.Front) continue;
-            man.PlaceAndFace(ball + new FixVector3(ahead * 10000L * team.GetAttackDirection(), side * 70000L, 0), ball);
+            if (!player.IsOnPitch() || player == holder || player.GetFormationEntry().roleDefine != PlayerRoleDefine.Front) continue;
+            player.PlaceAndFace(ball + new FixVector3(ahead * 10000L * team.GetAttackDirection(), side * 70000L, 0), ball);
             side = -side;
         }
     }
@@ -123,20 +123,20 @@ public sealed partial class MatchReferee
         BeginRestart();
     }
 
-    /// <summary>Continues a recording or a lesson from here, with the ball at the feet of `holder`. `places` holds the positions
+    /// <summary>Continues a recording or a lesson from here, with the ball at the feet of `holder`. `positions` holds the positions
     /// of both line-ups, one after the other; players without one stay where they are. `controlSide` is the team that the
     /// controller takes over; -1: no change.</summary>
     public void SetupRecordedSituation(FixVector3 ballPosition, MatchPlayer? holder, ulong time, int controlSide,
-        int controllerIndex, ReadOnlySpan<FixVector3> places = default)
+        int controllerIndex, ReadOnlySpan<FixVector3> positions = default)
     {
         ForgetOffside();
         int side = match.ResetMatchState(ballPosition, time, holder) ? 1 : 0;
         // At a restart, the second call below also turns the players to the ball.
-        PutBack(places);
+        PlacePlayers(positions);
         if (match.IsPlayStopped())
         {
             BeginRecordedRestart(match.GetSetPieceType(), side, holder, ballPosition);
-            PutBack(places, ballPosition);
+            PlacePlayers(positions, ballPosition);
             match.GetTeam(side)!.GetPositioning().ReplaceTaker(restart.taker!, ballPosition);
         }
         else
@@ -151,14 +151,14 @@ public sealed partial class MatchReferee
         Show(MatchSignalKind.SituationBegins);
     }
 
-    void PutBack(ReadOnlySpan<FixVector3> places, FixVector3? ball = null)
+    void PlacePlayers(ReadOnlySpan<FixVector3> positions, FixVector3? ball = null)
     {
-        int place = 0;
+        int index = 0;
         for (int team = 0; team < 2; team++)
             foreach (MatchPlayer player in match.GetTeam(team)!.GetPlayers())
-                if (place == places.Length) return;
-                else if (ball is { } seen) player.PlaceAndFace(places[place++], seen);
-                else player.SetBodyPosition(places[place++]);
+                if (index == positions.Length) return;
+                else if (ball is { } lookAt) player.PlaceAndFace(positions[index++], lookAt);
+                else player.SetBodyPosition(positions[index++]);
     }
 
     /// <summary>Starts a restart right after its whistle. The player with the ball takes it, except at a kick-off, where he may

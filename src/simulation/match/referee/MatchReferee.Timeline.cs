@@ -52,7 +52,7 @@ public sealed partial class MatchReferee
     /// <summary>Returns false if the step ends here.</summary>
     bool StepRestart(ulong now)
     {
-        if (MustWait()) return false;
+        if (MustWaitForInput()) return false;
         if (now == restart.awardTime + 300 && !periodKickOffPending && restart.kind != SetPieceType.KickOff)
             Show(MatchSignalKind.Whistle, 1);
         ShowPendingCards();
@@ -86,7 +86,7 @@ public sealed partial class MatchReferee
     /// <summary>Grants a time-out that a team has requested. Otherwise a kick-off starts with a screen transition.</summary>
     public void RunPauseWindow(bool applyPause, bool requireNoGoal, bool suppressMask, bool maskValue)
     {
-        if (IsOver || match.GetPeriod() == MatchPeriod.FirstExtraTime && !IsScoreEven()) return;
+        if (IsMatchOver || match.GetPeriod() == MatchPeriod.FirstExtraTime && !IsScoreEven()) return;
         if (applyPause && !(requireNoGoal && match.GetRestartFlag()) && match.RequestPause())
         {
             restart.pauseCheckTime = 0;
@@ -101,7 +101,7 @@ public sealed partial class MatchReferee
     /// training continues at once.</summary>
     bool StartRestart()
     {
-        if (restart.periodStart && IsCutOff())
+        if (restart.periodStart && IsForcedEnd())
         {
             match.AnnounceEnd(MatchEndType.MatchEnd);
             return false;
@@ -113,7 +113,7 @@ public sealed partial class MatchReferee
                 case MatchPeriod.PreMatch:
                     match.SetPeriod(MatchPeriod.FirstHalf);
                     break;
-                case MatchPeriod.Penalties when GoesToShootOut:
+                case MatchPeriod.Penalties when NeedsShootOut:
                     AwardKick(kToStart);
                     return false;
                 case MatchPeriod.FirstExtraTime when !match.Options.HasRule(MatchRuleFlags.Overtime):
@@ -178,7 +178,7 @@ public sealed partial class MatchReferee
         restartUnderWay = true;
         foul.offender = null;
         foul.severity = 0;
-        caughtOffside = null;
+        offsidePlayer = null;
         if (match.GetPeriod() == MatchPeriod.PreMatch) match.SetPeriod(MatchPeriod.FirstHalf);
         AllowChangeControl = true;
         Notify("ShowTeamLogo");

@@ -34,7 +34,7 @@ public sealed partial class MatchReferee : Undoable
     /// <summary>Players who were in an offside position when their team last touched the ball, and where.</summary>
     readonly List<OffsideMark> offsideMarks = new(11);
     /// <summary>The player in an offside position who has received the ball.</summary>
-    MatchPlayer? caughtOffside;
+    MatchPlayer? offsidePlayer;
     FixVector3 offsideSpot;
     /// <summary>Time of the last offside; 0: none yet.</summary>
     ulong offsideTime;
@@ -77,7 +77,7 @@ public sealed partial class MatchReferee : Undoable
     /// <summary>Called once per step of the match.</summary>
     public void Tick()
     {
-        if (IsDeserted())
+        if (IsPitchEmpty())
         {
             Abandon();
             return;
@@ -107,7 +107,7 @@ public sealed partial class MatchReferee : Undoable
     }
 
     /// <summary>Whether no player is left on the pitch, so that nobody could take a restart.</summary>
-    bool IsDeserted()
+    bool IsPitchEmpty()
     {
         for (int side = 0; side < 2; side++)
             foreach (MatchPlayer player in match.GetTeam(side)!.GetPlayers())
@@ -118,14 +118,14 @@ public sealed partial class MatchReferee : Undoable
     /// <summary>Ends the match with its current score.</summary>
     void Abandon()
     {
-        if (match.AnnouncedEnd != MatchEndType.None || MustWait()) return;
+        if (match.AnnouncedEnd != MatchEndType.None || MustWaitForInput()) return;
         match.ClearHoldFlag();
         match.AnnounceEnd(MatchEndType.MatchEnd);
     }
 
     /// <summary>A decision must not be based on predicted inputs, which may be wrong. Stops the prediction and returns true if
     /// the step has to wait for the real ones.</summary>
-    bool MustWait()
+    bool MustWaitForInput()
     {
         if (!match.IsPredicting()) return false;
         match.SetPredictionAllowed(false);
@@ -141,7 +141,7 @@ public sealed partial class MatchReferee : Undoable
         // A decision that stopped the prediction was not confirmed, or its restart is over.
         if (!match.IsPredicting()) match.SetPredictionAllowed(true);
         // After a goal, neither time nor offside matters any more.
-        if (!match.GetRestartFlag() && StopsPlay()) return false;
+        if (!match.GetRestartFlag() && TryStopPlay()) return false;
         CheckGoalLine();
         if (resumeGrace == 0 && match.IsHoldFlagSet()) CheckTouchLine();
         TryAwardFoulRestart();
@@ -149,17 +149,17 @@ public sealed partial class MatchReferee : Undoable
     }
 
     /// <summary>Stops play if time is up or a player has been caught offside. Returns true if the step ends here.</summary>
-    bool StopsPlay()
+    bool TryStopPlay()
     {
         if (IsPeriodOver() && !IsAttackInProgress())
         {
-            if (MustWait()) return true;
+            if (MustWaitForInput()) return true;
             foul.advantage = false;
             if (!TryAwardFoulRestart()) EndPeriod(false);
             return true;
         }
-        if (caughtOffside == null) return false;
-        if (!MustWait()) PunishOffside();
+        if (offsidePlayer == null) return false;
+        if (!MustWaitForInput()) PunishOffside();
         return true;
     }
 
@@ -182,11 +182,11 @@ public sealed partial class MatchReferee : Undoable
             MatchPeriod.SecondExtraTime => clock > defines.kSecondExtraTime,
             _ => false,
         };
-        return over || IsCutOff();
+        return over || IsForcedEnd();
     }
 
     /// <summary>Whether a story match has reached its early end.</summary>
-    bool IsCutOff() => defines.kForceEndTime != 0 && match.GetPeriodStartTime() > defines.kForceEndTime;
+    bool IsForcedEnd() => defines.kForceEndTime != 0 && match.GetPeriodStartTime() > defines.kForceEndTime;
 
     /// <summary>The referee does not end a period before a restart has reached a player, nor while the ball is in the air or near
     /// a goal, unless the defenders clearly have it.</summary>
@@ -218,7 +218,7 @@ public sealed partial class MatchReferee : Undoable
         Show(MatchSignalKind.Whistle, 3);
         AwardRestart(SetPieceType.KickOff, shortDelay);
         // No period follows a forced end.
-        if (IsCutOff()) return;
+        if (IsForcedEnd()) return;
 
         Show(MatchSignalKind.PeriodEnds, (long)match.GetPeriod());
         MatchPeriod next = match.GetPeriod() is var period and >= MatchPeriod.FirstHalf and <= MatchPeriod.SecondExtraTime
@@ -231,11 +231,11 @@ public sealed partial class MatchReferee : Undoable
 
     /// <summary>Whether the final whistle has gone. Until the result appears, the players show their joy or
     /// disappointment.</summary>
-    public bool IsOver => restart is { active: true, periodStart: true } && match.GetPeriod() switch
+    public bool IsMatchOver => restart is { active: true, periodStart: true } && match.GetPeriod() switch
     {
         MatchPeriod.FirstExtraTime => !match.Options.HasRule(MatchRuleFlags.Overtime) || !IsScoreEven(),
-        MatchPeriod.Penalties => !GoesToShootOut,
-        _ => IsCutOff(),
+        MatchPeriod.Penalties => !NeedsShootOut,
+        _ => IsForcedEnd(),
     };
 
     // Signals
@@ -246,6 +246,6 @@ public sealed partial class MatchReferee : Undoable
         match.View.Show(new MatchSignal(MatchSignalKind.Notification, A: a, Text: name, Record: record));
 
     /// <summary>Shows a notice on the screen. `key`: of its text.</summary>
-    void Announce(string key, int style, int icon, bool own) =>
-        match.SendMatchEventNotify(key, style, icon, own ? "1" : "0");
+    void Announce(string key, int seconds, int icon, bool showsDirection) =>
+        match.SendMatchEventNotify(key, seconds, icon, showsDirection ? "1" : "0");
 }

@@ -4,7 +4,7 @@ namespace Simulation;
 /// only one of them scores.</summary>
 public sealed class ShootOut
 {
-    const int kicks = 5;
+    const int kRegularKicks = 5;
 
     readonly int[] taken = new int[2], scored = new int[2];
 
@@ -24,7 +24,7 @@ public sealed class ShootOut
     {
         get
         {
-            int each = Math.Max(kicks, Math.Max(taken[0], taken[1])), lead = GetLead(0);
+            int each = Math.Max(kRegularKicks, Math.Max(taken[0], taken[1])), lead = GetLead(0);
             return lead > each - taken[1] || -lead > each - taken[0];
         }
     }

@@ -10,7 +10,7 @@ public sealed partial class MatchTeam
     /// is.</summary>
     MatchPlayer controlledPlayer = null!;
     MatchPlayer? switchCandidate;
-    int switchCooldown = kCooldown;
+    int switchCooldown = kSwitchCooldown;
     /// <summary>Requested with the pressure button while the opponents were passing.</summary>
     bool pressureSwitchPending;
     bool reselectPending;
@@ -32,11 +32,11 @@ public sealed partial class MatchTeam
     /// <summary>The next choice of a controlled player starts from scratch.</summary>
     public void RequestReselect() => reselectPending = true;
     /// <summary>Reserves the ball for the receiver of a pass, unless he has left the pitch.</summary>
-    public void SetFirstToBallOverride(MatchPlayer? player) => firstToBallOverride = player?.IsOnPitch() == true ? player : null;
+    public void SetFirstToBallOverride(MatchPlayer? player) => intendedReceiver = player?.IsOnPitch() == true ? player : null;
 
     /// <summary>Whether a user of this team is about to kick the ball or has just done so. Opponents can then no longer take
     /// it.</summary>
-    public bool GuardsKick()
+    public bool IsKickProtected()
     {
         if (!HasHumanControl) return false;
         foreach (var slot in controlSlots)
@@ -58,9 +58,9 @@ public sealed partial class MatchTeam
     }
 
     /// <summary>Whether the opponents are taking their penalty in a shoot-out. The goalkeeper plays by himself.</summary>
-    public bool LooksOn => match.GetStatistics().ShootOut is { IsOn: true } shootOut && shootOut.Side != teamIndex;
+    public bool IsDefendingInShootOut => match.GetStatistics().ShootOut is { IsOn: true } shootOut && shootOut.Side != teamIndex;
 
-    public bool IsHeld(ButtonFunction button)
+    public bool IsButtonHeld(ButtonFunction button)
     {
         foreach (var slot in controlSlots)
             if (slot.GetInputController().GetButton(button)) return true;
@@ -99,12 +99,12 @@ public sealed partial class MatchTeam
     {
         var keeper = FindGoalkeeper();
         return DribbleEvaluator.FindNearestTeamPlayer(this, match.GetBall().PredictL(0).FlattenZ(), true,
-            keeper != null && KeepsGoal(keeper) ? keeper : null);
+            keeper != null && IsKeepingGoal(keeper) ? keeper : null);
     }
 
     /// <summary>Whether this is the goalkeeper and the AI must play him. Users only control him while their team has the ball: no
     /// stick or button could time a save.</summary>
-    bool KeepsGoal(MatchPlayer player)
+    bool IsKeepingGoal(MatchPlayer player)
     {
         if (!player.IsGoalkeeper()) return false;
         if (match.IsPlayStopped()) return positioning.GetSetPieceTaker() != player;
@@ -131,7 +131,7 @@ public sealed partial class MatchTeam
             var first = controlSlots[slotOrder[0]].GetPlayer();
             if (first != null && first == match.GetPossessionPlayer()) MoveFirstSlotBack();
         }
-        if (IsPlayerControlled(controlledPlayer.GetPlayerIndex()) || KeepsGoal(controlledPlayer)) return;
+        if (IsPlayerControlled(controlledPlayer.GetPlayerIndex()) || IsKeepingGoal(controlledPlayer)) return;
         if (controlledPlayer.Reach.CanPlayBall || match.IsPlayStopped() && !controlledPlayer.IsGoalkeeper())
             SetControlledPlayer(controlledPlayer);
     }
@@ -146,7 +146,7 @@ public sealed partial class MatchTeam
     public void SetControlledPlayer(MatchPlayer player)
     {
         SetFocusPlayer(null);
-        if (slotOrder.Count > 0 && !IsPlayerControlled(player.GetPlayerIndex()) && !KeepsGoal(player))
+        if (slotOrder.Count > 0 && !IsPlayerControlled(player.GetPlayerIndex()) && !IsKeepingGoal(player))
         {
             controlSlots[slotOrder[0]].Bind(player.GetPlayerIndex());
             MoveFirstSlotBack();
@@ -174,11 +174,11 @@ public sealed partial class MatchTeam
         bool inControlOfPlay = match.GetControlSide() == teamIndex;
         var first = GetFirstToBall();
         MatchPlayer? candidate;
-        if (inControlOfPlay && !controlledPlayer.HeldBySlot) candidate = controlledPlayer;
-        else if (inControlOfPlay && first is { HeldBySlot: false }) candidate = first;
-        else if (FindNearestToDribbler() is { HeldBySlot: false } nearest) candidate = nearest;
+        if (inControlOfPlay && !controlledPlayer.IsUserControlled) candidate = controlledPlayer;
+        else if (inControlOfPlay && first is { IsUserControlled: false }) candidate = first;
+        else if (FindNearestToDribbler() is { IsUserControlled: false } nearest) candidate = nearest;
         else candidate = DribbleEvaluator.ChooseSupportPlayer(match, this, true);
-        return candidate == null || candidate.HeldBySlot || candidate.IsGoalkeeper() ? null : candidate;
+        return candidate == null || candidate.IsUserControlled || candidate.IsGoalkeeper() ? null : candidate;
     }
 
     /// <summary>The player who should press an opponent with the ball at his feet: the nearest one.</summary>
@@ -207,7 +207,7 @@ public sealed partial class MatchTeam
     {
         var held = slot.GetPlayer();
         if (held == null) return;
-        if (KeepsGoal(held))
+        if (IsKeepingGoal(held))
         {
             slot.Bind(FindFreePlayerNearBall()?.GetPlayerIndex() ?? -1);
             return;
@@ -215,7 +215,7 @@ public sealed partial class MatchTeam
         var input = slot.GetInputController();
         switchCooldown = Math.Max(0, switchCooldown - GameDefines.kLogicFrameTime);
         bool pressed = IsSwitchPressed(slot);
-        if (pressed) switchCooldown = kCooldown;
+        if (pressed) switchCooldown = kSwitchCooldown;
         if (input.IsManualControl())
         {
             switchCandidate = FindSwitchCandidate();
@@ -223,8 +223,8 @@ public sealed partial class MatchTeam
                 pressureSwitchPending = true;
         }
 
-        bool free = held != GetFirstToBall() || held != controlledPlayer || rawControlRatio < SFix.kOne;
-        if (!(pressureSwitchPending || pressed) || !free || held.Reach.IsFirstToBall) return;
+        bool canSwitch = held != GetFirstToBall() || held != controlledPlayer || rawControlRatio < SFix.kOne;
+        if (!(pressureSwitchPending || pressed) || !canSwitch || held.Reach.IsFirstToBall) return;
         pressureSwitchPending = false;
         input.SetPreviousButton(ButtonFunction.e_ButtonFunction_Switch, true);
         if (switchCandidate != null) slot.Bind(switchCandidate.GetPlayerIndex());
@@ -243,7 +243,7 @@ public sealed partial class MatchTeam
     {
         var next = GetFirstToBall();
         if (next == null) return;
-        if (reselectPending || firstToBallOverride != null)
+        if (reselectPending || intendedReceiver != null)
         {
             if (next != controlledPlayer)
             {
@@ -257,13 +257,13 @@ public sealed partial class MatchTeam
         if (next == controlledPlayer) return;
 
         const int headStart = 500, clearLead = 100;
-        int own = (int)controlledPlayer.Reach.GetInterceptTime();
-        SFix ratio = (SFix)((int)next.Reach.GetInterceptTime() + headStart) / (own + headStart);
+        int ownTime = (int)controlledPlayer.Reach.GetInterceptTime();
+        SFix ratio = (SFix)((int)next.Reach.GetInterceptTime() + headStart) / (ownTime + headStart);
         if (next.Reach.CanPlayBall) ratio /= 2;
         if (controlledPlayer.Reach.CanPlayBall) ratio *= new SFix(24, 10);
-        if (next.HeldBySlot) ratio *= SFix.kDotEight;
-        if (controlledPlayer.HeldBySlot) ratio /= SFix.kDotEight;
-        if (own < GetOpponent().minInterceptTime - clearLead && !next.HeldBySlot)
+        if (next.IsUserControlled) ratio *= SFix.kDotEight;
+        if (controlledPlayer.IsUserControlled) ratio /= SFix.kDotEight;
+        if (ownTime < GetOpponent().minInterceptTime - clearLead && !next.IsUserControlled)
             ratio = (ratio + SFix.kDotTwo) * new SFix(12, 10);
         if (ratio >= SFix.kDotNine) return;
 
@@ -274,7 +274,7 @@ public sealed partial class MatchTeam
 
     public MatchPlayer? GetFirstToBall()
     {
-        if (firstToBallOverride != null) return firstToBallOverride;
+        if (intendedReceiver != null) return intendedReceiver;
         MatchPlayer? best = null;
         uint bestTime = 10000000;
         foreach (var player in players)

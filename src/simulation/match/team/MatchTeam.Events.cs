@@ -27,10 +27,10 @@ public sealed partial class MatchTeam
 
     /// <summary>After a sliding tackle, the whole team stays on its feet for a while. The pause is twice as long against a user:
     /// he keeps the ball at his player's feet for longer, which would invite twice as many slides.</summary>
-    public void NoteSlide() =>
+    public void OnSlide() =>
         nextSlide = match.GetMatchTimeMs() + (GetOpponent().HasHumanControl ? 2 * kSlidePause : kSlidePause);
 
-    public bool MaySlide() => match.GetMatchTimeMs() >= nextSlide;
+    public bool CanSlide() => match.GetMatchTimeMs() >= nextSlide;
 
     public void AddGoal() => goalCount++;
 
@@ -40,7 +40,7 @@ public sealed partial class MatchTeam
 
     public void RequestPause(int kind)
     {
-        const ulong soon = 40;
+        const ulong delay = 40;
         // The automatic request after an injury needs no answer if there are no time-outs.
         if (!match.HasTimeOuts && kind != 0) return;
         int type = match.HasTimeOuts ? teamData.GetPauseApplyType(kind != 0) : 0;
@@ -49,19 +49,19 @@ public sealed partial class MatchTeam
             match.View.Show(new MatchSignal(MatchSignalKind.ScriptCall, teamIndex, Text: "Network", Text2: "MatchPauseRequest"));
         else
         {
-            teamData.SetPauseApplyData(match.GetMatchTimeMs() + soon, 1);
-            ShowPause("MatchPauseApplySuc", 1, match.GetMatchTimeMs() + soon);
+            teamData.SetPauseApplyData(match.GetMatchTimeMs() + delay, 1);
+            ShowPause("MatchPauseApplySuc", 1, match.GetMatchTimeMs() + delay);
         }
     }
 
     /// <summary>Time-outs do not stop the clock. Instead, the players recover faster in the minute that follows.</summary>
-    public void CatchBreath()
+    public void BoostRecovery()
     {
         const ulong minute = 60000;
         // Because of rounding, this factor brings a fifth more per step, which adds up to a tenth of full stamina.
-        SFix faster = new(11, 10);
+        SFix recoveryFactor = new(11, 10);
         foreach (var player in players)
-            if (player.IsOnPitch()) player.Stamina.SetTimedFactor(faster, minute);
+            if (player.IsOnPitch()) player.Stamina.SetTimedFactor(recoveryFactor, minute);
     }
 
     void AnnouncePause()
@@ -92,13 +92,13 @@ public sealed partial class MatchTeam
     }
 
     /// <summary>A break restores a fraction of the stamina that each player has lost.</summary>
-    public void ApplyFatigueRelief(SFix share)
+    public void ApplyFatigueRelief(SFix fraction)
     {
         foreach (var player in players)
         {
             if (!player.IsOnPitch()) continue;
             var data = player.GetPlayerData();
-            SFix gain = share * (player.Stamina.GetFatigueFactorInvMax() - player.Stamina.GetFatigueFactorInv());
+            SFix gain = fraction * (player.Stamina.GetFatigueFactorInvMax() - player.Stamina.GetFatigueFactorInv());
             player.Stamina.AddFatigueFactorInv(gain * (SFix.kOne + data.GetGreenStat(PlayerGreenStat.HealMulti))
                 + data.GetGreenStat(PlayerGreenStat.HealEXValue));
         }

@@ -9,7 +9,7 @@ public sealed partial class MatchTeam
     public TeamTacticRoutineManager TacticRoutines => tacticRoutines;
     public List<MatchPlayer> GetPlayers() => players;
     /// <summary>By position in the line-up.</summary>
-    public MatchPlayer GetPlayerAt(int place) => players[place];
+    public MatchPlayer GetPlayerAt(int index) => players[index];
     public int GetPlayersPerSide() => GameDefines.kPlayerNum;
     public MatchTeam GetOpponent() => match.GetTeam(1 - teamIndex)!;
 
@@ -37,10 +37,10 @@ public sealed partial class MatchTeam
 
     public ulong GetBallHolderTime() => ballHolder?.GetBallTakenTime() ?? 0;
 
-    /// <summary>1 when a player of this team has just taken the ball (with `useSecond`: controlled it), falling to 0 over
+    /// <summary>1 when a player of this team has just taken the ball (with `sinceControl`: controlled it), falling to 0 over
     /// `duration` ms.</summary>
-    public SFix GetBallHolderTimeDecay(int duration, bool useSecond = false, ulong now = 0) =>
-        ballHolder?.GetTimerRemainingFraction(duration, useSecond, now) ?? default;
+    public SFix GetBallHolderTimeDecay(int duration, bool sinceControl = false, ulong now = 0) =>
+        ballHolder?.GetTimerRemainingFraction(duration, sinceControl, now) ?? default;
 
     /// <summary>Whether the user of this machine plays this team. True for both teams when both are controlled over the
     /// network.</summary>
@@ -50,10 +50,10 @@ public sealed partial class MatchTeam
     /// meant.</summary>
     public MatchPlayer? GetSameGroupPartner(MatchPlayer? player = null)
     {
-        if (player == null) return firstToBallOverride;
+        if (player == null) return intendedReceiver;
         var carrier = match.GetPossessionPlayer();
         if (carrier != null && carrier != player && carrier.GetTeam() == player.GetTeam()) return carrier;
-        return firstToBallOverride != player && firstToBallOverride?.GetTeam() == player.GetTeam() ? firstToBallOverride : null;
+        return intendedReceiver != player && intendedReceiver?.GetTeam() == player.GetTeam() ? intendedReceiver : null;
     }
 
     public MatchPlayer? GetPlayerByIndex(int index)

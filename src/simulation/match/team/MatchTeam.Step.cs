@@ -38,20 +38,20 @@ public sealed partial class MatchTeam
     }
 
     /// <summary>Smoothed control ratio from which a team that has just had the ball keeps attacking.</summary>
-    static readonly SFix ctlParam = new(75, 100);
+    static readonly SFix kAttackingRatio = new(75, 100);
 
     ControlMode GetNextControlMode()
     {
         const int fresh = 1200;
         // The team only watches, so its buttons do nothing.
-        if (LooksOn) return ControlMode.OpponentKickOff;
+        if (IsDefendingInShootOut) return ControlMode.OpponentKickOff;
         var restart = match.GetReferee().GetRestartState();
         if (restart.active)
         {
             if (restart.takerSide == teamIndex) return ControlMode.OwnRestart;
             return restart.kind == SetPieceType.KickOff ? ControlMode.OpponentKickOff : ControlMode;
         }
-        SFix threshold = (SFix.kOne - GetBallHolderTimeDecay(fresh, true)) / 4 + ctlParam;
+        SFix threshold = (SFix.kOne - GetBallHolderTimeDecay(fresh, true)) / 4 + kAttackingRatio;
         return !inControl && controlRatio < threshold ? ControlMode.Defence : AttackMode;
     }
 
@@ -66,7 +66,7 @@ public sealed partial class MatchTeam
     public bool IsExitDue()
     {
         foreach (var player in players)
-            if (player.LeavesNow()) return true;
+            if (player.MustLeaveNow()) return true;
         return false;
     }
 
@@ -86,7 +86,7 @@ public sealed partial class MatchTeam
             minInterceptTime = Math.Min(minInterceptTime, (int)player.Reach.GetInterceptTime());
         }
 
-        ForgetMissedAddressee();
+        ReleaseStrayPass();
 
         rawControlRatio = (SFix)(GetOpponent().minReachTime + headStart) / (minReachTime + headStart);
         SFix step = new SFix(5, 1000);
@@ -101,15 +101,15 @@ public sealed partial class MatchTeam
 
     /// <summary>A pass that has gone astray belongs to whoever gets there first. Without this, closer players would run alongside
     /// the ball and leave it to its intended receiver.</summary>
-    void ForgetMissedAddressee()
+    void ReleaseStrayPass()
     {
         const uint muchSooner = 1200;
-        if (firstToBallOverride is not { HeldBySlot: false } addressee) return;
+        if (intendedReceiver is not { IsUserControlled: false } receiver) return;
         foreach (var player in players)
         {
             if (!player.IsOnPitch() || player == ballHolder
-                || player.Reach.GetInterceptTime() + muchSooner >= addressee.Reach.GetInterceptTime()) continue;
-            firstToBallOverride = null;
+                || player.Reach.GetInterceptTime() + muchSooner >= receiver.Reach.GetInterceptTime()) continue;
+            intendedReceiver = null;
             return;
         }
     }
@@ -120,13 +120,13 @@ public sealed partial class MatchTeam
     public int GetDefendedSide()
     {
         int side = teamIndex == 0 ? -1 : 1;
-        bool changed = match.GetPeriod() switch
+        bool endsSwitched = match.GetPeriod() switch
         {
             MatchPeriod.SecondHalf or MatchPeriod.SecondExtraTime => true,
             MatchPeriod.Penalties => match.GetStatistics().ShootOut.Side == 1,
             _ => false,
         };
-        return changed ? -side : side;
+        return endsSwitched ? -side : side;
     }
 
     public int GetAttackDirection() => -GetDefendedSide();

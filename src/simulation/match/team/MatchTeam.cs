@@ -15,7 +15,7 @@ public enum ControlMode
 /// Positions: 10000 = 1 m. Times: ms.</summary>
 public sealed partial class MatchTeam : Undoable
 {
-    const int kCooldown = 1000;
+    const int kSwitchCooldown = 1000;
     const ulong kSlidePause = 50000;
 
     [Scratch] readonly MatchSimulation match;
@@ -44,7 +44,7 @@ public sealed partial class MatchTeam : Undoable
 
     /// <summary>Receiver of the next short pass.</summary>
     MatchPlayer? focusPlayer;
-    MatchPlayer? firstToBallOverride;
+    MatchPlayer? intendedReceiver;
 
     public MatchTeam(int teamIndex, MatchSimulation match, TeamData teamData)
     {
@@ -71,8 +71,8 @@ public sealed partial class MatchTeam : Undoable
                 return match.GetReferee().GetRestartState() is { active: true } restart
                     ? restart.takerSide == teamIndex : ControlMode is not (ControlMode.Defence or ControlMode.OpponentKickOff);
             var opponent = GetOpponent();
-            bool theirsAlone = opponent.canPlayBall && !canPlayBall;
-            if (match.GetPossessionPlayer()?.GetTeam() == this) return !theirsAlone;
+            bool isOpponentsAlone = opponent.canPlayBall && !canPlayBall;
+            if (match.GetPossessionPlayer()?.GetTeam() == this) return !isOpponentsAlone;
             // The opponents touched the ball last, but this team gets to it first and can play it first time.
             return !opponent.canPlayBall && canPlayBall;
         }
@@ -87,9 +87,9 @@ public sealed partial class MatchTeam : Undoable
     {
         get
         {
-            const long inside = 10000;
-            bool isOut = match.GetBall().PredictL(0).x * GetDefendedSide() < inside;
-            return isOut ? ControlMode.Attack : ControlMode.AttackFromOwnHalf;
+            const long margin = 10000;
+            bool isOutOfOwnHalf = match.GetBall().PredictL(0).x * GetDefendedSide() < margin;
+            return isOutOfOwnHalf ? ControlMode.Attack : ControlMode.AttackFromOwnHalf;
         }
     }
 
@@ -111,13 +111,13 @@ public sealed partial class MatchTeam : Undoable
         ballHolder = lastDefender = null;
         lastTouchAction = PlayerActionType.None;
         SetFocusPlayer(null);
-        firstToBallOverride = switchCandidate = null;
+        intendedReceiver = switchCandidate = null;
         controlledPlayer = FindFirstActive() ?? players[0];
         foreach (var player in players)
             if (player.IsOnPitch()) player.ResetSituation(ball);
         tacticRoutines.ResetSituation();
         positioning.Clear();
-        switchCooldown = kCooldown;
+        switchCooldown = kSwitchCooldown;
         pressureSwitchPending = false;
         KeeperPressure.Clear();
     }
@@ -130,7 +130,7 @@ public sealed partial class MatchTeam : Undoable
         nextSlide = 0;
         foreach (var player in players) player.ResetForPeriod();
         tacticRoutines.ResetState();
-        positioning.ForgetRuns();
+        positioning.ClearRuns();
         SetControlledPlayer(controlledPlayer);
         KeeperPressure.Clear();
     }
@@ -146,7 +146,7 @@ public sealed partial class MatchTeam : Undoable
     public void OnPlayerLeft(MatchPlayer player)
     {
         if (focusPlayer == player) SetFocusPlayer(null);
-        if (firstToBallOverride == player) firstToBallOverride = null;
+        if (intendedReceiver == player) intendedReceiver = null;
         if (switchCandidate == player) switchCandidate = null;
         if (lastDefender == player) lastDefender = null;
         if (controlledPlayer == player) controlledPlayer = GetFirstToBall() ?? player;
@@ -158,16 +158,16 @@ public sealed partial class MatchTeam : Undoable
     void ReplaceKeeper(MatchPlayer keeper)
     {
         MatchPlayer? best = null;
-        SFix bestHands = default;
+        SFix bestSkill = default;
         foreach (var player in players)
         {
             if (!player.IsOnPitch()) continue;
-            SFix hands = default;
+            SFix skill = default;
             for (var stat = PlayerProperty.KeeperSave; stat <= PlayerProperty.KeeperCatch; stat++)
-                hands += player.GetPlayerData().GetStat(stat);
-            if (best != null && hands <= bestHands) continue;
+                skill += player.GetPlayerData().GetStat(stat);
+            if (best != null && skill <= bestSkill) continue;
             best = player;
-            bestHands = hands;
+            bestSkill = skill;
         }
         if (best == null) return;
         if (keeper != keeperStandIn) keeperSlot = GetSlot(keeper.GetPlayerIndex());

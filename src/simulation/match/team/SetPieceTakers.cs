@@ -24,35 +24,35 @@ public static class SetPieceTakers
     /// follow by their skill, and the goalkeeper is last.</summary>
     static MatchPlayer ChooseForShootOut(MatchTeam team, int taken)
     {
-        int men = 0;
+        int playerCount = 0;
         foreach (var player in team.GetPlayers())
-            if (player.IsOnPitch()) men++;
+            if (player.IsOnPitch()) playerCount++;
         foreach (var player in team.GetPlayers())
         {
             if (!player.IsOnPitch()) continue;
             int before = 0;
             foreach (var other in team.GetPlayers())
-                if (other.IsOnPitch() && other != player && GoesBefore(other, player)) before++;
-            if (before == taken % men) return player;
+                if (other.IsOnPitch() && other != player && ShootsBefore(other, player)) before++;
+            if (before == taken % playerCount) return player;
         }
         return team.GetControlledPlayer();
     }
 
-    static bool GoesBefore(MatchPlayer one, MatchPlayer other)
+    static bool ShootsBefore(MatchPlayer one, MatchPlayer other)
     {
         if (one.IsGoalkeeper() != other.IsGoalkeeper()) return other.IsGoalkeeper();
-        int usual = one.GetTeamData().PenaltyPlayerDatabaseID;
-        if (one.GetPlayerData().DatabaseID == usual || other.GetPlayerData().DatabaseID == usual)
-            return one.GetPlayerData().DatabaseID == usual;
-        SFix own = one.GetPlayerData().GetStat(PlayerProperty.Techpenaltykick),
-            others = other.GetPlayerData().GetStat(PlayerProperty.Techpenaltykick);
-        return own > others || own == others && one.GetPlayerIndex() < other.GetPlayerIndex();
+        int regularTakerId = one.GetTeamData().PenaltyPlayerDatabaseID;
+        if (one.GetPlayerData().DatabaseID == regularTakerId || other.GetPlayerData().DatabaseID == regularTakerId)
+            return one.GetPlayerData().DatabaseID == regularTakerId;
+        SFix skill = one.GetPlayerData().GetStat(PlayerProperty.Techpenaltykick),
+            otherSkill = other.GetPlayerData().GetStat(PlayerProperty.Techpenaltykick);
+        return skill > otherSkill || skill == otherSkill && one.GetPlayerIndex() < other.GetPlayerIndex();
     }
 
     /// <summary>0: the nearest player takes it.</summary>
     static int GetDatabaseId(MatchTeam team, SetPieceType kind)
     {
-        const long ownPart = 100000;
+        const long specialistRange = 100000;
         var story = team.GetMatch().Options.MatchBG;
         if (story is { StartTakerPosition: > 0 } && story.StartRestartType == GetStoryCode(kind))
         {
@@ -66,7 +66,7 @@ public static class SetPieceTakers
         {
             SetPieceType.Penalty => data.PenaltyPlayerDatabaseID,
             SetPieceType.Corner => ball.y * forward < 0 ? data.RightCornerPlayerDatabaseID : data.LeftCornerPlayerDatabaseID,
-            SetPieceType.FreeKick when ball.x * forward > ownPart => data.FreeKickPlayerDatabaseID,
+            SetPieceType.FreeKick when ball.x * forward > specialistRange => data.FreeKickPlayerDatabaseID,
             _ => 0,
         };
     }

@@ -7,13 +7,13 @@ public class AiPlayerControllerTests
     readonly InputController input = new();
 
     /// <summary>Gives the player the ball, and his controller the user's buttons if `withInput` is set.</summary>
-    AiPlayerController OnBall(Situation situation, MatchPlayer player, bool withInput = true)
+    AiPlayerController GiveBall(Situation situation, MatchPlayer player, bool withInput = true)
     {
         var at = player.GetPosition();
         situation.Ball(at.x / 10000.0 + (player.GetTeamIndex() == 0 ? 0.4 : -0.4), at.y / 10000.0);
         player.GetTeam().SetControlledPlayer(player);
         player.GetTeam().SetControlRatio(SFix.kOneAndHalf);
-        situation.Match.SetHidden("ballOwner", player);
+        situation.Match.SetPrivate("ballOwner", player);
         player.Reach.Update();
         var controller = player.GetAiController()!;
         if (withInput) controller.InputController = input;
@@ -38,28 +38,28 @@ public class AiPlayerControllerTests
     }
 
     [Fact]
-    public void AKickPressedWhileSprintIsHeldIsNotForgotten()
+    public void AKickPressedWhileSprintIsHeldIsNotLost()
     {
         var situation = new Situation();
-        var controller = OnBall(situation, situation.Place(0, 9, 0, 0));
+        var controller = GiveBall(situation, situation.Place(0, 9, 0, 0));
         Press(e_ButtonFunction_Sprint);
         controller.ProcessInput();
-        Assert.True(controller.GetHidden<bool>("sprintHeld"));
+        Assert.True(controller.GetPrivate<bool>("sprintHeld"));
         Press(e_ButtonFunction_Sprint, e_ButtonFunction_ShortPass);
         controller.ProcessInput();
         Press(e_ButtonFunction_Sprint, e_ButtonFunction_ShortPass);
         controller.ProcessInput();
-        Assert.True(controller.GetHidden<bool>("shortPassCommanded"));
-        Assert.False(controller.GetHidden<bool>("sprintHeld"));
+        Assert.True(controller.GetPrivate<bool>("shortPassCommanded"));
+        Assert.False(controller.GetPrivate<bool>("sprintHeld"));
     }
 
     /// <summary>The AI controls the player, but still listens to the user.</summary>
     [Theory]
     [InlineData(e_ButtonFunction_HighPass)]
     [InlineData(e_ButtonFunction_ChipPass)]
-    public void AHighBallIsPlayedWhenSomebodyWantsIt(ButtonFunction button)
+    public void TheAiPlaysAHighBallIfTheUserRequestsIt(ButtonFunction button)
     {
-        foreach (bool wanted in (bool[])[false, true])
+        foreach (bool isRequested in (bool[])[false, true])
         {
             var situation = new Situation();
             var passer = situation.Place(0, 6, -10, 0);
@@ -68,40 +68,40 @@ public class AiPlayerControllerTests
             situation.Place(1, 3, 30, 0);
             situation.Place(1, 0, 52, 0);
             situation.Settle();
-            var controller = OnBall(situation, passer);
-            if (wanted) Press(button);
+            var controller = GiveBall(situation, passer);
+            if (isRequested) Press(button);
             else Press();
             var kinds = Decide(controller).Select(command => command.actionType).ToList();
-            Assert.True(wanted == kinds.Contains(PlayerActionType.HighPass), string.Join(" ", kinds));
+            Assert.True(isRequested == kinds.Contains(PlayerActionType.HighPass), string.Join(" ", kinds));
         }
     }
 
     /// <summary>The first kick has not been played yet, so the second one replaces it.</summary>
     [Fact]
-    public void WhoThinksBetterOfItGetsTheLastKickHePressedFor()
+    public void TheLastKickButtonCounts()
     {
         var situation = new Situation();
-        var controller = OnBall(situation, situation.Place(0, 9, 30, 0));
+        var controller = GiveBall(situation, situation.Place(0, 9, 30, 0));
         Press(e_ButtonFunction_HighPass);
         controller.ProcessInput();
         Press(e_ButtonFunction_Shot);
         controller.ProcessInput();
-        Assert.True(controller.GetHidden<bool>("shotCommanded"));
-        Assert.False(controller.GetHidden<bool>("highPassCommanded"));
+        Assert.True(controller.GetPrivate<bool>("shotCommanded"));
+        Assert.False(controller.GetPrivate<bool>("highPassCommanded"));
     }
 
     [Fact]
-    public void ASecondManPressesAndAnotherRunsWhenSomebodyWantsIt()
+    public void TheUserCanRequestAForwardRunAndASecondPresser()
     {
         var situation = new Situation();
-        var controller = OnBall(situation, situation.Place(0, 9, 0, 0));
+        var controller = GiveBall(situation, situation.Place(0, 9, 0, 0));
         situation.Place(0, 10, 10, 10);
         Decide(controller);
         Press(e_ButtonFunction_Switch);
         Decide(controller);
-        Assert.NotNull(situation.Team(0).GetPositioning().GetHidden<MatchPlayer?>("specialRolePlayer"));
+        Assert.NotNull(situation.Team(0).GetPositioning().GetPrivate<MatchPlayer?>("specialRolePlayer"));
 
-        situation.Match.SetHidden("ballOwner", situation.Place(1, 9, 2, 0));
+        situation.Match.SetPrivate("ballOwner", situation.Place(1, 9, 2, 0));
         situation.Team(0).SetControlRatio(SFix.kHalf);
         Press(e_ButtonFunction_TeamPressure);
         Decide(controller);
@@ -109,26 +109,26 @@ public class AiPlayerControllerTests
     }
 
     [Fact]
-    public void WhoWasToldToPressStopsOnceNobodySteersHim()
+    public void PressingStopsWhenTheUserNoLongerControlsThePlayer()
     {
         var situation = new Situation();
-        var controller = OnBall(situation, situation.Place(0, 9, 0, 0));
+        var controller = GiveBall(situation, situation.Place(0, 9, 0, 0));
         situation.Team(0).SetControlRatio(SFix.kHalf);
         Press(e_ButtonFunction_Pressure);
         controller.ProcessInput();
-        Assert.True(controller.GetHidden<bool>("pressureHeld"));
+        Assert.True(controller.GetPrivate<bool>("pressureHeld"));
         // A restart, after which the user controls another player.
         controller.Reset();
         controller.InputController = null;
         controller.ProcessInput();
-        Assert.False(controller.GetHidden<bool>("pressureHeld"));
+        Assert.False(controller.GetPrivate<bool>("pressureHeld"));
     }
 
     [Fact]
-    public void AWaitingWishIsUndoneAndPlayedAgainLikeTheRest()
+    public void PendingCommandsAreRolledBack()
     {
         var situation = new Situation();
-        var controller = OnBall(situation, situation.Place(0, 9, 0, 0));
+        var controller = GiveBall(situation, situation.Place(0, 9, 0, 0));
         controller.ProcessInput();
         controller.TakeSnapshot();
         // The skill hub has the effect that confirms a command.
@@ -149,23 +149,23 @@ public class AiPlayerControllerTests
     }
 
     [Fact]
-    public void APressTouchesOnlyTheSwipeOfItsOwnSide()
+    public void AButtonOnlyUsesUpTheSwipeOfItsOwnTeam()
     {
         var situation = new Situation(userSide: 0);
         var local = situation.Match.GetInputController(0);
         local.SetSwipeDirection(SwipeDirection.Up);
-        var controller = OnBall(situation, situation.Place(1, 9, 0, 0));
+        var controller = GiveBall(situation, situation.Place(1, 9, 0, 0));
         Press(e_ButtonFunction_ShortPass);
         controller.ProcessInput();
-        Assert.True(controller.GetHidden<bool>("shortPassCommanded"));
+        Assert.True(controller.GetPrivate<bool>("shortPassCommanded"));
         Assert.Equal(SwipeDirection.Up, local.GetSwipeDirection());
     }
 
     [Fact]
-    public void AWishIsShownOnceHoweverOftenItsStepIsPlayed()
+    public void ACommandIsConfirmedOnceHoweverOftenItsStepIsRepeated()
     {
         var situation = new Situation();
-        var controller = OnBall(situation, situation.Place(0, 9, 0, 0));
+        var controller = GiveBall(situation, situation.Place(0, 9, 0, 0));
         var hub = situation.Player(0, 9).Skills.SkillHub!;
         controller.TakeSnapshot();
         hub.TakeSnapshot();
@@ -191,7 +191,7 @@ public class AiPlayerControllerTests
     }
 
     [Fact]
-    public void UnderPressureTheBallGoesToTheFreeManInFront()
+    public void ABallCarrierUnderPressurePassesToTheFreeTeammateAhead()
     {
         var situation = new Situation();
         var carrier = situation.Place(0, 6, -5, 0);
@@ -200,7 +200,7 @@ public class AiPlayerControllerTests
         situation.Place(1, 3, 30, 0);
         situation.Place(1, 0, 52, 0);
         situation.Settle();
-        var controller = OnBall(situation, carrier, false);
+        var controller = GiveBall(situation, carrier, false);
         var pass = Decide(controller)
             .FirstOrDefault(command => command.actionType is PlayerActionType.ShortPass or PlayerActionType.ThroughPass);
         Assert.NotNull(pass);
@@ -209,12 +209,12 @@ public class AiPlayerControllerTests
     }
 
     [Fact]
-    public void AloneInFrontOfTheGoalHeShootsAtIt()
+    public void AnUnmarkedStrikerInFrontOfTheGoalShoots()
     {
         var situation = new Situation();
         var striker = situation.Place(0, 9, 42, 2);
         situation.Settle();
-        var shot = Decide(OnBall(situation, striker, false))
+        var shot = Decide(GiveBall(situation, striker, false))
             .FirstOrDefault(command => command.actionType == PlayerActionType.Shot);
         Assert.NotNull(shot);
         Assert.InRange(shot.kickMotion.kickDirection.x, 6000, 10000);
@@ -222,7 +222,7 @@ public class AiPlayerControllerTests
     }
 
     [Fact]
-    public void WhoIsGoodAtItShootsMorePrecisely()
+    public void BetterShootersAreMoreAccurate()
     {
         Assert.True(Spread(95) < Spread(40));
 
@@ -232,11 +232,11 @@ public class AiPlayerControllerTests
             var striker = situation.Place(0, 9, 42, 2);
             striker.GetPlayerData().SetStat((int)PlayerProperty.TechShot, new SFix(skill, 100), true);
             situation.Settle();
-            var controller = OnBall(situation, striker, false);
-            long[] ways = [.. Enumerable.Range(0, 40).SelectMany(_ => Decide(controller))
+            var controller = GiveBall(situation, striker, false);
+            long[] directions = [.. Enumerable.Range(0, 40).SelectMany(_ => Decide(controller))
                 .Where(command => command.actionType == PlayerActionType.Shot)
                 .Select(command => command.kickMotion.kickDirection.y)];
-            return ways.Max() - ways.Min();
+            return directions.Max() - directions.Min();
         }
     }
 
@@ -244,7 +244,7 @@ public class AiPlayerControllerTests
     [InlineData(-50, 0, false)]
     [InlineData(-50, 21, true)]
     [InlineData(-35, 0, true)]
-    public void AKeeperHasHandsOnlyInHisArea(double x, double y, bool isOutside)
+    public void GoalkeepersKnowWhenTheBallIsOutsideTheirArea(double x, double y, bool isOutside)
     {
         var situation = new Situation();
         situation.Ball(x, y);
@@ -263,29 +263,29 @@ public class AiPlayerControllerTests
         situation.Step(2);
         var controller = forward.GetAiController()!;
         controller.ProcessInput();
-        var target = controller.ComputeOffBallTarget(situation.Look(), Situation.Point(60, 5), OffBallRunKind.ForwardRun);
+        var target = controller.ComputeOffBallTarget(situation.Perceive(), Situation.Point(60, 5), OffBallRunKind.ForwardRun);
         Assert.InRange(target.x, 210000, 231000);
         Assert.Equal(80000, controller.ChooseRunSpeed(200000));
     }
 
     /// <summary>The target positions shift in every step, and players must not follow each change at once.</summary>
     [Fact]
-    public void PlayersWithoutTheBallDoNotStopAndGoAllTheTime()
+    public void PlayersWithoutTheBallDoNotKeepStoppingAndStarting()
     {
-        const long stands = 7000, runs = 20000;
-        const ulong pause = 700, minute = 60000;
-        const int men = 22;
+        const long standingSpeed = 7000, runningSpeed = 20000;
+        const ulong shortStop = 700, minute = 60000;
+        const int playerCount = 22;
         // Single minutes vary a lot, so this adds up several.
         uint[] seeds = [5, 6, 7, 8];
-        Assert.InRange(seeds.AsParallel().Sum(StopsInAMinute), 0, 7 * men * seeds.Length);
+        Assert.InRange(seeds.AsParallel().Sum(StopsInAMinute), 0, 7 * playerCount * seeds.Length);
 
         static int StopsInAMinute(uint seed)
         {
             var match = TestMatch.New(o => o with { Seed = seed });
-            var runner = new MatchRunner(match) { StepsPerTick = 1, KeepsPace = true };
+            var runner = new MatchRunner(match) { StepsPerTick = 1, HasFixedPace = true };
             var players = match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers()).ToArray();
-            var ran = new ulong[players.Length];
-            var stood = new bool[players.Length];
+            var lastRunTime = new ulong[players.Length];
+            var hasStopped = new bool[players.Length];
             int stops = 0;
             while (match.GetMatchTimeMs() < minute)
             {
@@ -294,10 +294,10 @@ public class AiPlayerControllerTests
                 for (int i = 0; i < players.Length; i++)
                 {
                     long speed = players[i].GetVelocity().Magnitude();
-                    if (speed < stands) stood[i] = true;
-                    if (speed <= runs) continue;
-                    if (stood[i] && now - ran[i] < pause) stops++;
-                    (ran[i], stood[i]) = (now, false);
+                    if (speed < standingSpeed) hasStopped[i] = true;
+                    if (speed <= runningSpeed) continue;
+                    if (hasStopped[i] && now - lastRunTime[i] < shortStop) stops++;
+                    (lastRunTime[i], hasStopped[i]) = (now, false);
                 }
             }
             return stops;

@@ -16,24 +16,24 @@ public class DribbleEvaluatorTests
     [InlineData(0, 0, 170000, 0, 0, 80000, true, -1, 3052, 2794)]
     [InlineData(0, 0, 170000, 0, 0, 80000, false, -1, 2632, 2832)]      // far away, only estimated
     [InlineData(35000, -12000, 20000, -3000, 8000, 91234, true, -1, 224, 400)]
-    public void ReachTimesAreExact(long vx, long vy, long x, long y, long z, long topSpeed, bool wide, int limit, int contact,
+    public void ReachTimesAreExact(long vx, long vy, long x, long y, long z, long topSpeed, bool isWide, int limit, int contact,
         int arrival) =>
         Assert.Equal(new ReachTimes(contact, arrival),
-            DribbleEvaluator.EstimateInterceptTime(default, new(vx, vy, 0), new(x, y, z), topSpeed, wide, limit));
+            DribbleEvaluator.EstimateInterceptTime(default, new(vx, vy, 0), new(x, y, z), topSpeed, isWide, limit));
 
-    /// <summary>Players whose target is beyond `FarthestIn` are skipped, so none of them may be able to reach it.</summary>
+    /// <summary>Players whose target is beyond `GetMaxReach` are skipped, so none of them may be able to reach it.</summary>
     [Fact]
-    public void NobodyReachesWhatLiesBeyondHisFarthest()
+    public void NobodyReachesPointsBeyondHisMaximumReach()
     {
         var random = new Random(3);
         for (int i = 0; i < 300000; i++)
         {
-            double way = random.NextDouble() * 7, pace = random.Next(100000);
-            Runner runner = new(default, new((long)(Math.Cos(way) * pace), (long)(Math.Sin(way) * pace), 0),
+            double heading = random.NextDouble() * 7, speed = random.Next(100000);
+            Runner runner = new(default, new((long)(Math.Cos(heading) * speed), (long)(Math.Sin(heading) * speed), 0),
                 random.Next(50000, 110000));
             int time = random.Next(300) * 10;
             double to = random.NextDouble() * 7,
-                distance = runner.FarthestIn(time) + 2 + random.Next(random.Next(2) == 0 ? 100 : 100000);
+                distance = runner.GetMaxReach(time) + 2 + random.Next(random.Next(2) == 0 ? 100 : 100000);
             FixVector3 target = new((long)(Math.Cos(to) * distance), (long)(Math.Sin(to) * distance), 0);
             var times = DribbleEvaluator.EstimateInterceptTime(runner, target, random.Next(2) == 0, time);
             Assert.True(times.contact > time && times.arrival > time,
@@ -42,14 +42,14 @@ public class DribbleEvaluatorTests
     }
 
     [Fact]
-    public void WhoIsSurelyLateIsLate()
+    public void PlayersWhoAreCertainlyLateAreLate()
     {
         var random = new Random(4);
-        int late = 0, close = 0;
+        int lateCount = 0, detectedCount = 0;
         for (int i = 0; i < 300000; i++)
         {
-            double way = random.NextDouble() * 7, pace = random.Next(random.Next(3) == 0 ? 20000 : 100000);
-            Runner runner = new(default, new((long)(Math.Cos(way) * pace), (long)(Math.Sin(way) * pace), 0),
+            double heading = random.NextDouble() * 7, speed = random.Next(random.Next(3) == 0 ? 20000 : 100000);
+            Runner runner = new(default, new((long)(Math.Cos(heading) * speed), (long)(Math.Sin(heading) * speed), 0),
                 random.Next(50000, 110000));
             int time = random.Next(300) * 10;
             bool wide = random.Next(2) == 0, touchCounts = random.Next(2) == 0;
@@ -57,22 +57,22 @@ public class DribbleEvaluatorTests
             FixVector3 target = new((long)(Math.Cos(to) * distance), (long)(Math.Sin(to) * distance), 0);
             var times = DribbleEvaluator.EstimateInterceptTime(runner, target, wide, time);
             bool isLate = times.arrival > time && (!touchCounts || times.contact > time);
-            if (isLate) late++;
-            if (!DribbleEvaluator.IsSurelyLate(runner, target, wide, time, touchCounts)) continue;
+            if (isLate) lateCount++;
+            if (!DribbleEvaluator.IsCertainlyLate(runner, target, wide, time, touchCounts)) continue;
             Assert.True(isLate, $"{runner.velocity} at {runner.topSpeed}: {target} in {time}: {times}");
-            close++;
+            detectedCount++;
         }
         // The quick check has to find most of them, or it would not be worth its time.
-        Assert.InRange(close, late / 2, late);
+        Assert.InRange(detectedCount, lateCount / 2, lateCount);
     }
 
     /// <summary>Includes players who have just been moved elsewhere, and are still perceived on their way.</summary>
     [Fact]
-    public void WhoIsSurelyBeyondIsSeenBeyond()
+    public void PlayersWhoAreCertainlyBeyondADistanceArePerceivedBeyondIt()
     {
         var situation = new Situation();
         var random = new Random(5);
-        int beyond = 0;
+        int checkedCount = 0;
         for (int step = 0; step < 400; step++)
         {
             situation.Step();
@@ -83,13 +83,13 @@ public class DribbleEvaluatorTests
             {
                 FixVector3 point = Point(random.Next(-50, 50), random.Next(-30, 30));
                 long distance = random.Next(300000);
-                if (!seen.IsSurelyBeyond(i, point, distance)) continue;
+                if (!seen.IsCertainlyBeyond(i, point, distance)) continue;
                 PlayerImage image = seen.GetImage(i);
                 Assert.True(FixVector3.Distance(point, image.Position + image.Velocity * SFix.kDotTwo) > distance);
-                beyond++;
+                checkedCount++;
             }
         }
-        Assert.True(beyond > 1000);
+        Assert.True(checkedCount > 1000);
     }
 
     [Theory]
@@ -98,11 +98,11 @@ public class DribbleEvaluatorTests
     [InlineData(1, 0, 1, -1)]
     [InlineData(1, -5, 6, 2)]
     [InlineData(1, 1, -2, 1)]
-    public void TheSmallestRootFromOneOn(long a, long b, long c, int root) =>
+    public void SolvesForTheSmallestRootOfAtLeastOne(long a, long b, long c, int root) =>
         Assert.Equal(root, DribbleEvaluator.SolveSmallestRoot(a, b, c));
 
     [Fact]
-    public void AmongEquallyNearPlayersTheLineUpDecides()
+    public void EquallyNearPlayersAreSortedByLineUp()
     {
         var situation = new Situation();
         foreach (int place in new[] { 8, 3, 6 }) situation.Place(0, place, 20, place == 6 ? 4 : -4);
@@ -116,7 +116,7 @@ public class DribbleEvaluatorTests
     }
 
     [Fact]
-    public void ARangeIsMetresBelowAThousandAndNoneAtAllAtZero()
+    public void RangesBelowAThousandAreInMetresAndZeroMeansNoLimit()
     {
         var situation = new Situation();
         situation.Place(0, 4, 20, 8);
@@ -140,11 +140,11 @@ public class DribbleEvaluatorTests
             situation.Place(0, place, place == 0 ? keeper : place == 4 ? last : Math.Max(other, 0), place);
         situation.Place(0, 5, other, 5);
         situation.Ball(ball, 0);
-        Assert.Equal((long)(line * 10000), DribbleEvaluator.ComputeOffsideLineX(situation.Match, situation.Look(), 0, 0));
+        Assert.Equal((long)(line * 10000), DribbleEvaluator.ComputeOffsideLineX(situation.Match, situation.Perceive(), 0, 0));
     }
 
     [Fact]
-    public void AWayIntoTheGoalGoesUnderTheBarAndBetweenThePosts()
+    public void PathsIntoTheGoalPassUnderTheBarAndBetweenThePosts()
     {
         var match = new Situation().Match;
         bool Scores(double y, double height) => DribbleEvaluator.PathCrossesGoalMouth(match, Point(40, 0),
@@ -155,10 +155,10 @@ public class DribbleEvaluatorTests
     }
 
     [Fact]
-    public void APointIsAsFreeAsOpponentsAreFar()
+    public void APointIsLessOpenWithOpponentsNearby()
     {
         var situation = new Situation();
-        SFix Openness() => DribbleEvaluator.ComputeOpenness(situation.Look(), 0, Point(20, 10), 5, SFix.kHalf, true);
+        SFix Openness() => DribbleEvaluator.ComputeOpenness(situation.Perceive(), 0, Point(20, 10), 5, SFix.kHalf, true);
         Assert.Equal(SFix.kOne, Openness());
         situation.Place(1, 3, 21, 10);
         Assert.InRange((float)Openness(), 0.599f, 0.601f);
@@ -168,12 +168,12 @@ public class DribbleEvaluatorTests
     }
 
     [Fact]
-    public void WithoutAnybodyOnTheBallHelpersAreChosenByTheBallAlone()
+    public void WithoutABallCarrierThePlayerNearestToTheBallSupports()
     {
         var situation = new Situation();
         situation.Ball(10, 20);
         var near = situation.Place(0, 7, 10, 18);
-        situation.Match.SetHidden("ballOwner", null);
+        situation.Match.SetPrivate("ballOwner", null);
         Assert.Same(near, DribbleEvaluator.ChooseSupportPlayer(situation.Match, situation.Team(0), false));
     }
 
@@ -195,18 +195,18 @@ public class DribbleEvaluatorTests
     // Passes
 
     static PlayerPairMotion Pass(MatchPlayer passer, PlayerActionType kind, FixVector3 aim, double power,
-        double help = 1, MatchPlayer? receiver = null)
+        double assist = 1, MatchPlayer? receiver = null)
     {
         var motion = new PlayerPairMotion
         {
-            aimDirection = aim, power = (float)power, autoDirection = (float)help, autoPower = (float)help,
+            aimDirection = aim, power = (float)power, autoDirection = (float)assist, autoPower = (float)assist,
         };
         DribbleEvaluator.EvaluatePassTarget(passer, SpecialMoveCommand.None, kind, motion, receiver, false);
         return motion;
     }
 
     [Fact]
-    public void AShortPassFindsTheTeamMateWhoStandsWhereItIsAimed()
+    public void ShortPassesGoToTheTeammateInTheDirectionOfTheAim()
     {
         var situation = new Situation();
         var passer = situation.Place(0, 6, 0, 0);
@@ -225,22 +225,22 @@ public class DribbleEvaluatorTests
     [Theory]
     [InlineData(12, 8, true)]
     [InlineData(1, 12, false)]
-    public void APersonsPassGoesToTheFreeManNearHisAim(double x, double y, bool takesHim)
+    public void AUsersPassGoesToTheFreeTeammateNearTheAim(double x, double y, bool isChosen)
     {
         var situation = new Situation();
         var passer = situation.Place(0, 6, 0, 0);
         var marked = situation.Place(0, 9, 15, 0);
         var free = situation.Place(0, 8, x, y);
         situation.Place(1, 4, 8, 0.3);
-        passer.HeldBySlot = true;
+        passer.IsUserControlled = true;
         situation.Settle();
         situation.Ball(0.3, 0);
-        Assert.Same(takesHim ? free : marked,
+        Assert.Same(isChosen ? free : marked,
             Pass(passer, PlayerActionType.ShortPass, FixVector3.UnitX, 0.1).receiver);
     }
 
     [Fact]
-    public void APassThatLeadsNowhereGoesWhereHeFaces()
+    public void APassWithoutADirectionGoesWhereThePasserFaces()
     {
         var situation = new Situation();
         var passer = situation.Place(0, 6, 0, 0);
@@ -254,7 +254,7 @@ public class DribbleEvaluatorTests
     }
 
     [Fact]
-    public void AThroughPassIsPlayedAheadOfTheRunnerUnlessTheWayIsCutOff()
+    public void ThroughBallsArePlayedAheadOfTheRunnerUnlessTheWayIsBlocked()
     {
         var situation = new Situation();
         var passer = situation.Place(0, 6, 0, 0);
@@ -271,7 +271,7 @@ public class DribbleEvaluatorTests
     }
 
     [Fact]
-    public void APassLaneIsAsSafeAsOpponentsLeaveIt()
+    public void OpponentsMakeAPassLaneLessSafe()
     {
         var situation = new Situation();
         var passer = situation.Place(0, 6, 0, 0);
@@ -280,7 +280,7 @@ public class DribbleEvaluatorTests
         {
             situation.Place(1, 4, x, y);
             var opponents = new List<PlayerImage>();
-            situation.Look().FillPlayerImages(1, opponents);
+            situation.Perceive().FillPlayerImages(1, opponents);
             return DribbleEvaluator.EvaluatePassLane(passer, Point(20, 0), Point(20, 0), PlayerActionType.ShortPass,
                 opponents, -3);
         }
@@ -293,14 +293,14 @@ public class DribbleEvaluatorTests
     // Running
 
     [Fact]
-    public void WithNobodyInTheWayADribbleGoesStraightForTheGoalAtFullSpeed()
+    public void DribblersRunStraightAtTheGoalUnlessAnOpponentIsInTheWay()
     {
         var situation = new Situation();
         var player = situation.Place(0, 9, 10, 5);
         situation.Ball(10.5, 5);
         void Dribble(out FixVector3 direction, out long speed) =>
             DribbleEvaluator.EvaluateDribble(situation.Match, player.GetPlayerIndex(),
-            situation.Look(), out direction, out speed, player.GetTeamData().GetTactics());
+            situation.Perceive(), out direction, out speed, player.GetTeamData().GetTactics());
         Dribble(out var direction, out long speed);
         Assert.Equal(80000, speed);
         Assert.InRange(direction.x, 9900, 10000);
@@ -312,14 +312,14 @@ public class DribbleEvaluatorTests
     }
 
     [Fact]
-    public void ARunnerMeetsTheBallWhereHeCanBeInTime()
+    public void InterceptionsArePlannedWherePlayersArriveInTime()
     {
         var situation = new Situation();
         var player = situation.Place(0, 6, 0, 10);
         situation.Ball(0, 0);
         situation.Match.GetBall().Touch(new(80000, 0, 0), PlayerActionType.ShortPass, null);
         situation.Step();
-        var evaluator = situation.Look();
+        var evaluator = situation.Perceive();
         uint time = DribbleEvaluator.PlanBallInterception(situation.Match, evaluator, player, FixVector3.UnitX, 8,
             out var direction, out SFix speed, out var target, SFix.kOne);
         var meeting = evaluator.GetPredictedPosition(time, player);
@@ -331,13 +331,13 @@ public class DribbleEvaluatorTests
     }
 
     [Fact]
-    public void QuestionsAllocateNothing()
+    public void EvaluationsAllocateNothing()
     {
         var situation = new Situation();
         var player = situation.Place(0, 6, 0, 10);
         situation.Ball(5, 0);
         situation.Step(3);
-        var evaluator = situation.Look();
+        var evaluator = situation.Perceive();
         var motion = new PlayerPairMotion();
         long before = 0;
         for (int round = 0; round < 20; round++)

@@ -10,7 +10,7 @@ public class GameplayTuningTests
     // Online, a sector is sent in four bits. With more than 16 of them, the opponent's machine would move the player in a
     // different direction.
     [InlineData(20)]
-    public void EverySectorComesBackAsItself(int sectors)
+    public void SectorsSurviveTheConversionToADirectionAndBack(int sectors)
     {
         for (int index = 0; index < Math.Clamp(sectors, 1, 16); index++)
         {
@@ -23,7 +23,7 @@ public class GameplayTuningTests
     }
 
     [Fact]
-    public void SectorsGoRoundFromPlusXTowardPlusY()
+    public void SectorsAreNumberedFromPlusXTowardsPlusY()
     {
         Assert.Equal(0, GameplayTuning.DirectionToSectorIndex(FixVector3.UnitX));
         Assert.Equal(4, GameplayTuning.DirectionToSectorIndex(FixVector3.UnitY));
@@ -64,7 +64,7 @@ public class GameplayTuningTests
     }
 
     [Fact]
-    public void RatingsFollowResultRoleAndDeeds()
+    public void RatingsDependOnResultRoleAndActions()
     {
         float Rate(int result, PlayerRoleDefine role, Action<PlayerData>? play = null, int seconds = 300, params int[] missing)
         {
@@ -96,7 +96,7 @@ public class GameplayTuningTests
     }
 
     [Fact]
-    public void GoalsStandAtBothEndsOfAnyPitch()
+    public void GoalsAreAtBothEndsOfAnyPitch()
     {
         var geometry = new GoalGeometry(1060000, 660000, 73201, 24400);
         Assert.Equal(new(-530000, -330000, 0), geometry.GetEndLine(-1).GetPoint(0));

@@ -3,17 +3,17 @@ namespace Simulation.Tests;
 public class PlayerControllerTests
 {
     /// <summary>Gives tests access to protected members.</summary>
-    sealed class Probe : PlayerController
+    sealed class TestController : PlayerController
     {
-        public Probe(MatchSimulation match, MatchPlayer player) : base(match) => SetOwner(player);
+        public TestController(MatchSimulation match, MatchPlayer player) : base(match) => SetOwner(player);
 
-        public BallTouchOutcome Rate() => RateDeflectTouch();
-        public void See() => evaluator = match.Memory.GetEvaluatorAtTime(0);
+        public BallTouchOutcome RateTouch() => RateDeflectTouch();
+        public void Perceive() => evaluator = match.Memory.GetEvaluatorAtTime(0);
         public void TakeOver() => (takeOverTime, takeOverFadeMs) = (match.GetMatchTimeMs(), 300);
-        public void Intend(FixVector3 direction, long speed) => SetMoveIntent(direction, speed);
+        public void SetIntent(FixVector3 direction, long speed) => SetMoveIntent(direction, speed);
     }
 
-    static MatchSimulation Playing(int userSide = -1)
+    static MatchSimulation StartMatch(int userSide = -1)
     {
         var match = new MatchSimulation(TestContent.Options() with { TickRate = 30, UserSide = userSide },
             TestContent.LineUp("redmoor"), TestContent.LineUp("bluehaven"));
@@ -24,10 +24,10 @@ public class PlayerControllerTests
     }
 
     [Fact]
-    public void TheHelpAfterATakeOverFadesAndAStoppageEndsIt()
+    public void TheAssistAfterATakeOverFadesAndEndsAtAStoppage()
     {
-        MatchSimulation match = Playing();
-        var probe = new Probe(match, match.GetTeam(0)!.GetPlayerAt(5));
+        MatchSimulation match = StartMatch();
+        var probe = new TestController(match, match.GetTeam(0)!.GetPlayerAt(5));
         Assert.Equal(SFix.kZero, probe.GetTakeOverFade());
         probe.TakeOver();
         Assert.Equal(SFix.kOne, probe.GetTakeOverFade());
@@ -41,9 +41,9 @@ public class PlayerControllerTests
 
     /// <summary>A ball at rest must not count as a hard shot.</summary>
     [Fact]
-    public void ATiredKeeperPicksUpADeadBall()
+    public void TiredGoalkeepersCanPickUpABallAtRest()
     {
-        MatchSimulation match = Playing();
+        MatchSimulation match = StartMatch();
         MatchPlayer keeper = match.GetTeam(0)!.FindGoalkeeper()!;
         MatchTeam opponents = match.GetTeam(1)!;
         opponents.TakeBall(opponents.GetPlayerAt(10), null, BallTouchKind.IntentionalKicked);
@@ -52,16 +52,16 @@ public class PlayerControllerTests
         FixVector3 spot = keeper.GetPosition().FlattenZ();
         match.GetBall().ResetSituation(spot.ToSVector3());
         match.GetBall().Process();
-        var probe = new Probe(match, keeper);
-        Assert.NotEqual(BallTouchOutcome.Miss, probe.Rate());
+        var probe = new TestController(match, keeper);
+        Assert.NotEqual(BallTouchOutcome.Miss, probe.RateTouch());
     }
 
     [Fact]
-    public void TheAlertOfAKeeperIsUndoneWithHisStep()
+    public void TheGoalkeepersSaveAlertIsRolledBack()
     {
-        MatchSimulation match = Playing();
-        var probe = new Probe(match, match.GetTeam(0)!.FindGoalkeeper()!) { SaveAlert = true };
-        probe.Intend(new FixVector3(6000, 8000, 0), 35000);
+        MatchSimulation match = StartMatch();
+        var probe = new TestController(match, match.GetTeam(0)!.FindGoalkeeper()!) { SaveAlert = true };
+        probe.SetIntent(new FixVector3(6000, 8000, 0), 35000);
         probe.TakeSnapshot();
         var before = StateImage.Of(probe);
         probe.Reset();
@@ -76,30 +76,30 @@ public class PlayerControllerTests
     [Theory]
     [InlineData(50000, 327680)]
     [InlineData(90000, 524288)]
-    public void WithTheBallInHandNothingBendsARun(long wanted, long speed)
+    public void PlayersWithTheBallInTheirHandsRunAsRequested(long requested, long expected)
     {
-        MatchSimulation match = Playing();
+        MatchSimulation match = StartMatch();
         MatchPlayer player = match.GetTeam(0)!.GetPlayerAt(7);
         match.SetBallHolder(player);
-        var probe = new Probe(match, player);
-        probe.See();
+        var probe = new TestController(match, player);
+        probe.Perceive();
         probe.RefreshReachInfo();
         probe.UpdateBallSituation();
-        probe.Intend(FixVector3.UnitX, wanted);
+        probe.SetIntent(FixVector3.UnitX, requested);
         var commands = new PlayerCommandList();
         probe.BuildMovementCommand(commands, false, false, false);
         PlayerCommand command = Assert.Single(commands.commands);
         Assert.Equal(FixVector3.UnitX, command.desiredDirection);
-        Assert.Equal(speed, command.desiredVelocity.rawValue);
+        Assert.Equal(expected, command.desiredVelocity.rawValue);
         Assert.InRange(FixVector3.Distance(command.desiredLookAt, player.GetPosition()), 99000, 101000);
     }
 
     /// <summary>The expected value was calculated by hand, with every division rounded towards zero. A difference of one unit
     /// would be invisible, but an online match would desync.</summary>
     [Fact]
-    public void AMarkerRunsGoalSideOfHisOpponent()
+    public void MarkersRunGoalSideOfTheirOpponent()
     {
-        MatchSimulation match = Playing(userSide: 0);
+        MatchSimulation match = StartMatch(userSide: 0);
         MatchPlayer marker = match.GetTeam(0)!.GetPlayerAt(3);
         MatchPlayer opponent = match.GetTeam(1)!.GetPlayerAt(8);
         for (int i = 0; i < 60; i++)
@@ -111,27 +111,27 @@ public class PlayerControllerTests
         }
         marker.PlaceAndFace(new FixVector3(-200000, 0, 0), default);
         opponent.PlaceAndFace(new FixVector3(-300000, 0, 0), default);
-        match.GetTeam(0)!.GetPositioning().SetHidden("defensiveLineX", -500000L);
+        match.GetTeam(0)!.GetPositioning().SetPrivate("defensiveLineX", -500000L);
 
         var target = new FixVector3(-250000, 0, 0);
-        new Probe(match, marker).PullTowardMarking(ref target, SFix.kHalf, opponent.GetPlayerIndex());
+        new TestController(match, marker).PullTowardMarking(ref target, SFix.kHalf, opponent.GetPlayerIndex());
         Assert.Equal(new FixVector3(-330000, 0, 0), target);
     }
 
     /// <summary>Tired AI players mark less closely, but the user's players do not, whichever team he has.</summary>
     [Fact]
-    public void ThePersonsSideMarksWithoutAHandicap()
+    public void TheUsersTeamMarksWithoutAHandicap()
     {
-        MatchSimulation match = Playing();
+        MatchSimulation match = StartMatch();
         MatchPlayer marker = match.GetTeam(1)!.GetPlayerAt(3), opponent = match.GetTeam(0)!.GetPlayerAt(8);
         marker.Stamina.AddFatigueFactorInv(-marker.Stamina.GetFatigueFactorInvMax());
-        FixVector3 place = opponent.GetPosition() + new FixVector3(0, 300000, 0);
+        FixVector3 position = opponent.GetPosition() + new FixVector3(0, 300000, 0);
         long Pull(int userSide)
         {
             match.SetLocalSide(userSide);
-            FixVector3 target = place;
-            new Probe(match, marker).PullTowardMarking(ref target, SFix.kHalf, opponent.GetPlayerIndex());
-            return FixVector3.Distance(place, target);
+            FixVector3 target = position;
+            new TestController(match, marker).PullTowardMarking(ref target, SFix.kHalf, opponent.GetPlayerIndex());
+            return FixVector3.Distance(position, target);
         }
         Assert.True(Pull(1) > Pull(0) * 3 / 2, $"{Pull(1)} {Pull(0)}");
     }
@@ -142,9 +142,9 @@ public class PlayerControllerTests
     [InlineData(-350000, 0)]
     [InlineData(-400000, 150000)]
     [InlineData(-300000, -250000)]
-    public void KeepersHalveTheAngleOfTheirGoal(long x, long y)
+    public void GoalkeepersBisectTheShootingAngle(long x, long y)
     {
-        MatchSimulation match = Playing();
+        MatchSimulation match = StartMatch();
         MatchPlayer keeper = match.GetTeam(0)!.FindGoalkeeper()!;
         MatchPlayer striker = match.GetTeam(1)!.GetPlayerAt(10);
         var spot = new FixVector3(x, y, 0);
@@ -167,9 +167,9 @@ public class PlayerControllerTests
             brain.Decide(match.Memory.GetEvaluatorAtTime(0), ref direction, ref speed);
             keeper.SetBodyPosition(keeper.GetPosition().FlattenZ() + direction * speed / 100 / 10000);
         }
-        FixVector3 way = keeper.GetPosition() - spot;
-        SFix left = (new FixVector3(-530000, 37070, 0) - spot).AngleTo(way);
-        SFix right = way.AngleTo(new FixVector3(-530000, -37070, 0) - spot);
+        FixVector3 toKeeper = keeper.GetPosition() - spot;
+        SFix left = (new FixVector3(-530000, 37070, 0) - spot).AngleTo(toKeeper);
+        SFix right = toKeeper.AngleTo(new FixVector3(-530000, -37070, 0) - spot);
         Assert.InRange(SFix.Abs(left - right).rawValue, 0, SFix.kOneRaw / 50);
         Assert.InRange(FixVector3.Distance(keeper.GetPosition(), new FixVector3(-530000, 0, 0)), 15000, 200000);
     }
@@ -178,17 +178,17 @@ public class PlayerControllerTests
     [Theory]
     [InlineData(35000, true)]
     [InlineData(110000, false)]
-    public void AKeeperComesForHighBallsNearHim(long depth, bool comes)
+    public void GoalkeepersComeForHighBallsNearTheirGoal(long goalDistance, bool comes)
     {
-        MatchSimulation match = Playing();
+        MatchSimulation match = StartMatch();
         MatchPlayer keeper = match.GetTeam(0)!.FindGoalkeeper()!;
         keeper.PlaceAndFace(new(-520000, 0, 0), default);
         // The ball drops straight down, and is within reach of his hands after 1 s.
-        match.GetBall().ResetSituation(new FixVector3(depth - 530000, 20000, 70000).ToSVector3());
+        match.GetBall().ResetSituation(new FixVector3(goalDistance - 530000, 20000, 70000).ToSVector3());
         match.GetBall().SetMomentum(default);
         match.Step(1);
         var brain = new GoalkeeperBrain(keeper.GetAiController()!);
-        Assert.Equal(comes, brain.ComesForBall(match.Memory.GetEvaluatorAtTime(0), out FixVector3 meeting));
-        if (comes) Assert.InRange(FixVector3.Distance(meeting, new(depth - 530000, 20000, 0)), 0, 3000);
+        Assert.Equal(comes, brain.CanClaimCross(match.Memory.GetEvaluatorAtTime(0), out FixVector3 meeting));
+        if (comes) Assert.InRange(FixVector3.Distance(meeting, new(goalDistance - 530000, 20000, 0)), 0, 3000);
     }
 }

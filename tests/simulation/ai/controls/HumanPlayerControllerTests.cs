@@ -34,11 +34,11 @@ public class HumanPlayerControllerTests
         controller.CancelUserCommand();
     }
 
-    void Hold(ButtonFunction? button, int ms, SwipeDirection swipe = SwipeDirection.None, int stick = 10000)
+    void Hold(ButtonFunction? button, int duration, SwipeDirection swipe = SwipeDirection.None, int stick = 10000)
     {
-        for (int passed = 0; passed < ms; passed += 10)
+        for (int time = 0; time < duration; time += 10)
         {
-            var input = new FrameInput { joystickX = stick, swipe = passed == 0 ? SwipeDirection.None : swipe };
+            var input = new FrameInput { joystickX = stick, swipe = time == 0 ? SwipeDirection.None : swipe };
             if (button is { } down) input.Press(down);
             match.GetInputController(0).SetInput(input);
             match.GetInputController(0).Sample(default);
@@ -46,14 +46,14 @@ public class HumanPlayerControllerTests
         }
     }
 
-    List<PlayerCommand> Ask()
+    List<PlayerCommand> GetCommands()
     {
         var list = new PlayerCommandList();
         controller.Step(list);
         return list.commands.FindAll(command => !command.isFree);
     }
 
-    PlayerActionType[] Kicks() => Ask().Select(command => command.actionType)
+    PlayerActionType[] GetKicks() => GetCommands().Select(command => command.actionType)
         .Where(action => action is >= PlayerActionType.ShortPass and <= PlayerActionType.ChipShot).ToArray();
 
     [Theory]
@@ -67,27 +67,27 @@ public class HumanPlayerControllerTests
     [InlineData(e_ButtonFunction_LongPass, SwipeDirection.Up, 10, 0, PlayerActionType.ChipPass)]
     [InlineData(e_ButtonFunction_Shot, SwipeDirection.None, 10, 0, PlayerActionType.Shot)]
     [InlineData(e_ButtonFunction_Shot, SwipeDirection.None, -20, 0, PlayerActionType.HighPass, PlayerActionType.ThroughPass)]
-    public void AButtonThatIsLetGoBecomesAKick(ButtonFunction button, SwipeDirection swipe, int x, int y,
+    public void ReleasingAButtonKicksTheBall(ButtonFunction button, SwipeDirection swipe, int x, int y,
         params PlayerActionType[] kicks)
     {
         PutAt(x * 10000, y * 10000);
         Hold(null, 400);
         Hold(button, 300, swipe);
-        Assert.Empty(Kicks());
+        Assert.Empty(GetKicks());
         Hold(null, 10);
-        Assert.Equal(kicks, Kicks());
+        Assert.Equal(kicks, GetKicks());
     }
 
     /// <summary>Regression: the arc ended at the nearest teammate, up to 7 m away from the ring.</summary>
     [Fact]
-    public void TheArcOfACrossEndsInTheRingThatHeHasAimedWith()
+    public void TheArcOfACrossEndsInTheAimingRing()
     {
         PutAt(450000, 280000);
         Hold(null, 400);
         Hold(e_ButtonFunction_HighPass, 300);
         FixVector3 ring = player.AimPoint;
         Hold(null, 10);
-        Ask();
+        GetCommands();
         MatchSignal arc = Assert.Single(match.TakeSignals(), signal => signal.Kind == MatchSignalKind.PassRoute);
         Assert.Equal((ring.x, ring.y), (arc.B, arc.C));
     }
@@ -96,11 +96,11 @@ public class HumanPlayerControllerTests
     [Theory]
     [InlineData(-46, true)]
     [InlineData(-20, false)]
-    public void NobodyCarriesTheBallIntoHisOwnGoal(int x, bool turnsBack)
+    public void PlayersDoNotDribbleIntoTheirOwnGoal(int x, bool turnsBack)
     {
         PutAt(x * 10000, 0);
         Hold(null, 400, stick: -10000);
-        var touch = Assert.Single(Ask(), command => command.actionType == PlayerActionType.BallControl);
+        var touch = Assert.Single(GetCommands(), command => command.actionType == PlayerActionType.BallControl);
         Assert.Equal(turnsBack, touch.desiredDirection.x > 0);
     }
 
@@ -108,42 +108,42 @@ public class HumanPlayerControllerTests
     [Theory]
     [InlineData(e_ButtonFunction_LongPass)]
     [InlineData(e_ButtonFunction_HighPass)]
-    public void ASecondKeyMakesAChipOfAPass(ButtonFunction first)
+    public void ASecondKeyTurnsAPassIntoAChip(ButtonFunction first)
     {
         Hold(null, 400);
         Hold(first, 60);
         Hold(e_ButtonFunction_ChipPass, 100);
-        Assert.Empty(Kicks());
+        Assert.Empty(GetKicks());
         Hold(null, 10);
-        Assert.Equal([PlayerActionType.ChipPass], Kicks());
+        Assert.Equal([PlayerActionType.ChipPass], GetKicks());
     }
 
     /// <summary>The first kick may still be pending, because the ball is too far ahead.</summary>
     [Fact]
-    public void AnotherKickTakesTheLastOrderBack()
+    public void AnotherKickReplacesThePendingOne()
     {
         Hold(null, 400);
         Hold(e_ButtonFunction_HighPass, 60);
         Hold(null, 10);
-        Assert.Equal([PlayerActionType.HighPass], Kicks());
+        Assert.Equal([PlayerActionType.HighPass], GetKicks());
         Hold(null, 100);
         Hold(e_ButtonFunction_ShortPass, 60);
-        Assert.Empty(Kicks());
+        Assert.Empty(GetKicks());
         Hold(null, 10);
-        Assert.Equal([PlayerActionType.ShortPass], Kicks());
+        Assert.Equal([PlayerActionType.ShortPass], GetKicks());
     }
 
     [Fact]
-    public void AStepOverComesBeforeAKickAndNotInItsPlace()
+    public void AStepOverDoesNotReplaceAKick()
     {
         const int crossOver = 8;
         PutAt(300000, 0);
         player.Skills.SetTimedSkillEffect(new SkillEffectDefine { ActionValues = [crossOver] }, 5000);
-        Assert.Contains(PlayerActionType.FakeShot, Ask().Select(command => command.actionType));
+        Assert.Contains(PlayerActionType.FakeShot, GetCommands().Select(command => command.actionType));
         Hold(e_ButtonFunction_Shot, 100);
-        Assert.Empty(Kicks());
+        Assert.Empty(GetKicks());
         Hold(null, 10);
-        Assert.Equal([PlayerActionType.Shot], Kicks());
+        Assert.Equal([PlayerActionType.Shot], GetKicks());
     }
 
     /// <summary>There is no clip from standing to sprinting, and no charge clip for every situation. The player has to run
@@ -153,15 +153,15 @@ public class HumanPlayerControllerTests
     [InlineData(powerDribble, true)]
     [InlineData(charge, false)]
     [InlineData(charge, true)]
-    public void ASpecialMoveKeepsNobodyFromRunning(int move, bool runs)
+    public void SpecialMovesDoNotKeepPlayersFromRunning(int move, bool isRunning)
     {
         PutAt(-300000, 0);
-        for (int i = 0; runs && i < 6; i++) Run(25);
+        for (int i = 0; isRunning && i < 6; i++) Run(25);
         player.Skills.SetTimedSkillEffect(new SkillEffectDefine { ActionValues = [move] }, 5000);
         for (int i = 0; i < 8; i++)
         {
             Run(25);
-            if (runs || i > 3) Assert.InRange(player.GetVelocity().Magnitude(), 30000, 90000);
+            if (isRunning || i > 3) Assert.InRange(player.GetVelocity().Magnitude(), 30000, 90000);
         }
 
         void Run(int steps)
@@ -184,7 +184,7 @@ public class HumanPlayerControllerTests
     /// <summary>Whichever move a skill enables at the time. A shot that the skill itself grants is taken at once, others when the
     /// button is released.</summary>
     [Fact]
-    public void TheShotKeyShootsWhileAnyMoveLasts()
+    public void TheShotButtonShootsDuringEverySpecialMove()
     {
         for (int move = 1; move <= 20; move++)
         {
@@ -194,7 +194,7 @@ public class HumanPlayerControllerTests
             for (int i = 0; i < 12; i++)
             {
                 Hold(i < 10 ? e_ButtonFunction_Shot : null, 10);
-                kicks.UnionWith(Kicks());
+                kicks.UnionWith(GetKicks());
             }
             Assert.True(kicks.SetEquals([PlayerActionType.Shot]),
                 $"{(SpecialMoveCommand)(1 << move - 1)}: {string.Join(' ', kicks)}");
@@ -203,7 +203,7 @@ public class HumanPlayerControllerTests
     }
 
     [Fact]
-    public void TheExtraPowerOfAKickEndsWithTheMove()
+    public void TheExtraPowerOfASpecialMoveEndsWithIt()
     {
         var powerShot = new SkillEffectDefine { ActionValues = [4] };
         (powerShot.Values[0], powerShot.Values[1]) = ([1, 800], [2, 1, 60]);
@@ -216,7 +216,7 @@ public class HumanPlayerControllerTests
 
     /// <summary>The move ends by the clock of live play, which only runs again after the kick.</summary>
     [Fact]
-    public void ASpecialMoveHoldsUpNoRestart()
+    public void SpecialMovesDoNotBlockRestarts()
     {
         const int shot = 11;
         player.Skills.SetTimedSkillEffect(new SkillEffectDefine { ActionValues = [shot] }, 5000);
@@ -225,13 +225,13 @@ public class HumanPlayerControllerTests
         match.GetTeam(0)!.GetPositioning().SetSetPieceTakerById(player.GetPlayerData().DatabaseID);
         Hold(null, 400);
         Hold(e_ButtonFunction_ShortPass, 100);
-        Assert.Empty(Kicks());
+        Assert.Empty(GetKicks());
         Hold(null, 10);
-        Assert.Equal([PlayerActionType.ShortPass], Kicks());
+        Assert.Equal([PlayerActionType.ShortPass], GetKicks());
     }
 
     [Fact]
-    public void OnePressSendsOneManForward()
+    public void OnePressSendsOnePlayerForward()
     {
         Hold(null, 400);
         Step(1);
@@ -247,7 +247,7 @@ public class HumanPlayerControllerTests
     [Theory]
     [InlineData(e_ButtonFunction_Shot)]
     [InlineData(e_ButtonFunction_ShortPass)]
-    public void WithTheBallTheOrderIsGone(ButtonFunction button)
+    public void TheCommandEndsWithTheKick(ButtonFunction button)
     {
         PutAt(350000, 0);
         Hold(button, 200);
@@ -264,13 +264,13 @@ public class HumanPlayerControllerTests
     }
 
     [Fact]
-    public void NobodyChargesForEver()
+    public void AFullyChargedKickIsPlayedWhileTheButtonIsStillHeld()
     {
         Hold(null, 400);
         Hold(e_ButtonFunction_LongPass, 800);
-        Assert.Empty(Kicks());
+        Assert.Empty(GetKicks());
         Hold(e_ButtonFunction_LongPass, 10);
-        Assert.Equal([PlayerActionType.ThroughPass], Kicks());
+        Assert.Equal([PlayerActionType.ThroughPass], GetKicks());
     }
 
     [Fact]
@@ -280,18 +280,18 @@ public class HumanPlayerControllerTests
         Hold(e_ButtonFunction_ShortPass, 790);
         Assert.Equal(790, controller.ChargeMs);
         Hold(null, 10);
-        Assert.Equal(SFix.Pow(SFix.FromRaw(64240), SFix.kDotSeven), Ask()[0].kickMotion.power);
+        Assert.Equal(SFix.Pow(SFix.FromRaw(64240), SFix.kDotSeven), GetCommands()[0].kickMotion.power);
 
         controller.CancelUserCommand();
         Hold(null, 10);
         Hold(e_ButtonFunction_ShortPass, 60);
         Hold(null, 10);
-        Assert.Equal(SFix.kDot01, Ask()[0].kickMotion.power);
+        Assert.Equal(SFix.kDot01, GetCommands()[0].kickMotion.power);
     }
 
     /// <summary>Play resumes in the step in which the kick begins, before the foot meets the ball.</summary>
     [Fact]
-    public void ACornerGoesWhereItIsAimedNotToATeamMate()
+    public void CornersGoWhereTheyAreAimedNotToATeammate()
     {
         PutAt(520000, 320000);
         match.BeginSetPiece(SetPieceType.Corner);
@@ -308,7 +308,7 @@ public class HumanPlayerControllerTests
 
     /// <summary>A short press gives little power, and arrow keys only have eight directions.</summary>
     [Fact]
-    public void ALobIsForTheManWhoIsMeantNotForThePointAimedAt()
+    public void LobsGoToTheIntendedReceiverNotToThePointOfTheAim()
     {
         const long metre = 10000;
         MatchPlayer receiver = match.GetTeam(0)!.GetPlayers().First(one => one != player && !one.IsGoalkeeper());
@@ -330,29 +330,29 @@ public class HumanPlayerControllerTests
     [InlineData(e_ButtonFunction_HighPass, PlayerActionType.HighPass)]
     [InlineData(e_ButtonFunction_ChipPass, PlayerActionType.ChipPass)]
     [InlineData(e_ButtonFunction_Shot, PlayerActionType.Shot)]
-    public void AKickRightAfterTheBallIsWonCounts(ButtonFunction button, PlayerActionType kick)
+    public void KicksRightAfterWinningTheBallCount(ButtonFunction button, PlayerActionType kick)
     {
-        match.SetHidden("ballOwner", match.GetTeam(1)!.GetPlayerAt(9));
+        match.SetPrivate("ballOwner", match.GetTeam(1)!.GetPlayerAt(9));
         Hold(e_ButtonFunction_Pressure, 200);
-        match.SetHidden("ballOwner", player);
+        match.SetPrivate("ballOwner", player);
         // The kick also counts if the user has only just taken control of the player.
         player.SetOverrideController(controller);
         Assert.True(player.ControlSwitchUntil > match.GetMatchTimeMs());
         Hold(button, 100);
         Hold(null, 10);
-        Assert.Equal([kick], Kicks());
+        Assert.Equal([kick], GetKicks());
     }
 
     /// <summary>A player who wins the ball and passes at once still finishes his tackle.</summary>
     [Fact]
-    public void APassAskedForDuringATackleIsPlayedAfterIt()
+    public void PassesRequestedDuringATackleArePlayedAfterIt()
     {
         Hold(null, 400);
         player.GetPlayback().actionType = PlayerActionType.Interfere;
         player.GetPlayback().startClock = match.GetMatchTimeMs() - 100;
         Hold(e_ButtonFunction_ShortPass, 100);
         Hold(null, 10);
-        Assert.Equal([PlayerActionType.ShortPass], Kicks());
+        Assert.Equal([PlayerActionType.ShortPass], GetKicks());
     }
 
     [Theory]
@@ -370,7 +370,7 @@ public class HumanPlayerControllerTests
     }
 
     [Fact]
-    public void NobodyRunsThroughTheBoards()
+    public void PlayersCannotRunThroughTheAdvertisingBoards()
     {
         PutAt(590000, 0);
         Hold(null, 10);

@@ -8,7 +8,7 @@ public class GameDefinesTests
     [InlineData(225, 300, 24, 112500, 225000, 262500, 300000)]
     [InlineData(250, 250, 21, 125000, 250000, 250000, 250000)]
     [InlineData(0, 0, 0, 0, 0, 0, 0)]
-    public void PeriodsFollowFromTheLengthOfTheMatch(int normal, int total, int speed, int half, int full, int extra, int end)
+    public void PeriodsDependOnTheLengthOfTheMatch(int normal, int total, int speed, int half, int full, int extra, int end)
     {
         var defines = Defines(o => o with { MatchTimeNormal = normal, MatchTime = total });
         Assert.Equal(speed, defines.kMatchTimeSpeed);
@@ -17,7 +17,7 @@ public class GameDefinesTests
     }
 
     [Fact]
-    public void AStoryEndsAtItsMinute()
+    public void StoryMatchesEndAtTheirMinute()
     {
         Assert.Equal(150000UL, Defines(o => o with { MatchBG = new() { EndTime = 60 } }).kForceEndTime);
         Assert.Equal(0UL, Defines(o => o with { MatchBG = new() }).kForceEndTime);
@@ -27,7 +27,7 @@ public class GameDefinesTests
     }
 
     [Fact]
-    public void ThePitchIsHalvedTowardsItsMiddle()
+    public void HalfDimensionsAreRoundedDown()
     {
         var defines = Defines(o => o with { PitchWidth = 1050001, GoalWidth = 73199 });
         Assert.Equal((525000, 36599), (defines.pitchHalfWL, defines.goalHalfWidthL));
@@ -35,12 +35,12 @@ public class GameDefinesTests
     }
 
     [Fact]
-    public void ARowOfTheTableDescribesAMatch()
+    public void TableRowsSetTheOptionsOfAMatch()
     {
-        MatchOptions usual = TestContent.Options().WithMatchDefine(1), small = usual.WithMatchDefine(3);
-        Assert.Equal((1060000, 74139, 22399), (usual.PitchWidth, usual.GoalWidth, usual.GoalDepth));
-        Assert.True(usual.HasRule(MatchRuleFlags.FoulCard) && usual.HasRule(MatchRuleFlags.ThrowIn)
-            && usual.HasRule(MatchRuleFlags.Hurt) && !usual.WithMatchDefine(2).HasRule(MatchRuleFlags.Hurt));
+        MatchOptions standard = TestContent.Options().WithMatchDefine(1), small = standard.WithMatchDefine(3);
+        Assert.Equal((1060000, 74139, 22399), (standard.PitchWidth, standard.GoalWidth, standard.GoalDepth));
+        Assert.True(standard.HasRule(MatchRuleFlags.FoulCard) && standard.HasRule(MatchRuleFlags.ThrowIn)
+            && standard.HasRule(MatchRuleFlags.Hurt) && !standard.WithMatchDefine(2).HasRule(MatchRuleFlags.Hurt));
         Assert.Equal((600000, 50000, 80000), (small.PitchWidth, small.GoalWidth, small.PenaltyPoint));
         Assert.Equal([1, 6, 9], small.MatchPlayer1);
         // A row that does not exist changes nothing.
@@ -48,7 +48,7 @@ public class GameDefinesTests
     }
 
     [Fact]
-    public void UnknownNamesHaveTheirDefaults()
+    public void UnknownNamesReturnDefaults()
     {
         Assert.Equal((PlayerRole.ST, PlayerRole.CM),
             (GameDefines.GetRoleFromString("ST"), GameDefines.GetRoleFromString("Libero")));

@@ -11,28 +11,28 @@ public class MatchTriggerEventHubTests
 
     /// <summary>Skills remove their handlers while these are being called.</summary>
     [Fact]
-    public void WhoIsCalledMayDropAndAddHandlers()
+    public void HandlersCanRemoveAndAddHandlers()
     {
         void Third() => called.Add("third");
         TriggerHandlerC third = Third;
-        TriggerHandlerC dropper = () =>
+        TriggerHandlerC remover = () =>
         {
             called.Add("dropper");
             hub.SetPiece.Remove(Second);
             hub.SetPiece.Add(third);
         };
-        hub.SetPiece.Add(dropper);
+        hub.SetPiece.Add(remover);
         hub.SetPiece.Add(Second);
         hub.Raise(MatchEventKind.SetPiece);
         Assert.Equal(["dropper", "second"], called);
         called.Clear();
-        hub.SetPiece.Remove(dropper);
+        hub.SetPiece.Remove(remover);
         hub.Raise(MatchEventKind.SetPiece);
         Assert.Equal(["third"], called);
     }
 
     [Fact]
-    public void OfEqualHandlersTheLaterGoesFirst()
+    public void OfEqualHandlersTheLastOneIsRemovedFirst()
     {
         hub.CenterKickOff.Add(First);
         hub.CenterKickOff.Add(Second);
@@ -58,7 +58,7 @@ public class MatchTriggerEventHubTests
     }
 
     [Fact]
-    public void SubscriptionsOfUndoneStepsAreUndone()
+    public void SubscriptionsAreRolledBack()
     {
         hub.SetPiece.Add(First);
         hub.SetPiece.Add(Second);

@@ -26,7 +26,7 @@ public class PitchAreaTests
     }
 
     [Fact]
-    public void GroupsAreSeenFromTheOwnGoal()
+    public void AreaGroupsDependOnTheDefendedGoal()
     {
         var areas = Areas();
         int inTheirBox = areas.GetAreaIdAt(new(480000, 0, 0));
@@ -38,7 +38,7 @@ public class PitchAreaTests
     }
 
     [Fact]
-    public void NeighboursMergeToOneRectangle()
+    public void AdjacentAreasMergeIntoOneRectangle()
     {
         var areas = Areas();
         var bounds = new long[4];

@@ -7,11 +7,11 @@ public class PlayerEffectTests
     readonly SkillSituation s = new("");
 
     /// <summary>Returns the effects that were sent to the view since the last call.</summary>
-    List<(string, EffectAction)> Shown() =>
+    List<(string, EffectAction)> TakeEffects() =>
         [.. s.Match.TakeSignals().Where(signal => signal.Kind == MatchSignalKind.PlayerEffect)
         .Select(signal => (signal.Text, (EffectAction)signal.A))];
 
-    int Chains() =>
+    int CountNewChains() =>
         s.Match.TakeSignals().Where(signal => signal.Kind == MatchSignalKind.PlayerChain).Sum(signal => signal.A == 1 ? 1 : -1);
 
     void Play(int ms)
@@ -21,42 +21,42 @@ public class PlayerEffectTests
     }
 
     [Fact]
-    public void AnEffectAppearsPlaysItsEndAndGoes()
+    public void EffectsAppearPlayTheirEndingAndDisappear()
     {
         s.Hub.EffectManager.AddEffect("a", 2000);
         Play(10);
-        Assert.Equal([("a", Add)], Shown());
+        Assert.Equal([("a", Add)], TakeEffects());
         Play(1480);
-        Assert.Empty(Shown());
+        Assert.Empty(TakeEffects());
         Play(10);
         Play(10);
-        Assert.Equal([("a", Stop)], Shown());
+        Assert.Equal([("a", Stop)], TakeEffects());
         Play(1010);
-        Assert.Equal([("a", Delete)], Shown());
+        Assert.Equal([("a", Delete)], TakeEffects());
     }
 
     /// <summary>This has to work in the first half second of a match, too.</summary>
     [Fact]
-    public void AShortEffectEnds()
+    public void ShortEffectsEnd()
     {
         s.Hub.EffectManager.AddEffect("a", 100);
         Play(30);
         Play(30);
         Play(1030);
-        Assert.Equal(("a", Delete), Shown()[^1]);
+        Assert.Equal(("a", Delete), TakeEffects()[^1]);
     }
 
     [Fact]
-    public void WhatIsStoppedBeforeItAppearsNeverDoes()
+    public void EffectsThatAreStoppedBeforeTheyAppearAreNeverShown()
     {
         s.Hub.EffectManager.AddEffect("a", 0);
         s.Hub.EffectManager.StopEffect("a");
         Play(30);
         Play(30);
-        Assert.Empty(Shown());
+        Assert.Empty(TakeEffects());
         s.Hub.EffectManager.AddEffect("a", 0);
         Play(30);
-        Assert.Equal([("a", Add)], Shown());
+        Assert.Equal([("a", Add)], TakeEffects());
     }
 
     [Fact]
@@ -65,55 +65,55 @@ public class PlayerEffectTests
         s.Hub.EffectManager.AddEffect("a", 0);
         s.Hub.EffectManager.AddEffect("b", 0);
         Play(30);
-        Assert.Equal([("a", Add), ("b", Add)], Shown());
+        Assert.Equal([("a", Add), ("b", Add)], TakeEffects());
         s.Hub.EffectManager.AddEffect("a", 0);
         s.Hub.EffectManager.StopEffect("b");
         Play(30);
-        Assert.Equal([("a", ReActive), ("b", Delete)], Shown());
+        Assert.Equal([("a", ReActive), ("b", Delete)], TakeEffects());
         s.Hub.ClearEffects();
-        Assert.Equal([("a", Delete)], Shown());
+        Assert.Equal([("a", Delete)], TakeEffects());
     }
 
     [Fact]
-    public void WhatHisPlaceInTheFormationBringsComesBackAfterEachPause()
+    public void FormationEffectsReturnAfterBeingCleared()
     {
         s.Owner.FormationFxNames.Add("a");
         s.Hub.ClearEffects();
         Play(30);
         Play(30);
-        Assert.Equal([("a", Add)], Shown());
+        Assert.Equal([("a", Add)], TakeEffects());
         s.Hub.ClearEffects();
         Play(30);
         Play(30);
-        Assert.Equal([("a", Delete), ("a", Add)], Shown());
+        Assert.Equal([("a", Delete), ("a", Add)], TakeEffects());
     }
 
     /// <summary>Chains also have to work if nothing is drawn.</summary>
     [Theory]
     [InlineData(7, true)]
     [InlineData(9, false)]
-    public void AChainToTheOpponentOnTheBallFiresWhenHeStaysNear(int metres, bool fires)
+    public void AChainToTheBallCarrierFiresIfHeStaysNear(int metres, bool fires)
     {
-        var opponent = OnBall(metres, 0);
-        MatchPlayer? met = null;
-        s.Owner.LineCollided += other => met = other;
+        var opponent = GiveBallToOpponent(metres, 0);
+        MatchPlayer? caught = null;
+        s.Owner.LineCollided += other => caught = other;
         s.Hub.ShowPitchEffect("chain", 5000, opponent);
         for (int ms = 0; ms < 1860; ms += 10)
         {
-            if (ms == 1800) Assert.Null(met);
-            OnBall(metres, 0);
+            if (ms == 1800) Assert.Null(caught);
+            GiveBallToOpponent(metres, 0);
             s.Step();
         }
-        Assert.Same(fires ? opponent : null, met);
+        Assert.Same(fires ? opponent : null, caught);
     }
 
     [Theory]
     [InlineData(0.7, true)]
     [InlineData(0.9, false)]
-    public void AChainToATeammateFiresWhenAnOpponentDribblesIntoIt(double aside, bool fires)
+    public void AChainToATeammateFiresIfAnOpponentDribblesIntoIt(double aside, bool fires)
     {
-        MatchPlayer? met = null;
-        s.Owner.LineCollided += other => met = other;
+        MatchPlayer? caught = null;
+        s.Owner.LineCollided += other => caught = other;
         s.Hub.ShowPlayerEffect("chain", 5000, s.Moment.Place(0, 5, 10, 0));
         for (int ms = 0; ms < 810; ms += 10)
         {
@@ -121,27 +121,27 @@ public class PlayerEffectTests
             s.Owner.GetTeam().SetControlRatio(SFix.kHalf);
             s.Step();
         }
-        var opponent = OnBall(5, aside);
+        var opponent = GiveBallToOpponent(5, aside);
         s.Moment.Place(0, 5, 10, 0);
         opponent.GetTeam().TakeBall(opponent, null, BallTouchKind.IntentionalNonkicked);
         s.Hub.Step();
-        Assert.Same(fires ? opponent : null, met);
+        Assert.Same(fires ? opponent : null, caught);
     }
 
     [Fact]
     public void AChainBreaksWhenTheOpponentLosesTheBall()
     {
-        s.Hub.ShowPitchEffect("chain", 5000, OnBall(5, 0));
+        s.Hub.ShowPitchEffect("chain", 5000, GiveBallToOpponent(5, 0));
         s.Hub.Step();
-        Assert.Equal(1, Chains());
-        s.Match.SetHidden("ballOwner", s.Owner);
+        Assert.Equal(1, CountNewChains());
+        s.Match.SetPrivate("ballOwner", s.Owner);
         s.Hub.Step();
         s.Hub.Step();
-        Assert.Equal(-1, Chains());
+        Assert.Equal(-1, CountNewChains());
     }
 
     [Fact]
-    public void AChainOfAStepThatIsTakenBackIsTiedOnce()
+    public void AChainFromARolledBackStepIsShownOnce()
     {
         s.Hub.TakeSnapshot();
         s.Match.View.TakeSnapshot();
@@ -150,16 +150,16 @@ public class PlayerEffectTests
         s.Match.View.RestoreSnapshot(true);
         s.Hub.ShowPlayerEffect("chain", 5000, s.Moment.Player(0, 5));
         s.Match.View.ClearSnapshots();
-        Assert.Equal(1, Chains());
+        Assert.Equal(1, CountNewChains());
         s.Hub.ClearEffects();
-        Assert.Equal(-1, Chains());
+        Assert.Equal(-1, CountNewChains());
     }
 
-    MatchPlayer OnBall(double x, double y)
+    MatchPlayer GiveBallToOpponent(double x, double y)
     {
         s.Moment.Place(0, 9, 0, 0);
         var opponent = s.Moment.Place(1, 9, x, y);
-        s.Match.SetHidden("ballOwner", opponent);
+        s.Match.SetPrivate("ballOwner", opponent);
         return opponent;
     }
 }

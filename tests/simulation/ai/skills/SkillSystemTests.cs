@@ -11,7 +11,7 @@ public class SkillSystemTests
     static readonly string Tire = Do(ChanegeRage, "2|3|3", "1|22|-2000");
 
     [Fact]
-    public void AButtonTiresTheOpponentsAndAnUndoRefreshesThem()
+    public void ASkillTiresOpponentsAndARollbackRestoresThem()
     {
         var files = new Dictionary<string, string>
         {
@@ -34,7 +34,7 @@ public class SkillSystemTests
         input.SetButton(ButtonFunction.e_ButtonFunction_Shot, true);
         Assert.False(owner.Skills.GetSkillComboTrigger()!.IsActive());
 
-        match.Pace.AdvanceUnwatched();
+        match.Pace.SkipToNextStep();
         match.ApplyFrameInput();
         match.GetReferee().GetRestartState().active = false;
         match.TakeSnapshot();
@@ -47,7 +47,7 @@ public class SkillSystemTests
         input.SetSwipeDirection(SwipeDirection.Up);
         match.RestoreSnapshot(true);
         input.SetSwipeDirection(SwipeDirection.Up);
-        match.Pace.AdvanceUnwatched();
+        match.Pace.SkipToNextStep();
         match.Step();
         SFix tired = opponent.Stamina.GetFatigueFactorInv();
         Assert.True(owner.Skills.GetSkillComboTrigger()!.IsActive());
@@ -57,7 +57,7 @@ public class SkillSystemTests
         input.SetSwipeDirection(SwipeDirection.None);
         Assert.Empty(before.DifferencesTo(StateImage.Of(match), "match"));
         input.SetSwipeDirection(SwipeDirection.Up);
-        match.Pace.AdvanceUnwatched();
+        match.Pace.SkipToNextStep();
         match.Step();
         Assert.Equal(tired, opponent.Stamina.GetFatigueFactorInv());
     }
@@ -68,7 +68,7 @@ public class SkillSystemTests
     [InlineData(2, SwipeDirection.Down, false, true)]
     [InlineData(3, SwipeDirection.Down, false, false)]
     [InlineData(1, SwipeDirection.None, true, false)]
-    public void ATechniqueWaitsForItsButtonItsSwipeAndForPlay(int trigger, SwipeDirection swipe, bool restart, bool fires)
+    public void TechniquesNeedTheirButtonTheirSwipeAndRunningPlay(int trigger, SwipeDirection swipe, bool restart, bool fires)
     {
         var s = new SkillSituation(Event(ClickButton, Say("pressed")), tables => tables.PlayerTechList[^2].TriggerType = trigger,
             userSide: 0);
@@ -78,18 +78,18 @@ public class SkillSystemTests
         input.SetSwipeDirection(swipe);
         s.Match.GetReferee().GetRestartState().active = restart;
         s.Match.Events.FireClickButton();
-        Assert.Equal(fires, s.Said().Count == 1);
+        Assert.Equal(fires, s.TakeTexts().Count == 1);
     }
 
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void TheComputerShowsNoTechniqueAtARestart(bool restart)
+    public void TheAiUsesNoTechniquesDuringRestarts(bool restart)
     {
         var s = new SkillSituation(Event(MatchEventKind.OwnBehavior, Say("steps over")));
         s.Match.GetReferee().GetRestartState().active = restart;
         s.Match.Events.Raise(MatchEventKind.OwnBehavior, s.Owner, (int)PlayerActionType.Movement);
-        Assert.Equal(restart ? 0 : 1, s.Said().Count);
+        Assert.Equal(restart ? 0 : 1, s.TakeTexts().Count);
     }
 
     [Theory]
@@ -97,7 +97,7 @@ public class SkillSystemTests
     [InlineData(1, 150, 5000)]
     [InlineData(1, 80, 12000)]
     [InlineData(-1, 150, 10000)]
-    public void TheComputersSkillsRestByItsStrength(int userSide, int level, int cooldown)
+    public void TheCooldownsOfTheAiDependOnItsStrength(int userSide, int level, int cooldown)
     {
         var s = new Situation(userSide, options => options with
         {
@@ -116,93 +116,93 @@ public class SkillSystemTests
     }
 
     [Fact]
-    public void TheActivePhaseTakesItsOwnEventsAlongAndNoOthers()
+    public void EventsOfTheActivePhaseFireOncePerActivation()
     {
         var s = new SkillSituation(Event(GoalEvent, leadsTo: Active) + Event(Active) + Event(TouchBall, Say("always"))
             + Event(TouchBall, If(SkillConditionType.IsActive) + Say("active")));
         void Touch() => s.Match.Events.Raise(TouchBall, s.Owner);
 
         Touch();
-        Assert.Equal(["always"], s.Said());
+        Assert.Equal(["always"], s.TakeTexts());
         s.Match.Events.Raise(GoalEvent);
         Touch();
         Touch();
-        Assert.Equal(["always", "active", "always"], s.Said());
+        Assert.Equal(["always", "active", "always"], s.TakeTexts());
 
         // A restart disables the events of the phase, although its time goes on.
         s.Skill.ResetSituation();
         Assert.True(s.Skill.IsActive());
         Touch();
-        Assert.Equal(["always"], s.Said());
+        Assert.Equal(["always"], s.TakeTexts());
 
         s.Step(101);
         s.Skill.Step();
-        s.Said();
+        s.TakeTexts();
         Touch();
         Assert.False(s.Skill.IsActive());
-        Assert.Equal(["always"], s.Said());
+        Assert.Equal(["always"], s.TakeTexts());
     }
 
     /// <summary>For match events, the phase only begins when the activation is complete.</summary>
     [Fact]
-    public void AnActivationCanLeadToAnEventOfItsOwnPhase()
+    public void AnActivationCanTriggerAnEventOfItsOwnPhase()
     {
         var s = new SkillSituation(Event(GoalEvent, leadsTo: Active) + Event(Active, leadsTo: BallOwnerInDistance)
             + Event(BallOwnerInDistance, If(SkillConditionType.IsActive) + Say("near")));
         s.Match.Events.Raise(GoalEvent);
-        Assert.Equal(["near"], s.Said());
+        Assert.Equal(["near"], s.TakeTexts());
     }
 
     [Fact]
-    public void TheEndOfThePhaseIsSeenByWhoLooksEveryThirdStep()
+    public void TheEndOfThePhaseIsNoticedByPollingEveryThirdStep()
     {
-        var s = new SkillSituation("", strategy: Event(Active) + Event(ActiveTimeEnd, Say("end")));
-        for (int late = 0; late < 3; late++)
+        var s = new SkillSituation("", strategyEvents: Event(Active) + Event(ActiveTimeEnd, Say("end")));
+        for (int offset = 0; offset < 3; offset++)
         {
             var strategy = new SkillActionSet(Technique, s.Owner.GetTeam());
             strategy.Activate(s.Owner, 1);
-            s.Step(late);
+            s.Step(offset);
             for (int i = 0; i < 4; i++)
             {
                 strategy.Step();
                 s.Step(3);
             }
-            Assert.Equal(["end"], s.Said());
+            Assert.Equal(["end"], s.TakeTexts());
         }
     }
 
     [Fact]
-    public void AnUndoKeepsCountOfWhatHasFired()
+    public void EventCountsAreRolledBack()
     {
         var s = new SkillSituation(Event(GoalEvent, If(EventDoCount, "2") + Say("goal")));
         s.Match.Events.Raise(GoalEvent);
         s.Skill.TakeSnapshot();
         s.Match.Events.Raise(GoalEvent);
         s.Match.Events.Raise(GoalEvent);
-        Assert.Equal(2, s.Said().Count);
+        Assert.Equal(2, s.TakeTexts().Count);
         s.Skill.RestoreSnapshot(true);
         s.Match.Events.Raise(GoalEvent);
         s.Match.Events.Raise(GoalEvent);
-        Assert.Single(s.Said());
+        Assert.Single(s.TakeTexts());
     }
 
     [Fact]
-    public void WhoeverCompletedARoutineIsForgottenWithIt()
+    public void TheFinisherOfARoutineIsRolledBack()
     {
-        var s = new SkillSituation("", strategy: Event(Active) + Event(GoalEvent, Say("for somebody")));
+        var s = new SkillSituation("", strategyEvents: Event(Active) + Event(GoalEvent, Say("for somebody")));
         var strategy = new SkillActionSet(Technique, s.Owner.GetTeam());
         strategy.TakeSnapshot();
         strategy.Activate(s.Owner, 1);
         s.Match.Events.Raise(GoalEvent);
-        Assert.Single(s.Said());
+        Assert.Single(s.TakeTexts());
         strategy.RestoreSnapshot(true);
         s.Match.Events.Raise(GoalEvent);
-        Assert.Empty(s.Said());
+        Assert.Empty(s.TakeTexts());
     }
 
     /// <summary>Firing a skill is also an action of the player, and the skill may be waiting for one.</summary>
     [Fact]
-    public void ASkillDoesNotAnswerItself()
+    public void SkillsDoNotTriggerThemselvesAgain()
     {
         string never = If(SkillConditionType.MatchTime, "99999");
         var moment = new Situation(0, options => options with
@@ -223,37 +223,37 @@ public class SkillSystemTests
     }
 
     [Fact]
-    public void SkillsThatSetOffOneAnotherWithoutEndAreStopped()
+    public void EndlessChainsOfSkillsAreStopped()
     {
         string answer = Event(RageChange, Tire) + Event(GoalEvent, Tire + Say("goal"));
         var s = new SkillSituation(answer + Event(PreActive, leadsTo: PreActive) + Event(CenterKickOff, leadsTo: PreActive),
-            other: answer);
+            otherEvents: answer);
         _ = new SkillKeyTrigger(Technique + 1, s.Moment.Player(1, 9));
         s.Match.Events.Raise(CenterKickOff);
         s.Match.Events.Raise(GoalEvent);
-        s.Said();
+        s.TakeTexts();
         // Later events still work.
         s.Match.Events.Raise(GoalEvent);
-        Assert.NotEmpty(s.Said());
+        Assert.NotEmpty(s.TakeTexts());
     }
 
     /// <summary>Each chain is short, but together they take longer than a step may last.</summary>
     [Fact]
-    public void ManyEventsDoNotMakeAStepLast()
+    public void TheNumberOfSkillEventsPerStepIsLimited()
     {
         var s = new SkillSituation(Event(GoalEvent, Say("goal")));
         for (int i = 0; i < 5000; i++) s.Match.Events.Raise(GoalEvent);
-        Assert.InRange(s.Said().Count, 500, 2000);
+        Assert.InRange(s.TakeTexts().Count, 500, 2000);
         s.Step();
         s.Match.Events.Raise(GoalEvent);
-        Assert.Equal(["goal"], s.Said());
+        Assert.Equal(["goal"], s.TakeTexts());
     }
 
     /// <summary>Otherwise a player would also pass the ball away when he uses a skill that is not a kick.</summary>
     [Theory]
     [InlineData("", false)]
     [InlineData("12", true)]
-    public void APressThatFiresASkillOrdersNoOtherKick(string move, bool kicks)
+    public void AButtonThatFiresASkillDoesNotAlsoKick(string move, bool kicks)
     {
         string grants = move == "" ? Say("shields") : Do(ChoosedAnimation, move);
         var s = new SkillSituation(Event(ClickButton, If(SkillConditionType.IsReady), Active) + Event(Active, grants),
@@ -268,19 +268,19 @@ public class SkillSystemTests
     }
 
     [Fact]
-    public void EverybodyElseLearnsWhoLostStamina()
+    public void OtherPlayersAreNotifiedOfStaminaLosses()
     {
         string listen = Event(RageChange, If(SkillConditionType.CheckRageChange, "{0}|1|1|0") + Say("{1}"));
         string Listen(int side, string text) => string.Format(listen, side, text);
-        var s = new SkillSituation(Event(GoalEvent, Tire) + Listen(0, "myself"), other: Listen(1, "other"));
+        var s = new SkillSituation(Event(GoalEvent, Tire) + Listen(0, "myself"), otherEvents: Listen(1, "other"));
         _ = new SkillKeyTrigger(Technique + 1, s.Moment.Player(1, 9));
         _ = new SkillKeyTrigger(Technique + 1, s.Moment.Player(1, 8));
         s.Match.Events.Raise(GoalEvent);
-        Assert.Equal(["other", "other"], s.Said());
+        Assert.Equal(["other", "other"], s.TakeTexts());
     }
 
     [Fact]
-    public void AReleasedSkillStaysSilentThoughAnUndoBringsBackItsEars()
+    public void ReleasedSkillsDoNotReactEvenIfARollbackRestoresTheirHandlers()
     {
         var s = new SkillSituation(Event(GoalEvent, leadsTo: Active) + Event(Active) + Event(TouchBall, Say("touch"))
             + Event(LineCollision, If(SkillConditionType.IsActive) + Say("line")));
@@ -290,11 +290,11 @@ public class SkillSystemTests
         s.Match.Events.RestoreSnapshot(true);
         s.Match.Events.Raise(TouchBall, s.Owner);
         s.Owner.OnLineCollision(s.Owner);
-        Assert.Empty(s.Said());
+        Assert.Empty(s.TakeTexts());
     }
 
     [Fact]
-    public void TheStrengthOfARoutineGoesIntoTheNextLossAlone()
+    public void TheBonusOfARoutineOnlyAppliesToTheNextStaminaLoss()
     {
         var s = new SkillSituation(Event(GoalEvent, Tire));
         var opponents = s.Moment.Team(1).GetPlayers();
@@ -312,7 +312,7 @@ public class SkillSystemTests
     [Theory]
     [InlineData(HeadBarTextType.Green, false)]
     [InlineData(HeadBarTextType.Yellow, true)]
-    public void WhoIsExhaustedNeedsMoreThanASkill(HeadBarTextType kind, bool helps)
+    public void OnlySomeEffectsHelpExhaustedPlayers(HeadBarTextType kind, bool helps)
     {
         var s = new SkillSituation(Event(GoalEvent, Do(ChanegeRage, $"{(int)kind}|2|3", "1|22|2000")));
         var tired = s.Moment.Player(0, 5);
@@ -359,7 +359,7 @@ public class SkillSystemTests
     [InlineData(IsRageEnough, "0|0", "0")]
     [InlineData(GoalTeam, "2", "1")]
     [InlineData(SkillConditionType.EventFrameCount, "0", "1")]
-    public void AConditionHoldsOrNot(SkillConditionType kind, string holds, string fails)
+    public void ConditionsAreEvaluated(SkillConditionType kind, string holds, string fails)
     {
         var s = new SkillSituation(
             Event(TouchBall, If(kind, holds) + Say("holds")) + Event(TouchBall, If(kind, fails) + Say("fails")));
@@ -368,11 +368,11 @@ public class SkillSystemTests
         s.Moment.Ball(10.5, 0);
         s.Step();
         s.Moment.Place(0, 9, 10, 0);
-        s.Match.SetHidden("ballOwner", s.Owner);
-        s.Match.SetHidden("scoringSide", 1);
-        s.Said();
+        s.Match.SetPrivate("ballOwner", s.Owner);
+        s.Match.SetPrivate("scoringSide", 1);
+        s.TakeTexts();
         s.Match.Events.Raise(TouchBall, s.Owner, (int)SpecialMoveCommand.Charge);
-        Assert.Equal(["holds"], s.Said());
+        Assert.Equal(["holds"], s.TakeTexts());
     }
 
     /// <summary>The event that triggers them concerns no particular player.</summary>
@@ -389,31 +389,31 @@ public class SkillSystemTests
     [InlineData(TacticBuff, "1", "1|2")]
     [InlineData(PlayerEffect, "Fx", "1")]
     [InlineData(AddRageParamByBall, "", "")]
-    public void AnActionThatLacksSomethingIsLeftOut(SkillBehaviourKind kind, string values, string value1)
+    public void IncompleteActionsAreSkipped(SkillBehaviourKind kind, string values, string value1)
     {
         string events = Event(CenterKickOff, Do(kind, values, value1) + Say("next"));
-        var s = new SkillSituation(events, strategy: events);
+        var s = new SkillSituation(events, strategyEvents: events);
         _ = new SkillActionSet(Technique, s.Owner.GetTeam());
         s.Match.Events.Raise(CenterKickOff);
-        Assert.Equal(["next"], s.Said());
+        Assert.Equal(["next"], s.TakeTexts());
     }
 
     /// <summary>As long as no routine has been completed, there is no finisher.</summary>
     [Fact]
-    public void ConditionsOfASideWithoutAFinisherDoNotHold()
+    public void TeamConditionsDoNotHoldWithoutAFinisher()
     {
         string conditions = string.Concat(Enum.GetValues<SkillConditionType>()
             .Select(kind => Event(CenterKickOff, If(kind, "1|1|1|1") + Tire + Say(kind.ToString()))));
-        var s = new SkillSituation("", strategy: conditions);
+        var s = new SkillSituation("", strategyEvents: conditions);
         _ = new SkillActionSet(Technique, s.Owner.GetTeam());
         s.Match.Events.Raise(CenterKickOff);
-        Assert.Empty(s.Said());
+        Assert.Empty(s.TakeTexts());
     }
 
     [Theory]
     [InlineData("<Event")]
     [InlineData("<Event ID='x' Name='' Comment=''/>")]
-    public void AFaultyFileLeavesASkillThatNeverFires(string events)
+    public void SkillsWithAFaultyFileNeverFire(string events)
     {
         var s = new SkillSituation(events);
         s.Skill.OnActive();
@@ -424,7 +424,7 @@ public class SkillSystemTests
     /// <summary>Every player uses many features of the skill system at once. Rollbacks have to restore all of their
     /// state.</summary>
     [Fact]
-    public void AMatchFullOfSkillsCanBeTakenBack()
+    public void AMatchFullOfSkillsCanBeRolledBack()
     {
         string events = Event(MatchEventKind.AtkDefState,
             If(SkillConditionType.IsReady) + If(SkillConditionType.TriggerProbability, "5|0|0"), Active)
@@ -444,9 +444,9 @@ public class SkillSystemTests
             Tables = tables,
             SkillFiles = new Dictionary<string, string> { ["TechEvent_999"] = $"<Events>{events}</Events>" },
         }))
-        { Undo = undo };
+        { UndoCheck = undo };
 
-        var undo = new UndoCheck { Depth = 4, Every = 3 };
+        var undo = new UndoCheck { StepsAhead = 4, Interval = 3 };
         var undone = Runner(undo);
         Same.Matches(UndoCheck.FindDifference(Runner(null), undone, 30000));
         Assert.Contains(undone.Match.GetTeam(0)!.GetPlayers(), player => player.Skills.KeyTriggers[0].GetCooldownProgress() > 0);
@@ -455,14 +455,14 @@ public class SkillSystemTests
 
     /// <summary>The game's skill files only leave out conditions and actions that have no function.</summary>
     [Fact]
-    public void EverythingThatSkillsCanDoIsDoneByOne()
+    public void AllFeaturesOfTheSkillSystemAreUsed()
     {
         SkillConditionType[] alwaysOrNever =
         [
             SkillConditionType.None, ButtonActive, HeaderPosition, SilentCheck, PlayerInBuff, SpeciaScene,
             SkillConditionType.StartStrategy, StrategyLevel,
         ];
-        SkillBehaviourKind[] nothing =
+        SkillBehaviourKind[] noEffect =
         [
             SkillBehaviourKind.None, TriggerProbabilityChange, CancelChangeBodyCollider, CancelChangeBallCollider, UnlockSkill,
             SkillBehaviourKind.EndStrategy, UseStrategyLevel, ShowStrategyUI,
@@ -470,11 +470,11 @@ public class SkillSystemTests
         string all = string.Concat(TestContent.SkillFiles.Values);
         Assert.Equal(alwaysOrNever,
             Enum.GetValues<SkillConditionType>().Where(kind => !all.Contains($"<Condition ID=\"{(int)kind}\"")));
-        Assert.Equal(nothing, Enum.GetValues<SkillBehaviourKind>().Where(kind => !all.Contains($"<Action ID=\"{(int)kind}\"")));
+        Assert.Equal(noEffect, Enum.GetValues<SkillBehaviourKind>().Where(kind => !all.Contains($"<Action ID=\"{(int)kind}\"")));
     }
 
     [Fact]
-    public void ATechniqueMovesAMansPlaceForItsTime()
+    public void TechniquesCanShiftAPlayersPositionForSomeTime()
     {
         var s = new SkillSituation(Event(GoalEvent, Do(ActivateTechnique, "9|24|1|500", "", "25")));
         s.Match.Events.Raise(GoalEvent);
@@ -487,25 +487,25 @@ public class SkillSystemTests
     [Theory]
     [InlineData(4, PlayerActionType.Shot)]
     [InlineData(16, PlayerActionType.Shot)]
-    public void AComputersKickCarriesTheMoveThatASkillGrants(int move, PlayerActionType action)
+    public void AiKicksUseTheSpecialMoveThatASkillGrants(int move, PlayerActionType action)
     {
         var moment = new Situation();
         var player = moment.Place(0, 9, 36, 2);
         moment.Ball(36.5, 2);
         player.Skills.SetTimedSkillEffect(new SkillEffectDefine { ActionValues = [move] }, 4000);
-        bool carried = false;
-        for (int i = 0; i < 300 && !carried; i++)
+        bool isUsed = false;
+        for (int i = 0; i < 300 && !isUsed; i++)
         {
             moment.Step();
             var command = player.GetPlayback().command;
-            carried = command.actionType == action && (int)command.specialMoves == SkillUtil.GetAnimModifyFlag(move);
+            isUsed = command.actionType == action && (int)command.specialMoves == SkillUtil.GetAnimModifyFlag(move);
         }
-        Assert.True(carried);
+        Assert.True(isUsed);
     }
 
     /// <summary>The AI never shoots just to use a skill. Instead, the skill improves a shot that has already begun.</summary>
     [Fact]
-    public void ASkillStillAnswersAShotThatHasBegun()
+    public void SkillsCanImproveAShotThatHasBegun()
     {
         const int powerShot = 4;
         var s = new SkillSituation(Event(MatchEventKind.OwnBehavior,
@@ -521,13 +521,13 @@ public class SkillSystemTests
     [Theory]
     [InlineData(40)]
     [InlineData(32)]
-    public void ACurlerBendsBackToWhereItIsAimed(int from)
+    public void CurledShotsBendBackToTheirTarget(int from)
     {
         const int curler = 16, tries = 12;
         int goals = 0;
         for (uint seed = 1; seed <= tries; seed++)
         {
-            var moment = new Situation(change: options => options with { Seed = seed });
+            var moment = new Situation(configure: options => options with { Seed = seed });
             var player = moment.Place(0, 9, from, 5);
             moment.Ball(from + 0.5, 5);
             var effect = new SkillEffectDefine { ActionValues = [curler] };
@@ -541,7 +541,7 @@ public class SkillSystemTests
 
     /// <summary>The AI presses no buttons: its skills are triggered by what the players do.</summary>
     [Fact]
-    public void MenOfTheComputerUseTheirSkills()
+    public void AiPlayersUseTheirSkills()
     {
         HashSet<string> used = [];
         for (uint seed = 1; seed <= 4; seed++)

@@ -9,7 +9,7 @@ public class SkillUtilTests
     [InlineData(-0.1, 0, false)]
     [InlineData(10.1, 0, false)]
     [InlineData(0, 0, false)]
-    public void AnAreaEndsAtItsEdges(double x, double y, bool inside)
+    public void RectangularAreasEndAtTheirEdges(double x, double y, bool inside)
     {
         // Rotated by 30 degrees, so that no edge is parallel to an axis.
         SFix turn = SFix.kPi / 6, halfWidth = 8000;
@@ -34,7 +34,7 @@ public class SkillUtilTests
     [InlineData(3, 9, new int[0], new[] { 0 })]
     [InlineData(1, 0, new int[0], new[] { 5 })]
     [InlineData(3, 99, new int[0], new int[0])]
-    public void TargetsAreWhoTheFileMeans(int side, int kind, int[] parameters, int[] expected)
+    public void TargetsAreSelectedAsTheFileSpecifies(int side, int kind, int[] parameters, int[] expected)
     {
         var moment = new Situation();
         var owner = moment.Place(0, 5, 0, 0);
@@ -51,15 +51,15 @@ public class SkillUtilTests
     [Theory]
     [InlineData(1)]
     [InlineData(2)]
-    public void NobodyIsHisOwnTeammate(int mode)
+    public void PlayersAreNotTheirOwnTeammates(int mode)
     {
         var moment = new Situation();
         var owner = moment.Place(0, 5, 0, 0);
         moment.Place(1, 9, 1, 0);
         moment.Match.GetTeam(1)!.UpdateReachTime();
-        var mate = SkillUtil.FindTeammate(owner, mode);
-        Assert.NotNull(mate);
-        Assert.True(mate != owner && !mate.IsGoalkeeper());
+        var teammate = SkillUtil.FindTeammate(owner, mode);
+        Assert.NotNull(teammate);
+        Assert.True(teammate != owner && !teammate.IsGoalkeeper());
     }
 
     [Theory]
@@ -67,11 +67,11 @@ public class SkillUtilTests
     [InlineData(3000UL, 1, 500, 3500UL)]
     [InlineData(3000UL, 2, 50, 8000UL)]
     [InlineData(9000UL, 2, -50, 4000UL)]
-    public void ACooldownNeverEndsBeforeTheMatchBegan(ulong end, int mode, int amount, ulong expected) =>
+    public void CooldownsNeverEndBeforeTheStartOfTheMatch(ulong end, int mode, int amount, ulong expected) =>
         Assert.Equal(expected, SkillUtil.ChangeCooldownEnd(end, 10000, mode, amount));
 
     [Fact]
-    public void TimesGrowWithTheAttributeThatTheyDependOn()
+    public void DurationsGrowWithTheirAttribute()
     {
         var player = new Situation().Player(0, 5);
         int Time(int percent)
@@ -87,7 +87,7 @@ public class SkillUtilTests
 
     /// <summary>After a stoppage, the two clocks of a match differ a lot.</summary>
     [Fact]
-    public void AHitThatBreaksAPlayerSlowsTheMatchForAMoment()
+    public void HitsThatExhaustAPlayerStartASlowMotion()
     {
         var moment = new Situation();
         moment.Match.ClearHoldFlag();
@@ -100,7 +100,7 @@ public class SkillUtilTests
     }
 
     [Fact]
-    public void ALossIsHeldBetweenItsLimits()
+    public void StaminaLossesStayWithinTheirLimits()
     {
         var moment = new Situation();
         var source = moment.Player(0, 5);

@@ -16,14 +16,14 @@ public class FormationZoneTableTests
     [InlineData(new[] { 4, 1, 3, 2, 0, 5, 3, 2, 2 }, 5, new[] { 1, 0, 2 })]
     [InlineData(new[] { 7, 7, 7, 7, 7, 7, 7, 7, 7 }, 21, new[] { 0, 1, 2 })]
     [InlineData(new[] { 0, 9, 9, 0, 9, 9, 0, 0, 9 }, 9, new[] { 0, 2, 1 })]
-    public void EveryRowGetsItsColumnForTheLeastCost(int[] costs, int total, int[] columns)
+    public void RowsAreAssignedToColumnsAtMinimumCost(int[] costs, int total, int[] columns)
     {
         var solution = Solve(costs, 3, 3);
         Assert.Equal((total, string.Join(" ", columns)), (solution.total, string.Join(" ", solution.columns)));
     }
 
     [Fact]
-    public void WhatIsLeftOfTheCostsIsReduced() =>
+    public void TheRemainingCostsAreReduced() =>
         Assert.Equal([1, 0, 0, 0, 0, 3, 1, 2, 0], Solve([4, 1, 3, 2, 0, 5, 3, 2, 2], 3, 3).left);
 
     [Fact]
@@ -36,7 +36,7 @@ public class FormationZoneTableTests
 
     /// <summary>Many equal distances, as in a row of ten players, are where a search fails that misses a column.</summary>
     [Fact]
-    public void NoOtherWayToShareOutIsCheaper()
+    public void NoOtherAssignmentIsCheaper()
     {
         var random = new SimRandom();
         for (int round = 0; round < 200; round++)

@@ -26,7 +26,7 @@ public class TeamPositioningTests
     [InlineData(SetPieceType.ThrowIn, 420000, -330000)]
     [InlineData(SetPieceType.ThrowIn, 524000, 330000)]
     [InlineData(SetPieceType.Penalty, 420000, 0)]
-    public void ARestartPlacesBothSides(SetPieceType kind, long x, long y)
+    public void RestartsPlaceBothTeams(SetPieceType kind, long x, long y)
     {
         var match = Match();
         var ball = new FixVector3(x, y, 0);
@@ -41,30 +41,30 @@ public class TeamPositioningTests
         var defines = match.Defines;
         foreach (var player in match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers()))
         {
-            var place = player.GetPosition();
+            var spot = player.GetPosition();
             long margin = player == taker ? 30000 : 0;
-            Assert.True(Math.Abs(place.x) <= defines.pitchHalfWL + margin && Math.Abs(place.y) <= defines.pitchHalfHL + margin,
-                $"{player.GetPlayerIndex()} at {place}");
+            Assert.True(Math.Abs(spot.x) <= defines.pitchHalfWL + margin && Math.Abs(spot.y) <= defines.pitchHalfHL + margin,
+                $"{player.GetPlayerIndex()} at {spot}");
             if (player.GetTeamIndex() == 1)
-                Assert.True(FixVector3.Distance(place, ball) >= (kind == SetPieceType.ThrowIn ? 79990 : 49990),
-                    $"{player.GetPlayerIndex()} too close at {place}");
+                Assert.True(FixVector3.Distance(spot, ball) >= (kind == SetPieceType.ThrowIn ? 79990 : 49990),
+                    $"{player.GetPlayerIndex()} too close at {spot}");
             if (player.IsGoalkeeper() && player != taker)
             {
                 bool onLine = kind == SetPieceType.Penalty && player.GetTeamIndex() == 1;
-                Assert.Equal(new FixVector3((onLine ? 527000 : 519400) * player.GetTeam().GetDefendedSide(), 0, 0), place);
+                Assert.Equal(new FixVector3((onLine ? 527000 : 519400) * player.GetTeam().GetDefendedSide(), 0, 0), spot);
             }
-            if (kind == SetPieceType.KickOff && player != taker) Assert.True(place.x * player.GetTeam().GetDefendedSide() > 0);
+            if (kind == SetPieceType.KickOff && player != taker) Assert.True(spot.x * player.GetTeam().GetDefendedSide() > 0);
         }
         // No two players have the same position.
-        var places = match.GetTeam(0)!.GetPlayers().Select(player => player.GetPosition()).ToList();
-        Assert.Equal(places.Count, places.Distinct().Count());
+        var positions = match.GetTeam(0)!.GetPlayers().Select(player => player.GetPosition()).ToList();
+        Assert.Equal(positions.Count, positions.Distinct().Count());
     }
 
     /// <summary>This has to work even if the ball is near the touchline, and the direction to the goal is diagonal.</summary>
     [Theory]
     [InlineData(430000, 250000)]
     [InlineData(480000, -180000)]
-    public void NobodyInTheWallStandsInsideAnotherOne(long x, long y)
+    public void PlayersInTheWallDoNotOverlap(long x, long y)
     {
         var match = Match();
         var ball = new FixVector3(x, y, 0);
@@ -80,7 +80,7 @@ public class TeamPositioningTests
     [InlineData(280000, 5)]
     [InlineData(320000, 6)]
     [InlineData(380000, 3)]
-    public void TheWallGrowsTowardsGoal(long x, int size)
+    public void TheSizeOfTheWallDependsOnTheDistanceToTheGoal(long x, int size)
     {
         var match = Match();
         var ball = new FixVector3(x, 0, 0);
@@ -103,20 +103,20 @@ public class TeamPositioningTests
     [InlineData(0, -300000, -290000, -285000)]
     [InlineData(1, 10000, 0, -5000)]
     [InlineData(1, 10000, -9999, -9999)]
-    public void RunsGiveWayBeforeTheDefensiveLine(int side, long line, long x, long expected)
+    public void RunsDoNotDropBehindTheDefensiveLine(int side, long line, long x, long expected)
     {
         var positioning = Match().GetTeam(side)!.GetPositioning();
-        positioning.SetHidden("defensiveLineX", line);
+        positioning.SetPrivate("defensiveLineX", line);
         var target = new FixVector3(x, 7, 9);
         positioning.SoftClampToLine(ref target);
         Assert.Equal(new FixVector3(expected, 7, 9), target);
     }
 
     /// <summary>Starts a match in which team 0 has the ball after a kick-off.</summary>
-    static MatchSimulation Play(int userSide = -1, Action<TeamData>? line = null)
+    static MatchSimulation StartMatch(int userSide = -1, Action<TeamData>? changeLineUp = null)
     {
         var home = TestContent.LineUp("redmoor");
-        line?.Invoke(home);
+        changeLineUp?.Invoke(home);
         var match = new MatchSimulation(TestContent.Options() with { UserSide = userSide }, home,
             TestContent.LineUp("bluehaven"));
         Arrange(match, SetPieceType.KickOff, 0, default);
@@ -127,7 +127,7 @@ public class TeamPositioningTests
 
     /// <summary>The defenders guard their goal while the ball is in the air. The first touch ends that.</summary>
     [Fact]
-    public void EverybodyKeepsHisPlaceUntilACornerIsMet()
+    public void PlayersKeepTheirPositionsUntilTheFirstTouchAfterACorner()
     {
         var match = TestMatch.New();
         Arrange(match, SetPieceType.Corner, 0, new(530000, 330000, 0));
@@ -136,13 +136,13 @@ public class TeamPositioningTests
         match.BeginSetPiece(SetPieceType.Corner);
         match.EndSetPiece();
         taker.GetTeam().TakeBall(taker, null, BallTouchKind.IntentionalKicked);
-        Assert.False(attack.TryGetCornerPlace(taker, out _));
-        Assert.True(defence.TryGetCornerPlace(defender, out FixVector3 place));
+        Assert.False(attack.TryGetCornerPosition(taker, out _));
+        Assert.True(defence.TryGetCornerPosition(defender, out FixVector3 place));
         Assert.Equal(defender.GetPosition(), place);
         for (var task = CornerTask.NearPost; task < CornerTask.Count; task++)
         {
             MatchPlayer player = attack.GetCornerTarget(task, out FixVector3 there)!;
-            Assert.True(attack.TryGetCornerPlace(player, out FixVector3 his));
+            Assert.True(attack.TryGetCornerPosition(player, out FixVector3 his));
             Assert.Equal(there, his);
         }
         // Two players wait for a clearance.
@@ -150,13 +150,13 @@ public class TeamPositioningTests
         defender.GetTeam().TakeBall(defender, null, BallTouchKind.IntentionalNonkicked);
         match.Step(1);
         taker.GetTeam().TakeBall(taker, null, BallTouchKind.IntentionalNonkicked);
-        Assert.False(defence.TryGetCornerPlace(defender, out _));
+        Assert.False(defence.TryGetCornerPosition(defender, out _));
     }
 
     [Fact]
-    public void PlayersWhoHaveChangedWingsFillEachOthersPlaces()
+    public void PlayersWhoHaveSwitchedWingsTakeOverEachOthersRoles()
     {
-        var match = Play();
+        var match = StartMatch();
         var team = match.GetTeam(0)!;
         foreach (var player in team.GetPlayers()) player.SetBodyPosition(team.GetPositioning().GetTargetPosition(player, false));
         team.GetPositioning().ReassignFormationSlots();
@@ -165,9 +165,9 @@ public class TeamPositioningTests
 
         var left = team.GetPlayers().Single(player => player.GetFormationEntry().role == PlayerRole.LM);
         var right = team.GetPlayers().Single(player => player.GetFormationEntry().role == PlayerRole.RM);
-        var place = left.GetPosition();
+        var leftPosition = left.GetPosition();
         left.SetBodyPosition(right.GetPosition());
-        right.SetBodyPosition(place);
+        right.SetBodyPosition(leftPosition);
         team.GetPositioning().ReassignFormationSlots();
         Assert.Equal((PlayerRole.RM, PlayerRole.LM),
             (left.GetAssignedFormationEntry().role, right.GetAssignedFormationEntry().role));
@@ -175,9 +175,9 @@ public class TeamPositioningTests
     }
 
     [Fact]
-    public void TheThreeMostDangerousOpponentsAreMarkedFromTheGoalSide()
+    public void TheThreeMostDangerousOpponentsAreMarkedGoalSide()
     {
-        var match = Play();
+        var match = StartMatch();
         var team = match.GetTeam(0)!;
         // A striker alone in front of the goal, with one defender close behind him and another one farther from the goal.
         var striker = match.GetTeam(1)!.GetPlayerAt(10);
@@ -196,11 +196,11 @@ public class TeamPositioningTests
 
     /// <summary>"0.5" is the default.</summary>
     [Fact]
-    public void ALineUpsTacticsMakeTheSideWiderOrNarrower()
+    public void TacticsMakeATeamWiderOrNarrower()
     {
         long[] widths = [.. new[] { "0", "0.5", "1" }.Select(setting =>
         {
-            var match = Play(line: home =>
+            var match = StartMatch(changeLineUp: home =>
             {
                 home.GetTactics().TacticParams.SetText(nameof(TeamTacticParam.OffenseWidthFactor), setting);
                 home.GetTactics().TacticParams.SetText(nameof(TeamTacticParam.DefenseWidthFactor), setting);
@@ -216,14 +216,14 @@ public class TeamPositioningTests
     /// <summary>The defensive line depends on the tactics and, near the end, on the score. Distances to the team's own goal, in
     /// metres.</summary>
     [Fact]
-    public void ABoldSideDefendsHigherUp()
+    public void AttackingTeamsDefendHigherUp()
     {
-        double usual = Line("0.5");
-        Assert.InRange(Line("0.2"), usual + 2, usual + 15);
-        Assert.InRange(Line("0.8"), usual - 15, usual - 2);
-        Assert.Equal(usual, Line("0.5", minute: 60, against: 1));
-        Assert.InRange(Line("0.5", minute: 88, against: 1), usual + 2, usual + 15);
-        Assert.InRange(Line("0.5", minute: 88, goals: 1), usual - 5, usual - 0.5);
+        double standard = Line("0.5");
+        Assert.InRange(Line("0.2"), standard + 2, standard + 15);
+        Assert.InRange(Line("0.8"), standard - 15, standard - 2);
+        Assert.Equal(standard, Line("0.5", minute: 60, against: 1));
+        Assert.InRange(Line("0.5", minute: 88, against: 1), standard + 2, standard + 15);
+        Assert.InRange(Line("0.5", minute: 88, goals: 1), standard - 5, standard - 0.5);
 
         static double Line(string ownHalf, int minute = 50, int goals = 0, int against = 0)
         {
@@ -234,7 +234,7 @@ public class TeamPositioningTests
             for (int i = 0; i < against; i++) moment.Match.GetStatistics().AddGoalCount(1);
             moment.Match.SetPeriod(MatchPeriod.SecondHalf);
             moment.Match.SetHoldFlag();
-            moment.Match.SetHidden("shownClock", moment.Match.Defines.GetTimeOfShownSeconds(minute * 60));
+            moment.Match.SetPrivate("shownClock", moment.Match.Defines.GetTimeOfShownSeconds(minute * 60));
             team.GetPositioning().RefreshTactics();
             long side = team.GetDefendedSide();
             moment.Ball(10 * side, 0);
@@ -244,9 +244,9 @@ public class TeamPositioningTests
     }
 
     [Fact]
-    public void ARunIsAnnouncedAndLastsFiveSeconds()
+    public void ForwardRunsAreAnnouncedAndLastFiveSeconds()
     {
-        var match = Play();
+        var match = StartMatch();
         var team = match.GetTeam(0)!;
         List<(MatchPlayer?, int)> announced = [];
         match.Events.BecomeSpecialRole.Add((in TriggerArguments arguments) => announced.Add((arguments.Player, arguments.Value)));
@@ -261,9 +261,9 @@ public class TeamPositioningTests
 
     /// <summary>Neither the ball carrier, who plays on the wing, nor the goalkeeper, who is just ahead of him.</summary>
     [Fact]
-    public void SomebodyElseIsSentForward()
+    public void ForwardRunsAreMadeByAnotherOutfieldPlayer()
     {
-        var match = Play();
+        var match = StartMatch();
         var team = match.GetTeam(0)!;
         MatchPlayer keeper = team.FindGoalkeeper()!,
             winger = team.GetPlayers().Single(player => player.GetFormationEntry().role == PlayerRole.LM);
@@ -280,9 +280,9 @@ public class TeamPositioningTests
     }
 
     [Fact]
-    public void GoingBackBringsBackTheShapeOfASide()
+    public void TeamPositioningIsRolledBack()
     {
-        var match = Play();
+        var match = StartMatch();
         match.Step(700);
         match.TakeSnapshot();
         var before = StateImage.Of(match.GetTeam(0)!.GetPositioning());

@@ -62,7 +62,7 @@ public class TeamTacticRoutineTests : IMatchView
     {
         var team = match.GetTeam(0)!;
         var player = team.GetPlayerAt(place);
-        match.SetHidden("ballOwner", player);
+        match.SetPrivate("ballOwner", player);
         team.SetControlledPlayer(player);
         team.TakeBall(player, null, BallTouchKind.IntentionalNonkicked);
         var skill = new SkillComboTrigger(0, player) { playKind = kind, actionType = PlayerActionType.None };
@@ -70,12 +70,12 @@ public class TeamTacticRoutineTests : IMatchView
     }
 
     /// <summary>The manager only runs on every third call.</summary>
-    static void Work(MatchSimulation match)
+    static void RunManager(MatchSimulation match)
     {
         for (int i = 0; i < 3; i++) match.GetTeam(0)!.TacticRoutines.Step();
     }
 
-    TacticRoutineInfo? Activated(MatchSimulation match)
+    TacticRoutineInfo? TakeActivatedRoutine(MatchSimulation match)
     {
         signals.Clear();
         match.View.DispatchQueued(this);
@@ -83,17 +83,17 @@ public class TeamTacticRoutineTests : IMatchView
     }
 
     [Fact]
-    public void AnAttackThatComesOffAddsUpWhatEverybodyGave()
+    public void CompletedRoutinesAddUpThePlayersContributions()
     {
         var match = Match();
         Play(match, 6, 10);
         Play(match, 7, 20);
         Play(match, 8, 30);
-        Work(match);
-        Assert.Null(Activated(match));
+        RunManager(match);
+        Assert.Null(TakeActivatedRoutine(match));
         Play(match, 9, 99, SkillPlayKind.Shot);
-        Work(match);
-        var routine = Activated(match)!;
+        RunManager(match);
+        var routine = TakeActivatedRoutine(match)!;
         Assert.Equal((60, "Routine1101"), ((int)routine.power, routine.name));
         Assert.Equal([15, 30, 45, 0], routine.energies.Select(energy => (int)energy));
         Assert.Equal(match.GetTeam(0)!.GetPlayerAt(9).GetPlayerData().LastName, routine.names[3]);
@@ -101,65 +101,65 @@ public class TeamTacticRoutineTests : IMatchView
         // All players involved glow for a moment.
         for (int i = 0; i < 6; i++)
         {
-            match.Pace.AdvanceUnwatched();
+            match.Pace.SkipToNextStep();
             match.Step();
         }
-        Activated(match);
+        TakeActivatedRoutine(match);
         Assert.Equal(4,
             signals.Count(signal => signal is { Kind: MatchSignalKind.PlayerEffect, Text: "Fx", A: (int)EffectAction.Add }));
 
         // The next attack starts from zero.
         Play(match, 6, 10, SkillPlayKind.Shot);
-        Work(match);
-        Assert.Null(Activated(match));
+        RunManager(match);
+        Assert.Null(TakeActivatedRoutine(match));
     }
 
     [Fact]
-    public void OpponentsWithTheBallEndTheAttack()
+    public void LosingTheBallEndsTheRoutine()
     {
         var match = Match();
         foreach (int place in new[] { 6, 7, 8 }) Play(match, place, 10);
         match.GetTeam(1)!.TakeBall(match.GetTeam(1)!.GetPlayerAt(3), null, BallTouchKind.IntentionalNonkicked);
-        Work(match);
+        RunManager(match);
         Play(match, 9, 10, SkillPlayKind.Shot);
-        Work(match);
-        Assert.Null(Activated(match));
+        RunManager(match);
+        Assert.Null(TakeActivatedRoutine(match));
     }
 
     /// <summary>A goalkeeper who holds the ball takes it anew in every step.</summary>
     [Fact]
-    public void TheViewHearsOfAnAttackOnceThereIsOne()
+    public void TheViewIsOnlyNotifiedOnceARoutineHasBegun()
     {
         var match = Match();
         var team = match.GetTeam(0)!;
         for (int i = 0; i < 5; i++)
         {
             team.TakeBall(team.GetPlayerAt(0), null, BallTouchKind.IntentionalNonkicked);
-            Work(match);
+            RunManager(match);
         }
         Play(match, 6, 10);
         Play(match, 7, 10);
-        Work(match);
-        Activated(match);
+        RunManager(match);
+        TakeActivatedRoutine(match);
         Assert.Single(signals, signal => signal.Kind == MatchSignalKind.RoutineChain);
     }
 
     [Theory]
     [InlineData(0, 3)]
     [InlineData(1, 4)]
-    public void ABuffLetsMoreOfThemCount(int buffs, int counted)
+    public void BuffsLetMorePlayersContribute(int buffs, int counted)
     {
         var match = Match();
         for (int i = 0; i < buffs; i++) match.GetTeam(0)!.TacticRoutines.AddTacticBuff(7, 5000);
-        Work(match);
+        RunManager(match);
         foreach (int place in new[] { 5, 6, 7, 8, 9 }) Play(match, place, 10);
         Play(match, 10, 10, SkillPlayKind.Shot);
-        Work(match);
-        Assert.Equal(counted * 10, (int)Activated(match)!.power);
+        RunManager(match);
+        Assert.Equal(counted * 10, (int)TakeActivatedRoutine(match)!.power);
     }
 
     [Fact]
-    public void GoingBackBringsBackTheAttack()
+    public void RoutinesAreRolledBack()
     {
         var match = Match();
         var routines = match.GetTeam(0)!.TacticRoutines;
@@ -173,7 +173,7 @@ public class TeamTacticRoutineTests : IMatchView
             routines.AddTacticBuff(7, 9000);
             Play(match, 8, 30);
             Play(match, 9, 30, SkillPlayKind.Shot);
-            Work(match);
+            RunManager(match);
             match.RestoreSnapshot(false);
             Assert.Equal("", string.Join("\n", before.DifferencesTo(StateImage.Of(routines), "routines")));
         }
@@ -181,7 +181,7 @@ public class TeamTacticRoutineTests : IMatchView
 
     /// <summary>Both team buffs list the group, but the coach's factor of a fifth applies only once.</summary>
     [Fact]
-    public void WhatACoachHasTrainedCountsOnce()
+    public void TheCoachsTrainingCountsOnce()
     {
         var tables = Tables(table =>
         {
@@ -196,12 +196,12 @@ public class TeamTacticRoutineTests : IMatchView
         Play(match, 6, 100);
         Play(match, 7, 100);
         Play(match, 8, 0, SkillPlayKind.Shot);
-        Work(match);
-        Assert.InRange((float)Activated(match)!.power, 49.9f, 50f);
+        RunManager(match);
+        Assert.InRange((float)TakeActivatedRoutine(match)!.power, 49.9f, 50f);
     }
 
     [Fact]
-    public void TeamBuffsReplaceGroupsAndUnknownOnesAreLeftOut()
+    public void TeamBuffsCanReplaceGroupsAndUnknownOnesAreSkipped()
     {
         var tables =
             Tables(table =>

@@ -14,27 +14,27 @@ public class MatchHumanoidTests
     }
 
     /// <summary>Gives an empty command at the end of every clip.</summary>
-    sealed class Stand(MatchSimulation match) : PlayerControllerBase(match)
+    sealed class IdleController(MatchSimulation match) : PlayerControllerBase(match)
     {
         public override void Step(PlayerCommandList commands) => commands.AcquireCommand().isFree = false;
     }
 
     static MatchHumanoid TakeOver(MatchSimulation match, MatchPlayer player, FixVector3 position, FixVector3 lookAt)
     {
-        player.SetOverrideController(new Stand(match));
+        player.SetOverrideController(new IdleController(match));
         player.PlaceAndFace(position, lookAt);
         return player.GetMatchHumanoid();
     }
 
     [Fact]
-    public void ARunThereAndBackIsTheSameEveryTime()
+    public void RunningThereAndBackIsDeterministic()
     {
         static ulong Run()
         {
             var match = Match();
             var player = match.GetTeam(0)!.GetPlayerAt(5);
             FixVector3 there = new(50000, 200000, 0), back = new(-100000, -50000, 0);
-            var runner = new HumanoidBodyTests.Runner(match, GameDefines.kWalkVelocity, there, back);
+            var runner = new HumanoidBodyTests.RouteRunner(match, GameDefines.kWalkVelocity, there, back);
             player.SetOverrideController(runner);
             player.PlaceAndFace(default, new(0, -10000, 0));
             for (int i = 0; i < 1200; i++)
@@ -51,26 +51,26 @@ public class MatchHumanoidTests
     }
 
     /// <summary>Takes a new random direction and speed whenever `Think` is called, and looks elsewhere.</summary>
-    sealed class Waverer(MatchSimulation match) : PlayerControllerBase(match)
+    sealed class RandomController(MatchSimulation match) : PlayerControllerBase(match)
     {
-        readonly Random mind = new(1);
-        FixVector3 way, look;
+        readonly Random random = new(1);
+        FixVector3 direction, look;
         SFix speed;
 
         public override int GetReactionDelay() => 0;
 
         public void Think()
         {
-            way = FixVector3.UnitX.RotateXY(SFix.kPi * mind.Next(8) / 4);
-            look = FixVector3.UnitX.RotateXY(SFix.kPi * mind.Next(8) / 4) * 1000;
-            speed = mind.Next(2) == 0 ? GameDefines.kWalkVelocity : GameDefines.kSprintVelocity;
+            direction = FixVector3.UnitX.RotateXY(SFix.kPi * random.Next(8) / 4);
+            look = FixVector3.UnitX.RotateXY(SFix.kPi * random.Next(8) / 4) * 1000;
+            speed = random.Next(2) == 0 ? GameDefines.kWalkVelocity : GameDefines.kSprintVelocity;
         }
 
         public override void Step(PlayerCommandList commands)
         {
             var command = commands.AcquireCommand();
             command.hasDesiredDirection = command.hasDesiredLookAt = true;
-            command.desiredDirection = way;
+            command.desiredDirection = direction;
             command.desiredVelocity = speed;
             command.desiredLookAt = owner!.GetPosition() + look;
             command.isFree = false;
@@ -78,36 +78,36 @@ public class MatchHumanoidTests
     }
 
     [Fact]
-    public void NobodyStopsDeadWhenHeChangesHisMind()
+    public void PlayersDoNotStopDeadWhenTheyChangeDirection()
     {
         var situation = new Situation(0);
         var player = situation.Place(0, 5, 0, 0);
-        var mind = new Waverer(situation.Match);
+        var controller = new RandomController(situation.Match);
         for (int i = 0; i < 4500; i++)
         {
-            if (i % 20 == 0) mind.Think();
+            if (i % 20 == 0) controller.Think();
             if (i % 200 == 0) situation.Place(0, 5, 0, 0);
-            player.SetOverrideController(mind);
+            player.SetOverrideController(controller);
             situation.Ball(0, 5);
             SFix speed = player.GetMatchHumanoid().GetMotionState().speed;
             situation.Step();
             ClipPlayback clip = player.GetPlayback();
-            bool begins = clip.frame == clip.startFrame && clip.actionType == PlayerActionType.Movement;
-            Assert.False(begins && speed > 3 && clip.anim.Info.idleLevel > 0, $"{i}: {clip.anim.GetName()} at {speed} m/s");
+            bool hasStarted = clip.frame == clip.startFrame && clip.actionType == PlayerActionType.Movement;
+            Assert.False(hasStarted && speed > 3 && clip.anim.Info.idleLevel > 0, $"{i}: {clip.anim.GetName()} at {speed} m/s");
         }
     }
 
     /// <summary>Sprints with the ball (power dribble).</summary>
-    sealed class Burst(MatchSimulation match) : PlayerControllerBase(match)
+    sealed class PowerDribbleController(MatchSimulation match) : PlayerControllerBase(match)
     {
-        public FixVector3 Way { get; set; } = FixVector3.UnitX;
+        public FixVector3 Direction { get; set; } = FixVector3.UnitX;
 
         public override int GetReactionDelay() => 0;
 
         public override void Step(PlayerCommandList commands)
         {
             var command = commands.AcquireCommand();
-            (command.hasDesiredDirection, command.desiredDirection) = (true, Way);
+            (command.hasDesiredDirection, command.desiredDirection) = (true, Direction);
             (command.desiredVelocity, command.specialMoves) = (GameDefines.kSprintVelocity, SpecialMoveCommand.PowerDribble);
             command.isFree = false;
         }
@@ -116,38 +116,38 @@ public class MatchHumanoidTests
     /// <summary>Regression: the player could not turn back until the power dribble was over, and ran past the goal and off the
     /// pitch.</summary>
     [Fact]
-    public void WhoIsInABurstOfSpeedTurnsBack()
+    public void PlayersCanTurnBackDuringAPowerDribble()
     {
         var situation = new Situation(0);
         var player = situation.Place(0, 5, 0, 0);
-        Burst burst = new(situation.Match);
-        player.SetOverrideController(burst);
+        PowerDribbleController controller = new(situation.Match);
+        player.SetOverrideController(controller);
         for (int i = 0; i < 200; i++) player.GetBody().Process(0, 0);
         Assert.InRange(player.GetVelocity().x, 70000, long.MaxValue);
-        burst.Way = -FixVector3.UnitX;
+        controller.Direction = -FixVector3.UnitX;
         for (int i = 0; i < 150; i++) player.GetBody().Process(0, 0);
         Assert.InRange(player.GetVelocity().x, long.MinValue, -20000);
     }
 
     [Fact]
-    public void PlayersWhoArePlacedTogetherDoNotBreatheInStep()
+    public void PlayersWhoArePlacedTogetherDoNotMoveInSync()
     {
         var match = Match();
         var times = new HashSet<SFix>();
         foreach (var player in match.GetTeam(0)!.GetPlayers())
         {
-            FixVector3 place = new(player.GetPlayerIndex() * 30000, 0, 0);
-            var body = TakeOver(match, player, place, default);
+            FixVector3 position = new(player.GetPlayerIndex() * 30000, 0, 0);
+            var body = TakeOver(match, player, position, default);
             for (int i = 0; i < 3; i++) body.Process(0, 0);
             times.Add(player.GetPlayback().time);
             // Starting in the middle of the clip must not move the player.
-            Assert.InRange((player.GetPosition() - place).Magnitude(), 0, 100);
+            Assert.InRange((player.GetPosition() - position).Magnitude(), 0, 100);
         }
         Assert.InRange(times.Count, 6, 11);
     }
 
     [Fact]
-    public void WithoutAClipForItTheBallIsHeldStandingSomehow()
+    public void WithoutAHoldingClipTheBallIsHeldInTheIdleClip()
     {
         var match = Match(TestClips.Load([.. TestClips.Templates()]));
         var keeper = match.GetTeam(0)!.GetPlayerAt(0);
@@ -157,7 +157,7 @@ public class MatchHumanoidTests
     }
 
     [Fact]
-    public void AKeeperCarriesTheBallInHisHandsBackIntoHisBox()
+    public void GoalkeepersCarryTheBallBackIntoTheirArea()
     {
         var match = Match();
         var keeper = match.GetTeam(0)!.GetPlayerAt(0);
@@ -187,28 +187,28 @@ public class MatchHumanoidTests
     /// <summary>Regression: kicks at chest height went straight to an opponent, or off a defender's back into the own
     /// goal.</summary>
     [Fact]
-    public void AKeepersKickFromHisHandsFliesOverThoseWhoStandBeforeHim()
+    public void KicksFromTheGoalkeepersHandsFlyOverPlayersInFrontOfHim()
     {
         const long behindHim = 60000;
         var match = TestMatch.New();
         while (!match.IsClockRunning()) match.Step(1);
         var keeper = match.GetTeam(0)!.FindGoalkeeper()!;
         long ahead = match.GetTeam(0)!.GetAttackDirection();
-        FixVector3 place = new(ahead * -470000, 0, 0);
-        match.GetBall().ResetSituation(place.ToSVector3());
-        keeper.PlaceAndFace(place, default);
+        FixVector3 position = new(ahead * -470000, 0, 0);
+        match.GetBall().ResetSituation(position.ToSVector3());
+        keeper.PlaceAndFace(position, default);
         keeper.GetMatchHumanoid().StartHoldingIdle();
-        match.GetTeam(0)!.GetPlayerAt(3).PlaceAndFace(place + new FixVector3(ahead * 12000, 0, 0), default);
-        match.GetTeam(1)!.GetPlayerAt(9).PlaceAndFace(place + new FixVector3(ahead * 100000, 0, 0), place);
+        match.GetTeam(0)!.GetPlayerAt(3).PlaceAndFace(position + new FixVector3(ahead * 12000, 0, 0), default);
+        match.GetTeam(1)!.GetPlayerAt(9).PlaceAndFace(position + new FixVector3(ahead * 100000, 0, 0), position);
 
-        FixVector3 way = default;
-        for (int i = 0; i < 800 && way.Magnitude() < 100000; i++)
+        FixVector3 flown = default;
+        for (int i = 0; i < 800 && flown.Magnitude() < 100000; i++)
         {
             match.Step(1);
-            way = (match.GetBall().CurrentPos() - place).FlattenZ();
-            Assert.True(way.x * ahead > -behindHim);
+            flown = (match.GetBall().CurrentPos() - position).FlattenZ();
+            Assert.True(flown.x * ahead > -behindHim);
         }
-        Assert.InRange(way.Magnitude(), 100000, 110000);
+        Assert.InRange(flown.Magnitude(), 100000, 110000);
         Assert.InRange(match.GetBall().CurrentPos().z, 25000, 100000);
     }
 
@@ -218,18 +218,18 @@ public class MatchHumanoidTests
     [InlineData(PlayerActionType.HighPass, 41, 41, 0)]
     // The lift grows no further once the kick is 10 m/s too fast.
     [InlineData(PlayerActionType.Shot, 60, 30, 2.5)]
-    public void WhatIsTooFastForAFootBecomesLift(PlayerActionType action, int wanted, int forward, double lift)
+    public void KicksAboveTheMaximumSpeedGetLiftInstead(PlayerActionType action, int requested, int forward, double lift)
     {
         var match = Match();
         match.GetBall().ResetSituation(default);
         var body = TakeOver(match, match.GetTeam(0)!.GetPlayerAt(5), new(20000, 0, 0), default);
-        var kick = body.CapKickPower(action, new(wanted * 10000, 0, 0));
+        var kick = body.CapKickPower(action, new(requested * 10000, 0, 0));
         Assert.InRange(kick.x, forward * 10000 - 20, forward * 10000 + 20);
         Assert.InRange(kick.z, lift * 10000 - 20, lift * 10000 + 20);
     }
 
     [Fact]
-    public void ADribblerTouchesABallThatSlipsAwayButNotOneJustPlayed()
+    public void DribblersTouchABallThatSlipsAwayButNotOneJustPlayed()
     {
         Assert.True(MatchHumanoid.NeedsDribbleCatchUp(0, 0, 5000, 7000));
         Assert.False(MatchHumanoid.NeedsDribbleCatchUp(SFix.kDotTwo, 0, 5000, 7000));
@@ -262,6 +262,6 @@ public class MatchHumanoidTests
     [InlineData(0.3f, 0.7f, 0.4305f)]
     [InlineData(1f, 0.9f, 1f)]
     [InlineData(40f, 0.9f, 27.66f)]
-    public void HowLoudAKickIsGrowsWithItsSpeed(float speed, float exponent, float loudness) =>
+    public void TheLoudnessOfAKickGrowsWithItsSpeed(float speed, float exponent, float loudness) =>
         Assert.InRange(MatchHumanoidHelper.FastPow(speed, exponent), loudness * 0.995f, loudness * 1.005f);
 }

@@ -19,7 +19,7 @@ public class AnimClipTests
     static FixVector3 Root(AnimClip clip, int frame) => clip.SampleRoot(frame);
 
     [Fact]
-    public void AFileFillsEveryPartOfAClip()
+    public void AllPartsOfAClipAreReadFromItsFile()
     {
         AnimClip clip = TestClips.Parse("a", full.ReplaceLineEndings("\r\n"));
 
@@ -44,10 +44,10 @@ public class AnimClipTests
         Assert.Equal((-1, -1, -1, 1), (clip.Info.specialVar1, clip.Info.specialVar2, clip.Info.tripType, clip.Info.failedSave));
     }
 
-    static Func<FixQuaternion, FixQuaternion, bool> CloseTo(int most) => (a, b) =>
-        Math.Abs(a.x - b.x) <= most && Math.Abs(a.y - b.y) <= most && Math.Abs(a.z - b.z) <= most && Math.Abs(a.w - b.w) <= most;
+    static Func<FixQuaternion, FixQuaternion, bool> CloseTo(int max) => (a, b) =>
+        Math.Abs(a.x - b.x) <= max && Math.Abs(a.y - b.y) <= max && Math.Abs(a.z - b.z) <= max && Math.Abs(a.w - b.w) <= max;
 
-    static Func<FixVector3, FixVector3, bool> CloseTo2(int most) => (a, b) => FixVector3.Distance(a, b) <= most;
+    static Func<FixVector3, FixVector3, bool> CloseTo2(int max) => (a, b) => FixVector3.Distance(a, b) <= max;
 
     /// <summary>If these errors went unnoticed, they would disturb a match much later.</summary>
     [Theory]
@@ -60,15 +60,15 @@ public class AnimClipTests
     [InlineData("</prop>", "", "not valid XML")]
     [InlineData("<prop>", "<!DOCTYPE prop [<!ENTITY a \"b\">]><prop>", "not valid XML")]
     [InlineData(",24,0,0,0,1", ",2000000000,0,0,0,1", "key at frame 2000000000")]
-    public void AFaultyFileSaysWhatIsWrong(string good, string bad, string message)
+    public void ErrorsDescribeWhatIsWrongWithTheFile(string validText, string faultyText, string message)
     {
-        Assert.Contains(good, full);
-        var error = Assert.Throws<FormatException>(() => TestClips.Parse("a", full.Replace(good, bad)));
+        Assert.Contains(validText, full);
+        var error = Assert.Throws<FormatException>(() => TestClips.Parse("a", full.Replace(validText, faultyText)));
         Assert.Contains(message, error.Message);
     }
 
     [Fact]
-    public void StandingClipsStartFacingAheadAndRunningOnesAsDrawn()
+    public void StandingClipsStartFacingAheadAndRunningOnesAsAuthored()
     {
         const string ball = "12,0,-1,0.16";
         AnimClip standing = TestClips.Parse("a",
@@ -87,7 +87,7 @@ public class AnimClipTests
     }
 
     [Fact]
-    public void AMirrorImageSwapsTheSidesAndLeavesTheOriginalAlone()
+    public void MirroringSwapsLeftAndRightAndKeepsTheOriginal()
     {
         AnimClip clip = TestClips.Parse("run", TestClips.Text("trap", 5, 5, 45, extension: "12,0.3,-1,0.16",
             properties: "<touchfoot>left</touchfoot><outgoing_retain_state>right_elbow</outgoing_retain_state>"
@@ -116,11 +116,11 @@ public class AnimClipTests
     [InlineData("right_left", "left_left")]
     [InlineData("Left", "Left")]
     [InlineData("", "")]
-    public void OnlyTextsThatBeginWithASideSwap(string text, string swapped) =>
+    public void OnlyTextsThatBeginWithLeftOrRightAreSwapped(string text, string swapped) =>
         Assert.Equal(swapped, AnimClip.SwapLeftRightPrefix(text));
 
     /// <summary>Creates a clip of 12 frames with keys of the root at 2, 5 and 9.</summary>
-    static AnimClip Sampled()
+    static AnimClip CreateClip()
     {
         var clip = new AnimClip("sampled");
         clip.AddKey("player", 9, FixQuaternion.identity, new(40000, 0, 0));
@@ -144,9 +144,9 @@ public class AnimClipTests
     // Within the clip the last key holds. Past its end the movement continues.
     [InlineData(11, 40000)]
     [InlineData(12, 55000)]
-    public void TheRootIsFoundBetweenItsKeys(int frame, long x)
+    public void TheRootIsInterpolatedBetweenItsKeys(int frame, long x)
     {
-        AnimClip clip = Sampled();
+        AnimClip clip = CreateClip();
         Assert.Equal(x, Root(clip, frame).x);
 
         clip.SampleTrackKeysView(clip.GetTracks()[0], frame, out _, out Vector3 seen, false, true);
@@ -160,9 +160,9 @@ public class AnimClipTests
     }
 
     [Fact]
-    public void TheBodyTurnsOnPastItsLastKey()
+    public void TheBodyKeepsTurningPastItsLastKey()
     {
-        AnimClip clip = Sampled();
+        AnimClip clip = CreateClip();
         AnimClipTrack body = clip.GetTracks()[1];
         SFix YawAt(int frame)
         {
@@ -184,7 +184,7 @@ public class AnimClipTests
         Assert.Equal((new(1, 2, 3, 4), new(5, 6, 7)), (untouched, position));
     }
 
-    static AnimClip Moving(FixVector3 lastStep, double yaw)
+    static AnimClip CreateMovingClip(FixVector3 lastStep, double yaw)
     {
         var clip = new AnimClip("moving");
         clip.AddKey("player", 0, FixQuaternion.identity, default);
@@ -203,7 +203,7 @@ public class AnimClipTests
     [InlineData(6000, 80000)]
     public void SpeedsSnapToTheGaits(long lengthIn100Ms, long speed)
     {
-        AnimClip clip = Moving(new(0, -lengthIn100Ms, 300), 0);
+        AnimClip clip = CreateMovingClip(new(0, -lengthIn100Ms, 300), 0);
         Assert.Equal((speed, speed), (clip.GetStartSpeedRaw(), clip.GetEndSpeedRaw()));
         Assert.Equal(new FixVector3(0, -lengthIn100Ms * 10, 0), clip.GetEndVelocity());
     }
@@ -213,17 +213,17 @@ public class AnimClipTests
     [Theory]
     [InlineData(3.0, 31101)]
     [InlineData(-3.0, -31101)]
-    public void RunningBackwardsTakesTheSideOfTheBody(double yaw, long direction)
+    public void RunningBackwardsTurnsToTheSideThatTheBodyFaces(double yaw, long direction)
     {
-        AnimClip clip = Moving(new(0, 5000, 0), yaw);
+        AnimClip clip = CreateMovingClip(new(0, 5000, 0), yaw);
         Assert.Equal(direction, clip.GetEndMoveDirectionRaw());
         Assert.Equal(Math.Sign(direction) * 0.99 * Math.PI, (float)clip.GetEndMoveDirection(), 0.001);
     }
 
     [Fact]
-    public void AClipThatStopsLeavesWhereTheBodyLooks()
+    public void ClipsThatStopEndInTheDirectionOfTheBody()
     {
-        AnimClip clip = Moving(new(0, -100, 0), 1);
+        AnimClip clip = CreateMovingClip(new(0, -100, 0), 1);
         Assert.Equal(1, (float)clip.GetEndMoveDirection(), 0.01);
         Assert.Equal(0, clip.GetEndFacingOffsetRaw());
     }

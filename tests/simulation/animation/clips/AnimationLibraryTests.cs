@@ -44,7 +44,7 @@ public class AnimationLibraryTests
 
     /// <summary>One faulty file must not keep the others from loading.</summary>
     [Fact]
-    public void FaultyFilesAreLeftOutAndNamed()
+    public void FaultyFilesAreSkippedAndReported()
     {
         AnimationLibrary library = TestClips.Load(Clip("good"), Clip("bad", "<steps>x</steps>"),
             Clip("odd", "<colour>red</colour>"),
@@ -58,7 +58,7 @@ public class AnimationLibraryTests
 
     /// <summary>Regression: the match ended as soon as a player used one of them.</summary>
     [Fact]
-    public void ClipsThatAMatchWouldStopAtAreLeftOut()
+    public void ClipsThatWouldCrashAMatchAreSkipped()
     {
         AnimationLibrary library = TestClips.Load(
             Clip("hand", "<outgoing_retain_state>right_hand</outgoing_retain_state>"),
@@ -70,7 +70,7 @@ public class AnimationLibraryTests
     }
 
     [Fact]
-    public void ASetInWhichNobodyCanStandStillIsRefused()
+    public void LibrariesWithoutAnIdleClipAreRejected()
     {
         var error = Assert.Throws<InvalidOperationException>(() =>
             new AnimationLibrary().LoadClips([Clip("run", type: "movement", start: 5, end: 5), Clip("bad", "<steps>x</steps>")],
@@ -80,14 +80,14 @@ public class AnimationLibraryTests
     }
 
     [Fact]
-    public void OneTemplateJoinsNothing()
+    public void ASingleTemplateGeneratesNoClips()
     {
         AnimationLibrary library = TestClips.Load(TestClips.Templates().First());
         Assert.Single(library.GetClips());
     }
 
     [Fact]
-    public void AJoinedClipStartsLikeTheOneAndEndsLikeTheOther()
+    public void GeneratedClipsStartLikeOneTemplateAndEndLikeTheOther()
     {
         foreach (AnimClip clip in withTemplates.Value.GetClips())
         {
@@ -105,7 +105,7 @@ public class AnimationLibraryTests
 
     /// <summary>Players without a suitable clip would stop dead.</summary>
     [Fact]
-    public void EveryGaitFacingAndDirectionFindsAMovement()
+    public void ThereAreMovementsForEveryGaitFacingAndDirection()
     {
         int[] standing = [0], dribbling = [0, 45, 90, 135, -45, -90, -135], walking = [0, 45, 90, -45, -90];
         foreach (var (gait, facings) in new[]
@@ -157,7 +157,7 @@ public class AnimationLibraryTests
     [InlineData(5, 5, 45, 14)]
     [InlineData(7, 7, -45, 30)]
     [InlineData(5, 3.5, -90, 9)]
-    public void EndsFallIntoClasses(double start, double end, double turn, int id)
+    public void ClipsAreClassifiedByTheirEndVelocity(double start, double end, double turn, int id)
     {
         AnimationLibrary library = TestClips.Load(Clip("a", start: start, end: end, turn: turn));
         Assert.Equal(id, library.GetClip(1).Info.endVelocityClass);
@@ -167,7 +167,7 @@ public class AnimationLibraryTests
     }
 
     [Fact]
-    public void SpeedingUpAndTurningAreDifficult()
+    public void AccelerationsAndTurnsAreMoreDifficult()
     {
         AnimationLibrary library = TestClips.Load(Clip("still"), Clip("stop", start: 7), Clip("go", end: 7),
             Clip("turn", start: 5, end: 5, turn: 135), Clip("straight", start: 5, end: 5));
@@ -187,7 +187,7 @@ public class AnimationLibraryTests
     }
 
     [Fact]
-    public void ClipsAreAskedForTheirStatesAndNumbers()
+    public void QueriesFilterClipsByStatesAndNumbers()
     {
         AnimationLibrary library = TestClips.Load(
             Clip("000_idlelevel1_plain"),
@@ -200,23 +200,23 @@ public class AnimationLibraryTests
             Clip("000_idlelevel1_second", "<specialvar2>5</specialvar2>"),
             Clip("000_idlelevel1_trip", "<triptype>2</triptype>"),
             Clip("000_idlelevel1_skilled", "<skill>1003</skill>"));
-        string[] Left(Action<PlayerDecisionFlags> change) => [.. Names(library, Query(change)).Select(name => name[15..])];
+        string[] FindNames(Action<PlayerDecisionFlags> change) => [.. Names(library, Query(change)).Select(name => name[15..])];
 
-        Assert.Equal(["plain", "first", "second", "trip"], Left(query => { }));
-        Assert.Equal(["plain", "late", "first", "second", "trip"], Left(query => query.allowLastDitch = true));
-        Assert.Equal(["lies"], Left(query => query.incomingSpecialState = "lay_front"));
+        Assert.Equal(["plain", "first", "second", "trip"], FindNames(query => { }));
+        Assert.Equal(["plain", "late", "first", "second", "trip"], FindNames(query => query.allowLastDitch = true));
+        Assert.Equal(["lies"], FindNames(query => query.incomingSpecialState = "lay_front"));
         // Which part of the body holds the ball only matters for saves.
-        Assert.Equal(["holds"], Left(query => query.incomingRetainState = "left_elbow"));
+        Assert.Equal(["holds"], FindNames(query => query.incomingRetainState = "left_elbow"));
         Assert.Equal(["holds"],
-            Left(query => (query.incomingRetainState, query.touchOutcome) = ("right_elbow", BallTouchOutcome.HoldBall)));
-        Assert.Empty(Left(query => query.touchOutcome = BallTouchOutcome.HoldBall));
-        Assert.Equal(["plain", "first", "trip"], Left(query => query.specialVar1 = 2));
-        Assert.Equal(["plain", "second", "trip"], Left(query => (query.specialVar1, query.specialVar2) = (3, 5)));
+            FindNames(query => (query.incomingRetainState, query.touchOutcome) = ("right_elbow", BallTouchOutcome.HoldBall)));
+        Assert.Empty(FindNames(query => query.touchOutcome = BallTouchOutcome.HoldBall));
+        Assert.Equal(["plain", "first", "trip"], FindNames(query => query.specialVar1 = 2));
+        Assert.Equal(["plain", "second", "trip"], FindNames(query => (query.specialVar1, query.specialVar2) = (3, 5)));
         // The second number is ignored without the first one.
-        Assert.Equal(["plain", "first", "second", "trip"], Left(query => query.specialVar2 = 3));
-        Assert.Equal(["plain", "first", "second"], Left(query => query.useTripType = true));
-        Assert.Equal(["plain", "first", "second", "trip", "skilled"], Left(query => query.skill = 1003));
-        Assert.Equal(["plain", "first", "second", "trip"], Left(query => query.skill = 1004));
+        Assert.Equal(["plain", "first", "second", "trip"], FindNames(query => query.specialVar2 = 3));
+        Assert.Equal(["plain", "first", "second"], FindNames(query => query.useTripType = true));
+        Assert.Equal(["plain", "first", "second", "trip", "skilled"], FindNames(query => query.skill = 1003));
+        Assert.Equal(["plain", "first", "second", "trip"], FindNames(query => query.skill = 1004));
     }
 
     [Theory]
@@ -225,7 +225,7 @@ public class AnimationLibraryTests
     [InlineData(0, 45.2, false)]
     [InlineData(0.5, 89, true)]
     [InlineData(0.5, 91, false)]
-    public void TheBallMayMissAClipsDirectionByItsTolerance(double tolerance, double degrees, bool fits)
+    public void BallDirectionsMatchWithinTheToleranceOfTheClip(double tolerance, double degrees, bool fits)
     {
         string own = string.Create(System.Globalization.CultureInfo.InvariantCulture,
             $"<balldirection>0,-1,0</balldirection><incomingballdirection>0,-1,0</incomingballdirection>"
@@ -255,7 +255,7 @@ public class AnimationLibraryTests
     // The clip must start between the requested speed and its own end speed. The two slower gaits count as one.
     [InlineData(Gait.Sprint, false, false, false, true, "40 44 45 50 54 55 70 74 75 77")]
     [InlineData(Gait.Walk, false, false, false, true, "40 44 45 47 50 54 55 57 77")]
-    public void StartAndEndSpeedsFollowTheGait(Gait gait, bool exact, bool strictIdle, bool noSprint, bool bracket,
+    public void QueriesFilterClipsByStartAndEndSpeed(Gait gait, bool exact, bool strictIdle, bool noSprint, bool bracket,
         string expected)
     {
         string[] names = Names(speeds.Value, Query(query =>
@@ -267,7 +267,7 @@ public class AnimationLibraryTests
     }
 
     [Fact]
-    public void AQueryAddsToTheListAndAllocatesNothing()
+    public void QueriesAppendToTheListAndAllocateNothing()
     {
         var found = new List<int>(4000) { 7 };
         var query = Query(action: PlayerActionType.Movement);
@@ -276,15 +276,15 @@ public class AnimationLibraryTests
         Assert.Equal(withTemplates.Value.GetClips().Count, found.Count - 1);
 
         // After a garbage collection, the rest of the thread's allocation buffer counts as used, so the best round decides.
-        long least = long.MaxValue;
+        long minimum = long.MaxValue;
         for (int round = 0; round < 20; round++)
         {
             long before = GC.GetAllocatedBytesForCurrentThread();
             found.Clear();
             withTemplates.Value.QueryClips(found, query);
-            least = Math.Min(least, GC.GetAllocatedBytesForCurrentThread() - before);
+            minimum = Math.Min(minimum, GC.GetAllocatedBytesForCurrentThread() - before);
         }
-        Assert.Equal(0, least);
+        Assert.Equal(0, minimum);
     }
 
     [Theory]
@@ -295,7 +295,7 @@ public class AnimationLibraryTests
     [InlineData(393215, 59999, Gait.Walk)]
     [InlineData(393216, 60000, Gait.Sprint)]
     [InlineData(-65536, -5, Gait.Idle)]
-    public void BothScalesKnowTheirEdges(long fix, long raw, Gait gait)
+    public void BothNumberFormatsHaveTheSameGaitLimits(long fix, long raw, Gait gait)
     {
         Assert.Equal((gait, gait), (AnimationLibrary.GetSpeedClassA(SFix.FromRaw(fix)), AnimationLibrary.GetSpeedBand(raw)));
         Assert.Equal(AnimationLibrary.GetGaitVelocityKey(gait), AnimationLibrary.QuantizeToGaitVelocity(SFix.FromRaw(fix)));

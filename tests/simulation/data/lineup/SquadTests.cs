@@ -7,7 +7,7 @@ public class SquadTests
     [InlineData("redmoor", "4-3-3")]
     [InlineData("bluehaven", "4-2-3-1")]
     [InlineData("bluehaven", "3-5-2")]
-    public void EverySlotGetsSomebodyWhoCanPlayThere(string squad, string formation)
+    public void EverySlotGetsAPlayerWhoCanPlayThere(string squad, string formation)
     {
         TeamData team = TestContent.LineUp(squad, formation);
         Assert.Equal(11, team.playerData.Select(player => player.DatabaseID).Distinct().Count());
@@ -22,7 +22,7 @@ public class SquadTests
 
     /// <summary>Some stats are factors: players without them never tire, or always shoot at the goalkeeper.</summary>
     [Fact]
-    public void NobodyLacksAStatisticThatTheMatchDividesOrMultipliesBy()
+    public void NoPlayerLacksAStatThatIsUsedAsAFactor()
     {
         foreach (PlayerData player in TestContent.LineUp().playerData)
         {

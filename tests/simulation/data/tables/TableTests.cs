@@ -9,7 +9,7 @@ public class TableTests
     const int headerLength = 82;
 
     /// <summary>Returns two rows of every table, with a value in every column.</summary>
-    static Config.Table Full()
+    static Config.Table CreateFullTable()
     {
         var table = new Config.Table();
         int value = 0;
@@ -60,9 +60,9 @@ public class TableTests
     static Config.Table Read(byte[] file) => Config.Table.Read(new MemoryStream(file));
 
     [Fact]
-    public void WhatIsWrittenComesBack()
+    public void TablesSurviveWritingAndReading()
     {
-        byte[] file = Write(Full());
+        byte[] file = Write(CreateFullTable());
         Config.Table table = Read(file);
         Assert.Equal(file, Write(table));
         Assert.Equal(37, Config.TableSchema.Tables.Count);
@@ -78,7 +78,7 @@ public class TableTests
     [InlineData("PlayerSkillList", 0x000A000F, "Effect", 0x0006000F)]
     [InlineData("TeamTacticRoutine", 0x000A001F, "Reuse", 0x0007000C)]
     [InlineData("UserPic", 0x000A0024, "Pic", 0x00060002)]
-    public void TagsStayAsTheyAre(string table, int tag, string column, int columnTag)
+    public void TagsNeverChange(string table, int tag, string column, int columnTag)
     {
         Config.TableSchema schema = Config.TableSchema.Tables.Single(schema => schema.Name == table);
         Assert.Equal(tag, schema.Tag);
@@ -92,9 +92,9 @@ public class TableTests
     [InlineData(60, (byte)'x', "checksum")]
     [InlineData(headerLength + 20, 99, "checksum")]
     [InlineData(0, 99, "not a table file")]
-    public void ADamagedFileIsRefused(int offset, byte value, string message)
+    public void DamagedFilesAreRejected(int offset, byte value, string message)
     {
-        byte[] file = Write(Full());
+        byte[] file = Write(CreateFullTable());
         file[offset] = value;
         Assert.Contains(message, Assert.Throws<InvalidDataException>(() => Read(file)).Message);
     }
@@ -111,7 +111,7 @@ public class TableTests
     }
 
     [Fact]
-    public void ValuesComeInAnyOrder()
+    public void ValuesCanComeInAnyOrder()
     {
         byte[] row = Bytes(0x00010009, 1, 0x00010000, 5, 0x00010009, 2, 0x00010000, 6, 0x00010009, 3);
         Config.Table table = Read(WithBody(Bytes(0x000A000D, row.Length, row)));
@@ -126,14 +126,14 @@ public class TableTests
     [InlineData(12, -1)]
     [InlineData(12, 400)]
     [InlineData(8, 5)]
-    public void LengthsThatLeaveTheirRowAreRefused(int rowLength, int textLength)
+    public void LengthsBeyondTheEndOfTheRowAreRejected(int rowLength, int textLength)
     {
         byte[] body = Bytes(0x000A000D, rowLength, 0x00060003, textLength, "abcd");
         Assert.Equal("Out of struct bound", Assert.Throws<InvalidDataException>(() => Read(WithBody(body))).Message);
     }
 
     [Fact]
-    public void TwoRowsWithOneIDAreRefused()
+    public void DuplicateIDsAreRejected()
     {
         var table = new Config.Table { PlayerBuff = { new() { ID = 7 }, new() { ID = 7 } }, TeamBuff = { new() { ID = 7 } } };
         Assert.Contains("PlayerBuff", Assert.Throws<InvalidDataException>(() => Read(Write(table))).Message);
@@ -142,13 +142,13 @@ public class TableTests
     }
 
     [Fact]
-    public void OnlyALookUpWithoutAnAlternativeComplains()
+    public void FailedLookUpsAreLoggedUnlessThereIsADefault()
     {
         List<string> log = [];
         Config.Table table = Read(Write(new Config.Table { C = { new() { ID = 1, Variable = "SkipMatch" } } }));
         table.TableLogger.Logged += log.Add;
-        var other = new Config.PlayerBuffDefine();
-        Assert.Same(other, table.GetPlayerBuffByID(9, other));
+        var fallback = new Config.PlayerBuffDefine();
+        Assert.Same(fallback, table.GetPlayerBuffByID(9, fallback));
         Assert.Equal(1, table.GetCByVariable("SkipMatch")!.ID);
         Assert.Null(table.GetPlayerBuffByID(9));
         Assert.Null(table.GetCByVariable("skipmatch"));
@@ -160,9 +160,9 @@ public class TableTests
     /// <summary>If two tables have the same row class, a look-up that searches the wrong one compiles, and only fails during a
     /// match.</summary>
     [Fact]
-    public void EveryTableHasItsLookUp()
+    public void LookUpsSearchTheirOwnTable()
     {
-        Config.Table table = Read(Write(Full()));
+        Config.Table table = Read(Write(CreateFullTable()));
         foreach (Config.TableSchema schema in Config.TableSchema.Tables)
         {
             object row = schema.RowsOf(table)[1]!;

@@ -13,7 +13,7 @@ public class SFixMathTests
         Assert.Equal(expected, SFixMath.WrapLong(0, 100, value));
 
     [Fact]
-    public void RootsAreExactWhereDoublesAreNot()
+    public void IntegerRootsAreExactWhereDoublesAreNot()
     {
         Assert.Equal(0, SFixMath.IntSqrt(0));
         Assert.Equal(0, SFixMath.IntSqrt(-4));
@@ -33,10 +33,10 @@ public class SFixMathTests
     [InlineData(5236, 5000)]
     [InlineData(-1, -17)]
     [InlineData(-62832, 0)]
-    public void SineOfARawAngle(long angle, long expected) => Assert.Equal(expected, SFixMath.SinRaw(angle));
+    public void ComputesTheSineOfARawAngle(long angle, long expected) => Assert.Equal(expected, SFixMath.SinRaw(angle));
 
     [Fact]
-    public void EdgesOfSmallHelpers()
+    public void HelpersHandleEdgeCases()
     {
         Assert.Equal(10, SFixMath.ClampInt(5, 10, 1));
         Assert.Equal(1, SFixMath.Sign(0));

@@ -48,7 +48,7 @@ public class SFixTests
 
     [Theory]
     [MemberData(nameof(Results), DisableDiscoveryEnumeration = true)]
-    public void GivesTheSetResult(string what, long raw, SFix result) => Assert.Equal((what, raw), (what, result.rawValue));
+    public void GivesTheExpectedResult(string what, long raw, SFix result) => Assert.Equal((what, raw), (what, result.rawValue));
 
     [Fact]
     public void WholePartsRoundTowardZeroExceptFloor()
@@ -60,7 +60,7 @@ public class SFixTests
     }
 
     [Fact]
-    public void RefusesWhatHasNoResult()
+    public void OperationsWithoutAResultThrow()
     {
         Assert.Throws<DivideByZeroException>(() => SFix.Pow(0, -1));
         Assert.Throws<ArgumentOutOfRangeException>(() => SFix.Asin(Raw(65537)));
@@ -70,7 +70,7 @@ public class SFixTests
     /// <summary>The fast square root must return exactly what ten steps of Newton's method return, especially next to perfect
     /// squares and at the ends of its range.</summary>
     [Fact]
-    public void TheQuickRootEqualsTheSteps()
+    public void TheFastSquareRootEqualsNewtonsMethod()
     {
         void Check(long raw) => Assert.Equal((raw, SFix.SqrtByNewton(Raw(raw)).rawValue), (raw, SFix.Sqrt(Raw(raw)).rawValue));
 
@@ -98,7 +98,7 @@ public class SFixTests
     [InlineData("1.2.3", null)]
     [InlineData("", null)]
     [InlineData("12a", null)]
-    public void ReadsText(string text, int? raw)
+    public void ParsesText(string text, int? raw)
     {
         Assert.Equal(raw.HasValue, SFix.TryParse(text, out SFix result));
         Assert.Equal(raw ?? 0, result.rawValue);
@@ -108,5 +108,5 @@ public class SFixTests
     [InlineData(6553, "0.0999")]
     [InlineData(-98304, "-1.5000")]
     [InlineData(-16384, "-0.2500")]
-    public void WritesText(long raw, string text) => Assert.Equal(text, Raw(raw).ToString());
+    public void FormatsText(long raw, string text) => Assert.Equal(text, Raw(raw).ToString());
 }

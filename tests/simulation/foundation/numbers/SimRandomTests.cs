@@ -3,7 +3,7 @@ namespace Simulation.Tests;
 public class SimRandomTests
 {
     [Fact]
-    public void DrawsTheSetSequence()
+    public void ReturnsTheExpectedSequence()
     {
         var random = new SimRandom();
         var drawn = new List<(int, uint)>();
@@ -17,7 +17,7 @@ public class SimRandomTests
     }
 
     [Fact]
-    public void LongDrawsTakeTwoStatesHighHalfFirst()
+    public void LongNumbersUseTwoStatesHighHalfFirst()
     {
         var random = new SimRandom();
         Assert.Equal((long)((1570375990UL << 32 | 1652531270) % 1000) - 500, random.RandomLong(-500, 500));
@@ -26,7 +26,7 @@ public class SimRandomTests
     }
 
     [Fact]
-    public void FractionsComeInTenThousandths()
+    public void FractionsAreMultiplesOfOneTenThousandth()
     {
         var random = new SimRandom();
         SFix expected = new((int)(1570375990L * 10000 / uint.MaxValue), 10000);

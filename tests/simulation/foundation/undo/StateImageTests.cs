@@ -34,7 +34,7 @@ public class StateImageTests
         public void Whistle() => Whistled?.Invoke();
     }
 
-    static string Changes(Action<Game> change)
+    static string FindDifferences(Action<Game> change)
     {
         var game = new Game();
         game.bans[7] = 10;
@@ -48,37 +48,37 @@ public class StateImageTests
     }
 
     [Fact]
-    public void ADifferenceIsNamedByWhereItsOwnerLives()
+    public void DifferencesAreNamedByTheirPath()
     {
-        Assert.Equal("match.men[1].legs.speed: 0.0000 -> 1.5000", Changes(g => g.men[1].legs.speed = SFix.kOneAndHalf));
+        Assert.Equal("match.men[1].legs.speed: 0.0000 -> 1.5000", FindDifferences(g => g.men[1].legs.speed = SFix.kOneAndHalf));
         Assert.Equal("match.men[1].legs.speed: 0.0000 (raw 0) -> 0.0000 (raw 1)",
-            Changes(g => g.men[1].legs.speed = SFix.kEpsilon));
-        Assert.Equal("match.men[0].legs.position.y: 0 -> 3", Changes(g => g.men[0].legs.position = new(0, 3, 0)));
-        Assert.Equal("match.period: FirstHalf -> SecondHalf", Changes(g => g.period = MatchPeriod.SecondHalf));
-        Assert.Equal("match.men[0].name: \"a\" -> \"c\"", Changes(g => g.men[0].name = "c"));
+            FindDifferences(g => g.men[1].legs.speed = SFix.kEpsilon));
+        Assert.Equal("match.men[0].legs.position.y: 0 -> 3", FindDifferences(g => g.men[0].legs.position = new(0, 3, 0)));
+        Assert.Equal("match.period: FirstHalf -> SecondHalf", FindDifferences(g => g.period = MatchPeriod.SecondHalf));
+        Assert.Equal("match.men[0].name: \"a\" -> \"c\"", FindDifferences(g => g.men[0].name = "c"));
     }
 
     [Fact]
-    public void ReferencesAreComparedByWhomTheyMean()
+    public void ReferencesAreComparedByTheirTarget()
     {
-        Assert.Equal("match.dribbler: match.men[1] -> match.men[0]", Changes(g => g.dribbler = g.men[0]));
-        Assert.Equal("match.dribbler: Man -> none", Changes(g => g.dribbler = null));
-        Assert.Equal("match.men[0].marks: none -> Man", Changes(g => g.men[0].marks = g.men[1]));
+        Assert.Equal("match.dribbler: match.men[1] -> match.men[0]", FindDifferences(g => g.dribbler = g.men[0]));
+        Assert.Equal("match.dribbler: Man -> none", FindDifferences(g => g.dribbler = null));
+        Assert.Equal("match.men[0].marks: none -> Man", FindDifferences(g => g.men[0].marks = g.men[1]));
         // An equal copy in place of the old object is no difference.
-        Assert.Equal("", Changes(g => g.men[0].legs = new()));
+        Assert.Equal("", FindDifferences(g => g.men[0].legs = new()));
     }
 
     [Fact]
-    public void ListsAndMapsTellTheirEntries()
+    public void DifferencesInListsAndDictionariesNameTheEntry()
     {
-        Assert.Equal("match.bans: 1 entries -> 2 entries", Changes(g => g.bans[3] = 1));
-        Assert.Equal("match.bans[0].value: 10 -> 11", Changes(g => g.bans[7] = 11));
-        Assert.Equal("match.balance[0]: 1.0000 -> 2.0000", Changes(g => { g.balance.Clear(); g.balance.Add(2); }));
-        Assert.StartsWith("match.Whistled: none -> ", Changes(g => g.Listen(() => { })));
+        Assert.Equal("match.bans: 1 entries -> 2 entries", FindDifferences(g => g.bans[3] = 1));
+        Assert.Equal("match.bans[0].value: 10 -> 11", FindDifferences(g => g.bans[7] = 11));
+        Assert.Equal("match.balance[0]: 1.0000 -> 2.0000", FindDifferences(g => { g.balance.Clear(); g.balance.Add(2); }));
+        Assert.StartsWith("match.Whistled: none -> ", FindDifferences(g => g.Listen(() => { })));
     }
 
     [Fact]
-    public void ScratchAndWaitingSnapshotsDoNotCount() => Assert.Equal("", Changes(g =>
+    public void ScratchMembersAndSnapshotsAreIgnored() => Assert.Equal("", FindDifferences(g =>
     {
         g.men[0].legs.steps = 5;
         g.men[0].legs.Path = [1];
@@ -86,7 +86,7 @@ public class StateImageTests
     }));
 
     [Fact]
-    public void TwoMatchesAreComparedByTheirShape()
+    public void SeparateMatchesAreComparedByStructure()
     {
         var one = new Game();
         var other = new Game();

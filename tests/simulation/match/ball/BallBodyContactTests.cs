@@ -8,7 +8,7 @@ public class BallBodyContactTests
 
     /// <summary>Standing, the ankles are below the hips. Running, they stay within the distance and height of a stride.</summary>
     [Fact]
-    public void AnklesAreWhereTheClipPutsThem()
+    public void AnklePositionsFollowTheClip()
     {
         AnimClip still = TestClips.Load().GetClip(0);
         FixVector3 left = BallBodyContact.GetAnklePosition(TestClips.Rig, true, still, 0);
@@ -21,25 +21,25 @@ public class BallBodyContactTests
             Assert.InRange(apart.Magnitude(), 500, 15000);
             Assert.InRange(run.GetAnkles(frame).LeftAnklePosition.z, 500, 9000);
         }
-        FixVector3 way = run.GetAnkles(11).LeftAnklePosition - run.GetAnkles(9).LeftAnklePosition;
-        Assert.Equal(way / 3, run.GetAnkles(10).LeftAnkleVelocity);
+        FixVector3 movement = run.GetAnkles(11).LeftAnklePosition - run.GetAnkles(9).LeftAnklePosition;
+        Assert.Equal(movement / 3, run.GetAnkles(10).LeftAnkleVelocity);
     }
 
     [Fact]
-    public void AllBonesAtOnceStandWhereEachOneDoesAlone()
+    public void TheMatrixCacheMatchesSeparatelyComputedBones()
     {
         AnimClip run = Clip("ballcontrol_walk_045");
         Rig rig = TestContent.Rig;
-        FixVector3 place = new(120000, -80000, 0), scale = new(10300, 10300, 10300);
+        FixVector3 position = new(120000, -80000, 0), scale = new(10300, 10300, 10300);
         var all = new SFixMatrix[rig.Nodes.Count];
-        BallBodyContact.FillNodeMatrixCache(all, rig, run, 20, quarter, place, scale, true);
+        BallBodyContact.FillNodeMatrixCache(all, rig, run, 20, quarter, position, scale, true);
         for (int i = 0; i < all.Length; i++)
         {
-            FixVector3 root = place;
+            FixVector3 root = position;
             Assert.Equal(all[i], BallBodyContact.GetNodeMatrix(rig, rig.Nodes[i].name, run, 20, quarter, ref root, scale, true,
                 false));
-            Assert.InRange(FixVector3.Distance(place, BallBodyContact.PositionOf(all[i])), 0, 20000);
-            Assert.Equal((place.x, place.y), (root.x, root.y));
+            Assert.InRange(FixVector3.Distance(position, BallBodyContact.PositionOf(all[i])), 0, 20000);
+            Assert.Equal((position.x, position.y), (root.x, root.y));
         }
         // The heads of taller players are higher.
         int neck = rig.Nodes.ToList().FindIndex(node => node.name == "neck");
@@ -50,11 +50,11 @@ public class BallBodyContactTests
     [InlineData(2.5, 1.5, false)]
     [InlineData(2.5, 1.7, true)]
     [InlineData(-3, 0.1, true)]
-    public void TheConeAheadOpensTowardsTheOtherGoal(double x, double y, bool outside) =>
+    public void TheForwardConeOpensTowardsTheOpponentsGoal(double x, double y, bool outside) =>
         Assert.Equal(outside, BallBodyContact.IsOutsideForwardCone(-1, default, new((float)x, (float)y, 0)));
 
     [Fact]
-    public void WhoSprintsKeepsToWhatHeCanRun()
+    public void SprintSpeedsDependOnThePlayersTopSpeed()
     {
         Assert.Equal(new SFix(59, 10), BallBodyContact.RemapSprintSpeed(new SFix(59, 10), 8, 7));
         Assert.Equal((SFix)7, BallBodyContact.RemapSprintSpeed(8, 8, 7));
@@ -110,7 +110,7 @@ public class BallBodyContactTests
     [Theory]
     [InlineData(0)]
     [InlineData(1)]
-    public void AShotOnTheRunFliesHardAndLowAtTheGoal(int side)
+    public void ShotsOnTheRunAreHardAndLow(int side)
     {
         var scene = new Scene("shot_walk_000", 180000, side);
         SVector3 shot = scene.Shoot(scene.Forward, SFix.kDotSix);
@@ -125,23 +125,23 @@ public class BallBodyContactTests
     [InlineData(0, -1)]
     [InlineData(1, 1)]
     [InlineData(1, -1)]
-    public void AMissPassesThePostThatHeAimedAt(int side, int post)
+    public void InaccurateShotsPassThePostAtWhichTheyWereAimed(int side, int post)
     {
         var scene = new Scene("shot_walk_000", 180000, side);
         int misses = 0;
         for (int i = 0; i < 300; i++)
         {
             SVector3 shot = scene.Shoot((scene.Forward + new FixVector3(0, 20000 * post, 0)).Normalized(), SFix.kDotSix);
-            SFix wide = shot.y / SFix.Abs(shot.x) * 17;
-            if (SFix.Abs(wide) < 4) continue;
-            Assert.Equal(post, SFixMath.Sign(wide));
+            SFix offset = shot.y / SFix.Abs(shot.x) * 17;
+            if (SFix.Abs(offset) < 4) continue;
+            Assert.Equal(post, SFixMath.Sign(offset));
             misses++;
         }
         Assert.InRange(misses, 5, 100);
     }
 
     [Fact]
-    public void ADribblerPlaysTheBallAheadOfHisRun()
+    public void DribblersPlayTheBallAheadOfThemselves()
     {
         var scene = new Scene("ballcontrol_walk_000", 530000);
         scene.Playback.command.desiredDirection = scene.Forward;
@@ -159,7 +159,7 @@ public class BallBodyContactTests
     [Theory]
     [InlineData(100, true)]
     [InlineData(40, false)]
-    public void BallControlKeepsTouchesClean(int control, bool perfect)
+    public void BallControlPreventsErrors(int control, bool perfect)
     {
         var scene = new Scene("ballcontrol_walk_000", 530000);
         scene.Player.GetPlayerData().SetStat((int)PlayerProperty.TechBallControl, new SFix(control, 100), true);

@@ -12,18 +12,18 @@ public class BallTests
         public ulong GetMatchTimeMs() => 0;
         public bool IsPlayStopped() => false;
         public bool IsBallInGoal() => ballInGoal;
-        public int GetAttackedSide() => 0;
+        public int GetAttackDirection() => 0;
         public bool CrossesGoalMouth(FixVector3 from, FixVector3 to, int side) => false;
         public void OnBallHits(BallObstacle what, SFix force) { }
         public void OnGoalBound() { }
         public void OnBallTouched(MatchPlayer? player) { }
         public void UpdateReachTime() { }
-        public bool OnBallWeakens(MatchPlayer source, SFix power, MatchPlayer player) => false;
+        public bool OnStaminaDamage(MatchPlayer source, SFix power, MatchPlayer player) => false;
     }
 
     /// <summary>Returns a ball at this position with this velocity, in ten-thousandths of a metre. `z` is the height of its
     /// centre.</summary>
-    static Ball Kicked(long x, long y, long z, FixVector3 velocity, bool ballInGoal = false)
+    static Ball Kick(long x, long y, long z, FixVector3 velocity, bool ballInGoal = false)
     {
         var ball = new Ball(new EmptyPitch(ballInGoal));
         ball.ResetSituation(default);
@@ -36,7 +36,7 @@ public class BallTests
     }
 
     [Fact]
-    public void ABallAtRestTremblesInTheSamePatternForEver()
+    public void ABallAtRestOscillatesInTheSamePatternForEver()
     {
         var ball = new Ball(new EmptyPitch());
         ball.ResetSituation(default);
@@ -58,24 +58,24 @@ public class BallTests
 
     /// <summary>Regression: penalties and free kicks went into one corner of the goal more easily than into the other.</summary>
     [Theory, InlineData(-15), InlineData(15)]
-    public void AnAimedBallArrivesWhereItSetOffToHoweverItBends(int spin)
+    public void AimedShotsReachTheirTargetHoweverMuchTheyBend(int spin)
     {
-        const int aimed = 30000, off = 2000;
-        Ball ball = Kicked(295000, 0, 1599, default);
+        const int target = 30000, tolerance = 2000;
+        Ball ball = Kick(295000, 0, 1599, default);
         ball.SetRotation(0, 0, spin, SFix.kOne, false);
-        ball.SetMomentum(new FixVector3(230000, aimed, 80000));
-        Assert.NotInRange(Crossing(), aimed - off, aimed + off);
-        ball.AllowForBend();
-        Assert.InRange(Crossing(), aimed - off, aimed + off);
+        ball.SetMomentum(new FixVector3(230000, target, 80000));
+        Assert.NotInRange(Crossing(), target - tolerance, target + tolerance);
+        ball.CompensateCurve();
+        Assert.InRange(Crossing(), target - tolerance, target + tolerance);
 
         long Crossing() => Enumerable.Range(1, 299).Select(step => ball.PredictL(step * 10)).First(at => at.x >= 525000).y;
     }
 
     /// <summary>The bounds of the ball's path are only updated every ten steps.</summary>
     [Fact]
-    public void NobodyReachesTheBallWhereItsPathIsOutOfReach()
+    public void PlayersCannotReachTheBallWhileItIsOutOfReach()
     {
-        Ball ball = Kicked(-400000, -200000, 1599, default);
+        Ball ball = Kick(-400000, -200000, 1599, default);
         ball.SetRotation(0, 0, 30, SFix.kOne, false);
         ball.SetMomentum(new FixVector3(250000, 90000, 90000));
         var random = new Random(2);
@@ -85,7 +85,7 @@ public class BallTests
             Runner runner = new(new(random.Next(-500000, 500000), random.Next(-300000, 300000), 0),
                 new(random.Next(-60000, 60000), random.Next(-60000, 60000), 0), 80000);
             for (int ms = 0; ms < ball.GetOutOfReachMs(runner); ms += 10)
-                Assert.True(FixVector3.Distance(ball.PredictL(ms).FlattenZ(), runner.start) > runner.FarthestIn(ms));
+                Assert.True(FixVector3.Distance(ball.PredictL(ms).FlattenZ(), runner.start) > runner.GetMaxReach(ms));
         }
     }
 
@@ -93,9 +93,9 @@ public class BallTests
     [InlineData(100000, 20000, 0, 0)]
     [InlineData(250000, 30000, 120000, 30)]
     [InlineData(60000, -90000, 40000, -20)]
-    public void TheBallGoesWhereItWasForeseen(long x, long y, long z, int spin)
+    public void TheBallFollowsItsPredictedPath(long x, long y, long z, int spin)
     {
-        Ball ball = Kicked(-200000, 0, 1599, default);
+        Ball ball = Kick(-200000, 0, 1599, default);
         ball.SetRotation(0, 0, spin, SFix.kOne, false);
         ball.SetMomentum(new FixVector3(x, y, z));
         var path = new FixVector3[Ball.kPathPoints];
@@ -115,26 +115,26 @@ public class BallTests
     [Fact]
     public void TheFlightOfACurvedShotNeverChanges()
     {
-        Ball ball = Kicked(0, 0, 1599, default);
+        Ball ball = Kick(0, 0, 1599, default);
         ball.SetRotation(10, 0, 40, SFix.kOne, false);
         ball.SetMomentum(new FixVector3(240000, 30000, 90000));
-        ulong sum = 0;
+        ulong checksum = 0;
         long highest = 0;
         for (int i = 0; i < 500; i++)
         {
             ball.Process();
             FixVector3 point = ball.CurrentPos();
             highest = Math.Max(highest, point.z);
-            sum = (sum * 31 + (ulong)point.x) * 31 + (ulong)(point.y * 7 + point.z);
+            checksum = (checksum * 31 + (ulong)point.x) * 31 + (ulong)(point.y * 7 + point.z);
         }
         Assert.InRange(highest, 25000, 45000);
-        Assert.Equal(1438972014110762558UL, sum);
+        Assert.Equal(1438972014110762558UL, checksum);
     }
 
     [Fact]
     public void ARollingBallSlowsDownAndStops()
     {
-        Ball ball = Kicked(0, 0, 1599, new FixVector3(100000, 0, 0));
+        Ball ball = Kick(0, 0, 1599, new FixVector3(100000, 0, 0));
         long speed = long.MaxValue;
         for (int i = 0; i < 1500; i++)
         {
@@ -147,9 +147,9 @@ public class BallTests
     }
 
     [Fact]
-    public void AHighBallKnowsWhereItLands()
+    public void LandingPointsOfHighBallsArePredicted()
     {
-        Ball ball = Kicked(0, 0, 1599, new FixVector3(50000, 0, 100000));
+        Ball ball = Kick(0, 0, 1599, new FixVector3(50000, 0, 100000));
         FixVector3 landing = Assert.Single(ball.groundPoints);
         Assert.Equal(0, landing.z);
         Assert.InRange(landing.x, 60000, 110000);
@@ -160,18 +160,18 @@ public class BallTests
     // Woodwork, advertising boards and nets. The goal line is at 530000, the posts are at 37070, and the bar is at 25000.
 
     [Fact]
-    public void ThePostThrowsTheBallBackWithFourFifthsOfItsSpeed()
+    public void ThePostReflectsTheBallWithFourFifthsOfItsSpeed()
     {
-        Ball ball = Kicked(526000, 37070, 1599, new FixVector3(100000, 0, 0));
+        Ball ball = Kick(526000, 37070, 1599, new FixVector3(100000, 0, 0));
         for (int i = 0; i < 4; i++) ball.Process();
         Assert.InRange(ball.GetMovementL().x, -80000, -75000);
         Assert.True(ball.PredictL(1000).x < 500000, "the predicted path ignores the post");
     }
 
     [Fact]
-    public void TheBarKeepsTheSidewaysSpeed()
+    public void TheBarPreservesTheSidewaysSpeed()
     {
-        Ball ball = Kicked(530000, 0, 15000, new FixVector3(0, 30000, 150000));
+        Ball ball = Kick(530000, 0, 15000, new FixVector3(0, 30000, 150000));
         for (int i = 0; i < 8; i++) ball.Process();
         Assert.InRange(ball.GetMovementL().z, -125000, -110000);
         Assert.InRange(ball.GetMovementL().y, 29000, 30000);
@@ -180,18 +180,18 @@ public class BallTests
     [Theory]
     [InlineData(35000, 0)]
     [InlineData(15000, 45000)]
-    public void OverTheBarAndBesideThePostNothingIsHit(long z, long y)
+    public void BallsOverTheBarAndBesideThePostHitNothing(long z, long y)
     {
-        Ball ball = Kicked(515000, y, z, new FixVector3(200000, 0, 10000));
+        Ball ball = Kick(515000, y, z, new FixVector3(200000, 0, 10000));
         for (int i = 0; i < 15; i++) ball.Process();
         Assert.True(ball.CurrentPos().x > 535000);
         Assert.True(ball.GetMovementL().x > 190000);
     }
 
     [Fact]
-    public void TheBoardsSwallowMostOfTheSpeed()
+    public void TheAdvertisingBoardsAbsorbMostOfTheSpeed()
     {
-        Ball ball = Kicked(0, 390000, 1599, new FixVector3(10000, 100000, 0));
+        Ball ball = Kick(0, 390000, 1599, new FixVector3(10000, 100000, 0));
         for (int i = 0; i < 12; i++) ball.Process();
         Assert.InRange(ball.GetMovementL().y, -40000, -33000);
         Assert.InRange(ball.GetMovementL().x, 3300, 4000);
@@ -203,10 +203,10 @@ public class BallTests
     [InlineData(25, 10000)]
     [InlineData(25, 1599)]
     [InlineData(35, 10000)]
-    public void TheNetCatchesAGoalAndGivesWayByNoMoreThanAStep(int speed, long z)
+    public void TheNetStopsTheBallAndStretchesLessThanAMetre(int speed, long z)
     {
         const long back = 530000 + 22400;
-        Ball ball = Kicked(535000, 0, z, new FixVector3(speed * 10000, 0, 0), ballInGoal: true);
+        Ball ball = Kick(535000, 0, z, new FixVector3(speed * 10000, 0, 0), ballInGoal: true);
         long farthest = 0;
         bool touched = false;
         for (int i = 0; i < 400; i++)
@@ -229,35 +229,35 @@ public class BallTests
     [InlineData(535000, 10000, 32000, 40000, 0, -50000)]
     [InlineData(533000, 45000, 10000, 30000, -250000, 0)]
     [InlineData(575000, -5000, 5000, -200000, 0, 20000)]
-    public void TheNetHoldsABallFromOutside(long x, long y, long z, long speedX, long speedY, long speedZ)
+    public void TheNetStopsBallsFromOutside(long x, long y, long z, long speedX, long speedY, long speedZ)
     {
-        Ball ball = Kicked(x, y, z, new FixVector3(speedX, speedY, speedZ));
+        Ball ball = Kick(x, y, z, new FixVector3(speedX, speedY, speedZ));
         bool touched = false;
         for (int i = 0; i < 100; i++)
         {
             ball.Process();
             touched |= ball.BallTouchesNet;
             FixVector3 at = ball.CurrentPos();
-            const long gives = 7000;
-            Assert.False(at.x > 532300 && at.x < 552400 - gives && Math.Abs(at.y) < 37070 - gives && at.z < 25000 - gives);
+            const long stretch = 7000;
+            Assert.False(at.x > 532300 && at.x < 552400 - stretch && Math.Abs(at.y) < 37070 - stretch && at.z < 25000 - stretch);
         }
         Assert.True(touched);
     }
 
     /// <summary>The match only counts the goal a moment later.</summary>
     [Fact]
-    public void AHardShotBesideThePostIsNotPushedOutThroughTheSideOfTheNet()
+    public void HardShotsJustInsideThePostStayInTheGoal()
     {
-        Ball ball = Kicked(527000, 34500, 10000, new FixVector3(300000, 0, 0));
+        Ball ball = Kick(527000, 34500, 10000, new FixVector3(300000, 0, 0));
         for (int i = 0; i < 3; i++) ball.Process();
         Assert.InRange(ball.CurrentPos().x, 531198, 540000);
         Assert.Equal(0, ball.GetMovementL().y);
     }
 
     [Fact]
-    public void EverythingComesBackWithASnapshot()
+    public void AllFieldsOfTheBallAreRolledBack()
     {
-        Ball ball = Kicked(0, 0, 1599, new FixVector3(120000, 40000, 90000));
+        Ball ball = Kick(0, 0, 1599, new FixVector3(120000, 40000, 90000));
         for (int i = 0; i < 420; i++) ball.Process();
         ball.SetMomentum(new FixVector3(-50000, 10000, 100000));
         ball.TakeSnapshot();
@@ -275,13 +275,13 @@ public class BallTests
 
     /// <summary>Players block the ball without meaning to, even if a teammate has played it.</summary>
     [Fact]
-    public void AHardBallDoesNotFlyThroughAMan()
+    public void FastBallsDoNotFlyThroughPlayers()
     {
         MatchSimulation match = TestMatch.InPlay();
         match.Step(30);
-        MatchPlayer man = match.GetTeam(0)!.GetPlayerAt(2);
+        MatchPlayer player = match.GetTeam(0)!.GetPlayerAt(2);
         match.GetTeam(0)!.SetControlledPlayer(match.GetTeam(0)!.GetPlayerAt(8));
-        man.PlaceAndFace(new(-300000, 200000, 0), default);
+        player.PlaceAndFace(new(-300000, 200000, 0), default);
         match.GetBall().ResetSituation(new SVector3(-30, 17, 1));
         match.GetBall().SetMomentum(new(0, 200000, 10000));
         match.Step(25);

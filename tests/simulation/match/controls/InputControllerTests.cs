@@ -20,7 +20,7 @@ public class InputControllerTests
     [InlineData(1, true)]
     [InlineData(7, true)]
     [InlineData(8, false)]
-    public void ASecondPressIsADoubleTapOnlyForAMomentAndOnlyAtItsStart(int samplesUp, bool isDoubleTap)
+    public void ASecondPressIsADoubleTapOnlyWithinAShortTimeAndOnlyAtItsStart(int samplesUp, bool isDoubleTap)
     {
         var controller = new InputController();
         Hold(controller, false, 1);
@@ -37,7 +37,7 @@ public class InputControllerTests
     }
 
     [Fact]
-    public void ASwipeCountsForThePressItWasMadeIn()
+    public void ASwipeCountsForTheButtonPressDuringWhichItWasMade()
     {
         var controller = new InputController();
         Hold(controller, true, 1);
@@ -54,7 +54,7 @@ public class InputControllerTests
     }
 
     [Fact]
-    public void GoingBackBringsBackEveryFieldThatIsNotScratch()
+    public void AllFieldsExceptScratchFieldsAreRolledBack()
     {
         var controller = new RemoteInputController();
         Hold(controller, true, 2);

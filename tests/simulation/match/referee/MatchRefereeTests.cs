@@ -3,12 +3,12 @@ namespace Simulation.Tests;
 /// <summary>Restarts in a real match, in which the tests put the ball and the players where they need them.</summary>
 public class MatchRefereeTests
 {
-    sealed class Game : IMatchView
+    sealed class TestGame : IMatchView
     {
         public readonly MatchSimulation match;
         public readonly List<MatchSignal> signals = [];
 
-        public Game(Func<MatchOptions, MatchOptions>? change = null)
+        public TestGame(Func<MatchOptions, MatchOptions>? change = null)
         {
             MatchOptions options = TestContent.Options() with { TickRate = 30 };
             match = new MatchSimulation(change?.Invoke(options) ?? options, TestContent.LineUp("redmoor"),
@@ -23,27 +23,27 @@ public class MatchRefereeTests
 
         /// <summary>Control ratio that team 0 gets in every step. Teams that hardly get the ball are given no advantage after a
         /// foul.</summary>
-        public SFix? ControlOfFirstSide { get; set; }
+        public SFix? ControlOfFirstTeam { get; set; }
 
         /// <summary>`betweenHalves`: called between the halves of the step, where snapshots are taken.</summary>
         public void Step(Action? betweenHalves = null)
         {
-            if (ControlOfFirstSide is { } ratio) match.GetTeam(0)!.SetControlRatio(ratio);
-            match.Pace.AdvanceUnwatched();
+            if (ControlOfFirstTeam is { } ratio) match.GetTeam(0)!.SetControlRatio(ratio);
+            match.Pace.SkipToNextStep();
             match.ApplyFrameInput();
             betweenHalves?.Invoke();
             match.Step();
             match.View.DispatchQueued(this);
         }
 
-        public void StepUntil(Func<bool> reached, int most = 2000)
+        public void StepUntil(Func<bool> condition, int maxSteps = 2000)
         {
-            for (int i = 0; i < most && !reached(); i++) Step();
-            Assert.True(reached());
+            for (int i = 0; i < maxSteps && !condition(); i++) Step();
+            Assert.True(condition());
         }
 
         /// <summary>Starts play with the kick-off, and gives this team the last touch.</summary>
-        public Game Play(int touchedBy = 0)
+        public TestGame Play(int touchedBy = 0)
         {
             StepUntil(match.IsHoldFlagSet, 400);
             Referee.ResumePlay();
@@ -76,21 +76,21 @@ public class MatchRefereeTests
     [InlineData(SetPieceType.Corner, 1, 532000, -200000, 0, 525000, -325000)]
     [InlineData(SetPieceType.GoalKick, 0, 532000, 200000, 1, 487600, 0)]
     [InlineData(SetPieceType.GoalKick, 1, -532000, 200000, 0, -487600, 0)]
-    public void ABallThatLeavesThePitchComesBack(SetPieceType kind, int touchedBy, long x, long y, int takerSide, long spotX,
+    public void ABallOutOfPlayLeadsToTheRightRestart(SetPieceType kind, int touchedBy, long x, long y, int takerSide, long spotX,
         long spotY)
     {
-        Game game = new Game().Play(touchedBy);
+        TestGame game = new TestGame().Play(touchedBy);
         game.PutBall(x, y);
         game.StepUntil(() => game.Restart.active, 3);
         Assert.Equal(kind, game.Restart.kind);
         Assert.Equal(takerSide, game.Restart.takerSide);
         Assert.Equal(new FixVector3(spotX, spotY, 0), game.Restart.position);
         Assert.Equal(kind == SetPieceType.Corner ? 1 : 0, game.match.GetStatistics().GetCorners(takerSide));
-        ExpectRestart(game, 1000, 1000);
+        AssertRestart(game, 1000, 1000);
     }
 
     /// <summary>Follows a restart from its award to the taker's touch, with which play resumes.</summary>
-    static void ExpectRestart(Game game, ulong toStart, ulong toBegin)
+    static void AssertRestart(TestGame game, ulong toStart, ulong toBegin)
     {
         RestartState restart = game.Restart;
         ulong award = restart.awardTime;
@@ -118,19 +118,19 @@ public class MatchRefereeTests
     [InlineData(-450000, 10000, SetPieceType.FreeKick)]
     [InlineData(-270000, 334000, SetPieceType.FreeKick)]
     [InlineData(450000, 10000, SetPieceType.Penalty)]
-    public void AFoulBringsAFreeKickOrAPenalty(long x, long y, SetPieceType kind)
+    public void FoulsLeadToAFreeKickOrAPenalty(long x, long y, SetPieceType kind)
     {
-        Game game = new Game().Play();
+        TestGame game = new TestGame().Play();
         MatchPlayer victim = game.match.GetTeam(0)!.GetPlayerAt(8);
         MatchPlayer offender = game.match.GetTeam(1)!.GetPlayerAt(3);
         game.Foul(offender, victim, x, y);
-        game.ControlOfFirstSide = SFix.kHalf;
+        game.ControlOfFirstTeam = SFix.kHalf;
         game.StepUntil(() => game.Restart.active, 400);
         Assert.Equal(kind, game.Restart.kind);
         Assert.Equal(0, game.Restart.takerSide);
         Assert.Equal(kind == SetPieceType.Penalty ? 420000 : x, game.Restart.position.x);
         Assert.Equal(1, game.match.GetStatistics().GetFoul(1));
-        ExpectRestart(game, 1000, 1000);
+        AssertRestart(game, 1000, 1000);
     }
 
     /// <summary>If two players collide while one of them challenges for the ball, he fouls the ball carrier, not the other way
@@ -139,9 +139,9 @@ public class MatchRefereeTests
     [InlineData(PlayerActionType.Interfere, false, true)]
     [InlineData(PlayerActionType.Movement, false, true)]
     [InlineData(PlayerActionType.Interfere, true, false)]
-    public void WhoeverHitsTheManAndNotTheBallFoulsHim(PlayerActionType challenge, bool getsBall, bool isFoul)
+    public void ChallengesThatMissTheBallAreFouls(PlayerActionType challenge, bool getsBall, bool isFoul)
     {
-        Game game = new Game().Play();
+        TestGame game = new TestGame().Play();
         MatchPlayer dribbler = game.match.GetTeam(0)!.GetPlayerAt(8), opponent = game.match.GetTeam(1)!.GetPlayerAt(3);
         game.match.GetTeam(0)!.SetControlRatio(SFix.kOneAndHalf);
         dribbler.SetBodyPosition(game.match.GetBall().CurrentPos().FlattenZ());
@@ -162,9 +162,9 @@ public class MatchRefereeTests
     [InlineData(450000, 0, 1)]
     [InlineData(450000, 10000, 0)]
     [InlineData(0, 10000, 1)]
-    public void ALightPushInTheBoxCountsOnlyWhileTheBallIsUnderHim(long x, long fromBall, int severity)
+    public void InTheAreaALightPushIsOnlyAFoulCloseToTheBall(long x, long fromBall, int severity)
     {
-        Game game = new Game().Play();
+        TestGame game = new TestGame().Play();
         MatchPlayer dribbler = game.match.GetTeam(0)!.GetPlayerAt(8), opponent = game.match.GetTeam(1)!.GetPlayerAt(3);
         game.match.GetTeam(0)!.SetControlRatio(SFix.kOneAndHalf);
         game.PutBall(x, 10000);
@@ -177,9 +177,9 @@ public class MatchRefereeTests
     [Theory]
     [InlineData(-1, 1)]
     [InlineData(1, 0)]
-    public void WhoRunsIntoSomebodyStandingThereIsNotFouled(int ahead, int severity)
+    public void RunningIntoAStandingOpponentIsNoFoul(int ahead, int severity)
     {
-        Game game = new Game().Play();
+        TestGame game = new TestGame().Play();
         MatchPlayer runner = game.match.GetTeam(0)!.GetPlayers().MaxBy(player => player.GetVelocity().Magnitude())!;
         MatchPlayer opponent = game.match.GetTeam(1)!.GetPlayerAt(3);
         game.match.GetTeam(0)!.SetControlRatio(SFix.kOneAndHalf);
@@ -197,9 +197,9 @@ public class MatchRefereeTests
     [InlineData(false, -50000, 0, 3)]
     [InlineData(false, 150000, 250000, 3)]
     [InlineData(true, 150000, 250000, 2)]
-    public void WhoTakesAGoalAwayIsSentOff(bool fromWing, long ahead, long beside, int severity)
+    public void DenyingAnObviousGoalscoringChanceIsARedCard(bool fromWing, long ahead, long beside, int severity)
     {
-        var game = new Game(options => options with
+        var game = new TestGame(options => options with
         {
             MatchRule = options.MatchRule | MatchRuleFlags.FoulCard,
             MatchPlayer1 = [1, 7, 9],
@@ -223,16 +223,16 @@ public class MatchRefereeTests
     [Theory]
     [InlineData(1, 3)]
     [InlineData(-1, 2)]
-    public void ASlideIsRedOnlyAtFullPace(int ahead, int severity)
+    public void SlidingTacklesAreOnlyARedCardAtFullSpeed(int ahead, int severity)
     {
-        Game game = new Game(options => options with { MatchRule = options.MatchRule | MatchRuleFlags.FoulCard }).Play();
+        TestGame game = new TestGame(options => options with { MatchRule = options.MatchRule | MatchRuleFlags.FoulCard }).Play();
         MatchPlayer Fastest() => game.match.GetTeam(1)!.GetPlayers().MaxBy(player => player.GetVelocity().Magnitude())!;
         game.StepUntil(() => Fastest().GetVelocity().Magnitude() > 60000, 20000);
         MatchPlayer offender = Fastest(),
             victim = game.match.GetTeam(0)!.GetPlayers().MinBy(player => player.GetVelocity().Magnitude())!;
-        FixVector3 way = offender.GetVelocity().NormalizedOr(default) * ahead;
+        FixVector3 offset = offender.GetVelocity().NormalizedOr(default) * ahead;
         offender.SetBodyPosition(new FixVector3(-200000, 0, 0));
-        victim.PlaceAndFace(offender.GetPosition() + way, offender.GetPosition() + way * 2);
+        victim.PlaceAndFace(offender.GetPosition() + offset, offender.GetPosition() + offset * 2);
         offender.GetPlayback().actionType = PlayerActionType.Sliding;
         (offender.GetPlayback().contactFrame, offender.GetPlayback().frame) = (20, 0);
         game.PutBall(300000, 100000);
@@ -243,10 +243,10 @@ public class MatchRefereeTests
     /// <summary>The fouled team keeps the ball for three seconds. There is no free kick, but the card is shown at the next
     /// stoppage.</summary>
     [Fact]
-    public void AdvantageForgivesTheFoulButNotTheCard()
+    public void AdvantageReplacesTheFreeKickButNotTheCard()
     {
         // With so few players, nobody else commits a foul in the meantime.
-        var game = new Game(options => options with
+        var game = new TestGame(options => options with
         {
             MatchRule = options.MatchRule | MatchRuleFlags.FoulCard,
             MatchPlayer1 = [1, 7, 9],
@@ -258,7 +258,7 @@ public class MatchRefereeTests
         game.Foul(offender, victim);
         Assert.InRange(game.Referee.GetFoulSeverity(), 2, 3);
         offender.SetBodyPosition(new FixVector3(400000, -200000, 0));
-        game.ControlOfFirstSide = SFix.kOneAndHalf;
+        game.ControlOfFirstTeam = SFix.kOneAndHalf;
         for (int i = 0; i < 310; i++) game.Step();
         Assert.Equal(0, game.Referee.GetFoulSeverity());
         Assert.False(game.Restart.active);
@@ -278,9 +278,9 @@ public class MatchRefereeTests
 
     /// <summary>Regression: the referee blamed them in turn in every step, and both were sent off.</summary>
     [Fact]
-    public void TwoWhoGoInTogetherSeeOneCardEach()
+    public void TwoPlayersWhoFoulTogetherGetOneCardEach()
     {
-        var game = new Game(options => options with
+        var game = new TestGame(options => options with
         {
             MatchRule = options.MatchRule | MatchRuleFlags.FoulCard,
             MatchPlayer1 = [1, 7, 9],
@@ -301,9 +301,9 @@ public class MatchRefereeTests
     [Theory]
     [InlineData(0, AudioPhase.HomeGoal, false)]
     [InlineData(1, AudioPhase.AwayGoal, true)]
-    public void AfterAGoalTheOtherSideKicksOff(int scorer, AudioPhase cheer, bool asks)
+    public void AfterAGoalTheOtherTeamKicksOff(int scorer, AudioPhase cheer, bool requestsReplay)
     {
-        Game game = new Game().Play(scorer);
+        TestGame game = new TestGame().Play(scorer);
         int goal = scorer == 0 ? 1 : -1;
         game.PutBall(529000 * goal, 0);
         game.match.GetBall().SetMomentum(new FixVector3(250000 * goal, 0, 20000));
@@ -315,7 +315,7 @@ public class MatchRefereeTests
         Assert.Equal(game.Restart.startTime + 3200, game.Restart.beginTime);
 
         // The crowd cheers once, and not again when the ball is back on the centre spot.
-        if (asks) game.match.EnterPlayback();
+        if (requestsReplay) game.match.EnterPlayback();
         game.StepUntil(game.match.IsPlayback);
         game.match.CloseReplay();
         game.StepUntil(() => game.Now > game.Restart.beginTime);
@@ -327,9 +327,9 @@ public class MatchRefereeTests
 
     /// <summary>The forward was offside, but when he touched the ball it was already in the goal.</summary>
     [Fact]
-    public void AGoalIsNotTakenBackForWhatHappensBehindTheLine()
+    public void GoalsAreNotDisallowedForTouchesBehindTheLine()
     {
-        Game game = new Game().Play();
+        TestGame game = new TestGame().Play();
         MatchTeam team = game.match.GetTeam(0)!;
         MatchPlayer forward = team.GetPlayers()[^1], passer = team.GetPlayerAt(6);
         forward.SetBodyPosition(new FixVector3(510000, 0, 0));
@@ -348,22 +348,22 @@ public class MatchRefereeTests
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void TheCurtainFallsBeforeAKickOffUnlessALessonIsOn(bool lesson)
+    public void TheScreenIsCoveredBeforeAKickOffUnlessALessonIsRunning(bool isLesson)
     {
-        Game game = new Game(options => options with { RecorderEnable = true }).Play();
-        game.Referee.LessonArrangesRestart = () => lesson;
+        TestGame game = new TestGame(options => options with { RecorderEnable = true }).Play();
+        game.Referee.LessonArrangesRestart = () => isLesson;
         game.signals.Clear();
         game.Referee.EndPeriod(false);
         game.StepUntil(() => game.Now > game.Restart.pauseCheckTime);
-        Assert.Equal(!lesson, game.signals.Exists(signal => signal.Text == "ShowMatchMask"));
+        Assert.Equal(!isLesson, game.signals.Exists(signal => signal.Text == "ShowMatchMask"));
     }
 
     /// <summary>The user has no control while the referee is about to award a penalty. If he does not, the user plays
     /// on.</summary>
     [Fact]
-    public void OnlyAPendingPenaltyTakesTheControls()
+    public void OnlyAPendingPenaltyDisablesTheInput()
     {
-        Game game = new Game().Play();
+        TestGame game = new TestGame().Play();
         MatchTeam attackers = game.match.GetTeam(0)!, defenders = game.match.GetTeam(1)!;
         Assert.True(game.match.IsInputEnabled());
         game.Foul(defenders.GetPlayerAt(3), attackers.GetPlayerAt(8), 450000, 10000);
@@ -375,9 +375,9 @@ public class MatchRefereeTests
     }
 
     [Fact]
-    public void AHalfEndsWithThreeWhistlesAndTheOtherSidesKickOff()
+    public void AHalfEndsWithThreeWhistlesAndTheOtherTeamKicksOff()
     {
-        var game = new Game(options => options with { MatchTime = 16, MatchTimeNormal = 12 });
+        var game = new TestGame(options => options with { MatchTime = 16, MatchTimeNormal = 12 });
         game.Play(1);
         game.PutBall(0, 0);
         game.signals.Clear();
@@ -389,9 +389,9 @@ public class MatchRefereeTests
 
     /// <summary>The half ends at once, not only when the defenders have left their own third.</summary>
     [Fact]
-    public void AnAttackIsOverWhenTheDefendersHaveTheBall()
+    public void AnAttackIsOverWhenTheDefendersWinTheBall()
     {
-        var game = new Game(options => options with { MatchTime = 2, MatchTimeNormal = 1, MatchPlayer2 = [1, 9] });
+        var game = new TestGame(options => options with { MatchTime = 2, MatchTimeNormal = 1, MatchPlayer2 = [1, 9] });
         game.Play(1);
         game.PutBall(-480000, 100000);
         MatchTeam defenders = game.match.GetTeam(0)!;
@@ -405,9 +405,9 @@ public class MatchRefereeTests
     /// <summary>Time is up when the foul happens in midfield. The half ends when the free kick has reached another player, not as
     /// soon as it is taken.</summary>
     [Fact]
-    public void TheLastFreeKickOfAHalfIsTaken()
+    public void TheLastFreeKickOfAHalfIsStillTaken()
     {
-        var game = new Game(options => options with { MatchTime = 2, MatchTimeNormal = 1 });
+        var game = new TestGame(options => options with { MatchTime = 2, MatchTimeNormal = 1 });
         game.Play();
         game.Foul(game.match.GetTeam(1)!.GetPlayerAt(3), game.match.GetTeam(0)!.GetPlayerAt(8));
         game.StepUntil(() => game.Restart.active, 60);
@@ -423,12 +423,12 @@ public class MatchRefereeTests
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void AGuessedStepAwardsNothing(bool foul)
+    public void NothingIsAwardedInPredictedSteps(bool isFoul)
     {
-        Game game = new Game().Play();
+        TestGame game = new TestGame().Play();
         MatchPlayer victim = game.match.GetTeam(0)!.GetPlayerAt(8);
         MatchPlayer offender = game.match.GetTeam(1)!.GetPlayerAt(3);
-        game.ControlOfFirstSide = SFix.kHalf;
+        game.ControlOfFirstTeam = SFix.kHalf;
         StateImage? before = null;
         game.Step(() =>
         {
@@ -439,7 +439,7 @@ public class MatchRefereeTests
 
         game.match.SetPredictionAllowed(true);
         game.match.SetPredicting(true);
-        if (foul) game.Foul(offender, victim);
+        if (isFoul) game.Foul(offender, victim);
         else game.PutBall(0, 340000);
         for (int i = 0; i < 200 && game.match.IsPredictionAllowed(); i++) game.Step(game.match.TakeSnapshot);
         Assert.False(game.match.IsPredictionAllowed());
@@ -455,9 +455,9 @@ public class MatchRefereeTests
     [Theory]
     [InlineData(SetPieceType.ThrowIn)]
     [InlineData(SetPieceType.KickOff)]
-    public void ARestartGoesOnWithoutItsTaker(SetPieceType kind)
+    public void RestartsContinueIfTheTakerLeavesThePitch(SetPieceType kind)
     {
-        var game = new Game();
+        var game = new TestGame();
         if (kind == SetPieceType.ThrowIn)
         {
             game.Play();
@@ -478,47 +478,47 @@ public class MatchRefereeTests
     [InlineData(0, 10, 420000)]
     [InlineData(1, 10, -420000)]
     [InlineData(0, 60, -420000)]
-    public void AStorysPenaltyIsTakenAtTheOtherEnd(int side, int minute, long x)
+    public void PenaltiesInStoryMatchesAreTakenAtTheOpponentsGoal(int side, int minute, long x)
     {
         var game =
-            new Game(options =>
+            new TestGame(options =>
                 options with { UserSide = 0, MatchBG = new() { StartMinute = minute, StartSide = side, StartRestartType = 4 } });
         Assert.Equal((SetPieceType.Penalty, side, x), (game.Restart.kind, game.Restart.takerSide, game.Restart.position.x));
     }
 
     /// <summary>The scene may have been designed for a larger pitch, and nobody could play a ball behind the line.</summary>
     [Fact]
-    public void AStorysFreeKickLiesOnThePitch()
+    public void FreeKicksInStoryMatchesAreOnThePitch()
     {
         StoryMatchConfig story = new() { StartMinute = 60, StartSide = 0, StartRestartType = 5, FreeKickSpot = [60, -20] };
-        var game = new Game(options => options with { UserSide = 0, MatchBG = story });
+        var game = new TestGame(options => options with { UserSide = 0, MatchBG = story });
         Assert.Equal(-525000, game.Restart.position.x);
     }
 
     /// <summary>Extra time only requires a level score if it follows the second half.</summary>
     [Fact]
-    public void ASceneFromExtraTimeIsPlayedWhateverTheScore()
+    public void StoryMatchesCanStartInExtraTimeWhateverTheScore()
     {
         StoryMatchConfig story = new() { StartMinute = 100, InitScore = [1, 2] };
-        var game = new Game(options => options with { UserSide = 0, MatchBG = story });
+        var game = new TestGame(options => options with { UserSide = 0, MatchBG = story });
         game.StepUntil(() => game.match.IsPlayStopped(), 400);
         Assert.Equal(MatchEndType.None, game.match.AnnouncedEnd);
     }
 
     /// <summary>There is nobody to throw the ball to.</summary>
     [Fact]
-    public void TheLastManOfASideThrowsTheBallIn()
+    public void TheOnlyPlayerOfATeamCanTakeAThrowIn()
     {
-        Game game = new Game(options => options with { MatchPlayer1 = [9], MatchPlayer2 = [9] }).Play();
+        TestGame game = new TestGame(options => options with { MatchPlayer1 = [9], MatchPlayer2 = [9] }).Play();
         game.PutBall(0, 340000);
         game.StepUntil(() => game.match.IsPlayStopped(), 800);
         game.StepUntil(() => !game.match.IsPlayStopped(), 1200);
     }
 
     [Fact]
-    public void ASideThatAsksForAPauseGetsItAtTheNextStop()
+    public void RequestedTimeOutsBeginAtTheNextStoppage()
     {
-        Game game = new Game(options => options with { UserSide = 0 }).Play();
+        TestGame game = new TestGame(options => options with { UserSide = 0 }).Play();
         game.match.GetTeam(0)!.RequestPause(0);
         for (int i = 0; i < 10; i++) game.Step();
         Assert.False(game.match.IsSetting());
@@ -531,24 +531,24 @@ public class MatchRefereeTests
     }
 
     [Fact]
-    public void ATimeOutRestsTheSideThatAskedForIt()
+    public void TimeOutsHelpTheTeamThatRequestedThemRecover()
     {
-        Game game = new Game(options => options with { UserSide = 0 }).Play();
+        TestGame game = new TestGame(options => options with { UserSide = 0 }).Play();
         game.match.GetTeam(0)!.RequestPause(0);
         for (int i = 0; i < 10; i++) game.Step();
         game.PutBall(0, 340000);
         game.StepUntil(game.match.IsSetting, 200);
         game.match.ContinueAfterPause();
         game.StepUntil(game.match.IsClockRunning, 1200);
-        Assert.True(Recovers(0) > Recovers(1) * new SFix(11, 10));
+        Assert.True(GetRecovery(0) > GetRecovery(1) * new SFix(11, 10));
 
-        SFix Recovers(int side)
+        SFix GetRecovery(int side)
         {
-            Stamina legs = game.match.GetTeam(side)!.GetPlayerAt(5).Stamina;
-            legs.AddFatigueFactorInv(-SFix.kDotTwo);
-            SFix before = legs.Share;
-            for (int i = 0; i < 100; i++) legs.PayForRunning(0);
-            return legs.Share - before;
+            Stamina stamina = game.match.GetTeam(side)!.GetPlayerAt(5).Stamina;
+            stamina.AddFatigueFactorInv(-SFix.kDotTwo);
+            SFix before = stamina.Fraction;
+            for (int i = 0; i < 100; i++) stamina.PayForRunning(0);
+            return stamina.Fraction - before;
         }
     }
 
@@ -556,9 +556,9 @@ public class MatchRefereeTests
     [InlineData(0, 0)]
     [InlineData(4000, 0)]
     [InlineData(6000, 1)]
-    public void BeingLevelWithTheLastDefenderIsNoOffside(long beyond, int offsides)
+    public void BeingLevelWithTheLastDefenderIsNotOffside(long beyond, int offsides)
     {
-        Game game = new Game().Play();
+        TestGame game = new TestGame().Play();
         MatchTeam team = game.match.GetTeam(0)!;
         MatchPlayer forward = team.GetPlayers()[^1];
         long line = DribbleEvaluator.ComputeOffsideLineX(game.match, game.match.Memory.GetEvaluatorAtTime(0), 1, 0);
@@ -573,12 +573,12 @@ public class MatchRefereeTests
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void NobodyIsOffsideAtAThrowIn(bool thrown)
+    public void ThereIsNoOffsideAtAThrowIn(bool isThrowIn)
     {
-        Game game = new Game().Play();
+        TestGame game = new TestGame().Play();
         MatchTeam team = game.match.GetTeam(0)!;
         MatchPlayer forward = team.GetPlayers()[^1], passer = team.GetPlayerAt(6);
-        if (thrown)
+        if (isThrowIn)
         {
             game.match.BeginSetPiece(SetPieceType.ThrowIn);
             game.match.EndSetPiece();
@@ -588,8 +588,8 @@ public class MatchRefereeTests
         team.TakeBall(passer, null, BallTouchKind.IntentionalKicked);
         team.TakeBall(forward, null, BallTouchKind.IntentionalKicked);
         for (int i = 0; i < 3; i++) game.Step();
-        Assert.Equal(thrown ? 0 : 1, game.match.GetStatistics().GetOffSide(0));
-        if (thrown) return;
+        Assert.Equal(isThrowIn ? 0 : 1, game.match.GetStatistics().GetOffSide(0));
+        if (isThrowIn) return;
 
         // The linesman who follows the opponents' defence holds up his flag until the free kick may be taken.
         MatchOfficial linesman = game.match.GetOfficialsCrew().Linesmen[0];
@@ -603,23 +603,23 @@ public class MatchRefereeTests
 
     /// <summary>Nobody leaves the wall while the ball is on its way.</summary>
     [Fact]
-    public void TheWallLeapsAtAShot()
+    public void TheWallJumpsWhenTheFreeKickIsShot()
     {
         StoryMatchConfig story = new() { StartMinute = 10, StartSide = 0, StartRestartType = 5, FreeKickSpot = [30, 4] };
         // Not every taker shoots from there, so this looks for a seed with which one does.
-        Game Begin(uint seed)
+        TestGame Begin(uint seed)
         {
-            var begun = new Game(options => options with { MatchBG = story, Seed = seed });
+            var begun = new TestGame(options => options with { MatchBG = story, Seed = seed });
             begun.StepUntil(() => begun.match.IsPlayStopped(), 400);
             return begun;
         }
         bool Shoots(uint seed)
         {
-            Game tried = Begin(seed);
-            tried.StepUntil(tried.match.IsClockRunning);
-            return tried.match.GetBall().GetBallTouchType() == PlayerActionType.Shot;
+            TestGame attempt = Begin(seed);
+            attempt.StepUntil(attempt.match.IsClockRunning);
+            return attempt.match.GetBall().GetBallTouchType() == PlayerActionType.Shot;
         }
-        Game game = Begin(Enumerable.Range(1, 12).Select(seed => (uint)seed * 7919).First(Shoots));
+        TestGame game = Begin(Enumerable.Range(1, 12).Select(seed => (uint)seed * 7919).First(Shoots));
         MatchPlayer[] wall = [.. game.match.GetTeam(1)!.GetPlayers().Where(game.match.GetTeam(1)!.GetPositioning().IsInWall)];
         Assert.InRange(wall.Length, 4, 6);
         game.StepUntil(game.match.IsClockRunning);

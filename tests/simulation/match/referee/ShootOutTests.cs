@@ -9,7 +9,7 @@ public class ShootOutTests
     [InlineData("++++++++-+", 1)]
     [InlineData("++++++++++++-+", 1)]
     [InlineData("----------+-", 0)]
-    public void ItEndsWithTheKickThatDecidesIt(string kicks, int winner)
+    public void TheShootOutEndsWithTheDecidingKick(string kicks, int winner)
     {
         ShootOut shootOut = new();
         for (int i = 0; i < kicks.Length; i++)
@@ -23,7 +23,7 @@ public class ShootOutTests
     }
 
     [Fact]
-    public void TheUsualOneBeginsThenTheBestAndTheKeeperComesLast()
+    public void TheUsualTakerBeginsThenTheBestAndTheGoalkeeperIsLast()
     {
         MatchSimulation match = TestMatch.New();
         MatchTeam team = match.GetTeam(0)!;
@@ -43,7 +43,7 @@ public class ShootOutTests
     }
 
     /// <summary>Starts a match without goals in the last minute of extra time.</summary>
-    static MatchRunner Begin(int define, uint seed, int userSide = -1, UndoCheck? undo = null, ButtonFunction? button = null)
+    static MatchRunner StartMatch(int define, uint seed, int userSide = -1, UndoCheck? undo = null, ButtonFunction? button = null)
     {
         MatchSimulation match = TestMatch.New(options => options.WithMatchDefine(define) with
         {
@@ -52,14 +52,14 @@ public class ShootOutTests
             MatchBG = new() { StartMinute = 119, StartRestartType = 6 },
             MatchRule = options.MatchRule | MatchRuleFlags.Overtime | MatchRuleFlags.ShootOut,
         });
-        return new MatchRunner(match, button is { } pressed ? new Taker(match, pressed) : null) { Undo = undo };
+        return new MatchRunner(match, button is { } pressed ? new Taker(match, pressed) : null) { UndoCheck = undo };
     }
 
     /// <summary>Aims past the goalkeeper and presses the same button for each of the user's penalties.</summary>
     sealed class Taker(MatchSimulation match, ButtonFunction button) : IMatchInput
     {
-        const ulong wait = 1500, held = 300;
-        ulong since;
+        const ulong delay = 1500, holdTime = 300;
+        ulong turnStart;
 
         public int Ready => 1;
 
@@ -69,9 +69,9 @@ public class ShootOutTests
             ulong now = match.GetMatchTimeMs();
             bool isHis = match.GetPeriod() == MatchPeriod.Penalties && match.IsPlayStopped()
                 && match.GetStatistics().ShootOut.Side == 0;
-            if (!isHis) since = now;
+            if (!isHis) turnStart = now;
             side0.joystickY = 10000;
-            if (now >= since + wait && now < since + wait + held) side0.Press(button);
+            if (now >= turnStart + delay && now < turnStart + delay + holdTime) side0.Press(button);
         }
     }
 
@@ -80,12 +80,12 @@ public class ShootOutTests
     [InlineData(ButtonFunction.e_ButtonFunction_ShortPass)]
     [InlineData(ButtonFunction.e_ButtonFunction_LongPass)]
     [InlineData(ButtonFunction.e_ButtonFunction_HighPass)]
-    public void WhicheverKickSomebodyPressesIsAShot(ButtonFunction button)
+    public void AnyKickButtonShootsThePenalty(ButtonFunction button)
     {
         int taken = 0, scored = 0;
         for (uint seed = 1; seed <= 3; seed++)
         {
-            MatchRunner runner = Begin(1, seed, 0, button: button);
+            MatchRunner runner = StartMatch(1, seed, 0, button: button);
             runner.RunUntil(420000);
             ShootOut shootOut = runner.Match.GetStatistics().ShootOut;
             taken += shootOut.GetTaken(0);
@@ -102,12 +102,12 @@ public class ShootOutTests
     [InlineData(3, -1)]
     [InlineData(1, 0)]
     [InlineData(1, 1)]
-    public void SomebodyWinsAMatchThatIsLevel(int define, int userSide)
+    public void TheShootOutDecidesAMatchThatIsLevel(int define, int userSide)
     {
         int taken = 0, scored = 0;
         for (uint seed = 15; seed <= 26; seed++)
         {
-            MatchRunner runner = Begin(define, seed, userSide);
+            MatchRunner runner = StartMatch(define, seed, userSide);
             MatchSimulation match = runner.Match;
             MatchStatistics score = match.GetStatistics();
             while (match.GetPeriod() != MatchPeriod.Penalties) runner.Tick();
@@ -124,10 +124,10 @@ public class ShootOutTests
     }
 
     [Fact]
-    public void ItCanBeTakenBack()
+    public void ShootOutsCanBeRolledBack()
     {
-        var undo = new UndoCheck { Depth = 6, Every = 5 };
-        Same.Matches(UndoCheck.FindDifference(Begin(1, 2), Begin(1, 2, undo: undo), 420000));
+        var undo = new UndoCheck { StepsAhead = 6, Interval = 5 };
+        Same.Matches(UndoCheck.FindDifference(StartMatch(1, 2), StartMatch(1, 2, undo: undo), 420000));
         Assert.True(undo.Faults.Count == 0, string.Join("\n", undo.Faults));
     }
 }

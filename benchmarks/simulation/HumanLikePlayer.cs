@@ -1,0 +1,156 @@
+using Simulation;
+using static Simulation.ButtonFunction;
+
+namespace Benchmarks;
+
+/// <summary>A simulated human, who reacts with a delay. A beginner decides twice per second, shoots as soon as he is near the
+/// goal, and often loses the ball before. A good player decides five times per second, passes before he is tackled, aims and
+/// crosses.</summary>
+sealed class HumanLikePlayer(MatchSimulation match, int seed, bool isGood) : IMatchInput
+{
+    const long metre = 10000;
+
+    readonly record struct Decision(FixVector3 Stick, bool Sprint, ButtonFunction? Key, int Press, bool Switch);
+
+    readonly Random random = new(seed);
+    readonly Queue<(ulong At, Decision Wish)> pending = [];
+    readonly ulong delay = isGood ? 190u : 280u;
+    Decision current;
+    ulong nextDecision, keyUntil, ballSince, nextKick;
+    bool switchesPlayer;
+
+    public int Ready => 1;
+
+    MatchTeam Team => match.GetLocalTeam();
+
+    public void Take(FrameInput side0, FrameInput side1)
+    {
+        FrameInput record = match.GetUserSide() == 1 ? side1 : side0;
+        record.modeSwitch = 1;
+        ulong time = match.GetMatchTimeMs();
+        if (time >= nextDecision)
+        {
+            nextDecision = time + (ulong)(isGood ? random.Next(140, 260) : random.Next(350, 650));
+            pending.Enqueue((time + delay, Decide(time)));
+        }
+        while (pending.Count > 0 && pending.Peek().At <= time)
+        {
+            current = pending.Dequeue().Wish;
+            if (current.Key != null) keyUntil = time + (ulong)current.Press;
+            switchesPlayer = current.Switch;
+        }
+        if (current.Key is { } key && time < keyUntil) record.Press(key);
+        if (current.Sprint) record.Press(e_ButtonFunction_Sprint);
+        if (switchesPlayer) record.Press(e_ButtonFunction_Switch);
+        switchesPlayer = false;
+        (record.joystickX, record.joystickY) = ((int)current.Stick.x, (int)current.Stick.y);
+    }
+
+    Decision Decide(ulong time)
+    {
+        if (match.IsPlayStopped()) return Restart(time);
+        if (Team.GetActiveSlotPlayer() is not { } me) return default;
+        if (Team.HasBallToPlay && match.GetPossessionPlayer() == me) return Attack(me, time);
+        ballSince = 0;
+        FixVector3 ball = match.GetBall().PredictL(isGood ? 350 : 150).FlattenZ(), way = ball - me.GetPosition();
+        bool mine = Team.HasBallToPlay;
+        // A good player blocks the path to his own goal.
+        if (isGood && !mine && way.Magnitude() > 4 * metre)
+            way += (Team.OwnGoal - ball).NormalizedOr(default) * 3;
+        return new(ToArrowKeys(way), way.Magnitude() > 4 * metre, mine ? null : e_ButtonFunction_Pressure, 600,
+            !mine && way.Magnitude() > (isGood ? 9 : 14) * metre);
+    }
+
+    Decision Restart(ulong time)
+    {
+        ballSince = 0;
+        if (match.GetReferee().GetRestartState().taker?.GetTeam() != Team || time < nextKick) return default;
+        nextKick = time + 1500;
+        bool penalty = match.GetSetPieceType() == SetPieceType.Penalty;
+        FixVector3 aim = new(Team.GetAttackDirection() * 7071, random.Next(2) == 0 ? 7071 : -7071, 0);
+        return penalty ? new(aim, false, e_ButtonFunction_Shot, 150, false)
+            : new(default, false, e_ButtonFunction_ShortPass, match.GetSetPieceType() == SetPieceType.Corner ? 500 : 120, false);
+    }
+
+    Decision Attack(MatchPlayer me, ulong time)
+    {
+        if (ballSince == 0) ballSince = time;
+        FixVector3 position = me.GetPosition(), toGoal = Team.AttackedGoal - position;
+        long ahead = Team.GetAttackDirection(), near = me.GetDistanceToNearestOpponent(), goal = toGoal.Magnitude();
+        FixVector3 way = ChooseDirection(me, toGoal);
+        var run = new Decision(way, near > 3 * metre, null, 0, false);
+        if (time < nextKick || time < ballSince + (isGood ? 150u : 350u)) return run;
+
+        bool isWide = Math.Abs(position.y) > 18 * metre && position.x * ahead > 33 * metre;
+        bool isNear = goal < (isGood ? 19 : 21) * metre && !isWide;
+        if (isNear && (!isGood || goal < 13 * metre || !IsBlocked(position, Team.AttackedGoal)))
+        {
+            FixVector3 corner = Team.AttackedGoal.WithY((random.Next(2) * 2 - 1) * 30000);
+            return Kick(isGood ? corner - position : toGoal, e_ButtonFunction_Shot, isGood ? 130 : random.Next(80, 300));
+        }
+        if (isWide && random.Next(2) == 0) return Kick(new(0, -position.y, 0), e_ButtonFunction_HighPass, random.Next(100, 700));
+        if (near > (isGood ? 3 : 4) * metre && time < ballSince + (isGood ? 2500u : 2000u)) return run;
+        MatchPlayer? teammate = null;
+        double best = double.MinValue;
+        foreach (MatchPlayer one in Team.GetPlayers())
+        {
+            long distance = FixVector3.Distance(one.GetPosition(), position);
+            if (one == me || !one.IsOnPitch() || one.IsGoalkeeper() || distance < 5 * metre || distance > 28 * metre) continue;
+            double value = Math.Min(one.GetDistanceToNearestOpponent(), 8 * metre)
+                + ahead * (one.GetPosition().x - position.x) * (isGood ? 0.5 : 0.25)
+                - (IsBlocked(position, one.GetPosition()) ? isGood ? 12 : 4 : 0) * metre + random.Next(isGood ? 1 : 6) * metre;
+            if (value > best) (teammate, best) = (one, value);
+        }
+        if (teammate == null) return run;
+        bool through = (teammate.GetPosition().x - position.x) * ahead > 6 * metre && random.Next(isGood ? 2 : 4) == 0;
+        return Kick(teammate.GetPosition() - position, through ? e_ButtonFunction_LongPass : e_ButtonFunction_ShortPass, 90);
+
+        Decision Kick(FixVector3 aim, ButtonFunction key, int press)
+        {
+            nextKick = time + 900;
+            nextDecision = time + (ulong)press + 200;
+            return new(ToArrowKeys(aim), false, key, press, false);
+        }
+    }
+
+    /// <summary>A good player runs into space, a beginner straight on until somebody is in his way.</summary>
+    FixVector3 ChooseDirection(MatchPlayer me, FixVector3 toGoal)
+    {
+        FixVector3 position = me.GetPosition(), best = ToArrowKeys(toGoal);
+        double bestValue = double.MinValue;
+        for (int i = 0; i < 8; i++)
+        {
+            FixVector3 way = FixVector3.UnitX.RotateXYRaw(i * 7854);
+            FixVector3 point = position + way * (isGood ? 5 : 3);
+            double space = 8 * metre;
+            foreach (MatchPlayer one in Team.GetOpponent().GetPlayers())
+                if (one.IsOnPitch()) space = Math.Min(space, FixVector3.Distance(one.GetPosition() + one.GetVelocity() / 3, point));
+            if (Math.Abs(point.y) > 31 * metre || Math.Abs(point.x) > 51 * metre) space -= 6 * metre;
+            double value = space * (isGood ? 1 : 0.5) + FixVector3.Dot(way, toGoal.NormalizedOr(way)) * (isGood ? 5 : 4);
+            if (value > bestValue) (best, bestValue) = (way, value);
+        }
+        return best;
+    }
+
+    bool IsBlocked(FixVector3 from, FixVector3 to)
+    {
+        FixVector3 way = (to - from).NormalizedOr(FixVector3.UnitX);
+        long length = FixVector3.Distance(from, to);
+        foreach (MatchPlayer one in Team.GetOpponent().GetPlayers())
+        {
+            if (!one.IsOnPitch() || one.IsGoalkeeper()) continue;
+            FixVector3 there = one.GetPosition() - from;
+            long along = FixVector3.Dot(there, way);
+            if (along > 0 && along < length && (there - way * along / 10000).Magnitude() < metre + along / 7) return true;
+        }
+        return false;
+    }
+
+    static FixVector3 ToArrowKeys(FixVector3 way)
+    {
+        if (way == default) return default;
+        way = way.NormalizedOr(default);
+        int x = Math.Abs(way.x) > 3827 ? Math.Sign(way.x) : 0, y = Math.Abs(way.y) > 3827 ? Math.Sign(way.y) : 0;
+        return new FixVector3(x * 10000, y * 10000, 0).NormalizedOr(default);
+    }
+}

@@ -1,0 +1,102 @@
+namespace Content;
+
+/// <summary>The key poses of one clip, read from content/clips/poses (common.txt explains the notation).</summary>
+sealed partial class KeyPoses
+{
+    public const int Root = 0, Body = 1, Middle = 2, Neck = 3, LeftArm = 4, RightArm = 5, LeftLeg = 6, RightLeg = 7, Columns = 8;
+
+    public string Name = "";
+    public readonly List<(int Frame, string[] Columns, bool IsRelative)> Rows = [];
+    public readonly MonotoneCurve Speeds = new();
+    public readonly List<(double From, double To)> Flights = [];
+    public readonly List<(int Frame, char From, Point Position)> Held = [];
+    public readonly List<(bool Left, double From, double To, double FadeIn, double FadeOut)> Grips = [];
+    /// <summary>Degrees by which the ball leaves further to the left than in the original key poses.</summary>
+    public double BallAngle;
+    /// <summary>Whether these keys move only some limbs, on top of a running or standing player.</summary>
+    public bool IsOverlay;
+    /// <summary>The frame in which an overlay meets the ball. In each clip, it is shifted to the frame of the clip's own
+    /// touch.</summary>
+    public int? Touch;
+
+    void Set(string setting, Dictionary<string, KeyPoses> scores)
+    {
+        string[] f = setting.Split('=');
+        switch (f[0])
+        {
+            case "like":
+                KeyPoses other = scores[f[1]];
+                Rows.AddRange(other.Rows);
+                foreach (var (frame, speed) in other.speeds) Speed(frame, speed);
+                Flights.AddRange(other.Flights);
+                Held.AddRange(other.Held);
+                Grips.AddRange(other.Grips);
+                break;
+            case "touch": Touch = int.Parse(f[1]); break;
+            case "aim": BallAngle = Wave.Number(f[1]); break;
+            case "speed":
+                foreach (string key in f[1].Split(',')) Speed(Wave.Number(key.Split(':')[0]), Wave.Number(key.Split(':')[1]));
+                break;
+            case "air": Flights.Add((Wave.Number(f[1].Split(':')[0]), Wave.Number(f[1].Split(':')[1]))); break;
+            default: throw new FormatException($"unknown setting {f[0]}");
+        }
+    }
+
+    readonly List<(double, double)> speeds = [];
+    bool hasOwnKeys;
+
+    void Speed(double frame, double speed)
+    {
+        speeds.Add((frame, speed));
+        Speeds.Add(frame, speed);
+    }
+
+    static string[] ParseColumns(string[] given, string[] columns, Dictionary<string, string[]> poses)
+    {
+        int column = 0;
+        foreach (string text in given)
+        {
+            if (text[0] == ':') poses[text[1..]].CopyTo(columns, 0);
+            else
+            {
+                if (text != ".") columns[column] = text == "~" ? columns[LeftArm] : text;
+                column++;
+            }
+        }
+        return columns;
+    }
+
+    /// <summary>Writes a pose in the notation of the key poses.</summary>
+    public static string Row(BodyRig figure, Pose pose)
+    {
+        WorldPose at = figure.ToWorld(pose);
+        string N(params double[] n) =>
+            string.Join(',', n.Select(v => Math.Round(v).ToString(System.Globalization.CultureInfo.InvariantCulture)
+            .Replace("-0", "0")));
+        string Trunk(Rotation t)
+        {
+            Point x = t * new Point(1, 0, 0), y = t * new Point(0, 1, 0), z = t * new Point(0, 0, 1);
+            return N(Math.Atan2(y.Z, z.Z) / Ease.Radians, Math.Asin(-x.Z) / Ease.Radians, Math.Atan2(x.Y, x.X) / Ease.Radians);
+        }
+        string Limb(Joint first, double side)
+        {
+            var (a, b, c) = KeyPosePlayer.EulerAngles(pose[first]);
+            double bend = 2 * Math.Atan2(pose[first + 1].X, pose[first + 1].W) / Ease.Radians;
+            var (end, _, _) = KeyPosePlayer.EulerAngles(first is Joint.LeftThigh or Joint.RightThigh ? pose[first + 2] : Rotation.None);
+            return first is Joint.LeftThigh or Joint.RightThigh ? N(a, side * b, -side * c, bend, end)
+                : N(a, side * b, -side * c, bend);
+        }
+        Point right = (at[Joint.RightAnkle] - pose.Root) * 100;
+        return $"{N(0, 0, pose.Root.Z * 100)} {Trunk(pose[Joint.Body])} {Trunk(pose[Joint.Middle])} {Trunk(pose[Joint.Neck])} "
+            + $"{Limb(Joint.LeftShoulder, -1)} {Limb(Joint.RightShoulder, 1)} {Limb(Joint.LeftThigh, -1)} "
+            + $"{Limb(Joint.RightThigh, 1)}  # right ankle {N(right.X, right.Y, right.Z)}";
+    }
+
+    public static double[] Numbers(string text) => [.. text.Split(',').Select(Wave.Number)];
+
+    public static Point Place(string text)
+    {
+        double[] n = Numbers(text);
+        return new(n[0], n.Length > 1 ? n[1] : 0, n.Length > 2 ? n[2] : 0);
+    }
+}

@@ -1,0 +1,92 @@
+using System.Numerics;
+using SkiaSharp;
+
+namespace Content;
+
+/// <summary>Renders the texture atlas of the crowd, in which each person is a flat sprite. The red channel holds light from skin,
+/// green from clothes, blue from the club's colour. The shader `Crowd` relies on the layout.</summary>
+static class CrowdAtlas
+{
+    /// <summary>How many different people there are, and the size of a seated one in pixels: 0.8 m wide and a metre high. Those
+    /// who stand are twice as high.</summary>
+    public const int Count = 16;
+    const int spriteWidth = 64, spriteHeight = 64;
+    public const float SpriteWidth = 0.8f;
+    /// <summary>Distance between neighbouring seats in metres.</summary>
+    public const float SeatWidth = 0.56f;
+    /// <summary>Height above the feet where sprites begin, in metres. Nobody sees what is lower.</summary>
+    public const float Floor = 0.4f;
+
+    /// <summary>Below the single people are whole rows as they look from afar: this many side by side, at half the
+    /// height.</summary>
+    public const int PeoplePerRow = 32;
+    const int rowSpriteWidth = Count * spriteWidth / PeoplePerRow, rowHeight = spriteHeight / 2;
+
+    /// <summary>A point on the first person's shirt, for anything made of plain cloth.</summary>
+    public static Vector2 Cloth => new(38f / (Count * spriteWidth), 47f / (10.5f * spriteHeight));
+
+    public static void Crowd(string file, Skeleton rig)
+    {
+        Spectator.Activity[] all = Enum.GetValues<Spectator.Activity>();
+        int standing = all.Length - Spectator.Sitting, rows = (Spectator.Sitting + standing * 2) * spriteHeight;
+        using SKBitmap picture = new(new SKImageInfo(Count * spriteWidth, rows + rowHeight * 5, SKColorType.Rgba8888, SKAlphaType.Premul));
+        Parallel.For(0, Count * all.Length, i => Draw(picture, rig, i % Count, all[i / Count]));
+        using SKCanvas canvas = new(picture);
+        using SKImage people = SKImage.FromBitmap(picture);
+        Row(canvas, people, Spectator.Activity.Watch, rows);
+        Row(canvas, people, Spectator.Activity.Clap, rows + rowHeight);
+        Row(canvas, people, Spectator.Activity.Despair, rows + rowHeight * 2);
+        Row(canvas, people, Spectator.Activity.Cheer, rows + rowHeight * 3);
+        canvas.Flush();
+        Images.Save(file, picture);
+    }
+
+    /// <summary>Where the sprite of an activity begins, and its height.</summary>
+    static (int Top, int High) SpriteArea(Spectator.Activity does) => (int)does is var i && i < Spectator.Sitting ? (i * spriteHeight, spriteHeight)
+        : ((i * 2 - Spectator.Sitting) * spriteHeight, spriteHeight * 2);
+
+    static void Draw(SKBitmap picture, Skeleton rig, int who, Spectator.Activity does)
+    {
+        const float pixel = 1f / spriteHeight;
+        Spectator spectator = new(rig, who, does);
+        var (top, tall) = SpriteArea(does);
+        Span<byte> points = picture.GetPixelSpan();
+        // The edge stays empty, because mipmaps blend neighbouring sprites.
+        for (int y = 1; y < tall; y++)
+            for (int x = 1; x < spriteWidth - 1; x++)
+            {
+                Vector4 seen = spectator.Render((x + 0.5f - spriteWidth / 2) * SpriteWidth / spriteWidth, Floor + (tall - y - 0.5f) * pixel, pixel);
+                Span<byte> point = points.Slice(((top + y) * picture.Width + who * spriteWidth + x) * 4, 4);
+                for (int i = 0; i < 4; i++) point[i] = (byte)(Math.Clamp(seen[i], 0, 1) * 255);
+            }
+    }
+
+    /// <summary>Draws a row of people, some of them in the club's colour, with a few empty seats.</summary>
+    static void Row(SKCanvas canvas, SKImage people, Spectator.Activity does, int at)
+    {
+        Random random = new(3);
+        SKSamplingOptions smooth = new(SKFilterMode.Linear, SKMipmapMode.Linear);
+        var (top, tall) = SpriteArea(does);
+        canvas.Save();
+        canvas.ClipRect(new SKRect(0, at, Count * spriteWidth, at + tall / 2));
+        for (int i = 0; i < PeoplePerRow; i++)
+        {
+            int who = random.Next(Count);
+            // Clothes either get the club's colour or vary in brightness.
+            float clubColor = random.Next(5) < 2 ? 1 : 0, clothes = (1 - clubColor) * (0.7f + 0.6f * random.NextSingle());
+            using SKColorFilter filter =
+                SKColorFilter.CreateColorMatrix([1, 0, 0, 0, 0, 0, clothes, 0, 0, 0, 0, clubColor, 1, 0, 0, 0, 0, 0, 1, 0]);
+            using SKPaint paint = new() { ColorFilter = filter };
+            if (random.Next(16) == 0) continue;
+            float middle = (i + 0.4f + 0.2f * random.NextSingle()) * rowSpriteWidth, half = SpriteWidth / SeatWidth * rowSpriteWidth / 2;
+            // People at one end also appear at the other, so that the row can be repeated.
+            foreach (int repetition in (int[])[-1, 0, 1])
+            {
+                float x = middle + repetition * PeoplePerRow * rowSpriteWidth;
+                canvas.DrawImage(people, new SKRect(who * spriteWidth, top, who * spriteWidth + spriteWidth, top + tall),
+                    new SKRect(x - half, at, x + half, at + tall / 2), smooth, paint);
+            }
+        }
+        canvas.Restore();
+    }
+}

@@ -1,0 +1,87 @@
+using System.Numerics;
+using SkiaSharp;
+
+namespace Content;
+
+/// <summary>Textures of light and fire for the scene that presents new players.</summary>
+static class EffectTextures
+{
+    const int cells = 4, size = 128;
+    /// <summary>The noise rises by this many squares over the 16 frames, so that the last one leads to the first.</summary>
+    const int period = 4;
+
+    static readonly float[] randomValues = Chances();
+
+    static float[] Chances()
+    {
+        Random random = new(11);
+        float[] made = new float[256];
+        for (int i = 0; i < made.Length; i++) made[i] = random.NextSingle();
+        return made;
+    }
+
+    /// <summary>Smooth noise from 0 to 1 that repeats vertically.</summary>
+    static float Noise(float x, float y, int repeats)
+    {
+        int left = (int)MathF.Floor(x), low = (int)MathF.Floor(y);
+        float a = x - left, b = y - low;
+        (a, b) = (a * a * (3 - 2 * a), b * b * (3 - 2 * b));
+        float At(int i, int k) => randomValues[(i * 31 + ((k % repeats + repeats) % repeats) * 17 + repeats) & 255];
+        float below = At(left, low) + (At(left + 1, low) - At(left, low)) * a,
+            above = At(left, low + 1) + (At(left + 1, low + 1) - At(left, low + 1)) * a;
+        return below + (above - below) * b;
+    }
+
+    /// <summary>Sixteen frames of a flame, starting in the top left corner.</summary>
+    public static void Write(string file) => Paint(file, cells * size, cells * size, static (column, row) =>
+    {
+        int cell = row / size * cells + column / size;
+        float x = (column % size + 0.5f) / size * 2 - 1, y = 1 - (row % size + 0.5f) / size,
+            offset = cell * period / (float)(cells * cells);
+        float sway = (Noise(x + 3, y * 2.5f - offset, period) - 0.5f) * 0.75f * y;
+        float tongues = Noise(x * 4 + 20, y * 4 - 2 * offset, 2 * period) * 0.6f
+            + Noise(x * 9 + 50, y * 7 - 4 * offset, 4 * period) * 0.4f;
+        float wide = 0.62f * MathF.Pow(1 - y, 0.7f) * MathF.Min(1, 0.35f + y * 5);
+        float heat = 1 - MathF.Abs(x + sway) / wide - y * 0.45f + (tongues - 0.5f) * 1.5f * (0.25f + y);
+        heat = Math.Clamp(heat * 1.25f, 0, 1) * Math.Clamp(y * 14, 0, 1) * Math.Clamp((1 - y) * 6, 0, 1);
+        return new(MathF.Min(1, heat * 1.9f), MathF.Min(1, heat * heat * 1.25f), MathF.Pow(heat, 5) * 0.75f);
+    });
+
+    /// <summary>The beam of a lamp in damp air: narrow above, broad and faint below.</summary>
+    public static void Beam(string file) => Paint(file, 128, 256, static (column, row) =>
+    {
+        float down = (row + 0.5f) / 256, half = 0.08f + 0.86f * down, from = MathF.Abs((column + 0.5f) / 64 - 1) / half;
+        float across = MathF.Max(0, 1 - from * from);
+        return new(across * across * MathF.Pow(1 - down, 1.3f) * MathF.Min(1, down * 30));
+    });
+
+    /// <summary>A round glow that fades towards its edge.</summary>
+    public static void Glow(string file) => Images.Write(file, 64, 64, canvas =>
+    {
+        using SKShader fades = SKShader.CreateRadialGradient(new(32, 32), 32,
+            [SKColors.White, SKColors.White.WithAlpha(110), SKColors.White.WithAlpha(0)], [0, 0.45f, 1], SKShaderTileMode.Clamp);
+        using SKPaint paint = new() { Shader = fades };
+        canvas.DrawPaint(paint);
+    });
+
+    /// <summary>An upright quad for flat effects, one metre wide and high, visible to a camera that looks along z.</summary>
+    public static void Quad(string file)
+    {
+        MeshBuilder sheet = new();
+        sheet.Quad(new(-0.5f, 1, 0), new(0.5f, 1, 0), new(0.5f, 0, 0), new(-0.5f, 0, 0), Vector2.Zero, Vector2.One);
+        sheet.Write(file);
+    }
+
+    /// <summary>Paints a texture for additive blending: black is invisible.</summary>
+    static void Paint(string file, int width, int height, Func<int, int, Vector3> light)
+    {
+        using SKBitmap bitmap = new(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Premul));
+        for (int row = 0; row < height; row++)
+            for (int column = 0; column < width; column++)
+            {
+                Vector3 one = light(column, row) * 255;
+                bitmap.SetPixel(column, row, new((byte)one.X, (byte)one.Y, (byte)one.Z));
+            }
+        Images.Save(file, bitmap);
+    }
+}

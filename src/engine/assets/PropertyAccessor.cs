@@ -1,0 +1,177 @@
+using System.Globalization;
+using System.Reflection;
+
+namespace Engine;
+
+/// <summary>Accesses a property of an object by its path, as layouts and motions do: "at", "material.color",
+/// "position.y".</summary>
+sealed class PropertyAccessor
+{
+    const BindingFlags members = BindingFlags.Instance | BindingFlags.Public | BindingFlags.IgnoreCase;
+
+    static readonly Dictionary<(Type, string), (Type? Found, int Among)> typesByName = [];
+    static readonly Dictionary<(Type, string), MemberInfo?> known = [];
+
+    object owner;
+    readonly MemberInfo? info;
+    readonly PropertyAccessor? container;
+    readonly Material? material;
+    internal readonly string Name;
+    internal readonly Type Type;
+
+    PropertyAccessor(object owner, MemberInfo info, PropertyAccessor? inside)
+    {
+        (this.owner, this.info, this.container, Name) = (owner, info, inside, info.Name);
+        Type = info is PropertyInfo property ? property.PropertyType : ((FieldInfo)info).FieldType;
+    }
+
+    /// <summary>A value of the material's shader.</summary>
+    PropertyAccessor(Material material, string name) => (owner, this.material, Name, Type) = (material, material, name, typeof(Color));
+
+    /// <summary>Finds a subclass of `T` by its name, in the engine or the game.</summary>
+    internal static Type? FindType<T>(string name)
+    {
+        if (typesByName.TryGetValue((typeof(T), name), out var known) && known.Found != null) return known.Found;
+        Assembly[] all = AppDomain.CurrentDomain.GetAssemblies();
+        // If it was missing before, an assembly loaded since may contain it.
+        if (known.Among == all.Length) return null;
+        string engine = typeof(PropertyAccessor).Assembly.GetName().Name!;
+        Type? found = all
+            .Where(one => one.GetName().Name == engine || one.GetReferencedAssemblies().Any(other => other.Name == engine))
+            .SelectMany(one => one.GetTypes())
+            .FirstOrDefault(type => type.Name == name && !type.IsAbstract && type.IsSubclassOf(typeof(T)));
+        typesByName[(typeof(T), name)] = (found, all.Length);
+        return found;
+    }
+
+    /// <summary>Finds a member of the target. For a node: its own, else that of the first component that has one.</summary>
+    internal static PropertyAccessor? Find(object target, string path)
+    {
+        string[] names = path.Split('.');
+        object at = target;
+        PropertyAccessor? member = null;
+        for (int i = 0; i < names.Length; i++)
+        {
+            if (member != null)
+            {
+                if (member.Read() is not { } value) return null;
+                at = value;
+            }
+            PropertyAccessor? next = FindMember(at, names[i], member);
+            if (next == null && at is Node node)
+                foreach (Component one in node.Components)
+                    if ((next = FindMember(one, names[i], null)) != null) break;
+            if (next == null) return null;
+            member = next;
+        }
+        return member;
+    }
+
+    static PropertyAccessor? FindMember(object at, string name, PropertyAccessor? inside)
+    {
+        Type type = at.GetType();
+        if (!known.TryGetValue((type, name), out MemberInfo? info))
+        {
+            info = type.GetProperties(members)
+                .FirstOrDefault(one => one.Name.Equals(name, StringComparison.OrdinalIgnoreCase) && one.CanRead);
+            info ??= type.GetFields(members).FirstOrDefault(one => one.Name.Equals(name, StringComparison.OrdinalIgnoreCase));
+            known[(type, name)] = info;
+        }
+        if (info != null) return new(at, info, type.IsValueType ? inside : null);
+        return at is Material material ? new(material, name) : null;
+    }
+
+    /// <summary>Whether both access the same property of the same object.</summary>
+    internal bool Same(PropertyAccessor other) => info == other.info && Name == other.Name
+        && (container == null ? ReferenceEquals(owner, other.owner) : other.container != null && container.Same(other.container));
+
+    internal bool IsReference => IsReferenceType(Type);
+
+    internal static bool IsReferenceType(Type type) => type == typeof(Node) || type.IsSubclassOf(typeof(Component))
+        || type.IsSubclassOf(typeof(Delegate)) || type.IsArray && IsReferenceType(type.GetElementType()!);
+
+    internal object? Read()
+    {
+        if (container != null) owner = container.Read()!;
+        return material != null ? material.Get(Name)
+            : info is PropertyInfo property ? property.GetValue(owner) : ((FieldInfo)info!).GetValue(owner);
+    }
+
+    internal void Set(object? value)
+    {
+        if (material != null) { material.Set(Name, (Color)value!); return; }
+        if (container != null) owner = container.Read()!;
+        if (info is PropertyInfo { CanWrite: false }) throw new ArgumentException($"{Name} is read-only.");
+        if (info is PropertyInfo property) property.SetValue(owner, value);
+        else ((FieldInfo)info!).SetValue(owner, value);
+        // A changed part of a vector: writes the whole vector back to its property.
+        container?.Set(owner);
+    }
+
+    internal object? Parse(string text, Node at) => Parse(Type, text, at);
+
+    internal static object? Parse(Type type, string text, Node at)
+    {
+        if (Nullable.GetUnderlyingType(type) is { } bare) type = bare;
+        if (type == typeof(string)) return text.Length > 1 && text[0] == '@' ? Text.Words?.Invoke(text[1..]) ?? text[1..] : text;
+        if (type == typeof(float)) return Number(text);
+        if (type == typeof(int)) return int.Parse(text, CultureInfo.InvariantCulture);
+        if (type == typeof(double)) return double.Parse(text, CultureInfo.InvariantCulture);
+        if (type == typeof(bool)) return bool.Parse(text);
+        if (type.IsEnum) return Enum.Parse(type, text, true);
+        if (type == typeof(Color) && Colors.TryParse(text, out Color color)) return color;
+        if (type == typeof(Quaternion)) return Maths.FromAngles((Vector3)Parse(typeof(Vector3), text, at)!);
+        if (type == typeof(Vector2) || type == typeof(Vector3) || type == typeof(Vector4))
+        {
+            float[] numbers = [.. text.Split(',').Select(Number)];
+            // A single number sets all parts: scale=2.
+            float GetPart(int i) =>
+                numbers.Length == 1 && type != typeof(Vector4) ? numbers[0] : i < numbers.Length ? numbers[i] : 0;
+            return type == typeof(Vector2) ? new Vector2(GetPart(0), GetPart(1))
+                : type == typeof(Vector3)
+                    ? new Vector3(GetPart(0), GetPart(1), GetPart(2)) : new Vector4(GetPart(0), GetPart(1), GetPart(2), GetPart(3));
+        }
+        if (type == typeof(System.Drawing.RectangleF))
+            return text.Split(',').Select(Number).ToArray() is [var x, var y, var width, var height]
+                ? new System.Drawing.RectangleF(x, y, width, height) : throw new FormatException();
+        if (type == typeof(Texture) || type == typeof(Mesh) || type == typeof(Sound)) return Assets.Load(type, text);
+        if (type == typeof(Font)) return Font.Of(text);
+        if (type == typeof(Material)) return new Material { Shader = text };
+        if (type == typeof(Node)) return at.Find<Node>(text) ?? LogMissing(at, text);
+        if (type.IsSubclassOf(typeof(Component)))
+            return at.Find<Node>(text)?.Components.FirstOrDefault(type.IsInstanceOfType) ?? LogMissing(at, text);
+        if (type == typeof(Action)) return FindMethod(text, at);
+        if (type.IsArray)
+        {
+            Type element = type.GetElementType()!;
+            string[] parts = text.Split(element.IsValueType && element != typeof(int) && element != typeof(float) ? ';' : ',');
+            Array all = Array.CreateInstance(element, parts.Length);
+            for (int i = 0; i < parts.Length; i++) all.SetValue(Parse(element, parts[i], at), i);
+            return all;
+        }
+        throw new FormatException();
+    }
+
+    static float Number(string text) => float.Parse(text, CultureInfo.InvariantCulture);
+
+    static object? LogMissing(Node at, string text)
+    {
+        Log.WarnOnce($"{at.Path} refers to \"{text}\", which does not exist.");
+        return null;
+    }
+
+    /// <summary>Finds the method that "ClickToSkip.OnClickToSkip" names, in the nearest such component here or above.</summary>
+    static Action? FindMethod(string text, Node at)
+    {
+        if (text.Split('.') is [var type, var name])
+            for (Node? node = at; node != null; node = node.Parent)
+                foreach (Component one in node.Components)
+                    if (one.GetType().Name == type)
+                    {
+                        MethodInfo? found = one.GetType().GetMethod(name, members | BindingFlags.NonPublic, []);
+                        if (found != null) return found.CreateDelegate<Action>(one);
+                    }
+        LogMissing(at, text);
+        return null;
+    }
+}

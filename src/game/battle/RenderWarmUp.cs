@@ -1,0 +1,72 @@
+namespace Game;
+
+/// <summary>Warms up the renderer before kick-off: for a few frames it draws one of each thing that a match shows only
+/// occasionally, too small to be seen. Without a GPU, the first draw of each kind takes up to 0.05 s, which would be noticeable
+/// during an attack.</summary>
+sealed class RenderWarmUp : Component
+{
+    /// <summary>Number of frames during which memory use still grows.</summary>
+    const int frameCount = 5;
+
+    long firstFrame;
+    MatchDirector? director;
+
+    /// <summary>After the director, which by then has created its background blur.</summary>
+    public override int Order => 53;
+
+    internal static RenderWarmUp Make(Camera camera, MatchScene scene)
+    {
+        Node node = new("rehearsal", camera.Node) { Position = new(0, 0, 5), Scale = new(0.0001f) };
+        Model ball = scene.Ball.Require<Model>();
+        Model footballer = scene.Players[0].GetHumanoidInfo().Node.All<Model>().First(one => one.Bones.Length > 0);
+        foreach (Material mark in Mark.Looks) Add(ball, mark);
+        // The referee's card, the ball's contact shadow when no player casts one nearby, and the ball's trail.
+        Add(ball, new() { Shader = "Plain" });
+        Add(ball, new() { Shader = "Contact", Blend = Blend.Decal });
+        Add(ball, new() { Shader = "Plain", Blend = Blend.Alpha });
+        // Two objects at once are drawn with another shader program.
+        for (int i = 0; i < 2; i++) Add(ball, new() { Shader = "Plain", Blend = Blend.Alpha, Queue = 1 });
+        Model trail = Add(footballer, new() { Shader = "Ghost", Blend = Blend.Alpha });
+        trail.Bones = [.. footballer.Bones.Select(_ => trail.Node)];
+
+        // Names, lines and sparks are in the scene. Images of the match panel are also drawn on the screen, to upload them to the
+        // GPU.
+        Texture line = new(2, 2) { Repeats = false, MipBias = -1 }, crest = new(2, 2);
+        MatchPanelView.Instance!.RehearseBigBoard();
+        IEnumerable<Texture?> panel = MatchPanelView.Instance.Node.All<Image>().Select(image => image.Texture);
+        Node screen = new Node("screen", node).Add<Canvas>().Node;
+        foreach (Texture? one in panel.Append(line).Append(crest).Distinct())
+            foreach (Node where in (Node[])[node, screen])
+                new Node("picture", where).Add<Image>(image => (image.Texture, image.Size) = (one, new(0.001f)));
+        new Node("word", node).Add<Text>(word => word.Value = "0");
+        new Node("sparks", node).Add<Particles>(sparks =>
+            (sparks.Burst, sparks.Size, sparks.Blend, sparks.Texture) = (1, new(0.0001f), Blend.Add,
+                Assets.Load<Texture>("Effect/soft")));
+        scene.PresentFrame();
+        return node.Add<RenderWarmUp>(one => (one.firstFrame, one.director) = (App.FrameCount, camera.Node.Find<MatchDirector>()));
+
+        Model Add(Model like, Material look)
+        {
+            Model made = new Node(look.Shader, node).Add<Model>();
+            (made.Mesh, made.Material) = (like.Mesh, look);
+            return made;
+        }
+    }
+
+    protected override void OnStart()
+    {
+        director?.BlurBackground(true);
+        // Without drawing, there is nothing to warm up.
+        After(1, Node.Destroy);
+    }
+
+    protected override void OnDestroy() => director?.BlurBackground(false);
+
+    /// <summary>Counts frames, since late ticks skip theirs.</summary>
+    protected override void OnUpdate()
+    {
+        // Keep the camera at the start of its flight to the kick-off.
+        CameraFollow.Instance?.EnterGame();
+        if (App.FrameCount >= firstFrame + frameCount) Node.Destroy();
+    }
+}

@@ -1,0 +1,96 @@
+namespace Game;
+
+// Trains a player, and plays the match of a story evening.
+sealed partial class Playthrough
+{
+    /// <summary>Number of league matches before the second story evening. A player found by the scout waits until it is
+    /// over.</summary>
+    const int matchesBeforeSecondEvening = 5;
+
+    bool IsEvening => guest.Find("Evening", "talk/line") != null;
+
+    /// <summary>Plays the guided match, a training session, and league matches up to the second story evening. Continues where an
+    /// earlier run was interrupted.</summary>
+    public void PlayLessons()
+    {
+        SignIn();
+        ReturnHome();
+        // An earlier run may have seen the second evening already.
+        bool isOver = HasSecondEvening();
+        PlayLeagueMatch(1);
+        ReturnHome();
+        Train();
+        for (int match = 2; !isOver; match++)
+        {
+            if (match > matchesBeforeSecondEvening + 1) throw new TimeoutException("The second story evening did not begin.");
+            OpenTab("Home");
+            PlayLeagueMatch(match);
+            ReturnHome();
+            isOver = HasSecondEvening();
+        }
+        guest.Print(GetClubSummary());
+    }
+
+    /// <summary>Simulates a user who reads nothing and presses random keys. The first run stops during the first match; the next
+    /// one starts it again, and must get through it sooner or later.</summary>
+    public void PressRandomKeys()
+    {
+        const int halfMinute = 1800;
+        List<string> complaints = [];
+        Log.Written += entry => { if (entry.IsError) complaints.Add(entry.Text); };
+        SignIn();
+        bool IsHome() => guest.Find("Home", "answer/play") != null;
+        guest.WaitUntil(() => guest.Find("Found", "list") != null || IsEvening || IsHome(), "The club");
+        // Random keys may have ended the match already.
+        if (IsHome()) return;
+        bool comesBack = IsEvening;
+        if (!comesBack) TakeOver();
+        guest.WaitUntil(() => Launch.Instance is { IsPlaying: true }, "First match", guest.PressAnything);
+        if (comesBack) guest.WaitUntil(IsHome, "Home", guest.PressAnything);
+        else
+            for (int i = 0; i < halfMinute && Launch.Instance is { IsPlaying: true }; i++)
+            {
+                guest.PressAnything();
+                SimulatedUser.Tick();
+            }
+        guest.ReleaseKeys();
+        if (complaints.Count > 0) throw new TimeoutException(string.Join('\n', complaints));
+    }
+
+    bool HasSecondEvening()
+    {
+        OpenTab("Story");
+        guest.WaitUntil(() => guest.Find("Story", "list") is ListView { Count: > 1 }, "Story");
+        string state = (guest.Find("Story", "list") as ListView)!.RowAt(1)!.Node.Require<Text>("when").Value;
+        OpenTab("Home");
+        return state == LTLocalization.GetText("StorySeen");
+    }
+
+    /// <summary>Trains a player's weakest ability, where a session always has an effect, whatever was trained before.</summary>
+    void Train()
+    {
+        OpenTab("Academy");
+        guest.WaitUntil(() => Ability(0) != null, "Academy");
+        SimulatedUser.Wait(30);
+        int worst = Enumerable.Range(0, ((ListView)guest.Find("Academy", "list")!).Count).MinBy(row => int.Parse(Ability(row)!));
+        string what = Row(worst)!.Node.Require<Text>("title").Value;
+        (int before, string left) = (int.Parse(Ability(worst)!), guest.Read("Academy", "answer/left"));
+        // With the mouse, the first click only selects the row.
+        for (int clicks = guest.UsesMouse ? 2 : 1; clicks > 0; clicks--) guest.Choose(() => Row(worst), what);
+        guest.WaitUntil(() => Launch.Instance is { IsPlaying: true }, "Drill", guest.Continue);
+        guest.WaitUntil(() => Ability(worst) != null, "After the drill", guest.FollowLesson);
+        guest.ReleaseKeys();
+        guest.Print($"{what} {before} > {Ability(worst)}. {left} > {guest.Read("Academy", "answer/left")}");
+        if (int.Parse(Ability(worst)!) < before + 2) throw new TimeoutException("The training session had no effect.");
+
+        Widget? Row(int row) => (guest.Find("Academy", "list") as ListView)?.RowAt(row);
+        string? Ability(int row) => Row(row)?.Node.Find<Text>("value")?.Value;
+    }
+
+    /// <summary>Plays the match of a story evening, and continues through the conversation after it.</summary>
+    void PlayEvening()
+    {
+        PlayMatch("The evening's match");
+        guest.WaitUntil(() => IsInMenus, "After the evening", guest.Continue);
+    }
+}

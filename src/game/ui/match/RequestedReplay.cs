@@ -1,0 +1,43 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>Replays that the user asks for, in the pause menu or with a click on the radar.</summary>
+public sealed class RequestedReplay : MatchPart
+{
+    bool isRequested;
+
+    internal override void Listen() => On(MatchSignalKind.ReplayEnds, _ => End(isRequested));
+
+    internal override void Begin() => main.Node.Require<Widget>("match/Radar").Clicked = OnClickRadarBtn;
+
+    /// <summary>Not online, where a friend would have to wait, nor in lessons, which go on by themselves. A stopped camera means
+    /// a time-out or a tutorial page.</summary>
+    bool CanReplay => !match.Options.IsOnline && launch.Online == null && !IsLesson && !match.IsPlayback()
+        && CameraFollow.Instance?.GetStop() != true && !match.GetReferee().IsMatchOver
+        && launch.Scene?.Replay?.GetReplayFrameCount() > 1;
+
+    /// <summary>Sets up the row of the pause menu.</summary>
+    internal void ShowRow(Widget row) => (row.Visible, row.Clicked) = (CanReplay, Ask);
+
+    void OnClickRadarBtn()
+    {
+        if (!hud.Menu.HasKeys) Ask();
+    }
+
+    void Ask()
+    {
+        if (!CanReplay) return;
+        isRequested = true;
+        hud.Captions.lastGoal = ("", null!, looks[Math.Max(0, match.GetUserSide())].Color);
+        hud.Menu.Continue();
+        launch.Queue(match => match.EnterPlayback());
+    }
+
+    /// <summary>Returns to the pause menu, so that play does not go on before the user is ready.</summary>
+    void End(bool wasAsked)
+    {
+        isRequested = false;
+        if (wasAsked) hud.Menu.Pause();
+    }
+}

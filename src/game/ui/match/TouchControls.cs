@@ -1,0 +1,47 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>Joystick and buttons for users with a touchscreen, shown while there is something to control.</summary>
+public sealed class TouchControls : MatchPart
+{
+    internal TouchLayer? Layer { get; private set; }
+
+    internal bool AreShown => Layer?.IsShown == true;
+
+    bool isDisabled;
+
+    internal override void Listen()
+    {
+        On(MatchSignalKind.ReplayBegins, _ =>
+        {
+            Cancel(EnableButtonRaycastEx);
+            isDisabled = true;
+        });
+        On(MatchSignalKind.ReplayEnds, _ => DelayEnableButtonRaycast());
+    }
+
+    /// <summary>The touch that ended the replay is not meant for play.</summary>
+    void DelayEnableButtonRaycast() => After(0.1f, EnableButtonRaycastEx);
+    void EnableButtonRaycastEx() => isDisabled = false;
+
+    internal override void Begin()
+    {
+        if (match.GetUserSide() < 0) return;
+        Layer = new(main.Node, chalk.Colour, hud.Menu.OnClickPauseBtn, launch.Controls.ModeSwitched);
+    }
+
+    internal override void Put(bool live)
+    {
+        keyGuide.UsesTouch = Layer?.IsUsed == true;
+        bool hasControl = live && !isDisabled && !hud.TimeOuts.IsPaused && hud.Tutorial.ActiveLayers != TutorialLayers.Page;
+        if (!hasControl) Layer?.Hide();
+        // Captions make room for the thumbs.
+        hud.Captions.MakeRoom(AreShown);
+        if (hasControl)
+            Layer?.Update(KeyGuide.GetKeys(hud.Keys.ContrlType, match), match.GetLocalInputController().IsManualControl(),
+                hud.Tutorial.GetCurrentSkill(),
+                match.IsPlayStopped() && match.GetSetPieceType() == SetPieceType.Corner);
+        Layer?.HighLight(hud.Lesson.highLightBtn);
+    }
+}

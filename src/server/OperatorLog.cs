@@ -1,0 +1,43 @@
+namespace Server;
+
+/// <summary>Log for the server's operator: who connects and disconnects, who plays whom, and what was refused. Rate limits keep
+/// clients from flooding it.</summary>
+sealed class OperatorLog(ServerOptions options)
+{
+    const int maxLength = 200;
+
+    /// <summary>Refusals: one per minute from each client network, and in total no more than anybody would read.</summary>
+    readonly RateLimiter refusalsPerNetwork = new(1, 1), refusalsInTotal = new(30, 1);
+    /// <summary>Activity of players, per client network and in total. An evening with many friends stays below that.</summary>
+    readonly RateLimiter activityPerNetwork = new(120, 60), activityInTotal = new(3600, 60);
+    readonly Lock gate = new();
+    int suppressed;
+
+    public void Info(ClientNetwork network, string news)
+    {
+        if (IsWithinLimits(network)) options.LogActivity(PlainText.Clean(news, maxLength));
+    }
+
+    /// <summary>Logs an error that a client may have caused on purpose.</summary>
+    public void Warn(ClientNetwork network, string error)
+    {
+        if (IsWithinLimits(network)) options.Log(error);
+    }
+
+    bool IsWithinLimits(ClientNetwork network) => activityPerNetwork.Take(network) && activityInTotal.Take(default);
+
+    public void Refuse(ClientNetwork network, string reason)
+    {
+        lock (gate)
+        {
+            if (!refusalsPerNetwork.Take(network) || !refusalsInTotal.Take(default))
+            {
+                suppressed++;
+                return;
+            }
+            string more = suppressed > 0 ? $" {suppressed} more were refused since the last report." : "";
+            options.LogActivity(PlainText.Clean($"Refused: {network}, {reason}{more}", maxLength));
+            suppressed = 0;
+        }
+    }
+}

@@ -1,0 +1,99 @@
+namespace Server;
+
+/// <summary>Queue of disputed matches that the judge has to replay. Players who often cause disputes come last, as do new
+/// accounts: however many of them try to disturb, other players' disputes come first.</summary>
+sealed class DisputeQueue(ServerOptions options)
+{
+    /// <summary>`Begin`: returns what the judge has to know, or `null` if the dispute has been settled meanwhile. `End`: gets the
+    /// verdict, or `null` if there is none.</summary>
+    public sealed record Dispute(Func<MatchDispute?> Begin, Action<MatchVerdict?> End);
+
+    /// <summary>Maximum length of the queue. Beyond it, the last dispute is dropped and the match does not count.</summary>
+    const int maxLength = 1000;
+    /// <summary>Allows four disputes at once per client network, then one per minute. If a network exceeds that by `maxDelay`,
+    /// its disputes are dropped.</summary>
+    readonly RateLimiter limiter = new(4, 4);
+    static readonly TimeSpan maxDelay = TimeSpan.FromMinutes(10);
+
+    readonly Lock gate = new();
+    readonly SortedDictionary<(TimeSpan Delay, int OldestPlayer, int Number), Dispute> waiting = [];
+    int lastNumber, running;
+    bool isOver;
+
+    /// <summary>Adds a dispute. Its `End` is called on another thread.</summary>
+    public void Add(Player[] players, Dispute dispute)
+    {
+        // The player with fewer disputes decides the position, and need not wait because of the opponent. Disputes from before a
+        // restart have no client network, and come first.
+        TimeSpan delay = players.Select(player => player.Network).Distinct()
+            .Min(house => house == default ? TimeSpan.Zero : limiter.Reserve(house, maxDelay));
+        Dispute? dropped = null;
+        lock (gate)
+        {
+            if (isOver || delay >= maxDelay) dropped = dispute;
+            else waiting.Add((delay, players.Min(player => player.Id), ++lastNumber), dispute);
+            if (waiting.Count > maxLength && waiting.Keys.Last() is var last) waiting.Remove(last, out dropped);
+            if (running < options.MaxParallelJudgements && waiting.Count > 0)
+            {
+                running++;
+                Task.Run(ProcessQueue);
+            }
+        }
+        if (dropped != null) Task.Run(() => End(dropped, null));
+    }
+
+    async Task ProcessQueue()
+    {
+        while (TakeNext() is { } next)
+        {
+            MatchVerdict? verdict = null;
+            try
+            {
+                if (next.Begin() is not { } dispute) continue;
+                if (options.Judge is { } judge) verdict = await judge(dispute);
+            }
+            catch (Exception fault) { options.Log($"A disputed match cannot be replayed: {fault.Message}"); }
+            End(next, verdict);
+        }
+    }
+
+    Dispute? TakeNext()
+    {
+        lock (gate)
+        {
+            if (waiting.Count == 0)
+            {
+                running--;
+                return null;
+            }
+            var first = waiting.Keys.First();
+            waiting.Remove(first, out Dispute? next);
+            return next;
+        }
+    }
+
+    /// <summary>Writes to the disk, which may be full.</summary>
+    void End(Dispute one, MatchVerdict? verdict)
+    {
+        try { one.End(verdict); }
+        catch (Exception fault) { options.Log($"A disputed match could not be ended: {fault}"); }
+    }
+
+    /// <summary>For a server that ends soon: ends all waiting disputes without a verdict.</summary>
+    public void Close()
+    {
+        foreach (Dispute one in DropAll()) End(one, null);
+    }
+
+    /// <summary>For a server that ends now and stores nothing any more: drops all waiting disputes.</summary>
+    public Dispute[] DropAll()
+    {
+        lock (gate)
+        {
+            isOver = true;
+            Dispute[] left = [.. waiting.Values];
+            waiting.Clear();
+            return left;
+        }
+    }
+}

@@ -1,0 +1,249 @@
+using System.Buffers.Binary;
+using System.Collections.Concurrent;
+using System.Diagnostics;
+using System.Net;
+using System.Net.Sockets;
+using System.Runtime.InteropServices;
+using System.Security.Cryptography;
+
+namespace Server;
+
+/// <summary>Runs all matches: one thread reads their UDP socket, another one advances them. Both sleep while there are no
+/// matches.</summary>
+sealed class MatchRelay : IDisposable
+{
+    const int minDatagram = 10, maxDatagram = 1450;
+
+    readonly ServerOptions options;
+    readonly Socket socket;
+    readonly ConcurrentDictionary<uint, (RunningMatch Match, MatchClient Client)> conversations = new();
+    readonly List<RunningMatch> matches = [];
+    readonly AutoResetEvent matchStarted = new(false);
+    readonly Thread reading, clock;
+    volatile bool isStopping;
+    int lastId, lastConversation;
+    /// <summary>The lower half of each conversation's number. Its value also ensures that the first datagram is not mistaken for
+    /// a message.</summary>
+    readonly ushort conversationTag = (ushort)RandomNumberGenerator.GetInt32(60000, 65536);
+
+    public MatchRelay(ServerOptions options, int port)
+    {
+        this.options = options;
+        Disputes = new(options);
+        Port = port;
+        socket = new Socket(options.Address.AddressFamily, SocketType.Dgram, ProtocolType.Udp);
+        if (options.Address.Equals(IPAddress.IPv6Any)) socket.DualMode = true;
+        // Otherwise a datagram to a client whose port is closed would end the reading.
+        const int reportsClosedPorts = unchecked((int)0x9800000C);
+        if (OperatingSystem.IsWindows()) socket.IOControl(reportsClosedPorts, [0, 0, 0, 0], null);
+        socket.ReceiveBufferSize = socket.SendBufferSize = 4 << 20;
+        if (OperatingSystem.IsLinux()) AttachFilter(conversationTag);
+        socket.Bind(new IPEndPoint(options.Address, port));
+        reading = new Thread(Read) { IsBackground = true, Name = "match link" };
+        clock = new Thread(RunMatches) { IsBackground = true, Name = "match clock" };
+        reading.Start();
+        clock.Start();
+    }
+
+    public int Port { get; }
+    public bool IsOver => isStopping;
+    public ServerOptions Options => options;
+    public Store Store { get; set; } = null!;
+    public required OperatorLog Log { get; init; }
+    public DisputeQueue Disputes { get; }
+    public Action<RunningMatch>? Ended { get; set; }
+    public int Count
+    {
+        get { lock (matches) return matches.Count; }
+    }
+    /// <summary>Number of matches, without those that only wait for the judge.</summary>
+    public int PlayingCount
+    {
+        get { lock (matches) return matches.Count(match => !match.HasTwoResults); }
+    }
+
+    /// <summary>Input batches since the start. Late ones were sent more than 20 ms after their time.</summary>
+    public long BatchesSent, LateBatches;
+
+    public static long Now => Environment.TickCount64;
+
+    /// <summary>Restores a match that was waiting for the judge when the server ended.</summary>
+    public void Restore(DisputedMatch disputed)
+    {
+        RunningMatch match = new(this, Interlocked.Increment(ref lastId), disputed);
+        lock (matches) matches.Add(match);
+        matchStarted.Set();
+    }
+
+    public RunningMatch Begin(Player[] players, string[] lineUps, bool[] auto)
+    {
+        int id = Interlocked.Increment(ref lastId);
+        RunningMatch match = new(this, id, (uint)RandomNumberGenerator.GetInt32(1, int.MaxValue),
+            [new(players[0], lineUps[0], auto[0]), new(players[1], lineUps[1], auto[1])]);
+        foreach (Player player in players) player.Match = match;
+        lock (matches) matches.Add(match);
+        matchStarted.Set();
+        return match;
+    }
+
+    /// <summary>Attaches a socket filter: the kernel drops datagrams that belong to no match, without waking this process. A
+    /// flood of invalid ones once took as much processor time as a hundred matches.</summary>
+    void AttachFilter(ushort tag)
+    {
+        const int socketLevel = 1, attachFilter = 26;
+        const ulong load = 0x28, headOfUdp = 8, ifEqual = 0x15, elseOneFurther = 1 << 24, take = 0x06, all = uint.MaxValue,
+            none = 0;
+        ulong[] program =
+        [
+            load | headOfUdp << 32, ifEqual | elseOneFurther | (ulong)BinaryPrimitives.ReverseEndianness(tag) << 32,
+            take | all << 32, take | none << 32,
+        ];
+        GCHandle there = GCHandle.Alloc(program, GCHandleType.Pinned);
+        try
+        {
+            nint[] where = [program.Length, there.AddrOfPinnedObject()];
+            socket.SetRawSocketOption(socketLevel, attachFilter, MemoryMarshal.AsBytes<nint>(where));
+        }
+        // Then `Receive` drops them, as on other systems.
+        catch (SocketException) { }
+        finally { there.Free(); }
+    }
+
+    public void Open(RunningMatch match, MatchClient client)
+    {
+        Close(client);
+        client.Conversation = (uint)Interlocked.Increment(ref lastConversation) << 16 | conversationTag;
+        client.Token = (uint)RandomNumberGenerator.GetInt32(1, int.MaxValue);
+        conversations[client.Conversation] = (match, client);
+    }
+
+    public void Close(MatchClient client)
+    {
+        if (client.Conversation != 0) conversations.TryRemove(client.Conversation, out _);
+        client.Conversation = 0;
+    }
+
+    /// <summary>Datagrams that the socket rejects are dropped, as KCP sends them again.</summary>
+    public void Send(MatchClient client, byte[] bytes, int length)
+    {
+        if (client.Address is not { } to) return;
+        if (client.Kcp is { IsPeerVerified: false })
+        {
+            if (client.UnverifiedBudget <= 0) return;
+            client.UnverifiedBudget -= length;
+        }
+        Send(client, bytes.AsSpan(0, length), to);
+    }
+
+    public void Send(MatchClient client, ReadOnlySpan<byte> bytes, SocketAddress to)
+    {
+        Span<byte> datagram = stackalloc byte[bytes.Length + DatagramSeal.Size];
+        bytes.CopyTo(datagram);
+        datagram = datagram[..(client.Seal?.Close(datagram, bytes.Length) ?? bytes.Length)];
+        try
+        {
+            if (client.LocalAddress?.Send(socket, datagram, to) != true) socket.SendTo(datagram, SocketFlags.None, to);
+        }
+        catch (SocketException) { }
+    }
+
+    void Read()
+    {
+        byte[] datagram = new byte[2048];
+        SocketAddress from = new(socket.AddressFamily);
+        while (!isStopping)
+        {
+            try
+            {
+                int length = socket.ReceiveFrom(datagram, SocketFlags.None, from);
+                if (length is >= minDatagram and <= maxDatagram) Receive(datagram.AsSpan(0, length), from);
+                // Reading several datagrams per wake-up is cheaper: waking up for one costs more than processing it. On Windows
+                // the sleep would take too long.
+                if (!OperatingSystem.IsWindows() && socket.Available == 0) Thread.Sleep(1);
+            }
+            catch (SocketException) when (!isStopping) { }
+            catch (Exception) when (isStopping) { return; }
+            catch (Exception fault) { options.Log($"Error in a datagram: {fault}"); }
+        }
+    }
+
+    /// <summary>Unknown senders get no answer.</summary>
+    void Receive(ReadOnlySpan<byte> datagram, SocketAddress from)
+    {
+        uint conversation = BinaryPrimitives.ReadUInt32LittleEndian(datagram),
+            token = BinaryPrimitives.ReadUInt32LittleEndian(datagram[4..]);
+        if (!conversations.TryGetValue(conversation, out var found)) return;
+        bool isNewest = true;
+        if (found.Client.Seal is { } seal && !seal.Open(ref datagram, out isNewest) || datagram.Length < minDatagram) return;
+        ReadOnlySpan<byte> content = datagram[8..];
+        if (token == 0)
+        {
+            // A ping: its timestamp is returned. The sender is not authenticated, so the answer is shorter than the request.
+            if (content.Length < 4 || found.Client.Address?.Equals(from) != true) return;
+            Span<byte> answer = stackalloc byte[6];
+            BinaryPrimitives.WriteUInt16LittleEndian(answer, MessageId.Ping);
+            content[..4].CopyTo(answer[2..]);
+            Send(found.Client, answer, from);
+            found.Match.Ping(found.Client, content.Length);
+        }
+        else if (token == found.Client.Token) found.Match.Receive(found.Client, content, from, isNewest);
+    }
+
+    void RunMatches()
+    {
+        List<RunningMatch> current = [], over = [];
+        while (!isStopping)
+        {
+            lock (matches)
+            {
+                current.Clear();
+                current.AddRange(matches);
+            }
+            if (current.Count == 0)
+            {
+                matchStarted.WaitOne();
+                continue;
+            }
+            double next = double.MaxValue, time = Time;
+            foreach (RunningMatch match in current)
+            {
+                try
+                {
+                    double due = match.Advance(time);
+                    next = Math.Min(next, due);
+                    if (match.IsDone) over.Add(match);
+                }
+                catch (Exception fault)
+                {
+                    options.Log($"Error in match {match.Id}: {fault}");
+                    match.Abandon();
+                    over.Add(match);
+                }
+            }
+            foreach (RunningMatch match in over)
+            {
+                lock (matches) matches.Remove(match);
+                foreach (MatchClient client in match.Clients) Close(client);
+                // Event handlers may wait for the disk; other matches must not.
+                Task.Run(() => Ended?.Invoke(match));
+            }
+            over.Clear();
+            // Batches may be a millisecond late: waiting for the exact time would take half a processor core.
+            Thread.Sleep(Math.Clamp((int)Math.Ceiling(next - Time), 1, 50));
+        }
+    }
+
+    /// <summary>In ms.</summary>
+    static double Time => Stopwatch.GetTimestamp() * 1000.0 / Stopwatch.Frequency;
+
+    public void Dispose()
+    {
+        if (isStopping) return;
+        isStopping = true;
+        matchStarted.Set();
+        socket.Dispose();
+        reading.Join();
+        clock.Join();
+        matchStarted.Dispose();
+    }
+}

@@ -1,0 +1,198 @@
+using System.Net;
+using System.Net.Sockets;
+using Microsoft.AspNetCore.Connections;
+using Microsoft.AspNetCore.Server.Kestrel.Transport.Sockets;
+using Microsoft.Extensions.Logging.Abstractions;
+
+namespace Server;
+
+/// <summary>Accepts connections. A client that connects too often is refused before anything is allocated for it. When all
+/// connections are in use, one that has not signed in yet is closed to make room.</summary>
+sealed class ConnectionLimiter(ServerOptions options, OperatorLog log) : IConnectionListenerFactory
+{
+    /// <summary>New connections per client network. At first as many as in two minutes are allowed.</summary>
+    readonly RateLimiter newConnections = new(2 * options.NewConnectionsPerMinute, 2);
+    readonly Lock gate = new();
+    readonly Dictionary<ClientNetwork, NetworkCounts> networks = [];
+    /// <summary>Connections that have not signed in yet, the oldest first.</summary>
+    readonly LinkedList<Slot> unauthenticated = [];
+    int count;
+
+    ServerOptions Options => options;
+
+    /// <summary>Number of connections from a client network, and of those that have not signed in yet.</summary>
+    internal sealed class NetworkCounts
+    {
+        public int Connections, Unauthenticated;
+    }
+
+    internal sealed class Slot(ConnectionLimiter limiter, ClientNetwork network, NetworkCounts counts)
+    {
+        public ClientNetwork Network => network;
+        public NetworkCounts Counts => counts;
+        /// <summary>Whether the client downloads files, which takes longer than signing in.</summary>
+        public bool IsDownload { get; set; }
+        public ConnectionContext? Context;
+        public LinkedListNode<Slot>? ListNode;
+        public bool IsReleased;
+
+        /// <summary>Called when the client has signed in.</summary>
+        public void OnSignedIn()
+        {
+            lock (limiter.gate) limiter.RemoveUnauthenticated(this);
+        }
+
+        public void OnDisconnected()
+        {
+            lock (limiter.gate) limiter.Release(this);
+        }
+    }
+
+    public ValueTask<IConnectionListener> BindAsync(EndPoint endpoint, CancellationToken end = default)
+    {
+        Socket socket = SocketTransportOptions.CreateDefaultBoundListenSocket(endpoint);
+        socket.Listen(512);
+        return new(new Listener(this, socket));
+    }
+
+    /// <summary>Returns `null` if the connection is refused.</summary>
+    Slot? TryAdmit(ClientNetwork network)
+    {
+        string reason = "too many new connections.";
+        if (newConnections.Take(network))
+        {
+            lock (gate)
+            {
+                if (!networks.TryGetValue(network, out NetworkCounts? own)) networks[network] = own = new();
+                if (own.Connections >= options.ConnectionsPerNetwork) reason = $"it already has {own.Connections} connections.";
+                else if (count >= options.Connections && !MakeRoom()) reason = "all connections are in use.";
+                else
+                {
+                    count++;
+                    own.Connections++;
+                    own.Unauthenticated++;
+                    Slot line = new(this, network, own);
+                    line.ListNode = unauthenticated.AddLast(line);
+                    return line;
+                }
+                if (own.Connections == 0) networks.Remove(network);
+            }
+        }
+        log.Refuse(network, reason);
+        return null;
+    }
+
+    /// <summary>Closes the oldest connection of the client network with the most unauthenticated ones. Chooses among downloads or
+    /// among sign-ins, whichever are more: the others are not in the way.</summary>
+    bool MakeRoom()
+    {
+        bool isDownload = 2 * unauthenticated.Count(static one => one.IsDownload) > unauthenticated.Count;
+        if (unauthenticated.Where(one => one.IsDownload == isDownload).MaxBy(static one => one.Counts.Unauthenticated) is not { } evicted) return false;
+        Release(evicted);
+        evicted.Context?.Abort();
+        return true;
+    }
+
+    void RemoveUnauthenticated(Slot line)
+    {
+        if (line.ListNode == null) return;
+        unauthenticated.Remove(line.ListNode);
+        line.ListNode = null;
+        line.Counts.Unauthenticated--;
+    }
+
+    void Release(Slot line)
+    {
+        if (line.IsReleased) return;
+        RemoveUnauthenticated(line);
+        line.IsReleased = true;
+        count--;
+        if (--line.Counts.Connections == 0) networks.Remove(line.Network);
+    }
+
+    sealed class Listener(ConnectionLimiter door, Socket socket) : IConnectionListener
+    {
+        /// <summary>The buffer holds two messages of maximum length: a client whose messages are delayed cannot fill any more
+        /// memory.</summary>
+        readonly SocketConnectionContextFactory contextFactory = new(new() { MaxReadBufferSize = 1 << 16 }, NullLogger.Instance);
+        /// <summary>Refused connections, with the time to close each of them, the earliest first.</summary>
+        readonly Queue<(Socket Socket, long CloseAt)> refused = [];
+
+        public EndPoint EndPoint { get; } = socket.LocalEndPoint!;
+
+        public async ValueTask<ConnectionContext?> AcceptAsync(CancellationToken end = default)
+        {
+            while (true)
+            {
+                try
+                {
+                    Socket accepted = await socket.AcceptAsync(end);
+                    accepted.NoDelay = true;
+                    if (door.TryAdmit(new((accepted.RemoteEndPoint as IPEndPoint)?.Address)) is not { } line)
+                    {
+                        CloseLater(accepted);
+                        continue;
+                    }
+                    line.Context = contextFactory.Create(accepted);
+                    line.Context.Features.Set(line);
+                    return line.Context;
+                }
+                catch (Exception fault) when (fault is ObjectDisposedException or OperationCanceledException
+                    or SocketException { SocketErrorCode: SocketError.OperationAborted })
+                {
+                    return null;
+                }
+                catch (SocketException fault)
+                {
+                    // The client has disconnected already, or the process has no more file descriptors: then a connection has to
+                    // end first.
+                    if (fault.SocketErrorCode == SocketError.TooManyOpenSockets) await Task.Delay(100, CancellationToken.None);
+                }
+            }
+        }
+
+        /// <summary>Closes a connection after a delay: clients that are disconnected at once reconnect at once.</summary>
+        void CloseLater(Socket call)
+        {
+            const int maxRefused = 1000;
+            lock (refused)
+            {
+                if (refused.Count < maxRefused)
+                {
+                    refused.Enqueue((call, Environment.TickCount64 + (long)(door.Options.FirstMessageTimeout * 1000)));
+                    if (refused.Count == 1) _ = CloseRefused();
+                    return;
+                }
+            }
+            call.Close(0);
+        }
+
+        /// <summary>Closes connections once per second: a timer for each would cost more than the connections
+        /// themselves.</summary>
+        async Task CloseRefused()
+        {
+            while (true)
+            {
+                await Task.Delay(1000);
+                lock (refused)
+                {
+                    while (refused.TryPeek(out var next) && next.CloseAt <= Environment.TickCount64) refused.Dequeue().Socket.Close(0);
+                    if (refused.Count == 0) return;
+                }
+            }
+        }
+
+        public ValueTask UnbindAsync(CancellationToken end = default)
+        {
+            socket.Dispose();
+            return default;
+        }
+
+        public ValueTask DisposeAsync()
+        {
+            socket.Dispose();
+            contextFactory.Dispose();
+            return default;
+        }
+    }
+}

@@ -1,0 +1,414 @@
+using Engine;
+using LuaFramework;
+
+namespace Game.Tests;
+
+/// <summary>The application framework, without a window and without scripts: panels, the overlay for messages, packages, pools,
+/// and loading.</summary>
+public sealed class FrameworkTests : HeadlessGameTest
+{
+    readonly AppFacade facade = AppFacade.Instance;
+    readonly UIManager panels;
+
+    public FrameworkTests()
+    {
+        facade.AddManager<PanelManager>("PanelManager");
+        facade.AddManager<LevelManager>("LevelManager");
+        facade.AddManager<SoundManager>("SoundManager");
+        facade.AddManager<ResourceManager>("ResourceManager").Initialize();
+        facade.AddManager<ObjectPoolManager>("ObjectPoolManager");
+        panels = facade.AddManager<UIManager>("UIManager");
+        facade.AddManager<AtlasManager>("AtalsManager");
+        facade.AddManager<SceneBattleResManager>("SceneBattleResManager");
+        App.Tick();
+    }
+
+    CmWaitView Overlay => panels.Creat<CmWaitView>(PanelId.CmWait)!;
+    static string Shown => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name;
+    static string Blocked => CmWaitView.Instance!.UIPanel!.Pages("Block").Name;
+
+    [Fact]
+    public void WaitingIsShownUntilItEndsOrForFiveSeconds()
+    {
+        panels.CloseWait("early");
+        Assert.Null(CmWaitView.Instance);
+        panels.ShowWait("a");
+        panels.ShowWait("b");
+        panels.CloseWait("b");
+        App.Tick();
+        Assert.Equal(("spinner", "invisible", true), (Shown, Blocked, panels.IsBlock()));
+        panels.CloseWait("a");
+        App.Tick();
+        Assert.Equal(("nothing", "open", false), (Shown, Blocked, panels.IsBlock()));
+        panels.ShowWait("OnSendConnect");
+        Pass(5.1);
+        Assert.Equal("tips", Shown);
+        Pass(0.5);
+        Assert.True(Overlay.CloseTips());
+        Assert.Equal("nothing", Shown);
+    }
+
+    /// <summary>Two blocks with the same flag need two releases, and an additional release does not end the next block.</summary>
+    [Fact]
+    public void EachInputBlockIsReleasedOnce()
+    {
+        panels.ShowBlock("x", 1);
+        panels.ShowBlock("x", 1);
+        panels.CloseBlock("x");
+        App.Tick();
+        Assert.Equal("tinted", Blocked);
+        panels.CloseBlock("x");
+        panels.CloseBlock("x");
+        App.Tick();
+        Assert.Equal("open", Blocked);
+        panels.ShowBlock("x", 0);
+        App.Tick();
+        Assert.Equal("invisible", Blocked);
+    }
+
+    /// <summary>A second key press comes too early to be an answer: nobody has read the question yet. The same applies to keys
+    /// that were meant for something else.</summary>
+    [Fact]
+    public void AnAnswerCanOpenTheNextQuestion()
+    {
+        string answers = "";
+        Overlay.OpenWindow("a", "b", () =>
+        {
+            answers += "first ";
+            Overlay.OpenWindow("c", "d", () => answers += "second");
+        });
+        App.Tick();
+        Press("key:Enter");
+        Assert.True(Overlay.CloseTips());
+        Assert.Equal(("confirm", ""), (Shown, answers));
+        Pass(0.5);
+        Press("key:Enter");
+        Press("key:Enter");
+        Assert.Equal("first ", answers);
+        // A short hint does not replace the question.
+        panels.ShowTips("half time");
+        App.Tick();
+        Assert.Equal("confirm", Shown);
+        Pass(0.5);
+        Press("key:Enter");
+        Assert.Equal("first second", answers);
+        Pass(0.1);
+        Assert.Equal("light", Shown);
+    }
+
+    /// <summary>Confirms this many questions, each after the time that it takes to read it.</summary>
+    void Confirm(int times)
+    {
+        for (int i = 0; i < times; i++)
+        {
+            Pass(0.6);
+            Press("key:Enter");
+            App.Tick();
+        }
+    }
+
+    /// <summary>Regression: a friend's invitation replaced the question about two academy players, who were lost without an
+    /// answer.</summary>
+    [Fact]
+    public void AQuestionWaitsUntilThePreviousOneIsAnswered()
+    {
+        string answers = "";
+        panels.OpenDoubtful("boys", "", () => answers += "boys ", "Yes", "No", () => answers += "no boys ");
+        panels.OpenWindow("match", "", () => Assert.Fail("A later question has replaced this one."));
+        panels.OpenWindow("match", "", () => answers += "match");
+        Confirm(2);
+        Assert.Equal(("no boys match", "nothing"), (answers, Shown));
+    }
+
+    /// <summary>Regression: questions with the same title replaced each other without an answer.</summary>
+    [Fact]
+    public void AQuestionOnlyReplacesAnIdenticalOne()
+    {
+        string answers = "";
+        foreach (string one in (string[])["leave?", "restart?", "leave?"]) panels.OpenWindow("Tips", one, () => answers += one);
+        Confirm(3);
+        Assert.Equal(("leave?restart?", "nothing"), (answers, Shown));
+    }
+
+    /// <summary>Regression: users who had another question open were never told about an update. During a match, nobody wants to
+    /// know.</summary>
+    [Fact]
+    public void AnUpdateIsAnnouncedAfterTheMatch()
+    {
+        panels.OpenWindow("boys", "", null);
+        panels.OpenWindow("about the menus", "", () => Assert.Fail("The menus are closed."));
+        facade.SendMessageCommand(NotiConst.Show_Update_Window);
+        App.Tick();
+        GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);
+        Overlay.DropQuestions();
+        Pass(0.6);
+        Press("key:Enter");
+        App.Tick();
+        Assert.Equal("nothing", Shown);
+        GameSettings.Instance.SetMatchTag((int)GameFlowState.Normal);
+        App.Tick();
+        Assert.Equal(("confirm", LTLocalization.GetText("UpdateTips")), (Shown, Overlay.Node.Require<Text>("n7/n9").Value));
+    }
+
+    [Fact]
+    public void AFinishedCountdownDoesNotCloseOtherWindows()
+    {
+        CmWaitView overlay = Overlay;
+        facade.SendMessageCommand(NotiConst.POOR_CONNECTION, 3);
+        App.Tick();
+        Text seconds = overlay.Node.Require<Text>("n7/n12");
+        Assert.Equal("03", seconds.Value);
+        Pass(2.1);
+        Assert.Equal("01", seconds.Value);
+        overlay.ShowNothing();
+        overlay.OpenWindow("another", "question", null);
+        facade.SendMessageCommand(NotiConst.NORMAL_CONNECTION);
+        Pass(5);
+        Assert.Equal(("confirm", "another"), (Shown, overlay.Node.Require<Text>("n7/n9").Value));
+        // The connection recovers in the last second of the countdown.
+        facade.SendMessageCommand(NotiConst.POOR_CONNECTION, 1);
+        Pass(1.1);
+        Assert.Equal("00", seconds.Value);
+        facade.SendMessageCommand(NotiConst.NORMAL_CONNECTION);
+        App.Tick();
+        Assert.Equal("nothing", Shown);
+        // The connection recovers a little later.
+        facade.SendMessageCommand(NotiConst.POOR_CONNECTION, 1);
+        Pass(2.5);
+        Assert.Equal(("confirm", false), (Shown, seconds.Visible));
+        facade.SendMessageCommand(NotiConst.NORMAL_CONNECTION);
+        App.Tick();
+        Assert.Equal("nothing", Shown);
+        facade.SendMessageCommand(NotiConst.OPP_POOR_CONNECTION, 1);
+        App.Tick();
+        overlay.OpenTips("something", "else");
+        Pass(2.5);
+        Assert.Equal("tips", Shown);
+    }
+
+    /// <summary>The button for a pass also says yes to questions. It must not sign the user out, not even after the
+    /// countdown.</summary>
+    [Theory, InlineData(0.5), InlineData(2.5)]
+    public void UsersWhoPlayOnWithAPoorConnectionAreAskedAgain(double after)
+    {
+        GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);
+        CmWaitView overlay = Overlay;
+        facade.SendMessageCommand(NotiConst.POOR_CONNECTION, 2);
+        Pass(after);
+        if (after < 2) Press("pad:Left");
+        Press("pad:A");
+        Assert.Equal("nothing", Shown);
+        Pass(2.2);
+        Assert.Equal("confirm", Shown);
+    }
+
+    [Fact]
+    public void ADestroyedPanelCanBeOpenedAgain()
+    {
+        CmWaitView first = Overlay;
+        Assert.Same(first, Overlay);
+        first.Node.Destroy();
+        Assert.Null(CmWaitView.Instance);
+        panels.ShowWait("a");
+        App.Tick();
+        Assert.Equal("spinner", Shown);
+        panels.Close(PanelId.CmWait);
+        Assert.Empty(facade.GetManager<AtlasManager>("AtalsManager")!.Packages);
+    }
+
+    [Fact]
+    public void TwoHundredPanelsLeakNothing()
+    {
+        Open();
+        int nodes = App.Root.All<Node>().Count(), components = App.Root.All<Component>().Count();
+        List<WeakReference> closed = [];
+        for (int i = 0; i < 200; i++) closed.Add(Open());
+        App.Tick();
+        GC.Collect();
+        GC.WaitForPendingFinalizers();
+        GC.Collect();
+        Assert.Equal((nodes, components), (App.Root.All<Node>().Count(), App.Root.All<Component>().Count()));
+        // The last one may still be referenced by a register.
+        Assert.InRange(closed.Count(one => one.IsAlive), 0, 1);
+
+        WeakReference Open()
+        {
+            CmWaitView view = Overlay;
+            view.OpenWindow("a", "b", () => view.ShowNothing());
+            view.UIPanel!.Node.Require<Widget>("tips").Node.Play("in");
+            App.Tick();
+            panels.Close(PanelId.CmWait);
+            return new(view.Node);
+        }
+    }
+
+    [Fact]
+    public void APackageStaysLoadedAsLongAsItIsUsed()
+    {
+        AtlasManager atlases = facade.GetManager<AtlasManager>("AtalsManager")!;
+        ResourceManager resources = facade.GetManager<ResourceManager>("ResourceManager")!;
+        atlases.Name("EnterBattleLoad", "Pause", "Pause");
+        atlases.Name("EnterBattleLoad", "Finish", "Finish");
+        atlases.Name("EnterMainDel", "Pause", "Pause");
+        atlases.Name("EnterMainDel", "Finish", "Finish");
+        atlases.Name("Stay", "Finish", "Finish");
+        atlases.LoadSceneAtlas(SceneAtlas.EnterBattleLoad, 30, 46, 2);
+        while (!atlases.AtalsLoaded) App.Tick();
+        Assert.True(atlases.AddPackage("Finish", "Finish", "FinishPanel"));
+        Assert.False(atlases.AddPackage("Nowhere", "Nowhere", "FinishPanel"));
+        atlases.UnLoadAtlas(SceneAtlas.EnterMainDel);
+        Pass(0.2);
+        Assert.Equal(["Finish"], atlases.Packages.Keys);
+        Assert.Equal(["finish.zip"], resources.Bundles.Where(one => one.Value != null).Select(one => one.Key));
+        atlases.RemoveAltalsPackage("Finish", "Finish", "FinishPanel", true);
+        Assert.Equal(["Finish"], atlases.Packages.Keys);
+        atlases.UnLoadAtlas(SceneAtlas.Stay);
+        Pass(0.2);
+        Assert.Empty(atlases.Packages);
+        // The package of the result panel only stays loaded when a match ends.
+        atlases.Name("BattleFinishStay", "Result", "Result");
+        foreach (bool ends in (bool[])[true, false])
+        {
+            Assert.True(atlases.AddPackage("Result", "Result", "ResultPanel"));
+            if (ends) atlases.AddBattleFinishStayToStay();
+            atlases.RemoveAltalsPackage("Result", "Result", "ResultPanel", true);
+            atlases.RemoveBattleFinishStayToStay();
+            Assert.Equal(ends, atlases.Packages.ContainsKey("Result"));
+            atlases.RemoveAltalsPackage("Result", "Result", "AtlasManager", false);
+        }
+        Assert.DoesNotContain(resources.Bundles, one => one.Value != null);
+    }
+
+    /// <summary>If the connection is lost while a match loads, the next match can still be loaded.</summary>
+    [Fact]
+    public void ACancelledLoadDoesNotBlockTheNextOne()
+    {
+        const string large = "SceneBattlePrefab";
+        ResourceManager resources = facade.GetManager<ResourceManager>("ResourceManager")!;
+        Component first = new Node("first").Add<Speaker>();
+        first.Run(resources.LoadAssetBundleAsync(large, _ => { }));
+        Assert.Empty(resources.Bundles);
+        first.Destroy();
+        Bundle? loaded = null;
+        resources.Run(resources.LoadAssetBundleAsync(large, bundle => loaded = bundle));
+        Ticks(5000, () => loaded != null);
+        Assert.NotNull(loaded);
+    }
+
+    /// <summary>The reduced volume must not be taken for the normal one.</summary>
+    [Fact]
+    public void TheMusicVolumeIsRestoredAfterTwoOverlappingSounds()
+    {
+        SoundManager sounds = facade.GetManager<SoundManager>("SoundManager")!;
+        Speaker music = sounds.Node.Require<Speaker>();
+        sounds.SwitchBacksound("Audio/UI/main_screen");
+        Pass(2.2);
+        Assert.Equal(1, music.Volume);
+        float length = sounds.PlaySoundEffect("Audio/whistle_three", true);
+        Pass(length / 2);
+        sounds.PlaySoundEffect("Audio/whistle_three", true);
+        Assert.Equal(0.1f, music.Volume);
+        Pass(length + 0.1);
+        Assert.Equal(1, music.Volume);
+        Assert.Equal(0, sounds.PlaySoundEffect("Audio/nothing"));
+    }
+
+    [Fact]
+    public void AnObjectThatIsReleasedTwiceIsHandedOutOnce()
+    {
+        ObjectPool<List<int>> lists = new();
+        List<int> one = lists.Get();
+        lists.Release(one);
+        lists.Release(one);
+        Assert.NotSame(lists.Get(), lists.Get());
+
+        ObjectPoolManager pools = facade.GetManager<ObjectPoolManager>("ObjectPoolManager")!;
+        pools.CreatePool("row", 2, "ui://Finish/Row");
+        Node[] rows = [pools.Get("row")!, pools.Get("row")!, pools.Get("row")!];
+        Assert.Equal(3, rows.Distinct().Count());
+        pools.Release("row", rows[0]);
+        pools.Release("row", rows[0]);
+        Assert.Same(rows[0], pools.Get("row"));
+        Assert.DoesNotContain(pools.Get("row"), rows);
+        Assert.Null(pools.Get("column"));
+    }
+
+    [Fact]
+    public void AnInvalidLineOnlyLosesOneText()
+    {
+        Dictionary<string, string> texts =
+            LTLocalization.Read("test", "key,text\r\nA,one^two\r\nno comma\r\nA,three\r\n \r\nB,four,five\r\n");
+        Assert.Equal([("A", "one\ntwo"), ("B", "four")], texts.Select(one => (one.Key, one.Value)));
+        App.Tick();
+        Assert.Equal(2, warnings.Count(text => text.Contains("第3行") || text.Contains("第4行")));
+    }
+
+    [Fact]
+    public void TextsFollowTheLanguageAndMissingOnesAreMarked()
+    {
+        string usual = LTLocalization.languageName;
+        try
+        {
+            LTLocalization.languageName = "chinese";
+            Assert.True(LTLocalization.Init());
+            Assert.Equal("角球", LTLocalization.GetText("Corners"));
+            Assert.Equal("[NoDefine]Nothing", LTLocalization.GetText("Nothing"));
+            LTLocalization.Clear();
+            Assert.Equal("[NoDefine]Corners", LTLocalization.GetText("Corners"));
+        }
+        finally
+        {
+            LTLocalization.languageName = usual;
+            LTLocalization.Init();
+        }
+    }
+
+    static readonly System.Numerics.Vector2[] triangle = [new(0, 0), new(100, 0), new(0, 100)];
+
+    [Fact]
+    public void ADraggedCardIsDroppedOnTheWidgetBelowThePointer()
+    {
+        Node screen = Layout.Parse("""
+            screen Canvas
+              pitch Image at=300,0 size=300,300
+                place Image size=100,100
+              bench Image at=700,0 size=100,300
+              card  Image at=0,0 size=60,80
+            """).Make();
+        App.Tick();
+        string dropped = "";
+        screen.Find<Widget>("pitch")!.Dropped = data => dropped += data;
+        Widget card = screen.Find<Widget>("card")!;
+        card.Node.Touched =
+            pointer => { if (pointer.Step == PointerStep.Down) CardDragDropManager.inst.StartDrag(card, "Ossel "); };
+        foreach (float x in new[] { 350f, 750 })
+        {
+            Input.Point(card.ToScreen(new(30, 40)), true);
+            Assert.True(CardDragDropManager.inst.dragging);
+            CardDragDropManager.inst.StartDrag(screen.Find<Widget>("bench"), "nobody");
+            Input.Point(new(x, 50), true);
+            Assert.Equal(x, card.At.X);
+            Input.Point(new(x, 50), false);
+            Assert.False(CardDragDropManager.inst.dragging);
+        }
+        Assert.Equal("Ossel ", dropped);
+        UIPolygon town = new Node("town", screen).Add<UIPolygon>(one => (one.Size, one.polygon) = (new(100), triangle));
+        Assert.True(town.Hit!(new(20, 20)) && !town.Hit(new(80, 80)));
+    }
+
+    [Theory]
+    [InlineData(2340, 1080, 1560, 720)]
+    [InlineData(1024, 768, 1280, 960)]
+    public void TheCanvasSizeDependsOnTheAspectRatio(int width, int height, int x, int y)
+    {
+        ScreenAdaptation screen = facade.AddManager<ScreenAdaptation>("ScreenAdaptation");
+        (App.Width, App.Height) = (width, height);
+        App.Tick();
+        Assert.Equal((x, y), (AppConst.screenWidth, AppConst.screenHeight));
+        screen.ReceiveScreenParam("2340|1080");
+        Assert.False(AppConst.IsNotchInScreen);
+        screen.ReceiveScreenParam("2340|1080|80");
+        Assert.Equal((true, 1454), (AppConst.IsNotchInScreen, AppConst.screenWidth));
+        (App.Width, App.Height) = (1280, 720);
+    }
+}

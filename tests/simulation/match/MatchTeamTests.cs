@@ -1,0 +1,480 @@
+using static Simulation.ButtonFunction;
+
+namespace Simulation.Tests;
+
+/// <summary>Two teams on the pitch, with the ball in play on the centre spot.</summary>
+public class MatchTeamTests
+{
+    static MatchSimulation Match(int userSide = -1, Func<MatchOptions, MatchOptions>? change = null)
+    {
+        var options = TestContent.Options() with { UserSide = userSide };
+        var match = new MatchSimulation(change?.Invoke(options) ?? options, TestContent.LineUp("redmoor"),
+            TestContent.LineUp("bluehaven"));
+        match.SetHoldFlag();
+        return match;
+    }
+
+    sealed class Log : IMatchView
+    {
+        public readonly List<MatchSignal> signals = [];
+        public void Show(in MatchSignal signal) => signals.Add(signal);
+    }
+
+    static List<MatchSignal> Signals(MatchSimulation match)
+    {
+        var log = new Log();
+        match.View.DispatchQueued(log);
+        return log.signals;
+    }
+
+    [Fact]
+    public void PlayerIndicesAreUniqueWhateverTheSizeOfTheTeams()
+    {
+        var match = Match(change: options => options with { MatchPlayer1 = [1, 6, 9] });
+        var indices = match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers())
+            .Select(player => player.GetPlayerIndex());
+        Assert.Equal([0, 5, 8, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21], indices);
+        Assert.Equal(8, match.GetTeam(0)!.GetPlayerByIndex(8)!.GetPlayerIndex());
+    }
+
+    [Fact]
+    public void PlayersGetTheSkillsOfTheirFormationSlot()
+    {
+        var home = TestContent.LineUp("redmoor");
+        for (int slot = 0; slot < TeamData.SlotCount; slot++)
+        {
+            home.GetFormationEntry(slot).skillID = 1003;
+            home.GetFormationEntry(slot).addTechIDs = [2001];
+        }
+        MatchSimulation match = new(TestContent.Options(), home, TestContent.LineUp("bluehaven"));
+        Assert.All(match.GetTeam(0)!.GetPlayers(), player =>
+        {
+            Assert.Equal(1003, player.Skills.GetSkillComboTrigger()!.skillId);
+            // Players who already knew the technique have it only once.
+            Assert.Single(player.Skills.KeyTriggers, technique => technique.skillId == 2001);
+        });
+    }
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void PlayersOnlyHaveSkillsIfTheRulesAllowThem(bool isAllowed)
+    {
+        var match = Match(change: options => options with { SkillRule = isAllowed });
+        var players = match.GetTeam(0)!.GetPlayers();
+        Assert.Equal(isAllowed, players.Any(player => player.Skills.GetSkillComboTrigger()!.skillId != 0));
+        Assert.Equal(isAllowed, players.Any(player => player.Skills.KeyTriggers.Any(technique => technique.skillId > 1000)));
+    }
+
+    /// <summary>Regression: the ball came to rest at the feet of a teammate who left it to the intended receiver.</summary>
+    [Theory]
+    [InlineData(40, 1)]
+    [InlineData(8, 2)]
+    public void MisplacedPassesAreForTheTeammateWhoIsThereFirst(int distance, int expected)
+    {
+        var moment = new Situation();
+        moment.Place(0, 1, 2, 0);
+        MatchPlayer receiver = moment.Place(0, 2, distance, 0);
+        moment.Ball(0, 0);
+        moment.Settle();
+        MatchTeam team = moment.Team(0);
+        team.SetFirstToBallOverride(receiver);
+        team.UpdateReachTime();
+        Assert.Same(moment.Player(0, expected), team.GetFirstToBall());
+    }
+
+    [Fact]
+    public void ASentOffGoalkeeperIsReplacedByAnOutfieldPlayer()
+    {
+        var match = Match();
+        var team = match.GetTeam(0)!;
+        var keeper = team.FindGoalkeeper()!;
+        var replacement = team.GetPlayerAt(4);
+        replacement.GetPlayerData().SetStat((int)PlayerProperty.KeeperSave, 1, true);
+        Assert.Same(keeper, team.GetControlledPlayer());
+
+        keeper.GiveRedCard(match.GetMatchTimeMs());
+        match.Step(1);
+        Assert.False(keeper.IsOnPitch());
+        Assert.Same(replacement, team.FindGoalkeeper());
+        Assert.Equal(PlayerRole.GK, replacement.GetAssignedFormationEntry().role);
+        Assert.NotSame(keeper, team.GetControlledPlayer());
+        match.ResetSituation(default);
+        Assert.True(team.GetControlledPlayer().IsOnPitch());
+
+        match.RestartMatch();
+        Assert.Equal(11, team.GetPlayers().Count(player => player.IsOnPitch()));
+        Assert.Same(keeper, team.FindGoalkeeper());
+        match.Step(3);
+        Assert.True(keeper.IsOnPitch());
+    }
+
+    [Fact]
+    public void PlayersLeaveThePitchOnceAndOnlyInConfirmedSteps()
+    {
+        var match = Match();
+        var player = match.GetTeam(1)!.GetPlayerAt(6);
+        player.GiveRedCard(match.GetMatchTimeMs());
+        player.GetPlayerData().SetInjuryState(2);
+        match.SetPredicting(true);
+        match.SetPredictionAllowed(true);
+        match.TakeSnapshot();
+        match.Step(1);
+        Assert.True(player.IsOnPitch());
+        Assert.False(match.IsPredictionAllowed());
+
+        match.RestoreSnapshot(true);
+        match.ClearSnapshots();
+        match.SetPredicting(false);
+        Signals(match);
+        match.Step(1);
+        Assert.False(player.IsOnPitch());
+        // Otherwise the injury would also have stopped play for a substitution.
+        Assert.DoesNotContain(Signals(match), signal => signal.Text.StartsWith("MatchPause", StringComparison.Ordinal));
+    }
+
+    [Fact]
+    public void StaminaChangesBySkillsAreAppliedOnce()
+    {
+        var match = Match();
+        var player = match.GetTeam(0)!.GetPlayerAt(5);
+        Signals(match);
+        SFix before = player.Stamina.GetFatigueFactorInv();
+        player.Stamina.AddFromSkill(-20, HeadBarTextType.Yellow);
+        long factor = (long)match.Defines.FatigueSkillDamBias;
+        Assert.Equal(before - (SFix)(20 * factor) / 100, player.Stamina.GetFatigueFactorInv());
+        Assert.Single(Signals(match), signal => signal.Kind == MatchSignalKind.StaminaChange && signal.Player == 5);
+    }
+
+    [Theory]
+    [InlineData(4, 75, 75, 75, 199)]
+    // A goalkeeper with full stamina is 1.4 times as good as his stats.
+    [InlineData(0, 77, 0, 50, 135)]
+    public void ReactionDelaysDependOnThePlayersStats(int place, int markingOrSaving, int agility, int reaction, int delay)
+    {
+        var match = Match(userSide: 0);
+        var player = match.GetTeam(0)!.GetPlayerAt(place);
+        var data = player.GetPlayerData();
+        data.SetStat((int)(place == 0 ? PlayerProperty.KeeperSave : PlayerProperty.TechMarking),
+            new SFix(markingOrSaving, 100), true);
+        data.SetStat((int)PlayerProperty.PhyAgility, new SFix(agility, 100), true);
+        data.SetStat((int)PlayerProperty.PhyReaction, new SFix(reaction, 100), true);
+        Assert.Equal(delay, player.GetAiController()!.GetReactionDelay());
+    }
+
+    [Fact]
+    public void AllFieldsOfATeamAreRolledBack()
+    {
+        var match = Match(userSide: 0);
+        var team = match.GetTeam(0)!;
+        match.Step(5);
+        match.TakeSnapshot();
+        var before = StateImage.Of(team);
+
+        var player = team.GetPlayerAt(7);
+        player.ExtraHitForce = 1;
+        player.SetInDragClip(true);
+        player.SetDribbling(true);
+        player.CreditShot();
+        player.AnimationStarted += _ => { };
+        player.Touch.SetTouchLevel(3, 100);
+        player.Skills.SetTimedSkillEffect(null, 100);
+        player.SetAssignedPlayerId(12);
+        team.RequestReselect();
+        team.SetFocusPlayer(player);
+        team.AddGoal();
+        team.KeeperPressure.AddStaminaDrain(300);
+        team.TakeBall(player, null, BallTouchKind.Accidental);
+        match.GetInputController(0).SetButton(e_ButtonFunction_Shot, true);
+        match.Step(40);
+
+        match.RestoreSnapshot(false);
+        Assert.Equal("", string.Join("\n", before.DifferencesTo(StateImage.Of(team), "team")));
+    }
+
+    /// <summary>The shot that completes the routine is also a touch, and must not end it.</summary>
+    [Fact]
+    public void ACompletedRoutineHasAnEffectUntilAnotherPlayerHasTheBall()
+    {
+        var match = Match(userSide: 0);
+        var team = match.GetTeam(0)!;
+        MatchPlayer finisher = team.GetPlayerAt(9), teammate = team.GetPlayerAt(8);
+        SFix fresh = team.KeeperPressure.GetStaminaChange();
+        team.KeeperPressure.ApplyCapacityEffect(30, finisher);
+        match.GetBall().Touch(new(200000, 0, 0), PlayerActionType.Shot, finisher);
+        Assert.True(team.KeeperPressure.GetStaminaChange() < fresh);
+        match.GetBall().Touch(default, PlayerActionType.Trap, teammate);
+        Assert.Equal(fresh, team.KeeperPressure.GetStaminaChange());
+    }
+
+    /// <summary>The lowest number comes first. Techniques that are not available, begin later or have the number 100 do not
+    /// count.</summary>
+    [Fact]
+    public void TheActiveTechniqueWithTheLowestNumberCounts()
+    {
+        var skills = Match(userSide: 0).GetTeam(0)!.GetPlayerAt(7).Skills;
+        Add(TechniqueActionKind.Pass, 5);
+        Add(TechniqueActionKind.Pass, 3, marked: 1);
+        Add(TechniqueActionKind.Shot, 2);
+        Add(TechniqueActionKind.Pass, 1, available: 0);
+        Add(TechniqueActionKind.Pass, 0, from: 1000);
+        Add(TechniqueActionKind.Header, 100);
+        Assert.Equal(2, skills.FindActiveBuff()?.priority);
+        Assert.Equal(3, skills.FindActiveMarkedBuff()?.priority);
+        Assert.Equal(3, skills.FindActiveBuffForCommand(TechniqueActionKind.Pass)?.priority);
+        Assert.Null(skills.FindActiveBuffForCommand(TechniqueActionKind.Header));
+
+        void Add(TechniqueActionKind kind, int priority, int marked = 0, int available = 1, ulong from = 0) =>
+            skills.AddBuffState(new TechniqueActivationRecord
+            {
+                actionKind = kind, priority = priority, enabled = marked, available = available, startTime = from, endTime = 2000,
+            });
+    }
+
+    [Fact]
+    public void MissingFormationPositionsDefaultToThoseOfTheRole()
+    {
+        var lineUp = TestContent.LineUp();
+        lineUp.SetFormationEntry(9, new FormationEntry());
+        var match = new MatchSimulation(TestContent.Options(), lineUp, TestContent.LineUp("bluehaven"));
+        var player = match.GetTeam(0)!.GetPlayerAt(9);
+        var position = GameDefines.GetDefaultRolePosition((PlayerRole)player.GetPlayerData().Currole);
+        Assert.NotEqual(default, position);
+        Assert.Equal(FixVector3.FromSVector3(position) * 25, player.GetPosition());
+    }
+
+    /// <summary>A user who fails in a story match repeats it, and must not lose the bonus.</summary>
+    [Fact]
+    public void TheBonusForTheSupportedClubAppliesInEveryAttempt()
+    {
+        var lineUp = TestContent.LineUp();
+        PlayerData player = lineUp.GetPlayerData(5);
+        SFix body = player.GetGreenStat(PlayerGreenStat.Body), maxStamina = player.FatigueFactorInvMax;
+        player.ActiveAddSupportClubValue(player.ClubID);
+        var match = new MatchSimulation(TestContent.Options(), lineUp, TestContent.LineUp("bluehaven"));
+        for (int attempt = 0; attempt < 2; attempt++)
+        {
+            Assert.Equal((body + body / 20, maxStamina + maxStamina / 20),
+                (player.GetGreenStat(PlayerGreenStat.Body), player.FatigueFactorInv));
+            match.RestartMatch();
+        }
+    }
+
+    [Fact]
+    public void StoryMatchesCanNameATakerWhoIsNotOnThePitch()
+    {
+        var story = new StoryMatchConfig { StartTakerPosition = 7 };
+        var match = Match(change: options => options with { MatchPlayer1 = [1, 6, 9], MatchBG = story });
+        var team = match.GetTeam(0)!;
+        Assert.Equal(0, SetPieceTakers.GetStoryTakerDatabaseId(team, 7));
+        Assert.Equal(team.GetPlayerAt(2).GetPlayerData().DatabaseID, SetPieceTakers.GetStoryTakerDatabaseId(team, 3));
+        Assert.Contains(SetPieceTakers.ChooseSetPieceTaker(team, SetPieceType.KickOff), team.GetPlayers());
+    }
+
+    [Theory]
+    [InlineData(0, 5, true)]
+    [InlineData(5, 0, true)]
+    [InlineData(5, 5, false)]
+    [InlineData(12, 5, false)]
+    [InlineData(-1, 5, false)]
+    public void PassesBetweenAnyTwoOpponentsAreDetected(int from, int to, bool isPass)
+    {
+        var match = Match(userSide: 1);
+        match.SetPrivate("previousOwnerId", from);
+        match.SetPrivate("ballOwner", match.FindPlayerById(to)!);
+        Assert.Equal(isPass, match.GetTeam(1)!.HasOpponentPassed());
+    }
+
+    [Fact]
+    public void TheUserControlsTheGoalkeeperWhileHisTeamHasTheBall()
+    {
+        var scene = new Situation(userSide: 0);
+        var keeper = scene.Place(0, 0, -50, 0);
+        var defender = scene.Place(0, 2, -40, 8);
+        var striker = scene.Place(1, 9, -42, 0);
+        Give(keeper, -49.5);
+        Assert.True(keeper.IsUserControlled);
+
+        Give(striker, -42.5);
+        Assert.Same(defender, scene.Team(0).GetActiveSlotPlayer());
+        // The ball bounces off him, so the opponents may still score.
+        scene.Team(0).TakeBall(keeper, null, BallTouchKind.Accidental);
+        scene.Step(2);
+        Assert.False(keeper.IsUserControlled);
+
+        void Give(MatchPlayer player, double x)
+        {
+            scene.Ball(x, 0);
+            scene.Match.GiveBall(player);
+            scene.Step(3);
+        }
+    }
+
+    [Theory]
+    [InlineData(SetPieceType.GoalKick, 1, true)]
+    [InlineData(SetPieceType.Corner, 0, false)]
+    public void TheUserTakesGoalKicksWithTheGoalkeeper(SetPieceType restart, int lastTouch, bool isHis)
+    {
+        Situation scene = OverOurGoalLine(lastTouch);
+        Assert.Equal(restart, scene.Match.GetSetPieceType());
+        Assert.Equal(isHis, scene.Team(0).FindGoalkeeper()!.IsUserControlled);
+    }
+
+    /// <summary>A user who was attacking until just now cannot pass at the opponents' corner.</summary>
+    [Theory]
+    [InlineData(0, ControlMode.Defence, ControlMode.OwnRestart)]
+    [InlineData(1, ControlMode.OwnRestart, ControlMode.Defence)]
+    public void TheControlModeDependsOnWhoTakesTheRestart(int lastTouch, ControlMode own, ControlMode other)
+    {
+        Situation scene = OverOurGoalLine(lastTouch);
+        Assert.Equal((own, other), (scene.Team(0).KeyMode, scene.Team(1).KeyMode));
+        Assert.Equal(own == ControlMode.OwnRestart, scene.Team(0).HasBallToPlay);
+    }
+
+    static Situation OverOurGoalLine(int lastTouch)
+    {
+        var scene = new Situation(userSide: 0);
+        scene.Match.GiveBall(scene.Player(lastTouch, 4));
+        scene.Ball(-54, 15);
+        for (int i = 0; i < 600 && !(scene.Match.IsPlayStopped() && scene.Match.IsHoldFlagSet()); i++) scene.Step();
+        scene.Step(2);
+        return scene;
+    }
+
+    [Fact]
+    public void PagesAndLessonsOnlyAffectTheControlOfTheLocalUser()
+    {
+        var match = Match(userSide: 0);
+        var own = match.GetInputController(0);
+        var remote = match.GetInputController(1);
+        own.RequestManualMode(true);
+        remote.RequestManualMode(true);
+        for (int i = 0; i < 90; i++)
+        {
+            own.Sample(new InputContext(IsPageOpen: true, HelpsIdle: true));
+            remote.Sample(new InputContext(IsPageOpen: true, IsRecorderOn: true));
+        }
+        Assert.True(own.IsManualControl());
+        Assert.False(remote.IsManualControl());
+    }
+
+    /// <summary>Regression: the button for it had no effect.</summary>
+    [Fact]
+    public void UsersWithoutAssistanceCanStillHandOverToTheAi()
+    {
+        var own = TestMatch.InPlay().GetInputController(0);
+        Assert.True(StaysManual(new() { modeSwitch = 1 }));
+        Assert.False(StaysManual(new() { modeSwitch = 0 }));
+        Assert.True(StaysManual(new() { joystickX = 10000 }));
+        Assert.True(StaysManual(new()));
+
+        bool StaysManual(FrameInput input)
+        {
+            own.SetInput(input);
+            for (int i = 0; i < 100; i++) own.Sample(default);
+            return own.IsManualControl();
+        }
+    }
+
+    [Fact]
+    public void UsersWithoutAssistanceOnlyGetItWhileDisconnected()
+    {
+        var match = TestMatch.InPlay(options => options with { AutoMode = [true, false] });
+        var (helped, alone) = (match.GetInputController(1), match.GetInputController(2));
+        Idle();
+        Assert.Equal((false, true), (helped.IsManualControl(), alone.IsManualControl()));
+        // The server sends this when the user is disconnected, and 1 when he is back.
+        alone.SetInput(new FrameInput { modeSwitch = 0 });
+        Idle();
+        Assert.False(alone.IsManualControl());
+        alone.SetInput(new FrameInput { modeSwitch = 1 });
+        Idle();
+        Assert.True(alone.IsManualControl());
+
+        void Idle()
+        {
+            for (int i = 0; i < 100; i++)
+            {
+                helped.Sample(default);
+                alone.Sample(default);
+            }
+        }
+    }
+
+    /// <summary>Regression: the nearest teammate was left out, and one twice as far away was offered.</summary>
+    [Fact]
+    public void SwitchingOffersThePlayerNextToTheBallCarrier()
+    {
+        var situation = new Situation(0);
+        situation.Match.GetInputController(0).SetInput(new FrameInput { modeSwitch = 1 });
+        int back = situation.Team(0).GetDefendedSide();
+        situation.Place(1, 9, 0, 0);
+        situation.Place(0, 3, -2 * back, 0);
+        situation.Place(0, 4, 12 * back, 0);
+        situation.Team(0).SetControlledPlayer(situation.Place(0, 9, 20 * back, 0));
+        situation.Ball(0, 0);
+        situation.Match.SetPrivate("ballOwner", situation.Player(1, 9));
+        situation.Team(0).UpdateControlledPlayer();
+        Assert.Equal(situation.Player(0, 3), situation.Team(0).GetSwitchCandidate());
+    }
+
+    [Theory]
+    [InlineData(PlayerActionType.ShortPass)]
+    [InlineData(PlayerActionType.ThroughPass)]
+    [InlineData(PlayerActionType.HighPass)]
+    [InlineData(PlayerActionType.Shot)]
+    [InlineData(PlayerActionType.Sliding)]
+    public void ActionsCostStaminaAndLessForFitterPlayers(PlayerActionType action)
+    {
+        MatchPlayer player = Match().GetTeam(0)!.GetPlayerAt(9);
+        Assert.True(Cost(90) > default(SFix) && Cost(90) < Cost(50));
+
+        SFix Cost(int fitness)
+        {
+            player.GetPlayerData().SetStat((int)PlayerProperty.PhyStamina, new SFix(fitness, 100), true);
+            SFix before = player.Stamina.GetFatigueFactorInv();
+            player.Stamina.PayForAction(action);
+            return before - player.Stamina.GetFatigueFactorInv();
+        }
+    }
+
+    /// <summary>Regression: players ran right through him, since he does not collide with them.</summary>
+    [Fact]
+    public void TheRefereeStepsOutOfTheWay()
+    {
+        var scene = new Situation();
+        MatchPlayer player = scene.Place(0, 9, 0, 0);
+        player.SetOverrideController(new HumanoidBodyTests.RouteRunner(scene.Match, 0, player.GetPosition()));
+        MatchOfficial referee = scene.Match.GetOfficialsCrew().Referee;
+        scene.Step();
+        referee.PlaceAndFace(Situation.Point(0.3, 0.1), default);
+        scene.Step(15);
+        Assert.InRange(FixVector3.Distance(referee.GetPosition(), player.GetPosition()), 6000, 11000);
+    }
+
+    [Fact]
+    public void TallerPlayersAreBetterAtHighBalls()
+    {
+        var scene = new Situation();
+        MatchPlayer player = scene.Place(0, 9, 0, 0);
+        scene.Place(1, 4, 1, 0);
+        Assert.True(Rating(195) > Rating(170));
+
+        SFix Rating(int height)
+        {
+            player.GetPlayerData().Height = height;
+            return player.AerialDuel.GetAerialRating(false);
+        }
+    }
+
+    [Fact]
+    public void BothTeamsRecoverAtHalfTime()
+    {
+        MatchSimulation match = Match();
+        Stamina[] tired = [.. new[] { 0, 1 }.Select(side => match.GetTeam(side)!.GetPlayerAt(9).Stamina)];
+        foreach (Stamina one in tired) one.AddFatigueFactorInv(-SFix.kHalf);
+        SFix[] before = [.. tired.Select(one => one.Fraction)];
+        match.SetPeriod(MatchPeriod.SecondHalf);
+        Assert.All(tired.Zip(before), one => Assert.True(one.First.Fraction > one.Second));
+    }
+}
