@@ -21,9 +21,9 @@ static class Program
             Players.Play(int.Parse(port), int.Parse(count), double.Parse(time, CultureInfo.InvariantCulture));
             return 0;
         }
-        if (arguments is ["attackers", var door, var houses])
+        if (arguments is ["attackers", var serverPort, var networkCount])
         {
-            Attackers.Attack(int.Parse(door), int.Parse(houses));
+            Attackers.Attack(int.Parse(serverPort), int.Parse(networkCount));
             return 0;
         }
         if (Environment.GetEnvironmentVariable("DOTNET_GCgen0size") == null)
@@ -68,20 +68,20 @@ static class Program
     /// <summary>Returns how many matches one core can serve.</summary>
     static async Task<double> Measure(GameServer server, double seconds)
     {
-        Process own = Process.GetCurrentProcess();
-        TimeSpan before = own.TotalProcessorTime;
-        long pieces = server.BatchesSent, late = server.LateBatches, start = Stopwatch.GetTimestamp();
+        Process process = Process.GetCurrentProcess();
+        TimeSpan before = process.TotalProcessorTime;
+        long batches = server.BatchesSent, late = server.LateBatches, start = Stopwatch.GetTimestamp();
         await Task.Delay(TimeSpan.FromSeconds(seconds));
-        own.Refresh();
-        double passed = Stopwatch.GetElapsedTime(start).TotalSeconds,
-            busy = (own.TotalProcessorTime - before).TotalMilliseconds;
-        double running = (server.BatchesSent - pieces) * 0.03 / passed, each = busy / running / passed;
+        process.Refresh();
+        double elapsed = Stopwatch.GetElapsedTime(start).TotalSeconds,
+            cpuMs = (process.TotalProcessorTime - before).TotalMilliseconds;
+        double playing = (server.BatchesSent - batches) * 0.03 / elapsed, msPerMatch = cpuMs / playing / elapsed;
         Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-            $"{running:0} matches for {passed:0} s: {each:0.00} ms of CPU time per match and second, so one core can serve "
-            + $"{1000 / each:0}. "
-            + $"{server.LateBatches - late} of {server.BatchesSent - pieces} input frames were sent more than 20 ms late. "
-            + $"Memory: {own.WorkingSet64 >> 20} MB."));
-        return 1000 / each;
+            $"{playing:0} matches for {elapsed:0} s: {msPerMatch:0.00} ms of CPU time per match and second, so one core can serve "
+            + $"{1000 / msPerMatch:0}. "
+            + $"{server.LateBatches - late} of {server.BatchesSent - batches} input frames were sent more than 20 ms late. "
+            + $"Memory: {process.WorkingSet64 >> 20} MB."));
+        return 1000 / msPerMatch;
     }
 
     static Process Start(params string[] arguments) => Process.Start(Environment.ProcessPath!,
@@ -96,8 +96,8 @@ static class Attackers
     public static void Attack(int port, int networks)
     {
         Thread[] all = [.. Enumerable.Range(0, networks * 16).Select(i => new Thread(() => Harass(port, i)))];
-        foreach (Thread one in all) one.Start();
-        foreach (Thread one in all) one.Join();
+        foreach (Thread thread in all) thread.Start();
+        foreach (Thread thread in all) thread.Join();
     }
 
     static void Harass(int port, int number)
@@ -121,17 +121,17 @@ static class Attackers
                     }
                     continue;
                 }
-                using TestClient one = new(port) { OwnAddress = network };
-                one.SignIn();
+                using TestClient client = new(port) { OwnAddress = network };
+                client.SignIn();
                 for (int rev = 1; ; rev++)
                 {
-                    one.Send(MessageId.SaveClub, new()
+                    client.Send(MessageId.SaveClub, new()
                     {
                         ["rev"] = rev, ["club"] = new JsonObject { ["name"] = $"{number}-{rev}", ["x"] = new string('x', 29000) },
                     });
-                    one.Send(MessageId.LoadClub, []);
-                    one.Ping();
-                    if (random.Next(100) == 0) one.SendBytes(nonsense);
+                    client.Send(MessageId.LoadClub, []);
+                    client.Ping();
+                    if (random.Next(100) == 0) client.SendBytes(nonsense);
                 }
             }
             catch (Exception fault) when (fault is IOException or SocketException or InvalidOperationException
@@ -196,11 +196,11 @@ static class Players
             host.Send(MessageId.Invite, new() { ["user"] = guest.User, ["lineup"] = "a", ["auto"] = true });
             guest.Wait(MessageId.Invite);
             guest.Send(MessageId.Answer, new() { ["user"] = host.User, ["yes"] = true, ["lineup"] = "b", ["auto"] = true });
-            foreach (TestClient one in new[] { host, guest })
+            foreach (TestClient client in new[] { host, guest })
             {
-                parts[i % parts.Length].Add(Connection.Open(one));
-                one.Send(MessageId.Loading, new JsonObject { ["mark"] = 100, ["sum"] = "0" });
-                guests.Add(one);
+                parts[i % parts.Length].Add(Connection.Open(client));
+                client.Send(MessageId.Loading, new JsonObject { ["mark"] = 100, ["sum"] = "0" });
+                guests.Add(client);
             }
         }
         long start = Stopwatch.GetTimestamp();
@@ -208,9 +208,9 @@ static class Players
         {
             for (double due = 0; due < (seconds + 60) * 1000; due += 1000.0 / 30)
             {
-                foreach (Connection seat in part) seat.Tick();
-                double rest = due - Stopwatch.GetElapsedTime(start).TotalMilliseconds;
-                if (rest > 0) Thread.Sleep((int)rest);
+                foreach (Connection connection in part) connection.Tick();
+                double remaining = due - Stopwatch.GetElapsedTime(start).TotalMilliseconds;
+                if (remaining > 0) Thread.Sleep((int)remaining);
             }
         }))];
         foreach (Thread thread in threads) thread.Start();

@@ -11,46 +11,46 @@ sealed class AttackWatch(MatchSimulation match, string[] names)
     static readonly ConcurrentDictionary<(string Row, string What), double> sums = [];
     readonly int[] shots = new int[2], goals = new int[2];
     readonly string[] pass = ["alone", "alone"], zone = ["", ""], shotAfter = ["alone", "alone"], shotFrom = ["", ""];
-    PlayerActionType before;
-    int side = -1;
-    ulong wonAt, last;
+    PlayerActionType lastTouch;
+    int attackingSide = -1;
+    ulong wonAt, lastTime;
     bool isWonDeep;
 
     void Add(int team, string key, double amount = 1) =>
         sums.AddOrUpdate((names[team], key), amount, (_, sum) => sum + amount);
 
-    public void Look()
+    public void Update()
     {
         ulong now = match.GetMatchTimeMs();
         if (match.IsClockRunning() && match.GetPossessionTeamIndex() is 0 or 1)
         {
             Follow(now, match.GetPossessionTeamIndex());
-            double seconds = Math.Min(now - last, 100) / 1000.0;
-            Add(side, "possession", seconds);
-            if (now / 1000 != last / 1000) Measure();
+            double seconds = Math.Min(now - lastTime, 100) / 1000.0;
+            Add(attackingSide, "possession", seconds);
+            if (now / 1000 != lastTime / 1000) Measure();
             const int late = 75;
             if (match.Defines.GetShowTimemin(match.GetPeriodStartTime()) >= late)
-                for (int by = 0; by < 2; by++) Add(by, "time " + ScoreState(by), seconds);
+                for (int side = 0; side < 2; side++) Add(side, "time " + ScoreState(side), seconds);
         }
-        last = now;
+        lastTime = now;
         MatchStatistics statistics = match.GetStatistics();
-        for (int by = 0; by < 2; by++)
+        for (int side = 0; side < 2; side++)
         {
-            if (statistics.GetShots(by) != shots[by])
+            if (statistics.GetShots(side) != shots[side])
             {
-                shots[by] = statistics.GetShots(by);
-                Add(by, "shots");
-                (shotAfter[by], shotFrom[by]) = (pass[by], zone[by]);
-                Add(by, "after " + pass[by]);
-                if (zone[by] != "") Add(by, zone[by]);
-                if (by == side && !isWonDeep && now < wonAt + 12000) Add(by, "counter");
-                if (match.Defines.GetShowTimemin(match.GetPeriodStartTime()) >= 75) Add(by, "shots " + ScoreState(by));
+                shots[side] = statistics.GetShots(side);
+                Add(side, "shots");
+                (shotAfter[side], shotFrom[side]) = (pass[side], zone[side]);
+                Add(side, "after " + pass[side]);
+                if (zone[side] != "") Add(side, zone[side]);
+                if (side == attackingSide && !isWonDeep && now < wonAt + 12000) Add(side, "counter");
+                if (match.Defines.GetShowTimemin(match.GetPeriodStartTime()) >= 75) Add(side, "shots " + ScoreState(side));
             }
-            if (statistics.GetGoalCount(by) == goals[by]) continue;
-            goals[by] = statistics.GetGoalCount(by);
-            Add(by, "goals");
-            Add(by, "goals after " + shotAfter[by]);
-            Add(by, "goals from " + shotFrom[by]);
+            if (statistics.GetGoalCount(side) == goals[side]) continue;
+            goals[side] = statistics.GetGoalCount(side);
+            Add(side, "goals");
+            Add(side, "goals after " + shotAfter[side]);
+            Add(side, "goals from " + shotFrom[side]);
         }
     }
 
@@ -58,59 +58,59 @@ sealed class AttackWatch(MatchSimulation match, string[] names)
     /// goal without it.</summary>
     void Measure()
     {
-        for (int by = 0; by < 2; by++)
+        for (int side = 0; side < 2; side++)
         {
-            MatchTeam team = match.GetTeam(by)!;
+            MatchTeam team = match.GetTeam(side)!;
             long ahead = team.GetAttackDirection();
-            FixVector3[] places = [.. team.GetPlayers().Where(man => man.IsOnPitch() && !man.IsGoalkeeper())
-                .Select(man => man.GetPosition()).OrderBy(place => place.x * ahead)];
-            Add(by, by == side ? "seconds with" : "seconds without");
-            if (by == side)
+            FixVector3[] positions = [.. team.GetPlayers().Where(player => player.IsOnPitch() && !player.IsGoalkeeper())
+                .Select(player => player.GetPosition()).OrderBy(position => position.x * ahead)];
+            Add(side, side == attackingSide ? "seconds with" : "seconds without");
+            if (side == attackingSide)
             {
-                Add(by, "width", (places.Max(place => place.y) - places.Min(place => place.y)) / 10000.0);
-                Add(by, "length", (places[^1].x - places[0].x) * ahead / 10000.0);
+                Add(side, "width", (positions.Max(position => position.y) - positions.Min(position => position.y)) / 10000.0);
+                Add(side, "length", (positions[^1].x - positions[0].x) * ahead / 10000.0);
             }
-            else Add(by, "line", places.Take(4).Average(place => place.x * ahead + match.Defines.pitchHalfWL) / 10000);
+            else Add(side, "line", positions.Take(4).Average(position => position.x * ahead + match.Defines.pitchHalfWL) / 10000);
         }
     }
 
-    string ScoreState(int by) => match.GetStatistics().GetGoalCount(by).CompareTo(match.GetStatistics().GetGoalCount(1 - by)) switch
+    string ScoreState(int side) => match.GetStatistics().GetGoalCount(side).CompareTo(match.GetStatistics().GetGoalCount(1 - side)) switch
     {
         < 0 => "behind",
         0 => "level",
         _ => "ahead",
     };
 
-    void Follow(ulong now, int by)
+    void Follow(ulong now, int side)
     {
         Ball ball = match.GetBall();
         FixVector3 at = ball.CurrentPos();
-        long depth = at.x * match.GetTeam(by)!.GetAttackDirection();
-        if (by != side)
+        long depth = at.x * match.GetTeam(side)!.GetAttackDirection();
+        if (side != attackingSide)
         {
-            (side, wonAt, isWonDeep) = (by, now, depth > 0);
-            (pass[by], zone[by]) = ("alone", "");
-            Add(by, "won");
-            if (depth > 0) Add(by, "won high");
+            (attackingSide, wonAt, isWonDeep) = (side, now, depth > 0);
+            (pass[side], zone[side]) = ("alone", "");
+            Add(side, "won");
+            if (depth > 0) Add(side, "won high");
         }
         PlayerActionType touch = ball.GetBallTouchType();
-        if (touch == PlayerActionType.CrossPass && before != touch) Add(by, "crosses");
-        if (touch == PlayerActionType.HighPass && before != touch) Add(by, "high");
-        before = touch;
+        if (touch == PlayerActionType.CrossPass && lastTouch != touch) Add(side, "crosses");
+        if (touch == PlayerActionType.HighPass && lastTouch != touch) Add(side, "high");
+        lastTouch = touch;
         if (touch is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass
-            or PlayerActionType.CrossPass) pass[by] = touch.ToString();
+            or PlayerActionType.CrossPass) pass[side] = touch.ToString();
         const long lastThird = 175000, wing = 150000;
-        if (depth < lastThird) zone[by] = "";
-        else if (zone[by] == "") zone[by] = Math.Abs(at.y) > wing ? "wing" : "centre";
+        if (depth < lastThird) zone[side] = "";
+        else if (zone[side] == "") zone[side] = Math.Abs(at.y) > wing ? "wing" : "centre";
     }
 
     public void Finish()
     {
-        for (int by = 0; by < 2; by++)
+        for (int side = 0; side < 2; side++)
         {
-            Add(by, "matches");
-            Add(by, "passes", match.GetStatistics().GetPass(by));
-            Add(by, "arrived", match.GetStatistics().GetPassSuccess(by));
+            Add(side, "matches");
+            Add(side, "passes", match.GetStatistics().GetPass(side));
+            Add(side, "arrived", match.GetStatistics().GetPassSuccess(side));
         }
     }
 
@@ -118,11 +118,11 @@ sealed class AttackWatch(MatchSimulation match, string[] names)
     {
         foreach (string row in sums.Keys.Select(key => key.Row).Distinct().Order(StringComparer.Ordinal))
         {
-            double Sum(string what) => sums.GetValueOrDefault((row, what));
+            double Sum(string key) => sums.GetValueOrDefault((row, key));
             double matches = Sum("matches"), shots = Math.Max(1, Sum("shots")), with = Math.Max(1, Sum("seconds with"));
-            string Share(params string[] what) =>
-                string.Join(", ", what.Select(one => $"{one.Replace("after ", "")} {100 * Sum(one) / shots:f0} %"));
-            string Late(string stand) => $"{stand} {60 * Sum("shots " + stand) / Math.Max(1, Sum("time " + stand)):f2}";
+            string Share(params string[] keys) =>
+                string.Join(", ", keys.Select(key => $"{key.Replace("after ", "")} {100 * Sum(key) / shots:f0} %"));
+            string Late(string score) => $"{score} {60 * Sum("shots " + score) / Math.Max(1, Sum("time " + score)):f2}";
             Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
                 $"{row,-20} {matches,4} ball {Sum("possession") / matches,4:f0} s, passes {Sum("passes") / matches:f0}, "
                 + $"{100 * Sum("arrived") / Math.Max(1, Sum("passes")):f0} % arrived, high {Sum("high") / matches:f1}, "
@@ -134,8 +134,8 @@ sealed class AttackWatch(MatchSimulation match, string[] names)
                 + Share("after CrossPass", "after HighPass", "after ThroughPass", "after ShortPass", "after alone") + "; "
                 + Share("wing", "centre", "counter") + "; a minute late in a match: "
                 + string.Join(", ", Late("behind"), Late("level"), Late("ahead")));
-            string Goals(params string[] what) => string.Join(", ",
-                what.Select(one => $"{one} {100 * Sum("goals " + one) / Math.Max(1, Sum("goals")):f0} %"));
+            string Goals(params string[] keys) => string.Join(", ",
+                keys.Select(key => $"{key} {100 * Sum("goals " + key) / Math.Max(1, Sum("goals")):f0} %"));
             Console.WriteLine("    goals " + Goals("after CrossPass", "after HighPass", "after ThroughPass", "after ShortPass",
                 "after alone", "from wing", "from centre"));
         }

@@ -60,8 +60,8 @@ static class Clubs
                 runner.Tick();
                 observer.Update();
                 slides.Look();
-                shots.Look();
-                attacks.Look();
+                shots.Update();
+                attacks.Update();
             }
             observer.Finish();
             slides.Finish();

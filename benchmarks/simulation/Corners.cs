@@ -11,18 +11,18 @@ static class Corners
 
     public static void Measure(int tries, int seed, int level)
     {
-        Print("lets the AI play", _ => new Holder(0));
-        Print("does nothing", _ => new Holder(1));
-        Print("presses", _ => new Holder(1, e_ButtonFunction_Pressure));
-        Print("clears", _ => new Holder(1, e_ButtonFunction_Shot));
+        Print("lets the AI play", _ => new KeyHolder(0));
+        Print("does nothing", _ => new KeyHolder(1));
+        Print("presses", _ => new KeyHolder(1, e_ButtonFunction_Pressure));
+        Print("clears", _ => new KeyHolder(1, e_ButtonFunction_Shot));
         Print("a beginner", match => new HumanLikePlayer(match, seed, false));
         Print("a good player", match => new HumanLikePlayer(match, seed, true));
 
-        void Print(string who, Func<MatchSimulation, IMatchInput> makePlayer)
+        void Print(string name, Func<MatchSimulation, IMatchInput> makePlayer)
         {
             int scored = 0;
             Parallel.For(seed, seed + tries, number => Interlocked.Add(ref scored, Scores(makePlayer, number, level) ? 1 : 0));
-            Console.WriteLine($"{who,-22} {100.0 * scored / tries,4:f1} %");
+            Console.WriteLine($"{name,-22} {100.0 * scored / tries,4:f1} %");
         }
     }
 
@@ -39,7 +39,7 @@ static class Corners
             MatchBG = new() { StartMinute = 60, StartSide = 1, StartRestartType = corner },
         }, content.LineUp("redmoor"), content.LineUp("bluehaven"));
         IMatchInput player = makePlayer(match);
-        match.GetInputController(0).AutoMode = player is Holder { Mode: 0 };
+        match.GetInputController(0).AutoMode = player is KeyHolder { Mode: 0 };
         var runner = new MatchRunner(match, player);
         while (!match.IsClockRunning()) runner.Tick();
         runner.RunUntil(match.GetMatchTimeMs() + flight);
@@ -47,7 +47,7 @@ static class Corners
     }
 
     /// <summary>Holds one key down all the time. In mode 0, the AI plays for the user.</summary>
-    sealed class Holder(int mode, ButtonFunction? key = null) : IMatchInput
+    sealed class KeyHolder(int mode, ButtonFunction? key = null) : IMatchInput
     {
         public int Mode => mode;
         public int Ready => 1;

@@ -20,26 +20,26 @@ static class Crosses
         Parallel.For(seed, seed + matches, number =>
         {
             MatchSimulation match = Keys.Begin(GameContent.Instance, number, 80);
-            var hands = new Winger(match, number, crosses);
-            var runner = new MatchRunner(match, hands);
+            var winger = new Winger(match, number, crosses);
+            var runner = new MatchRunner(match, winger);
             while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
             {
                 runner.Tick();
-                hands.Look();
+                winger.Update();
             }
         });
         foreach (int press in presses)
         {
-            Cross[] some = [.. crosses.Where(one => one.Press == press)];
-            if (some.Length == 0) continue;
-            double[] across = [.. some.Select(one => one.Across).Order()], before = [.. some.Select(one => one.ToGoalLine).Order()];
+            Cross[] group = [.. crosses.Where(cross => cross.Press == press)];
+            if (group.Length == 0) continue;
+            double[] across = [.. group.Select(cross => cross.Across).Order()], toGoalLine = [.. group.Select(cross => cross.ToGoalLine).Order()];
             Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-                $"{press,4} ms {some.Length,4}: lands {before[before.Length / 2],5:f1} m from the goal line, "
+                $"{press,4} ms {group.Length,4}: lands {toGoalLine[toGoalLine.Length / 2],5:f1} m from the goal line, "
                 + $"{across[across.Length / 2],5:f1} m towards the near side ({across[across.Length / 5]:f1} to "
                 + $"{across[across.Length * 4 / 5]:f1}), teammate first "
-                + $"{100.0 * some.Count(one => one.OwnFirst) / some.Length:f0} %, shots "
-                + $"{100.0 * some.Count(one => one.Shot) / some.Length:f0} %, goals "
-                + $"{100.0 * some.Count(one => one.Goal) / some.Length:f0} %"));
+                + $"{100.0 * group.Count(cross => cross.OwnFirst) / group.Length:f0} %, shots "
+                + $"{100.0 * group.Count(cross => cross.Shot) / group.Length:f0} %, goals "
+                + $"{100.0 * group.Count(cross => cross.Goal) / group.Length:f0} %"));
         }
     }
 
@@ -54,7 +54,7 @@ static class Crosses
         int shots, goals;
         MatchPlayer? crosser;
         FixVector3? landing;
-        int first = -1;
+        int firstTeam = -1;
 
         public int Ready => 1;
 
@@ -100,12 +100,12 @@ static class Crosses
                 keyPlayer.Take(side0, side1);
                 return;
             }
-            FixVector3 way = (new FixVector3(ahead * 42 * metre, wing * 25 * metre, 0) - position).NormalizedOr(FixVector3.UnitX);
-            (record.joystickX, record.joystickY) = ((int)way.x, (int)way.y);
+            FixVector3 direction = (new FixVector3(ahead * 42 * metre, wing * 25 * metre, 0) - position).NormalizedOr(FixVector3.UnitX);
+            (record.joystickX, record.joystickY) = ((int)direction.x, (int)direction.y);
             record.Press(e_ButtonFunction_Sprint);
         }
 
-        public void Look()
+        public void Update()
         {
             MatchTeam team = match.GetLocalTeam();
             Ball ball = match.GetBall();
@@ -117,18 +117,18 @@ static class Crosses
                     || match.GetPossessionTeamLeadPlayer() is not { } by || by.GetTeam() != team
                     || by.GetBallTakenTime() < pressedAt)
                     return;
-                (crossedAt, crosser, wingSign, landing, first) = (now, by, Math.Sign(by.GetPosition().y), null, -1);
-                var before = match.GetStatistics();
-                (shots, goals) = (before.GetShots(team.GetIndex()), before.GetGoalCount(team.GetIndex()));
+                (crossedAt, crosser, wingSign, landing, firstTeam) = (now, by, Math.Sign(by.GetPosition().y), null, -1);
+                var statistics = match.GetStatistics();
+                (shots, goals) = (statistics.GetShots(team.GetIndex()), statistics.GetGoalCount(team.GetIndex()));
                 return;
             }
             MatchPlayer? last = match.GetPossessionTeamLeadPlayer();
-            if (first < 0 && last != null && last != crosser) first = last.GetTeamIndex();
-            if (landing == null && now > crossedAt + 300 && (at.z < 19000 && ball.GetMovementL().z < 0 || first >= 0)) landing = at;
+            if (firstTeam < 0 && last != null && last != crosser) firstTeam = last.GetTeamIndex();
+            if (landing == null && now > crossedAt + 300 && (at.z < 19000 && ball.GetMovementL().z < 0 || firstTeam >= 0)) landing = at;
             if (now < crossedAt + 3500) return;
             FixVector3 point = landing ?? at;
             crosses.Add(new(pressLength, 53 - point.x * team.GetAttackDirection() / 10000.0, point.y * wingSign / 10000.0, 0,
-                first == team.GetIndex(), match.GetStatistics().GetShots(team.GetIndex()) > shots,
+                firstTeam == team.GetIndex(), match.GetStatistics().GetShots(team.GetIndex()) > shots,
                 match.GetStatistics().GetGoalCount(team.GetIndex()) > goals));
             crossedAt = 0;
             pressLength = 0;

@@ -13,7 +13,7 @@ sealed class HumanLikePlayer(MatchSimulation match, int seed, bool isGood) : IMa
     readonly record struct Decision(FixVector3 Stick, bool Sprint, ButtonFunction? Key, int Press, bool Switch);
 
     readonly Random random = new(seed);
-    readonly Queue<(ulong At, Decision Wish)> pending = [];
+    readonly Queue<(ulong At, Decision Next)> pending = [];
     readonly ulong delay = isGood ? 190u : 280u;
     Decision current;
     ulong nextDecision, keyUntil, ballSince, nextKick;
@@ -35,7 +35,7 @@ sealed class HumanLikePlayer(MatchSimulation match, int seed, bool isGood) : IMa
         }
         while (pending.Count > 0 && pending.Peek().At <= time)
         {
-            current = pending.Dequeue().Wish;
+            current = pending.Dequeue().Next;
             if (current.Key != null) keyUntil = time + (ulong)current.Press;
             switchesPlayer = current.Switch;
         }
@@ -52,13 +52,13 @@ sealed class HumanLikePlayer(MatchSimulation match, int seed, bool isGood) : IMa
         if (Team.GetActiveSlotPlayer() is not { } me) return default;
         if (Team.HasBallToPlay && match.GetPossessionPlayer() == me) return Attack(me, time);
         ballSince = 0;
-        FixVector3 ball = match.GetBall().PredictL(isGood ? 350 : 150).FlattenZ(), way = ball - me.GetPosition();
-        bool mine = Team.HasBallToPlay;
+        FixVector3 ball = match.GetBall().PredictL(isGood ? 350 : 150).FlattenZ(), toBall = ball - me.GetPosition();
+        bool hasBall = Team.HasBallToPlay;
         // A good player blocks the path to his own goal.
-        if (isGood && !mine && way.Magnitude() > 4 * metre)
-            way += (Team.OwnGoal - ball).NormalizedOr(default) * 3;
-        return new(ToArrowKeys(way), way.Magnitude() > 4 * metre, mine ? null : e_ButtonFunction_Pressure, 600,
-            !mine && way.Magnitude() > (isGood ? 9 : 14) * metre);
+        if (isGood && !hasBall && toBall.Magnitude() > 4 * metre)
+            toBall += (Team.OwnGoal - ball).NormalizedOr(default) * 3;
+        return new(ToArrowKeys(toBall), toBall.Magnitude() > 4 * metre, hasBall ? null : e_ButtonFunction_Pressure, 600,
+            !hasBall && toBall.Magnitude() > (isGood ? 9 : 14) * metre);
     }
 
     Decision Restart(ulong time)
@@ -77,8 +77,8 @@ sealed class HumanLikePlayer(MatchSimulation match, int seed, bool isGood) : IMa
         if (ballSince == 0) ballSince = time;
         FixVector3 position = me.GetPosition(), toGoal = Team.AttackedGoal - position;
         long ahead = Team.GetAttackDirection(), near = me.GetDistanceToNearestOpponent(), goal = toGoal.Magnitude();
-        FixVector3 way = ChooseDirection(me, toGoal);
-        var run = new Decision(way, near > 3 * metre, null, 0, false);
+        FixVector3 direction = ChooseDirection(me, toGoal);
+        var run = new Decision(direction, near > 3 * metre, null, 0, false);
         if (time < nextKick || time < ballSince + (isGood ? 150u : 350u)) return run;
 
         bool isWide = Math.Abs(position.y) > 18 * metre && position.x * ahead > 33 * metre;
@@ -92,14 +92,14 @@ sealed class HumanLikePlayer(MatchSimulation match, int seed, bool isGood) : IMa
         if (near > (isGood ? 3 : 4) * metre && time < ballSince + (isGood ? 2500u : 2000u)) return run;
         MatchPlayer? teammate = null;
         double best = double.MinValue;
-        foreach (MatchPlayer one in Team.GetPlayers())
+        foreach (MatchPlayer other in Team.GetPlayers())
         {
-            long distance = FixVector3.Distance(one.GetPosition(), position);
-            if (one == me || !one.IsOnPitch() || one.IsGoalkeeper() || distance < 5 * metre || distance > 28 * metre) continue;
-            double value = Math.Min(one.GetDistanceToNearestOpponent(), 8 * metre)
-                + ahead * (one.GetPosition().x - position.x) * (isGood ? 0.5 : 0.25)
-                - (IsBlocked(position, one.GetPosition()) ? isGood ? 12 : 4 : 0) * metre + random.Next(isGood ? 1 : 6) * metre;
-            if (value > best) (teammate, best) = (one, value);
+            long distance = FixVector3.Distance(other.GetPosition(), position);
+            if (other == me || !other.IsOnPitch() || other.IsGoalkeeper() || distance < 5 * metre || distance > 28 * metre) continue;
+            double value = Math.Min(other.GetDistanceToNearestOpponent(), 8 * metre)
+                + ahead * (other.GetPosition().x - position.x) * (isGood ? 0.5 : 0.25)
+                - (IsBlocked(position, other.GetPosition()) ? isGood ? 12 : 4 : 0) * metre + random.Next(isGood ? 1 : 6) * metre;
+            if (value > best) (teammate, best) = (other, value);
         }
         if (teammate == null) return run;
         bool through = (teammate.GetPosition().x - position.x) * ahead > 6 * metre && random.Next(isGood ? 2 : 4) == 0;
@@ -120,37 +120,37 @@ sealed class HumanLikePlayer(MatchSimulation match, int seed, bool isGood) : IMa
         double bestValue = double.MinValue;
         for (int i = 0; i < 8; i++)
         {
-            FixVector3 way = FixVector3.UnitX.RotateXYRaw(i * 7854);
-            FixVector3 point = position + way * (isGood ? 5 : 3);
+            FixVector3 direction = FixVector3.UnitX.RotateXYRaw(i * 7854);
+            FixVector3 point = position + direction * (isGood ? 5 : 3);
             double space = 8 * metre;
-            foreach (MatchPlayer one in Team.GetOpponent().GetPlayers())
-                if (one.IsOnPitch()) space = Math.Min(space, FixVector3.Distance(one.GetPosition() + one.GetVelocity() / 3, point));
+            foreach (MatchPlayer opponent in Team.GetOpponent().GetPlayers())
+                if (opponent.IsOnPitch()) space = Math.Min(space, FixVector3.Distance(opponent.GetPosition() + opponent.GetVelocity() / 3, point));
             if (Math.Abs(point.y) > 31 * metre || Math.Abs(point.x) > 51 * metre) space -= 6 * metre;
-            double value = space * (isGood ? 1 : 0.5) + FixVector3.Dot(way, toGoal.NormalizedOr(way)) * (isGood ? 5 : 4);
-            if (value > bestValue) (best, bestValue) = (way, value);
+            double value = space * (isGood ? 1 : 0.5) + FixVector3.Dot(direction, toGoal.NormalizedOr(direction)) * (isGood ? 5 : 4);
+            if (value > bestValue) (best, bestValue) = (direction, value);
         }
         return best;
     }
 
     bool IsBlocked(FixVector3 from, FixVector3 to)
     {
-        FixVector3 way = (to - from).NormalizedOr(FixVector3.UnitX);
+        FixVector3 direction = (to - from).NormalizedOr(FixVector3.UnitX);
         long length = FixVector3.Distance(from, to);
-        foreach (MatchPlayer one in Team.GetOpponent().GetPlayers())
+        foreach (MatchPlayer opponent in Team.GetOpponent().GetPlayers())
         {
-            if (!one.IsOnPitch() || one.IsGoalkeeper()) continue;
-            FixVector3 there = one.GetPosition() - from;
-            long along = FixVector3.Dot(there, way);
-            if (along > 0 && along < length && (there - way * along / 10000).Magnitude() < metre + along / 7) return true;
+            if (!opponent.IsOnPitch() || opponent.IsGoalkeeper()) continue;
+            FixVector3 offset = opponent.GetPosition() - from;
+            long along = FixVector3.Dot(offset, direction);
+            if (along > 0 && along < length && (offset - direction * along / 10000).Magnitude() < metre + along / 7) return true;
         }
         return false;
     }
 
-    static FixVector3 ToArrowKeys(FixVector3 way)
+    static FixVector3 ToArrowKeys(FixVector3 direction)
     {
-        if (way == default) return default;
-        way = way.NormalizedOr(default);
-        int x = Math.Abs(way.x) > 3827 ? Math.Sign(way.x) : 0, y = Math.Abs(way.y) > 3827 ? Math.Sign(way.y) : 0;
+        if (direction == default) return default;
+        direction = direction.NormalizedOr(default);
+        int x = Math.Abs(direction.x) > 3827 ? Math.Sign(direction.x) : 0, y = Math.Abs(direction.y) > 3827 ? Math.Sign(direction.y) : 0;
         return new FixVector3(x * 10000, y * 10000, 0).NormalizedOr(default);
     }
 }

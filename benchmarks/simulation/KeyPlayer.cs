@@ -60,9 +60,9 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
         _ => e_ButtonFunction_Shot,
     };
 
-    void Tap(Key which, ulong now, int ms = 90)
+    void Tap(Key newKey, ulong now, int ms = 90)
     {
-        (key, isKick, keyUntil) = (which, true, now + (ulong)ms);
+        (key, isKick, keyUntil) = (newKey, true, now + (ulong)ms);
         nextTap = now + 900;
         // Keep the direction until the ball has been kicked.
         nextThought = Math.Max(nextThought, now + 300);
@@ -93,11 +93,11 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
         if (now >= nextThought)
         {
             nextThought = now + (ulong)random.Next(350, 700);
-            FixVector3 way = toGoal.NormalizedOr(FixVector3.UnitX);
-            if (match.GetTeam(1 - Team.GetIndex())!.GetPlayers().Where(one => one.IsOnPitch())
-                .Any(one => IsAhead(one.GetPosition() - position, way)))
-                way = way.RotateXYRaw(random.Next(2) == 0 ? 10000 : -10000);
-            stick = ToArrowKeys(way);
+            FixVector3 direction = toGoal.NormalizedOr(FixVector3.UnitX);
+            if (match.GetTeam(1 - Team.GetIndex())!.GetPlayers().Where(opponent => opponent.IsOnPitch())
+                .Any(opponent => IsAhead(opponent.GetPosition() - position, direction)))
+                direction = direction.RotateXYRaw(random.Next(2) == 0 ? 10000 : -10000);
+            stick = ToArrowKeys(direction);
             isSprinting = near > 6 * metre;
         }
         if (now < nextTap) return;
@@ -109,11 +109,11 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
         }
         if (near > 4 * metre && now - ballSince < 2500 || now - ballSince < 400) return;
         MatchPlayer? teammate = Team.GetPlayers()
-            .Where(one => one != me && one.IsOnPitch() && !one.IsGoalkeeper()
-                && FixVector3.Distance(one.GetPosition(), position) is > 6 * metre and < 30 * metre
-                && !IsBetween(position, one.GetPosition()))
-            .MaxBy(one => one.GetDistanceToNearestOpponent()
-                + Team.GetAttackDirection() * (one.GetPosition().x - position.x) / 3);
+            .Where(other => other != me && other.IsOnPitch() && !other.IsGoalkeeper()
+                && FixVector3.Distance(other.GetPosition(), position) is > 6 * metre and < 30 * metre
+                && !IsBetween(position, other.GetPosition()))
+            .MaxBy(other => other.GetDistanceToNearestOpponent()
+                + Team.GetAttackDirection() * (other.GetPosition().x - position.x) / 3);
         if (teammate == null) return;
         stick = ToArrowKeys((teammate.GetPosition() - position).NormalizedOr(FixVector3.UnitX));
         int roll = random.Next(10);
@@ -123,20 +123,20 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
     /// <summary>Whether an opponent blocks the path of a pass.</summary>
     bool IsBetween(FixVector3 from, FixVector3 to)
     {
-        FixVector3 way = (to - from).NormalizedOr(FixVector3.UnitX);
+        FixVector3 direction = (to - from).NormalizedOr(FixVector3.UnitX);
         long length = FixVector3.Distance(from, to);
-        foreach (MatchPlayer one in Team.GetOpponent().GetPlayers())
+        foreach (MatchPlayer opponent in Team.GetOpponent().GetPlayers())
         {
-            if (!one.IsOnPitch()) continue;
-            FixVector3 there = one.GetPosition() - from;
-            long along = FixVector3.Dot(there, way), aside = (there - way * along / 10000).Magnitude();
+            if (!opponent.IsOnPitch()) continue;
+            FixVector3 offset = opponent.GetPosition() - from;
+            long along = FixVector3.Dot(offset, direction), aside = (offset - direction * along / 10000).Magnitude();
             if (along > 0 && along < length && aside < metre + along / 6) return true;
         }
         return false;
     }
 
-    static bool IsAhead(FixVector3 away, FixVector3 way) =>
-        away.Magnitude() < 5 * metre && FixVector3.Dot(away.NormalizedOr(way), way) > 8000;
+    static bool IsAhead(FixVector3 away, FixVector3 direction) =>
+        away.Magnitude() < 5 * metre && FixVector3.Dot(away.NormalizedOr(direction), direction) > 8000;
 
     void Defend(MatchPlayer? me, ulong now, bool attacks)
     {
@@ -150,9 +150,9 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
     }
 
     /// <summary>Rounds to one of the eight directions of the arrow keys.</summary>
-    static FixVector3 ToArrowKeys(FixVector3 way)
+    static FixVector3 ToArrowKeys(FixVector3 direction)
     {
-        int x = Math.Abs(way.x) > 3827 ? Math.Sign(way.x) : 0, y = Math.Abs(way.y) > 3827 ? Math.Sign(way.y) : 0;
+        int x = Math.Abs(direction.x) > 3827 ? Math.Sign(direction.x) : 0, y = Math.Abs(direction.y) > 3827 ? Math.Sign(direction.y) : 0;
         return new FixVector3(x * 10000, y * 10000, 0).NormalizedOr(FixVector3.UnitX);
     }
 }

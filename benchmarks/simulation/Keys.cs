@@ -10,7 +10,7 @@ namespace Benchmarks;
 static class Keys
 {
     const int matches = 96, penalties = 64;
-    const ulong patience = 2000;
+    const ulong timeLimit = 2000;
 
     static readonly (ButtonFunction Button, string Name)[] kicks =
     [
@@ -50,7 +50,7 @@ static class Keys
         while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
         {
             runner.Tick();
-            watch.Look();
+            watch.Update();
         }
         return watch;
     }
@@ -66,7 +66,7 @@ static class Keys
         }, content.LineUp("redmoor"), content.LineUp("bluehaven"));
         var runner = new MatchRunner(match, new KeyPlayer(match, seed));
         ulong taken = 0;
-        while (!match.IsGameOver() && (taken == 0 || match.GetMatchTimeMs() < taken + patience))
+        while (!match.IsGameOver() && (taken == 0 || match.GetMatchTimeMs() < taken + timeLimit))
         {
             runner.Tick();
             if (taken == 0 && match.IsClockRunning()) taken = match.GetMatchTimeMs();
@@ -84,39 +84,39 @@ static class Keys
         foreach (var (button, name) in kicks)
         {
             double[] times =
-                [.. watches.SelectMany(w => w.Kicks).Where(k => k.Button == button && k.Left > 0).Select(k => k.Left / 1000.0)];
+                [.. watches.SelectMany(w => w.Kicks).Where(k => k.Button == button && k.KickDelay > 0).Select(k => k.KickDelay / 1000.0)];
             Tap[] all = [.. watches.SelectMany(w => w.Kicks).Where(k => k.Button == button)];
             Console.WriteLine($"  {name,-14} {Median(times),5:f2} s from the tap to the kick, {all.Length} taps, "
-                + $"{Share(all, k => k.Left == 0):f0} % without a kick, "
-                + $"{Share(all, k => k.Lost && k.Left == 0):f0} % tackled before, "
-                + $"{Share(all, k => k.Lost && k.Left > 0):f0} % lost afterwards");
+                + $"{Share(all, k => k.KickDelay == 0):f0} % without a kick, "
+                + $"{Share(all, k => k.Lost && k.KickDelay == 0):f0} % tackled before, "
+                + $"{Share(all, k => k.Lost && k.KickDelay > 0):f0} % lost afterwards");
         }
         Tap[] taps = [.. watches.SelectMany(w => w.Kicks).Where(k => k.AtFeet)];
         foreach (var (button, name) in kicks)
         {
             Tap[] all = [.. taps.Where(k => k.Button == button)];
             Line("", $"{name}: {all.Length}, " + string.Join(", ", all.GroupBy(k => k.End).OrderByDescending(g => g.Count())
-                .Select(g => $"{Share(all, k => k.End == g.Key):f0} % {Words(g.Key)}")));
+                .Select(g => $"{Share(all, k => k.End == g.Key):f0} % {Describe(g.Key)}")));
         }
         Line("wasted taps",
             $"{Share(taps, k => k.IsWasted):f1} % of those with the ball at the feet (no kick, or the ball lost within 2 s), "
             + $"{Share(taps, k => k.End is Outcome.Refused or Outcome.Robbed):f1} % without a kick, "
             + $"{Share(taps, k => k.Regained && k.Button != e_ButtonFunction_Shot):f1} % won the ball back");
         Line("turn",
-            $"{Middle(w => w.TurnsWith):f2} s after the stick with the ball ({watches.Sum(w => w.TurnsWith.Count)} times), "
-            + $"{Middle(w => w.TurnsWithout):f2} s without it ({watches.Sum(w => w.TurnsWithout.Count)})");
+            $"{MedianOf(w => w.TurnsWith):f2} s after the stick with the ball ({watches.Sum(w => w.TurnsWith.Count)} times), "
+            + $"{MedianOf(w => w.TurnsWithout):f2} s without it ({watches.Sum(w => w.TurnsWithout.Count)})");
         Line("standstill",
-            $"{Middle(w => w.Stops.Select(s => s.Seconds)):f2} s and {Middle(w => w.Stops.Select(s => s.Metres)):f1} m "
+            $"{MedianOf(w => w.Stops.Select(s => s.Seconds)):f2} s and {MedianOf(w => w.Stops.Select(s => s.Metres)):f1} m "
             + $"from a sprint ({watches.Sum(w => w.Stops.Count)} times)");
         Line("wrong keys",
             $"{100.0 * watches.Sum(w => w.WrongKeysMs) / Math.Max(1, watches.Sum(w => w.OpponentBallMs)):f1} % of the opponent's "
             + "possession with the keys for attacking");
 
         static void Line(string name, string text) => Console.WriteLine($"  {name,-14} {text}");
-        double Middle(Func<Watch, IEnumerable<double>> values) => Median([.. watches.SelectMany(values)]);
+        double MedianOf(Func<Watch, IEnumerable<double>> values) => Median([.. watches.SelectMany(values)]);
     }
 
-    static string Words(Outcome end) => end switch
+    static string Describe(Outcome end) => end switch
     {
         Outcome.Kept => "kept",
         Outcome.Refused => "not kicked",
@@ -127,7 +127,7 @@ static class Keys
         _ => "out of play",
     };
 
-    static double Share(Tap[] taps, Func<Tap, bool> which) => 100.0 * taps.Count(which) / Math.Max(1, taps.Length);
+    static double Share(Tap[] taps, Func<Tap, bool> condition) => 100.0 * taps.Count(condition) / Math.Max(1, taps.Length);
 
     static double Median(double[] values)
     {
@@ -146,7 +146,7 @@ static class Keys
         /// <summary>Shots of his team before the tap.</summary>
         public int Shots;
 
-        public Outcome End => Left == 0 ? Lost ? Outcome.Robbed : Stopped ? Outcome.Whistled : Outcome.Refused
+        public Outcome End => KickDelay == 0 ? Lost ? Outcome.Robbed : Stopped ? Outcome.Whistled : Outcome.Refused
             : Lost ? Received ? Outcome.LostByReceiver : Outcome.Intercepted
             : Stopped ? Outcome.Out : Outcome.Kept;
         /// <summary>Whether there was no kick, or the ball was lost. Shots always give the ball away, and winning a free kick is
@@ -158,7 +158,7 @@ static class Keys
         public MatchPlayer Player = null!;
         public ulong Time;
         /// <summary>Time until the ball was kicked, in ms; 0: never.</summary>
-        public long Left;
+        public long KickDelay;
         /// <summary>Whether the ball was at his feet already, and not still on its way to him.</summary>
         public bool AtFeet;
         public bool Lost;
@@ -186,17 +186,17 @@ static class Keys
         ulong turnSince;
         bool turnsWithBall;
 
-        public void Look()
+        public void Update()
         {
             ulong now = match.GetMatchTimeMs();
             if (now <= before) return;
             long passed = (long)(now - before);
             before = now;
             WatchKeys(passed);
-            if (player.Tapped is { } button && Team.GetActiveSlotPlayer() is { } who && match.IsClockRunning())
+            if (player.Tapped is { } button && Team.GetActiveSlotPlayer() is { } active && match.IsClockRunning())
             {
-                bool atFeet = who.Reach.CanPlayBall && match.GetPossessionTeamIndex() == Team.GetIndex();
-                Kicks.Add(new() { Button = button, Player = who, Time = now - (ulong)passed, AtFeet = atFeet, Shots = Shots });
+                bool atFeet = active.Reach.CanPlayBall && match.GetPossessionTeamIndex() == Team.GetIndex();
+                Kicks.Add(new() { Button = button, Player = active, Time = now - (ulong)passed, AtFeet = atFeet, Shots = Shots });
             }
             foreach (Tap tap in Kicks.Skip(Math.Max(0, Kicks.Count - 3))) Follow(tap, now);
             WatchTurn(now);
@@ -212,17 +212,17 @@ static class Keys
         void WatchStops(ulong now)
         {
             const long sprint = 70000, stand = 3000, braking = 1000;
-            foreach (MatchPlayer one in Team.GetPlayers().Concat(Team.GetOpponent().GetPlayers()))
+            foreach (MatchPlayer footballer in Team.GetPlayers().Concat(Team.GetOpponent().GetPlayers()))
             {
-                ref var last = ref sprints[one.GetPlayerIndex()];
-                long speed = one.GetVelocity().Magnitude();
-                bool brakes = speed < speeds[one.GetPlayerIndex()] - braking;
-                speeds[one.GetPlayerIndex()] = speed;
-                if (speed > sprint && !brakes) last = (now, one.GetPosition());
+                ref var last = ref sprints[footballer.GetPlayerIndex()];
+                long speed = footballer.GetVelocity().Magnitude();
+                bool brakes = speed < speeds[footballer.GetPlayerIndex()] - braking;
+                speeds[footballer.GetPlayerIndex()] = speed;
+                if (speed > sprint && !brakes) last = (now, footballer.GetPosition());
                 else if (speed < stand && last.Time != 0)
                 {
                     if (now < last.Time + 1200 && match.IsClockRunning())
-                        Stops.Add(((now - last.Time) / 1000.0, FixVector3.Distance(one.GetPosition(), last.Place) / 10000.0));
+                        Stops.Add(((now - last.Time) / 1000.0, FixVector3.Distance(footballer.GetPosition(), last.Place) / 10000.0));
                     last = default;
                 }
             }
@@ -239,18 +239,18 @@ static class Keys
 
         void Follow(Tap tap, ulong now)
         {
-            if (now > tap.Time + patience) return;
+            if (now > tap.Time + timeLimit) return;
             ClipPlayback clip = tap.Player.GetPlayback();
             bool kicks = clip.actionType is PlayerActionType.ShortPass or PlayerActionType.ThroughPass
                 or PlayerActionType.HighPass
                 or PlayerActionType.CrossPass or PlayerActionType.ChipPass or PlayerActionType.Shot;
-            if (tap.Left == 0 && !tap.Lost && kicks && clip.clockMark > tap.Time && clip.clockMark <= now)
-                tap.Left = (long)(clip.clockMark - tap.Time);
+            if (tap.KickDelay == 0 && !tap.Lost && kicks && clip.clockMark > tap.Time && clip.clockMark <= now)
+                tap.KickDelay = (long)(clip.clockMark - tap.Time);
             tap.Regained = tap.Lost && match.IsClockRunning() && match.GetPossessionTeamIndex() == Team.GetIndex();
             if (tap.Lost || tap.Stopped) return;
             if (!match.IsClockRunning()) tap.Stopped = true;
-            if (tap.Left > 0 && Team.GetBallHolder() is { } has && has != tap.Player
-                && Team.GetBallHolderTime() > tap.Time + (ulong)tap.Left)
+            if (tap.KickDelay > 0 && Team.GetBallHolder() is { } holder && holder != tap.Player
+                && Team.GetBallHolderTime() > tap.Time + (ulong)tap.KickDelay)
                 tap.Received = true;
             if (match.IsClockRunning() && match.GetPossessionTeamIndex() == 1 - Team.GetIndex())
             {
@@ -278,7 +278,7 @@ static class Keys
                 return;
             }
             if (turning == null) return;
-            if (me != turning || !match.IsClockRunning() || now > turnSince + patience
+            if (me != turning || !match.IsClockRunning() || now > turnSince + timeLimit
                 || turnsWithBall != (match.GetPossessionPlayer() == turning))
             {
                 turning = null;

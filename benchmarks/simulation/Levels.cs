@@ -7,12 +7,12 @@ namespace Benchmarks;
 /// user who lets the AI play his team at its usual strength.</summary>
 static class Levels
 {
-    static int matches = 48, first = 1;
+    static int matches = 48, firstSeed = 1;
 
     /// <summary>Only the beginner and the good player of `HumanLikePlayer`.</summary>
-    public static void MeasureHands(int[] levels, int matches, int seed)
+    public static void MeasureHumanLike(int[] levels, int matches, int seed)
     {
-        (Levels.matches, first) = (matches, seed);
+        (Levels.matches, firstSeed) = (matches, seed);
         foreach (int level in levels)
         {
             Console.WriteLine($"level {level,3}: beginner    {Play(level, (match, seed) => new HumanLikePlayer(match, seed, false))}");
@@ -35,7 +35,7 @@ static class Levels
     {
         GameContent content = GameContent.Instance;
         int won = 0, drawn = 0, goals = 0, against = 0, shots = 0, shotsAgainst = 0;
-        Parallel.For(first, first + matches, seed =>
+        Parallel.For(firstSeed, firstSeed + matches, seed =>
         {
             MatchSimulation match = Keys.Begin(content, seed, level);
             new MatchRunner(match, makePlayer(match, seed)).RunUntil(1800000);

@@ -19,7 +19,7 @@ sealed class ShotWatch(MatchSimulation match)
     /// <summary>The last shot, as long as nobody has touched the ball since.</summary>
     (Band Band, int Side, ulong Time)? flying;
 
-    public void Look()
+    public void Update()
     {
         WatchFlight();
         MatchStatistics statistics = match.GetStatistics();
@@ -59,8 +59,8 @@ sealed class ShotWatch(MatchSimulation match)
     {
         MatchPlayer shooter = team.GetPlayers().MaxBy(player => player.GetBallTakenTime())!;
         double metres = FixVector3.Distance(team.AttackedGoal, shooter.GetPosition()) / 10000.0;
-        bool restarts = shooter.GetBallTakenTime() == match.GetHistoryBaseTime();
-        SetPieceType kind = restarts ? match.GetSetPieceType() : SetPieceType.None;
+        bool isSetPiece = shooter.GetBallTakenTime() == match.GetHistoryBaseTime();
+        SetPieceType kind = isSetPiece ? match.GetSetPieceType() : SetPieceType.None;
         string name = kind != SetPieceType.None ? kind.ToString()
             : shooter.IsPlayingHeaderClip() ? "header" : metres < 8 ? " 0-8" : metres < 12 ? " 8-12" : metres < 16 ? "12-16"
             : metres < 20 ? "16-20" : metres < 25 ? "20-25" : "25-";
@@ -79,11 +79,11 @@ sealed class ShotWatch(MatchSimulation match)
     /// <summary>Whether an opponent is within a metre of the straight line to the middle of the goal.</summary>
     static bool IsGuarded(MatchTeam team, FixVector3 from)
     {
-        var way = new FixSegment();
-        way.SetPoint(0, from);
-        way.SetPoint(1, team.AttackedGoal);
+        var line = new FixSegment();
+        line.SetPoint(0, from);
+        line.SetPoint(1, team.AttackedGoal);
         return team.GetOpponent().GetPlayers().Any(opponent => opponent.IsOnPitch() && !opponent.IsGoalkeeper()
-            && way.DistanceToPoint(opponent.GetPosition(), out SFix along) < 10000 && along > SFix.kZero && along < SFix.kOne);
+            && line.DistanceToPoint(opponent.GetPosition(), out SFix along) < 10000 && along > SFix.kZero && along < SFix.kOne);
     }
 
     public static void Print(int matches)
@@ -93,7 +93,7 @@ sealed class ShotWatch(MatchSimulation match)
             $"shots on target {100 * bands.Values.Sum(band => band.OnTarget) / shots:f0} %, blocked "
             + $"{100 * bands.Values.Sum(band => band.Blocked) / shots:f0} %, with an opponent in the way "
             + $"{100 * bands.Values.Sum(band => band.Guarded) / shots:f0} %"));
-        foreach (var (name, band) in bands.OrderBy(one => one.Key, StringComparer.Ordinal))
+        foreach (var (name, band) in bands.OrderBy(entry => entry.Key, StringComparer.Ordinal))
             Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
                 $"shots {name,-9} {(double)band.Shots / matches,5:f2} per match, on target "
                 + $"{100.0 * band.OnTarget / band.Shots,3:f0} %, scored {100.0 * band.Goals / band.Shots,3:f0} %, goals "

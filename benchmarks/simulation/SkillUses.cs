@@ -57,16 +57,16 @@ static class SkillUses
 
     static void Print(string name, Pair[] pairs, int matches)
     {
-        double Share(Func<Pair, bool> which) => 100.0 * pairs.Count(which) / pairs.Length;
+        double Share(Func<Pair, bool> condition) => 100.0 * pairs.Count(condition) / pairs.Length;
         Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
             $"{name,-18} {(double)pairs.Length / tries / matches,5:f2} per match  "
             + $"{Trial.DescribeGain([.. pairs.Select(pair => pair.With - pair.Without)])} (with "
-            + $"{Share(one => one.With == 1):f1}:{Share(one => one.With == -1):f1}, without "
-            + $"{Share(one => one.Without == 1):f1}:{Share(one => one.Without == -1):f1}), possession after 4 s "
-            + $"{Share(one => one.KeepsBall):f0} %, without {Share(one => one.KeepsBallWithout):f0} %"));
+            + $"{Share(pair => pair.With == 1):f1}:{Share(pair => pair.With == -1):f1}, without "
+            + $"{Share(pair => pair.Without == 1):f1}:{Share(pair => pair.Without == -1):f1}), possession after 4 s "
+            + $"{Share(pair => pair.KeepsBall):f0} %, without {Share(pair => pair.KeepsBallWithout):f0} %"));
     }
 
-    static IEnumerable<(int Side, int Player, SkillButtonTrigger Skill)> All(MatchSimulation match)
+    static IEnumerable<(int Side, int Player, SkillButtonTrigger Skill)> AllSkills(MatchSimulation match)
     {
         for (int side = 0; side < 2; side++)
             for (int i = 1; i <= 11; i++)
@@ -87,7 +87,7 @@ static class SkillUses
         {
             long before = (long)match.GetMatchTimeMs();
             runner.Tick();
-            foreach (var (side, player, skill) in All(match))
+            foreach (var (side, player, skill) in AllSkills(match))
             {
                 float now = skill.GetActiveProgress();
                 if (now > progress.GetValueOrDefault((side, player, skill.skillId)) + 0.1f)
@@ -104,8 +104,8 @@ static class SkillUses
         Trial.Begin(match);
         ulong begin = match.GetMatchTimeMs();
         bool keeps = false, judged = false;
-        SkillButtonTrigger skill = All(match)
-            .First(one => (one.Side, one.Player, one.Skill.skillId) == (use.Side, use.Player, use.Skill)).Skill;
+        SkillButtonTrigger skill = AllSkills(match)
+            .First(candidate => (candidate.Side, candidate.Player, candidate.Skill.skillId) == (use.Side, use.Player, use.Skill)).Skill;
         if (!usesSkill) Suppress(skill, match.GetMatchClock() + suppression);
         bool isSeeded = false;
         while (match.GetMatchTimeMs() < begin + Trial.Duration)

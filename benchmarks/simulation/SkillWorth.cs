@@ -56,12 +56,12 @@ static class SkillWorth
         foreach (bool with in (bool[])[true, false])
         {
             Outcome[] all = [.. pairs.Select(pair => with ? pair.With : pair.Without)];
-            double Share(Func<Outcome, bool> which) => 100.0 * all.Count(which) / all.Length;
+            double Share(Func<Outcome, bool> condition) => 100.0 * all.Count(condition) / all.Length;
             Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-                $"  {(with ? "with" : "without"),-8} goals {Share(one => one.Goal == 1):f1} "
-                + $"against {Share(one => one.Goal == -1):f1}, "
-                + $"shots {Share(one => one.Shot):f0}, possession after 4 s {Share(one => one.KeepsBall):f0} %, "
-                + $"{all.Average(one => one.Gain):f1} m gained"));
+                $"  {(with ? "with" : "without"),-8} goals {Share(outcome => outcome.Goal == 1):f1} "
+                + $"against {Share(outcome => outcome.Goal == -1):f1}, "
+                + $"shots {Share(outcome => outcome.Shot):f0}, possession after 4 s {Share(outcome => outcome.KeepsBall):f0} %, "
+                + $"{all.Average(outcome => outcome.Gain):f1} m gained"));
         }
     }
 

@@ -32,7 +32,7 @@ static class Skills
 
     static int Number(string word) => int.Parse(word, CultureInfo.InvariantCulture);
 
-    static void Play(string name, int matches, int first, int only, bool person, bool presses)
+    static void Play(string name, int matches, int first, int only, bool hasUser, bool presses)
     {
         GameContent content = GameContent.Instance;
         string[] clubs = Clubs(content);
@@ -41,14 +41,14 @@ static class Skills
         Parallel.For(first, first + matches, new ParallelOptions { MaxDegreeOfParallelism = Environment.ProcessorCount }, seed =>
         {
             int own = seed % 2;
-            MatchSimulation match = Begin(content, clubs, seed, only, person);
-            var runner = new MatchRunner(match, person ? new SkillKeyPlayer(match, seed, presses) : null);
+            MatchSimulation match = Begin(content, clubs, seed, only, hasUser);
+            var runner = new MatchRunner(match, hasUser ? new SkillKeyPlayer(match, seed, presses) : null);
             var watch = new Watch(match, uses);
             while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
             {
                 match.View.DispatchQueued(watch);
                 runner.Tick();
-                watch.Look();
+                watch.Update();
             }
             MatchStatistics statistics = match.GetStatistics();
             int scored = statistics.GetGoalCount(own), conceded = statistics.GetGoalCount(1 - own);
@@ -65,7 +65,7 @@ static class Skills
             Console.WriteLine($"  {group.Key,-18} {(double)group.Count() / matches,5:f2} per match, possession after 3 s "
                 + $"{Share(group, use => use.KeepsBall),3:f0} %, goal within 8 s {Share(group, use => use.Goal),3:f0} %");
 
-        static double Share(IEnumerable<Use> uses, Func<Use, bool> which) => 100.0 * uses.Count(which) / uses.Count();
+        static double Share(IEnumerable<Use> uses, Func<Use, bool> condition) => 100.0 * uses.Count(condition) / uses.Count();
     }
 
     public static string[] Clubs(GameContent content) => [.. Directory.EnumerateFiles(Path.Combine(content.Folder, "squads"))
@@ -73,22 +73,22 @@ static class Skills
 
     /// <summary>Each pair of clubs plays twice, once with each of them as the user's team. Without a user, that team has skills
     /// and the other none. `everybody`: if a single skill is measured, all players of that team have it.</summary>
-    public static MatchSimulation Begin(GameContent content, string[] clubs, int seed, int only, bool person,
+    public static MatchSimulation Begin(GameContent content, string[] clubs, int seed, int only, bool hasUser,
         bool everybody = false)
     {
         int own = seed % 2, pair = seed / 2, home = pair % clubs.Length;
         int away = (home + 1 + pair / clubs.Length % (clubs.Length - 1)) % clubs.Length;
-        TeamData[] sides = [content.LineUp(clubs[home]), content.LineUp(clubs[away])];
+        TeamData[] teams = [content.LineUp(clubs[home]), content.LineUp(clubs[away])];
         for (int side = 0; side < 2; side++)
         {
-            (sides[side].perks[0], sides[side].perks[1], sides[side].perks[2]) = (1001, 1002, 1003);
-            if (!person && side != own) KeepOnly(sides[side], -1);
-            else if (only > 0) KeepOnly(sides[side], only);
-            if (everybody && only > 0 && side == own) Give(sides[side], only);
+            (teams[side].perks[0], teams[side].perks[1], teams[side].perks[2]) = (1001, 1002, 1003);
+            if (!hasUser && side != own) KeepOnly(teams[side], -1);
+            else if (only > 0) KeepOnly(teams[side], only);
+            if (everybody && only > 0 && side == own) GiveSkill(teams[side], only);
         }
         MatchOptions options = content.Options((uint)seed);
-        if (person) options = options with { UserSide = own, AILevel = 80 };
-        return new MatchSimulation(options, sides[0], sides[1]);
+        if (hasUser) options = options with { UserSide = own, AILevel = 80 };
+        return new MatchSimulation(options, teams[0], teams[1]);
     }
 
     /// <summary>Skills for which the ring at the player's feet lights up.</summary>
@@ -96,7 +96,7 @@ static class Skills
         me.Skills.KeyTriggers.Cast<SkillButtonTrigger>().Prepend(me.Skills.GetSkillComboTrigger()!)
             .Where(skill => skill.IsButtonEnabled() && SkillKey.SuitsMoment(skill, match.GetLocalTeam()));
 
-    static void Give(TeamData team, int id)
+    static void GiveSkill(TeamData team, int id)
     {
         foreach (PlayerData player in team.playerData)
             if (id < 2000) player.SetSkillID(id);
@@ -141,7 +141,7 @@ static class Skills
             all.Add(use);
         }
 
-        public void Look()
+        public void Update()
         {
             ulong now = match.GetMatchTimeMs();
             foreach (Use use in open)

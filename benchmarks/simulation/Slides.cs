@@ -34,16 +34,16 @@ static class Slides
                     attempts.Add(Try(match, key, distance));
             }
         });
-        foreach (var some in attempts.GroupBy(one => one.Key).OrderBy(group => group.Key))
-            Print(some.Key == e_ButtonFunction_Sliding ? "slide" : "press", [.. some]);
+        foreach (var group in attempts.GroupBy(attempt => attempt.Key).OrderBy(group => group.Key))
+            Print(group.Key == e_ButtonFunction_Sliding ? "slide" : "press", [.. group]);
     }
 
-    static void Print(string name, Attempt[] some)
+    static void Print(string name, Attempt[] group)
     {
-        double Share(Func<Attempt, bool> which) => 100.0 * some.Count(which) / some.Length;
+        double Share(Func<Attempt, bool> condition) => 100.0 * group.Count(condition) / group.Length;
         Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-            $"{name}: {some.Length}, slid {Share(one => one.Slid):f0} %, touched the ball {Share(one => one.Touched):f0} %, "
-            + $"won {Share(one => one.Won):f0} %, foul {Share(one => one.Foul):f0} %, card {Share(one => one.Card):f0} %"));
+            $"{name}: {group.Length}, slid {Share(attempt => attempt.Slid):f0} %, touched the ball {Share(attempt => attempt.Touched):f0} %, "
+            + $"won {Share(attempt => attempt.Won):f0} %, foul {Share(attempt => attempt.Foul):f0} %, card {Share(attempt => attempt.Card):f0} %"));
     }
 
     /// <summary>Distance from the user's player to the ball while an opponent has it at his feet; otherwise null.</summary>
@@ -72,8 +72,8 @@ static class Slides
             {
                 input.Reset();
                 input.modeSwitch = 1;
-                FixVector3 way = (match.GetBall().PredictL(100).FlattenZ() - me.GetPosition()).NormalizedOr(FixVector3.UnitX);
-                (input.joystickX, input.joystickY) = ((int)way.x, (int)way.y);
+                FixVector3 direction = (match.GetBall().PredictL(100).FlattenZ() - me.GetPosition()).NormalizedOr(FixVector3.UnitX);
+                (input.joystickX, input.joystickY) = ((int)direction.x, (int)direction.y);
                 if (key == e_ButtonFunction_Pressure || match.GetMatchTimeMs() < begin + press) input.Press(key);
                 match.GetInputController(0).SetInput(input);
                 match.GetInputController(0).Sample(default);

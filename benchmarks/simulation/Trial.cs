@@ -43,7 +43,7 @@ static class Trial
     /// in each trial.</summary>
     public static string DescribeGain(IReadOnlyCollection<int> gains)
     {
-        double mean = 100 * gains.Average(), error = Math.Sqrt(gains.Sum(one => Math.Pow(100 * one - mean, 2))) / gains.Count;
+        double mean = 100 * gains.Average(), error = Math.Sqrt(gains.Sum(gain => Math.Pow(100 * gain - mean, 2))) / gains.Count;
         return FormattableString.Invariant($"{mean,5:f1} +- {error:f1} goals in 100");
     }
 }

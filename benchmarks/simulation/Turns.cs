@@ -18,21 +18,21 @@ static class Turns
             var runner = new MatchRunner(match, new Runner(match, number, times));
             runner.RunUntil(1800000);
         });
-        foreach (bool ball in (bool[])[true, false])
+        foreach (bool withBall in (bool[])[true, false])
         {
-            double[] some = [.. times.Where(one => one.Ball == ball).Select(one => one.Time).Order()];
-            if (some.Length > 0)
-                Console.WriteLine($"{(ball ? "with" : "without")} the ball: {some.Length} turns, 10%, median and 90%: "
-                    + $"{some[some.Length / 10]:f2} {some[some.Length / 2]:f2} {some[some.Length * 9 / 10]:f2} s");
+            double[] sorted = [.. times.Where(turn => turn.Ball == withBall).Select(turn => turn.Time).Order()];
+            if (sorted.Length > 0)
+                Console.WriteLine($"{(withBall ? "with" : "without")} the ball: {sorted.Length} turns, 10%, median and 90%: "
+                    + $"{sorted[sorted.Length / 10]:f2} {sorted[sorted.Length / 2]:f2} {sorted[sorted.Length * 9 / 10]:f2} s");
         }
     }
 
     sealed class Runner(MatchSimulation match, int seed, ConcurrentBag<(bool, double)> times) : IMatchInput
     {
-        readonly KeyPlayer usual = new(match, seed);
-        ulong turnStart, next = 8000;
+        readonly KeyPlayer keyPlayer = new(match, seed);
+        ulong turnStart, nextTurn = 8000;
         FixVector3 oppositeDirection;
-        bool ball;
+        bool withBall;
         MatchPlayer? turningPlayer;
 
         public int Ready => 1;
@@ -44,22 +44,22 @@ static class Turns
             MatchPlayer? me = match.GetLocalTeam().GetActiveSlotPlayer();
             if (turnStart == 0)
             {
-                usual.Take(side0, side1);
-                if (me == null || now < next || match.IsPlayStopped() || me.GetVelocity().Magnitude() < 62000) return;
-                bool has = match.GetPossessionPlayer() == me && me.Reach.CanPlayBall;
-                bool far = FixVector3.Distance(match.GetBall().PredictL(0), me.GetPosition()) > 90000;
-                if (!has && !far || has && me.GetDistanceToNearestOpponent() < 40000) return;
-                (turnStart, oppositeDirection, ball, turningPlayer) = (now, -me.GetFacing(), has, me);
+                keyPlayer.Take(side0, side1);
+                if (me == null || now < nextTurn || match.IsPlayStopped() || me.GetVelocity().Magnitude() < 62000) return;
+                bool hasBall = match.GetPossessionPlayer() == me && me.Reach.CanPlayBall;
+                bool isFarFromBall = FixVector3.Distance(match.GetBall().PredictL(0), me.GetPosition()) > 90000;
+                if (!hasBall && !isFarFromBall || hasBall && me.GetDistanceToNearestOpponent() < 40000) return;
+                (turnStart, oppositeDirection, withBall, turningPlayer) = (now, -me.GetFacing(), hasBall, me);
             }
             record.modeSwitch = 1;
             record.buttons = 0;
             (record.joystickX, record.joystickY) = ((int)oppositeDirection.x, (int)oppositeDirection.y);
             record.Press(e_ButtonFunction_Sprint);
             bool done = me == turningPlayer && FixVector3.Dot(me!.GetVelocity(), oppositeDirection) > 25000;
-            if (done) times.Add((ball, (now - turnStart) / 1000.0));
+            if (done) times.Add((withBall, (now - turnStart) / 1000.0));
             if (!done && me == turningPlayer && now < turnStart + 2500 && !match.IsPlayStopped()) return;
             turnStart = 0;
-            next = now + 3000;
+            nextTurn = now + 3000;
         }
     }
 }

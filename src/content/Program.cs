@@ -28,7 +28,7 @@ static class Program
                 case ["turns"]: ClipBuild.Turns(content, build); return 0;
                 case ["hitboxes"]: HitBoxes.Print(content, build); return 0;
                 case ["pose", var clip, var number] when int.TryParse(number, out int frame):
-                    Console.WriteLine(ClipBuild.Row(content, clip, frame));
+                    Console.WriteLine(ClipBuild.FormatKeyPose(content, clip, frame));
                     return 0;
                 case ["spectra", .. var names]:
                     SpectraPage.Draw(Path.Combine(build, "Audio"), Path.Combine(root, "build", "spectra.png"), names);
@@ -54,12 +54,12 @@ static class Program
         Run("tables", TableBuild.Sources(content), TableBuild.Run, "content/tables", "simulation/data");
         Run("lessons", LessonBuild.Sources(content, build), LessonBuild.Run, "content/lessons", "simulation/match/controls");
         Run("scripts", ScriptBuild.Sources(content, build), ScriptBuild.Run, "content/scripts");
-        Run("people", SceneBuild.PeopleSources(content), SceneBuild.People, "content/scene", "content/motion/BodyRig.cs", meshFormat);
+        Run("people", SceneBuild.PeopleSources(content), SceneBuild.BuildPeople, "content/scene", "content/motion/BodyRig.cs", meshFormat);
         // The menus show faces, which the previous step has made.
         Run("ui", UiBuild.Sources(content), UiBuild.Run, "content/ui");
-        Run("clothes", SceneBuild.ClothesSources(content), SceneBuild.Clothes, "content/scene", meshFormat);
-        Run("ground", SceneBuild.GroundSources(content), SceneBuild.Ground, "content/scene", "content/motion/BodyRig.cs", meshFormat);
-        Run("layouts", SceneBuild.LayoutSources(content), SceneBuild.Layouts, "content/scene/SceneBuild.cs");
+        Run("clothes", SceneBuild.ClothesSources(content), SceneBuild.BuildClothes, "content/scene", meshFormat);
+        Run("ground", SceneBuild.GroundSources(content), SceneBuild.BuildGround, "content/scene", "content/motion/BodyRig.cs", meshFormat);
+        Run("layouts", SceneBuild.LayoutSources(content), SceneBuild.BuildLayouts, "content/scene/SceneBuild.cs");
         Run("sounds", SoundSynthesizer.Sources(content), SoundSynthesizer.Run, "content/sound");
         Run("clips", ClipBuild.Sources(content), ClipBuild.Run, "content/motion", "simulation/animation/clips");
         Run("web", WebBuild.Sources(content), WebBuild.Run, "content/release/WebBuild.cs");
@@ -67,7 +67,7 @@ static class Program
         PackageManifest.Write(build, ReleaseCommand.OwnVersion);
 
         void Run(string name, IEnumerable<string> sources, Action<string, string> work, params string[] code) =>
-            Step.Run(build, name, sources.Concat(code.SelectMany(SourceFiles)), () => work(content, build));
+            BuildStep.Run(build, name, sources.Concat(code.SelectMany(SourceFiles)), () => work(content, build));
 
         IEnumerable<string> SourceFiles(string relativePath)
         {

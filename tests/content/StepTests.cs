@@ -21,6 +21,6 @@ public sealed class StepTests : IDisposable
         Assert.True(Build(moved));
         Assert.Equal(3, runCount);
 
-        bool Build(string source) => Step.Run(Path.Combine(folder, "build"), "ui", [source], () => runCount++);
+        bool Build(string source) => BuildStep.Run(Path.Combine(folder, "build"), "ui", [source], () => runCount++);
     }
 }

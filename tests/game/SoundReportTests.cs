@@ -155,7 +155,7 @@ public sealed class SoundReportTests : IDisposable
             + string.Concat(Enumerable.Range(0, all.Length / 88200).Select(second =>
             {
                 SoundAnalysis part = new(all[(second * 88200)..((second + 1) * 88200)], 2);
-                return $"{second,4} s  peak {part.Peak,6:0.0}  {part.Loudness(),6:0.0} LUFS  left {part.Left,5:0.0}  "
+                return $"{second,4} s  peak {part.Peak,6:0.0}  {part.Loudness(),6:0.0} LUFS  left {part.Balance,5:0.0}  "
                     + $"{new string('#', Math.Max(0, (int)(part.Loudness() + 50)))}\n";
             })));
         File.WriteAllText(Path.Combine(folder, $"match{seed}.txt"), report.ToString());

@@ -53,7 +53,7 @@ sealed class SoundAnalysis(float[] samples, int channels, int rate = 44100)
     }
 
     /// <summary>How many dB the left channel is louder than the right one.</summary>
-    internal double Left => Db(Power(0)) - Db(Power(1));
+    internal double Balance => Db(Power(0)) - Db(Power(1));
 
     double Power(int channel)
     {
@@ -138,7 +138,7 @@ sealed class SoundAnalysis(float[] samples, int channels, int rate = 44100)
             for (int i = 0; i < window && start + i < frames; i++)
                 part[i] = samples[(start + i) * channels] * (frames < 4 * window
                     ? 1 : 0.5 - 0.5 * Math.Cos(2 * Math.PI * i / window));
-            Transform(part);
+            FourierTransform(part);
             for (int i = 0; i < spectrum.Length; i++)
                 spectrum[i] += part[i].Real * part[i].Real + part[i].Imaginary * part[i].Imaginary;
         }
@@ -166,7 +166,7 @@ sealed class SoundAnalysis(float[] samples, int channels, int rate = 44100)
             .OrderByDescending(i => power[i]).Take(count).Select(i => i * (double)rate / window)];
     }
 
-    internal static void Transform(System.Numerics.Complex[] data)
+    internal static void FourierTransform(System.Numerics.Complex[] data)
     {
         for (int i = 1, k = 0; i < data.Length; i++)
         {

@@ -24,11 +24,11 @@ static class SpectraPage
         bool[] isLong = [.. all.Select(sound => sound.Length > 40 && names.Length > 0)];
         int column = 0, top = gap;
         List<(int X, int Y)> positions = [];
-        foreach (bool one in isLong)
+        foreach (bool fillsRow in isLong)
         {
-            if (column == 4 || one && column > 0) (column, top) = (0, top + titleHeight + height + curveHeight + gap);
+            if (column == 4 || fillsRow && column > 0) (column, top) = (0, top + titleHeight + height + curveHeight + gap);
             positions.Add((gap + column * (width + gap), top));
-            column = one ? 4 : column + 1;
+            column = fillsRow ? 4 : column + 1;
         }
         using SKBitmap image = new(fullWidth + 2 * gap, top + titleHeight + height + curveHeight + gap);
         using SKCanvas canvas = new(image);
@@ -43,13 +43,13 @@ static class SpectraPage
 
     static void Draw(SKBitmap image, SKCanvas canvas, string name, Sound sound, int left, int top, int width)
     {
-        float[] samples = [.. sound.Samples.Select(one => one / 32768f)];
-        SoundAnalysis ear = new(samples, sound.Channels, sound.Rate);
+        float[] samples = [.. sound.Samples.Select(sample => sample / 32768f)];
+        SoundAnalysis analysis = new(samples, sound.Channels, sound.Rate);
         using SKFont font = new(SKTypeface.Default, 13);
         using SKPaint text = new() { Color = new(225, 228, 235), IsAntialias = true };
         using SKPaint line = new() { Color = new(120, 200, 160) };
         canvas.DrawText(FormattableString.Invariant(
-            $"{name}  {sound.Length:0.00} s  {ear.TruePeak:0.0} dB  {ear.Loudness():0.0} LUFS"), left, top + 14, font, text);
+            $"{name}  {sound.Length:0.00} s  {analysis.TruePeak:0.0} dB  {analysis.Loudness():0.0} LUFS"), left, top + 14, font, text);
         top += titleHeight;
         var part = new System.Numerics.Complex[window];
         for (int x = 0; x < width; x++)
@@ -59,11 +59,11 @@ static class SpectraPage
             for (int i = 0; i < window; i++)
             {
                 int frame = middle - window / 2 + i;
-                float here = frame < 0 || frame >= sound.FrameCount ? 0 : samples[frame * sound.Channels];
-                peak = MathF.Max(peak, Math.Abs(i - window / 2) < Math.Max(64, sound.FrameCount / width / 2) ? MathF.Abs(here) : 0);
-                part[i] = here * (0.5 - 0.5 * Math.Cos(2 * Math.PI * i / window));
+                float sample = frame < 0 || frame >= sound.FrameCount ? 0 : samples[frame * sound.Channels];
+                peak = MathF.Max(peak, Math.Abs(i - window / 2) < Math.Max(64, sound.FrameCount / width / 2) ? MathF.Abs(sample) : 0);
+                part[i] = sample * (0.5 - 0.5 * Math.Cos(2 * Math.PI * i / window));
             }
-            SoundAnalysis.Transform(part);
+            SoundAnalysis.FourierTransform(part);
             for (int y = 0; y < height; y++)
             {
                 double from = Bin(y, sound.Rate), to = Math.Max(from + 1, Bin(y + 1, sound.Rate)), power = 0;

@@ -21,17 +21,17 @@ static class LessonBuild
 
     public static IEnumerable<string> Sources(string content, string build) =>
         new[] { "lessons", "guides", "story" }.SelectMany(folder => Directory.EnumerateFiles(Path.Combine(content, folder), "*",
-            SearchOption.AllDirectories)).Concat([Tables(build), Shape(content), typeof(InputRecord).Assembly.Location]);
+            SearchOption.AllDirectories)).Concat([TablesFile(build), FormationFile(content), typeof(InputRecord).Assembly.Location]);
 
-    static string Tables(string build) => Path.Combine(build, Config.Table.FileName);
-    static string Shape(string content) => Path.Combine(content, "formations", "4-4-2.txt");
+    static string TablesFile(string build) => Path.Combine(build, Config.Table.FileName);
+    static string FormationFile(string content) => Path.Combine(content, "formations", "4-4-2.txt");
 
     public static void Run(string content, string build)
     {
         Faults faults = new();
-        using FileStream file = File.OpenRead(Tables(build));
+        using FileStream file = File.OpenRead(TablesFile(build));
         Config.Table tables = Config.Table.Read(file);
-        FormationEntry[] shape = Formation.Parse(tables, File.ReadAllText(Shape(content)));
+        FormationEntry[] formation = Formation.Parse(tables, File.ReadAllText(FormationFile(content)));
         // A moment may have several scripts; the end of the file name says for which group of players.
         string[] branches = ["", .. (tables.GetCByVariable("BranchPlayerID")?.Value ?? "").Split('|')];
         string target = Path.Combine(build, bundleFolder);
@@ -44,7 +44,7 @@ static class LessonBuild
             {
                 bool IsFor(string process) => process != "" && branches.Any(branch => process + branch == name);
                 if (tables.MatchDefine.Find(row => IsFor(row.RecorderProcess)) is { } match)
-                    Write(path, target, shape, match, faults);
+                    Write(path, target, formation, match, faults);
                 else faults.Add($"lessons/{name}.xml: no row of MatchDefine uses it.");
             }
             catch (Exception fault) when (fault is FormatException or ArgumentException or System.Xml.XmlException
@@ -53,9 +53,9 @@ static class LessonBuild
                 faults.Add($"lessons/{name}.xml: {fault.Message}");
             }
         }
-        foreach (string talk in Directory.EnumerateFiles(Path.Combine(content, "story"), "talk.txt", SearchOption.AllDirectories))
+        foreach (string dialogue in Directory.EnumerateFiles(Path.Combine(content, "story"), "talk.txt", SearchOption.AllDirectories))
         {
-            try { new Engine.Dialogue().Read(File.ReadAllText(talk), Path.GetRelativePath(content, talk)); }
+            try { new Engine.Dialogue().Read(File.ReadAllText(dialogue), Path.GetRelativePath(content, dialogue)); }
             catch (InvalidDataException fault) { faults.Add(fault.Message); }
         }
         faults.Check();
@@ -64,7 +64,7 @@ static class LessonBuild
     }
 
     /// <summary>Copies a lesson, and writes the starting situation of each of its scenes.</summary>
-    static void Write(string path, string target, FormationEntry[] shape, Config.MatchDefineDefine match, Faults faults)
+    static void Write(string path, string target, FormationEntry[] formation, Config.MatchDefineDefine match, Faults faults)
     {
         string name = Path.GetFileNameWithoutExtension(path);
         XElement[] records = [.. XDocument.Load(path).Root!.Elements("Record")];
@@ -74,7 +74,7 @@ static class LessonBuild
             string scene = (string?)record.Attribute("ID") ?? "", next = (string?)record.Attribute("NextID") ?? "";
             faults.Expect(next is "" or "NextPhase" || scenes.Contains(next),
                 $"lessons/{name}.xml, {scene}: there is no scene \"{next}\".");
-            foreach (XElement one in record.Descendants()) CheckEvent(one, $"lessons/{name}.xml, {scene}", scenes, faults);
+            foreach (XElement element in record.Descendants()) CheckEvent(element, $"lessons/{name}.xml, {scene}", scenes, faults);
             string output = Path.Combine(target, scene + ".txt");
             faults.Expect(!File.Exists(output), $"lessons/{name}.xml: there are two scenes \"{scene}\".");
             // Lessons and scenes are looked up by name only, ignoring case.
@@ -85,20 +85,20 @@ static class LessonBuild
             XElement position = record.Element("Place") ?? throw new FormatException($"{scene} has no Place");
             InputRecord start = File.Exists(recording) ? ReadRecording(recording, match)
                 : position.Attribute("Clock") == null ? new() { Side = (int?)position.Attribute("Side") ?? 0 }
-                : StartSituation(position, scene, shape, match);
+                : StartSituation(position, scene, formation, match);
             start.Write(to);
         }
         File.Copy(path, Path.Combine(target, name + ".xml"));
     }
 
     /// <summary>Finds events at which the match would stop forever.</summary>
-    static void CheckEvent(XElement one, string where, HashSet<string> scenes, Faults faults)
+    static void CheckEvent(XElement element, string where, HashSet<string> scenes, Faults faults)
     {
-        if ((string?)one.Attribute("PlayRate") is { } rate)
+        if ((string?)element.Attribute("PlayRate") is { } rate)
             faults.Expect(double.TryParse(rate, CultureInfo.InvariantCulture, out double playRate) && playRate > 0,
                 $"{where}: PlayRate is \"{rate}\", but must be a number above 0.");
-        if ((string?)one.Attribute("Name") == "TeamChoice")
-            faults.Expect(((string?)one.Attribute("Choice"))?.Split('|') is [var own, var other] && scenes.Contains(own)
+        if ((string?)element.Attribute("Name") == "TeamChoice")
+            faults.Expect(((string?)element.Attribute("Choice"))?.Split('|') is [var own, var other] && scenes.Contains(own)
                 && scenes.Contains(other), $"{where}: the Choice of a TeamChoice must name two scenes.");
     }
 
@@ -116,43 +116,43 @@ static class LessonBuild
     static InputRecord ReadRecording(string file, Config.MatchDefineDefine match) =>
         InputRecord.Read(File.ReadAllBytes(file), match.Player_1P.Count + match.Player_2P.Count);
 
-    static InputRecord StartSituation(XElement place, string scene, FormationEntry[] shape, Config.MatchDefineDefine match)
+    static InputRecord StartSituation(XElement element, string scene, FormationEntry[] formation, Config.MatchDefineDefine match)
     {
         string Read(string name) =>
-            (string?)place.Attribute(name) ?? throw new FormatException($"the Place of {scene} lacks the attribute {name}");
+            (string?)element.Attribute(name) ?? throw new FormatException($"the Place of {scene} lacks the attribute {name}");
         int speed = 5400 / match.MatchTimeNormal;
         string[] clock = Read("Clock").Split(':');
         int clockSeconds = int.Parse(clock[0], CultureInfo.InvariantCulture) * 60 + int.Parse(clock[1], CultureInfo.InvariantCulture);
         int holder = int.Parse(Read("Holder"), CultureInfo.InvariantCulture);
-        bool theirs = (string?)place.Attribute("Theirs") == "1";
+        bool opponentsHold = (string?)element.Attribute("Theirs") == "1";
         (double X, double Y) ball = Point(Read("Ball"));
         // Teams change ends at half-time, but scenes are always written towards the goal that the user attacks.
         double scale = clockSeconds < 45 * 60 ? metre : -metre;
-        List<FixVector3> places = [];
+        List<FixVector3> positions = [];
         for (int side = 0; side < 2; side++)
         {
             var named = Read(side == 0 ? "Own" : "Other").Split(' ', StringSplitOptions.RemoveEmptyEntries)
-                .Select(man => man.Split(':')).ToDictionary(man => int.Parse(man[0], CultureInfo.InvariantCulture),
-                    man => Point(man[1]));
-            List<int> men = side == 0 ? match.Player_1P : match.Player_2P;
-            if (named.Keys.Except(men).ToArray() is [var missing, ..])
+                .Select(entry => entry.Split(':')).ToDictionary(entry => int.Parse(entry[0], CultureInfo.InvariantCulture),
+                    entry => Point(entry[1]));
+            List<int> numbers = side == 0 ? match.Player_1P : match.Player_2P;
+            if (named.Keys.Except(numbers).ToArray() is [var missing, ..])
                 throw new FormatException($"{scene} positions player {missing}, who is not in the match");
-            foreach (int man in men)
+            foreach (int number in numbers)
             {
-                (double x, double y) = named.TryGetValue(man, out var own) ? own : FormationPosition(shape[man - 1], side, ball);
-                places.Add(new((long)(x * scale), (long)(y * scale), 0));
+                (double x, double y) = named.TryGetValue(number, out var own) ? own : FormationPosition(formation[number - 1], side, ball);
+                positions.Add(new((long)(x * scale), (long)(y * scale), 0));
             }
         }
         return new()
         {
             // The same random numbers in every build.
             RandomState = scene.Aggregate(17u, (sum, letter) => sum * 31 + letter) | 1,
-            AiLevel = SFix.Parse((string?)place.Attribute("Level") ?? "0.4"),
+            AiLevel = SFix.Parse((string?)element.Attribute("Level") ?? "0.4"),
             Ball = new((long)(ball.X * scale), (long)(ball.Y * scale), 0),
-            Holder = holder + (theirs ? GameDefines.kPlayerNum : 0),
-            SetPiece = Enum.Parse<SetPieceType>((string?)place.Attribute("SetPiece") ?? nameof(SetPieceType.None)),
+            Holder = holder + (opponentsHold ? GameDefines.kPlayerNum : 0),
+            SetPiece = Enum.Parse<SetPieceType>((string?)element.Attribute("SetPiece") ?? nameof(SetPieceType.None)),
             // Rounded down to a whole step of 10 ms: periodic events only happen at such times.
-            Clock = (ulong)(clockSeconds * 1000L / speed / 10 * 10), Positions = [.. places],
+            Clock = (ulong)(clockSeconds * 1000L / speed / 10 * 10), Positions = [.. positions],
         };
     }
 
@@ -175,8 +175,8 @@ static class LessonBuild
     /// <summary>The goalkeeper stands between his goal and the ball, and farther out the farther away the ball is.</summary>
     static (double X, double Y) GoalkeeperPosition(double line, (double X, double Y) ball)
     {
-        const double minDistance = 1, share = 0.06;
-        double x = ball.X - line, distance = Math.Max(1, Math.Sqrt(x * x + ball.Y * ball.Y)), ahead = minDistance + share * distance;
+        const double minDistance = 1, perMetre = 0.06;
+        double x = ball.X - line, distance = Math.Max(1, Math.Sqrt(x * x + ball.Y * ball.Y)), ahead = minDistance + perMetre * distance;
         return (line + x / distance * ahead, ball.Y / distance * ahead);
     }
 }

@@ -38,9 +38,9 @@ sealed class Pose
     public static Joint Other(Joint joint) =>
         joint >= Joint.RightShoulder ? joint - 5 : joint >= Joint.LeftShoulder ? joint + 5 : joint;
 
-    public static Pose Mix(Pose a, Pose b, double t)
+    public static Pose Lerp(Pose a, Pose b, double t)
     {
-        var mixed = new Pose { Root = Point.Mix(a.Root, b.Root, t) };
+        var mixed = new Pose { Root = Point.Lerp(a.Root, b.Root, t) };
         for (int i = 0; i < Joints; i++) mixed.Rotations[i] = Rotation.Slerp(a.Rotations[i], b.Rotations[i], t);
         return mixed;
     }
@@ -160,6 +160,6 @@ sealed class BodyRig
         if (axis == default) axis = Point.Cross(aim, new(0, 1, 0)).Unit;
         Rotation onto = Rotation.FromAxes(axis, aim, Point.Cross(axis, aim));
         Rotation home = Rotation.FromAxes(new(1, 0, 0), local, Point.Cross(new(1, 0, 0), local));
-        return ((onto * home.Inverse).Unit, bend / Ease.Radians);
+        return ((onto * home.Inverse).Unit, bend / Ease.Degree);
     }
 }

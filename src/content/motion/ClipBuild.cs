@@ -20,9 +20,9 @@ static class ClipBuild
         ClipFile[] clips = Make(content);
         ClipCheck check = Check(content, clips, out Faults faults);
         faults.Check();
-        HashSet<string> made = [.. clips.Select(c => c.Name + ".txt")];
+        HashSet<string> names = [.. clips.Select(c => c.Name + ".txt")];
         foreach (string old in Directory.EnumerateFiles(folder))
-            if (!made.Contains(Path.GetFileName(old))) File.Delete(old);
+            if (!names.Contains(Path.GetFileName(old))) File.Delete(old);
         foreach (ClipFile clip in clips) File.WriteAllText(Path.Combine(folder, clip.Name + ".txt"), clip.Text());
         double[] touches = [.. check.Touches.Select(t => t.Distance).Order()];
         Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
@@ -34,7 +34,7 @@ static class ClipBuild
     {
         string rig = File.ReadAllText(Path.Combine(content, "rig.txt"));
         faults = new();
-        return new(new(rig.Split('\n')), rig, Plans(content), clips, faults);
+        return new(new(rig.Split('\n')), rig, ReadSpecs(content), clips, faults);
     }
 
     /// <summary>Prints all measurements: those of the clips alone, then those of trials in a match.</summary>
@@ -61,24 +61,24 @@ static class ClipBuild
         Simulation.Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt"))));
 
     /// <summary>A frame of a clip as a key pose, to start a new one from.</summary>
-    public static string Row(string content, string name, int frame) => Read(() =>
+    public static string FormatKeyPose(string content, string name, int frame) => Read(() =>
     {
-        var maker = new ClipGenerator(content);
-        ClipSpec plan = Plans(content).Find(p => p.Name == name)
+        var generator = new ClipGenerator(content);
+        ClipSpec spec = ReadSpecs(content).Find(p => p.Name == name)
             ?? throw new ContentException($"clips/list.txt has no clip \"{name}\"");
-        return KeyPoses.Row(maker.Figure, maker.Make(plan).At(frame));
+        return KeyPoses.Format(generator.Rig, generator.Make(spec).At(frame));
     });
 
     public static ClipFile[] Make(string content) => Read(() =>
     {
-        var maker = new ClipGenerator(content);
-        List<ClipSpec> plans = Plans(content);
-        var clips = new ClipFile[plans.Count];
-        Faults.RunAll(Enumerable.Range(0, plans.Count).Select(i => (Action)(() => clips[i] = Read(() => maker.Make(plans[i])))));
+        var generator = new ClipGenerator(content);
+        List<ClipSpec> specs = ReadSpecs(content);
+        var clips = new ClipFile[specs.Count];
+        Faults.RunAll(Enumerable.Range(0, specs.Count).Select(i => (Action)(() => clips[i] = Read(() => generator.Make(specs[i])))));
         return clips;
     });
 
-    static List<ClipSpec> Plans(string content) => ClipSpec.Read(Path.Combine(content, "clips", "list.txt"));
+    static List<ClipSpec> ReadSpecs(string content) => ClipSpec.Read(Path.Combine(content, "clips", "list.txt"));
 
     /// <summary>Turns format errors into errors of the content.</summary>
     static T Read<T>(Func<T> work)

@@ -6,8 +6,8 @@ namespace Content;
 /// missing.</summary>
 sealed class ClipCheck
 {
-    readonly BodyRig figure;
-    readonly List<ClipSpec> plans;
+    readonly BodyRig rig;
+    readonly List<ClipSpec> specs;
     readonly Dictionary<string, ClipFile> clips;
     readonly AnimationLibrary library = new();
     public AnimationLibrary Library => library;
@@ -19,20 +19,20 @@ sealed class ClipCheck
     /// <summary>How far planted feet slide, per clip.</summary>
     public readonly List<(string Clip, double Slip, string Where)> Slips = [];
 
-    public ClipCheck(BodyRig figure, string rig, List<ClipSpec> plans, IEnumerable<ClipFile> clips, Faults faults)
+    public ClipCheck(BodyRig rig, string rigText, List<ClipSpec> specs, IEnumerable<ClipFile> clips, Faults faults)
     {
-        (this.figure, this.plans, this.faults) = (figure, plans, faults);
+        (this.rig, this.specs, this.faults) = (rig, specs, faults);
         (string Name, string Text)[] texts =
             [.. clips.Select(c => (c.Name, c.Text())).OrderBy(c => c.Name, StringComparer.Ordinal)];
         this.clips = texts.ToDictionary(t => t.Name, t => ClipFile.Parse(t.Name, t.Text));
-        library.LoadClips(texts, Rig.Parse(rig));
+        library.LoadClips(texts, Rig.Parse(rigText));
         foreach (ClipProblem problem in library.Problems) faults.Add($"{problem.Clip}: {problem.Text}");
-        foreach (ClipSpec plan in plans)
+        foreach (ClipSpec spec in specs)
         {
-            ClipFile clip = this.clips[plan.Name];
-            CheckName(plan);
-            CheckEnds(plan, clip);
-            MeasureTouch(plan, clip);
+            ClipFile clip = this.clips[spec.Name];
+            CheckName(spec);
+            CheckEnds(spec, clip);
+            MeasureTouch(spec, clip);
             MeasureSlip(clip);
             FindLag(clip);
             MeasureFlight(clip);
@@ -48,61 +48,61 @@ sealed class ClipCheck
         CheckFalls();
     }
 
-    void CheckName(ClipSpec plan)
+    void CheckName(ClipSpec spec)
     {
-        string name = plan.Name;
+        string name = spec.Name;
         void Forbid(bool wrong, string why) { if (wrong) faults.Add($"{name}: {why}"); }
-        Forbid(name.Contains("trip") != (plan.Type == "trip"), "all trips, and no other clips, need \"trip\" in their names");
-        Forbid(name.Contains("head") != (plan.Ball == "high"),
+        Forbid(name.Contains("trip") != (spec.Type == "trip"), "all trips, and no other clips, need \"trip\" in their names");
+        Forbid(name.Contains("head") != (spec.Ball == "high"),
             "all clips for high balls, and no others, need \"head\" in their names");
-        Forbid(plan.Type == "ballcontrol" && name.Contains("close"), "\"close\" in a name makes the clip fit any ball");
+        Forbid(spec.Type == "ballcontrol" && name.Contains("close"), "\"close\" in a name makes the clip fit any ball");
         bool unrated = name.Contains("000") || name.Contains("holdball_front") || name.Contains("idle") && name.Contains("090");
-        Forbid(plan.Type == "deflect" && unrated, "this name disables the rating of saves");
-        Forbid(plan.Frames < 24, "too short for a transition to the next clip");
-        Forbid(plan.Type is "movement" or "trip" or "special" && plan.Touch >= 0, "clips of this type have no touch");
+        Forbid(spec.Type == "deflect" && unrated, "this name disables the rating of saves");
+        Forbid(spec.Frames < 24, "too short for a transition to the next clip");
+        Forbid(spec.Type is "movement" or "trip" or "special" && spec.Touch >= 0, "clips of this type have no touch");
         // The match sorts clips by this flag before it chooses a direction: a clip without it would hide all others, or never be
         // used.
-        Forbid(plan.Type is "ballcontrol" or "trap" or "interfere" && !plan.Properties.Contains(("baseanim", "true")),
+        Forbid(spec.Type is "ballcontrol" or "trap" or "interfere" && !spec.Properties.Contains(("baseanim", "true")),
             "clips of this type need baseanim=true");
     }
 
     /// <summary>Checks speed and direction at both ends, and the transition to the next clip.</summary>
-    void CheckEnds(ClipSpec plan, ClipFile clip)
+    void CheckEnds(ClipSpec spec, ClipFile clip)
     {
         int last = clip.Frames - 1;
         double Speed(int from) => (clip.Root[from + 1] - clip.Root[from]).Flat.Length * 100;
         void ExpectNear(double value, double expected, double tolerance, string description)
         {
             if (Math.Abs(value - expected) > tolerance)
-                faults.Add(FormattableString.Invariant($"{plan.Name}: {description} {value:0.##}, not {expected:0.##}"));
+                faults.Add(FormattableString.Invariant($"{spec.Name}: {description} {value:0.##}, not {expected:0.##}"));
         }
-        ExpectNear(Speed(0), plan.StartSpeed, 0.0101, "starts at");
-        ExpectNear(Speed(last - 1), plan.EndSpeed, 0.0101, "ends at");
-        double turn = plan.KickAngle != null ? 0 : plan.Turn;
-        ExpectNear(AngleBetween(clip.At(0)[Joint.Body].Yaw, plan.Body), 0, 0.5, "faces at the start");
-        ExpectNear(AngleBetween(clip.At(last)[Joint.Body].Yaw, turn + plan.Body), 0, 0.5, "faces at the end");
-        if (plan.EndSpeed > 0)
+        ExpectNear(Speed(0), spec.StartSpeed, 0.0101, "starts at");
+        ExpectNear(Speed(last - 1), spec.EndSpeed, 0.0101, "ends at");
+        double turn = spec.KickAngle != null ? 0 : spec.Turn;
+        ExpectNear(AngleBetween(clip.At(0)[Joint.Body].Yaw, spec.Body), 0, 0.5, "faces at the start");
+        ExpectNear(AngleBetween(clip.At(last)[Joint.Body].Yaw, turn + spec.Body), 0, 0.5, "faces at the end");
+        if (spec.EndSpeed > 0)
         {
             Point step = clip.Root[last] - clip.Root[last - 1];
-            ExpectNear(AngleBetween(Math.Atan2(step.X, -step.Y) / Ease.Radians, turn), 0, 1, "turns past");
+            ExpectNear(AngleBetween(Math.Atan2(step.X, -step.Y) / Ease.Degree, turn), 0, 1, "turns past");
         }
 
         // The next clip continues one frame later, from the foot that landed last.
         (Pose, Pose) end = (AtOrigin(clip.At(last - 1), turn), AtOrigin(clip.At(last), turn)),
             mirrored = (end.Item1.Mirrored(), end.Item2.Mirrored());
-        string gait = plan.EndSpeed switch { 0 => "v0", 3.5 => "v3", 5 => "v5", _ => "v7" };
-        double gap = Gap(plan.Steps % 2 == 1 ? mirrored : end, AtOrigin(clips[$"templates_{gait}_b000"].At(0), 0));
+        string gait = spec.EndSpeed switch { 0 => "v0", 3.5 => "v3", 5 => "v5", _ => "v7" };
+        double gap = Gap(spec.Steps % 2 == 1 ? mirrored : end, AtOrigin(clips[$"templates_{gait}_b000"].At(0), 0));
         // A dribble can start at whichever of its first frames fits best.
-        string dribble = plan.EndSpeed switch { 0 => "idle_000", 3.5 => "walk_000jog_000", 7 => "sprint_000", _ => "walk_000" };
-        if (plan.Type is "ballcontrol" or "fakeshot")
+        string dribble = spec.EndSpeed switch { 0 => "idle_000", 3.5 => "walk_000jog_000", 7 => "sprint_000", _ => "walk_000" };
+        if (spec.Type is "ballcontrol" or "fakeshot")
             for (int f = 0; f <= 18; f++)
             {
                 Pose next = AtOrigin(clips[$"ballcontrol_{dribble}"].At(f), 0);
                 gap = Math.Min(gap, Math.Min(Gap(end, next), Gap(mirrored, next)));
             }
-        if (plan.Body != 0) return;
-        Transitions.Add((plan.Name, gap));
-        if (gap > 0.1) faults.Add(FormattableString.Invariant($"{plan.Name}: a foot jumps {gap:0.00} m to the next clip"));
+        if (spec.Body != 0) return;
+        Transitions.Add((spec.Name, gap));
+        if (gap > 0.1) faults.Add(FormattableString.Invariant($"{spec.Name}: a foot jumps {gap:0.00} m to the next clip"));
     }
 
     /// <summary>How far the ankles jump at the transition to the next clip, per clip.</summary>
@@ -120,32 +120,32 @@ sealed class ClipCheck
 
     double Gap((Pose Before, Pose Last) ends, Pose next)
     {
-        WorldPose before = figure.ToWorld(ends.Before), last = figure.ToWorld(ends.Last), then = figure.ToWorld(next);
+        WorldPose before = rig.ToWorld(ends.Before), last = rig.ToWorld(ends.Last), then = rig.ToWorld(next);
         double Ankle(Joint joint) => (last[joint] + (last[joint] - before[joint]) - then[joint]).Length;
         return Math.Max(Ankle(Joint.LeftAnkle), Ankle(Joint.RightAnkle));
     }
 
-    void MeasureTouch(ClipSpec plan, ClipFile clip)
+    void MeasureTouch(ClipSpec spec, ClipFile clip)
     {
-        if (plan.Touch < 0) return;
-        Pose pose = clip.At(plan.Touch);
-        WorldPose at = figure.ToWorld(pose);
+        if (spec.Touch < 0) return;
+        Pose pose = clip.At(spec.Touch);
+        WorldPose at = rig.ToWorld(pose);
         Point ball = clip.Ball.Values.First();
-        bool hands = plan.Type == "deflect" || plan.Name == "shortpass_idle_hands";
-        var (limb, distance) = figure.Boxes.Select(box =>
+        bool hands = spec.Type == "deflect" || spec.Name == "shortpass_idle_hands";
+        var (limb, distance) = rig.Boxes.Select(box =>
         {
             var bone = (Joint)Array.IndexOf(BodyRig.Nodes, box.Bone);
             Point local = at.RotationOf(bone).Inverse * (ball - at[bone]) - box.Centre;
             Point outside = new(Math.Max(0, Math.Abs(local.X) - box.Size.X / 2),
                 Math.Max(0, Math.Abs(local.Y) - box.Size.Y / 2), Math.Max(0, Math.Abs(local.Z) - box.Size.Z / 2));
             return (box.Name, outside.Length);
-        }).Where(b => hands ? b.Name.Contains("lowerarm") : plan.Ball == "high" ? b.Name == "head" : b.Name.Contains("foot"))
+        }).Where(b => hands ? b.Name.Contains("lowerarm") : spec.Ball == "high" ? b.Name == "head" : b.Name.Contains("foot"))
             .MinBy(b => b.Length);
-        Touches.Add((plan.Name, limb, distance));
+        Touches.Add((spec.Name, limb, distance));
         string node = BodyRig.Nodes[Enumerable.Range(0, Pose.Joints).MinBy(j => (at[(Joint)j] - ball).Length)];
-        string wanted = hands ? "elbow" : plan.Ball == "high" ? "neck" : "ankle";
+        string wanted = hands ? "elbow" : spec.Ball == "high" ? "neck" : "ankle";
         if (!node.Contains(wanted) && !(wanted == "ankle" && node.Contains("knee")))
-            faults.Add($"{plan.Name}: the {node} is nearest to the ball, not the {wanted}");
+            faults.Add($"{spec.Name}: the {node} is nearest to the ball, not the {wanted}");
     }
 
     /// <summary>Measures how far the feet slide while their soles are on the grass.</summary>
@@ -159,7 +159,7 @@ sealed class ClipCheck
             Point? toeDown = null, heelDown = null;
             for (int f = 0; f < clip.Frames; f++)
             {
-                WorldPose at = figure.ToWorld(clip.At(f));
+                WorldPose at = rig.ToWorld(clip.At(f));
                 Point toe = at[ankle] + at.RotationOf(ankle) * BodyRig.Toe, heel = at[ankle] + at.RotationOf(ankle) * BodyRig.Heel;
                 toeDown = Down(toe, toeDown, "toe");
                 heelDown = Down(heel, heelDown, "heel");
@@ -196,7 +196,7 @@ sealed class ClipCheck
                     _ => 13.5,
                 };
                 Rotation step = before.Rotations[i].Inverse * now.Rotations[i];
-                double times = 2 * Math.Asin(Math.Min(1, new Point(step.X, step.Y, step.Z).Length)) / Ease.Radians / limit;
+                double times = 2 * Math.Asin(Math.Min(1, new Point(step.X, step.Y, step.Z).Length)) / Ease.Degree / limit;
                 if (times > worst.Times) worst = (BodyRig.Nodes[i], f, times);
             }
             before = now;
@@ -218,12 +218,12 @@ sealed class ClipCheck
         int since = 0, longest = 0, from = 0;
         for (int f = 0; f < clip.Frames; f++)
         {
-            WorldPose at = figure.ToWorld(clip.At(f));
-            double low = bodyParts.Min(part => at[part.Joint].Z - part.Radius);
+            WorldPose at = rig.ToWorld(clip.At(f));
+            double lowest = bodyParts.Min(part => at[part.Joint].Z - part.Radius);
             foreach (Joint ankle in new[] { Joint.LeftAnkle, Joint.RightAnkle })
-                low = Math.Min(low, at[ankle].Z
+                lowest = Math.Min(lowest, at[ankle].Z
                     + Math.Min((at.RotationOf(ankle) * BodyRig.Toe).Z, (at.RotationOf(ankle) * BodyRig.Heel).Z));
-            if (low < 0.012) since = f + 1;
+            if (lowest < 0.012) since = f + 1;
             if (f + 1 - since > longest) (longest, from) = (f + 1 - since, since);
         }
         Flights.Add((clip.Name, longest, from));
@@ -231,8 +231,8 @@ sealed class ClipCheck
 
     static FixVector3 Direction(double degrees)
     {
-        Point way = Point.Heading(degrees);
-        return new((long)Math.Round(way.X * 10000), (long)Math.Round(way.Y * 10000), 0);
+        Point direction = Point.Heading(degrees);
+        return new((long)Math.Round(direction.X * 10000), (long)Math.Round(direction.Y * 10000), 0);
     }
 
     readonly List<int> found = [];
@@ -265,14 +265,14 @@ sealed class ClipCheck
                     useDirection = true, strictDirection = true, checkTurnDirection = true, direction = Direction(facing),
                 });
                 if (!any) faults.Add($"no movement {name}, facing {facing}");
-                for (int way = 0; any && way < 16; way++)
+                for (int direction = 0; any && direction < 16; direction++)
                     if (!Finds(new()
                     {
                         useActionType = true, actionType = PlayerActionType.Movement, useGait = true, exactGait = true,
                         gait = gait, useDirection = true, strictDirection = true, direction = Direction(facing),
-                        useTargetOffset = true, targetOffset = Direction(way * 22.5),
+                        useTargetOffset = true, targetOffset = Direction(direction * 22.5),
                     }))
-                        faults.Add($"no movement {name}, facing {facing}, looking {way * 22.5} degrees to the left");
+                        faults.Add($"no movement {name}, facing {facing}, looking {direction * 22.5} degrees to the left");
                 foreach (Gait wanted in Enum.GetValues<Gait>())
                     if (any && Math.Abs(wanted - gait) <= 1
                         && !found.Any(i => AnimationLibrary.GetSpeedBand(library.GetClip(i).GetEndSpeedRaw()) == wanted))
@@ -319,13 +319,13 @@ sealed class ClipCheck
                 if (!Finds(new() { useActionType = true, actionType = action, useGait = true, gait = Start(action) }))
                     faults.Add($"no {action} {name}");
             foreach (PlayerActionType action in kicks)
-                for (int way = 0; way < 16; way++)
+                for (int direction = 0; direction < 16; direction++)
                     if (!Finds(new()
                     {
                         useActionType = true, actionType = action, useGait = true, gait = Start(action),
-                        useBallDirection = true, ballDirection = Direction(way * 22.5)
+                        useBallDirection = true, ballDirection = Direction(direction * 22.5)
                     }))
-                        faults.Add($"no {action} {name} for a ball {way * 22.5} degrees to the left");
+                        faults.Add($"no {action} {name} for a ball {direction * 22.5} degrees to the left");
         }
     }
 
@@ -341,24 +341,24 @@ sealed class ClipCheck
                     gait = gait == Gait.Dribble ? Gait.Walk : gait, useTripType = true, tripType = type
                 }))
                     faults.Add($"no fall of type {type} {name}");
-        foreach (ClipSpec plan in plans.Where(p => p.Type is "sliding" or "charge"))
+        foreach (ClipSpec spec in specs.Where(p => p.Type is "sliding" or "charge"))
         {
-            ClipFile clip = clips[plan.Name];
+            ClipFile clip = clips[spec.Name];
             double reach = 0;
-            Point way = Point.Heading(plan.Turn);
+            Point direction = Point.Heading(spec.Turn);
             for (int f = 11; f <= Math.Min(27, clip.Frames - 7); f++)
             {
                 Pose pose = clip.At(f);
-                WorldPose at = figure.ToWorld(pose);
-                foreach (Joint joint in plan.Type == "sliding"
+                WorldPose at = rig.ToWorld(pose);
+                foreach (Joint joint in spec.Type == "sliding"
                     ? new[] { Joint.LeftAnkle, Joint.RightAnkle } : [Joint.LeftShoulder, Joint.RightShoulder])
                 {
                     Point from = at[joint] - pose.Root;
-                    reach = Math.Max(reach, plan.Type == "sliding" ? from.X * way.X + from.Y * way.Y : Math.Abs(from.X));
+                    reach = Math.Max(reach, spec.Type == "sliding" ? from.X * direction.X + from.Y * direction.Y : Math.Abs(from.X));
                 }
             }
-            double needed = plan.Type == "sliding" ? 0.7 : 0.2;
-            if (reach < needed) faults.Add(FormattableString.Invariant($"{plan.Name}: reaches only {reach:0.00} m"));
+            double needed = spec.Type == "sliding" ? 0.7 : 0.2;
+            if (reach < needed) faults.Add(FormattableString.Invariant($"{spec.Name}: reaches only {reach:0.00} m"));
         }
     }
 }

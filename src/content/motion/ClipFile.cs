@@ -15,9 +15,9 @@ sealed class ClipFile
 
     public int Frames => Root.Keys.Last() + 1;
 
-    public static ClipFile From(ClipSpec plan, Pose[] poses, IEnumerable<(int Frame, Point Place)> ball)
+    public static ClipFile From(ClipSpec spec, Pose[] poses, IEnumerable<(int Frame, Point Position)> ball)
     {
-        var clip = new ClipFile { Name = plan.Name, Plant = plan.Plant };
+        var clip = new ClipFile { Name = spec.Name, Plant = spec.Plant };
         int last = poses.Length - 1;
         for (int f = 0; f <= last; f++)
             if (f % 2 == 0 || f == 1 || f >= last - 1) clip.Root[f] = poses[f].Root;
@@ -28,10 +28,10 @@ sealed class ClipFile
                 if (f % 2 == 0 || f == last) keys[f] = poses[f].Rotations[joint];
             clip.Tracks.Add((BodyRig.Nodes[joint], RemoveRedundantKeys(keys)));
         }
-        foreach (var (frame, place) in ball) clip.Ball[frame] = place;
-        clip.Properties.Add(("type", plan.Type));
-        clip.Properties.Add(("steps", plan.Steps.ToString(CultureInfo.InvariantCulture)));
-        clip.Properties.AddRange(plan.Properties);
+        foreach (var (frame, position) in ball) clip.Ball[frame] = position;
+        clip.Properties.Add(("type", spec.Type));
+        clip.Properties.Add(("steps", spec.Steps.ToString(CultureInfo.InvariantCulture)));
+        clip.Properties.AddRange(spec.Properties);
         return clip;
     }
 
@@ -152,7 +152,7 @@ sealed class ClipFile
     /// <summary>The pose at a frame, interpolated between keys as in the match.</summary>
     public Pose At(double frame)
     {
-        var pose = new Pose { Root = Sample(Root, frame, Point.Mix) };
+        var pose = new Pose { Root = Sample(Root, frame, Point.Lerp) };
         foreach (var (joint, keys) in Tracks)
             pose.Rotations[Array.IndexOf(BodyRig.Nodes, joint)] = Sample(keys, frame, Rotation.Slerp);
         return pose;

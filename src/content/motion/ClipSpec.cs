@@ -17,7 +17,7 @@ sealed class ClipSpec
 
     public static List<ClipSpec> Read(string path)
     {
-        var plans = new List<ClipSpec>();
+        var specs = new List<ClipSpec>();
         string[] shared = [];
         string type = "";
         int number = 0;
@@ -33,10 +33,10 @@ sealed class ClipSpec
                 continue;
             }
             if (f.Length < 4) throw new FormatException($"{path}, line {number}: a clip needs a name, start, end and turn");
-            try { plans.Add(new ClipSpec(type, f, shared)); }
+            try { specs.Add(new ClipSpec(type, f, shared)); }
             catch (FormatException fault) { throw new FormatException($"{path}, line {number}: {fault.Message}"); }
         }
-        return plans;
+        return specs;
     }
 
     ClipSpec(string type, string[] words, string[] shared)
@@ -65,8 +65,8 @@ sealed class ClipSpec
             case "step": Step = Wave.Number(value); break;
             case "early": HasEarlySpeedChange = true; break;
             case "foot": LeftFoot = value == "left"; break;
-            case "left": Left = KeyPoses.Numbers(value); break;
-            case "right": Right = KeyPoses.Numbers(value); break;
+            case "left": Left = KeyPoses.ParseNumbers(value); break;
+            case "right": Right = KeyPoses.ParseNumbers(value); break;
             default:
                 Properties.RemoveAll(p => p.Name == name);
                 Properties.Add((name, value));

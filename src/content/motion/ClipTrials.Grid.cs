@@ -36,9 +36,9 @@ sealed partial class ClipTrials
                     yield return Ball(action, "coming at 5", (run + 2.2, -0.1, 0.16), (-5, 0, 0));
                     yield return Ball(action, "coming at 10", (run + 4.2, -0.1, 0.16), (-10, 0, 0));
                 }
-                foreach (double high in new[] { 0.3, 0.8, 1.3, 1.8, 2.3 })
-                    yield return Ball(PlayerActionType.Trap, Text($"dropping through {high}"),
-                        (run + 1.6, -0.1, high + 0.8), (-4, 0, -0.05));
+                foreach (double height in new[] { 0.3, 0.8, 1.3, 1.8, 2.3 })
+                    yield return Ball(PlayerActionType.Trap, Text($"dropping through {height}"),
+                        (run + 1.6, -0.1, height + 0.8), (-4, 0, -0.05));
                 if (speed == 0) continue;
                 foreach (double ahead in new[] { 0.9, 1.2, 1.6 })
                     foreach (double turn in new[] { 0.0, 20, 45, 90, 135, 180 })
@@ -64,13 +64,13 @@ sealed partial class ClipTrials
     static IEnumerable<Case> Shots()
     {
         foreach (double left in new[] { 0, 0.4, 0.8, 1.2, 1.6, 1.8, 2, 2.2 })
-            foreach (double high in heights)
+            foreach (double height in heights)
                 foreach (double flight in new[] { 0.25, 0.35, 0.5, 0.65, 0.8 })
                     foreach (BallTouchOutcome outcome in
                         new[] { BallTouchOutcome.Normal, BallTouchOutcome.Touch, BallTouchOutcome.HoldBall })
                         if (outcome != BallTouchOutcome.HoldBall || left <= 1.8)
                             yield return new(Text($"Deflect {outcome}, {left} aside"),
-                                t => t.Save(left, high, flight, outcome), 9, Text($"{high} high, {flight} s"));
+                                t => t.Save(left, height, flight, outcome), 9, Text($"{height} high, {flight} s"));
     }
 
     /// <summary>Shots that beat the goalkeeper: he still dives, whether he is meant to miss or the ball passes too far away.
@@ -78,12 +78,12 @@ sealed partial class ClipTrials
     static IEnumerable<Case> BeatenKeepers()
     {
         foreach (double left in new[] { 0.6, 0.8, 1.2, 1.6, 2.2, 2.6, 3.0, 3.5 })
-            foreach (double high in heights)
+            foreach (double height in heights)
                 foreach (double flight in new[] { 0.25, 0.5, 0.8 })
                     foreach (BallTouchOutcome outcome in new[] { BallTouchOutcome.Miss, BallTouchOutcome.Normal })
                         if (outcome == BallTouchOutcome.Miss || left > 2.8)
                             yield return new(Text($"Deflect {outcome} beaten, {left} aside"),
-                                t => t.Save(left, high, flight, outcome), 9, Text($"{high} high, {flight} s"));
+                                t => t.Save(left, height, flight, outcome), 9, Text($"{height} high, {flight} s"));
     }
 
     /// <summary>Slide tackles. They start immediately, so the first attempt must fit. The player turns to the ball on his way
@@ -96,10 +96,10 @@ sealed partial class ClipTrials
                 {
                     // A sprinting player cannot turn that far.
                     if (speed == 7 && Math.Abs(left) > 35) continue;
-                    double reach = (speed == 0 ? 1.5 : 1.05 + speed * 0.08) + further, way = left * Math.PI / 180,
+                    double reach = (speed == 0 ? 1.5 : 1.05 + speed * 0.08) + further, angle = left * Math.PI / 180,
                         run = speed * 0.1;
                     (double Ahead, double Left, double) ball =
-                        (run * Math.Cos(way / 2) + reach * Math.Cos(way), run * Math.Sin(way / 2) + reach * Math.Sin(way), 0.16);
+                        (run * Math.Cos(angle / 2) + reach * Math.Cos(angle), run * Math.Sin(angle / 2) + reach * Math.Sin(angle), 0.16);
                     yield return new(Text($"Sliding at {speed}, {left} to the left"),
                         t => t.Try(PlayerActionType.Sliding, speed, 0, ball, default, left, 8), 0.3,
                         Text($"reaching {reach:0.00} m"));

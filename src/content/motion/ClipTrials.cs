@@ -28,11 +28,11 @@ sealed partial class ClipTrials
         match.SetHoldFlag();
         Step();
         var idleOrders = new Orders(match);
-        int place = 0;
+        int index = 0;
         foreach (MatchPlayer other in match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers()))
         {
             other.SetOverrideController(idleOrders);
-            other.PlaceAndFace(new((long)((place++ - 11) * 2 * metre), (long)(32 * metre), 0), default);
+            other.PlaceAndFace(new((long)((index++ - 11) * 2 * metre), (long)(32 * metre), 0), default);
         }
         player = match.GetTeam(0)!.GetPlayers().Last(p => !p.IsGoalkeeper());
         keeper = match.GetTeam(0)!.GetPlayers().First(p => p.IsGoalkeeper());
@@ -69,7 +69,7 @@ sealed partial class ClipTrials
 
     /// <summary>Orders a touch from a player who runs towards +x. The ball's position and velocity are relative to him: ahead, to
     /// the left, and up.</summary>
-    public Result Try(PlayerActionType action, double speed, int phase, (double Ahead, double Left, double High) ball,
+    public Result Try(PlayerActionType action, double speed, int phase, (double Ahead, double Left, double Height) ball,
         (double Ahead, double Left, double Up) roll, double turn = 0, double targetSpeed = -1, double kick = 0)
     {
         match.SetBallHolder(null);
@@ -86,14 +86,14 @@ sealed partial class ClipTrials
             command.desiredVelocity = new SFix((int)(speed * 10), 10);
             command.desiredLookAt = player.GetPosition() + ahead * 10;
         };
-        int warm = speed == 0 ? 20 : 100;
-        for (int i = 0; i < warm + phase; i++) Step();
+        int warmUpSteps = speed == 0 ? 20 : 100;
+        for (int i = 0; i < warmUpSteps + phase; i++) Step();
 
         FixVector3 body = player.GetPosition();
-        theBall.ResetSituation((body.FlattenZ() + At(ball.Ahead, ball.Left, Math.Max(0, ball.High - 0.16))).ToSVector3());
+        theBall.ResetSituation((body.FlattenZ() + At(ball.Ahead, ball.Left, Math.Max(0, ball.Height - 0.16))).ToSVector3());
         theBall.SetMomentum(At(roll.Ahead, roll.Left, roll.Up));
-        double way = turn * Math.PI / 180, kicked = kick * Math.PI / 180;
-        FixVector3 direction = At(Math.Cos(way), Math.Sin(way)), aim = At(Math.Cos(kicked), Math.Sin(kicked));
+        double angle = turn * Math.PI / 180, kickAngle = kick * Math.PI / 180;
+        FixVector3 direction = At(Math.Cos(angle), Math.Sin(angle)), aim = At(Math.Cos(kickAngle), Math.Sin(kickAngle));
         double newSpeed = targetSpeed < 0 ? speed : targetSpeed;
         orders.Second = orders.First;
         orders.First = command =>
@@ -111,9 +111,9 @@ sealed partial class ClipTrials
         return Wait(player, action, 90);
     }
 
-    /// <summary>Shoots at a goalkeeper in the middle of his goal. `left` and `high` say where the ball passes him, as he sees it,
+    /// <summary>Shoots at a goalkeeper in the middle of his goal. `left` and `height` say where the ball passes him, as he sees it,
     /// and `flight` after how many seconds.</summary>
-    public Result Save(double left, double high, double flight, BallTouchOutcome outcome)
+    public Result Save(double left, double height, double flight, BallTouchOutcome outcome)
     {
         match.SetBallHolder(null);
         Ball theBall = match.GetBall();
@@ -133,9 +133,9 @@ sealed partial class ClipTrials
         for (int i = 0; i < 150; i++) Step();
         spot = keeper.GetPosition();
         // To the left of a goalkeeper who faces +x is +y.
-        double way = 18 * flight, rise = (high - 0.5 + 4.905 * flight * flight) / flight;
+        double distance = 18 * flight, rise = (height - 0.5 + 4.905 * flight * flight) / flight;
         theBall.ResetSituation((spot.FlattenZ()
-            + new FixVector3((long)(side * way * metre), (long)(side * left * metre), (long)(0.34 * metre))).ToSVector3());
+            + new FixVector3((long)(side * distance * metre), (long)(side * left * metre), (long)(0.34 * metre))).ToSVector3());
         theBall.SetMomentum(new((long)(-side * 18.5 * metre), 0, (long)(rise * metre)));
         save.SaveAlert = true;
         save.First = command =>

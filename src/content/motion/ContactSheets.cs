@@ -14,15 +14,15 @@ static class ContactSheets
     public static void Draw(string content, string folder, string[] names)
     {
         Directory.CreateDirectory(folder);
-        var figure = new BodyRig(File.ReadLines(Path.Combine(content, "rig.txt")));
+        var rig = new BodyRig(File.ReadLines(Path.Combine(content, "rig.txt")));
         bool boxes = names.Contains("+boxes"), front = names.Contains("+front");
         string[] filters = [.. names.Where(n => n[0] != '+')];
-        ClipFile[] made = ClipBuild.Make(content);
-        List<ClipFile> clips = [.. made.Where(c => filters.Length == 0 || filters.Any(w => c.Name.Contains(w)))
+        ClipFile[] generated = ClipBuild.Make(content);
+        List<ClipFile> clips = [.. generated.Where(c => filters.Length == 0 || filters.Any(w => c.Name.Contains(w)))
             .Select(c => ClipFile.Parse(c.Name, c.Text()))];
         // Starts, stops and turns without a ball exist only in the match's library, which generates them from the templates.
         if (filters.Any(w => w.StartsWith("autogen")))
-            clips.AddRange(ClipBuild.Check(content, made, out _).Library.GetClips()
+            clips.AddRange(ClipBuild.Check(content, generated, out _).Library.GetClips()
                 .Where(c => filters.Any(w => Regex.Replace(c.GetName().Replace(" ", ""), @"\.\d+", "").Replace("-0", "0")
                     .StartsWith(w)) && !c.GetName().EndsWith("_mirror")).Select(ClipFile.From));
         foreach (var group in clips.GroupBy(c => filters.Length == 0 ? c.Name.Split('_')[0] : "sheet").SelectMany(
@@ -33,7 +33,7 @@ static class ContactSheets
             using var bitmap = new SKBitmap(columns * cellWidth, rows.Length * cellHeight);
             using var canvas = new SKCanvas(bitmap);
             canvas.Clear(Grass);
-            for (int row = 0; row < rows.Length; row++) Row(canvas, figure, rows[row], row * cellHeight, columns, front, boxes);
+            for (int row = 0; row < rows.Length; row++) DrawRow(canvas, rig, rows[row], row * cellHeight, columns, front, boxes);
             string file = Path.Combine(folder, group.Key + ".png");
             using SKData data = bitmap.Encode(SKEncodedImageFormat.Png, 90);
             File.WriteAllBytes(file, data.ToArray());
@@ -41,7 +41,7 @@ static class ContactSheets
         }
     }
 
-    static void Row(SKCanvas canvas, BodyRig figure, ClipFile clip, int top, int columns, bool front, bool boxes)
+    static void DrawRow(SKCanvas canvas, BodyRig rig, ClipFile clip, int top, int columns, bool front, bool boxes)
     {
         int last = clip.Frames - 1, touch = clip.Ball.Count > 0 ? clip.Ball.Keys.First() : -1;
         // Show the frames around a touch in detail; the rest of the clip shares the remaining columns.
@@ -49,7 +49,7 @@ static class ContactSheets
         int[] frames = new int[columns];
         for (int i = 0; i < columns; i++)
             frames[i] = i < touchColumns ? i * touch / 4
-                : (int)Math.Round(Ease.Mix(touchColumns == 0 ? 0 : touch * 5 / 4, last, touchColumns == 0 ? i / (columns - 1.0)
+                : (int)Math.Round(Ease.Lerp(touchColumns == 0 ? 0 : touch * 5 / 4, last, touchColumns == 0 ? i / (columns - 1.0)
                 : (i - touchColumns + 1.0) / (columns - touchColumns)));
         if (touch >= 0) frames[Enumerable.Range(0, columns).MinBy(i => Math.Abs(frames[i] - touch))] = touch;
         using var font = new SKFont(SKTypeface.Default, 13);
@@ -63,8 +63,8 @@ static class ContactSheets
             canvas.DrawLine(column * cellWidth, top, column * cellWidth, top + cellHeight, edge);
             canvas.DrawLine(column * cellWidth, top, (column + 1) * cellWidth, top, edge);
             var camera = new Camera(pose.Root.Flat, front, column * cellWidth + cellWidth / 2f, top + cellHeight - 32);
-            Lines(canvas, camera, pose.Root);
-            Body(canvas, camera, figure, pose, boxes);
+            DrawGrassLines(canvas, camera, pose.Root);
+            DrawPlayer(canvas, camera, rig, pose, boxes);
             if (touch >= 0 && frame >= touch - 25 && frame <= touch + 1)
             {
                 Point ball = clip.Ball.Values.First();
@@ -95,7 +95,7 @@ static class ContactSheets
     }
 
     /// <summary>Draws lines on the grass every half metre, so that sliding feet become visible.</summary>
-    static void Lines(SKCanvas canvas, Camera camera, Point root)
+    static void DrawGrassLines(SKCanvas canvas, Camera camera, Point root)
     {
         using var paint = new SKPaint { Color = new(255, 255, 255, 50), StrokeWidth = 1, IsAntialias = true };
         for (double line = Math.Floor(root.Y * 2 - 4) / 2; line < root.Y + 2; line += 0.5)
@@ -104,65 +104,65 @@ static class ContactSheets
             canvas.DrawLine(camera.At(new(line, root.Y - 1.5, 0)), camera.At(new(line, root.Y + 1.5, 0)), paint);
     }
 
-    static void Body(SKCanvas canvas, Camera camera, BodyRig figure, Pose pose, bool boxes)
+    static void DrawPlayer(SKCanvas canvas, Camera camera, BodyRig rig, Pose pose, bool boxes)
     {
-        WorldPose at = figure.ToWorld(pose);
+        WorldPose at = rig.ToWorld(pose);
         using var shade = new SKPaint { Color = new(0, 0, 0, 28), IsAntialias = true };
         var parts = new List<(double Near, Action Draw)>();
 
-        void Limb(Point a, Point b, double startWidth, double endWidth, SKColor colour)
+        void AddLimb(Point a, Point b, double startWidth, double endWidth, SKColor colour)
         {
-            parts.Add((camera.Depth(Point.Mix(a, b, 0.5)), () =>
+            parts.Add((camera.Depth(Point.Lerp(a, b, 0.5)), () =>
             {
                 const int beads = 9;
-                using var edge = new SKPaint { Color = Dark(colour), IsAntialias = true };
+                using var edge = new SKPaint { Color = Darken(colour), IsAntialias = true };
                 using var fill = new SKPaint { Color = colour, IsAntialias = true };
                 for (int pass = 0; pass < 2; pass++)
                     for (int i = 0; i <= beads; i++)
                     {
                         double t = (double)i / beads;
-                        float r = (float)(Ease.Mix(startWidth, endWidth, t) / 2 * camera.Scale);
-                        canvas.DrawCircle(camera.At(Point.Mix(a, b, t)), pass == 0 ? r + 0.8f : r, pass == 0 ? edge : fill);
+                        float r = (float)(Ease.Lerp(startWidth, endWidth, t) / 2 * camera.Scale);
+                        canvas.DrawCircle(camera.At(Point.Lerp(a, b, t)), pass == 0 ? r + 0.8f : r, pass == 0 ? edge : fill);
                     }
             }
             ));
-            SKPoint s = camera.At(Point.Mix(a, b, 0.5).Flat);
+            SKPoint s = camera.At(Point.Lerp(a, b, 0.5).Flat);
             canvas.DrawOval(s.X, s.Y, 6, 2, shade);
         }
 
         Rotation body = at.RotationOf(Joint.Body), chest = at.RotationOf(Joint.Middle);
-        Limb(at[Joint.Body] + body * new Point(0.07, 0, -0.02), at[Joint.Body] + body * new Point(-0.07, 0, -0.02), 0.22,
+        AddLimb(at[Joint.Body] + body * new Point(0.07, 0, -0.02), at[Joint.Body] + body * new Point(-0.07, 0, -0.02), 0.22,
             0.22, Shorts);
-        Limb(at[Joint.Body] + body * new Point(0, 0, 0.08), at[Joint.Middle] + chest * new Point(0, 0, 0.18), 0.25, 0.27, Shirt);
-        Limb(at[Joint.Middle] + chest * new Point(0.09, 0, 0.3), at[Joint.Middle] + chest * new Point(-0.09, 0, 0.3), 0.25,
+        AddLimb(at[Joint.Body] + body * new Point(0, 0, 0.08), at[Joint.Middle] + chest * new Point(0, 0, 0.18), 0.25, 0.27, Shirt);
+        AddLimb(at[Joint.Middle] + chest * new Point(0.09, 0, 0.3), at[Joint.Middle] + chest * new Point(-0.09, 0, 0.3), 0.25,
             0.25, Shirt);
         Rotation head = at.RotationOf(Joint.Neck);
-        Limb(at[Joint.Neck] + head * new Point(0, 0, 0.02), at[Joint.Neck] + head * new Point(0, -0.02, 0.16), 0.12, 0.2, Skin);
-        Limb(at[Joint.Neck] + head * new Point(0, 0.03, 0.19), at[Joint.Neck] + head * new Point(0, 0.05, 0.14), 0.19, 0.16,
+        AddLimb(at[Joint.Neck] + head * new Point(0, 0, 0.02), at[Joint.Neck] + head * new Point(0, -0.02, 0.16), 0.12, 0.2, Skin);
+        AddLimb(at[Joint.Neck] + head * new Point(0, 0.03, 0.19), at[Joint.Neck] + head * new Point(0, 0.05, 0.14), 0.19, 0.16,
             new(0x40, 0x28, 0x18));
-        Limb(at[Joint.Neck] + head * new Point(0, -0.11, 0.13), at[Joint.Neck] + head * new Point(0, -0.14, 0.12), 0.05,
+        AddLimb(at[Joint.Neck] + head * new Point(0, -0.11, 0.13), at[Joint.Neck] + head * new Point(0, -0.14, 0.12), 0.05,
             0.03, Skin);
         foreach (bool left in new[] { true, false })
         {
             Joint shoulder = left ? Joint.LeftShoulder : Joint.RightShoulder, thigh = left ? Joint.LeftThigh : Joint.RightThigh;
             Point elbow = at[shoulder + 1], hand = at.Hand(left), knee = at[thigh + 1], ankle = at[thigh + 2];
             Rotation foot = at.RotationOf(thigh + 2);
-            Limb(at[shoulder], elbow, 0.12, 0.09, Shirt);
-            Limb(elbow, hand, 0.08, 0.06, Skin);
-            Limb(at[thigh], Point.Mix(at[thigh], knee, 0.7), 0.19, 0.15, Shorts);
-            Limb(Point.Mix(at[thigh], knee, 0.7), knee, 0.13, 0.12, Skin);
-            Limb(knee, ankle, 0.12, 0.08, Sock);
-            Limb(ankle + foot * new Point(0, 0.02, -0.04), ankle + foot * new Point(0, -0.15, -0.055), 0.085, 0.05,
+            AddLimb(at[shoulder], elbow, 0.12, 0.09, Shirt);
+            AddLimb(elbow, hand, 0.08, 0.06, Skin);
+            AddLimb(at[thigh], Point.Lerp(at[thigh], knee, 0.7), 0.19, 0.15, Shorts);
+            AddLimb(Point.Lerp(at[thigh], knee, 0.7), knee, 0.13, 0.12, Skin);
+            AddLimb(knee, ankle, 0.12, 0.08, Sock);
+            AddLimb(ankle + foot * new Point(0, 0.02, -0.04), ankle + foot * new Point(0, -0.15, -0.055), 0.085, 0.05,
                 left ? LeftShoe : RightShoe);
         }
         foreach (var (_, draw) in parts.OrderBy(p => p.Near)) draw();
-        if (boxes) Boxes(canvas, camera, figure, at);
+        if (boxes) DrawHitBoxes(canvas, camera, rig, at);
     }
 
-    static void Boxes(SKCanvas canvas, Camera camera, BodyRig figure, WorldPose at)
+    static void DrawHitBoxes(SKCanvas canvas, Camera camera, BodyRig rig, WorldPose at)
     {
         using var line = new SKPaint { Color = new(255, 240, 0, 170), StrokeWidth = 1, IsAntialias = true };
-        foreach (HitBox box in figure.Boxes)
+        foreach (HitBox box in rig.Boxes)
         {
             var bone = (Joint)Array.IndexOf(BodyRig.Nodes, box.Bone);
             SKPoint Corner(int i) => camera.At(at[bone] + at.RotationOf(bone) * (box.Centre + new Point(
@@ -174,5 +174,5 @@ static class ContactSheets
         }
     }
 
-    static SKColor Dark(SKColor c) => new((byte)(c.Red * 0.6), (byte)(c.Green * 0.6), (byte)(c.Blue * 0.6));
+    static SKColor Darken(SKColor c) => new((byte)(c.Red * 0.6), (byte)(c.Green * 0.6), (byte)(c.Blue * 0.6));
 }

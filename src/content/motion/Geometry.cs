@@ -14,10 +14,10 @@ readonly record struct Point(double X, double Y, double Z)
 
     public static double Dot(Point a, Point b) => a.X * b.X + a.Y * b.Y + a.Z * b.Z;
     public static Point Cross(Point a, Point b) => new(a.Y * b.Z - a.Z * b.Y, a.Z * b.X - a.X * b.Z, a.X * b.Y - a.Y * b.X);
-    public static Point Mix(Point a, Point b, double t) => a + (b - a) * t;
+    public static Point Lerp(Point a, Point b, double t) => a + (b - a) * t;
 
     /// <summary>The horizontal direction so many degrees to the left of straight ahead.</summary>
-    public static Point Heading(double degrees) => new(Math.Sin(degrees * Ease.Radians), -Math.Cos(degrees * Ease.Radians), 0);
+    public static Point Heading(double degrees) => new(Math.Sin(degrees * Ease.Degree), -Math.Cos(degrees * Ease.Degree), 0);
 }
 
 /// <summary>A rotation, as a unit quaternion. a * b applies b first.</summary>
@@ -51,7 +51,7 @@ readonly record struct Rotation(double X, double Y, double Z, double W)
 
     public static Rotation About(Point axis, double degrees)
     {
-        double half = degrees * Ease.Radians / 2;
+        double half = degrees * Ease.Degree / 2;
         Point a = axis.Unit * Math.Sin(half);
         return new(a.X, a.Y, a.Z, Math.Cos(half));
     }
@@ -101,7 +101,7 @@ readonly record struct Rotation(double X, double Y, double Z, double W)
     }
 
     /// <summary>Angle about the vertical axis in degrees, computed like a player's facing in the match.</summary>
-    public double Yaw => Math.Atan2(2 * (W * Z - X * Y), 1 - 2 * (Y * Y + Z * Z)) / Ease.Radians;
+    public double Yaw => Math.Atan2(2 * (W * Z - X * Y), 1 - 2 * (Y * Y + Z * Z)) / Ease.Degree;
 
     /// <summary>The same rotation with left and right swapped.</summary>
     public Rotation Mirrored => new(X, -Y, -Z, W);
@@ -109,11 +109,11 @@ readonly record struct Rotation(double X, double Y, double Z, double W)
 
 static class Ease
 {
-    public const double Radians = Math.PI / 180;
+    public const double Degree = Math.PI / 180;
 
     public static double Clamp(double v) => Math.Clamp(v, 0, 1);
-    public static double Mix(double a, double b, double t) => a + (b - a) * t;
-    public static double Smooth(double t) { t = Clamp(t); return t * t * (3 - 2 * t); }
+    public static double Lerp(double a, double b, double t) => a + (b - a) * t;
+    public static double SmoothStep(double t) { t = Clamp(t); return t * t * (3 - 2 * t); }
     public static double InverseLerp(double from, double to, double v) => to <= from ? (v >= to ? 1 : 0)
         : Clamp((v - from) / (to - from));
 }

@@ -32,9 +32,9 @@ sealed class HitBoxes(Mesh[] body)
     {
         foreach (HumanoidHitBox box in Measure(content, build).Colliders)
             Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-                $"collider,{box.name},{box.boneName},0,0,0,0,0,0,10000,{Words(box.center)},{Words(box.size)}"));
+                $"collider,{box.name},{box.boneName},0,0,0,0,0,0,10000,{Format(box.center)},{Format(box.size)}"));
 
-        static string Words(FixVector3 v) => $"{v.x},{v.y},{v.z}";
+        static string Format(FixVector3 v) => $"{v.x},{v.y},{v.z}";
     }
 
     /// <summary>Adds a bounding box of all vertices that move with a bone.</summary>

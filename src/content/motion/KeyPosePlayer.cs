@@ -13,8 +13,8 @@ sealed class KeyPosePlayer
         public bool IsPinned, IsUnmoved, IsAtBall;
     }
 
-    readonly BodyRig figure;
-    readonly KeyPoses score;
+    readonly BodyRig rig;
+    readonly KeyPoses keyPoses;
     readonly RootPath path;
     readonly int frames;
     readonly Point ball;
@@ -27,16 +27,16 @@ sealed class KeyPosePlayer
     static MonotoneCurve[] Tracks(int n) => [.. Enumerable.Range(0, n).Select(_ => new MonotoneCurve())];
 
     /// <summary>`ball` returns the position of the ball at the touch, given position and speed of the root.</summary>
-    public KeyPosePlayer(BodyRig figure, KeyPoses score, RootPath path, int touch, Func<Point, double, Point> ball)
+    public KeyPosePlayer(BodyRig rig, KeyPoses keyPoses, RootPath path, int touch, Func<Point, double, Point> ball)
     {
-        (this.figure, this.score, this.path, frames, this.touch) = (figure, score, path, path.Frames, touch);
+        (this.rig, this.keyPoses, this.path, frames, this.touch) = (rig, keyPoses, path, path.Frames, touch);
         Point sequenceStart = default, previous = default;
         bool inSequence = false;
-        foreach (var (frame, columns, isRelative) in score.Rows)
+        foreach (var (frame, columns, isRelative) in keyPoses.Rows)
         {
             if (frame >= frames) continue;
             try { AddRow(frame, columns, isRelative); }
-            catch (FormatException wrong) { throw new FormatException($"{score.Name}, frame {frame}: {wrong.Message}"); }
+            catch (FormatException wrong) { throw new FormatException($"{keyPoses.Name}, frame {frame}: {wrong.Message}"); }
         }
 
         void AddRow(int frame, string[] columns, bool isRelative)
@@ -46,11 +46,11 @@ sealed class KeyPosePlayer
             if (columns[KeyPoses.Root] is { } root)
             {
                 string[] f = root.Split(',');
-                Point place = new(Wave.Number(f[0]) / 100, f.Length > 1 ? Wave.Number(f[1]) / 100 : 0, 0);
-                if (isRelative) place += sequenceStart;
-                previous = place;
-                this.root[0].Add(frame, place.X);
-                this.root[1].Add(frame, place.Y);
+                Point position = new(Wave.Number(f[0]) / 100, f.Length > 1 ? Wave.Number(f[1]) / 100 : 0, 0);
+                if (isRelative) position += sequenceStart;
+                previous = position;
+                this.root[0].Add(frame, position.X);
+                this.root[1].Add(frame, position.Y);
                 if (f.Length > 2 && f[2] == "g") { lyingFrames.Add(frame); this.root[2].Add(frame, -0.7); }
                 else this.root[2].Add(frame, f.Length > 2 ? Wave.Number(f[2]) / 100 : 0);
             }
@@ -74,7 +74,7 @@ sealed class KeyPosePlayer
     static void Add(MonotoneCurve[] into, int frame, string? text)
     {
         if (text == null) return;
-        Point angles = KeyPoses.Place(text);
+        Point angles = KeyPoses.ParsePoint(text);
         into[0].Add(frame, angles.X);
         into[1].Add(frame, angles.Y);
         into[2].Add(frame, angles.Z);
@@ -85,8 +85,8 @@ sealed class KeyPosePlayer
     /// <summary>The hips turn along with a ball that is played to the side, and then turn back.</summary>
     void AddHipTurn()
     {
-        if (score.BallAngle == 0) return;
-        double d = score.BallAngle;
+        if (keyPoses.BallAngle == 0) return;
+        double d = keyPoses.BallAngle;
         hipTurn.Add(touch - 12, 0.22 * d);
         hipTurn.Add(touch - 6, 0.4 * d);
         hipTurn.Add(touch, 0.68 * d);
@@ -99,7 +99,7 @@ sealed class KeyPosePlayer
     {
         bool arm = limb < 2;
         LimbKey? before = null;
-        foreach (var (frame, columns, _) in score.Rows)
+        foreach (var (frame, columns, _) in keyPoses.Rows)
         {
             string? text = columns[KeyPoses.LeftArm + limb];
             if (text == null || frame >= frames) continue;
@@ -109,15 +109,15 @@ sealed class KeyPosePlayer
             if (text[0] == '=')
             {
                 if (before is not { IsPinned: true })
-                    throw new FormatException($"{score.Name}, frame {frame}: \"=\" needs a planted limb in the key before");
-                double[] n = text.Length > 1 ? KeyPoses.Numbers(text[1..]) : [0];
+                    throw new FormatException($"{keyPoses.Name}, frame {frame}: \"=\" needs a planted limb in the key before");
+                double[] n = text.Length > 1 ? KeyPoses.ParseNumbers(text[1..]) : [0];
                 (key.Target, key.IsPinned, key.IsUnmoved) = (before.Target, true, true);
                 key.HeelAngle = n[0];
-                key.Yaw = n.Length > 1 && score.BallAngle == 0 ? n[1] : before.Yaw;
+                key.Yaw = n.Length > 1 && keyPoses.BallAngle == 0 ? n[1] : before.Yaw;
             }
             else if (text[0] is '%' or '@')
             {
-                double[] n = KeyPoses.Numbers(text[1..]);
+                double[] n = KeyPoses.ParseNumbers(text[1..]);
                 key.IsPinned = true;
                 key.Target = Rotation.AboutZ(heading) * new Point(n[0] / 100, n[1] / 100, arm ? n[2] / 100 : 0)
                     + (text[0] == '%' ? root : default);
@@ -125,19 +125,19 @@ sealed class KeyPosePlayer
                 // A foot that is already in place does not take another step.
                 if (before is { IsPinned: true } && (before.Target - key.Target).Length < 0.04)
                     (key.Target, key.IsUnmoved) = (before.Target, true);
-                if (limb == 2 && frame > touch - 18 && frame <= touch + 2) key.Yaw += 0.6 * score.BallAngle;
+                if (limb == 2 && frame > touch - 18 && frame <= touch + 2) key.Yaw += 0.6 * keyPoses.BallAngle;
             }
             else if (text[0] == 'b')
             {
-                double[] n = KeyPoses.Numbers(text[1..]);
+                double[] n = KeyPoses.ParseNumbers(text[1..]);
                 key.IsAtBall = true;
-                key.Target = ball + Rotation.AboutZ(heading + score.BallAngle) * new Point(n[0] / 100, n[1] / 100, n[2] / 100);
-                key.Yaw = heading + (n.Length > 3 ? n[3] : 0) + score.BallAngle;
+                key.Target = ball + Rotation.AboutZ(heading + keyPoses.BallAngle) * new Point(n[0] / 100, n[1] / 100, n[2] / 100);
+                key.Yaw = heading + (n.Length > 3 ? n[3] : 0) + keyPoses.BallAngle;
                 key.HeelAngle = n.Length > 4 ? n[4] : 0;
             }
             else
             {
-                double[] n = KeyPoses.Numbers(text);
+                double[] n = KeyPoses.ParseNumbers(text);
                 key.Angles = arm && n.Length < 4 ? [n[0], n.Length > 1 ? n[1] : 0, -15, n.Length > 2 ? n[2] : 0]
                     : [.. n, .. new double[5]];
             }
@@ -159,11 +159,11 @@ sealed class KeyPosePlayer
 
     double Height(double frame)
     {
-        foreach (var (from, to) in score.Flights)
+        foreach (var (from, to) in keyPoses.Flights)
             if (frame > from && frame < to)
             {
                 double a = root[2].At(from), b = root[2].At(to), t = (frame - from) / 100, all = (to - from) / 100;
-                return Ease.Mix(a, b, t / all) + 4.905 * t * (all - t);
+                return Ease.Lerp(a, b, t / all) + 4.905 * t * (all - t);
             }
         return root[2].At(frame);
     }
@@ -221,7 +221,7 @@ sealed class KeyPosePlayer
         Joint first = FirstJoint(limb);
         double side = limb % 2 == 0 ? -1 : 1;
         (double x, double y, double z) = EulerAngles(pose[first]);
-        double bend = 2 * Math.Atan2(pose[first + 1].X, pose[first + 1].W) / Ease.Radians;
+        double bend = 2 * Math.Atan2(pose[first + 1].X, pose[first + 1].W) / Ease.Degree;
         if (bend > 180) bend -= 360;
         if (limb < 2) return [x, side * y, -side * z, bend];
         (double ex, double ey, double ez) = EulerAngles(pose[first + 2]);
@@ -233,7 +233,7 @@ sealed class KeyPosePlayer
     {
         Point x = t * new Point(1, 0, 0), y = t * new Point(0, 1, 0), z = t * new Point(0, 0, 1);
         double b = Math.Asin(Math.Clamp(z.X, -1, 1));
-        return (Math.Atan2(-z.Y, z.Z) / Ease.Radians, b / Ease.Radians, Math.Atan2(-y.X, x.X) / Ease.Radians);
+        return (Math.Atan2(-z.Y, z.Z) / Ease.Degree, b / Ease.Degree, Math.Atan2(-y.X, x.X) / Ease.Degree);
     }
 
     void Pin(Pose pose, int limb, Point spot, double yaw, double heel, bool touch)
@@ -242,7 +242,7 @@ sealed class KeyPosePlayer
         if (limb < 2)
         {
             if (pose[FirstJoint(limb)] == Rotation.None) SetLimb(pose, limb, i => i switch { 0 => -40, 1 => 20, 2 => -15, 3 => -30, _ => 0 });
-            figure.Arm(pose, left, spot);
+            rig.Arm(pose, left, spot);
             return;
         }
         Rotation body = pose[Joint.Body];
@@ -250,7 +250,7 @@ sealed class KeyPosePlayer
         difference -= 360 * Math.Round(difference / 360);
         Rotation knee = body * Rotation.AboutZ(0.75 * Math.Clamp(difference, -80, 80));
         (Point ankle, Rotation foot) = touch ? (spot, Rotation.AboutZ(yaw) * Rotation.AboutX(heel)) : BodyRig.Stand(spot, yaw, heel);
-        figure.Leg(pose, left, ankle, foot, knee);
+        rig.Leg(pose, left, ankle, foot, knee);
     }
 
     Pose FreePose(double frame)
@@ -280,7 +280,7 @@ sealed class KeyPosePlayer
     /// <summary>Height of the lowest part of trunk, head and unpinned limbs above the ground.</summary>
     double LowestHeight(Pose pose, double frame)
     {
-        WorldPose at = figure.ToWorld(pose);
+        WorldPose at = rig.ToWorld(pose);
         Rotation body = at.RotationOf(Joint.Body), chest = at.RotationOf(Joint.Middle);
         double lowest = double.MaxValue;
         void Part(Point p, double radius) => lowest = Math.Min(lowest, p.Z - radius);
@@ -310,8 +310,8 @@ sealed class KeyPosePlayer
         HoldBall(pose, frame);
         foreach (bool left in new[] { true, false })
         {
-            Point hand = figure.ToWorld(pose).Hand(left);
-            if (hand.Z < 0.03) figure.Arm(pose, left, hand with { Z = 0.03 });
+            Point hand = rig.ToWorld(pose).Hand(left);
+            if (hand.Z < 0.03) rig.Arm(pose, left, hand with { Z = 0.03 });
         }
         return pose;
     }
@@ -323,7 +323,7 @@ sealed class KeyPosePlayer
         int before = lyingFrames.Count == 0 ? -1 : lyingFrames.Where(f => f <= frame).DefaultIfEmpty(-1).Max();
         int after = lyingFrames.Count == 0 ? -1 : lyingFrames.Where(f => f >= frame).DefaultIfEmpty(-1).Min();
         bool isLying = before >= 0 && after >= 0
-            && !score.Rows.Any(r => r.Frame > before && r.Frame < after && r.Columns[KeyPoses.Root] != null);
+            && !keyPoses.Rows.Any(r => r.Frame > before && r.Frame < after && r.Columns[KeyPoses.Root] != null);
         if (isLying || lowest < 0) pose.Root -= new Point(0, 0, lowest);
     }
 
@@ -331,15 +331,15 @@ sealed class KeyPosePlayer
     {
         var (a, b) = Segment(limb, frame);
         if (a == null || b == null) return;
-        double share = a == b ? 0 : (frame - a.Frame) / (b.Frame - a.Frame);
+        double progress = a == b ? 0 : (frame - a.Frame) / (b.Frame - a.Frame);
         if (a.IsPinned && b.IsPinned)
         {
-            double step = Ease.Smooth(share), length = (b.Target - a.Target).Length;
-            double yaw = Ease.Mix(a.Yaw, b.Yaw, step), heel = Ease.Mix(a.HeelAngle, b.HeelAngle, b.IsUnmoved ? share : step);
-            Point spot = Point.Mix(a.Target, b.Target, step);
+            double step = Ease.SmoothStep(progress), length = (b.Target - a.Target).Length;
+            double yaw = Ease.Lerp(a.Yaw, b.Yaw, step), heel = Ease.Lerp(a.HeelAngle, b.HeelAngle, b.IsUnmoved ? progress : step);
+            Point spot = Point.Lerp(a.Target, b.Target, step);
             if (!b.IsUnmoved && a != b)
             {
-                double lift = Math.Sin(Math.PI * share);
+                double lift = Math.Sin(Math.PI * progress);
                 spot += new Point(0, 0, lift * lift * (0.05 + 0.16 * length));
                 heel += lift * lift * Math.Min(35, 12 + length * 40);
             }
@@ -348,32 +348,32 @@ sealed class KeyPosePlayer
         }
         // Blend out of the last planted position and into the next one, and keep the foot above the grass in between.
         Joint ankle = FirstJoint(limb) + 2;
-        WorldPose at = figure.ToWorld(pose);
-        Point place = at[ankle];
+        WorldPose at = rig.ToWorld(pose);
+        Point anklePosition = at[ankle];
         Rotation foot = at.RotationOf(ankle);
         double blendFrames = Math.Min(6, 0.45 * (b.Frame - a.Frame));
         double minHeight = 0.05;
         if (a.IsPinned)
         {
             minHeight = Math.Min(minHeight, 0.01 + 0.015 * (frame - a.Frame));
-            BlendTowards(a, Ease.Smooth(1 - (frame - a.Frame) / blendFrames));
+            BlendTowards(a, Ease.SmoothStep(1 - (frame - a.Frame) / blendFrames));
         }
         if (b.IsPinned)
         {
             minHeight = Math.Min(minHeight, 0.01 + 0.015 * (b.Frame - frame));
-            BlendTowards(b, Ease.Smooth(1 - (b.Frame - frame) / blendFrames));
+            BlendTowards(b, Ease.SmoothStep(1 - (b.Frame - frame) / blendFrames));
         }
         if (a.IsAtBall || b.IsAtBall || lyingFrames.Count > 0 && frame > lyingFrames.Min - 12) minHeight = Math.Min(minHeight, 0.01);
-        double low = place.Z + Math.Min((foot * BodyRig.Toe).Z, (foot * BodyRig.Heel).Z);
-        if (low < minHeight) place += new Point(0, 0, minHeight - low);
-        figure.Leg(pose, limb % 2 == 0, place, foot);
+        double lowest = anklePosition.Z + Math.Min((foot * BodyRig.Toe).Z, (foot * BodyRig.Heel).Z);
+        if (lowest < minHeight) anklePosition += new Point(0, 0, minHeight - lowest);
+        rig.Leg(pose, limb % 2 == 0, anklePosition, foot);
 
-        void BlendTowards(LimbKey key, double share)
+        void BlendTowards(LimbKey key, double weight)
         {
-            if (share <= 0) return;
+            if (weight <= 0) return;
             (Point stand, Rotation flat) = BodyRig.Stand(key.Target, key.Yaw, key.HeelAngle);
-            place = Point.Mix(place, stand, share);
-            foot = Rotation.Slerp(foot, flat, share);
+            anklePosition = Point.Lerp(anklePosition, stand, weight);
+            foot = Rotation.Slerp(foot, flat, weight);
         }
     }
 
@@ -381,54 +381,54 @@ sealed class KeyPosePlayer
     {
         var (a, b) = Segment(limb, frame);
         if (a is { IsPinned: true } && b is { IsPinned: true })
-            figure.Arm(pose, limb % 2 == 0,
-                Point.Mix(a.Target, b.Target, a == b ? 0 : Ease.Smooth((frame - a.Frame) / (b.Frame - a.Frame))));
+            rig.Arm(pose, limb % 2 == 0,
+                Point.Lerp(a.Target, b.Target, a == b ? 0 : Ease.SmoothStep((frame - a.Frame) / (b.Frame - a.Frame))));
     }
 
     /// <summary>Moves the hands to a ball that they hold or reach for.</summary>
     void HoldBall(Pose pose, double frame)
     {
-        if (score.Held.Count == 0) return;
-        WorldPose at = figure.ToWorld(pose);
+        if (keyPoses.Held.Count == 0) return;
+        WorldPose at = rig.ToWorld(pose);
         Point ball = Ball(frame, at);
         Point side = at.RotationOf(Joint.Middle) * new Point(0.13, 0, 0);
-        int first = score.Held[0].Frame, last = score.Held[^1].Frame;
-        bool isReleased = score.Held[^1].From == 'P';
+        int first = keyPoses.Held[0].Frame, last = keyPoses.Held[^1].Frame;
+        bool isReleased = keyPoses.Held[^1].From == 'P';
         foreach (bool left in new[] { true, false })
         {
-            double weight = first == 0 ? 1 : Ease.Smooth((frame - first + 12) / 12);
-            if (isReleased && frame > last) weight = Ease.Smooth(1 - (frame - last) / 6);
-            if (score.Grips.Count > 0)
+            double weight = first == 0 ? 1 : Ease.SmoothStep((frame - first + 12) / 12);
+            if (isReleased && frame > last) weight = Ease.SmoothStep(1 - (frame - last) / 6);
+            if (keyPoses.Grips.Count > 0)
             {
                 weight = 0;
-                foreach (var (hand, from, to, fadeIn, fadeOut) in score.Grips)
+                foreach (var (hand, from, to, fadeIn, fadeOut) in keyPoses.Grips)
                     if (hand == left)
-                        weight = Math.Max(weight, frame < from ? fadeIn == 0 ? 0 : Ease.Smooth(1 - (from - frame) / fadeIn)
-                            : frame > to ? fadeOut == 0 ? 0 : Ease.Smooth(1 - (frame - to) / fadeOut) : 1);
+                        weight = Math.Max(weight, frame < from ? fadeIn == 0 ? 0 : Ease.SmoothStep(1 - (from - frame) / fadeIn)
+                            : frame > to ? fadeOut == 0 ? 0 : Ease.SmoothStep(1 - (frame - to) / fadeOut) : 1);
             }
             if (weight <= 0) continue;
             Point palm = ball + (left ? side : -side);
-            if (score.Grips.Count == 1) palm = ball + (at[left ? Joint.LeftShoulder : Joint.RightShoulder] - ball).Unit * 0.13;
-            figure.Arm(pose, left, Point.Mix(at.Hand(left), palm, weight));
+            if (keyPoses.Grips.Count == 1) palm = ball + (at[left ? Joint.LeftShoulder : Joint.RightShoulder] - ball).Unit * 0.13;
+            rig.Arm(pose, left, Point.Lerp(at.Hand(left), palm, weight));
         }
     }
 
     /// <summary>Position of a ball in the hands.</summary>
     public Point Ball(double frame, WorldPose at)
     {
-        var held = score.Held;
+        var held = keyPoses.Held;
         int next = held.FindIndex(h => h.Frame > frame);
         if (next == 0) return PositionOf(held[0]);
         if (next < 0) return PositionOf(held[^1]);
-        return Point.Mix(PositionOf(held[next - 1]), PositionOf(held[next]),
-            Ease.Smooth((frame - held[next - 1].Frame) / (held[next].Frame - held[next - 1].Frame)));
+        return Point.Lerp(PositionOf(held[next - 1]), PositionOf(held[next]),
+            Ease.SmoothStep((frame - held[next - 1].Frame) / (held[next].Frame - held[next - 1].Frame)));
 
-        Point PositionOf((int Frame, char From, Point Place) key) => key.From switch
+        Point PositionOf((int Frame, char From, Point Position) key) => key.From switch
         {
-            'C' => at[Joint.Middle] + at.RotationOf(Joint.Middle) * key.Place,
-            'W' => key.Place,
-            'R' => Root(frame) + key.Place,
-            _ => ball + key.Place,
+            'C' => at[Joint.Middle] + at.RotationOf(Joint.Middle) * key.Position,
+            'W' => key.Position,
+            'R' => Root(frame) + key.Position,
+            _ => ball + key.Position,
         };
     }
 }

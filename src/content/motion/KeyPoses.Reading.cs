@@ -13,16 +13,16 @@ partial class KeyPoses
     /// follows.</summary>
     sealed class Reader
     {
-        readonly Dictionary<string, KeyPoses> scores = [];
+        readonly Dictionary<string, KeyPoses> clips = [];
         readonly Dictionary<string, string[]> poses = [];
         readonly Dictionary<string, List<(int Frame, string[] Columns)>> sequences = [];
         /// <summary>The clip or the sequence that the next keys belong to.</summary>
-        KeyPoses? score;
+        KeyPoses? current;
         List<(int, string[])>? sequence;
 
         internal void ReadFile(string file)
         {
-            (score, sequence) = (null, null);
+            (current, sequence) = (null, null);
             int number = 0;
             foreach (string line in File.ReadLines(file))
             {
@@ -46,19 +46,19 @@ partial class KeyPoses
                     break;
                 case "sequence":
                     sequences[f[1]] = sequence = [];
-                    score = null;
+                    current = null;
                     break;
                 case "clip" or "over":
                     sequence = null;
-                    score = new() { Name = f[1], IsOverlay = f[0] == "over" };
-                    scores.Add(f[1], score);
-                    foreach (string setting in f[2..]) score.Set(setting, scores);
+                    current = new() { Name = f[1], IsOverlay = f[0] == "over" };
+                    clips.Add(f[1], current);
+                    foreach (string setting in f[2..]) current.Set(setting, clips);
                     break;
                 case "held":
-                    score!.Held.Add((int.Parse(f[1]), f[2][0], Place(f.Length > 3 ? f[3] : "0") * 0.01));
+                    current!.Held.Add((int.Parse(f[1]), f[2][0], ParsePoint(f.Length > 3 ? f[3] : "0") * 0.01));
                     break;
                 case "grip":
-                    score!.Grips.Add((f[1] == "left", Wave.Number(f[2]), Wave.Number(f[3]), Wave.Number(f[4]),
+                    current!.Grips.Add((f[1] == "left", Wave.Number(f[2]), Wave.Number(f[3]), Wave.Number(f[4]),
                         Wave.Number(f[5])));
                     break;
                 default:
@@ -70,26 +70,26 @@ partial class KeyPoses
         void AddKey(int frame, string[] columns)
         {
             if (columns is [['>', .. var name], ..])
-                foreach (var (later, key) in sequences[name]) score!.Rows.Add((frame + later, key, true));
+                foreach (var (later, key) in sequences[name]) current!.Rows.Add((frame + later, key, true));
             else if (sequence != null) sequence.Add((frame, ParseColumns(columns, new string[Columns], poses)));
             else
             {
                 // Keys copied from another clip apply until the first key of this one.
-                if (!score!.hasOwnKeys) score.Rows.RemoveAll(row => row.Frame >= frame);
-                score.hasOwnKeys = true;
-                score.Rows.Add((frame, ParseColumns(columns, new string[Columns], poses), false));
+                if (!current!.hasOwnKeys) current.Rows.RemoveAll(row => row.Frame >= frame);
+                current.hasOwnKeys = true;
+                current.Rows.Add((frame, ParseColumns(columns, new string[Columns], poses), false));
             }
         }
 
         internal Dictionary<string, KeyPoses> Finish()
         {
-            foreach (KeyPoses score in scores.Values)
+            foreach (KeyPoses keyPoses in clips.Values)
             {
-                score.Rows.Sort((a, b) => a.Frame.CompareTo(b.Frame));
-                if (!score.IsOverlay && (score.Rows.Count == 0 || score.Rows[0].Frame != 0))
-                    score.Rows.Insert(0, (0, poses[score.Speeds.Empty ? "STAND" : "RUN"], false));
+                keyPoses.Rows.Sort((a, b) => a.Frame.CompareTo(b.Frame));
+                if (!keyPoses.IsOverlay && (keyPoses.Rows.Count == 0 || keyPoses.Rows[0].Frame != 0))
+                    keyPoses.Rows.Insert(0, (0, poses[keyPoses.Speeds.Empty ? "STAND" : "RUN"], false));
             }
-            return scores;
+            return clips;
         }
     }
 }

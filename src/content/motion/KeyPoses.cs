@@ -19,15 +19,15 @@ sealed partial class KeyPoses
     /// touch.</summary>
     public int? Touch;
 
-    void Set(string setting, Dictionary<string, KeyPoses> scores)
+    void Set(string setting, Dictionary<string, KeyPoses> known)
     {
         string[] f = setting.Split('=');
         switch (f[0])
         {
             case "like":
-                KeyPoses other = scores[f[1]];
+                KeyPoses other = known[f[1]];
                 Rows.AddRange(other.Rows);
-                foreach (var (frame, speed) in other.speeds) Speed(frame, speed);
+                foreach (var (frame, speed) in other.speeds) AddSpeed(frame, speed);
                 Flights.AddRange(other.Flights);
                 Held.AddRange(other.Held);
                 Grips.AddRange(other.Grips);
@@ -35,7 +35,7 @@ sealed partial class KeyPoses
             case "touch": Touch = int.Parse(f[1]); break;
             case "aim": BallAngle = Wave.Number(f[1]); break;
             case "speed":
-                foreach (string key in f[1].Split(',')) Speed(Wave.Number(key.Split(':')[0]), Wave.Number(key.Split(':')[1]));
+                foreach (string key in f[1].Split(',')) AddSpeed(Wave.Number(key.Split(':')[0]), Wave.Number(key.Split(':')[1]));
                 break;
             case "air": Flights.Add((Wave.Number(f[1].Split(':')[0]), Wave.Number(f[1].Split(':')[1]))); break;
             default: throw new FormatException($"unknown setting {f[0]}");
@@ -45,7 +45,7 @@ sealed partial class KeyPoses
     readonly List<(double, double)> speeds = [];
     bool hasOwnKeys;
 
-    void Speed(double frame, double speed)
+    void AddSpeed(double frame, double speed)
     {
         speeds.Add((frame, speed));
         Speeds.Add(frame, speed);
@@ -67,21 +67,21 @@ sealed partial class KeyPoses
     }
 
     /// <summary>Writes a pose in the notation of the key poses.</summary>
-    public static string Row(BodyRig figure, Pose pose)
+    public static string Format(BodyRig rig, Pose pose)
     {
-        WorldPose at = figure.ToWorld(pose);
+        WorldPose at = rig.ToWorld(pose);
         string N(params double[] n) =>
             string.Join(',', n.Select(v => Math.Round(v).ToString(System.Globalization.CultureInfo.InvariantCulture)
             .Replace("-0", "0")));
         string Trunk(Rotation t)
         {
             Point x = t * new Point(1, 0, 0), y = t * new Point(0, 1, 0), z = t * new Point(0, 0, 1);
-            return N(Math.Atan2(y.Z, z.Z) / Ease.Radians, Math.Asin(-x.Z) / Ease.Radians, Math.Atan2(x.Y, x.X) / Ease.Radians);
+            return N(Math.Atan2(y.Z, z.Z) / Ease.Degree, Math.Asin(-x.Z) / Ease.Degree, Math.Atan2(x.Y, x.X) / Ease.Degree);
         }
         string Limb(Joint first, double side)
         {
             var (a, b, c) = KeyPosePlayer.EulerAngles(pose[first]);
-            double bend = 2 * Math.Atan2(pose[first + 1].X, pose[first + 1].W) / Ease.Radians;
+            double bend = 2 * Math.Atan2(pose[first + 1].X, pose[first + 1].W) / Ease.Degree;
             var (end, _, _) = KeyPosePlayer.EulerAngles(first is Joint.LeftThigh or Joint.RightThigh ? pose[first + 2] : Rotation.None);
             return first is Joint.LeftThigh or Joint.RightThigh ? N(a, side * b, -side * c, bend, end)
                 : N(a, side * b, -side * c, bend);
@@ -92,11 +92,11 @@ sealed partial class KeyPoses
             + $"{Limb(Joint.RightThigh, 1)}  # right ankle {N(right.X, right.Y, right.Z)}";
     }
 
-    public static double[] Numbers(string text) => [.. text.Split(',').Select(Wave.Number)];
+    public static double[] ParseNumbers(string text) => [.. text.Split(',').Select(Wave.Number)];
 
-    public static Point Place(string text)
+    public static Point ParsePoint(string text)
     {
-        double[] n = Numbers(text);
+        double[] n = ParseNumbers(text);
         return new(n[0], n.Length > 1 ? n[1] : 0, n.Length > 2 ? n[2] : 0);
     }
 }

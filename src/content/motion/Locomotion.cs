@@ -7,7 +7,7 @@ readonly record struct Footfall(bool Left, double Land, double Lift, double Next
 /// off.</summary>
 sealed class Locomotion
 {
-    readonly BodyRig figure;
+    readonly BodyRig rig;
     readonly List<Stride> gaits;
     readonly RootPath path;
     readonly List<Footfall> left = [], right = [];
@@ -15,10 +15,10 @@ sealed class Locomotion
 
     /// <summary>The gaits must be sorted by speed, the landings by frame. A right foot that plays the ball lifts off no later
     /// than `rightLift`.</summary>
-    public Locomotion(BodyRig figure, List<Stride> gaits, RootPath path, double[] leftLandings, double[] rightLandings,
+    public Locomotion(BodyRig rig, List<Stride> gaits, RootPath path, double[] leftLandings, double[] rightLandings,
         double? rightLift = null)
     {
-        this.figure = figure;
+        this.rig = rig;
         this.gaits = gaits;
         this.path = path;
         AddFootfalls(left, true, leftLandings);
@@ -37,7 +37,7 @@ sealed class Locomotion
         }
     }
 
-    (Stride Slow, Stride Fast, double Share) Gait(double speed)
+    (Stride Slow, Stride Fast, double Blend) GaitsAt(double speed)
     {
         int i = 1;
         while (i < gaits.Count - 1 && gaits[i].Speed < speed) i++;
@@ -46,8 +46,8 @@ sealed class Locomotion
 
     double Contact(double speed)
     {
-        var (slow, fast, share) = Gait(speed);
-        return Ease.Mix(slow.Contact, fast.Contact, share);
+        var (slow, fast, blend) = GaitsAt(speed);
+        return Ease.Lerp(slow.Contact, fast.Contact, blend);
     }
 
     Footfall FootfallAt(bool left, double frame)
@@ -66,8 +66,8 @@ sealed class Locomotion
     /// <summary>The pose according to the gaits alone, before the feet are planted.</summary>
     Pose GaitPose(double frame)
     {
-        var (slow, fast, share) = Gait(path.Speed(frame));
-        Pose a = Of(slow), b = Of(fast), pose = Pose.Mix(a, b, share);
+        var (slow, fast, blend) = GaitsAt(path.Speed(frame));
+        Pose a = Of(slow), b = Of(fast), pose = Pose.Lerp(a, b, blend);
         double heading = path.Heading(frame);
 
         // Shoulders and head turn first, the hips follow.
@@ -106,12 +106,12 @@ sealed class Locomotion
             : 25 + 25 * (frame - left.Land) / (right.Next - left.Land);
     }
 
-    double EndFade(double frame) => Ease.Smooth(Math.Min(frame, path.Frames - 1 - frame) / 8);
+    double EndFade(double frame) => Ease.SmoothStep(Math.Min(frame, path.Frames - 1 - frame) / 8);
 
     (Point Axis, double Degrees) Lean(double frame)
     {
-        Point acceleration = path.Push(frame).Flat;
-        return (Point.Cross(new(0, 0, 1), acceleration), Math.Min(20, 0.75 * Math.Atan(acceleration.Length / 9.81) / Ease.Radians));
+        Point acceleration = path.Acceleration(frame).Flat;
+        return (Point.Cross(new(0, 0, 1), acceleration), Math.Min(20, 0.75 * Math.Atan(acceleration.Length / 9.81) / Ease.Degree));
     }
 
     /// <summary>Position and yaw of a planted foot: where the gait has it in the middle of the ground contact, or in the first or
@@ -120,11 +120,11 @@ sealed class Locomotion
     {
         double middle = (fall.Land + fall.Lift) / 2, last = path.Frames - 1;
         double moment = fall.Land <= 0 && fall.Lift >= 0 ? 0 : fall.Land <= last && fall.Lift >= last ? last : middle;
-        WorldPose at = figure.ToWorld(GaitPose(moment));
+        WorldPose at = rig.ToWorld(GaitPose(moment));
         Joint ankle = fall.Left ? Joint.LeftAnkle : Joint.RightAnkle;
         Rotation foot = at.RotationOf(ankle);
         Point forward = foot * new Point(0, -1, 0);
-        double yaw = Math.Atan2(forward.X, -forward.Y) / Ease.Radians;
+        double yaw = Math.Atan2(forward.X, -forward.Y) / Ease.Degree;
         double heel = Heel(foot);
         Point pivot = heel > 0 ? BodyRig.Toe : BodyRig.Heel;
         Point ground = at[ankle] + foot * pivot;
@@ -132,7 +132,7 @@ sealed class Locomotion
         return (spot.Flat, yaw);
     }
 
-    static double Heel(Rotation foot) => -Math.Asin(Math.Clamp((foot * new Point(0, -1, 0)).Z, -1, 1)) / Ease.Radians;
+    static double Heel(Rotation foot) => -Math.Asin(Math.Clamp((foot * new Point(0, -1, 0)).Z, -1, 1)) / Ease.Degree;
 
     public Pose At(double frame)
     {
@@ -147,7 +147,7 @@ sealed class Locomotion
     {
         for (int round = 0; round < 3; round++)
         {
-            WorldPose at = figure.ToWorld(pose);
+            WorldPose at = rig.ToWorld(pose);
             double lower = 0;
             foreach (bool left in new[] { true, false })
             {
@@ -156,7 +156,7 @@ sealed class Locomotion
                 Joint ankle = left ? Joint.LeftAnkle : Joint.RightAnkle;
                 (Point target, _) = Planted(fall, at.RotationOf(ankle));
                 Point hip = at[ankle - 2];
-                double flat = (target - hip).Flat.Length, reach = figure.Thigh + figure.Shin - 0.004;
+                double flat = (target - hip).Flat.Length, reach = rig.Thigh + rig.Shin - 0.004;
                 double highest = target.Z + Math.Sqrt(Math.Max(0, reach * reach - flat * flat));
                 lower = Math.Max(lower, hip.Z - highest);
             }
@@ -175,34 +175,34 @@ sealed class Locomotion
     {
         Joint ankle = left ? Joint.LeftAnkle : Joint.RightAnkle;
         Footfall fall = FootfallAt(left, frame);
-        WorldPose at = figure.ToWorld(pose);
+        WorldPose at = rig.ToWorld(pose);
         Rotation free = at.RotationOf(ankle);
         if (frame <= fall.Lift)
         {
             (Point stand, Rotation foot) = Planted(fall, free);
-            figure.Leg(pose, left, stand, foot);
+            rig.Leg(pose, left, stand, foot);
             return;
         }
         // In the air the foot follows the gait; near the ground it blends into its planted positions.
-        double share = (frame - fall.Lift) / (fall.Next - fall.Lift);
-        double leaving = Ease.Smooth(1 - share * 2), landing = Ease.Smooth(share * 2 - 1);
-        Point place = at[ankle];
+        double progress = (frame - fall.Lift) / (fall.Next - fall.Lift);
+        double leaving = Ease.SmoothStep(1 - progress * 2), landing = Ease.SmoothStep(progress * 2 - 1);
+        Point position = at[ankle];
         Rotation turn = free;
         if (leaving > 0)
         {
-            (Point from, Rotation was) = Offset(fall, fall.Lift, left);
-            place += from * leaving;
-            turn = Rotation.Slerp(Rotation.None, was, leaving) * turn;
+            (Point liftOffset, Rotation liftTurn) = Offset(fall, fall.Lift, left);
+            position += liftOffset * leaving;
+            turn = Rotation.Slerp(Rotation.None, liftTurn, leaving) * turn;
         }
         List<Footfall> falls = left ? this.left : right;
         int next = falls.IndexOf(fall) + 1;
         if (landing > 0 && next < falls.Count)
         {
-            (Point to, Rotation will) = Offset(falls[next], fall.Next, left);
-            place += to * landing;
-            turn = Rotation.Slerp(Rotation.None, will, landing) * turn;
+            (Point landOffset, Rotation landTurn) = Offset(falls[next], fall.Next, left);
+            position += landOffset * landing;
+            turn = Rotation.Slerp(Rotation.None, landTurn, landing) * turn;
         }
-        figure.Leg(pose, left, Clear(place, turn), turn);
+        rig.Leg(pose, left, Clear(position, turn), turn);
     }
 
     /// <summary>Difference between a planted foot and where the gait alone would have it.</summary>
@@ -210,7 +210,7 @@ sealed class Locomotion
     {
         Pose pose = GaitPose(frame);
         LowerHips(pose, frame);
-        WorldPose at = figure.ToWorld(pose);
+        WorldPose at = rig.ToWorld(pose);
         Joint ankle = left ? Joint.LeftAnkle : Joint.RightAnkle;
         (Point stand, Rotation foot) = Planted(fall, at.RotationOf(ankle));
         return (stand - at[ankle], foot * at.RotationOf(ankle).Inverse);

@@ -8,16 +8,16 @@ sealed class RootPath
     readonly double[] speeds, headings;
     readonly Point first, last;
 
-    /// <summary>`stride` is the speed at which the legs run, where it differs from that of the root.</summary>
+    /// <summary>`legSpeed` is the speed at which the legs run, where it differs from that of the root.</summary>
     public RootPath(int frames, Func<double, double> speed, Func<double, double> heading, Func<double, Point>? offset = null,
-        Func<double, double>? stride = null)
+        Func<double, double>? legSpeed = null)
     {
         positions = new Point[frames];
         speeds = new double[frames];
         headings = new double[frames];
         for (int f = 0; f < frames; f++)
         {
-            speeds[f] = (stride ?? speed)(f);
+            speeds[f] = (legSpeed ?? speed)(f);
             headings[f] = heading(f);
             if (f > 0) positions[f] = positions[f - 1] + Point.Heading(heading(f - 0.5)) * (speed(f - 0.5) / 100);
         }
@@ -35,14 +35,14 @@ sealed class RootPath
         int last = positions.Length - 1;
         if (frame >= last) return positions[last] + this.last * (frame - last);
         int i = (int)frame;
-        return Point.Mix(positions[i], positions[i + 1], frame - i);
+        return Point.Lerp(positions[i], positions[i + 1], frame - i);
     }
 
     public double Heading(double frame) => Sample(headings, frame);
     public double Speed(double frame) => Sample(speeds, frame);
 
     /// <summary>Acceleration in m/s², averaged over ten frames.</summary>
-    public Point Push(double frame)
+    public Point Acceleration(double frame)
     {
         const double span = 5;
         Point before = At(frame) - At(frame - span), after = At(frame + span) - At(frame);
@@ -54,6 +54,6 @@ sealed class RootPath
         if (frame <= 0) return values[0];
         if (frame >= values.Length - 1) return values[^1];
         int i = (int)frame;
-        return Ease.Mix(values[i], values[i + 1], frame - i);
+        return Ease.Lerp(values[i], values[i + 1], frame - i);
     }
 }

@@ -33,12 +33,12 @@ sealed class Stride
                 else strides[^1].Contact = Wave.Number(f[5]);
                 continue;
             }
-            strides[^1].Line(f);
+            strides[^1].ParseLine(f);
         }
         return strides;
     }
 
-    void Line(string[] f)
+    void ParseLine(string[] f)
     {
         void Three(Wave[] into) { for (int i = 0; i < 3; i++) into[i] = new(f[i + 1]); }
         switch (f[0])

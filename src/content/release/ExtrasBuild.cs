@@ -17,15 +17,15 @@ static class ExtrasBuild
         // As many lines as fit into the message that shows them in the game.
         const int maxLines = 3;
         Faults faults = new();
-        StepOutput made = new(build, "new");
+        StepOutput output = new(build, "new");
         foreach (string file in Sources(content))
         {
             if (file.EndsWith(".txt", StringComparison.Ordinal))
                 faults.Expect(File.ReadAllText(file).Split("\n----\n").All(half => half.Trim().Split('\n').Length <= maxLines),
                     $"new/{Path.GetFileName(file)} has more than {maxLines} lines in one language.");
-            File.Copy(file, made.Add(Path.Combine(Engine.UpdatePaths.New, Path.GetFileName(file))), true);
+            File.Copy(file, output.Add(Path.Combine(Engine.UpdatePaths.New, Path.GetFileName(file))), true);
         }
-        made.DeleteStale();
+        output.DeleteStale();
         faults.Check();
     }
 }

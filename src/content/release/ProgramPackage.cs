@@ -24,9 +24,9 @@ static class ProgramPackage
         void Add(string folder, string prefix)
         {
             string[] all = Directory.GetFiles(folder, "*", SearchOption.AllDirectories);
-            foreach (string one in all.Order(StringComparer.Ordinal))
-                if (Path.GetFileName(one) != Engine.UpdatePaths.Signature)
-                    package.CreateEntryFromFile(one, prefix + Path.GetRelativePath(folder, one).Replace('\\', '/'),
+            foreach (string file in all.Order(StringComparer.Ordinal))
+                if (Path.GetFileName(file) != Engine.UpdatePaths.Signature)
+                    package.CreateEntryFromFile(file, prefix + Path.GetRelativePath(folder, file).Replace('\\', '/'),
                         CompressionLevel.Optimal);
         }
 

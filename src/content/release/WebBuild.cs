@@ -9,14 +9,14 @@ static class WebBuild
     public static void Run(string content, string build)
     {
         Faults faults = new();
-        StepOutput made = new(build, "web");
+        StepOutput output = new(build, "web");
         foreach (string file in Sources(content))
         {
             string name = Path.GetRelativePath(content, file).Replace('\\', '/');
             faults.Expect(new FileInfo(file).Length > 0, $"{name} is empty: the game would take it for a failed download.");
-            File.Copy(file, made.Add(name), true);
+            File.Copy(file, output.Add(name), true);
         }
-        made.DeleteStale();
+        output.DeleteStale();
         faults.Check();
     }
 }

@@ -6,21 +6,21 @@ namespace Content;
 static class Badges
 {
     /// <summary>White, because the material provides the colour.</summary>
-    public static void Number(StrokeFont letters, int number, string folder, int size) =>
+    public static void WriteNumber(StrokeFont letters, int number, string folder, int size) =>
         Images.Write(Path.Combine(folder, "number_" + number), size, size, canvas =>
-            Number(letters, canvas, number, size / 2f, size / 2f, size));
+            DrawNumber(letters, canvas, number, size / 2f, size / 2f, size));
 
     /// <summary>An atlas of the numbers 1 to 99, ten per row, so that those of a whole team can be drawn at once. The game relies
     /// on this layout.</summary>
-    public static void Numbers(StrokeFont letters, string file) =>
+    public static void WriteNumbers(StrokeFont letters, string file) =>
         Images.Write(file, 1280, 1280, canvas =>
         {
             const float cell = 128, size = 116;
             for (int i = 1; i < 100; i++)
-                Number(letters, canvas, i, (i % 10 + 0.5f) * cell, (i / 10 + 0.5f) * cell, size);
+                DrawNumber(letters, canvas, i, (i % 10 + 0.5f) * cell, (i / 10 + 0.5f) * cell, size);
         });
 
-    static void Number(StrokeFont letters, SKCanvas canvas, int number, float x, float y, float size)
+    static void DrawNumber(StrokeFont letters, SKCanvas canvas, int number, float x, float y, float size)
     {
         string text = number.ToString();
         canvas.Save();
@@ -32,7 +32,7 @@ static class Badges
 
     /// <summary>An atlas of all letters in names, eight per row. On shirts they are evenly spaced, so the I has serifs: a thin
     /// one would leave gaps.</summary>
-    public static void Alphabet(StrokeFont letters, string file) =>
+    public static void WriteAlphabet(StrokeFont letters, string file) =>
         Images.Write(file, 512, 320, canvas =>
         {
             const string all = Simulation.PlayerData.ShirtLetters;
@@ -43,7 +43,7 @@ static class Badges
 
     /// <summary>A crest whose shape and pattern depend on its number, in the colour of the club's shirts, with the first letter
     /// of the town.</summary>
-    public static void Crest(StrokeFont letters, string name, int kind, string letter, SKColor shirt, string folder, int size) =>
+    public static void WriteCrest(StrokeFont letters, string name, int kind, string letter, SKColor shirt, string folder, int size) =>
         Images.Write(Path.Combine(folder, name), size, size, canvas =>
         {
             canvas.Scale(size);
@@ -51,7 +51,7 @@ static class Badges
             // The letter is light, so teams in white get a dark crest. Gold would be hard to see on orange.
             SKColor a = shirt.Red + shirt.Green + shirt.Blue > 600 ? navy : shirt;
             SKColor line = SKColor.Parse(kind % 3 == 0 && a.Red < 200 ? "e8c860" : "f4f4f0");
-            SKColor b = kind % 3 == 1 && a != navy ? navy : kind % 3 == 2 ? gold : Images.Mix(a, SKColors.Black, 0.45f);
+            SKColor b = kind % 3 == 1 && a != navy ? navy : kind % 3 == 2 ? gold : Images.Lerp(a, SKColors.Black, 0.45f);
             using SKPath shield = new();
             if (kind % 4 == 1) shield.AddCircle(0.5f, 0.5f, 0.42f);
             else

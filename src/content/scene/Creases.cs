@@ -13,24 +13,24 @@ static class Creases
     /// same.</summary>
     public const int Variants = 3;
 
-    static readonly Lazy<Dictionary<int, float[]>>[] shading = [.. Enumerable.Range(0, Variants).Select(way =>
+    static readonly Lazy<Dictionary<int, float[]>>[] shading = [.. Enumerable.Range(0, Variants).Select(variant =>
         new Lazy<Dictionary<int, float[]>>(() => new()
         {
-            [KitMap.Front] = Light(KitMap.Front, 3 + way * 200), [KitMap.Back] = Light(KitMap.Back, 41 + way * 200),
-            [KitMap.Sleeve] = Light(KitMap.Sleeve, 77 + way * 200), [KitMap.Shorts] = Light(KitMap.Shorts, 113 + way * 200),
+            [KitMap.Front] = ComputeLight(KitMap.Front, 3 + variant * 200), [KitMap.Back] = ComputeLight(KitMap.Back, 41 + variant * 200),
+            [KitMap.Sleeve] = ComputeLight(KitMap.Sleeve, 77 + variant * 200), [KitMap.Shorts] = ComputeLight(KitMap.Shorts, 113 + variant * 200),
         }))];
 
-    public static void Shade(SKBitmap picture, int variant)
+    public static void Shade(SKBitmap bitmap, int variant)
     {
-        Span<byte> bytes = picture.GetPixelSpan();
+        Span<byte> bytes = bitmap.GetPixelSpan();
         foreach (var (region, light) in shading[variant].Value)
         {
-            var (left, top, wide, high) = Area(region, picture.Width);
-            for (int y = 0; y < high; y++)
-                for (int x = 0; x < wide; x++)
+            var (left, top, width, height) = Area(region, bitmap.Width);
+            for (int y = 0; y < height; y++)
+                for (int x = 0; x < width; x++)
                 {
-                    float part = light[y * wide + x];
-                    int at = ((top + y) * picture.Width + left + x) * 4;
+                    float part = light[y * width + x];
+                    int at = ((top + y) * bitmap.Width + left + x) * 4;
                     for (int i = 0; i < 3; i++)
                     {
                         float c = bytes[at + i];
@@ -41,28 +41,28 @@ static class Creases
         }
     }
 
-    static (int Left, int Top, int Wide, int High) Area(int region, int size)
+    static (int Left, int Top, int Width, int Height) Area(int region, int size)
     {
         KitPatch patch = KitMap.Patches[region];
         int left = (int)(patch.Left * size), top = (int)(patch.Top * size);
         return (left, top, (int)(patch.Right * size) - left, (int)(patch.Bottom * size) - top);
     }
 
-    static float[] Light(int region, int seed)
+    static float[] ComputeLight(int region, int seed)
     {
         const int size = 1024;
-        var (_, _, wide, high) = Area(region, size);
+        var (_, _, width, height) = Area(region, size);
         KitPatch patch = KitMap.Patches[region];
-        float[] light = new float[wide * high];
-        Parallel.For(0, high, row =>
+        float[] light = new float[width * height];
+        Parallel.For(0, height, row =>
         {
-            float y = patch.Y0 + (patch.Y1 - patch.Y0) * row / high;
-            for (int column = 0; column < wide; column++)
+            float y = patch.Y0 + (patch.Y1 - patch.Y0) * row / height;
+            for (int column = 0; column < width; column++)
             {
-                float x = patch.X0 + (patch.X1 - patch.X0) * column / wide;
+                float x = patch.X0 + (patch.X1 - patch.X0) * column / width;
                 // The light comes from above and slightly from the left.
                 float rise = (Height(region, x, y, seed) - Height(region, x - step * 0.55f, y + step, seed)) / step;
-                light[row * wide + column] = Math.Clamp(1 + strength * rise, 0.62f, 1.28f);
+                light[row * width + column] = Math.Clamp(1 + strength * rise, 0.62f, 1.28f);
             }
         });
         return light;

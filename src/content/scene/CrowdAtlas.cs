@@ -4,7 +4,7 @@ using SkiaSharp;
 namespace Content;
 
 /// <summary>Renders the texture atlas of the crowd, in which each person is a flat sprite. The red channel holds light from skin,
-/// green from clothes, blue from the club's colour. The shader `Crowd` relies on the layout.</summary>
+/// green from clothes, blue from the club's colour. The shader `Write` relies on the layout.</summary>
 static class CrowdAtlas
 {
     /// <summary>How many different people there are, and the size of a seated one in pixels: 0.8 m wide and a metre high. Those
@@ -25,53 +25,53 @@ static class CrowdAtlas
     /// <summary>A point on the first person's shirt, for anything made of plain cloth.</summary>
     public static Vector2 Cloth => new(38f / (Count * spriteWidth), 47f / (10.5f * spriteHeight));
 
-    public static void Crowd(string file, Skeleton rig)
+    public static void Write(string file, Skeleton rig)
     {
         Spectator.Activity[] all = Enum.GetValues<Spectator.Activity>();
         int standing = all.Length - Spectator.Sitting, rows = (Spectator.Sitting + standing * 2) * spriteHeight;
-        using SKBitmap picture = new(new SKImageInfo(Count * spriteWidth, rows + rowHeight * 5, SKColorType.Rgba8888, SKAlphaType.Premul));
-        Parallel.For(0, Count * all.Length, i => Draw(picture, rig, i % Count, all[i / Count]));
-        using SKCanvas canvas = new(picture);
-        using SKImage people = SKImage.FromBitmap(picture);
-        Row(canvas, people, Spectator.Activity.Watch, rows);
-        Row(canvas, people, Spectator.Activity.Clap, rows + rowHeight);
-        Row(canvas, people, Spectator.Activity.Despair, rows + rowHeight * 2);
-        Row(canvas, people, Spectator.Activity.Cheer, rows + rowHeight * 3);
+        using SKBitmap bitmap = new(new SKImageInfo(Count * spriteWidth, rows + rowHeight * 5, SKColorType.Rgba8888, SKAlphaType.Premul));
+        Parallel.For(0, Count * all.Length, i => Draw(bitmap, rig, i % Count, all[i / Count]));
+        using SKCanvas canvas = new(bitmap);
+        using SKImage people = SKImage.FromBitmap(bitmap);
+        DrawRow(canvas, people, Spectator.Activity.Watch, rows);
+        DrawRow(canvas, people, Spectator.Activity.Clap, rows + rowHeight);
+        DrawRow(canvas, people, Spectator.Activity.Despair, rows + rowHeight * 2);
+        DrawRow(canvas, people, Spectator.Activity.Cheer, rows + rowHeight * 3);
         canvas.Flush();
-        Images.Save(file, picture);
+        Images.Save(file, bitmap);
     }
 
     /// <summary>Where the sprite of an activity begins, and its height.</summary>
-    static (int Top, int High) SpriteArea(Spectator.Activity does) => (int)does is var i && i < Spectator.Sitting ? (i * spriteHeight, spriteHeight)
+    static (int Top, int Height) SpriteArea(Spectator.Activity activity) => (int)activity is var i && i < Spectator.Sitting ? (i * spriteHeight, spriteHeight)
         : ((i * 2 - Spectator.Sitting) * spriteHeight, spriteHeight * 2);
 
-    static void Draw(SKBitmap picture, Skeleton rig, int who, Spectator.Activity does)
+    static void Draw(SKBitmap bitmap, Skeleton rig, int index, Spectator.Activity activity)
     {
         const float pixel = 1f / spriteHeight;
-        Spectator spectator = new(rig, who, does);
-        var (top, tall) = SpriteArea(does);
-        Span<byte> points = picture.GetPixelSpan();
+        Spectator spectator = new(rig, index, activity);
+        var (top, height) = SpriteArea(activity);
+        Span<byte> points = bitmap.GetPixelSpan();
         // The edge stays empty, because mipmaps blend neighbouring sprites.
-        for (int y = 1; y < tall; y++)
+        for (int y = 1; y < height; y++)
             for (int x = 1; x < spriteWidth - 1; x++)
             {
-                Vector4 seen = spectator.Render((x + 0.5f - spriteWidth / 2) * SpriteWidth / spriteWidth, Floor + (tall - y - 0.5f) * pixel, pixel);
-                Span<byte> point = points.Slice(((top + y) * picture.Width + who * spriteWidth + x) * 4, 4);
-                for (int i = 0; i < 4; i++) point[i] = (byte)(Math.Clamp(seen[i], 0, 1) * 255);
+                Vector4 color = spectator.Render((x + 0.5f - spriteWidth / 2) * SpriteWidth / spriteWidth, Floor + (height - y - 0.5f) * pixel, pixel);
+                Span<byte> point = points.Slice(((top + y) * bitmap.Width + index * spriteWidth + x) * 4, 4);
+                for (int i = 0; i < 4; i++) point[i] = (byte)(Math.Clamp(color[i], 0, 1) * 255);
             }
     }
 
     /// <summary>Draws a row of people, some of them in the club's colour, with a few empty seats.</summary>
-    static void Row(SKCanvas canvas, SKImage people, Spectator.Activity does, int at)
+    static void DrawRow(SKCanvas canvas, SKImage people, Spectator.Activity activity, int at)
     {
         Random random = new(3);
         SKSamplingOptions smooth = new(SKFilterMode.Linear, SKMipmapMode.Linear);
-        var (top, tall) = SpriteArea(does);
+        var (top, height) = SpriteArea(activity);
         canvas.Save();
-        canvas.ClipRect(new SKRect(0, at, Count * spriteWidth, at + tall / 2));
+        canvas.ClipRect(new SKRect(0, at, Count * spriteWidth, at + height / 2));
         for (int i = 0; i < PeoplePerRow; i++)
         {
-            int who = random.Next(Count);
+            int index = random.Next(Count);
             // Clothes either get the club's colour or vary in brightness.
             float clubColor = random.Next(5) < 2 ? 1 : 0, clothes = (1 - clubColor) * (0.7f + 0.6f * random.NextSingle());
             using SKColorFilter filter =
@@ -83,8 +83,8 @@ static class CrowdAtlas
             foreach (int repetition in (int[])[-1, 0, 1])
             {
                 float x = middle + repetition * PeoplePerRow * rowSpriteWidth;
-                canvas.DrawImage(people, new SKRect(who * spriteWidth, top, who * spriteWidth + spriteWidth, top + tall),
-                    new SKRect(x - half, at, x + half, at + tall / 2), smooth, paint);
+                canvas.DrawImage(people, new SKRect(index * spriteWidth, top, index * spriteWidth + spriteWidth, top + height),
+                    new SKRect(x - half, at, x + half, at + height / 2), smooth, paint);
             }
         }
         canvas.Restore();

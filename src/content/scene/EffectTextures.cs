@@ -10,14 +10,14 @@ static class EffectTextures
     /// <summary>The noise rises by this many squares over the 16 frames, so that the last one leads to the first.</summary>
     const int period = 4;
 
-    static readonly float[] randomValues = Chances();
+    static readonly float[] randomValues = CreateRandomValues();
 
-    static float[] Chances()
+    static float[] CreateRandomValues()
     {
         Random random = new(11);
-        float[] made = new float[256];
-        for (int i = 0; i < made.Length; i++) made[i] = random.NextSingle();
-        return made;
+        float[] values = new float[256];
+        for (int i = 0; i < values.Length; i++) values[i] = random.NextSingle();
+        return values;
     }
 
     /// <summary>Smooth noise from 0 to 1 that repeats vertically.</summary>
@@ -33,7 +33,7 @@ static class EffectTextures
     }
 
     /// <summary>Sixteen frames of a flame, starting in the top left corner.</summary>
-    public static void Write(string file) => Paint(file, cells * size, cells * size, static (column, row) =>
+    public static void WriteFlame(string file) => Paint(file, cells * size, cells * size, static (column, row) =>
     {
         int cell = row / size * cells + column / size;
         float x = (column % size + 0.5f) / size * 2 - 1, y = 1 - (row % size + 0.5f) / size,
@@ -41,14 +41,14 @@ static class EffectTextures
         float sway = (Noise(x + 3, y * 2.5f - offset, period) - 0.5f) * 0.75f * y;
         float tongues = Noise(x * 4 + 20, y * 4 - 2 * offset, 2 * period) * 0.6f
             + Noise(x * 9 + 50, y * 7 - 4 * offset, 4 * period) * 0.4f;
-        float wide = 0.62f * MathF.Pow(1 - y, 0.7f) * MathF.Min(1, 0.35f + y * 5);
-        float heat = 1 - MathF.Abs(x + sway) / wide - y * 0.45f + (tongues - 0.5f) * 1.5f * (0.25f + y);
+        float width = 0.62f * MathF.Pow(1 - y, 0.7f) * MathF.Min(1, 0.35f + y * 5);
+        float heat = 1 - MathF.Abs(x + sway) / width - y * 0.45f + (tongues - 0.5f) * 1.5f * (0.25f + y);
         heat = Math.Clamp(heat * 1.25f, 0, 1) * Math.Clamp(y * 14, 0, 1) * Math.Clamp((1 - y) * 6, 0, 1);
         return new(MathF.Min(1, heat * 1.9f), MathF.Min(1, heat * heat * 1.25f), MathF.Pow(heat, 5) * 0.75f);
     });
 
     /// <summary>The beam of a lamp in damp air: narrow above, broad and faint below.</summary>
-    public static void Beam(string file) => Paint(file, 128, 256, static (column, row) =>
+    public static void WriteBeam(string file) => Paint(file, 128, 256, static (column, row) =>
     {
         float down = (row + 0.5f) / 256, half = 0.08f + 0.86f * down, from = MathF.Abs((column + 0.5f) / 64 - 1) / half;
         float across = MathF.Max(0, 1 - from * from);
@@ -56,7 +56,7 @@ static class EffectTextures
     });
 
     /// <summary>A round glow that fades towards its edge.</summary>
-    public static void Glow(string file) => Images.Write(file, 64, 64, canvas =>
+    public static void WriteGlow(string file) => Images.Write(file, 64, 64, canvas =>
     {
         using SKShader fades = SKShader.CreateRadialGradient(new(32, 32), 32,
             [SKColors.White, SKColors.White.WithAlpha(110), SKColors.White.WithAlpha(0)], [0, 0.45f, 1], SKShaderTileMode.Clamp);
@@ -65,10 +65,10 @@ static class EffectTextures
     });
 
     /// <summary>An upright quad for flat effects, one metre wide and high, visible to a camera that looks along z.</summary>
-    public static void Quad(string file)
+    public static void WriteQuad(string file)
     {
         MeshBuilder sheet = new();
-        sheet.Quad(new(-0.5f, 1, 0), new(0.5f, 1, 0), new(0.5f, 0, 0), new(-0.5f, 0, 0), Vector2.Zero, Vector2.One);
+        sheet.AddQuad(new(-0.5f, 1, 0), new(0.5f, 1, 0), new(0.5f, 0, 0), new(-0.5f, 0, 0), Vector2.Zero, Vector2.One);
         sheet.Write(file);
     }
 
@@ -79,8 +79,8 @@ static class EffectTextures
         for (int row = 0; row < height; row++)
             for (int column = 0; column < width; column++)
             {
-                Vector3 one = light(column, row) * 255;
-                bitmap.SetPixel(column, row, new((byte)one.X, (byte)one.Y, (byte)one.Z));
+                Vector3 color = light(column, row) * 255;
+                bitmap.SetPixel(column, row, new((byte)color.X, (byte)color.Y, (byte)color.Z));
             }
         Images.Save(file, bitmap);
     }

@@ -18,7 +18,7 @@ sealed class FaceTexture(string[] line, int kind)
     static readonly SKRect cheeringMouth = new(0.7625f, 0, 0.9875f, 0.158f), fade = new(0.76f, 0.2f, 1, 0.46f),
         strands = new(0.76f, 0.52f, 1, 1);
 
-    readonly bool woman = line[6] == "woman", young = line[6] is "woman" or "boy";
+    readonly bool isWoman = line[6] == "woman", isYoung = line[6] is "woman" or "boy";
     SKCanvas canvas = null!;
 
     /// <summary>Texture coordinates of short hair that thins out: `below` is 0 at the edge of the longer hair and 1 where only
@@ -33,8 +33,8 @@ sealed class FaceTexture(string[] line, int kind)
 
     public void Write(string file, int size)
     {
-        using SKBitmap picture = Draw(size);
-        Images.Save(file, picture);
+        using SKBitmap bitmap = Draw(size);
+        Images.Save(file, bitmap);
     }
 
     public SKBitmap Draw(int size) =>
@@ -42,14 +42,14 @@ sealed class FaceTexture(string[] line, int kind)
         {
             this.canvas = canvas;
             canvas.Scale(size);
-            Within(new(0, 0, Head.FacePatch.Right, 1), 0, 0, () => Paint(false));
-            Within(cheeringMouth, cheerX, cheerY, () => Paint(true));
-            FadeOut();
-            Strands();
+            PaintWithin(new(0, 0, Head.FacePatch.Right, 1), 0, 0, () => Paint(false));
+            PaintWithin(cheeringMouth, cheerX, cheerY, () => Paint(true));
+            PaintHairFade();
+            PaintStrands();
         }, new SKColor(255, 0, 0));
 
     /// <summary>Paints in metres of the face.</summary>
-    void Within(SKRect part, float x, float y, Action paint)
+    void PaintWithin(SKRect part, float x, float y, Action paint)
     {
         KitPatch patch = Head.FacePatch;
         float sx = (patch.Right - patch.Left) / (patch.X1 - patch.X0), sy = 1 / (patch.Y1 - patch.Y0);
@@ -72,7 +72,7 @@ sealed class FaceTexture(string[] line, int kind)
         return paint;
     }
 
-    void Oval(float x, float y, float w, float h, SKPaint paint, bool pair = true)
+    void DrawOval(float x, float y, float w, float h, SKPaint paint, bool pair = true)
     {
         canvas.DrawOval(x, y, w, h, paint);
         if (pair) canvas.DrawOval(-x, y, w, h, paint);
@@ -81,15 +81,15 @@ sealed class FaceTexture(string[] line, int kind)
 
     void Paint(bool isCheering)
     {
-        Hollows();
-        if (!woman) Beard();
-        if (isCheering) CheeringMouth();
-        else PaintAt(Mouth, new(traits.Mouth, 0, 0, 0, traits.Lips, lips * (1 - traits.Lips), 0, 0, 1));
+        PaintHollows();
+        if (!isWoman) PaintBeard();
+        if (isCheering) PaintCheeringMouth();
+        else PaintAt(PaintMouth, new(traits.Mouth, 0, 0, 0, traits.Lips, lips * (1 - traits.Lips), 0, 0, 1));
         foreach (int side in (int[])[-1, 1])
         {
             float aside = side * eye * (traits.Apart - 1), slant = side * traits.Slant;
-            PaintAt(() => Eye(side), new(1, 0, aside, slant, 1, -traits.Slant * eye, 0, 0, 1));
-            Oval(side * 0.0085f, nostrils, 0.0042f, 0.0026f, Soft(110, 0, 0, 210, 0.0009f), false);
+            PaintAt(() => PaintEye(side), new(1, 0, aside, slant, 1, -traits.Slant * eye, 0, 0, 1));
+            DrawOval(side * 0.0085f, nostrils, 0.0042f, 0.0026f, Soft(110, 0, 0, 210, 0.0009f), false);
         }
     }
 
@@ -113,7 +113,7 @@ sealed class FaceTexture(string[] line, int kind)
         return paint;
     }
 
-    void Line(SKPaint pen, params SKPoint[] points)
+    void DrawCurve(SKPaint pen, params SKPoint[] points)
     {
         using SKPath path = new();
         path.MoveTo(points[0]);
@@ -124,39 +124,39 @@ sealed class FaceTexture(string[] line, int kind)
 
     /// <summary>Shades everything that lies deeper: the eyes beside the nose, the cheeks, the folds beside the nose, the hollow
     /// above the chin.</summary>
-    void Hollows()
+    void PaintHollows()
     {
-        float age = young ? 0 : kind * 7 % 5 / 4f;
-        Oval(0.0305f, 1.6635f, 0.021f, 0.0115f, Shade(200, 0.0045f));
-        Oval(0.0165f, 1.664f, 0.0055f, 0.008f, Shade(190, 0.003f));
-        Oval(0.056f, 1.6195f, 0.013f, 0.02f, Shade(222, 0.008f));
-        Oval(0, 1.5865f, 0.016f, 0.0035f, Shade(205, 0.0025f), false);
-        Oval(0, 1.611f, 0.003f, 0.006f, Shade(226, 0.002f), false);
+        float age = isYoung ? 0 : kind * 7 % 5 / 4f;
+        DrawOval(0.0305f, 1.6635f, 0.021f, 0.0115f, Shade(200, 0.0045f));
+        DrawOval(0.0165f, 1.664f, 0.0055f, 0.008f, Shade(190, 0.003f));
+        DrawOval(0.056f, 1.6195f, 0.013f, 0.02f, Shade(222, 0.008f));
+        DrawOval(0, 1.5865f, 0.016f, 0.0035f, Shade(205, 0.0025f), false);
+        DrawOval(0, 1.611f, 0.003f, 0.006f, Shade(226, 0.002f), false);
         foreach (int side in (int[])[-1, 1])
         {
-            Line(Pen(0.004f, Shade((byte)(236 - 46 * age), 0.0022f)), new(side * 0.0155f, 1.6325f), new(side * 0.0245f, 1.624f),
+            DrawCurve(Pen(0.004f, Shade((byte)(236 - 46 * age), 0.0022f)), new(side * 0.0155f, 1.6325f), new(side * 0.0245f, 1.624f),
                 new(side * 0.0285f, 1.6045f));
             // Bags below the eyes.
-            Line(Pen(0.003f, Shade((byte)(238 - 34 * age), 0.0015f)), new(side * 0.0195f, 1.6535f), new(side * 0.03f, 1.6485f),
+            DrawCurve(Pen(0.003f, Shade((byte)(238 - 34 * age), 0.0015f)), new(side * 0.0195f, 1.6535f), new(side * 0.03f, 1.6485f),
                 new(side * 0.041f, 1.653f));
         }
     }
 
     /// <summary>Stubble or a beard, from the ears around the mouth.</summary>
-    void Beard()
+    void PaintBeard()
     {
         byte thick = (byte)(look switch { "beard" or "chin" => 225, "stubble" => 95, "boy" => 0, _ => 10 + kind * 9 % 22 });
         using SKPath jaw = look == "chin" ? GoateeOutline() : Jaw();
         using SKPaint hair = Soft(255, thick, 0, thick, 0.004f);
         canvas.DrawPath(jaw, hair);
-        if (look == "beard") BeardEdge(jaw, thick);
-        if (look is "beard" or "chin") BeardHairs(jaw);
+        if (look == "beard") PaintBeardEdge(jaw, thick);
+        if (look is "beard" or "chin") PaintBeardHairs(jaw);
         if (line[5] == "bald") return;
-        PaintAt(Hairline, SKMatrix.CreateTranslation(0, traits.Forehead));
-        Sideburns();
+        PaintAt(PaintHairline, SKMatrix.CreateTranslation(0, traits.Forehead));
+        PaintSideburns();
     }
 
-    void Hairline()
+    void PaintHairline()
     {
         using SKPath forehead = new();
         forehead.AddPoly([new(-0.11f, 1.7f), new(-0.045f, 1.7265f), new(0.045f, 1.7265f), new(0.11f, 1.7f), new(0.11f, 1.8f),
@@ -170,13 +170,13 @@ sealed class FaceTexture(string[] line, int kind)
             float x = -0.062f + 0.124f * random.NextSingle(), chance = random.NextSingle(),
                 down = 0.001f + 0.006f * chance * chance,
                 y = 1.728f - 0.4f * MathF.Max(0, MathF.Abs(x) - 0.045f);
-            using SKPaint one = Pen(0.0016f, Soft(252, 215, 0, 105, 0.0007f));
-            canvas.DrawLine(x * 0.97f, y, x, y - down, one);
+            using SKPaint strand = Pen(0.0016f, Soft(252, 215, 0, 105, 0.0007f));
+            canvas.DrawLine(x * 0.97f, y, x, y - down, strand);
         }
     }
 
     /// <summary>Sideburns: from the hair down to the middle of the ear, or a little shorter if there is no beard below.</summary>
-    void Sideburns()
+    void PaintSideburns()
     {
         foreach (int side in (int[])[-1, 1])
         {
@@ -213,7 +213,7 @@ sealed class FaceTexture(string[] line, int kind)
     }
 
     /// <summary>Single hairs along the edge of the beard, some of them beyond it.</summary>
-    void BeardEdge(SKPath jaw, byte thick)
+    void PaintBeardEdge(SKPath jaw, byte thick)
     {
         Random random = new(kind * 7 + 5);
         using SKPathMeasure edge = new(jaw);
@@ -221,13 +221,13 @@ sealed class FaceTexture(string[] line, int kind)
         {
             SKPoint at = edge.GetPosition(edge.Length * random.NextSingle());
             float up = 0.002f + 0.005f * random.NextSingle();
-            using SKPaint one = Pen(0.0009f, Soft(255, thick, 0, 120, 0.0003f));
-            canvas.DrawLine(at.X, at.Y - up, at.X * 0.99f, at.Y + up, one);
+            using SKPaint strand = Pen(0.0009f, Soft(255, thick, 0, 120, 0.0003f));
+            canvas.DrawLine(at.X, at.Y - up, at.X * 0.99f, at.Y + up, strand);
         }
     }
 
     /// <summary>Light and dark hairs of the beard.</summary>
-    void BeardHairs(SKPath jaw)
+    void PaintBeardHairs(SKPath jaw)
     {
         Random random = new(kind * 7 + 6);
         canvas.Save();
@@ -236,33 +236,33 @@ sealed class FaceTexture(string[] line, int kind)
         {
             float x = -0.085f + 0.17f * random.NextSingle(), y = 1.555f + 0.095f * random.NextSingle(),
                 length = 0.004f + 0.005f * random.NextSingle();
-            using SKPaint one = Pen(0.0009f, Shade((byte)random.Next(look == "chin" ? 150 : 95, 215), 0.0002f));
-            canvas.DrawLine(x, y, x * 0.97f + 0.002f * (random.NextSingle() - 0.5f), y - length, one);
+            using SKPaint strand = Pen(0.0009f, Shade((byte)random.Next(look == "chin" ? 150 : 95, 215), 0.0002f));
+            canvas.DrawLine(x, y, x * 0.97f + 0.002f * (random.NextSingle() - 0.5f), y - length, strand);
         }
         canvas.Restore();
     }
 
     /// <summary>The closed mouth. Women have fuller lips.</summary>
-    void Mouth()
+    void PaintMouth()
     {
-        float full = woman ? 1.5f : 1;
+        float full = isWoman ? 1.5f : 1;
         using (SKPath upper = new())
         {
             upper.MoveTo(-0.0235f, 1.5995f); upper.QuadTo(-0.011f, 1.6045f * full + 1.6f * (1 - full), -0.005f, 1.6058f);
             upper.QuadTo(0, 1.604f, 0.005f, 1.6058f); upper.QuadTo(0.011f, 1.6045f * full + 1.6f * (1 - full), 0.0235f, 1.5995f);
             upper.Close();
-            using SKPaint paint = Soft((byte)(woman ? 190 : 205), 0, (byte)(woman ? 118 : 84), 255, 0.0008f);
+            using SKPaint paint = Soft((byte)(isWoman ? 190 : 205), 0, (byte)(isWoman ? 118 : 84), 255, 0.0008f);
             canvas.DrawPath(upper, paint);
         }
-        Oval(0, 1.5958f, 0.0175f, 0.0046f * full, Soft((byte)(woman ? 215 : 246), 0, (byte)(woman ? 118 : 78), 255, 0.0012f),
+        DrawOval(0, 1.5958f, 0.0175f, 0.0046f * full, Soft((byte)(isWoman ? 215 : 246), 0, (byte)(isWoman ? 118 : 78), 255, 0.0012f),
             false);
-        Line(Pen(0.0019f, Soft(92, 0, 50, 255, 0.0005f)), new(-0.0246f, 1.6012f), new(0, 1.5972f), new(0.0246f, 1.6012f));
-        Oval(0.0245f, 1.5995f, 0.002f, 0.002f, Shade(170, 0.0012f));
+        DrawCurve(Pen(0.0019f, Soft(92, 0, 50, 255, 0.0005f)), new(-0.0246f, 1.6012f), new(0, 1.5972f), new(0.0246f, 1.6012f));
+        DrawOval(0.0245f, 1.5995f, 0.002f, 0.002f, Shade(170, 0.0012f));
     }
 
-    void CheeringMouth()
+    void PaintCheeringMouth()
     {
-        Oval(0, 1.595f, 0.028f, 0.0155f, Soft(225, 0, 118, 255, 0.0008f), false);
+        DrawOval(0, 1.595f, 0.028f, 0.0155f, Soft(225, 0, 118, 255, 0.0008f), false);
         using SKPath inside = new();
         inside.MoveTo(-0.0255f, 1.604f); inside.QuadTo(0, 1.6065f, 0.0255f, 1.604f);
         inside.QuadTo(0.018f, 1.5815f, 0, 1.5815f); inside.QuadTo(-0.018f, 1.5815f, -0.0255f, 1.604f);
@@ -270,13 +270,13 @@ sealed class FaceTexture(string[] line, int kind)
         canvas.DrawPath(inside, dark);
         canvas.Save();
         canvas.ClipPath(inside, antialias: true);
-        Oval(0, 1.584f, 0.0135f, 0.0062f, Soft(150, 0, 110, 255, 0.0012f), false);
+        DrawOval(0, 1.584f, 0.0135f, 0.0062f, Soft(150, 0, 110, 255, 0.0012f), false);
         canvas.DrawLine(-0.02f, 1.6035f, 0.02f, 1.6035f, teeth);
         canvas.Restore();
     }
 
     /// <summary>One eye with its brow. Women have longer lashes.</summary>
-    void Eye(int side)
+    void PaintEye(int side)
     {
         const float y = 1.6598f;
         float open = traits.Open;
@@ -285,34 +285,34 @@ sealed class FaceTexture(string[] line, int kind)
         lids.CubicTo(side * 0.0235f, y + 0.0062f * open, side * 0.037f, y + 0.0068f * open, side * 0.0445f, y + 0.0012f * open);
         lids.CubicTo(side * 0.038f, y - 0.0052f * open, side * 0.025f, y - 0.0058f * open, side * 0.0183f, y - 0.0012f * open);
         // The fold above the lid.
-        Line(Pen(0.0015f, Shade(120, 0.0006f)), new(side * 0.0195f, y + 0.0052f * open), new(side * 0.031f, y + 0.0125f * open),
+        DrawCurve(Pen(0.0015f, Shade(120, 0.0006f)), new(side * 0.0195f, y + 0.0052f * open), new(side * 0.031f, y + 0.0125f * open),
             new(side * 0.0455f, y + 0.0045f * open));
         using (SKPaint white = Soft(212, 0, 255, 255, 0)) canvas.DrawPath(lids, white);
         canvas.Save();
         canvas.ClipPath(lids, antialias: true);
         float iris = side * eye;
         byte colour = (byte)(46 + kind * 17 % 34);
-        Oval(iris, y + 0.0004f, 0.0061f, 0.0061f, Soft(24, 0, 255, 255, 0.0003f), false);
-        Oval(iris, y, 0.0048f, 0.0048f, Soft(colour, 0, 255, 255, 0.0006f), false);
-        Oval(iris, y + 0.0004f, 0.0024f, 0.0024f, Soft(8, 0, 255, 255, 0.0003f), false);
+        DrawOval(iris, y + 0.0004f, 0.0061f, 0.0061f, Soft(24, 0, 255, 255, 0.0003f), false);
+        DrawOval(iris, y, 0.0048f, 0.0048f, Soft(colour, 0, 255, 255, 0.0006f), false);
+        DrawOval(iris, y + 0.0004f, 0.0024f, 0.0024f, Soft(8, 0, 255, 255, 0.0003f), false);
         // The lid shades the eye.
-        Line(Pen(0.0052f, Shade(96, 0.0013f)), new(side * 0.0175f, y + 0.0035f * open), new(side * 0.031f, y + 0.0095f * open),
+        DrawCurve(Pen(0.0052f, Shade(96, 0.0013f)), new(side * 0.0175f, y + 0.0035f * open), new(side * 0.031f, y + 0.0095f * open),
             new(side * 0.0455f, y + 0.003f * open));
         // Both eyes reflect a lamp at the same place.
-        Oval(iris - 0.0019f, y + 0.0019f, 0.0013f, 0.0013f, Soft(255, 0, 255, 255, 0.0002f), false);
+        DrawOval(iris - 0.0019f, y + 0.0019f, 0.0013f, 0.0013f, Soft(255, 0, 255, 255, 0.0002f), false);
         canvas.Restore();
-        Line(Pen(woman ? 0.003f : 0.0021f, Soft(48, 90, 0, 255, 0.0003f)), new(side * 0.0178f, y - 0.0005f * open),
+        DrawCurve(Pen(isWoman ? 0.003f : 0.0021f, Soft(48, 90, 0, 255, 0.0003f)), new(side * 0.0178f, y - 0.0005f * open),
             new(side * 0.03f, y + 0.0098f * open),
-            new(side * (woman ? 0.0475f : 0.0455f), y + (woman ? 0.0028f : 0.0012f) * open));
-        Line(Pen(0.0011f, Shade(150, 0.0004f)), new(side * 0.02f, y - 0.0025f * open), new(side * 0.032f, y - 0.0075f * open),
+            new(side * (isWoman ? 0.0475f : 0.0455f), y + (isWoman ? 0.0028f : 0.0012f) * open));
+        DrawCurve(Pen(0.0011f, Shade(150, 0.0004f)), new(side * 0.02f, y - 0.0025f * open), new(side * 0.032f, y - 0.0075f * open),
             new(side * 0.0445f, y + 0.0005f * open));
-        Brow(side);
+        PaintBrow(side);
     }
 
     /// <summary>A brow of single hairs, thick at the nose and thin at its end. Those of women are thinner and higher.</summary>
-    void Brow(int side)
+    void PaintBrow(int side)
     {
-        float higher = woman ? 0.003f : 0.0008f * (kind % 3 - 1), thick = (woman ? 0.0021f : 0.0036f) * traits.Brows;
+        float higher = isWoman ? 0.003f : 0.0008f * (kind % 3 - 1), thick = (isWoman ? 0.0021f : 0.0036f) * traits.Brows;
         using SKPath brow = new();
         brow.MoveTo(side * 0.0135f, 1.6755f + higher);
         brow.QuadTo(side * 0.034f, 1.6815f + higher + thick, side * 0.0525f, 1.6745f + higher);
@@ -325,14 +325,14 @@ sealed class FaceTexture(string[] line, int kind)
         {
             float at = i / 25f, x = 0.014f + 0.037f * at,
                 lift = 1.6745f + higher + 0.0052f * MathF.Sin(MathF.PI * (at * 0.8f + 0.12f));
-            using SKPaint one = Pen(0.0008f, Soft(235, 255, 0, 200, 0));
+            using SKPaint strand = Pen(0.0008f, Soft(235, 255, 0, 200, 0));
             canvas.DrawLine(side * x, lift - thick * (1 - at) * random.NextSingle(), side * (x + 0.0035f),
-                lift + thick * (1.1f - at) * random.NextSingle(), one);
+                lift + thick * (1.1f - at) * random.NextSingle(), strand);
         }
     }
 
     /// <summary>The edge of short hair, irregular because each hair ends somewhere else.</summary>
-    void FadeOut()
+    void PaintHairFade()
     {
         using SKPaint paint = new()
         {
@@ -346,14 +346,14 @@ sealed class FaceTexture(string[] line, int kind)
         for (int i = 0; i < 150; i++)
         {
             float x = fade.Left + fade.Width * random.NextSingle(), down = fade.Top + fade.Height * 0.75f * random.NextSingle();
-            using SKPaint one = Pen(0.0016f, Soft(250, 190, 0, 110, 0.0006f));
-            canvas.DrawLine(x, down - 0.05f, x, down, one);
+            using SKPaint strand = Pen(0.0016f, Soft(250, 190, 0, 110, 0.0006f));
+            canvas.DrawLine(x, down - 0.05f, x, down, strand);
         }
         canvas.Restore();
     }
 
     /// <summary>The strands of long hair: fine dark and light lines that run down from the crown.</summary>
-    void Strands()
+    void PaintStrands()
     {
         const int count = 330;
         Random random = new(kind + 3);

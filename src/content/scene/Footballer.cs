@@ -8,7 +8,7 @@ namespace Content;
 
 /// <summary>Clothes and build of a body. People at the club who do not play wear a coat, one of them a woman's. Boys wear a man's
 /// shirt on thinner arms.</summary>
-enum Outfit { Shirt, Gloves, Coat, HerCoat, BoysShirt }
+enum Outfit { Shirt, Gloves, Coat, WomansCoat, BoysShirt }
 
 /// <summary>Models a footballer's body and clothes as solids and converts them to meshes. The vertex colours hold ambient
 /// occlusion and material.</summary>
@@ -16,7 +16,7 @@ sealed class Footballer
 {
     readonly Skeleton rig;
     readonly Solid torso, pelvis, neck, arm, upperArm, thigh, leg, boot, shirt, shorts, sock, everything;
-    readonly bool keeper, coat, woman, inMenus;
+    readonly bool isKeeper, hasCoat, isWoman, isForMenus;
     /// <summary>Width of chest and arms, relative to a man's.</summary>
     readonly float build = 1;
     readonly Hand hand;
@@ -29,12 +29,12 @@ sealed class Footballer
     /// <summary>The plane at which the shirt ends: higher at the back of the neck than at the throat.</summary>
     readonly Vector neckline = new(0, 1.508f, 0), neckSlope = Vector.Normalize(new(0, 1, -0.5f));
 
-    public Footballer(Skeleton rig, Outfit wear)
+    public Footballer(Skeleton rig, Outfit outfit)
     {
-        (this.rig, keeper, coat) = (rig, wear == Outfit.Gloves, wear is Outfit.Coat or Outfit.HerCoat);
-        if (coat) (collar, neckline, neckSlope) = (0.019f, new(0, 1.568f, 0), Vector.Normalize(new(0, 1, -0.25f)));
-        (woman, inMenus) = (wear == Outfit.HerCoat, coat || wear == Outfit.BoysShirt);
-        if (wear is Outfit.HerCoat or Outfit.BoysShirt) build = woman ? 0.84f : 0.78f;
+        (this.rig, isKeeper, hasCoat) = (rig, outfit == Outfit.Gloves, outfit is Outfit.Coat or Outfit.WomansCoat);
+        if (hasCoat) (collar, neckline, neckSlope) = (0.019f, new(0, 1.568f, 0), Vector.Normalize(new(0, 1, -0.25f)));
+        (isWoman, isForMenus) = (outfit == Outfit.WomansCoat, hasCoat || outfit == Outfit.BoysShirt);
+        if (outfit is Outfit.WomansCoat or Outfit.BoysShirt) build = isWoman ? 0.84f : 0.78f;
         // Further up, this neck is hidden inside that of the head.
         neck = RoundCone(new(0, 1.44f, 0.025f), 0.0655f * (0.35f + 0.65f * build), new(0, 1.6f, 0.008f), 0.0475f);
         torso = Torso();
@@ -42,7 +42,7 @@ sealed class Footballer
             Ellipsoid(new(0, 0.955f, 0.01f), new(0.146f, 0.115f, 0.1f)),
             Mirrored(Ball(new(0.068f, 0.905f, 0.04f), 0.074f), 0.03f));
         upperArm = UpperArm();
-        hand = new(rig, keeper ? 0.006f : 0);
+        hand = new(rig, isKeeper ? 0.006f : 0);
         arm = SmoothUnion(0.02f, upperArm, Forearm(), hand.All);
         thigh = SmoothUnion(0.04f,
             RoundCone(At(Thigh, -0.013f, -0.01f, 0.003f), 0.08f, At(Thigh, 0, -0.41f, -0.004f), 0.056f),
@@ -52,7 +52,7 @@ sealed class Footballer
         leg = SmoothUnion(0.025f, thigh, shin);
         sock = Sock(shin);
         boot = Boot();
-        sleeve = keeper || coat ? 0.52f : 0.2f;
+        sleeve = isKeeper || hasCoat ? 0.52f : 0.2f;
         sleeves = Sleeve();
         shorts = Shorts();
         shirt = Shirt();
@@ -64,7 +64,7 @@ sealed class Footballer
 
     Solid Torso() => SmoothUnion(0.05f,
         Ellipsoid(new(0, 1.29f, 0.008f), new(0.158f * build, 0.2f, 0.108f * build)),
-        woman ? Mirrored(Ellipsoid(new(0.06f, 1.318f, -0.066f), new(0.055f, 0.058f, 0.046f)), 0.04f)
+        isWoman ? Mirrored(Ellipsoid(new(0.06f, 1.318f, -0.066f), new(0.055f, 0.058f, 0.046f)), 0.04f)
             : Mirrored(Ellipsoid(new(0.068f * build, 1.355f, -0.047f * build), new(0.092f * build, 0.072f, 0.041f * build)), 0.05f),
         Mirrored(Ellipsoid(new(0.108f * build, 1.31f, 0.035f), new(0.068f * build, 0.14f, 0.066f * build)), 0.03f),
         Mirrored(RoundCone(new(0.025f, 1.512f, 0.028f), 0.037f * build, new(0.15f, 1.462f, 0.015f), 0.045f * build), 0.03f),
@@ -104,19 +104,19 @@ sealed class Footballer
     /// <summary>The sleeves of goalkeepers and coats are long. Those of a coat are also thicker.</summary>
     Solid Sleeve()
     {
-        if (keeper || coat)
+        if (isKeeper || hasCoat)
         {
-            float more = coat ? 0.004f : 0;
+            float more = hasCoat ? 0.004f : 0;
             return Cut(SmoothUnion(0.03f,
                 RoundCone(At(Shoulder, -0.007f, -0.014f, 0), 0.055f * build + more, At(Shoulder, 0, -0.2f, 0), 0.049f * build + more),
                 Grow(upperArm, 0.007f + more),
                 RoundCone(At(Elbow, 0, 0, 0), 0.048f * build + more, At(Elbow, 0, -0.25f, 0), 0.036f)),
                 At(Elbow, 0, -0.235f, 0), rig.Direction(Elbow, 0, -1, 0));
         }
-        float wide = 0.35f + 0.65f * build;
+        float width = 0.35f + 0.65f * build;
         Solid cuff = SmoothUnion(0.04f,
-            RoundCone(At(Shoulder, -0.004f, -0.016f, 0), 0.057f * wide, At(Shoulder, 0.002f, -0.14f, 0.002f), 0.061f * wide),
-            RoundCone(At(Shoulder, 0, -0.14f, 0.002f), 0.061f * wide, At(Shoulder, 0, -0.24f, 0.004f), 0.066f * wide));
+            RoundCone(At(Shoulder, -0.004f, -0.016f, 0), 0.057f * width, At(Shoulder, 0.002f, -0.14f, 0.002f), 0.061f * width),
+            RoundCone(At(Shoulder, 0, -0.14f, 0.002f), 0.061f * width, At(Shoulder, 0, -0.24f, 0.004f), 0.066f * width));
         return Cut(cuff, At(Shoulder, 0, -sleeve, 0), rig.Direction(Shoulder, 0, -1, 0));
     }
 
@@ -131,7 +131,7 @@ sealed class Footballer
     /// <summary>The shirt hangs from chest and shoulders, and over the shorts.</summary>
     Solid Shirt()
     {
-        Solid chest = SmoothUnion(0.04f, Grow(torso, coat ? 0.017f : 0.011f),
+        Solid chest = SmoothUnion(0.04f, Grow(torso, hasCoat ? 0.017f : 0.011f),
             Hang(0.8f, 0.16f * (0.4f + 0.6f * build), 0.12f, 1.34f, 0.183f * build, 0.115f)),
             hips = Grow(SmoothUnion(0.05f, pelvis, Mirrored(thigh, 0.05f)), 0.021f);
         Solid around = Cut(Grow(neck, collar), neckline, neckSlope);
@@ -142,12 +142,12 @@ sealed class Footballer
     }
 
     /// <summary>An elliptic tube that hangs down, with a half width and a depth for each of its two heights.</summary>
-    static Solid Hang(float low, float width, float depth, float high, float widthHigh, float depthHigh) => at =>
+    static Solid Hang(float bottom, float bottomWidth, float bottomDepth, float top, float topWidth, float topDepth) => at =>
     {
-        float t = Math.Clamp((at.Y - low) / (high - low), 0, 1), w = width + (widthHigh - width) * t,
-            d = depth + (depthHigh - depth) * t;
+        float t = Math.Clamp((at.Y - bottom) / (top - bottom), 0, 1), w = bottomWidth + (topWidth - bottomWidth) * t,
+            d = bottomDepth + (topDepth - bottomDepth) * t;
         float round = (new Vector2(at.X / w, at.Z / d).Length() - 1) * d;
-        return MathF.Max(round, MathF.Max(at.Y - high, low - 0.05f - at.Y));
+        return MathF.Max(round, MathF.Max(at.Y - top, bottom - 0.05f - at.Y));
     };
 
     /// <summary>Models in the menus, close to the camera, have this many times more triangles.</summary>
@@ -165,14 +165,14 @@ sealed class Footballer
         /// <summary>Whether it is never used on the pitch.</summary>
         public bool IsMenuOnly { get; init; }
 
-        /// <summary>`close`: a separate surface for the menus; `care`: where it needs more detail.</summary>
-        public void Take(Surface all, int near, int far, bool pair, Surface? close = null, Func<Vector, float>? care = null)
+        /// <summary>`close`: a separate surface for the menus; `detail`: where it needs more detail.</summary>
+        public void Add(Surface all, int near, int far, bool pair, Surface? close = null, Func<Vector, float>? detail = null)
         {
             foreach (var (list, count) in new[] { (close ?? Close, near * Footballer.closeUpFactor), (this.near, near),
                 (this.far, far), (farthest, far / 2) })
             {
                 if (IsMenuOnly && list != Close && list != close) continue;
-                all = MeshSimplifier.To(all, count, list == Close ? care : null);
+                all = MeshSimplifier.Simplify(all, count, list == Close ? detail : null);
                 list.Add(all);
                 if (pair) list.Add(all.Mirrored());
             }
@@ -183,48 +183,48 @@ sealed class Footballer
     /// detailed parts for the menus.</summary>
     public void Write(string folder, string name)
     {
-        DetailLevels cloth = new() { IsMenuOnly = inMenus }, skin = new() { IsMenuOnly = inMenus };
+        DetailLevels cloth = new() { IsMenuOnly = isForMenus }, skin = new() { IsMenuOnly = isForMenus };
         Surface closeHands = new();
-        cloth.Take(ShirtSurface(), keeper || coat ? 1700 : 1300, keeper ? 400 : 340, false,
-            care: p => p.Y > 1.42f && neck(p) < 0.03f ? 8 : 1);
+        cloth.Add(ShirtSurface(), isKeeper || hasCoat ? 1700 : 1300, isKeeper ? 400 : 340, false,
+            detail: p => p.Y > 1.42f && neck(p) < 0.03f ? 8 : 1);
         Surface trousers = Surface.Of(shorts, new(-0.3f, 0.55f, -0.3f), new(0.3f, 1.05f, 0.2f), 0.011f)
             .AssignRegions(p => shirt(p) < -0.03f || p.Y > 0.925f ? -1 : KitMap.Shorts);
         Hem(trousers, p => -rig.ToBone(Thigh, p with { X = MathF.Abs(p.X) }).Y - shortsEnd + 0.0025f);
-        cloth.Take(trousers, 440, 170, false);
-        cloth.Take(Surface.Of(sock, new(0, 0, -0.3f), new(0.3f, 0.55f, 0.3f), 0.006f)
+        cloth.Add(trousers, 440, 170, false);
+        cloth.Add(Surface.Of(sock, new(0, 0, -0.3f), new(0.3f, 0.55f, 0.3f), 0.006f)
             .AssignRegions(p => boot(p) < -0.01f ? -1 : KitMap.Sock), 160, 66, true);
-        cloth.Take(Surface.Of(boot, new(0, -0.05f, -0.3f), new(0.35f, 0.2f, 0.35f), 0.005f)
+        cloth.Add(Surface.Of(boot, new(0, -0.05f, -0.3f), new(0.35f, 0.2f, 0.35f), 0.005f)
             .AssignRegions(_ => KitMap.Boot), 240, 80, true);
-        if (keeper) cloth.Take(ArmSurface(), 420, 90, true, closeHands);
-        else skin.Take(ArmSurface(), 540, 130, true, closeHands);
-        skin.Take(LegSurface(), 220, 64, true);
-        skin.Take(ThroatSurface(), 130, 30, false);
+        if (isKeeper) cloth.Add(ArmSurface(), 420, 90, true, closeHands);
+        else skin.Add(ArmSurface(), 540, 130, true, closeHands);
+        skin.Add(LegSurface(), 220, 64, true);
+        skin.Add(ThroatSurface(), 130, 30, false);
 
-        if (!inMenus)
+        if (!isForMenus)
         {
             // In the evening, the shadow is drawn once for each floodlight.
             Surface shadow =
-                MeshSimplifier.To(Surface.Of(everything, new(-0.65f, -0.05f, -0.42f), new(0.65f, 1.82f, 0.42f), 0.014f), 170);
-            Save(MeshSimplifier.To(shadow, 84), Path.Combine(folder, name + "_cloth_shadow_far"), false);
+                MeshSimplifier.Simplify(Surface.Of(everything, new(-0.65f, -0.05f, -0.42f), new(0.65f, 1.82f, 0.42f), 0.014f), 170);
+            Save(MeshSimplifier.Simplify(shadow, 84), Path.Combine(folder, name + "_cloth_shadow_far"), false);
             foreach (var (size, ending) in cloth.OnPitch) Save(size, Path.Combine(folder, name + "_cloth" + ending), true);
             foreach (var (size, ending) in skin.OnPitch) Save(size, Path.Combine(folder, name + "_skin" + ending), false);
             Save(shadow, Path.Combine(folder, name + "_cloth_shadow"), false);
         }
-        string high = Path.Combine(folder, "High");
-        foreach (var (patch, what) in new (Func<Surface, Mesh>, string)[]
+        string highFolder = Path.Combine(folder, "High");
+        foreach (var (patch, suffix) in new (Func<Surface, Mesh>, string)[]
         {
             (Number, "number"), (Name, "name"), (Crest, "label"), (Band, "leader"),
         })
         {
-            if (coat && what != "label") continue;
-            Write(patch(cloth.Close), Path.Combine(high, $"{name}_{what}"));
-            if (inMenus) continue;
+            if (hasCoat && suffix != "label") continue;
+            Write(patch(cloth.Close), Path.Combine(highFolder, $"{name}_{suffix}"));
+            if (isForMenus) continue;
             foreach (var (size, ending) in cloth.OnPitch)
-                Write(patch(size), Path.Combine(folder, $"{name}_{what}{ending}"));
+                Write(patch(size), Path.Combine(folder, $"{name}_{suffix}{ending}"));
         }
-        Save(cloth.Close, Path.Combine(high, name + "_shirt"), true);
-        Save(skin.Close, Path.Combine(high, name + "_body"), false);
-        Save(closeHands, Path.Combine(high, name + (keeper ? "_glove" : "_hand")), keeper);
+        Save(cloth.Close, Path.Combine(highFolder, name + "_shirt"), true);
+        Save(skin.Close, Path.Combine(highFolder, name + "_body"), false);
+        Save(closeHands, Path.Combine(highFolder, name + (isKeeper ? "_glove" : "_hand")), isKeeper);
     }
 
     Surface ShirtSurface()
@@ -238,7 +238,7 @@ sealed class Footballer
             .AssignRegions(p => Armhole(p) > 0 && MathF.Abs(p.X) > 0.12f && NearSleeve(p) ? KitMap.Sleeve : KitMap.Front);
         Divide(all, p => p.Z - 0.012f, region => region == KitMap.Front, KitMap.Back);
         Hem(all, p => hem + 0.0025f - p.Y);
-        if (!keeper && !coat)
+        if (!isKeeper && !hasCoat)
             Hem(all, p => NearSleeve(p) ? -rig.ToBone(Shoulder, p with { X = MathF.Abs(p.X) }).Y - sleeve + 0.0025f : -1);
         OpenCollar(all);
         return all;
@@ -248,16 +248,16 @@ sealed class Footballer
     void OpenCollar(Surface all)
     {
         // The upper edge of a standing collar is an even line.
-        float wide = collar + (coat ? 0.012f : 0.0015f);
-        float Opening(Vector p) => MathF.Min(Vector.Dot(p - neckline, neckSlope) + (coat ? 0.006f : 0.003f), wide - neck(p));
-        Vector Middle((int A, int B, int C, int Region) one) => (all.Points[one.A] + all.Points[one.B] + all.Points[one.C]) / 3;
+        float width = collar + (hasCoat ? 0.012f : 0.0015f);
+        float Opening(Vector p) => MathF.Min(Vector.Dot(p - neckline, neckSlope) + (hasCoat ? 0.006f : 0.003f), width - neck(p));
+        Vector Middle((int A, int B, int C, int Region) triangle) => (all.Points[triangle.A] + all.Points[triangle.B] + all.Points[triangle.C]) / 3;
         all.Split(Opening);
-        all.Triangles.RemoveAll(one => Opening(Middle(one)) > 0);
+        all.Triangles.RemoveAll(triangle => Opening(Middle(triangle)) > 0);
         SmoothEdge(all, p => p.Y > 1.42f && neck(p) < 0.035f);
         Surface lining = all.Copy();
         lining.Triangles.Clear();
-        lining.Triangles.AddRange(all.Triangles.Where(one => neck(Middle(one)) < 0.03f)
-            .Select(one => (one.A, one.C, one.B, KitMap.Inside)));
+        lining.Triangles.AddRange(all.Triangles.Where(triangle => neck(Middle(triangle)) < 0.03f)
+            .Select(triangle => (triangle.A, triangle.C, triangle.B, KitMap.Inside)));
         all.Add(lining);
     }
 
@@ -284,7 +284,7 @@ sealed class Footballer
         Vector elbow = rig.At(Elbow), wrist = rig.At(Elbow, 0, -0.24f, 0);
         return Surface.Of(arm, Vector.Min(elbow, wrist) - new Vector(0.16f),
             Vector.Max(elbow, wrist) + new Vector(0.2f, 0.1f, 0.2f), 0.0034f)
-            .AssignRegions(p => sleeves(p) < -0.012f || (keeper || coat) && rig.ToBone(Elbow, p).Y > -0.2f ? -1 : KitMap.Glove);
+            .AssignRegions(p => sleeves(p) < -0.012f || (isKeeper || hasCoat) && rig.ToBone(Elbow, p).Y > -0.2f ? -1 : KitMap.Glove);
     }
 
     /// <summary>The neck, and as much of the chest as is visible in the open collar.</summary>
@@ -302,15 +302,15 @@ sealed class Footballer
     /// <summary>Makes everything beyond an edge part of the dark inside, because it is seen from below.</summary>
     static void Hem(Surface surface, Func<Vector, float> beyond) => Divide(surface, beyond, _ => true, KitMap.Inside);
 
-    /// <summary>Cuts along a line and assigns another region to everything in front of it, if `which` accepts its current
+    /// <summary>Cuts along a line and assigns another region to everything in front of it, if `accepts` accepts its current
     /// region.</summary>
-    static void Divide(Surface surface, Func<Vector, float> side, Func<int, bool> which, int before)
+    static void Divide(Surface surface, Func<Vector, float> side, Func<int, bool> accepts, int before)
     {
         surface.Split(side);
         for (int i = 0; i < surface.Triangles.Count; i++)
         {
             var (a, b, c, region) = surface.Triangles[i];
-            if (which(region) && side((surface.Points[a] + surface.Points[b] + surface.Points[c]) / 3) > 0)
+            if (accepts(region) && side((surface.Points[a] + surface.Points[b] + surface.Points[c]) / 3) > 0)
                 surface.Triangles[i] = (a, b, c, before);
         }
     }
@@ -324,7 +324,7 @@ sealed class Footballer
     {
         int side = region == KitMap.Back ? -1 : 1;
         Surface part = cloth.Copy();
-        part.Triangles.RemoveAll(one => one.Region != region);
+        part.Triangles.RemoveAll(triangle => triangle.Region != region);
         part = part.Within(p => p.X * side - x0, p => x1 - p.X * side, p => y0 - p.Y, p => p.Y - y1);
         return Make(part, shirt, true, 0.0025f, (_, p) => new((p.X * side - x0) / (x1 - x0), (p.Y - y0) / (y1 - y0)));
     }
@@ -335,7 +335,7 @@ sealed class Footballer
         // Any higher, the armpit would distort it when the arm is raised.
         const float top = -0.13f;
         Surface part = cloth.Copy();
-        part.Triangles.RemoveAll(one => one.Region != KitMap.Sleeve || cloth.Points[one.A].X < 0);
+        part.Triangles.RemoveAll(triangle => triangle.Region != KitMap.Sleeve || cloth.Points[triangle.A].X < 0);
         part = part.Within(p => top - rig.ToBone(Shoulder, p).Y, p => rig.ToBone(Shoulder, p).Y - top + 0.05f);
         return Make(part, shirt, true, 0.003f,
             (_, p) => new(0.5f + rig.ToBone(Shoulder, p).Z * 4, (top - rig.ToBone(Shoulder, p).Y) / 0.05f));
@@ -362,8 +362,8 @@ sealed class Footballer
                 Vector upper = rig.ToBone(Shoulder, own), lower = rig.ToBone(Elbow, own);
                 if (lower.Y < 0 && upper.Y < -0.2f) return patch.Uv(lower.X, 0.29f - lower.Y);
                 // Stripes run straight down, however wide the sleeve is.
-                const float wide = 0.064f;
-                return patch.Uv(upper.X * wide / MathF.Max(0.03f, new Vector2(upper.X, upper.Z).Length()), -upper.Y);
+                const float sleeveRadius = 0.064f;
+                return patch.Uv(upper.X * sleeveRadius / MathF.Max(0.03f, new Vector2(upper.X, upper.Z).Length()), -upper.Y);
             case KitMap.Shorts:
                 float down = rig.ToBone(Thigh, own).Y;
                 return patch.Uv(down < 0 ? Math.Max(0, rig.ToBone(Thigh, own).X + 0.095f) : own.X, 0.91f + down);
@@ -402,7 +402,7 @@ sealed class Footballer
         });
         AddCommonBounds(points, normals, uvs, tints);
         // Prints on the chest only need the joints of the rig.
-        int joints = bones.Exists(one => Math.Max(Math.Max(one.Item1, one.Item2), Math.Max(one.Item3, one.Item4)) >= Joints)
+        int joints = bones.Exists(bone => Math.Max(Math.Max(bone.Item1, bone.Item2), Math.Max(bone.Item3, bone.Item4)) >= Joints)
             ? Names.Length : Joints;
         bones.AddRange([default, default]);
         weights.AddRange([Vector4.UnitX, Vector4.UnitX]);
@@ -448,10 +448,10 @@ sealed class Footballer
     /// <summary>Height below which clothes follow the legs.</summary>
     const float waist = 1.06f;
 
-    static void Blend(Span<float> all, int joint, float share)
+    static void Blend(Span<float> all, int joint, float weight)
     {
-        for (int i = 0; i < all.Length; i++) all[i] *= 1 - share;
-        all[joint] += share;
+        for (int i = 0; i < all.Length; i++) all[i] *= 1 - weight;
+        all[joint] += weight;
     }
 
     ((byte, byte, byte, byte), Vector4) Bones(Vector at, int region, bool cloth)
@@ -475,9 +475,9 @@ sealed class Footballer
     void FollowArm(Span<float> weights, Vector own, int side, bool isHand)
     {
         // The armpit bone, which follows the arm halfway, comes first: otherwise a raised arm would pinch the shoulder.
-        float share = SmoothStep(-0.04f, 0.05f, torso(own) - upperArm(own)) * 2;
-        Blend(weights, Armpit + side / Right, MathF.Min(share, 1));
-        Blend(weights, Shoulder + side, MathF.Max(share - 1, 0));
+        float weight = SmoothStep(-0.04f, 0.05f, torso(own) - upperArm(own)) * 2;
+        Blend(weights, Armpit + side / Right, MathF.Min(weight, 1));
+        Blend(weights, Shoulder + side, MathF.Max(weight - 1, 0));
         Vector elbow = rig.At(Elbow), bend = Vector.Normalize(rig.Direction(Shoulder, 0, -1, 0) + rig.Direction(Elbow, 0, -1, 0));
         if (own.X > 0.25f) Blend(weights, Elbow + side, SmoothStep(-0.045f, 0.045f, Vector.Dot(own - elbow, bend)));
         if (!isHand || rig.ToBone(Elbow, own).Y > -0.27f) return;
@@ -491,12 +491,12 @@ sealed class Footballer
     void FollowLeg(Span<float> weights, Vector own, int side, int region, bool isShirt)
     {
         // In the middle, both legs have an influence.
-        float share = SmoothStep(-0.05f, 0.05f, pelvis(own) - thigh(own)) * SmoothStep(waist, 0.93f, own.Y),
+        float weight = SmoothStep(-0.05f, 0.05f, pelvis(own) - thigh(own)) * SmoothStep(waist, 0.93f, own.Y),
             other = 0.5f - 0.5f * SmoothStep(0, 0.07f, own.X);
         // Shorts below the shirt move with it, otherwise they would show through.
         float covered = isShirt ? 1 : region == KitMap.Shorts ? SmoothStep(hem - 0.05f, hem + 0.03f, own.Y) : 0,
             behind = covered * SmoothStep(-0.05f, 0.05f, own.Z);
-        for (int i = 0; i < weights.Length; i++) weights[i] *= 1 - share;
+        for (int i = 0; i < weights.Length; i++) weights[i] *= 1 - weight;
         Pull(weights, Thigh, 1 - covered);
         Pull(weights, FrontHem, covered - behind);
         Pull(weights, BackHem, behind);
@@ -507,8 +507,8 @@ sealed class Footballer
 
         void Pull(Span<float> all, int joint, float part)
         {
-            all[joint + side] += share * part * (1 - other);
-            all[joint + Right - side] += share * part * other;
+            all[joint + side] += weight * part * (1 - other);
+            all[joint + Right - side] += weight * part * other;
         }
     }
 

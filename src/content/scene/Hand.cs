@@ -29,7 +29,7 @@ sealed class Hand
         (this.rig, this.glove) = (rig, glove);
         palm = Palm();
         thumb = Thumb();
-        others = SmoothUnion(0.0015f, [.. fingers.Select(Make)]);
+        others = SmoothUnion(0.0015f, [.. fingers.Select(MakeFinger)]);
         All = SmoothUnion(0.006f, SmoothUnion(0.009f, palm, thumb), others);
     }
 
@@ -55,7 +55,7 @@ sealed class Hand
     }
 
     /// <summary>All middle joints lie side by side, so that the fingers close together.</summary>
-    Solid Make(Finger finger)
+    Solid MakeFinger(Finger finger)
     {
         const float middleBone = 0.55f;
         float thick = finger.Radius + glove * 0.55f, bend = finger.Bend, x = 0, z = finger.Offset,

@@ -189,8 +189,8 @@ sealed class Head
         foreach (var (ending, faces, hairs) in new[] { ("_high", 2600, 1200), ("", 1100, 420), ("_far", 190, 100),
             ("_far_far", 100, 60) })
         {
-            Surface all = MeshSimplifier.To(skin, faces, Care);
-            all.Add(MeshSimplifier.To(locks, hairs, Care));
+            Surface all = MeshSimplifier.Simplify(skin, faces, Care);
+            all.Add(MeshSimplifier.Simplify(locks, hairs, Care));
             using FileStream stream = File.Create(Path.Combine(folder, Name + ending + ".mesh"));
             Make(all).Write(stream);
         }
@@ -202,10 +202,10 @@ sealed class Head
         Write(Path.Combine(folder, "Low", Name, "Prefab"), "", "Face");
         Write(Path.Combine(folder, "High", Name), "_high", "FaceHigh");
 
-        void Write(string place, string size, string face)
+        void Write(string target, string size, string face)
         {
-            Directory.CreateDirectory(place);
-            File.WriteAllText(Path.Combine(place, Name + ".txt"),
+            Directory.CreateDirectory(target);
+            File.WriteAllText(Path.Combine(target, Name + ".txt"),
                 $"head  {(tag != "" ? $"tag={tag}  " : "")}Model mesh=PlayerModel/Head/Mesh/{Name}{size} material=Head "
                 + $"material.texture=PlayerModel/Head/{face}/{Name}\n");
         }

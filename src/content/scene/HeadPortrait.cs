@@ -40,7 +40,7 @@ static class HeadPortrait
 
     /// <summary>Finds the surface at a point of the image by ray marching. Returns brightness and coverage, first of the skin,
     /// then of the hair.</summary>
-    static Vector4 Render(Head head, SKBitmap picture, float across, float down)
+    static Vector4 Render(Head head, SKBitmap face, float across, float down)
     {
         (Solid skin, Solid hair) = head.Solids;
         float All(Vector3 p) => MathF.Min(skin(p), hair(p));
@@ -59,8 +59,8 @@ static class HeadPortrait
         float brightness = 0.62f + 0.45f * Math.Max(0, Vector3.Dot(Vector3.Normalize(gradient), light));
         if (hair(at) < skin(at)) return new(brightness, 1, brightness, 1);
         Vector2 uv = head.FaceUv(at);
-        SKColor there = picture.GetPixel((int)(uv.X * faceSize), Math.Clamp((int)(uv.Y * faceSize), 0, faceSize - 1));
-        float roots = there.Green / 255f;
-        return new(brightness * there.Red / 255f, 1, brightness * roots, roots);
+        SKColor texel = face.GetPixel((int)(uv.X * faceSize), Math.Clamp((int)(uv.Y * faceSize), 0, faceSize - 1));
+        float roots = texel.Green / 255f;
+        return new(brightness * texel.Red / 255f, 1, brightness * roots, roots);
     }
 }

@@ -29,7 +29,7 @@ static class Images
         pixels.Encode(stream, new SKPngEncoderOptions(SKPngEncoderFilterFlags.Sub, 4));
     }
 
-    public static SKColor Mix(SKColor a, SKColor b, float t) => new(
+    public static SKColor Lerp(SKColor a, SKColor b, float t) => new(
         (byte)(a.Red + (b.Red - a.Red) * t), (byte)(a.Green + (b.Green - a.Green) * t), (byte)(a.Blue + (b.Blue - a.Blue) * t),
         (byte)(a.Alpha + (b.Alpha - a.Alpha) * t));
 }

@@ -47,17 +47,17 @@ sealed class Kit
     {
         const float inside = 0.3f;
         canvas.Clear(Color("shirt"));
-        PaintPatch(canvas, KitMap.Front, () => { Cloth(canvas); Folds(canvas, 11 + variant * 100); Neck(canvas, true); Front(canvas); });
-        PaintPatch(canvas, KitMap.Back, () => { Cloth(canvas); PlainBackground(canvas); Folds(canvas, 23 + variant * 100); Neck(canvas, false); });
-        PaintPatch(canvas, KitMap.Sleeve, () => Sleeve(canvas));
-        PaintPatch(canvas, KitMap.Shorts, () => Shorts(canvas));
-        PaintPatch(canvas, KitMap.Sock, () => Sock(canvas));
-        PaintPatch(canvas, KitMap.Boot, () => Boot(canvas));
-        PaintPatch(canvas, KitMap.Glove, () => Glove(canvas));
+        PaintPatch(canvas, KitMap.Front, () => { PaintCloth(canvas); PaintFolds(canvas, 11 + variant * 100); PaintCollar(canvas, true); PaintLogos(canvas); });
+        PaintPatch(canvas, KitMap.Back, () => { PaintCloth(canvas); PaintPlainBackground(canvas); PaintFolds(canvas, 23 + variant * 100); PaintCollar(canvas, false); });
+        PaintPatch(canvas, KitMap.Sleeve, () => PaintSleeve(canvas));
+        PaintPatch(canvas, KitMap.Shorts, () => PaintShorts(canvas));
+        PaintPatch(canvas, KitMap.Sock, () => PaintSock(canvas));
+        PaintPatch(canvas, KitMap.Boot, () => PaintBoot(canvas));
+        PaintPatch(canvas, KitMap.Glove, () => PaintGlove(canvas));
         PaintPatch(canvas, KitMap.Inside, () =>
         {
-            Bar(canvas, 0, 0, 0.5f, 1, Images.Mix(Color("shirt"), SKColors.Black, inside));
-            Bar(canvas, 0.5f, 0, 1, 1, Images.Mix(Color("shorts"), SKColors.Black, inside));
+            DrawBar(canvas, 0, 0, 0.5f, 1, Images.Lerp(Color("shirt"), SKColors.Black, inside));
+            DrawBar(canvas, 0.5f, 0, 1, 1, Images.Lerp(Color("shorts"), SKColors.Black, inside));
         });
     }
 
@@ -81,13 +81,13 @@ sealed class Kit
         MaskFilter = blur > 0 ? SKMaskFilter.CreateBlur(SKBlurStyle.Normal, blur) : null,
     };
 
-    static void Bar(SKCanvas canvas, float x0, float y0, float x1, float y1, SKColor colour)
+    static void DrawBar(SKCanvas canvas, float x0, float y0, float x1, float y1, SKColor colour)
     {
         using SKPaint paint = Fill(colour);
         canvas.DrawRect(new SKRect(MathF.Min(x0, x1), MathF.Min(y0, y1), MathF.Max(x0, x1), MathF.Max(y0, y1)), paint);
     }
 
-    void Cloth(SKCanvas canvas)
+    void PaintCloth(SKCanvas canvas)
     {
         SKColor shirt = Color("shirt"), second = Color("second");
         canvas.Clear(shirt);
@@ -95,19 +95,19 @@ sealed class Kit
         {
             case "plain": break;
             case "stripes":
-                for (int i = -3; i <= 3; i++) Bar(canvas, i * 0.074f - 0.0185f, 0.8f, i * 0.074f + 0.0185f, 1.6f, second);
+                for (int i = -3; i <= 3; i++) DrawBar(canvas, i * 0.074f - 0.0185f, 0.8f, i * 0.074f + 0.0185f, 1.6f, second);
                 break;
             case "pins":
-                for (int i = -8; i <= 8; i++) Bar(canvas, i * 0.03f - 0.0035f, 0.8f, i * 0.03f + 0.0035f, 1.6f, second);
+                for (int i = -8; i <= 8; i++) DrawBar(canvas, i * 0.03f - 0.0035f, 0.8f, i * 0.03f + 0.0035f, 1.6f, second);
                 break;
             case "hoops":
-                for (float y = 0.86f; y < 1.5f; y += 0.11f) Bar(canvas, -0.3f, y, 0.3f, y + 0.055f, second);
+                for (float y = 0.86f; y < 1.5f; y += 0.11f) DrawBar(canvas, -0.3f, y, 0.3f, y + 0.055f, second);
                 break;
-            case "halves": Bar(canvas, 0, 0.8f, 0.3f, 1.6f, second); break;
+            case "halves": DrawBar(canvas, 0, 0.8f, 0.3f, 1.6f, second); break;
             case "chest":
                 for (int i = 0; i < 10; i++)
-                    Bar(canvas, -0.3f, 1.4f - i * 0.034f, 0.3f, 1.4f - i * 0.034f - 0.004f - i * 0.003f, second);
-                Bar(canvas, -0.3f, 1.06f, 0.3f, 0.8f, second);
+                    DrawBar(canvas, -0.3f, 1.4f - i * 0.034f, 0.3f, 1.4f - i * 0.034f - 0.004f - i * 0.003f, second);
+                DrawBar(canvas, -0.3f, 1.06f, 0.3f, 0.8f, second);
                 break;
             case "sides":
                 foreach (int side in (int[])[-1, 1])
@@ -123,13 +123,13 @@ sealed class Kit
                         [new(side * 0.128f, 0.8f), new(side * 0.15f, 1.1f), new(side * 0.13f, 1.32f)], edge);
                 }
                 break;
-            case "coat": Coat(canvas, second); break;
+            case "coat": PaintYoke(canvas, second); break;
             case "sash":
                 using (SKPaint band = Pen(second, 0.1f)) canvas.DrawLine(-0.28f, 0.9f, 0.28f, 1.52f, band);
                 break;
             default: throw new ContentException($"kits/kits.txt: {Name} has the unknown pattern {row["pattern"]}");
         }
-        Bar(canvas, -0.3f, 0.852f, 0.3f, 0.8f, Images.Mix(shirt, SKColors.Black, 0.12f));
+        DrawBar(canvas, -0.3f, 0.852f, 0.3f, 0.8f, Images.Lerp(shirt, SKColors.Black, 0.12f));
     }
 
     static float Luminance(SKColor colour) => 0.3f * colour.Red + 0.59f * colour.Green + 0.11f * colour.Blue;
@@ -138,29 +138,29 @@ sealed class Kit
     bool HasStrongPattern => row["pattern"] is "stripes" or "hoops" or "sash";
 
     /// <summary>Name and number get a plain background, whatever the shirt's pattern.</summary>
-    void PlainBackground(SKCanvas canvas)
+    void PaintPlainBackground(SKCanvas canvas)
     {
-        if (HasStrongPattern) Bar(canvas, -0.1295f, 1.03f, 0.1295f, 1.47f, Color("shirt"));
+        if (HasStrongPattern) DrawBar(canvas, -0.1295f, 1.03f, 0.1295f, 1.47f, Color("shirt"));
     }
 
     bool IsCoat => row["pattern"] == "coat";
 
     /// <summary>Coats have another colour over the shoulders, with a seam in between.</summary>
-    void Coat(SKCanvas canvas, SKColor yoke)
+    void PaintYoke(SKCanvas canvas, SKColor yoke)
     {
-        Bar(canvas, -0.3f, 1.385f, 0.3f, 1.6f, yoke);
-        Bar(canvas, -0.3f, 1.382f, 0.3f, 1.388f, Color("trim"));
+        DrawBar(canvas, -0.3f, 1.385f, 0.3f, 1.6f, yoke);
+        DrawBar(canvas, -0.3f, 1.382f, 0.3f, 1.388f, Color("trim"));
     }
 
     /// <summary>The zip of a coat, closed up to the chin, and a pocket on either side.</summary>
-    void Zip(SKCanvas canvas)
+    void PaintZip(SKCanvas canvas)
     {
         using SKPaint shade = Pen(new SKColor(0, 0, 0, 80), 0.016f, 0.005f),
-            band = Pen(Images.Mix(Color("shirt"), SKColors.Black, 0.4f), 0.009f),
+            band = Pen(Images.Lerp(Color("shirt"), SKColors.Black, 0.4f), 0.009f),
             teeth = Pen(Color("print"), 0.0022f), pocket = Pen(new SKColor(0, 0, 0, 110), 0.005f, 0.001f),
             edge = Pen(Color("trim"), 0.0016f);
         foreach (SKPaint pen in (SKPaint[])[shade, band, teeth]) canvas.DrawLine(0, 0.8f, 0, 1.6f, pen);
-        Bar(canvas, -0.004f, 1.478f, 0.004f, 1.452f, Color("print"));
+        DrawBar(canvas, -0.004f, 1.478f, 0.004f, 1.452f, Color("print"));
         foreach (int side in (int[])[-1, 1])
         {
             canvas.DrawLine(side * 0.085f, 1.11f, side * 0.125f, 0.985f, pocket);
@@ -170,21 +170,21 @@ sealed class Kit
 
     /// <summary>Long soft folds hang from the chest, creases fan out from the armpits, and the cloth bunches at the waist. None
     /// of them cross, and each is lit on one side.</summary>
-    static void Folds(SKCanvas canvas, int seed)
+    static void PaintFolds(SKCanvas canvas, int seed)
     {
         Random random = new(seed);
         float N(float low, float high) => low + (high - low) * random.NextSingle();
-        void Fold(SKPoint a, SKPoint b, SKPoint c, float wide, float dark)
+        void Fold(SKPoint a, SKPoint b, SKPoint c, float width, float dark)
         {
             foreach (var (shift, colour) in new[]
             {
-                (0f, new SKColor(0, 0, 0, (byte)dark)), (wide * 0.9f, new SKColor(255, 255, 255, (byte)(dark * 0.4f))),
+                (0f, new SKColor(0, 0, 0, (byte)dark)), (width * 0.9f, new SKColor(255, 255, 255, (byte)(dark * 0.4f))),
             })
             {
                 using SKPath path = new();
                 path.MoveTo(a.X + shift, a.Y + shift * 0.4f);
                 path.QuadTo(b.X + shift, b.Y + shift * 0.4f, c.X + shift, c.Y + shift * 0.4f);
-                using SKPaint paint = Pen(colour, wide, wide * 0.5f);
+                using SKPaint paint = Pen(colour, width, width * 0.5f);
                 canvas.DrawPath(path, paint);
             }
         }
@@ -210,11 +210,11 @@ sealed class Kit
         canvas.DrawLine(0.172f, 1.3f, 0.178f, 0.84f, seam);
     }
 
-    void Neck(SKCanvas canvas, bool front)
+    void PaintCollar(SKCanvas canvas, bool front)
     {
         if (IsCoat)
         {
-            if (front) Zip(canvas);
+            if (front) PaintZip(canvas);
             // The seam below the collar.
             using SKPath seam = new();
             seam.MoveTo(-0.1f, 1.56f);
@@ -243,7 +243,7 @@ sealed class Kit
         canvas.DrawLine(0.2f, 1.43f, 0.08f, 1.5f, yoke);
     }
 
-    void Front(SKCanvas canvas)
+    void PaintLogos(SKCanvas canvas)
     {
         SKColor print = Color("print");
         if (IsCoat) return;
@@ -269,22 +269,22 @@ sealed class Kit
         canvas.Restore();
     }
 
-    void Sleeve(SKCanvas canvas)
+    void PaintSleeve(SKCanvas canvas)
     {
         SKColor cloth = Color("sleeves"), trim = Color("trim");
         canvas.Clear(cloth);
         if (IsCoat)
         {
             // The cuff, and a thin line down the arm.
-            Bar(canvas, 0.044f, 0, 0.048f, 0.6f, trim);
-            Bar(canvas, -0.2f, 0.5f, 0.2f, 0.6f, Color("second"));
+            DrawBar(canvas, 0.044f, 0, 0.048f, 0.6f, trim);
+            DrawBar(canvas, -0.2f, 0.5f, 0.2f, 0.6f, Color("second"));
         }
         else if (!Name.StartsWith("keeper"))
         {
-            for (int i = 0; i < 2; i++) Bar(canvas, 0.048f - i * 0.013f, 0, 0.055f - i * 0.013f, 0.6f, trim);
-            Bar(canvas, -0.2f, 0.178f, 0.2f, 0.205f, trim);
+            for (int i = 0; i < 2; i++) DrawBar(canvas, 0.048f - i * 0.013f, 0, 0.055f - i * 0.013f, 0.6f, trim);
+            DrawBar(canvas, -0.2f, 0.178f, 0.2f, 0.205f, trim);
         }
-        if (!IsCoat) Bar(canvas, -0.2f, 0.515f, 0.2f, 0.6f, trim);
+        if (!IsCoat) DrawBar(canvas, -0.2f, 0.515f, 0.2f, 0.6f, trim);
         Random random = new(5);
         for (int i = 0; i < 9; i++)
         {
@@ -296,12 +296,12 @@ sealed class Kit
         }
     }
 
-    void Shorts(SKCanvas canvas)
+    void PaintShorts(SKCanvas canvas)
     {
         SKColor cloth = Color("shorts"), trim = Color("shortsTrim");
         canvas.Clear(cloth);
-        Bar(canvas, 0.178f, 0.5f, 0.205f, 1.1f, trim);
-        Bar(canvas, 0, 0.605f, 0.3f, 0.617f, trim);
+        DrawBar(canvas, 0.178f, 0.5f, 0.205f, 1.1f, trim);
+        DrawBar(canvas, 0, 0.605f, 0.3f, 0.617f, trim);
         Random random = new(17);
         for (int i = 0; i < 9; i++)
         {
@@ -315,12 +315,12 @@ sealed class Kit
         canvas.DrawLine(0, 1, 0, 0.74f, crotch);
     }
 
-    void Sock(SKCanvas canvas)
+    void PaintSock(SKCanvas canvas)
     {
         SKColor cloth = Color("socks"), trim = Color("sockTrim");
         canvas.Clear(cloth);
-        Bar(canvas, -0.1f, -0.06f, 0.1f, -0.074f, trim);
-        Bar(canvas, -0.1f, -0.086f, 0.1f, -0.1f, trim);
+        DrawBar(canvas, -0.1f, -0.06f, 0.1f, -0.074f, trim);
+        DrawBar(canvas, -0.1f, -0.086f, 0.1f, -0.1f, trim);
         using SKPaint rib = Pen(new SKColor(0, 0, 0, 18), 0.0022f);
         for (float x = -0.08f; x < 0.08f; x += 0.0065f) canvas.DrawLine(x, 0, x, -0.42f, rib);
         using SKPaint ankle = Pen(new SKColor(0, 0, 0, 40), 0.012f, 0.006f);
@@ -329,23 +329,23 @@ sealed class Kit
     }
 
     /// <summary>White, because the game tints the boots of each player.</summary>
-    static void Boot(SKCanvas canvas)
+    static void PaintBoot(SKCanvas canvas)
     {
         canvas.Clear(new SKColor(235, 235, 235));
-        Bar(canvas, 0.1f, -0.066f, -0.25f, -0.1f, new(70, 70, 74));
+        DrawBar(canvas, 0.1f, -0.066f, -0.25f, -0.1f, new(70, 70, 74));
         using SKPaint stripe = Pen(new SKColor(60, 60, 66), 0.008f), lace = Pen(new SKColor(90, 90, 96), 0.004f);
         for (int i = 0; i < 3; i++) canvas.DrawLine(-0.02f - i * 0.017f, -0.062f, 0 - i * 0.017f, -0.025f, stripe);
         for (int i = 0; i < 5; i++)
             canvas.DrawLine(-0.045f - i * 0.012f, -0.006f - i * 0.004f, -0.052f - i * 0.012f, -0.03f, lace);
-        Bar(canvas, 0.1f, 0.03f, -0.05f, 0.004f, new(120, 120, 126));
+        DrawBar(canvas, 0.1f, 0.03f, -0.05f, 0.004f, new(120, 120, 126));
     }
 
-    void Glove(SKCanvas canvas)
+    void PaintGlove(SKCanvas canvas)
     {
         canvas.Clear(new SKColor(236, 238, 240));
-        SKColor trim = Images.Mix(Color("trim"), Color("shirt"), 0.5f);
-        Bar(canvas, -0.1f, -0.2f, 0.1f, -0.272f, trim);
-        for (int i = 0; i < 4; i++) Bar(canvas, -0.034f + i * 0.0185f, -0.35f, -0.022f + i * 0.0185f, -0.42f, trim);
-        Bar(canvas, -0.03f, -0.3f, 0.03f, -0.33f, trim);
+        SKColor trim = Images.Lerp(Color("trim"), Color("shirt"), 0.5f);
+        DrawBar(canvas, -0.1f, -0.2f, 0.1f, -0.272f, trim);
+        for (int i = 0; i < 4; i++) DrawBar(canvas, -0.034f + i * 0.0185f, -0.35f, -0.022f + i * 0.0185f, -0.42f, trim);
+        DrawBar(canvas, -0.03f, -0.3f, 0.03f, -0.33f, trim);
     }
 }

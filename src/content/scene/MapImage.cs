@@ -16,10 +16,10 @@ static class MapImage
     /// <summary>All layers are in one image: since nothing moves, they need not be blended in every frame.</summary>
     public static void Write(string folder) => Images.Write(Path.Combine(folder, "island"), width, height, canvas =>
     {
-        AtDepth(20, Water);
+        AtDepth(20, DrawWater);
         using SKPaint rock = new() { IsAntialias = true, Color = SKColor.Parse("1b2b3b") };
-        for (int depth = 20; depth > 0; depth -= 2) AtDepth(depth, below => below.DrawPath(Coast(1), rock));
-        Land(canvas);
+        for (int depth = 20; depth > 0; depth -= 2) AtDepth(depth, below => below.DrawPath(CoastOutline(1), rock));
+        DrawLand(canvas);
 
         void AtDepth(float depth, Action<SKCanvas> draw)
         {
@@ -31,13 +31,13 @@ static class MapImage
         }
     });
 
-    static void Water(SKCanvas canvas)
+    static void DrawWater(SKCanvas canvas)
     {
         using SKPaint shade = new()
         {
             IsAntialias = true, Color = new(0, 0, 0, 150), MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 22),
         };
-        canvas.DrawPath(Coast(1.02f), shade);
+        canvas.DrawPath(CoastOutline(1.02f), shade);
         foreach (var (part, strength) in new (float, byte)[] { (1.07f, 34), (1.13f, 18) })
         {
             using SKPaint wave = new()
@@ -45,23 +45,23 @@ static class MapImage
                 IsAntialias = true, Color = SKColor.Parse("9fc0dd").WithAlpha(strength), Style = SKPaintStyle.Stroke,
                 StrokeWidth = 2,
             };
-            canvas.DrawPath(Coast(part), wave);
+            canvas.DrawPath(CoastOutline(part), wave);
         }
     }
 
-    static void Land(SKCanvas canvas)
+    static void DrawLand(SKCanvas canvas)
     {
         using SKPaint ground = new()
         {
             IsAntialias = true, Shader = SKShader.CreateLinearGradient(new(0, 0), new(0, height),
             [SKColor.Parse("2c4256"), SKColor.Parse("3a5468")], SKShaderTileMode.Clamp)
         };
-        canvas.DrawPath(Coast(1), ground);
+        canvas.DrawPath(CoastOutline(1), ground);
         using SKPaint higher = new() { IsAntialias = true, Color = new(255, 255, 255, 13) };
-        foreach (float part in (float[])[0.8f, 0.58f, 0.36f]) canvas.DrawPath(Coast(part), higher);
+        foreach (float part in (float[])[0.8f, 0.58f, 0.36f]) canvas.DrawPath(CoastOutline(part), higher);
         using SKPaint edge =
             new() { IsAntialias = true, Color = new(255, 255, 255, 41), Style = SKPaintStyle.Stroke, StrokeWidth = 2 };
-        canvas.DrawPath(Coast(1), edge);
+        canvas.DrawPath(CoastOutline(1), edge);
     }
 
     static double[] Bays()
@@ -70,7 +70,7 @@ static class MapImage
         return [.. Enumerable.Range(0, 9).Select(_ => (seed = seed * 16807 % 2147483647) / 2147483647.0 * 6.28)];
     }
 
-    static SKPath Coast(float scale)
+    static SKPath CoastOutline(float scale)
     {
         SKPath path = new();
         for (int i = 0; i < corners; i++)

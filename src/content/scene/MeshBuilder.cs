@@ -22,7 +22,7 @@ sealed class MeshBuilder
         return new((n >> 16) / 255f, (n >> 8 & 255) / 255f, (n & 255) / 255f, alpha);
     }
 
-    public int Point(Vector3 at, Vector3 normal, Vector2 uv, Vector4 tint)
+    public int AddPoint(Vector3 at, Vector3 normal, Vector2 uv, Vector4 tint)
     {
         points.Add(at);
         normals.Add(normal);
@@ -31,49 +31,49 @@ sealed class MeshBuilder
         return points.Count - 1;
     }
 
-    public void Triangle(int a, int b, int c) => triangles.AddRange([a, b, c]);
+    public void AddTriangle(int a, int b, int c) => triangles.AddRange([a, b, c]);
 
     /// <summary>The corners are clockwise when seen from the front, where Cross(b - a, c - a) points towards the
     /// viewer.</summary>
-    public void Quad(Vector3 a, Vector3 b, Vector3 c, Vector3 d, Vector2? uvA = null, Vector2? uvC = null)
+    public void AddQuad(Vector3 a, Vector3 b, Vector3 c, Vector3 d, Vector2? uvA = null, Vector2? uvC = null)
     {
         Vector3 normal = Vector3.Normalize(Vector3.Cross(c - a, d - b));
         Vector2 from = uvA ?? new(0, Openness), to = uvC ?? new(1, Openness);
-        int first = Point(a, normal, from, Color);
-        Point(b, normal, new(to.X, from.Y), Color);
-        Point(c, normal, to, Color);
-        Point(d, normal, new(from.X, to.Y), Color);
+        int first = AddPoint(a, normal, from, Color);
+        AddPoint(b, normal, new(to.X, from.Y), Color);
+        AddPoint(c, normal, to, Color);
+        AddPoint(d, normal, new(from.X, to.Y), Color);
         triangles.AddRange([first, first + 1, first + 2, first, first + 2, first + 3]);
     }
 
-    public void Box(Vector3 min, Vector3 max, Matrix4x4? transform = null)
+    public void AddBox(Vector3 min, Vector3 max, Matrix4x4? transform = null)
     {
         Vector3 At(int x, int y, int z)
         {
             Vector3 p = new(x == 0 ? min.X : max.X, y == 0 ? min.Y : max.Y, z == 0 ? min.Z : max.Z);
             return transform is { } m ? Vector3.Transform(p, m) : p;
         }
-        Quad(At(0, 0, 0), At(0, 1, 0), At(1, 1, 0), At(1, 0, 0));
-        Quad(At(1, 0, 1), At(1, 1, 1), At(0, 1, 1), At(0, 0, 1));
-        Quad(At(0, 0, 1), At(0, 1, 1), At(0, 1, 0), At(0, 0, 0));
-        Quad(At(1, 0, 0), At(1, 1, 0), At(1, 1, 1), At(1, 0, 1));
-        Quad(At(0, 1, 0), At(0, 1, 1), At(1, 1, 1), At(1, 1, 0));
-        Quad(At(0, 0, 1), At(0, 0, 0), At(1, 0, 0), At(1, 0, 1));
+        AddQuad(At(0, 0, 0), At(0, 1, 0), At(1, 1, 0), At(1, 0, 0));
+        AddQuad(At(1, 0, 1), At(1, 1, 1), At(0, 1, 1), At(0, 0, 1));
+        AddQuad(At(0, 0, 1), At(0, 1, 1), At(0, 1, 0), At(0, 0, 0));
+        AddQuad(At(1, 0, 0), At(1, 1, 0), At(1, 1, 1), At(1, 0, 1));
+        AddQuad(At(0, 1, 0), At(0, 1, 1), At(1, 1, 1), At(1, 1, 0));
+        AddQuad(At(0, 0, 1), At(0, 0, 0), At(1, 0, 0), At(1, 0, 1));
     }
 
     /// <summary>A cylinder without ends.</summary>
-    public void Cylinder(Vector3 a, Vector3 b, float radius, int sides = 8)
+    public void AddCylinder(Vector3 a, Vector3 b, float radius, int sides = 8)
     {
-        Vector3 way = Vector3.Normalize(b - a),
-            side = Vector3.Normalize(Vector3.Cross(way, MathF.Abs(way.Y) > 0.9f ? Vector3.UnitX : Vector3.UnitY)),
-            other = Vector3.Cross(way, side);
+        Vector3 axis = Vector3.Normalize(b - a),
+            side = Vector3.Normalize(Vector3.Cross(axis, MathF.Abs(axis.Y) > 0.9f ? Vector3.UnitX : Vector3.UnitY)),
+            other = Vector3.Cross(axis, side);
         int first = points.Count;
         for (int i = 0; i <= sides; i++)
         {
             float angle = i * MathF.Tau / sides;
             Vector3 normal = side * MathF.Cos(angle) + other * MathF.Sin(angle);
-            Point(a + normal * radius, normal, new(0, Openness), Color);
-            Point(b + normal * radius, normal, new(0, Openness), Color);
+            AddPoint(a + normal * radius, normal, new(0, Openness), Color);
+            AddPoint(b + normal * radius, normal, new(0, Openness), Color);
         }
         for (int i = 0; i < sides; i++)
         {
@@ -82,13 +82,13 @@ sealed class MeshBuilder
         }
     }
 
-    public Mesh Mesh() =>
+    public Mesh ToMesh() =>
         new() { Points = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = [.. triangles] };
 
     public void Write(string file)
     {
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);
         using FileStream stream = File.Create(file + ".mesh");
-        Mesh().Write(stream);
+        ToMesh().Write(stream);
     }
 }

@@ -51,7 +51,7 @@ sealed class MeshSimplifier
     long order;
     int remaining;
 
-    MeshSimplifier(Surface surface, Func<Vector3, float>? care)
+    MeshSimplifier(Surface surface, Func<Vector3, float>? detail)
     {
         this.surface = surface;
         int count = surface.Points.Count;
@@ -61,7 +61,7 @@ sealed class MeshSimplifier
         version = new int[count];
         isRemoved = new bool[surface.Triangles.Count];
         this.importance = new float[count];
-        for (int i = 0; i < count; i++) this.importance[i] = care?.Invoke(surface.Points[i]) ?? 1;
+        for (int i = 0; i < count; i++) this.importance[i] = detail?.Invoke(surface.Points[i]) ?? 1;
         remaining = surface.Triangles.Count;
         for (int i = 0; i < surface.Triangles.Count; i++)
         {
@@ -70,11 +70,11 @@ sealed class MeshSimplifier
         }
     }
 
-    public static Surface To(Surface from, int triangles, Func<Vector3, float>? care = null)
+    public static Surface Simplify(Surface from, int triangles, Func<Vector3, float>? detail = null)
     {
         Surface surface = from.Copy();
-        surface.Triangles.RemoveAll(one => one.A == one.B || one.B == one.C || one.C == one.A);
-        new MeshSimplifier(surface, care).Run(triangles);
+        surface.Triangles.RemoveAll(triangle => triangle.A == triangle.B || triangle.B == triangle.C || triangle.C == triangle.A);
+        new MeshSimplifier(surface, detail).Run(triangles);
         return surface;
     }
 
@@ -84,10 +84,10 @@ sealed class MeshSimplifier
         bool mixed = false;
         foreach (int t in trianglesAt[a])
         {
-            var one = surface.Triangles[t];
-            if (one.A != b && one.B != b && one.C != b) continue;
-            mixed |= region >= 0 && one.Region != region;
-            region = one.Region;
+            var triangle = surface.Triangles[t];
+            if (triangle.A != b && triangle.B != b && triangle.C != b) continue;
+            mixed |= region >= 0 && triangle.Region != region;
+            region = triangle.Region;
             count++;
         }
         return mixed || count != 2;
@@ -99,10 +99,10 @@ sealed class MeshSimplifier
         int count = 0;
         foreach (int t in trianglesAt[a])
         {
-            var one = surface.Triangles[t];
-            if (one.A != a) all[count++] = one.A;
-            if (one.B != a) all[count++] = one.B;
-            if (one.C != a) all[count++] = one.C;
+            var triangle = surface.Triangles[t];
+            if (triangle.A != a) all[count++] = triangle.A;
+            if (triangle.B != a) all[count++] = triangle.B;
+            if (triangle.C != a) all[count++] = triangle.C;
         }
         Array.Sort(all, 0, count);
         int kept = 0;
@@ -117,10 +117,10 @@ sealed class MeshSimplifier
         bool mixed = false;
         foreach (int t in trianglesAt[a])
         {
-            var one = surface.Triangles[t];
-            mixed |= region >= 0 && one.Region != region;
-            region = one.Region;
-            odd ^= one.A ^ one.B ^ one.C ^ a;
+            var triangle = surface.Triangles[t];
+            mixed |= region >= 0 && triangle.Region != region;
+            region = triangle.Region;
+            odd ^= triangle.A ^ triangle.B ^ triangle.C ^ a;
         }
         if (!mixed && odd == 0) return 0;
         int count = 0;
@@ -142,11 +142,11 @@ sealed class MeshSimplifier
             foreach (var (from, to) in ((int, int)[])[(a, b), (b, c), (c, a)])
             {
                 if (!IsBorder(from, to)) continue;
-                Vector3 way = surface.Points[to] - surface.Points[from], wall = Vector3.Cross(way, normal);
+                Vector3 along = surface.Points[to] - surface.Points[from], wall = Vector3.Cross(along, normal);
                 float length = wall.Length();
                 if (length < 1e-9f) continue;
-                quadrics[from].Add(wall / length, surface.Points[from], way.LengthSquared() * 4 * importance[from]);
-                quadrics[to].Add(wall / length, surface.Points[from], way.LengthSquared() * 4 * importance[to]);
+                quadrics[from].Add(wall / length, surface.Points[from], along.LengthSquared() * 4 * importance[from]);
+                quadrics[to].Add(wall / length, surface.Points[from], along.LengthSquared() * 4 * importance[to]);
             }
         }
         for (int a = 0; a < trianglesAt.Length; a++)
@@ -199,16 +199,16 @@ sealed class MeshSimplifier
         int[] ofA = Neighbours(a), ofB = Neighbours(b);
         int common = 0, shared = 0;
         foreach (int p in ofA) if (Array.BinarySearch(ofB, p) >= 0) common++;
-        foreach (int t in trianglesAt[a]) { var one = surface.Triangles[t]; if (one.A == b || one.B == b || one.C == b) shared++; }
+        foreach (int t in trianglesAt[a]) { var triangle = surface.Triangles[t]; if (triangle.A == b || triangle.B == b || triangle.C == b) shared++; }
         if (common != shared || remaining <= 4) return;
         foreach (int end in (int[])[a, b])
             foreach (int t in trianglesAt[end])
             {
-                var one = surface.Triangles[t];
-                if ((one.A == a || one.B == a || one.C == a) && (one.A == b || one.B == b || one.C == b)) continue;
-                Vector3 A = surface.Points[one.A], B = surface.Points[one.B], C = surface.Points[one.C],
+                var triangle = surface.Triangles[t];
+                if ((triangle.A == a || triangle.B == a || triangle.C == a) && (triangle.A == b || triangle.B == b || triangle.C == b)) continue;
+                Vector3 A = surface.Points[triangle.A], B = surface.Points[triangle.B], C = surface.Points[triangle.C],
                     before = Vector3.Cross(B - A, C - A);
-                if (one.A == end) A = to; else if (one.B == end) B = to; else C = to;
+                if (triangle.A == end) A = to; else if (triangle.B == end) B = to; else C = to;
                 Vector3 after = Vector3.Cross(B - A, C - A);
                 float l = before.Length() * after.Length();
                 if (l > 1e-16f ? Vector3.Dot(before, after) < 0.25f * l : after.Length() < 1e-12f) return;
@@ -218,15 +218,15 @@ sealed class MeshSimplifier
         importance[a] = MathF.Max(importance[a], importance[b]);
         foreach (int t in trianglesAt[b])
         {
-            var one = surface.Triangles[t];
-            if (one.A == a || one.B == a || one.C == a)
+            var triangle = surface.Triangles[t];
+            if (triangle.A == a || triangle.B == a || triangle.C == a)
             {
                 isRemoved[t] = true;
                 remaining--;
-                foreach (int p in (int[])[one.A, one.B, one.C]) if (p != b) trianglesAt[p].Remove(t);
+                foreach (int p in (int[])[triangle.A, triangle.B, triangle.C]) if (p != b) trianglesAt[p].Remove(t);
                 continue;
             }
-            surface.Triangles[t] = (one.A == b ? a : one.A, one.B == b ? a : one.B, one.C == b ? a : one.C, one.Region);
+            surface.Triangles[t] = (triangle.A == b ? a : triangle.A, triangle.B == b ? a : triangle.B, triangle.C == b ? a : triangle.C, triangle.Region);
             trianglesAt[a].Add(t);
         }
         trianglesAt[b].Clear();

@@ -46,7 +46,7 @@ sealed class PitchGround
             {
                 bool outside = x == 0 || x == acrossCuts.Length - 2 || z == 0 || z == alongCuts.Length - 2;
                 Vector3 colour = outside ? apron : grass * (x % 2 == 0 ? light : dark);
-                Piece(all, colour, acrossCuts[x], alongCuts[z], acrossCuts[x + 1], alongCuts[z + 1], 0, outside);
+                AddPiece(all, colour, acrossCuts[x], alongCuts[z], acrossCuts[x + 1], alongCuts[z + 1], 0, outside);
             }
         return all;
     }
@@ -58,43 +58,43 @@ sealed class PitchGround
         float box = length - pitch.Box, small = length - pitch.Area, spot = length - pitch.Spot, goalmouth = width / 3;
         foreach (int side in (int[])[-1, 1])
         {
-            Strip(lines, -length - stripHalf, side * width, length + stripHalf, side * width);
-            Strip(lines, side * length, -width, side * length, -goalmouth);
-            Strip(lines, side * length, -goalmouth, side * length, goalmouth, 4);
-            Strip(lines, side * length, goalmouth, side * length, width);
-            Strip(lines, side * box, -boxHalf - stripHalf, side * box, boxHalf + stripHalf);
-            Strip(lines, side * small, -areaHalf - stripHalf, side * small, areaHalf + stripHalf, 4);
+            AddStrip(lines, -length - stripHalf, side * width, length + stripHalf, side * width);
+            AddStrip(lines, side * length, -width, side * length, -goalmouth);
+            AddStrip(lines, side * length, -goalmouth, side * length, goalmouth, 4);
+            AddStrip(lines, side * length, goalmouth, side * length, width);
+            AddStrip(lines, side * box, -boxHalf - stripHalf, side * box, boxHalf + stripHalf);
+            AddStrip(lines, side * small, -areaHalf - stripHalf, side * small, areaHalf + stripHalf, 4);
             foreach (int z in (int[])[-1, 1])
             {
-                Strip(lines, MathF.Min(side * box, side * length), z * boxHalf,
+                AddStrip(lines, MathF.Min(side * box, side * length), z * boxHalf,
                     MathF.Max(side * box, side * length), z * boxHalf);
-                Strip(lines, MathF.Min(side * small, side * length), z * areaHalf,
+                AddStrip(lines, MathF.Min(side * small, side * length), z * areaHalf,
                     MathF.Max(side * small, side * length), z * areaHalf);
                 // The corner arc.
                 const float arc = 0.75f;
-                Piece(lines, grass, side * (length - arc) - arc, z * (width - arc) - arc, side * (length - arc) + arc,
+                AddPiece(lines, grass, side * (length - arc) - arc, z * (width - arc) - arc, side * (length - arc) + arc,
                     z * (width - arc) + arc, stripHeight);
             }
             float half = MathF.Acos((pitch.Box - pitch.Spot) / ring) + 0.05f, back = side > 0 ? MathF.PI : 0;
-            Ring(lines, new(side * spot, 0), ring, back - half, back + half, 10);
-            Piece(lines, grass, side * spot - stripHalf, -stripHalf, side * spot + stripHalf, stripHalf, stripHeight);
+            AddRing(lines, new(side * spot, 0), ring, back - half, back + half, 10);
+            AddPiece(lines, grass, side * spot - stripHalf, -stripHalf, side * spot + stripHalf, stripHalf, stripHeight);
         }
-        Strip(lines, 0, -width, 0, width, 6);
-        Ring(lines, default, ring, 0, MathF.Tau, 32);
+        AddStrip(lines, 0, -width, 0, width, 6);
+        AddRing(lines, default, ring, 0, MathF.Tau, 32);
         return lines;
     }
 
-    void Strip(MeshBuilder lines, float x0, float z0, float x1, float z1, int parts = 1)
+    void AddStrip(MeshBuilder lines, float x0, float z0, float x1, float z1, int parts = 1)
     {
         for (int i = 0; i < parts; i++)
         {
             float a = (float)i / parts, b = (i + 1f) / parts;
-            if (x0 == x1) Piece(lines, grass, x0 - stripHalf, z0 + (z1 - z0) * a, x0 + stripHalf, z0 + (z1 - z0) * b, stripHeight);
-            else Piece(lines, grass, x0 + (x1 - x0) * a, z0 - stripHalf, x0 + (x1 - x0) * b, z0 + stripHalf, stripHeight);
+            if (x0 == x1) AddPiece(lines, grass, x0 - stripHalf, z0 + (z1 - z0) * a, x0 + stripHalf, z0 + (z1 - z0) * b, stripHeight);
+            else AddPiece(lines, grass, x0 + (x1 - x0) * a, z0 - stripHalf, x0 + (x1 - x0) * b, z0 + stripHalf, stripHeight);
         }
     }
 
-    void Ring(MeshBuilder lines, Vector2 middle, float radius, float from, float to, int parts)
+    void AddRing(MeshBuilder lines, Vector2 middle, float radius, float from, float to, int parts)
     {
         Vector2 At(float angle, float far) => middle + new Vector2(MathF.Cos(angle), MathF.Sin(angle)) * (radius + far);
         for (int i = 0; i < parts; i++)
@@ -104,19 +104,19 @@ sealed class PitchGround
         }
     }
 
-    void Piece(MeshBuilder to, Vector3 colour, float x0, float z0, float x1, float z1, float high, bool plain = false) =>
-        AddQuad(to, colour, new(x0, z0), new(x0, z1), new(x1, z1), new(x1, z0), high, plain);
+    void AddPiece(MeshBuilder to, Vector3 colour, float x0, float z0, float x1, float z1, float height, bool plain = false) =>
+        AddQuad(to, colour, new(x0, z0), new(x0, z1), new(x1, z1), new(x1, z0), height, plain);
 
-    void AddQuad(MeshBuilder to, Vector3 colour, Vector2 a, Vector2 b, Vector2 c, Vector2 d, float high, bool plain = false)
+    void AddQuad(MeshBuilder to, Vector3 colour, Vector2 a, Vector2 b, Vector2 c, Vector2 d, float height, bool plain = false)
     {
         int first = -1;
         foreach (Vector2 at in (Vector2[])[a, b, c, d])
         {
-            int made = to.Point(new(at.X, high, at.Y), Vector3.UnitY, default, new(colour, plain ? 0 : WearAt(at)));
-            if (first < 0) first = made;
+            int index = to.AddPoint(new(at.X, height, at.Y), Vector3.UnitY, default, new(colour, plain ? 0 : WearAt(at)));
+            if (first < 0) first = index;
         }
-        to.Triangle(first, first + 1, first + 2);
-        to.Triangle(first, first + 2, first + 3);
+        to.AddTriangle(first, first + 1, first + 2);
+        to.AddTriangle(first, first + 2, first + 3);
     }
 
     /// <summary>How worn the grass is, interpolated between the cuts as on the GPU.</summary>

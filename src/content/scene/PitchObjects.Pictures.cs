@@ -8,46 +8,46 @@ static partial class PitchObjects
 {
     static void WriteTextures(string folder, StrokeFont letters, string content)
     {
-        Grass(Path.Combine(folder, "grass"));
-        Clouds(Path.Combine(folder, "clouds"));
-        BallPicture(Path.Combine(folder, "ball"));
+        WriteGrassTexture(Path.Combine(folder, "grass"));
+        WriteCloudTexture(Path.Combine(folder, "clouds"));
+        WriteBallTexture(Path.Combine(folder, "ball"));
         Images.Write(Path.Combine(folder, "net"), 128, 128, canvas =>
         {
             using SKPaint thread = new() { Color = SKColors.White, StrokeWidth = 9, IsAntialias = true };
             canvas.DrawLine(64, 0, 64, 128, thread);
             canvas.DrawLine(0, 64, 128, 64, thread);
         });
-        string[][] adverts = [.. SceneBuild.Words(Path.Combine(content, "scene", "adverts.txt"))];
-        Adverts("adverts", 2, 0);
+        string[][] adverts = [.. SceneBuild.ReadWords(Path.Combine(content, "scene", "adverts.txt"))];
+        WriteAdverts("adverts", 2, 0);
         // For boards that stop at each quarter of the texture: the advert has to be in the middle of the visible part.
-        Adverts("boards", 4, 56);
+        WriteAdverts("boards", 4, 56);
 
-        void Adverts(string name, int rows, float offset) => Images.Write(Path.Combine(folder, name), 2048, rows * 128, canvas =>
+        void WriteAdverts(string name, int rows, float offset) => Images.Write(Path.Combine(folder, name), 2048, rows * 128, canvas =>
         {
             int across = adverts.Length / 2;
-            float wide = 2048f / across;
+            float width = 2048f / across;
             for (int i = 0; i < across * rows; i++)
             {
                 // Adverts that repeat get other neighbours.
                 int row = i / across, column = (i + row / 2 * 2) % across;
                 string[] advert = adverts[i % (across * 2)];
-                float x = column * wide, y = row * 128 + offset;
-                Advert(canvas, advert, x, y, wide, i % 3 == 1);
+                float x = column * width, y = row * 128 + offset;
+                DrawAdvert(canvas, advert, x, y, width, i % 3 == 1);
                 // The part that does not fit at the bottom continues at the top.
-                if (y + 128 > rows * 128) Advert(canvas, advert, x, y - rows * 128, wide, i % 3 == 1);
+                if (y + 128 > rows * 128) DrawAdvert(canvas, advert, x, y - rows * 128, width, i % 3 == 1);
             }
         });
 
-        void Advert(SKCanvas canvas, string[] advert, float x, float y, float wide, bool isSlanted)
+        void DrawAdvert(SKCanvas canvas, string[] advert, float x, float y, float width, bool isSlanted)
         {
             using SKPaint ground = new() { Color = SKColor.Parse(advert[0]) }, edge = new() { Color = new(0, 0, 0, 60) };
-            canvas.DrawRect(x, y, wide, 128, ground);
+            canvas.DrawRect(x, y, width, 128, ground);
             canvas.DrawRect(x, y, 2, 128, edge);
             string text = string.Join(' ', advert[2..]);
             canvas.Save();
             // Boards stretch the texture horizontally, so the letters have to be narrower.
-            float height = MathF.Min(62, wide * 0.86f / letters.Width(text, 1) / 0.63f);
-            canvas.Translate(x + wide / 2, y + 64);
+            float height = MathF.Min(62, width * 0.86f / letters.Width(text, 1) / 0.63f);
+            canvas.Translate(x + width / 2, y + 64);
             canvas.Scale(0.63f, 1);
             letters.Draw(canvas, text, 0, 0, height, SKColor.Parse(advert[1]), 1.35f, isSlanted);
             canvas.Restore();
@@ -92,7 +92,7 @@ static partial class PitchObjects
     }
 
     /// <summary>Red: blades of grass. Green: tufts and patches. Blue: yellowish areas.</summary>
-    static void Grass(string file)
+    static void WriteGrassTexture(string file)
     {
         const int size = 1024;
         float[] blades = new float[size * size];
@@ -111,7 +111,7 @@ static partial class PitchObjects
                 d[i] * 0.6f + c[i] * 0.4f));
     }
 
-    static void Clouds(string file)
+    static void WriteCloudTexture(string file)
     {
         const int size = 256;
         float[][] all = [Noise(size, 3, 21), Noise(size, 7, 22), Noise(size, 15, 23), Noise(size, 33, 24)];
@@ -120,7 +120,7 @@ static partial class PitchObjects
     }
 
     /// <summary>Twelve black pentagons and twenty white hexagons, with seams.</summary>
-    static void BallPicture(string file)
+    static void WriteBallTexture(string file)
     {
         const float golden = 1.618034f;
         List<Vector3> pentagons = [];
@@ -141,12 +141,12 @@ static partial class PitchObjects
         Paint(file, size, i =>
         {
             float up = (i / size + 0.5f) * MathF.PI / size, round = (i % size + 0.5f) * MathF.Tau / size;
-            Vector3 way = new(MathF.Sin(up) * MathF.Cos(round), MathF.Cos(up), MathF.Sin(up) * MathF.Sin(round));
+            Vector3 direction = new(MathF.Sin(up) * MathF.Cos(round), MathF.Cos(up), MathF.Sin(up) * MathF.Sin(round));
             // Panels meet where the centres of a pentagon and a hexagon are equally near, allowing for their different sizes.
             float first = -1, second = -1;
             bool dark = false;
-            foreach (Vector3 five in pentagons) Take(Vector3.Dot(way, five) - 0.0208f, true);
-            foreach (Vector3 six in hexagons) Take(Vector3.Dot(way, six), false);
+            foreach (Vector3 five in pentagons) Take(Vector3.Dot(direction, five) - 0.0208f, true);
+            foreach (Vector3 six in hexagons) Take(Vector3.Dot(direction, six), false);
             void Take(float near, bool isDark)
             {
                 if (near > first) { second = first; first = near; dark = isDark; }

@@ -20,49 +20,49 @@ static partial class PitchObjects
         foreach (Pitch pitch in pitches)
         {
             PitchGround.Write(folder, pitch);
-            Goals(folder, pitch);
+            WriteGoals(folder, pitch);
         }
-        Land(folder);
+        WriteLand(folder);
         foreach (var (size, rings, parts) in new[] { ("", 18, 28), ("_far", 9, 14), ("_shadow", 7, 12) })
-            Ball(Path.Combine(folder, "ball" + size), rings, parts);
-        Boards(folder);
-        Benches(folder);
-        Spot(folder);
+            WriteBall(Path.Combine(folder, "ball" + size), rings, parts);
+        WriteBoards(folder);
+        WriteBenches(folder);
+        WriteSpot(folder);
         WriteTextures(folder, letters, content);
     }
 
-    static void Land(string folder)
+    static void WriteLand(string folder)
     {
         MeshBuilder land = new() { Color = MeshBuilder.Rgb("6c7568") };
         // Around the pitch, not under it: the GPU would still process the hidden ground.
-        const float far = 400, deep = -0.1f;
+        const float far = 400, ground = -0.1f;
         Vector2 hole = PitchGround.Half - Vector2.One;
         Ground(-far, -far, far, -hole.Y);
         Ground(-far, -hole.Y, -hole.X, hole.Y);
         Ground(hole.X, -hole.Y, far, hole.Y);
         Ground(-far, hole.Y, far, far);
         void Ground(float x0, float z0, float x1, float z1) =>
-            land.Quad(new(x0, deep, z0), new(x0, deep, z1), new(x1, deep, z1), new(x1, deep, z0));
+            land.AddQuad(new(x0, ground, z0), new(x0, ground, z1), new(x1, ground, z1), new(x1, ground, z0));
         // Flat silhouettes of trees and houses behind the stands.
         Random random = new(7);
         for (int i = 0; i < 260; i++)
         {
-            float angle = i * MathF.Tau / 260, away = 190 + 60 * random.NextSingle(), high = 8 + 12 * random.NextSingle(),
-                wide = 6 + 7 * random.NextSingle();
+            float angle = i * MathF.Tau / 260, away = 190 + 60 * random.NextSingle(), height = 8 + 12 * random.NextSingle(),
+                width = 6 + 7 * random.NextSingle();
             Vector3 at = new(MathF.Sin(angle) * away, 0, MathF.Cos(angle) * away),
-                along = new(MathF.Cos(angle) * wide, 0, -MathF.Sin(angle) * wide), top = new(0, high, 0);
+                along = new(MathF.Cos(angle) * width, 0, -MathF.Sin(angle) * width), top = new(0, height, 0);
             bool house = random.Next(5) == 0;
             land.Color = MeshBuilder.Rgb(house ? "8d8a86" : "4c6a45") * (0.8f + 0.3f * random.NextSingle());
             land.Color = land.Color with { W = 1 };
             // All trees are firs.
             Vector3 crown = along * (house ? 1 : 0.15f);
-            land.Quad(at - along, at - crown + top, at + crown + top, at + along);
+            land.AddQuad(at - along, at - crown + top, at + crown + top, at + along);
         }
         land.Write(Path.Combine(folder, "land"));
     }
 
     /// <summary>Goals and corner flags.</summary>
-    static void Goals(string folder, Pitch pitch)
+    static void WriteGoals(string folder, Pitch pitch)
     {
         var (name, length, width, _, _, _, _, _, _, goalHalf, goalHeight) = pitch;
         MeshBuilder frame = new() { Color = MeshBuilder.Rgb("f4f5f6") };
@@ -72,16 +72,16 @@ static partial class PitchObjects
             frame.Color = MeshBuilder.Rgb("f4f5f6");
             foreach (int z in (int[])[-1, 1])
             {
-                frame.Cylinder(new(x, 0, z * goalHalf), new(x, goalHeight + postRadius, z * goalHalf), postRadius, 10);
+                frame.AddCylinder(new(x, 0, z * goalHalf), new(x, goalHeight + postRadius, z * goalHalf), postRadius, 10);
                 frame.Color = MeshBuilder.Rgb("aab0b8");
                 Vector3 foot = new(back, 0, z * (goalHalf + 0.02f));
-                frame.Cylinder(foot, foot with { Y = goalHeight - netSlope }, 0.03f, 6);
-                frame.Cylinder(new(back, 0.03f, z * goalHalf), new(x, 0.03f, z * goalHalf), 0.03f, 6);
+                frame.AddCylinder(foot, foot with { Y = goalHeight - netSlope }, 0.03f, 6);
+                frame.AddCylinder(new(back, 0.03f, z * goalHalf), new(x, 0.03f, z * goalHalf), 0.03f, 6);
                 frame.Color = MeshBuilder.Rgb("f4f5f6");
             }
-            frame.Cylinder(new(x, goalHeight, -goalHalf - postRadius), new(x, goalHeight, goalHalf + postRadius), postRadius, 10);
+            frame.AddCylinder(new(x, goalHeight, -goalHalf - postRadius), new(x, goalHeight, goalHalf + postRadius), postRadius, 10);
             frame.Color = MeshBuilder.Rgb("aab0b8");
-            frame.Cylinder(new(back, 0.03f, -goalHalf), new(back, 0.03f, goalHalf), 0.03f, 6);
+            frame.AddCylinder(new(back, 0.03f, -goalHalf), new(back, 0.03f, goalHalf), 0.03f, 6);
             Net(side, pitch).Write(Path.Combine(folder, (side < 0 ? "net_right" : "net_left") + name));
         }
         foreach (int x in (int[])[-1, 1])
@@ -89,33 +89,33 @@ static partial class PitchObjects
             {
                 frame.Color = MeshBuilder.Rgb("f0f0ea");
                 Vector3 foot = new(x * length, 0, z * width);
-                frame.Cylinder(foot, foot + new Vector3(0, 1.5f, 0), 0.025f, 6);
-                Pennant(frame, foot + new Vector3(0.02f, 1.49f, 0));
+                frame.AddCylinder(foot, foot + new Vector3(0, 1.5f, 0), 0.025f, 6);
+                AddPennant(frame, foot + new Vector3(0.02f, 1.49f, 0));
             }
         frame.Write(Path.Combine(folder, "goals" + name));
     }
 
     /// <summary>A corner flag in the wind, which hangs slightly lower with every fold.</summary>
-    static void Pennant(MeshBuilder to, Vector3 top)
+    static void AddPennant(MeshBuilder to, Vector3 top)
     {
         const int folds = 6;
-        const float wide = 0.42f, high = 0.34f;
+        const float width = 0.42f, height = 0.34f;
         to.Color = MeshBuilder.Rgb("e8502a");
         Vector3 At(float fold, float down)
         {
             float t = fold / folds;
-            return top + new Vector3(wide * t, -high * down - (0.05f + 0.05f * down) * t * t,
+            return top + new Vector3(width * t, -height * down - (0.05f + 0.05f * down) * t * t,
                 t * (0.12f + 0.075f * MathF.Sin(t * 7.5f - down * 0.9f)));
         }
         foreach (int face in (int[])[1, -1])
             for (int i = 0; i <= folds; i++)
             {
                 Vector3 normal = Vector3.Normalize(Vector3.Cross(At(i + 0.1f, 0.5f) - At(i - 0.1f, 0.5f), -Vector3.UnitY)) * face;
-                int a = to.Point(At(i, 0), normal, new(0, 1), to.Color), b = to.Point(At(i, 1), normal, new(0, 1), to.Color);
+                int a = to.AddPoint(At(i, 0), normal, new(0, 1), to.Color), b = to.AddPoint(At(i, 1), normal, new(0, 1), to.Color);
                 if (i == 0) continue;
                 if (face < 0) (a, b) = (b, a);
-                to.Triangle(a - 2, a, b);
-                to.Triangle(a - 2, b, b - 2);
+                to.AddTriangle(a - 2, a, b);
+                to.AddTriangle(a - 2, b, b - 2);
             }
     }
 
@@ -126,38 +126,38 @@ static partial class PitchObjects
         MeshBuilder net = new();
         const float vertexDistance = 0.25f, cell = 0.12f;
         float x0 = length, x1 = length + goalDepth;
-        void Sheet(Func<float, float, Vector3> at, float wide, float high)
+        void AddSheet(Func<float, float, Vector3> at, float width, float height)
         {
-            int nx = (int)MathF.Round(wide / vertexDistance), ny = (int)MathF.Round(high / vertexDistance), first = -1;
+            int nx = (int)MathF.Round(width / vertexDistance), ny = (int)MathF.Round(height / vertexDistance), first = -1;
             for (int y = 0; y <= ny; y++)
                 for (int x = 0; x <= nx; x++)
                 {
                     float u = (float)x / nx, v = (float)y / ny;
                     Vector3 p = at(u, v), normal = Vector3.Normalize(Vector3.Cross(at(u + 0.01f, v) - p, at(u, v + 0.01f) - p));
-                    int made = net.Point(p with { X = p.X * side }, normal, new Vector2(u * wide, v * high) / cell, Vector4.One);
-                    if (first < 0) first = made;
+                    int index = net.AddPoint(p with { X = p.X * side }, normal, new Vector2(u * width, v * height) / cell, Vector4.One);
+                    if (first < 0) first = index;
                 }
             for (int y = 0; y < ny; y++)
                 for (int x = 0; x < nx; x++)
                 {
                     int a = first + y * (nx + 1) + x;
-                    net.Triangle(a, a + 1, a + nx + 2);
-                    net.Triangle(a, a + nx + 2, a + nx + 1);
+                    net.AddTriangle(a, a + 1, a + nx + 2);
+                    net.AddTriangle(a, a + nx + 2, a + nx + 1);
                 }
         }
         // The net sags slightly between the bars. All of its panels have their vertices at the same heights.
         float Sag(float u, float v) => 0.1f * MathF.Sin(u * MathF.PI) * MathF.Sin(v * MathF.PI);
         float roof = goalHeight - netSlope;
-        Sheet((u, v) => new(x1 - Sag(u, v) * 0.8f, (1 - v) * roof, (u * 2 - 1) * goalHalf), goalHalf * 2, goalHeight);
-        Sheet((u, v) => new(x0 + v * (x1 - x0), goalHeight + (roof - goalHeight) * v - Sag(u, v), (u * 2 - 1) * goalHalf),
+        AddSheet((u, v) => new(x1 - Sag(u, v) * 0.8f, (1 - v) * roof, (u * 2 - 1) * goalHalf), goalHalf * 2, goalHeight);
+        AddSheet((u, v) => new(x0 + v * (x1 - x0), goalHeight + (roof - goalHeight) * v - Sag(u, v), (u * 2 - 1) * goalHalf),
             goalHalf * 2, goalDepth);
         foreach (int z in (int[])[-1, 1])
-            Sheet((u, v) => new(x0 + u * (x1 - x0), (1 - v) * (goalHeight + (roof - goalHeight) * u),
+            AddSheet((u, v) => new(x0 + u * (x1 - x0), (1 - v) * (goalHeight + (roof - goalHeight) * u),
                 z * (goalHalf - Sag(u, v) * 0.5f)), goalDepth, goalHeight);
         return net;
     }
 
-    static void Ball(string file, int rings, int parts)
+    static void WriteBall(string file, int rings, int parts)
     {
         MeshBuilder ball = new();
         // The real radius of 0.11 m. The match shows the ball larger.
@@ -165,22 +165,22 @@ static partial class PitchObjects
             for (int part = 0; part <= parts; part++)
             {
                 float polar = ring * MathF.PI / rings, azimuth = part * MathF.Tau / parts;
-                Vector3 way = new(MathF.Sin(polar) * MathF.Cos(azimuth), MathF.Cos(polar), MathF.Sin(polar) * MathF.Sin(azimuth));
-                ball.Point(way * 0.11f, way, new((float)part / parts, (float)ring / rings), Vector4.One);
+                Vector3 direction = new(MathF.Sin(polar) * MathF.Cos(azimuth), MathF.Cos(polar), MathF.Sin(polar) * MathF.Sin(azimuth));
+                ball.AddPoint(direction * 0.11f, direction, new((float)part / parts, (float)ring / rings), Vector4.One);
             }
         for (int ring = 0; ring < rings; ring++)
             for (int part = 0; part < parts; part++)
             {
                 int a = ring * (parts + 1) + part;
-                ball.Triangle(a, a + 1, a + parts + 2);
-                ball.Triangle(a, a + parts + 2, a + parts + 1);
+                ball.AddTriangle(a, a + 1, a + parts + 2);
+                ball.AddTriangle(a, a + parts + 2, a + parts + 1);
             }
         ball.Write(file);
     }
 
-    static void Boards(string folder)
+    static void WriteBoards(string folder)
     {
-        const float x = 63.06f, z = 40.2f, high = 1.17f, one = 35;
+        const float x = 63.06f, z = 40.2f, height = 1.17f, metresPerRepeat = 35;
         // A board shows 0.42 of the texture's height at a time, with an offset between -0.22 and 0.29.
         const float top = 0.26f, bottom = 0.68f;
         (string, Vector3, Vector3)[] sides =
@@ -192,28 +192,28 @@ static partial class PitchObjects
         foreach (var (name, from, to) in sides)
         {
             MeshBuilder board = new();
-            float wide = Vector3.Distance(from, to);
-            Vector3 up = new(0, high, 0), outward = Vector3.Normalize(new Vector3(from.X + to.X, 0, from.Z + to.Z)),
+            float width = Vector3.Distance(from, to);
+            Vector3 up = new(0, height, 0), outward = Vector3.Normalize(new Vector3(from.X + to.X, 0, from.Z + to.Z)),
                 lean = outward * 0.12f;
             int parts = 6;
             for (int i = 0; i < parts; i++)
             {
                 Vector3 a = Vector3.Lerp(from, to, (float)i / parts), b = Vector3.Lerp(from, to, (i + 1f) / parts);
-                board.Quad(a + new Vector3(0, 0.05f, 0), a + up + lean, b + up + lean, b + new Vector3(0, 0.05f, 0));
+                board.AddQuad(a + new Vector3(0, 0.05f, 0), a + up + lean, b + up + lean, b + new Vector3(0, 0.05f, 0));
                 // The texture coordinates follow below, because they run along the whole board.
             }
-            Mesh mesh = board.Mesh();
+            Mesh mesh = board.ToMesh();
             for (int i = 0; i < mesh.Points.Length; i++)
                 mesh.Uvs[i] =
-                    new(Vector3.Distance(mesh.Points[i] with { Y = 0 }, from) / one, mesh.Points[i].Y > 0.5f ? top : bottom);
+                    new(Vector3.Distance(mesh.Points[i] with { Y = 0 }, from) / metresPerRepeat, mesh.Points[i].Y > 0.5f ? top : bottom);
             using FileStream stream = File.Create(Path.Combine(folder, name + ".mesh"));
             mesh.Write(stream);
-            backs.Quad(to + outward * 0.3f, to + up + lean, from + up + lean, from + outward * 0.3f);
+            backs.AddQuad(to + outward * 0.3f, to + up + lean, from + up + lean, from + outward * 0.3f);
         }
         backs.Write(Path.Combine(folder, "boards_back"));
     }
 
-    static void Benches(string folder)
+    static void WriteBenches(string folder)
     {
         MeshBuilder all = new();
         // Both benches, with plastic roofs. They are behind the boards: closer to the pitch, they would block the camera's view.
@@ -221,23 +221,23 @@ static partial class PitchObjects
         {
             float from = side * 13 - 5, to = side * 13 + 5, z = -41.9f;
             all.Color = MeshBuilder.Rgb("39424e");
-            all.Box(new(from, 0, z - 1.5f), new(to, 0.02f, z));
+            all.AddBox(new(from, 0, z - 1.5f), new(to, 0.02f, z));
             all.Color = MeshBuilder.Rgb(side < 0 ? "9a2a30" : "2b3f66");
             // One seat for each substitute.
             for (int i = 0; i < 10; i++)
             {
                 float x = side * 13 - 4.5f + i * 0.97f;
-                all.Box(new(x, 0.42f, z - 1.2f), new(x + 0.6f, 0.5f, z - 0.7f));
-                all.Box(new(x, 0.5f, z - 1.25f), new(x + 0.6f, 1.15f, z - 1.17f));
+                all.AddBox(new(x, 0.42f, z - 1.2f), new(x + 0.6f, 0.5f, z - 0.7f));
+                all.AddBox(new(x, 0.5f, z - 1.25f), new(x + 0.6f, 1.15f, z - 1.17f));
             }
-            Shelter(all, from, to, z);
+            AddShelter(all, from, to, z);
         }
         all.Write(Path.Combine(folder, "things"));
     }
 
     /// <summary>The roof of a bench: panes between white ribs, which rise behind the bench and bend over it. The higher a pane
     /// is, the more sky it reflects.</summary>
-    static void Shelter(MeshBuilder all, float from, float to, float z)
+    static void AddShelter(MeshBuilder all, float from, float to, float z)
     {
         const int bays = 5;
         const float knees = -0.45f;
@@ -246,37 +246,37 @@ static partial class PitchObjects
         string[] panes = ["35424e", "4a5a68", "6d8090", "93a5b3", "a9b9c5"];
         for (int i = 0; i < panes.Length; i++)
         {
-            Vector2 low = bend[i], high = bend[i + 1], lowRib = Before(low), highRib = Before(high);
+            Vector2 low = bend[i], high = bend[i + 1], lowRib = InFrontOf(low), highRib = InFrontOf(high);
             all.Color = MeshBuilder.Rgb(panes[i]);
-            Both(At(from, low), At(from, high), At(to, high), At(to, low));
+            AddBothSides(At(from, low), At(from, high), At(to, high), At(to, low));
             // The panes at both ends reach as far as the knees of the substitutes.
             foreach (float x in (float[])[from, to])
-                Both(At(x, low), At(x, high), At(x, high with { X = MathF.Max(high.X, knees) }), At(x, low with { X = knees }));
+                AddBothSides(At(x, low), At(x, high), At(x, high with { X = MathF.Max(high.X, knees) }), At(x, low with { X = knees }));
             all.Color = MeshBuilder.Rgb("dfe4e8");
             for (int rib = 0; rib <= bays; rib++)
             {
                 float x = from + (to - from) * rib / bays;
-                Both(At(x - 0.04f, lowRib), At(x - 0.04f, highRib), At(x + 0.04f, highRib), At(x + 0.04f, lowRib));
+                AddBothSides(At(x - 0.04f, lowRib), At(x - 0.04f, highRib), At(x + 0.04f, highRib), At(x + 0.04f, lowRib));
             }
         }
         all.Color = MeshBuilder.Rgb("dfe4e8");
-        all.Box(new(from - 0.05f, 2.14f, z - 0.2f), new(to + 0.05f, 2.23f, z - 0.1f));
+        all.AddBox(new(from - 0.05f, 2.14f, z - 0.2f), new(to + 0.05f, 2.23f, z - 0.1f));
 
         Vector3 At(float x, Vector2 p) => new(x, p.Y, z + p.X);
         // Ribs are outside of the panes.
-        static Vector2 Before(Vector2 pane) => pane + Vector2.Normalize(pane - new Vector2(-0.5f, 1)) * 0.02f;
-        void Both(Vector3 a, Vector3 b, Vector3 c, Vector3 d)
+        static Vector2 InFrontOf(Vector2 pane) => pane + Vector2.Normalize(pane - new Vector2(-0.5f, 1)) * 0.02f;
+        void AddBothSides(Vector3 a, Vector3 b, Vector3 c, Vector3 d)
         {
-            all.Quad(a, b, c, d);
-            all.Quad(d, c, b, a);
+            all.AddQuad(a, b, c, d);
+            all.AddQuad(d, c, b, a);
         }
     }
 
     /// <summary>A flat quad on the ground, one metre wide, for markings.</summary>
-    static void Spot(string folder)
+    static void WriteSpot(string folder)
     {
         MeshBuilder spot = new();
-        spot.Quad(new(-0.5f, 0, -0.5f), new(-0.5f, 0, 0.5f), new(0.5f, 0, 0.5f), new(0.5f, 0, -0.5f), new(0, 0), new(1, 1));
+        spot.AddQuad(new(-0.5f, 0, -0.5f), new(-0.5f, 0, 0.5f), new(0.5f, 0, 0.5f), new(0.5f, 0, -0.5f), new(0, 0), new(1, 1));
         spot.Write(Path.Combine(folder, "spot"));
     }
 }

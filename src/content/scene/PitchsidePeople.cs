@@ -60,9 +60,9 @@ sealed class PitchsidePeople
                 .With(Box(new(0, 0.82f, 0.35f), new(0.07f, 0.05f, 0.035f), 0.012f), metal)
                 .With(Box(new(0, 0.19f, -0.02f), new(0.16f, 0.19f, 0.13f), 0.01f), grey),
         };
-        Parallel.ForEach(people, one => one.Value.Write(Path.Combine(folder, one.Key)));
+        Parallel.ForEach(people, person => person.Value.Write(Path.Combine(folder, person.Key)));
         PitchsidePeople all = new();
-        foreach (int side in (int[])[-1, 1]) all.Place(side);
+        foreach (int side in (int[])[-1, 1]) all.AddSide(side);
         File.WriteAllLines(Path.Combine(folder, "staff.txt"), all.lines);
 
         Head Hair(string style) => new(rig, ["", "1", "1", "1", "1", style, "shaved"]);
@@ -71,37 +71,37 @@ sealed class PitchsidePeople
     /// <summary>The twelve black panels of a ball.</summary>
     static Solid Patches(Vector3 ball)
     {
-        const float golden = 1.618f, deep = 0.06f, size = 0.056f;
+        const float golden = 1.618f, distance = 0.06f, size = 0.056f;
         List<Solid> all = [];
         foreach (int a in (int[])[-1, 1])
             foreach (int b in (int[])[-1, 1])
-                foreach (Vector3 way in (Vector3[])[new(0, a, b * golden), new(a, b * golden, 0), new(b * golden, 0, a)])
-                    all.Add(Solids.Ball(ball + Vector3.Normalize(way) * deep, size));
+                foreach (Vector3 direction in (Vector3[])[new(0, a, b * golden), new(a, b * golden, 0), new(b * golden, 0, a)])
+                    all.Add(Solids.Ball(ball + Vector3.Normalize(direction) * distance, size));
         return SmoothUnion(0.0001f, [.. all]);
     }
 
-    void Place(int side)
+    void AddSide(int side)
     {
         const float pitch = 0, stand = 180;
         float inward = -90 * side;
         int team = side < 0 ? 1 : 2;
-        Add("coach", side * 13, -36.8f, pitch, coat);
+        AddPerson("coach", side * 13, -36.8f, pitch, coat);
         // The assistant coach wears the team's colours.
-        Add("coach", side * 13 + 2.4f, -38.6f, pitch, coat, team);
-        for (int i = 0; i < 9; i++) Add("substitute", side * 13 - 4.2f + i * 0.97f, -42.9f, pitch, coat, team);
+        AddPerson("coach", side * 13 + 2.4f, -38.6f, pitch, coat, team);
+        for (int i = 0; i < 9; i++) AddPerson("substitute", side * 13 - 4.2f + i * 0.97f, -42.9f, pitch, coat, team);
         for (int i = 0; i < 10; i++)
         {
             float z = (i % 2 * 2 - 1) * (8.2f + i / 2 * 1.6f + 1.1f * random.NextSingle());
-            string how = (i * 3 / 2 % 4) switch { 0 => "photographer_low", 1 => "photographer_waits", _ => "photographer" };
-            Add(how, side * (59.3f + 0.9f * random.NextSingle()), z, inward, i % 3 == 0 ? jacket : bib);
+            string model = (i * 3 / 2 % 4) switch { 0 => "photographer_low", 1 => "photographer_waits", _ => "photographer" };
+            AddPerson(model, side * (59.3f + 0.9f * random.NextSingle()), z, inward, i % 3 == 0 ? jacket : bib);
         }
-        foreach (float x in (float[])[14, 42]) Add("ballboy", side * x, 38.4f, stand, boys);
-        foreach (float z in (float[])[-25, 25]) Add("ballboy", side * 58.6f, z, inward, boys);
-        for (int i = 0; i < 5; i++) Add("steward", side * (6 + i * 11.5f), 42.6f, pitch, steward);
+        foreach (float x in (float[])[14, 42]) AddPerson("ballboy", side * x, 38.4f, stand, boys);
+        foreach (float z in (float[])[-25, 25]) AddPerson("ballboy", side * 58.6f, z, inward, boys);
+        for (int i = 0; i < 5; i++) AddPerson("steward", side * (6 + i * 11.5f), 42.6f, pitch, steward);
     }
 
     /// <summary>`team`: whose colours the person wears.</summary>
-    void Add(string model, float x, float z, float direction, Vector3 colour, int team = 0)
+    void AddPerson(string model, float x, float z, float direction, Vector3 colour, int team = 0)
     {
         float shade = random.NextSingle(), size = model == "ballboy" ? 0.86f : 0.96f + 0.08f * random.NextSingle();
         Vector3 skin = Vector3.Lerp(new(0.87f, 0.66f, 0.53f), new(0.4f, 0.26f, 0.19f), shade * shade);

@@ -130,7 +130,7 @@ sealed class PitchsidePerson
     {
         Make(part => part.Near).Write(file);
         Make(part => part.Far).Write(file + "_far");
-        Surface whole = MeshSimplifier.To(Surface.Of(everything, new(-0.6f, -0.05f, -0.45f), new(0.6f, 1.95f, 0.75f), 0.02f), 90);
+        Surface whole = MeshSimplifier.Simplify(Surface.Of(everything, new(-0.6f, -0.05f, -0.45f), new(0.6f, 1.95f, 0.75f), 0.02f), 90);
         MeshBuilder shadow = new();
         Add(shadow, whole, new() { Surface = whole });
         shadow.Write(file + "_shadow");
@@ -140,7 +140,7 @@ sealed class PitchsidePerson
     {
         MeshBuilder body = new();
         foreach (Part part in parts)
-            if (triangles(part) > 0) Add(body, MeshSimplifier.To(part.Surface, triangles(part)), part);
+            if (triangles(part) > 0) Add(body, MeshSimplifier.Simplify(part.Surface, triangles(part)), part);
         return body;
     }
 
@@ -153,10 +153,10 @@ sealed class PitchsidePerson
         int[] triangles = surface.BuildTriangles((corner, _) =>
         {
             Vector at = surface.Points[corner];
-            int point = to.Point(at, normals[corner], paint, new(colour, Openness(everything, at, normals[corner])));
+            int point = to.AddPoint(at, normals[corner], paint, new(colour, Openness(everything, at, normals[corner])));
             if (first < 0) first = point;
         });
         for (int i = 0; i < triangles.Length; i += 3)
-            to.Triangle(first + triangles[i], first + triangles[i + 1], first + triangles[i + 2]);
+            to.AddTriangle(first + triangles[i], first + triangles[i + 1], first + triangles[i + 2]);
     }
 }

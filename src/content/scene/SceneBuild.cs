@@ -10,30 +10,30 @@ static class SceneBuild
     /// <summary>Bodies and heads are a step of their own, because they take longest.</summary>
     public static IEnumerable<string> PeopleSources(string content) => Named(content, "rig.txt", "scene/heads.txt");
 
-    public static void People(string content, string build) =>
+    public static void BuildPeople(string content, string build) =>
         Faults.RunAll([.. Bodies(content, Path.Combine(build, "PlayerModel"))]);
 
     public static IEnumerable<string> ClothesSources(string content) =>
         [.. Files(content, "kits"), .. Files(content, "squads"), .. ExtrasBuild.Sources(content),
             .. Named(content, "scene/letters.txt", "tables/TeamShirt.txt")];
 
-    public static void Clothes(string content, string build) =>
+    public static void BuildClothes(string content, string build) =>
         Faults.RunAll([.. Clothes(content, build, Path.Combine(build, "PlayerModel"), ReadLetters(content))]);
 
     public static IEnumerable<string> GroundSources(string content) =>
         [.. Directory.EnumerateFiles(Path.Combine(content, "scene"), "*.txt"), .. Named(content, "rig.txt")];
 
-    public static void Ground(string content, string build)
+    public static void BuildGround(string content, string build)
     {
         StrokeFont letters = ReadLetters(content);
         string effects = Path.Combine(build, "Effect"), scene = Directory.CreateDirectory(Path.Combine(build, "Scene")).FullName;
         Faults.RunAll(
         [
-            () => EffectTextures.Glow(Path.Combine(effects, "soft")), () => EffectTextures.Write(Path.Combine(effects, "flame")),
-            () => EffectTextures.Beam(Path.Combine(effects, "beam")), () => EffectTextures.Quad(Path.Combine(effects, "sheet")),
+            () => EffectTextures.WriteGlow(Path.Combine(effects, "soft")), () => EffectTextures.WriteFlame(Path.Combine(effects, "flame")),
+            () => EffectTextures.WriteBeam(Path.Combine(effects, "beam")), () => EffectTextures.WriteQuad(Path.Combine(effects, "sheet")),
             () => MapImage.Write(Path.Combine(build, "ui", "League")),
             () => PitchsidePeople.Write(content, scene), () => Trophy.Write(scene),
-            () => CrowdAtlas.Crowd(Path.Combine(scene, "crowd"), new(Path.Combine(content, "rig.txt"))),
+            () => CrowdAtlas.Write(Path.Combine(scene, "crowd"), new(Path.Combine(content, "rig.txt"))),
             WithLocation("scene/stadium.txt", () => Stadium.Write(content, scene, letters)),
             WithLocation("scene/adverts.txt", () => PitchObjects.Write(scene, letters, content)),
         ]);
@@ -42,14 +42,14 @@ static class SceneBuild
     public static IEnumerable<string> LayoutSources(string content) =>
         [.. Files(content, "shaders"), .. Files(content, "scene/layouts"), .. Named(content, "scene/moods.txt")];
 
-    public static void Layouts(string content, string build)
+    public static void BuildLayouts(string content, string build)
     {
         string models = Path.Combine(build, "PlayerModel");
-        StepOutput made = new(build, "layouts");
-        Copy(Path.Combine(content, "shaders"), "shaders", ".glsl", made);
-        Copy(Path.Combine(content, "scene", "layouts"), "", ".txt", made);
-        made.DeleteStale();
-        Moods(Path.Combine(content, "scene", "moods.txt"), Path.Combine(build, "SceneBattle_"));
+        StepOutput output = new(build, "layouts");
+        Copy(Path.Combine(content, "shaders"), "shaders", ".glsl", output);
+        Copy(Path.Combine(content, "scene", "layouts"), "", ".txt", output);
+        output.DeleteStale();
+        WriteMoods(Path.Combine(content, "scene", "moods.txt"), Path.Combine(build, "SceneBattle_"));
         // The engine switches to simpler meshes by itself, so all quality levels share a template.
         foreach (var (template, endings) in new[]
         {
@@ -84,13 +84,13 @@ static class SceneBuild
         yield return () => new Footballer(rig, Outfit.Shirt).Write(bodies, "Outfield");
         yield return () => new Footballer(rig, Outfit.Gloves).Write(bodies, "Keeper");
         yield return () => new Footballer(rig, Outfit.Coat).Write(bodies, "Coat");
-        yield return () => new Footballer(rig, Outfit.HerCoat).Write(bodies, "HerCoat");
+        yield return () => new Footballer(rig, Outfit.WomansCoat).Write(bodies, "HerCoat");
         yield return () => new Footballer(rig, Outfit.BoysShirt).Write(bodies, "Boy");
         int count = 0;
-        foreach (string[] line in Words(Path.Combine(content, "scene", "heads.txt")))
+        foreach (string[] line in ReadWords(Path.Combine(content, "scene", "heads.txt")))
         {
-            string place = $"scene/heads.txt, {line[0]}";
-            yield return WithLocation(place, () =>
+            string location = $"scene/heads.txt, {line[0]}";
+            yield return WithLocation(location, () =>
             {
                 Head head = new(rig, line);
                 head.Write(heads);
@@ -98,26 +98,26 @@ static class SceneBuild
             });
             int kind = count++;
             foreach (var (folder, size) in new[] { ("Face", 256), ("FaceHigh", 768) })
-                yield return WithLocation(place, () =>
+                yield return WithLocation(location, () =>
                     new FaceTexture(line, kind).Write(Path.Combine(models, "Head", folder, line[0]), size));
-            yield return WithLocation(place, () => HeadPortrait.Write(portraits, new(rig, line), new(line, kind)));
+            yield return WithLocation(location, () => HeadPortrait.Write(portraits, new(rig, line), new(line, kind)));
         }
     }
 
     /// <summary>Kits, numbers, names and crests.</summary>
     static IEnumerable<Action> Clothes(string content, string build, string models, StrokeFont letters)
     {
-        string[][] kits = [.. Words(Path.Combine(content, "kits", "kits.txt"))];
+        string[][] kits = [.. ReadWords(Path.Combine(content, "kits", "kits.txt"))];
         CheckKits(Path.Combine(content, "tables", "TeamShirt.txt"),
             [.. kits[1..].Select(line => line[0]), .. ExtrasBuild.Shirts(content)]);
         foreach (string[] line in kits[1..])
             yield return () => new Kit(kits[0], line, letters).Write(Path.Combine(models, "Shirt"));
-        yield return () => Badges.Numbers(letters, Path.Combine(models, "Number", "Low"));
+        yield return () => Badges.WriteNumbers(letters, Path.Combine(models, "Number", "Low"));
         yield return () =>
         {
-            for (int i = 1; i < 100; i++) Badges.Number(letters, i, Path.Combine(models, "Number", "High"), 256);
+            for (int i = 1; i < 100; i++) Badges.WriteNumber(letters, i, Path.Combine(models, "Number", "High"), 256);
         };
-        yield return () => Badges.Alphabet(letters, Path.Combine(models, "letters"));
+        yield return () => Badges.WriteAlphabet(letters, Path.Combine(models, "letters"));
         foreach (Action crest in Crests(content, build, models, letters, kits)) yield return crest;
     }
 
@@ -128,7 +128,7 @@ static class SceneBuild
         Dictionary<int, Simulation.Squad> clubs =
             Directory.EnumerateFiles(Path.Combine(content, "squads")).Select(File.ReadAllText)
             .Select(Simulation.Squad.Parse).ToDictionary(squad => squad.Crest);
-        string[][] rows = [.. Words(Path.Combine(content, "tables", "TeamShirt.txt")).Where(words => words[0] != "every")];
+        string[][] rows = [.. ReadWords(Path.Combine(content, "tables", "TeamShirt.txt")).Where(words => words[0] != "every")];
         int look = Array.IndexOf(rows[0], "ShirtType");
         // Hand-painted shirts are not in kits.txt, so their crest takes its colour from the first kit.
         Dictionary<int, SkiaSharp.SKColor> shirts = rows[1..].ToDictionary(row => int.Parse(row[0]),
@@ -140,17 +140,17 @@ static class SceneBuild
             Simulation.Squad? club = clubs.GetValueOrDefault(kind);
             string sign = club?.Name[..1] ?? "V";
             SkiaSharp.SKColor shirt = shirts[club?.Shirts[0] ?? 1];
-            yield return () => Badges.Crest(letters, name, kind, sign, shirt, onShirts, 128);
-            yield return () => Badges.Crest(letters, name, kind, sign, shirt, inMenus, 256);
+            yield return () => Badges.WriteCrest(letters, name, kind, sign, shirt, onShirts, 128);
+            yield return () => Badges.WriteCrest(letters, name, kind, sign, shirt, inMenus, 256);
         }
-        yield return () => Badges.Crest(letters, "club_2113", 0, "V", shirts[1], inMenus, 256);
+        yield return () => Badges.WriteCrest(letters, "club_2113", 0, "V", shirts[1], inMenus, 256);
     }
 
     /// <summary>Copies files that the game reads as they are. A line `#use Name` includes the file Name.part.</summary>
-    static void Copy(string from, string to, string ending, StepOutput made)
+    static void Copy(string from, string to, string ending, StepOutput output)
     {
         foreach (string file in Directory.EnumerateFiles(from, "*" + ending, SearchOption.AllDirectories))
-            File.WriteAllText(made.Add(Path.Combine(to, Path.GetRelativePath(from, file))), string.Concat(File.ReadLines(file)
+            File.WriteAllText(output.Add(Path.Combine(to, Path.GetRelativePath(from, file))), string.Concat(File.ReadLines(file)
                 .Select(line => line.StartsWith("#use ")
                     ? File.ReadAllText(Path.Combine(from, line[5..].Trim() + ".part")) : line + "\n")));
     }
@@ -158,7 +158,7 @@ static class SceneBuild
     internal static void CheckKits(string table, HashSet<string> kits)
     {
         Faults faults = new();
-        string[][] rows = [.. Words(table).Where(words => words[0] != "every")];
+        string[][] rows = [.. ReadWords(table).Where(words => words[0] != "every")];
         foreach (string column in (string[])["ShirtType", "KeeperType"])
             foreach (string kit in rows[1..].Select(row => row[Array.IndexOf(rows[0], column)]).Distinct())
                 faults.Expect(kits.Contains(kit), $"tables/TeamShirt.txt: kits/kits.txt has no {kit}");
@@ -166,7 +166,7 @@ static class SceneBuild
     }
 
     /// <summary>Writes copies of the match's scene in which some lines are changed, such as `SceneBattle_evening`.</summary>
-    static void Moods(string file, string scenes)
+    static void WriteMoods(string file, string scenes)
     {
         ILookup<string, string> moods = File.ReadLines(file).Where(line => line.Length > 0 && line[0] != '#')
             .ToLookup(line => line.Split(' ')[0], line => line[line.IndexOf(' ')..].Trim());
@@ -176,7 +176,7 @@ static class SceneBuild
             foreach (string change in name.Split('_').SelectMany(mood => moods[mood]))
             {
                 string node = change[0] == '"' ? change[..(change.IndexOf('"', 1) + 1)] : change.Split(' ')[0];
-                int line = Array.FindIndex(scene, one => one.TrimStart().StartsWith(node + " "));
+                int line = Array.FindIndex(scene, text => text.TrimStart().StartsWith(node + " "));
                 if (line < 0) throw new ContentException($"scene/moods.txt: the scene has no {node}");
                 scene[line] += " " + change[node.Length..].Trim();
             }
@@ -185,7 +185,7 @@ static class SceneBuild
     }
 
     /// <summary>The words of each line, without comments.</summary>
-    public static IEnumerable<string[]> Words(string file) =>
+    public static IEnumerable<string[]> ReadWords(string file) =>
         File.ReadLines(file).Select(line => line.Split(" #")[0].Split(' ', StringSplitOptions.RemoveEmptyEntries))
             .Where(words => words.Length > 0 && words[0][0] != '#');
 }

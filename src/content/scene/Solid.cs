@@ -11,15 +11,15 @@ static class Solids
     /// <summary>Two spheres and everything between them.</summary>
     public static Solid RoundCone(Vector3 a, float radiusA, Vector3 b, float radiusB)
     {
-        Vector3 way = b - a;
-        float length2 = way.LengthSquared(), difference = radiusA - radiusB, side2 = length2 - difference * difference,
+        Vector3 axis = b - a;
+        float length2 = axis.LengthSquared(), difference = radiusA - radiusB, side2 = length2 - difference * difference,
             inverse = 1 / length2;
         if (side2 <= 0) return radiusA > radiusB ? Ball(a, radiusA) : Ball(b, radiusB);
         return at =>
         {
             Vector3 from = at - a;
-            float y = Vector3.Dot(from, way), z = y - length2;
-            float x2 = (from * length2 - way * y).LengthSquared(), y2 = y * y * length2, z2 = z * z * length2;
+            float y = Vector3.Dot(from, axis), z = y - length2;
+            float x2 = (from * length2 - axis * y).LengthSquared(), y2 = y * y * length2, z2 = z * z * length2;
             float k = MathF.Sign(difference) * difference * difference * x2;
             if (MathF.Sign(z) * side2 * z2 > k) return MathF.Sqrt(x2 + z2) * inverse - radiusB;
             if (MathF.Sign(y) * side2 * y2 < k) return MathF.Sqrt(x2 + y2) * inverse - radiusA;
@@ -91,11 +91,11 @@ static class Solids
     /// <summary>The surface normal, which points out of the solid.</summary>
     public static Vector3 Normal(Solid solid, Vector3 at, float step = 0.002f)
     {
-        Vector3 way = new(
+        Vector3 gradient = new(
             solid(at with { X = at.X + step }) - solid(at with { X = at.X - step }),
             solid(at with { Y = at.Y + step }) - solid(at with { Y = at.Y - step }),
             solid(at with { Z = at.Z + step }) - solid(at with { Z = at.Z - step }));
-        float length = way.Length();
-        return length < 1e-9f ? Vector3.UnitY : way / length;
+        float length = gradient.Length();
+        return length < 1e-9f ? Vector3.UnitY : gradient / length;
     }
 }

@@ -63,20 +63,20 @@ sealed class Spectator
     readonly float hips, hairShade;
     readonly Quaternion turn;
 
-    public Spectator(Skeleton rig, int who, Activity does)
+    public Spectator(Skeleton rig, int index, Activity activity)
     {
         // Build, posture and direction vary from person to person.
-        Random random = new(who * 77 + 5);
+        Random random = new(index * 77 + 5);
         float RandomBetween(float from, float to) => from + (to - from) * random.NextSingle();
         float build = RandomBetween(0.95f, 1.22f);
         hairShade = RandomBetween(0.08f, 0.5f) * RandomBetween(0.5f, 1.3f);
         turn = Skeleton.About(Vector.UnitY, RandomBetween(-22, 22)) * Skeleton.About(Vector.UnitZ, RandomBetween(-4, 4));
         Quaternion nod =
-            Skeleton.About(Vector.UnitY, RandomBetween(-25, 25)) * Skeleton.About(Vector.UnitX, does == Activity.Despair ? 22 : 4);
-        var (style, wears) = people[who];
-        bool woman = style is "bob" or "long", bearded = !woman && random.Next(3) == 0, sits = (int)does < Sitting;
+            Skeleton.About(Vector.UnitY, RandomBetween(-25, 25)) * Skeleton.About(Vector.UnitX, activity == Activity.Despair ? 22 : 4);
+        var (style, wears) = people[index];
+        bool woman = style is "bob" or "long", bearded = !woman && random.Next(3) == 0, sits = (int)activity < Sitting;
         hips = sits ? 0.46f : 0.94f;
-        var (left, right) = arms[(int)does][who % arms[(int)does].Length];
+        var (left, right) = arms[(int)activity][index % arms[(int)activity].Length];
 
         parts.Add(new(Trunk(build), at => Front(wears, at)));
         parts.Add(new(WithBounds(Legs(sits), new(0, sits ? -0.1f : -0.4f, 0.15f), 0.7f), _ => trousers));
@@ -84,15 +84,15 @@ sealed class Spectator
         AddArm(left, 1, build, sleeve);
         AddArm(right, -1, build, sleeve);
         AddHead(new(rig, woman ? ["", "0.95", "0.86", "0.8", "1", style] : ["", "1.02", "1.05", "1.1", "1", style]), nod, wears,
-            bearded, who % 2 == 0 ? club : cloth);
-        if (wears == Clothing.Scarf) parts.Add(Scarf(does, left, right));
+            bearded, index % 2 == 0 ? club : cloth);
+        if (wears == Clothing.Scarf) parts.Add(Scarf(activity, left, right));
     }
 
-    void AddArm(Arm arm, float side, float stout, Vector sleeve)
+    void AddArm(Arm arm, float side, float build, Vector sleeve)
     {
-        Vector At(Vector place) => place with { X = place.X * side };
+        Vector At(Vector position) => position with { X = position.X * side };
         Vector elbow = At(arm.Elbow), wrist = At(arm.Wrist), hand = Vector.Normalize(wrist - elbow) * 0.07f;
-        parts.Add(new(SmoothUnion(0.03f, RoundCone(At(new(0.175f * stout, 0.475f, 0)), 0.068f, elbow, 0.056f),
+        parts.Add(new(SmoothUnion(0.03f, RoundCone(At(new(0.175f * build, 0.475f, 0)), 0.068f, elbow, 0.056f),
             RoundCone(elbow, 0.056f, wrist, 0.043f)), _ => sleeve));
         parts.Add(new(RoundCone(wrist, 0.032f, wrist + hand, 0.042f), _ => skin));
     }
@@ -120,10 +120,10 @@ sealed class Spectator
     }
 
     /// <summary>The upper body with its clothes, which reach over the hips.</summary>
-    static Solid Trunk(float stout) => Cut(SmoothUnion(0.06f,
-        Ellipsoid(new(0, 0.36f, 0), new(0.172f * stout, 0.2f, 0.125f)), Ellipsoid(new(0, 0.12f, 0), new(0.165f * stout, 0.2f, 0.13f * stout)),
-        RoundCone(new(-0.065f * stout, -0.02f, 0), 0.125f, new(0.065f * stout, -0.02f, 0), 0.125f),
-        Mirrored(RoundCone(new(0.04f, 0.535f, 0), 0.052f, new(0.165f * stout, 0.485f, 0), 0.062f), 0.03f),
+    static Solid Trunk(float build) => Cut(SmoothUnion(0.06f,
+        Ellipsoid(new(0, 0.36f, 0), new(0.172f * build, 0.2f, 0.125f)), Ellipsoid(new(0, 0.12f, 0), new(0.165f * build, 0.2f, 0.13f * build)),
+        RoundCone(new(-0.065f * build, -0.02f, 0), 0.125f, new(0.065f * build, -0.02f, 0), 0.125f),
+        Mirrored(RoundCone(new(0.04f, 0.535f, 0), 0.052f, new(0.165f * build, 0.485f, 0), 0.062f), 0.03f),
         RoundCone(new(0, 0.5f, 0), 0.075f, new(0, 0.56f, 0.005f), 0.062f)), new(0, -0.07f, 0), -Vector.UnitY);
 
     static Solid Legs(bool sits) => Mirrored(sits
@@ -132,9 +132,9 @@ sealed class Spectator
         : RoundCone(new(0.09f, 0, 0), 0.1f, new(0.1f, -0.5f, 0.02f), 0.075f), 0.01f);
 
     /// <summary>Around the neck, or held up between both hands.</summary>
-    static Part Scarf(Activity does, Arm left, Arm right)
+    static Part Scarf(Activity activity, Arm left, Arm right)
     {
-        if (does == Activity.Cheer)
+        if (activity == Activity.Cheer)
         {
             float high = (left.Wrist.Y + right.Wrist.Y) / 2 + 0.03f;
             return new(Box(new(0, high, 0.1f), new(0.34f, 0.075f, 0.012f), 0.01f),
@@ -179,14 +179,14 @@ sealed class Spectator
     public Vector4 Render(float x, float y, float pixel)
     {
         const float before = 0.75f, behind = -0.3f, down = 0.1f;
-        Vector way = Vector.Normalize(new(0, -down, -1)), at = new(x, y + down * before, before), nearest = at;
+        Vector direction = Vector.Normalize(new(0, -down, -1)), at = new(x, y + down * before, before), nearest = at;
         float minDistance = float.MaxValue;
         while (at.Z > behind)
         {
             float distance = Distance(at);
             if (distance < minDistance) (minDistance, nearest) = (distance, at);
             if (distance < 0.0015f) break;
-            at += way * MathF.Max(distance * 0.9f, 0.0015f);
+            at += direction * MathF.Max(distance * 0.9f, 0.0015f);
         }
         float coverage = Math.Clamp(1 - minDistance / pixel, 0, 1);
         if (coverage == 0) return default;

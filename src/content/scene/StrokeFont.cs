@@ -11,7 +11,7 @@ sealed class StrokeFont
 
     public StrokeFont(string file)
     {
-        foreach (string[] words in SceneBuild.Words(file))
+        foreach (string[] words in SceneBuild.ReadWords(file))
             strokes[words[0][0]] =
             [
                 .. string.Join(' ', words[1..]).Split('|').Select(part => part.Split(' ', StringSplitOptions.RemoveEmptyEntries)
@@ -48,7 +48,7 @@ sealed class StrokeFont
             {
                 using SKPath path = new();
                 foreach (SKPoint[] line in lines)
-                    Add(path, [.. line.Select(p => new SKPoint(left + (p.X + (slanted ? (6 - p.Y) * 0.18f : 0)) * unit,
+                    AddStroke(path, [.. line.Select(p => new SKPoint(left + (p.X + (slanted ? (6 - p.Y) * 0.18f : 0)) * unit,
                         top + p.Y * unit))], unit);
                 canvas.DrawPath(path, paint);
             }
@@ -57,7 +57,7 @@ sealed class StrokeFont
     }
 
     /// <summary>Rounds slight bends and keeps sharp ones.</summary>
-    static void Add(SKPath path, SKPoint[] line, float unit)
+    static void AddStroke(SKPath path, SKPoint[] line, float unit)
     {
         const float maxRounding = 0.9f, minCosine = 0.5f;
         bool closed = line[0] == line[^1];

@@ -28,10 +28,10 @@ sealed class Surface
     }
 
     /// <summary>Converts the part of a solid within a box to a mesh, in cells of `cell` metres.</summary>
-    public static Surface Of(Solid solid, Vector3 min, Vector3 max, float cell) => new SurfaceNets(solid, min, max, cell).Surface();
+    public static Surface Of(Solid solid, Vector3 min, Vector3 max, float cell) => new SurfaceNets(solid, min, max, cell).ToSurface();
 
     /// <summary>Does nothing if a corner is missing (below 0).</summary>
-    public void Quad(int a, int b, int c, int d, bool outward)
+    public void AddQuad(int a, int b, int c, int d, bool outward)
     {
         if (a < 0 || b < 0 || c < 0 || d < 0) return;
         if (!outward) (b, d) = (d, b);
@@ -95,7 +95,7 @@ sealed class Surface
             var (a, b, c, _) = Triangles[i];
             Triangles[i] = (a, b, c, region((Points[a] + Points[b] + Points[c]) / 3));
         }
-        Triangles.RemoveAll(one => one.Region < 0);
+        Triangles.RemoveAll(triangle => triangle.Region < 0);
         return this;
     }
 

@@ -49,7 +49,7 @@ sealed class SurfaceNets
                 }
     }
 
-    public Surface Surface()
+    public Surface ToSurface()
     {
         Surface surface = new();
         int[] points = AddPoints(surface);
@@ -113,13 +113,13 @@ sealed class SurfaceNets
             for (int y = 1; y < ny - 1; y++)
                 for (int x = 1; x < nx - 1; x++)
                 {
-                    bool here = distances[At(x, y, z)] < 0;
-                    if (here != distances[At(x + 1, y, z)] < 0)
-                        surface.Quad(Point(x, y - 1, z - 1), Point(x, y, z - 1), Point(x, y, z), Point(x, y - 1, z), here);
-                    if (here != distances[At(x, y + 1, z)] < 0)
-                        surface.Quad(Point(x - 1, y, z - 1), Point(x - 1, y, z), Point(x, y, z), Point(x, y, z - 1), here);
-                    if (here != distances[At(x, y, z + 1)] < 0)
-                        surface.Quad(Point(x - 1, y - 1, z), Point(x, y - 1, z), Point(x, y, z), Point(x - 1, y, z), here);
+                    bool isInside = distances[At(x, y, z)] < 0;
+                    if (isInside != distances[At(x + 1, y, z)] < 0)
+                        surface.AddQuad(Point(x, y - 1, z - 1), Point(x, y, z - 1), Point(x, y, z), Point(x, y - 1, z), isInside);
+                    if (isInside != distances[At(x, y + 1, z)] < 0)
+                        surface.AddQuad(Point(x - 1, y, z - 1), Point(x - 1, y, z), Point(x, y, z), Point(x, y, z - 1), isInside);
+                    if (isInside != distances[At(x, y, z + 1)] < 0)
+                        surface.AddQuad(Point(x - 1, y - 1, z), Point(x, y - 1, z), Point(x, y, z), Point(x - 1, y, z), isInside);
                 }
     }
 }

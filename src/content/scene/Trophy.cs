@@ -20,11 +20,11 @@ static class Trophy
 
     public static void Write(string folder)
     {
-        MeshBuilder made = new();
-        Revolve(made, foot, false, _ => wood);
-        Revolve(made, Smooth(cup), true, Shine);
-        foreach (int side in (int[])[-1, 1]) Handle(made, Smooth(handle), side);
-        made.Write(Path.Combine(folder, "trophy"));
+        MeshBuilder mesh = new();
+        Revolve(mesh, foot, false, _ => wood);
+        Revolve(mesh, Smooth(cup), true, Shine);
+        foreach (int side in (int[])[-1, 1]) Handle(mesh, Smooth(handle), side);
+        mesh.Write(Path.Combine(folder, "trophy"));
     }
 
     /// <summary>Smooths an outline with a Catmull-Rom spline.</summary>
@@ -46,7 +46,7 @@ static class Trophy
     }
 
     /// <summary>Rotates an outline around the vertical axis. `isSmooth`: without visible edges between the heights.</summary>
-    static void Revolve(MeshBuilder made, (float Half, float High)[] shape, bool isSmooth, Func<Vector3, Vector4> colour)
+    static void Revolve(MeshBuilder mesh, (float Half, float High)[] shape, bool isSmooth, Func<Vector3, Vector4> colour)
     {
         Vector2 Outward(int from, int to)
         {
@@ -63,13 +63,13 @@ static class Trophy
                 int Point((float Half, float High) at, Vector2 outward)
                 {
                     Vector3 normal = new(outward.X * cos, outward.Y, outward.X * sin);
-                    return made.Point(new(at.Half * cos, at.High, at.Half * sin), normal, new(0, 1), colour(normal));
+                    return mesh.AddPoint(new(at.Half * cos, at.High, at.Half * sin), normal, new(0, 1), colour(normal));
                 }
                 int a = Point(shape[i - 1], low), b = Point(shape[i], high);
                 if (part > 0)
                 {
-                    made.Triangle(last, last + 1, a);
-                    made.Triangle(last + 1, b, a);
+                    mesh.AddTriangle(last, last + 1, a);
+                    mesh.AddTriangle(last + 1, b, a);
                 }
                 last = a;
             }
@@ -77,7 +77,7 @@ static class Trophy
     }
 
     /// <summary>A curved handle, thickest in the middle.</summary>
-    static void Handle(MeshBuilder made, (float Half, float High)[] bow, int side)
+    static void Handle(MeshBuilder mesh, (float Half, float High)[] bow, int side)
     {
         const int sides = 12;
         for (int i = 0; i < bow.Length; i++)
@@ -89,12 +89,12 @@ static class Trophy
             {
                 (float sin, float cos) = MathF.SinCos(part * MathF.Tau / sides * side);
                 Vector3 normal = across * cos + Vector3.UnitZ * sin;
-                int at = made.Point(new Vector3(side * bow[i].Half, bow[i].High, 0) + normal * thick, normal, new(0, 1),
+                int at = mesh.AddPoint(new Vector3(side * bow[i].Half, bow[i].High, 0) + normal * thick, normal, new(0, 1),
                     Shine(normal));
                 if (part == 0 || i == 0) continue;
                 int before = at - sides - 1;
-                made.Triangle(before - 1, at - 1, at);
-                made.Triangle(before - 1, at, before);
+                mesh.AddTriangle(before - 1, at - 1, at);
+                mesh.AddTriangle(before - 1, at, before);
             }
         }
     }
@@ -104,7 +104,7 @@ static class Trophy
     {
         Vector3 reflection = Vector3.Reflect(Vector3.UnitZ, normal);
         float angle = MathF.Atan2(reflection.X, -reflection.Z);
-        float Lamp(float at, float wide) => MathF.Exp(-(angle - at) * (angle - at) / (wide * wide));
+        float Lamp(float at, float width) => MathF.Exp(-(angle - at) * (angle - at) / (width * width));
         float light = 0.4f + 0.42f * Footballer.SmoothStep(-0.15f, 0.75f, reflection.Y) + 1.15f * Lamp(-0.75f, 0.42f)
             + 0.7f * Lamp(1.5f, 0.3f);
         Vector4 colour = light < 1 ? Vector4.Lerp(dark, gold, light) : Vector4.Lerp(gold, bright, MathF.Min(light - 1, 1));

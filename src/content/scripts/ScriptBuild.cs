@@ -17,7 +17,7 @@ static class ScriptBuild
     static string Folder(string content) => Path.Combine(content, "scripts");
 
     public static IEnumerable<string> Sources(string content, string build) =>
-        Files(Folder(content)).Concat(Files(Path.Combine(build, "scripts"))).Select(one => one.File);
+        Files(Folder(content)).Concat(Files(Path.Combine(build, "scripts"))).Select(file => file.File);
 
     static IEnumerable<(string File, string Name)> Files(string folder) => !Directory.Exists(folder) ? []
         : Directory.EnumerateFiles(folder, "*.lua", SearchOption.AllDirectories)
@@ -27,26 +27,26 @@ static class ScriptBuild
     {
         // Scripts generated from the tables count as data.
         List<(string File, string Name)> files = [.. Files(Folder(content)),
-            .. Files(Path.Combine(build, "scripts")).Select(one => (one.File, "data/" + one.Name))];
+            .. Files(Path.Combine(build, "scripts")).Select(file => (file.File, "data/" + file.Name))];
         files.Sort((a, b) => string.CompareOrdinal(a.Name, b.Name));
-        foreach (var duplicates in files.GroupBy(one => Path.GetFileName(one.Name), StringComparer.OrdinalIgnoreCase))
+        foreach (var duplicates in files.GroupBy(file => Path.GetFileName(file.Name), StringComparer.OrdinalIgnoreCase))
             if (duplicates.Count() > 1)
                 throw new ContentException(
                     "Scripts are loaded by file name alone, so their names must differ: "
-                    + $"{string.Join(" and ", duplicates.Select(one => one.Name))}.");
+                    + $"{string.Join(" and ", duplicates.Select(file => file.Name))}.");
         string target = Path.Combine(build, "lua", "lua64");
         if (Directory.Exists(target)) Directory.Delete(target, true);
         Directory.CreateDirectory(target);
-        foreach (var package in files.GroupBy(one =>
-            packages.GetValueOrDefault(one.Name.Contains('/') ? one.Name[..one.Name.IndexOf('/')] : "", "lua_misc")))
+        foreach (var package in files.GroupBy(file =>
+            packages.GetValueOrDefault(file.Name.Contains('/') ? file.Name[..file.Name.IndexOf('/')] : "", "lua_misc")))
         {
             using ZipArchive zip = ZipFile.Open(Path.Combine(target, package.Key + ".zip"), ZipArchiveMode.Create);
             foreach (var (file, name) in package)
             {
                 ZipArchiveEntry entry = zip.CreateEntry(name);
                 entry.LastWriteTime = timestamp;
-                using Stream to = entry.Open();
-                to.Write(File.ReadAllBytes(file));
+                using Stream stream = entry.Open();
+                stream.Write(File.ReadAllBytes(file));
             }
         }
     }

@@ -12,7 +12,7 @@ sealed partial class SoundSynthesizer
 
     /// <summary>Turns a few voices into a crowd by adding copies of them, which are delayed and muffled as if from further
     /// back.</summary>
-    float[] AddPeopleBehind(float[] near, float maxDelay, bool loops = false, float loud = 0.4f)
+    float[] AddPeopleBehind(float[] near, float maxDelay, bool loops = false, float volume = 0.4f)
     {
         const int copies = 9, warmUp = 400;
         float[] all = [.. near];
@@ -23,7 +23,7 @@ sealed partial class SoundSynthesizer
             for (int i = loops ? -warmUp : delay; i < all.Length; i++)
             {
                 muffled += filter * (near[(i - delay + 2 * all.Length) % all.Length] - muffled);
-                if (i >= 0) all[i] += muffled * loud;
+                if (i >= 0) all[i] += muffled * volume;
             }
         }
         return all;
@@ -44,7 +44,7 @@ sealed partial class SoundSynthesizer
     }
 
     /// <summary>Somebody whistles through two fingers.</summary>
-    void FingerWhistle(float[] to, float at, float loud)
+    void AddFingerWhistle(float[] to, float at, float volume)
     {
         int first = (int)(at * rate), count = (int)(RandomBetween(0.25f, 0.7f) * rate);
         float top = RandomBetween(1900, 3000), low = RandomBetween(0.6f, 0.85f), phase = 0;
@@ -52,7 +52,7 @@ sealed partial class SoundSynthesizer
         {
             float t = (float)i / count;
             phase += top * (low + (1 - low) * MathF.Sin(MathF.PI * MathF.Sqrt(t))) / rate;
-            to[(first + i) % to.Length] += MathF.Sin(MathF.Tau * phase) * MathF.Min(1, t * 8) * MathF.Min(1, (1 - t) * 6) * loud;
+            to[(first + i) % to.Length] += MathF.Sin(MathF.Tau * phase) * MathF.Min(1, t * 8) * MathF.Min(1, (1 - t) * 6) * volume;
         }
     }
 
@@ -61,14 +61,14 @@ sealed partial class SoundSynthesizer
     {
         float[] all = new float[(int)(seconds * rate)];
         // People nearby are heard individually: they talk, and now and then somebody shouts.
-        int talk = excited ? 40 : 110, shouts = (int)(seconds * (excited ? 50 : 4));
-        for (int i = 0; i < talk; i++) Talk(all, seconds, RandomBetween(105, 240), 0.09f / RandomBetween(2, 6));
+        int talkers = excited ? 40 : 110, shouts = (int)(seconds * (excited ? 50 : 4));
+        for (int i = 0; i < talkers; i++) AddTalk(all, seconds, RandomBetween(105, 240), 0.09f / RandomBetween(2, 6));
         for (int i = 0; i < shouts; i++)
-            Voice(all, RandomBetween(0, seconds), RandomBetween(0.2f, excited ? 0.8f : 0.5f), RandomBetween(170, 430), RandomBetween(0.82f, 1.08f),
+            AddVoice(all, RandomBetween(0, seconds), RandomBetween(0.2f, excited ? 0.8f : 0.5f), RandomBetween(170, 430), RandomBetween(0.82f, 1.08f),
                 (excited ? 0.22f : 0.08f) / RandomBetween(2, 7), true);
-        for (float at = 0; at < seconds; at += RandomBetween(0, excited ? 0.05f : 0.6f)) Clap(all, at, RandomBetween(0.01f, 0.04f));
+        for (float at = 0; at < seconds; at += RandomBetween(0, excited ? 0.05f : 0.6f)) AddClap(all, at, RandomBetween(0.01f, 0.04f));
         // No whistles in a calm crowd: a single one would give the loop away.
-        for (int i = 0; excited && i < seconds * 1.2f; i++) FingerWhistle(all, RandomBetween(0, seconds), RandomBetween(0.004f, 0.016f));
+        for (int i = 0; excited && i < seconds * 1.2f; i++) AddFingerWhistle(all, RandomBetween(0, seconds), RandomBetween(0.004f, 0.016f));
         all = AddPeopleBehind(all, seconds, true, 0.25f);
         float[] background = Murmur(seconds, excited
             ? [(330, 1.6f, 1), (620, 2, 1.1f), (1050, 2.2f, 0.8f), (1900, 2, 0.4f), (3400, 1.5f, 0.2f), (6000, 1, 0.12f)]
@@ -82,14 +82,14 @@ sealed partial class SoundSynthesizer
     {
         int length = (int)(seconds * rate), crossfade = rate * 2;
         float[] raw = new float[length + crossfade];
-        foreach (var (pitch, narrow, loud) in bands)
+        foreach (var (pitch, narrow, volume) in bands)
         {
             BandPass band = new(pitch, narrow);
             float a = RandomBetween(0, 6), b = RandomBetween(0, 6), c = RandomBetween(0.3f, 0.6f);
             for (int i = 0; i < raw.Length; i++)
             {
                 float t = (float)i / rate, swell = 0.75f + 0.15f * MathF.Sin(t * c + a) + 0.1f * MathF.Sin(t * c * 2.7f + b);
-                raw[i] += band.Next(RandomBetween(-1, 1)) * loud * swell;
+                raw[i] += band.Next(RandomBetween(-1, 1)) * volume * swell;
             }
         }
         float[] all = raw[..length];
@@ -102,28 +102,28 @@ sealed partial class SoundSynthesizer
     }
 
     /// <summary>One person talking: a few syllables at a time, with pauses between them.</summary>
-    void Talk(float[] to, float seconds, float pitch, float loud)
+    void AddTalk(float[] to, float seconds, float pitch, float volume)
     {
         for (float at = RandomBetween(0, 2); at < seconds; at += RandomBetween(0.5f, 4))
             for (int syllables = random.Next(2, 9); syllables > 0 && at < seconds; syllables--)
             {
                 float length = RandomBetween(0.09f, 0.24f);
-                Voice(to, at, length, pitch * RandomBetween(0.88f, 1.2f), RandomBetween(0.85f, 1.05f), loud * RandomBetween(0.5f, 1), true);
+                AddVoice(to, at, length, pitch * RandomBetween(0.88f, 1.2f), RandomBetween(0.85f, 1.05f), volume * RandomBetween(0.5f, 1), true);
                 at += length * RandomBetween(0.95f, 1.3f);
             }
     }
 
-    void Clap(float[] to, float at, float loud)
+    void AddClap(float[] to, float at, float volume)
     {
         int first = (int)(at * rate);
         BandPass band = new(RandomBetween(900, 1700), 1.6f);
         for (int i = 0; i < 900 && first + i < to.Length; i++)
-            to[first + i] += band.Next(RandomBetween(-1, 1)) * MathF.Exp(-i / 160f) * loud * 4;
+            to[first + i] += band.Next(RandomBetween(-1, 1)) * MathF.Exp(-i / 160f) * volume * 4;
     }
 
     /// <summary>One voice. `glide` is the ratio of its last pitch to its first. In a loop, it may continue at the beginning.
     /// `vowel` is the index of the vowel that it holds; -1: a short call on a random vowel.</summary>
-    void Voice(float[] to, float at, float seconds, float pitch, float glide, float loud, bool loops = false, int vowel = -1,
+    void AddVoice(float[] to, float at, float seconds, float pitch, float glide, float volume, bool loops = false, int vowel = -1,
         bool isSinging = false)
     {
         int first = (int)(at * rate), count = (int)(seconds * rate);
@@ -141,7 +141,7 @@ sealed partial class SoundSynthesizer
             float breath = phase * 2 - 1 + RandomBetween(-0.4f, 0.4f), envelope = isSinging
                 ? MathF.Min(1, t * seconds * 14) * MathF.Min(1, (1 - t) * seconds * 8)
                 : MathF.Min(1, t * 9) * MathF.Min(1, (1 - t) * 3.5f);
-            to[(first + i) % to.Length] += (mouth.Next(breath) + brightness * throat.Next(breath)) * envelope * loud * 5;
+            to[(first + i) % to.Length] += (mouth.Next(breath) + brightness * throat.Next(breath)) * envelope * volume * 5;
         }
     }
 
@@ -150,12 +150,12 @@ sealed partial class SoundSynthesizer
     {
         float[] all = new float[(int)(seconds * rate)];
         for (int i = 0; i < 150; i++)
-            Voice(all, RandomBetween(0, 0.25f), RandomBetween(1, 2.5f), RandomBetween(200, 430) * pitch, RandomBetween(0.85f, 1.05f), 0.34f / RandomBetween(2, 7), vowel: i % 3);
+            AddVoice(all, RandomBetween(0, 0.25f), RandomBetween(1, 2.5f), RandomBetween(200, 430) * pitch, RandomBetween(0.85f, 1.05f), 0.34f / RandomBetween(2, 7), vowel: i % 3);
         for (int i = 0; i < seconds * 40; i++)
-            Voice(all, MathF.Pow(random.NextSingle(), 1.5f) * seconds, RandomBetween(0.5f, 1.7f), RandomBetween(170, 430) * pitch, RandomBetween(0.85f, 1.15f),
+            AddVoice(all, MathF.Pow(random.NextSingle(), 1.5f) * seconds, RandomBetween(0.5f, 1.7f), RandomBetween(170, 430) * pitch, RandomBetween(0.85f, 1.15f),
                 0.34f / RandomBetween(2, 7));
-        for (int i = 0; i < seconds * 60; i++) Clap(all, seconds * RandomBetween(0.2f, 1), RandomBetween(0.03f, 0.12f));
-        for (int i = 0; i < seconds * 2; i++) FingerWhistle(all, seconds * RandomBetween(0.08f, 0.8f), RandomBetween(0.01f, 0.04f));
+        for (int i = 0; i < seconds * 60; i++) AddClap(all, seconds * RandomBetween(0.2f, 1), RandomBetween(0.03f, 0.12f));
+        for (int i = 0; i < seconds * 2; i++) AddFingerWhistle(all, seconds * RandomBetween(0.08f, 0.8f), RandomBetween(0.01f, 0.04f));
         all = AddPeopleBehind(all, 0.3f);
         float[] others = Murmur(seconds,
             [(420 * pitch, 1.5f, 1), (850 * pitch, 1.7f, 1.1f), (1600 * pitch, 1.6f, 0.7f), (3000 * pitch, 1.4f, 0.35f)]);
@@ -176,7 +176,7 @@ sealed partial class SoundSynthesizer
         for (int i = 0; i < 150; i++)
         {
             float at = RandomBetween(0, 0.16f);
-            Voice(all, at, RandomBetween(0.6f, 1) * (seconds - at), RandomBetween(150, 420) * pitch, RandomBetween(0.52f, 0.7f), 0.14f / RandomBetween(1, 4),
+            AddVoice(all, at, RandomBetween(0.6f, 1) * (seconds - at), RandomBetween(150, 420) * pitch, RandomBetween(0.52f, 0.7f), 0.14f / RandomBetween(1, 4),
                 vowel: i % 2 == 0 ? aw : oh);
         }
         all = AddPeopleBehind(all, 0.12f);
@@ -196,13 +196,13 @@ sealed partial class SoundSynthesizer
     {
         float[] all = new float[(int)(seconds * rate)];
         for (int i = 0; i < cries; i++)
-            Voice(all, RandomBetween(0, 0.14f), RandomBetween(0.4f, 1), RandomBetween(180, 420) * pitch, RandomBetween(0.75f, 1), 0.2f / RandomBetween(1, 4), vowel: ah);
+            AddVoice(all, RandomBetween(0, 0.14f), RandomBetween(0.4f, 1), RandomBetween(180, 420) * pitch, RandomBetween(0.75f, 1), 0.2f / RandomBetween(1, 4), vowel: ah);
         for (int i = 0; i < 70; i++)
         {
             float at = RandomBetween(0.3f, 0.9f);
-            Voice(all, at, RandomBetween(0.7f, 1) * (seconds - at), RandomBetween(100, 190) * pitch, RandomBetween(0.85f, 0.95f), 0.1f / RandomBetween(1, 4), vowel: oo);
+            AddVoice(all, at, RandomBetween(0.7f, 1) * (seconds - at), RandomBetween(100, 190) * pitch, RandomBetween(0.85f, 0.95f), 0.1f / RandomBetween(1, 4), vowel: oo);
         }
-        for (int i = 0; i < seconds * 9; i++) FingerWhistle(all, RandomBetween(0.2f, seconds - 0.8f), RandomBetween(0.01f, 0.05f));
+        for (int i = 0; i < seconds * 9; i++) AddFingerWhistle(all, RandomBetween(0.2f, seconds - 0.8f), RandomBetween(0.01f, 0.05f));
         all = AddPeopleBehind(all, 0.15f);
         for (int i = 0; i < all.Length; i++) all[i] *= MathF.Min(1, (all.Length - i) / (0.6f * all.Length));
         return all;
@@ -215,11 +215,11 @@ sealed partial class SoundSynthesizer
         float[] all = new float[(int)(seconds * rate)];
         for (int i = 0; i < people; i++)
         {
-            float beat = RandomBetween(0.19f, 0.31f), loud = 0.6f / RandomBetween(1, 5), ends = RandomBetween(0.5f, 1) * seconds;
-            for (float at = RandomBetween(0, 0.9f); at < ends; at += beat * RandomBetween(0.94f, 1.06f)) Clap(all, at, loud * RandomBetween(0.7f, 1));
+            float beat = RandomBetween(0.19f, 0.31f), volume = 0.6f / RandomBetween(1, 5), ends = RandomBetween(0.5f, 1) * seconds;
+            for (float at = RandomBetween(0, 0.9f); at < ends; at += beat * RandomBetween(0.94f, 1.06f)) AddClap(all, at, volume * RandomBetween(0.7f, 1));
         }
         for (int i = 0; i < seconds * 7; i++)
-            Voice(all, RandomBetween(0, 0.75f) * seconds, RandomBetween(0.3f, 1), RandomBetween(190, 420), RandomBetween(0.85f, 1.15f), 0.07f / RandomBetween(2, 7));
+            AddVoice(all, RandomBetween(0, 0.75f) * seconds, RandomBetween(0.3f, 1), RandomBetween(190, 420), RandomBetween(0.85f, 1.15f), 0.07f / RandomBetween(2, 7));
         all = AddPeopleBehind(all, 0.4f);
         for (int i = 0; i < all.Length; i++) all[i] *= MathF.Min(1, (all.Length - i) / (0.45f * all.Length));
         return all;
@@ -232,10 +232,10 @@ sealed partial class SoundSynthesizer
         for (int i = 0; i < people; i++)
         {
             float at = people == 1 ? 0 : RandomBetween(0, 0.12f), first = RandomBetween(0.25f, 0.4f) * seconds;
-            Voice(all, at, first, pitch * RandomBetween(0.9f, 1.1f), 1.06f, 0.3f / people);
-            Voice(all, at + first * 1.1f, seconds - at - first * 1.25f, pitch * RandomBetween(1, 1.15f), 0.8f, 0.3f / people);
+            AddVoice(all, at, first, pitch * RandomBetween(0.9f, 1.1f), 1.06f, 0.3f / people);
+            AddVoice(all, at + first * 1.1f, seconds - at - first * 1.25f, pitch * RandomBetween(1, 1.15f), 0.8f, 0.3f / people);
         }
-        return AddPeopleBehind([.. all, .. new float[rate / 4]], 0.12f, loud: 0.15f);
+        return AddPeopleBehind([.. all, .. new float[rate / 4]], 0.12f, volume: 0.15f);
     }
 
     /// <summary>People clap a rhythm together. `beats` are the intervals from each clap to the next.</summary>
@@ -246,7 +246,7 @@ sealed partial class SoundSynthesizer
         float beat = (seconds - 0.6f) / beats.Sum(), at = 0.05f;
         foreach (float next in beats)
         {
-            for (int i = 0; i < hands; i++) Clap(all, at + RandomBetween(0, 0.045f), RandomBetween(0.04f, 0.12f));
+            for (int i = 0; i < hands; i++) AddClap(all, at + RandomBetween(0, 0.045f), RandomBetween(0.04f, 0.12f));
             at += next * beat;
         }
         return AddPeopleBehind(all, 0.1f);
@@ -268,12 +268,12 @@ sealed partial class SoundSynthesizer
             // Singers only pause for breath at the end of a line, not between two notes.
             bool breathes = note == tune.Length - 1 || beats >= 4;
             for (int i = 0; i < singers; i++)
-                Voice(all, at + RandomBetween(0, 0.11f), beats * beat * (breathes ? RandomBetween(0.86f, 0.98f) : RandomBetween(1, 1.06f)),
+                AddVoice(all, at + RandomBetween(0, 0.11f), beats * beat * (breathes ? RandomBetween(0.86f, 0.98f) : RandomBetween(1, 1.06f)),
                     tone * RandomBetween(0.985f, 1.015f) * (i % 3 == 0 ? 0.5f : 1), 1, 0.03f, vowel: note % 3 == 1 ? aw : oh, isSinging: true);
             at += beats * beat;
         }
         for (float clap = 0; clap < seconds - 1; clap += 2 * beat)
-            for (int i = 0; i < hands; i++) Clap(all, clap + RandomBetween(0, 0.06f), RandomBetween(0.04f, 0.11f));
+            for (int i = 0; i < hands; i++) AddClap(all, clap + RandomBetween(0, 0.06f), RandomBetween(0.04f, 0.11f));
         all = AddPeopleBehind(all, 0.14f);
         // A few people start, and a few still sing when most have stopped.
         for (int i = 0; i < all.Length; i++)

@@ -38,23 +38,23 @@ sealed partial class SoundSynthesizer
             {
                 float at = partStart + bar * 4 * beat;
                 int root = (part == 2 ? chorus : verse)[bar];
-                Chord(all, at, beat * 4.2f, pitch, root);
+                AddChord(all, at, beat * 4.2f, pitch, root);
                 for (int i = 0; i < 8; i++)
                 {
-                    float loud = i % 4 == 0 ? 0.26f : 0.13f;
+                    float volume = i % 4 == 0 ? 0.26f : 0.13f;
                     if (part > 0 || bar > 3)
-                        Note(all, at + i * beat / 2, beat * 0.45f, Frequency(pitch, root > 4 ? root - 12 : root), loud, 5);
-                    if (part != 3) HiHat(all, at + i * beat / 2, i % 2 == 0 ? 0.05f : 0.11f);
+                        AddNote(all, at + i * beat / 2, beat * 0.45f, Frequency(pitch, root > 4 ? root - 12 : root), volume, 5);
+                    if (part != 3) AddHiHat(all, at + i * beat / 2, i % 2 == 0 ? 0.05f : 0.11f);
                 }
                 for (int i = 0; drums && i < 4; i++)
-                    if (i % 2 == 0) Drum(all, at + i * beat);
-                    else for (int k = 0; k < 3; k++) Clap(all, at + i * beat + k * 0.011f, 0.09f);
+                    if (i % 2 == 0) AddDrum(all, at + i * beat);
+                    else for (int k = 0; k < 3; k++) AddClap(all, at + i * beat + k * 0.011f, 0.09f);
             }
             float time = partStart;
             if (part == 0) continue;
             foreach (var (half, beats) in part == 2 ? chorusMelody : verseMelody)
             {
-                if (half != R) Note(melody, time, beats * beat + 0.5f, Frequency(pitch, half + (part == 3 ? 0 : 12)), 0.13f, 2.2f);
+                if (half != R) AddNote(melody, time, beats * beat + 0.5f, Frequency(pitch, half + (part == 3 ? 0 : 12)), 0.13f, 2.2f);
                 time += beats * beat;
             }
         }
@@ -63,8 +63,8 @@ sealed partial class SoundSynthesizer
         for (int echo = 1; echo <= 4; echo++)
         {
             int delay = (int)(echo * 0.75f * beat * rate);
-            float loud = RandomBetween(0, 1.1f) * MathF.Pow(0.65f, echo);
-            for (int i = 0; i < all.Length; i++) all[(i + delay) % all.Length] += melody[i] * loud;
+            float volume = RandomBetween(0, 1.1f) * MathF.Pow(0.65f, echo);
+            for (int i = 0; i < all.Length; i++) all[(i + delay) % all.Length] += melody[i] * volume;
         }
         return all;
     }
@@ -78,44 +78,44 @@ sealed partial class SoundSynthesizer
         float bar = seconds / 8;
         for (int i = 0; i < 8; i++)
         {
-            Chord(all, i * bar, bar * 1.1f, pitch, verse[i]);
-            Note(all, i * bar, bar, Frequency(pitch, verse[i] > 4 ? verse[i] - 12 : verse[i]), 0.16f, 0.8f, 8);
+            AddChord(all, i * bar, bar * 1.1f, pitch, verse[i]);
+            AddNote(all, i * bar, bar, Frequency(pitch, verse[i] > 4 ? verse[i] - 12 : verse[i]), 0.16f, 0.8f, 8);
             foreach (var (offset, half) in ((float, int)[])[(0.25f, verse[i] + 12), (0.5f, verse[(i + 1) % 8] + 12)])
-                if (i % 2 == 0) Note(all, (i + offset) * bar, bar, Frequency(pitch, half + 12), 0.09f, 1.3f);
+                if (i % 2 == 0) AddNote(all, (i + offset) * bar, bar, Frequency(pitch, half + 12), 0.09f, 1.3f);
         }
         for (int cricket = 0; cricket < 5; cricket++)
         {
-            float tone = RandomBetween(3900, 4700), loud = RandomBetween(0.004f, 0.012f), pause = RandomBetween(0.5f, 1.1f);
+            float tone = RandomBetween(3900, 4700), volume = RandomBetween(0.004f, 0.012f), pause = RandomBetween(0.5f, 1.1f);
             for (float at = RandomBetween(0, 1); at < seconds; at += pause * RandomBetween(0.9f, 1.4f))
                 for (int chirp = 0; chirp < 3; chirp++)
                     for (int i = 0, first = (int)((at + chirp * 0.045f) * rate); i < 1300; i++)
                         all[(first + i) % all.Length] +=
-                            MathF.Sin(MathF.Tau * tone * i / rate) * MathF.Sin(MathF.PI * i / 1300) * loud;
+                            MathF.Sin(MathF.Tau * tone * i / rate) * MathF.Sin(MathF.PI * i / 1300) * volume;
         }
         return all;
     }
 
     static float Frequency(float pitch, int semitones) => pitch * MathF.Pow(2, semitones / 12f);
 
-    void Chord(float[] to, float at, float seconds, float pitch, int root)
+    void AddChord(float[] to, float at, float seconds, float pitch, int root)
     {
         int third = root is 0 or 5 or 7 ? 3 : 4;
         // The random volumes give each note its own position between left and right. The two channels must be almost in tune,
         // otherwise they would cancel each other out within a bar.
         foreach (int part in (int[])[0, third, 7])
-            Note(to, at, seconds, Frequency(pitch, (root + part) % 12 + 12) * RandomBetween(0.9995f, 1.0005f),
+            AddNote(to, at, seconds, Frequency(pitch, (root + part) % 12 + 12) * RandomBetween(0.9995f, 1.0005f),
                 RandomBetween(0.02f, 0.14f), 0.2f, 12);
     }
 
-    void HiHat(float[] to, float at, float loud)
+    void AddHiHat(float[] to, float at, float volume)
     {
         BandPass hat = new(7000, 1.5f);
         int first = (int)(at * rate);
         for (int i = 0; i < 1800 && first + i < to.Length; i++)
-            to[first + i] += hat.Next(RandomBetween(-1, 1)) * MathF.Exp(-i / 350f) * loud;
+            to[first + i] += hat.Next(RandomBetween(-1, 1)) * MathF.Exp(-i / 350f) * volume;
     }
 
-    static void Drum(float[] to, float at)
+    static void AddDrum(float[] to, float at)
     {
         int first = (int)(at * rate);
         float phase = 0;
@@ -127,7 +127,7 @@ sealed partial class SoundSynthesizer
     }
 
     /// <summary>Adds a note. `attack` and `fade` are rates per second; higher harmonics fade faster.</summary>
-    static void Note(float[] to, float at, float seconds, float pitch, float loud, float fade, float attack = 300)
+    static void AddNote(float[] to, float at, float seconds, float pitch, float volume, float fade, float attack = 300)
     {
         const int harmonics = 7;
         int first = (int)(at * rate), count = (int)(seconds * rate);
@@ -135,17 +135,17 @@ sealed partial class SoundSynthesizer
         for (int i = 0; i < count; i++)
         {
             float t = (float)i / rate, phase = MathF.Tau * (pitch * t % 1), twice = 2 * MathF.Cos(phase);
-            float before = 0, part = MathF.Sin(phase), sum = 0, share = 1;
+            float before = 0, part = MathF.Sin(phase), sum = 0, harmonicVolume = 1;
             for (int k = 1; k <= harmonics; k++)
             {
-                sum += part * share / k;
-                share *= brightness;
+                sum += part * harmonicVolume / k;
+                harmonicVolume *= brightness;
                 (before, part) = (part, twice * part - before);
             }
             brightness *= brightnessDecay;
             // In a loop, the last notes ring on into the beginning.
             to[(first + i) % to.Length] += sum * MathF.Exp(-t * fade) * MathF.Min(1, t * attack) * MathF.Min(1, (seconds - t) * 8)
-                * loud;
+                * volume;
         }
     }
 }

@@ -33,7 +33,7 @@ sealed partial class SoundSynthesizer(int seed)
     static IEnumerable<Action> Work(string file, string folder)
     {
         int seed = 100;
-        foreach (string[] line in SceneBuild.Words(file))
+        foreach (string[] line in SceneBuild.ReadWords(file))
         {
             int lineSeed = seed++;
             yield return SceneBuild.WithLocation($"sounds/sounds.txt, {line[1]}", () =>
@@ -226,13 +226,13 @@ sealed partial class SoundSynthesizer(int seed)
         (float Tone, float Loud)[] modes =
             [(1, 0.06f), (2.76f, 0.35f), (5.4f, 1), (8.93f, 0.8f), (13.34f, 0.45f), (18.64f, 0.25f)];
         float[] all = new float[(int)(seconds * rate)], ball = Kick(0.2f, 130, 0.8f);
-        foreach (var (tone, loud) in modes)
+        foreach (var (tone, volume) in modes)
             foreach (float detune in (float[])[1, RandomBetween(1.003f, 1.008f)])
                 for (int i = 0; i < all.Length; i++)
                 {
                     float t = (float)i / rate;
                     all[i] += MathF.Sin(MathF.Tau * pitch * tone * detune * t) * MathF.Exp(-t * (3 + 0.45f * tone) / seconds)
-                        * MathF.Min(1, t * 700) * MathF.Min(1, (seconds - t) * 6) * loud;
+                        * MathF.Min(1, t * 700) * MathF.Min(1, (seconds - t) * 6) * volume;
                 }
         for (int i = 0; i < ball.Length; i++) all[i] += ball[i] * 1.6f;
         return all;
@@ -288,7 +288,7 @@ sealed partial class SoundSynthesizer(int seed)
         const float interval = 0.11f;
         float[] all = new float[(int)(seconds * rate)];
         for (int n = 0; n < notes.Length; n++)
-            Note(all, n * interval, seconds - n * interval, Frequency(pitch, int.Parse(notes[n], CultureInfo.InvariantCulture)), 0.5f, 3.5f);
+            AddNote(all, n * interval, seconds - n * interval, Frequency(pitch, int.Parse(notes[n], CultureInfo.InvariantCulture)), 0.5f, 3.5f);
         return all;
     }
 }

@@ -24,7 +24,7 @@ sealed class Faults
     /// in the tool and passes through.</summary>
     public static void RunAll(IEnumerable<Action> actions)
     {
-        try { Parallel.ForEach(actions, one => one()); }
+        try { Parallel.ForEach(actions, action => action()); }
         catch (AggregateException wrong) when (wrong.InnerExceptions.All(fault => fault is ContentException))
         {
             IEnumerable<string> faults = wrong.InnerExceptions.Select(fault => fault.Message).Order();

@@ -38,7 +38,7 @@ static class PropertyRows
 
     static Config.PropertyListDefine Row(int id, string name, int number, int type, PlayerProperty ability)
     {
-        int corner = Array.FindIndex(corners, one => one.Contains(ability));
+        int corner = Array.FindIndex(corners, abilities => abilities.Contains(ability));
         return new()
         {
             ID = id,

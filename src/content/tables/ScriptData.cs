@@ -70,8 +70,8 @@ static class ScriptData
             $", coach = {row.ID / 10000}, roles = {List(roles)}, skill = {row.SkillRequire1}, tasks = {group.Difficult}");
     }
 
-    static string Captains(IGrouping<int, Config.FirstMatchPlayerDefine> men) =>
-        $"[{men.Key}] = {{ " + string.Concat(men.OrderBy(row => row.ID).Select(row =>
+    static string Captains(IGrouping<int, Config.FirstMatchPlayerDefine> captains) =>
+        $"[{captains.Key}] = {{ " + string.Concat(captains.OrderBy(row => row.ID).Select(row =>
             $"{{ no = {row.PlayerID}, strength = {row.BaseStat}, leads = \"{row.SkillName}\", how = \"{row.SkillDesc}\" }}, "))
         + "}";
 

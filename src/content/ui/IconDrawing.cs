@@ -20,7 +20,7 @@ sealed class IconDrawing : IDisposable
         canvas.Scale(size[0] / drawing[0], size[1] / drawing[1]);
     }
 
-    public static void DrawAll(string file, StepOutput made, Faults faults)
+    public static void DrawAll(string file, StepOutput output, Faults faults)
     {
         IconDrawing? icon = null;
         int number = 0;
@@ -34,7 +34,7 @@ sealed class IconDrawing : IDisposable
                 if (char.IsWhiteSpace(line[0])) (icon ?? throw new FormatException()).Draw(words);
                 else
                 {
-                    icon?.Save(made);
+                    icon?.Save(output);
                     icon = null;
                     icon = new(words);
                 }
@@ -44,7 +44,7 @@ sealed class IconDrawing : IDisposable
                 faults.Add($"icons.txt, line {number}: \"{line.Trim()}\" cannot be drawn.");
             }
         }
-        icon?.Save(made);
+        icon?.Save(output);
     }
 
     void Draw(string[] words)
@@ -76,9 +76,9 @@ sealed class IconDrawing : IDisposable
         canvas.DrawPaint(paint);
     }
 
-    void Save(StepOutput made)
+    void Save(StepOutput output)
     {
-        using (FileStream stream = File.Create(made.Add($"ui/{name}.png"))) bitmap.Encode(stream, SKEncodedImageFormat.Png, 100);
+        using (FileStream stream = File.Create(output.Add($"ui/{name}.png"))) bitmap.Encode(stream, SKEncodedImageFormat.Png, 100);
         Dispose();
     }
 

@@ -13,10 +13,10 @@ static class UiBuild
     public static void Run(string content, string build)
     {
         Faults faults = new();
-        StepOutput made = new(build, "ui");
+        StepOutput output = new(build, "ui");
         string from = Path.Combine(content, "ui");
-        IconDrawing.DrawAll(Path.Combine(from, "icons.txt"), made, faults);
-        HashSet<string> words = CopyTexts(Path.Combine(content, "texts"), made, faults);
+        IconDrawing.DrawAll(Path.Combine(from, "icons.txt"), output, faults);
+        HashSet<string> words = CopyTexts(Path.Combine(content, "texts"), output, faults);
 
         List<string> layouts = [];
         foreach (string file in Directory.EnumerateFiles(from, "*.txt", SearchOption.AllDirectories)
@@ -25,13 +25,13 @@ static class UiBuild
             string name = Path.GetRelativePath(from, file).Replace('\\', '/');
             if (name == "icons.txt") continue;
             string text = File.ReadAllText(file);
-            File.WriteAllText(made.Add("ui/" + name), text);
+            File.WriteAllText(output.Add("ui/" + name), text);
             layouts.Add("ui/" + name[..^4]);
             foreach (Match word in Regex.Matches(text, @"=""?@(\w+)"))
                 faults.Expect(words.Contains(word.Groups[1].Value), $"{name}: there is no text \"{word.Groups[1].Value}\".");
         }
-        File.Copy(Path.Combine(content, "controls.txt"), made.Add("controls.txt"), true);
-        made.DeleteStale();
+        File.Copy(Path.Combine(content, "controls.txt"), output.Add("controls.txt"), true);
+        output.DeleteStale();
         TryLayouts(build, layouts, faults);
         faults.Check();
     }
@@ -56,7 +56,7 @@ static class UiBuild
     }
 
     /// <summary>Copies the texts, lines of `key,text` in which `^` starts a new line, and returns all keys.</summary>
-    static HashSet<string> CopyTexts(string from, StepOutput made, Faults faults)
+    static HashSet<string> CopyTexts(string from, StepOutput output, Faults faults)
     {
         HashSet<string> words = [];
         foreach (string file in Directory.EnumerateFiles(from, "*.csv"))
@@ -73,7 +73,7 @@ static class UiBuild
                         $"{Path.GetFileName(file)}, line {number}: \"{parts[0]}\" is defined twice.");
                 }
             words.UnionWith(own);
-            File.Copy(file, made.Add("texts/" + Path.GetFileName(file)), true);
+            File.Copy(file, output.Add("texts/" + Path.GetFileName(file)), true);
         }
         return words;
     }

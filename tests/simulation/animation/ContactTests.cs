@@ -97,18 +97,18 @@ public class ContactTests
         public Ball Ball => situation.Match.GetBall();
         public MatchSimulation Match => situation.Match;
 
-        public ContactScene(int place, double x, int speed)
+        public ContactScene(int playerIndex, double x, int speed)
         {
-            foreach (MatchPlayer each in situation.Team(0).GetPlayers().Concat(situation.Team(1).GetPlayers()))
+            foreach (MatchPlayer player in situation.Team(0).GetPlayers().Concat(situation.Team(1).GetPlayers()))
             {
                 for (var stat = PlayerProperty.PhyBalance; stat <= PlayerProperty.KeeperCatch; stat++)
-                    each.GetPlayerData().SetStat((int)stat, new SFix(3, 4), true);
-                each.GetPlayerData().SetStat((int)PlayerProperty.PhyAgility, new SFix(3, 4), true);
-                each.GetPlayerData().SetStat((int)PlayerProperty.SpecialShotHeight, 0, true);
-                each.GetPlayerData().SetStat((int)PlayerProperty.PhyShotPower, SFix.kDotEight, true);
-                each.GetPlayerData().Height = 180;
+                    player.GetPlayerData().SetStat((int)stat, new SFix(3, 4), true);
+                player.GetPlayerData().SetStat((int)PlayerProperty.PhyAgility, new SFix(3, 4), true);
+                player.GetPlayerData().SetStat((int)PlayerProperty.SpecialShotHeight, 0, true);
+                player.GetPlayerData().SetStat((int)PlayerProperty.PhyShotPower, SFix.kDotEight, true);
+                player.GetPlayerData().Height = 180;
             }
-            Player = situation.Place(0, place, x, 0);
+            Player = situation.Place(0, playerIndex, x, 0);
             controller = new ScriptedController(Match, speed);
             situation.Ball(x, 25);
             Step(speed == 0 ? 99 : 136);
@@ -129,20 +129,20 @@ public class ContactTests
         public void PlayBall(PlayerActionType action, FixVector3 ball, FixVector3 velocity, FixVector3? aim = null)
         {
             controller.Aim = aim ?? FixVector3.UnitX;
-            FixVector3 place = Player.GetPosition() + Player.GetVelocity() / 100;
-            Ball.ResetSituation((place + ToPitch(ball - velocity / 100)).ToSVector3());
+            FixVector3 position = Player.GetPosition() + Player.GetVelocity() / 100;
+            Ball.ResetSituation((position + ToPitch(ball - velocity / 100)).ToSVector3());
             Ball.Touch(ToPitch(velocity), PlayerActionType.Interfere, situation.Player(1, 5));
             controller.Action = action;
         }
 
-        static FixVector3 ToPitch(FixVector3 seen) => new(-seen.y, seen.x, seen.z);
+        static FixVector3 ToPitch(FixVector3 body) => new(-body.y, body.x, body.z);
         public static FixVector3 ToBody(FixVector3 pitch) => new(pitch.y, -pitch.x, pitch.z);
     }
 
-    public sealed record ContactCase(string Clip, PlayerActionType Wish, int Place, double From, int Speed,
+    public sealed record ContactCase(string Clip, PlayerActionType Action, int PlayerIndex, double StartX, int Speed,
         (double X, double Y, double Z) Ball,
-        (double X, double Y, double Z) Velocity, int Frame, int Delay, (double X, double Y, double Z) Target, double After,
-        int Degrees)
+        (double X, double Y, double Z) Velocity, int Frame, int Delay, (double X, double Y, double Z) Target, double SpeedAfter,
+        int Elevation)
     {
         public override string ToString() => Clip;
     }
@@ -163,11 +163,11 @@ public class ContactTests
     [MemberData(nameof(ContactCases))]
     public void TheBallIsPlayedWhereTheClipExpectsIt(ContactCase test)
     {
-        var scene = new ContactScene(test.Place, test.From, test.Speed);
-        scene.PlayBall(test.Wish, Metres(test.Ball.X, test.Ball.Y, test.Ball.Z),
+        var scene = new ContactScene(test.PlayerIndex, test.StartX, test.Speed);
+        scene.PlayBall(test.Action, Metres(test.Ball.X, test.Ball.Y, test.Ball.Z),
             Metres(test.Velocity.X, test.Velocity.Y, test.Velocity.Z));
         ClipPlayback clip = scene.Player.GetPlayback();
-        for (int i = 0; i < 6 && clip.actionType != test.Wish; i++) scene.Step();
+        for (int i = 0; i < 6 && clip.actionType != test.Action; i++) scene.Step();
 
         Assert.Equal(test.Clip, clip.anim.GetName().Replace("_mirror", ""));
         Assert.Equal(test.Frame, clip.contactFrame);
@@ -178,14 +178,14 @@ public class ContactTests
         while (scene.Match.GetMatchTimeMs() < clip.clockMark) scene.Step();
         Assert.InRange((scene.Ball.PredictL(10) - clip.fitTarget).Magnitude(), 0, 100);
         scene.Step();
-        FixVector3 way = scene.Ball.GetMovementL();
-        Assert.InRange(way.Magnitude() / 10000.0, test.After - 0.5, test.After + 0.5);
-        if (test.Degrees != 0)
-            Assert.InRange(Math.Atan2(way.z, way.FlattenZ().Magnitude()) * 180 / Math.PI, test.Degrees - 1.5, test.Degrees + 1.5);
-        Assert.Equal(test.Wish == PlayerActionType.Deflect, scene.Match.GetHolder() == scene.Player);
+        FixVector3 velocity = scene.Ball.GetMovementL();
+        Assert.InRange(velocity.Magnitude() / 10000.0, test.SpeedAfter - 0.5, test.SpeedAfter + 0.5);
+        if (test.Elevation != 0)
+            Assert.InRange(Math.Atan2(velocity.z, velocity.FlattenZ().Magnitude()) * 180 / Math.PI, test.Elevation - 1.5, test.Elevation + 1.5);
+        Assert.Equal(test.Action == PlayerActionType.Deflect, scene.Match.GetHolder() == scene.Player);
 
         // The save also reports that the attack of the away team has failed, for the sounds of the crowd.
-        int[] failedAttacks = test.Wish == PlayerActionType.Deflect ? [1] : [];
+        int[] failedAttacks = test.Action == PlayerActionType.Deflect ? [1] : [];
         Assert.Equal(failedAttacks, scene.Match.TakeSignals().Where(signal => signal.Kind == MatchSignalKind.AttackFailedSound)
             .Select(signal => signal.Side));
     }
@@ -229,12 +229,12 @@ public class ContactTests
     [InlineData(1, 20, 33.05)]
     public void ABallThatRestsOnTheLineIsPlayed(int side, double x, double y)
     {
-        Situation moment = new();
-        MatchPlayer player = moment.Place(side, 4, x - 1, y - 1);
-        moment.Ball(x, y);
-        for (int i = 0; i < 200 && player.GetBallTakenTime() == 0; i++) moment.Step();
+        Situation situation = new();
+        MatchPlayer player = situation.Place(side, 4, x - 1, y - 1);
+        situation.Ball(x, y);
+        for (int i = 0; i < 200 && player.GetBallTakenTime() == 0; i++) situation.Step();
         Assert.InRange(player.GetBallTakenTime(), 1ul, 2000ul);
-        Assert.True(moment.Match.IsClockRunning());
+        Assert.True(situation.Match.IsClockRunning());
     }
 
     /// <summary>Neither a touch nor the change to the next clip may look like a stop or a sprint.</summary>

@@ -90,13 +90,13 @@ public class HumanoidBodyTests
         static ulong Run()
         {
             var runner = new RouteRunner(EmptyPitch(), GameDefines.kWalkVelocity, there, back);
-            var figure = new TestPlayer(runner);
-            var previous = figure.GetPosition();
+            var player = new TestPlayer(runner);
+            var previous = player.GetPosition();
             int turnedAt = 0;
             for (int step = 1; step <= 1100; step++)
             {
-                figure.Step(0, 0);
-                var position = figure.GetPosition();
+                player.Step(0, 0);
+                var position = player.GetPosition();
                 // There are no jumps between clips, and he never runs faster than the requested 5 m/s.
                 Assert.InRange((position - previous).Magnitude(), 0, 520);
                 previous = position;
@@ -105,9 +105,9 @@ public class HumanoidBodyTests
             // 20.6 m and 25.5 m at 5 m/s, a second to accelerate and another one to turn.
             Assert.InRange(turnedAt, 380, 480);
             Assert.Equal(2, runner.Next);
-            Assert.InRange((figure.GetPosition() - back).Magnitude(), 0, metre);
-            Assert.Equal(Gait.Idle, figure.GetMoveState());
-            return StateImage.Of(figure.GetBody()).Checksum();
+            Assert.InRange((player.GetPosition() - back).Magnitude(), 0, metre);
+            Assert.Equal(Gait.Idle, player.GetMoveState());
+            return StateImage.Of(player.GetBody()).Checksum();
         }
         Assert.Equal(Run(), Run());
     }
@@ -116,28 +116,28 @@ public class HumanoidBodyTests
     public void SprintersAccelerateStopAndTurnSmoothly()
     {
         var runner = new RouteRunner(EmptyPitch(), GameDefines.kSprintVelocity, there, back);
-        var figure = new TestPlayer(runner);
+        var player = new TestPlayer(runner);
         FixVector3 previous = default, previousSpeed = default;
         for (int step = 1; step <= 900; step++)
         {
-            figure.Step(0, 0);
-            var speed = (figure.GetPosition() - previous) * 100;
+            player.Step(0, 0);
+            var speed = (player.GetPosition() - previous) * 100;
             Assert.InRange((speed - previousSpeed).Magnitude(), 0, 6000);
-            (previous, previousSpeed) = (figure.GetPosition(), speed);
+            (previous, previousSpeed) = (player.GetPosition(), speed);
         }
-        Assert.Equal((2, Gait.Idle), (runner.Next, figure.GetMoveState()));
+        Assert.Equal((2, Gait.Idle), (runner.Next, player.GetMoveState()));
     }
 
     [Fact]
     public void RolledBackStepsAreRepeatedIdentically()
     {
         var runner = new RouteRunner(EmptyPitch(), GameDefines.kSprintVelocity, there, back);
-        var figure = new TestPlayer(runner);
-        var body = figure.GetBody();
+        var player = new TestPlayer(runner);
+        var body = player.GetBody();
         // The player stands, starts, sprints, turns and stumbles. Each time, seven steps are rolled back.
         for (int step = 0; step < 700; step += 7)
         {
-            if (step == 280) figure.RequestTrip(body.GetStateVectorB(), 1);
+            if (step == 280) player.RequestTrip(body.GetStateVectorB(), 1);
             var before = StateImage.Of(body);
             int next = runner.Next;
             body.TakeSnapshot();
@@ -154,7 +154,7 @@ public class HumanoidBodyTests
             var checksums = new ulong[7];
             for (int i = 0; i < checksums.Length; i++)
             {
-                figure.Step(0, 0);
+                player.Step(0, 0);
                 checksums[i] = StateImage.Of(body).Checksum();
             }
             return checksums;
@@ -164,32 +164,32 @@ public class HumanoidBodyTests
     [Fact]
     public void TripsStartAtOnceOrFallBackToAMilderOne()
     {
-        var figure = new TestPlayer(new RouteRunner(EmptyPitch(), GameDefines.kWalkVelocity, there));
-        var body = figure.GetBody();
-        for (int i = 0; i < 200; i++) figure.Step(0, 0);
+        var player = new TestPlayer(new RouteRunner(EmptyPitch(), GameDefines.kWalkVelocity, there));
+        var body = player.GetBody();
+        for (int i = 0; i < 200; i++) player.Step(0, 0);
 
         // There is no clip for the hardest fall, so the next milder one is taken.
         body.RequestTrip(body.GetStateVectorB(), 3);
-        figure.Step(0, 0);
+        player.Step(0, 0);
         Assert.Equal((PlayerActionType.Trip, 2), (body.GetPlaybackActionKind(), body.GetPlayback().anim.Info.tripType));
 
         // A player on the ground is not tripped again. In the end he gets up and runs on.
         body.RequestTrip(body.GetStateVectorB(), 2);
-        figure.Step(0, 0);
+        player.Step(0, 0);
         Assert.Equal(1, body.GetCurrentFrame());
-        for (int i = 0; i < 200; i++) figure.Step(0, 0);
+        for (int i = 0; i < 200; i++) player.Step(0, 0);
         Assert.Equal((PlayerActionType.Movement, Gait.Walk), (body.GetPlaybackActionKind(), body.GetCurrentGait()));
     }
 
     [Fact]
     public void AFinishedClipIsFollowedAsSoonAsThereIsACommand()
     {
-        var figure = new TestPlayer(new SilentController(EmptyPitch()));
-        for (int i = 0; i < 60; i++) figure.Step(0, 0);
-        Assert.True(figure.GetPlaybackFrame() > figure.GetClipFrameCount());
-        ((SilentController)figure.GetActiveController()).HasCommand = true;
-        figure.Step(0, 0);
-        Assert.Equal(0, figure.GetPlaybackFrame());
+        var player = new TestPlayer(new SilentController(EmptyPitch()));
+        for (int i = 0; i < 60; i++) player.Step(0, 0);
+        Assert.True(player.GetPlaybackFrame() > player.GetClipFrameCount());
+        ((SilentController)player.GetActiveController()).HasCommand = true;
+        player.Step(0, 0);
+        Assert.Equal(0, player.GetPlaybackFrame());
     }
 
     sealed class SilentController(MatchSimulation match) : PlayerControllerBase(match)
@@ -205,14 +205,14 @@ public class HumanoidBodyTests
     [Fact]
     public void APushMovesTheBodyAndFades()
     {
-        var figure = new TestPlayer(new RouteRunner(EmptyPitch(), SFix.kOne, default(FixVector3)));
-        figure.ApplyTargetPoint(new(3000, 0, 0));
-        Assert.Equal(new(3000, 0, 0), figure.GetPosition());
+        var player = new TestPlayer(new RouteRunner(EmptyPitch(), SFix.kOne, default(FixVector3)));
+        player.ApplyTargetPoint(new(3000, 0, 0));
+        Assert.Equal(new(3000, 0, 0), player.GetPosition());
         // The body remembers at most 0.1 m, however strong the push was.
-        Assert.InRange(figure.GetBody().GetImpulseMagnitude(), 990, 1000);
-        for (int i = 0; i < 70; i++) figure.Step(0, 0);
-        Assert.Equal(0, figure.GetBody().GetImpulseMagnitude());
-        Assert.InRange(figure.GetPosition().x, 2900, 3100);
+        Assert.InRange(player.GetBody().GetImpulseMagnitude(), 990, 1000);
+        for (int i = 0; i < 70; i++) player.Step(0, 0);
+        Assert.Equal(0, player.GetBody().GetImpulseMagnitude());
+        Assert.InRange(player.GetPosition().x, 2900, 3100);
     }
 
     [Fact]

@@ -13,7 +13,7 @@ public partial class HumanoidBase
         threeQuarters * SFix.kPi, -threeQuarters * SFix.kPi, new SFix(999, 1000) * SFix.kPi, -new SFix(999, 1000) * SFix.kPi,
     ];
 
-    static readonly SFix[] filterAngles =
+    static readonly SFix[] facingOffsetAngles =
     [
         0, SFix.kOneFourth * SFix.kPi, -SFix.kOneFourth * SFix.kPi, SFix.kPiOver2, -SFix.kPiOver2,
         threeQuarters * SFix.kPi, -threeQuarters * SFix.kPi,
@@ -21,7 +21,7 @@ public partial class HumanoidBase
 
     public static SFix SnapToListedAngle(SFix angle) => Nearest(ListedAngles, angle);
 
-    public static SFix SnapToFacingOffsetAngle(SFix angle) => Nearest(filterAngles, angle);
+    public static SFix SnapToFacingOffsetAngle(SFix angle) => Nearest(facingOffsetAngles, angle);
 
     static SFix Nearest(SFix[] angles, SFix angle)
     {

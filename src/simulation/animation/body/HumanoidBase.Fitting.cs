@@ -8,7 +8,7 @@ public partial class HumanoidBase
     /// effect.</summary>
     readonly record struct PathFitOptions(bool fitEndTurn, bool brakeSharpTurns, bool limitAcceleration);
 
-    static PathFitOptions pathFitOptions => new(fitEndTurn: true, brakeSharpTurns: true, limitAcceleration: true);
+    static PathFitOptions FitOptions => new(fitEndTurn: true, brakeSharpTurns: true, limitAcceleration: true);
 
     const long One = 10000;
     const long EighthOfHalfTurn = 3927;
@@ -66,7 +66,7 @@ public partial class HumanoidBase
         fit.direction = fit.targetVelocity.NormalizedBy(fit.speed);
         fit.adaptation = GetAdaptation(fit);
         SFix agility = player.GetStat(PlayerProperty.PhyAgility);
-        if (fit.adaptation > 0 && pathFitOptions.fitEndTurn) fit.endTurn = GetEndTurn(fit, clipEnd, look, agility);
+        if (fit.adaptation > 0 && FitOptions.fitEndTurn) fit.endTurn = GetEndTurn(fit, clipEnd, look, agility);
         fit.turnLimit = (long)((new SFix(7, 10) + new SFix(3, 10) * agility) * 10000) * 100 / One;
         if (!fit.touchesBall) fit.turnLimit = fit.turnLimit * 15 / 10;
 
@@ -174,8 +174,8 @@ public partial class HumanoidBase
             if (fit.adaptation < One) wanted = wanted * fit.adaptation / One + own * (One - fit.adaptation) / One;
         }
         var change = wanted - velocity;
-        if (pathFitOptions.brakeSharpTurns) change = BrakeTurn(fit, velocity, size, change);
-        return pathFitOptions.limitAcceleration ? change.ClampedMagnitude(GetMaxSpeedChange(fit, size, time)) : change;
+        if (FitOptions.brakeSharpTurns) change = BrakeTurn(fit, velocity, size, change);
+        return FitOptions.limitAcceleration ? change.ClampedMagnitude(GetMaxSpeedChange(fit, size, time)) : change;
     }
 
     /// <summary>The clip's own direction, at a speed closer to the requested one.</summary>

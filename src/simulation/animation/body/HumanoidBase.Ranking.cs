@@ -105,12 +105,12 @@ public partial class HumanoidBase
     void SortRanked(List<int> list, int count)
     {
         // With the index in its lowest bits, every key is different, and even an unstable sort keeps the order.
-        const int placeBits = 16;
+        const int indexBits = 16;
         var keys = sortKeys.AsSpan(0, count);
-        for (int i = 0; i < count; i++) keys[i] = keys[i] << placeBits | (uint)i;
+        for (int i = 0; i < count; i++) keys[i] = keys[i] << indexBits | (uint)i;
         keys.Sort();
         list.Clear();
-        foreach (long key in keys) list.Add(sortClips[key & (1 << placeBits) - 1]);
+        foreach (long key in keys) list.Add(sortClips[key & (1 << indexBits) - 1]);
     }
 
     /// <summary>Whether the ranked clips are sorted already. They usually are, because most sorts only break ties of the

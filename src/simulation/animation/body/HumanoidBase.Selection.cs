@@ -208,9 +208,9 @@ public partial class HumanoidBase
         SFix turn = SFix.Abs(target.AngleTo(current));
         SFix sharpness = SFix.Sin(turn - SFix.kPiOver2) / 2 + SFix.kHalf;
         SFix pace = SFix.Clamp(SFix.FromRaw(current.Magnitude() * SFix.kOneRaw / 75000), SFix.kZero, SFix.kOne);
-        long desiredMoveRatio = (long)(SFix.Pow(pace, SFix.kOne) * sharpness * SFix.kDotNine * 10000);
+        long loss = (long)(SFix.Pow(pace, SFix.kOne) * sharpness * SFix.kDotNine * 10000);
         expectedEndOffset = direction * AnimationLibrary.GetGaitTableValue(desiredGait) / 10000
-            * (10000 - desiredMoveRatio) / 10000;
+            * (10000 - loss) / 10000;
     }
 
     /// <summary>Sets the point that the body should look at.</summary>

@@ -89,9 +89,9 @@ public partial class HumanoidBase
     /// frame.</summary>
     void BlendHeadingOffset()
     {
-        SFix share = SFix.FromInt(currentAnim.frame + 1) / SFix.FromInt(currentAnim.anim.GetFrameCount());
-        currentAnim.headingOffset = currentAnim.headingOffsets.first * (SFix.kOne - share)
-            + currentAnim.headingOffsets.second * share;
+        SFix progress = SFix.FromInt(currentAnim.frame + 1) / SFix.FromInt(currentAnim.anim.GetFrameCount());
+        currentAnim.headingOffset = currentAnim.headingOffsets.first * (SFix.kOne - progress)
+            + currentAnim.headingOffsets.second * progress;
     }
 
     void WriteAnimPlayback()

@@ -128,9 +128,9 @@ public sealed partial class MatchHumanoid
 
         bool far = ball.SqrMagnitude() > farAway * farAway;
         if (IsBallOnOtherSide(clip, ball, contact, new(-course.y, course.x, 0)))
-            return CheckNearTouch(ball, contact, far) ? SFix.kDotFive : far ? SFix.kDotFour : SFix.kDotThree;
+            return IsWorthDiving(ball, contact, far) ? SFix.kDotFive : far ? SFix.kDotFour : SFix.kDotThree;
         if (!far) return SFix.kDotOne;
-        return ApplyLoftedTouch(ball - contact, contact, entryVelocity) ? SFix.kDotFive : SFix.kDotTwo;
+        return IsJustOutOfReach(ball - contact, contact, entryVelocity) ? SFix.kDotFive : SFix.kDotTwo;
     }
 
     /// <summary>Whether the ball has already passed the body while the hands are still in front of it. `across`: direction of the
@@ -142,12 +142,12 @@ public sealed partial class MatchHumanoid
     }
 
     /// <summary>Whether a ball that has passed the body was close enough to be worth a dive.</summary>
-    static bool CheckNearTouch(FixVector3 ball, FixVector3 hands, bool far) =>
+    static bool IsWorthDiving(FixVector3 ball, FixVector3 hands, bool far) =>
         FixVector3.Distance(ball, hands) <= (far ? 20000 : 3000);
 
     /// <summary>Whether the ball passes just out of reach of the fully stretched hands, so that waiting would not help. The
     /// distance beyond the hands counts a tenth, the distance to the side ten times.</summary>
-    static bool ApplyLoftedTouch(FixVector3 gap, FixVector3 hands, FixVector3 velocity)
+    static bool IsJustOutOfReach(FixVector3 gap, FixVector3 hands, FixVector3 velocity)
     {
         const long maxGap = 20000, fullStretch = 18000;
         // At a shorter distance, a longer dive may still save the ball.

@@ -42,8 +42,8 @@ public sealed partial class MatchHumanoid
         public bool accepted;
         public bool playFaster;
         /// <summary>Whether the goalkeeper faces a shot and may dive even if he misses it.</summary>
-        public bool missArmed;
-        public bool missFixed;
+        public bool mayMiss;
+        public bool mustDive;
         public long missDistance;
         /// <summary>Whether any clip could have saved a shot that has to go in.</summary>
         public bool saveWasPossible;
@@ -58,7 +58,7 @@ public sealed partial class MatchHumanoid
         if (holder != null && holder != footballer) return -1;
 
         var request = new ContactRequest(command, lookDirection, kickRequested, mustMiss);
-        var search = new ContactSearch { clip = -1, missArmed = IsShotOnOwnGoal() };
+        var search = new ContactSearch { clip = -1, mayMiss = IsShotOnOwnGoal() };
         bestTouchPath.Clear();
         bool isKeeper = footballer.IsGoalkeeper();
         bool ballComesDown = match.GetBall().groundPoints.Count > 0 && !isKeeper;
@@ -81,9 +81,9 @@ public sealed partial class MatchHumanoid
         if (missed && search.clip == -1 && command.actionType == PlayerActionType.Deflect && IsShotOnOwnGoal() && IsGoalImminent())
         {
             ChooseHopelessDive(ref search, request);
-            search.missArmed = search.clip != -1;
+            search.mayMiss = search.clip != -1;
         }
-        if (missed && !search.missFixed && !search.missArmed) return -1;
+        if (missed && !search.mustDive && !search.mayMiss) return -1;
         if (search.clip == -1) return -1;
         touchOnFixedPath = missed;
         FillPlan(ref plan, search, request, missed);
@@ -97,10 +97,10 @@ public sealed partial class MatchHumanoid
     {
         AnimationExtensionTable table = clip.BallPoints;
         BuildSearchOrder(scratchClipIndices, table.GetCount());
-        bool heads = clip.HasTag(ClipTags.Head);
+        bool usesHead = clip.HasTag(ClipTags.Head);
         int ballFrame = clip.Info.contactFrame;
-        int endFrame = request.matchesPose && !heads ? Math.Max(ballFrame - 9, 1) : 1;
-        int startFrame = request.action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass && !heads
+        int endFrame = request.matchesPose && !usesHead ? Math.Max(ballFrame - 9, 1) : 1;
+        int startFrame = request.action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass && !usesHead
             ? Math.Max(0, ballFrame - 20)
             : 0;
         if (swingsFully) endFrame = Math.Min(endFrame, clip.Info.firstEntry);
@@ -190,7 +190,7 @@ public sealed partial class MatchHumanoid
 
             if (outcome < 1 && match.GetHolder() != footballer)
             {
-                if (search.missArmed)
+                if (search.mayMiss)
                     ConsiderMiss(ref search, index, clip, entry, contact, request.action, outcome, ball, moment.touch);
             }
             else if (request.mustMiss)
@@ -249,15 +249,15 @@ public sealed partial class MatchHumanoid
         if (clip.Info.failedSave < 1 || action != PlayerActionType.Deflect) return;
         if (outcome == SFix.kDotFive)
         {
-            search.missFixed = true;
+            search.mustDive = true;
         }
-        else if (search.missFixed)
+        else if (search.mustDive)
         {
             return;
         }
         else if (outcome == SFix.kDotOne)
         {
-            search.missArmed = false;
+            search.mayMiss = false;
             return;
         }
         else

@@ -19,8 +19,8 @@ public sealed partial class MatchHumanoid : HumanoidBase
     /// <summary>False after a placement until the next step, in which the player sees the match without delay.</summary>
     bool hasPerception;
 
-    public MatchHumanoid(MatchPlayer player, AnimationLibrary library, int teamIndex, int mode)
-        : base(player, player.GetMatch(), library, teamIndex, mode)
+    public MatchHumanoid(MatchPlayer player, AnimationLibrary library, int teamIndex, int modelVariant)
+        : base(player, player.GetMatch(), library, teamIndex, modelVariant)
     {
         footballer = player;
         team = player.GetTeam();

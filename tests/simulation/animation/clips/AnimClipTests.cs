@@ -27,7 +27,7 @@ public class AnimClipTests
         Assert.Equal(["player", "body", "left_knee", "right_knee"], clip.GetTracks().Select(track => track.name));
         Assert.Equal(new FixVector3(0, -11999, 5000), Root(clip, 24));
         // Rotations are normalised, and an empty one becomes the identity.
-        Assert.Equal(new FixQuaternion(7070, 0, 0, 7070), clip.FindTrack("left_knee")!.RotationAt(0), CloseTo(2));
+        Assert.Equal(new FixQuaternion(7070, 0, 0, 7070), clip.FindTrack("left_knee")!.RotationAt(0), RotationsWithin(2));
         Assert.Equal(FixQuaternion.identity, clip.FindTrack("right_knee")!.RotationAt(0));
 
         Assert.Equal(2, clip.BallPoints.GetCount());
@@ -38,16 +38,16 @@ public class AnimClipTests
         Assert.Equal(AnimActionType.catchs, clip.GetActionType());
         Assert.Equal(FootSide.Left, clip.Foot);
         Assert.True(clip.EndsOnRightFoot());
-        Assert.Equal(new FixVector3(6000, -8000, 0), clip.Info.ballDirection, CloseTo2(2));
+        Assert.Equal(new FixVector3(6000, -8000, 0), clip.Info.ballDirection, VectorsWithin(2));
         Assert.Equal(SFix.kDotThree, clip.Info.touchMaxPowerFactor);
         Assert.Equal("right_elbow", clip.Info.incomingRetainState);
         Assert.Equal((-1, -1, -1, 1), (clip.Info.specialVar1, clip.Info.specialVar2, clip.Info.tripType, clip.Info.failedSave));
     }
 
-    static Func<FixQuaternion, FixQuaternion, bool> CloseTo(int max) => (a, b) =>
+    static Func<FixQuaternion, FixQuaternion, bool> RotationsWithin(int max) => (a, b) =>
         Math.Abs(a.x - b.x) <= max && Math.Abs(a.y - b.y) <= max && Math.Abs(a.z - b.z) <= max && Math.Abs(a.w - b.w) <= max;
 
-    static Func<FixVector3, FixVector3, bool> CloseTo2(int max) => (a, b) => FixVector3.Distance(a, b) <= max;
+    static Func<FixVector3, FixVector3, bool> VectorsWithin(int max) => (a, b) => FixVector3.Distance(a, b) <= max;
 
     /// <summary>If these errors went unnoticed, they would disturb a match much later.</summary>
     [Theory]
@@ -80,8 +80,8 @@ public class AnimClipTests
         Assert.InRange(running.GetStartFacingRaw(), 5186, 5286);
         // Turning the clip back by 30 degrees moves what was straight ahead to the right.
         standing.BallPoints.TryGetFirstEntry(out FixVector3 turned, out _);
-        Assert.Equal(new FixVector3(-5000, -8660, 1599), turned, CloseTo2(60));
-        Assert.Equal(new FixVector3(-5000, -8660, 0), standing.Info.ballDirection, CloseTo2(60));
+        Assert.Equal(new FixVector3(-5000, -8660, 1599), turned, VectorsWithin(60));
+        Assert.Equal(new FixVector3(-5000, -8660, 0), standing.Info.ballDirection, VectorsWithin(60));
         running.BallPoints.TryGetFirstEntry(out FixVector3 kept, out _);
         Assert.Equal(new FixVector3(0, -10000, 1599), kept);
     }
@@ -105,7 +105,7 @@ public class AnimClipTests
         Assert.Equal(clip.FindTrack("left_knee")!.RotationAt(1), mirror.FindTrack("right_knee")!.RotationAt(1));
         Assert.NotEqual(clip.FindTrack("left_knee")!.RotationAt(1), mirror.FindTrack("left_knee")!.RotationAt(1));
         mirror.BallPoints.TryGetFirstEntry(out FixVector3 ball, out _);
-        Assert.Equal(new FixVector3(-3000, -10000, 1599), ball, CloseTo2(2));
+        Assert.Equal(new FixVector3(-3000, -10000, 1599), ball, VectorsWithin(2));
         Assert.Equal(("right", "left_elbow", "left"),
             (mirror.Info.touchFoot, mirror.Info.outgoingRetainState, mirror.Info.forcedFoot));
         Assert.Equal((FootSide.Left, FootSide.Right), (mirror.Foot, clip.Foot));

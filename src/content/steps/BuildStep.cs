@@ -5,7 +5,7 @@ namespace Content;
 
 /// <summary>A step of the build. Runs only when its sources have changed, including the source code of the tool that determines
 /// its output.</summary>
-static class Step
+static class BuildStep
 {
     public static bool Run(string build, string name, IEnumerable<string> sources, Action work)
     {
