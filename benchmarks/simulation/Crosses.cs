@@ -12,7 +12,7 @@ static class Crosses
 {
     static readonly int[] presses = [90, 250, 430, 650, 800];
 
-    sealed record Cross(int Press, double ToGoalLine, double Across, double Wanted, bool OwnFirst, bool Shot, bool Goal);
+    sealed record Cross(int Press, double ToGoalLine, double Across, bool OwnFirst, bool Shot, bool Goal);
 
     public static void Measure(int matches, int seed)
     {
@@ -127,7 +127,7 @@ static class Crosses
             if (landing == null && now > crossedAt + 300 && (at.z < 19000 && ball.GetMovementL().z < 0 || firstTeam >= 0)) landing = at;
             if (now < crossedAt + 3500) return;
             FixVector3 point = landing ?? at;
-            crosses.Add(new(pressLength, 53 - point.x * team.GetAttackDirection() / 10000.0, point.y * wingSign / 10000.0, 0,
+            crosses.Add(new(pressLength, 53 - point.x * team.GetAttackDirection() / 10000.0, point.y * wingSign / 10000.0,
                 firstTeam == team.GetIndex(), match.GetStatistics().GetShots(team.GetIndex()) > shots,
                 match.GetStatistics().GetGoalCount(team.GetIndex()) > goals));
             crossedAt = 0;

@@ -6,8 +6,8 @@ static class Program
 {
     /// <summary>Runs all benchmarks, or only those that are named: matches, keys, levels, clips, numbers. Numbers among the
     /// arguments are the AI levels for keys and levels. Some run only when they are named: `clubs` and `skills`, see there;
-    /// `crosses`, `slides`, `still` and `turns` with a number of matches and the first seed; `corners` also with a level; `hands
-    /// MATCHES SEED LEVEL...`, the part of `levels` that depends most on the level.</summary>
+    /// `crosses`, `deadballs`, `slides` and `turns` with a number of matches and the first seed; `corners` also with a level;
+    /// `humans MATCHES SEED LEVEL...`, the part of `levels` that depends most on the level.</summary>
     static void Main(string[] arguments)
     {
         switch (arguments)
@@ -15,14 +15,14 @@ static class Program
             case ["skills", .. string[] words]: Skills.Measure(words); return;
             case ["clubs", .. string[] words]: Clubs.Measure(words); return;
             case ["crosses", string matches, string seed]: Crosses.Measure(int.Parse(matches), int.Parse(seed)); return;
-            case ["hands", string matches, string seed, .. string[] words]:
+            case ["humans", string matches, string seed, .. string[] words]:
                 Levels.MeasureHumanLike([.. words.Select(int.Parse)], int.Parse(matches), int.Parse(seed));
                 return;
             case ["corners", string matches, string seed, string level]:
                 Corners.Measure(int.Parse(matches), int.Parse(seed), int.Parse(level));
                 return;
             case ["slides", string matches, string seed]: Slides.Measure(int.Parse(matches), int.Parse(seed)); return;
-            case ["still", string tries, string seed]: DeadBalls.Measure(int.Parse(tries), int.Parse(seed)); return;
+            case ["deadballs", string tries, string seed]: DeadBalls.Measure(int.Parse(tries), int.Parse(seed)); return;
             case ["turns", string matches, string seed]: Turns.Measure(int.Parse(matches), int.Parse(seed)); return;
         }
         if (Wanted("matches")) Matches.Measure();

@@ -17,7 +17,8 @@ static class Trial
     public static void End(MatchSimulation match)
     {
         match.RestoreSnapshot(true);
-        // The game restores the middle of a step, but this is its beginning: what was remembered in this step must go, too.
+        // `RestoreSnapshot` returns to the middle of a step, but a trial starts at its beginning: forget this step's
+        // observations, too.
         match.Memory.ForgetAfter(match.GetMatchTimeMs() - 1);
         match.ClearSnapshots();
         match.SetPredicting(false);
