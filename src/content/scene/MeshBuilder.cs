@@ -14,7 +14,6 @@ sealed class MeshBuilder
     public Vector4 Color = Vector4.One;
     /// <summary>Ambient occlusion of the next pieces: 1 is fully open to the sky.</summary>
     public float Openness = 1;
-    public int Count => triangles.Count / 3;
 
     public static Vector4 Rgb(string hex, float alpha = 1)
     {
