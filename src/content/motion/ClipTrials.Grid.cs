@@ -3,7 +3,7 @@ using Simulation;
 
 namespace Content;
 
-/// <summary>The trials: balls that players must be able to play from every gait and in every phase of the stride.</summary>
+// The trials: balls that players must be able to play from every gait and in every phase of the stride.
 sealed partial class ClipTrials
 {
     readonly record struct Case(string Name, Func<ClipTrials, Result> Run, double MaxWait = 9, string Details = "");

@@ -3,7 +3,7 @@ using Simulation;
 
 namespace Content;
 
-/// <summary>Measures how long dribblers take to change direction.</summary>
+// Measures how long dribblers take to change direction.
 sealed partial class ClipTrials
 {
     /// <summary>`Time`: seconds until he runs within 25 degrees of the new direction; -1 if he lost the ball or never turned.

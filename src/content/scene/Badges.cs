@@ -2,7 +2,7 @@ using SkiaSharp;
 
 namespace Content;
 
-/// <summary>What is printed on kits: numbers, letters and crests.</summary>
+/// <summary>Prints for kits: numbers, letters and crests.</summary>
 static class Badges
 {
     /// <summary>White, because the material provides the colour.</summary>

@@ -41,7 +41,7 @@ static class CrowdAtlas
         Images.Save(file, bitmap);
     }
 
-    /// <summary>Where the sprite of an activity begins, and its height.</summary>
+    /// <summary>Top and height of an activity's sprite in the atlas.</summary>
     static (int Top, int Height) SpriteArea(Spectator.Activity activity) => (int)activity is var i && i < Spectator.Sitting ? (i * spriteHeight, spriteHeight)
         : ((i * 2 - Spectator.Sitting) * spriteHeight, spriteHeight * 2);
 

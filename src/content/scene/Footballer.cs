@@ -278,7 +278,7 @@ sealed class Footballer
         }
     }
 
-    /// <summary>What the sleeve leaves visible: the forearm and the hand, or a goalkeeper's gloves.</summary>
+    /// <summary>The part of the arm that the sleeve leaves visible: forearm and hand, or a goalkeeper's gloves.</summary>
     Surface ArmSurface()
     {
         Vector elbow = rig.At(Elbow), wrist = rig.At(Elbow, 0, -0.24f, 0);

@@ -11,7 +11,7 @@ namespace Content;
 sealed class Head
 {
     public readonly string Name;
-    /// <summary>What the game has to know about the person: "grey", "woman", "boy" or nothing.</summary>
+    /// <summary>Tag by which the game recognises the person: "grey", "woman", "boy" or none.</summary>
     readonly string tag;
     readonly Skeleton rig;
     readonly Solid skull, ears, face, hair, both;

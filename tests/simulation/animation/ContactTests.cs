@@ -17,7 +17,7 @@ public class ContactTests
             contact, ideal, 0, reach, 0);
     }
 
-    /// <summary>`x`, `y`: the way from the foot to the ball, in metres. `reach`: in thousandths.</summary>
+    /// <summary>`x`, `y`: offset of the ball from the foot, in metres. `reach`: in thousandths.</summary>
     [Theory]
     [InlineData("trap_idle_000", 0, 0, 382, 0.55, 0, true)]
     [InlineData("trap_idle_000", 0, 0, 382, 0, -0.55, true)]
@@ -30,7 +30,7 @@ public class ContactTests
     [InlineData("ballcontrol_walk_000", 5, 4, 382, 0, 0.9, false)]
     [InlineData("ballcontrol_walk_045", 5, 4, 382, 0, -0.65, true)]
     [InlineData("ballcontrol_walk_045", 5, 4, 382, 0, -0.75, false)]
-    // With a pending kick the reach is small, so that he rarely takes another touch before it.
+    // With a pending kick the reach is small, so that the player rarely takes another touch before it.
     [InlineData("ballcontrol_walk_000", 5, 4, 115, 0, 0, false)]
     [InlineData("ballcontrol_walk_000", 5, 4, 115, 0, 0.3, true)]
     public void PlayersReachBallsAroundAndBehindTheirFoot(string clip, int speed, int ballSpeed, int reach, double x, double y,

@@ -27,6 +27,7 @@ public sealed class ClipPlayback
     /// far.</summary>
     public FixVector3 contactCorrectionTarget;
     public FixVector3 contactCorrection;
+    /// <summary>Further offsets, of the predicted end of the clip and of the position in every step. Always zero so far.</summary>
     public FixVector3 extraCorrection;
     public FixVector3 placementCorrection;
     /// <summary>Offset that moves the end of a clip without a touch onto the ball's path, and the part of it that has been
@@ -89,7 +90,7 @@ public sealed class ClipPlayback
     public bool HasContactFrame() => contactFrame != -1;
 }
 
-/// <summary>What a view needs to draw a body. Written in every step, never read by the match.</summary>
+/// <summary>Data from which a view draws a body. Written in every step, never read by the match.</summary>
 [Scratch]
 public sealed class HumanoidAnimPlayback
 {

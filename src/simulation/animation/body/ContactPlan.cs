@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>How the chosen clip touches the ball. Lengths: 10000 = 1 m.</summary>
+/// <summary>The planned touch of the ball by the chosen clip. Lengths: 10000 = 1 m.</summary>
 public struct ContactPlan
 {
     /// <summary>Clip frame of the touch; -1: none.</summary>

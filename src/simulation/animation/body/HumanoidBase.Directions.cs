@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Filters clips by the way they end.</summary>
+// Filters clips by the way they end.
 public partial class HumanoidBase
 {
     static readonly SFix threeQuarters = new(75, 100);

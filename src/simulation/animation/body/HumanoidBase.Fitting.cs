@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>Adapts the path of a clip to a command. Uses integers throughout: velocities 10000 = 1 m/s, angles in 1/10000 rad,
-/// weights 10000 = 1.</summary>
+// Adapts the path of a clip to a command. Uses integers throughout: velocities 10000 = 1 m/s, angles in 1/10000 rad, weights
+// 10000 = 1.
 public partial class HumanoidBase
 {
     /// <summary>Optional corrections of the path. While `./play --watch` runs, change a value and save the file to see its
@@ -90,8 +90,8 @@ public partial class HumanoidBase
         return speed;
     }
 
-    /// <summary>Lower shortly after the player has taken the ball, especially for poor dribblers, and after a push, especially
-    /// with poor balance.</summary>
+    /// <summary>Factor for the body's acceleration: lower shortly after the player has taken the ball, especially for poor
+    /// dribblers, and after a push, especially with poor balance.</summary>
     long GetAccelerationScale()
     {
         long recency = player.GetBallTimerRemaining(1000, 0);

@@ -78,7 +78,7 @@ public partial class HumanoidBase
     }
 
     /// <summary>Builds a path that starts `extraSpeed` (10000 = 1 m/s) faster than the clip and slows down to its speed by the
-    /// touch, within nine frames at most.</summary>
+    /// touch, within nine frames at most. `clip` and `currentSpeed` are ignored.</summary>
     public void BuildBoostedPath(AnimClip clip, List<FixVector3> output, List<FixVector3> clipPoints, long currentSpeed,
         long extraSpeed, int startFrame, int contactFrame, int endFrame)
     {

@@ -25,14 +25,15 @@ public partial class HumanoidBase
         FarFromBall = (play - motion.position).Magnitude() > far;
     }
 
-    /// <summary>Lets the view take over what `BeginStep` has published.</summary>
+    /// <summary>Lets the view take over what `BeginStep` has published. `stamp` is ignored.</summary>
     public void UpdateViewPlayback(ulong stamp)
     {
         ViewPlayback.CopyFrom(publishedPlayback);
         viewToggle = 1 - viewToggle;
     }
 
-    /// <summary>Distant bodies update their pose every second time only; the two teams take turns.</summary>
+    /// <summary>Whether to update the pose in this frame: distant bodies do so every second time, the two teams taking
+    /// turns.</summary>
     public bool ShouldRefreshView() => !FarFromBall || viewToggle == 1 - ViewPhase;
 
     /// <summary>Calculates position and heading at the end of the current clip.</summary>

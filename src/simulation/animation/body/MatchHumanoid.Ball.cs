@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Collisions with the ball, carrying it in the hands, and corrections that move clips onto it.</summary>
+// Collisions with the ball, carrying it in the hands, and corrections that move clips onto it.
 public sealed partial class MatchHumanoid
 {
     /// <summary>Plays the ball if the body has run into it, unless the current clip will touch it anyway.</summary>
@@ -174,7 +174,7 @@ public sealed partial class MatchHumanoid
     }
 
     /// <summary>The heading correction at the start fades out by the touch, within 16 frames at most; the one at the end fades in
-    /// after the touch.</summary>
+    /// after the touch. Without a touch, the second replaces the first over the first 16 frames.</summary>
     void BlendHeadingOffsets(int frameCount)
     {
         var running = currentAnim;

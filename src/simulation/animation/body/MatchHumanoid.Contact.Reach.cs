@@ -103,7 +103,7 @@ public sealed partial class MatchHumanoid
         return ClassifyMissedControl(clip, entryVelocity, ball, contact, endHeading);
     }
 
-    /// <summary>Increases `reach` the better ball, limb and speed suit each other.</summary>
+    /// <summary>Returns `reach`, increased the better ball, limb and speed suit each other.</summary>
     static SFix ScoreBallControl(SFix reach, FixVector3 entryVelocity, FixVector3 contactVelocity, FixVector3 ballVelocity,
         FixVector3 ball, FixVector3 contact, FixVector3 ideal)
     {

@@ -140,7 +140,8 @@ public sealed partial class MatchHumanoid
         return match.Defines.pitchHalfWL < ball.x * team.GetDefendedSide();
     }
 
-    /// <summary>Positions and velocities of limb and root at a touch.</summary>
+    /// <summary>A touch of the ball: the limb relative to the root (`limb`) and on the body's path (`touch`), and the root's
+    /// velocities.</summary>
     struct ContactMoment
     {
         public AnimClip clip;

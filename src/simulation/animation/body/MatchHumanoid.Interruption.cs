@@ -64,8 +64,8 @@ public sealed partial class MatchHumanoid
         return !hasJustKicked || (velocity - motion.velocity).Magnitude() >= 10000;
     }
 
-    /// <summary>Whether he stands with the ball in his hands and has to turn to play it, and the current clip does not turn him
-    /// far enough.</summary>
+    /// <summary>Whether the player stands with the ball in his hands and has to turn to play it, and the current clip does not
+    /// turn him far enough.</summary>
     bool HasToTurnWithHeldBall(PlayerCommand command)
     {
         if (match.GetHolder() != player || !IsStandingMovementClip()) return false;

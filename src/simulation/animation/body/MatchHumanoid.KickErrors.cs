@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Inaccuracy of kicks, caused by the player's ability, the clip and the situation.</summary>
+// Inaccuracy of kicks, caused by the player's ability, the clip and the situation.
 public sealed partial class MatchHumanoid
 {
     internal FixVector3 ApplyKickErrors(FixVector3 velocity, PlayerActionType action)

@@ -190,7 +190,7 @@ public sealed partial class MatchHumanoid
         return null;
     }
 
-    /// <summary>If a skill has granted a computer player a special shot, any shot of his becomes that one, even if the skill has
+    /// <summary>If a skill has granted a computer player a special shot, turns his next shot into that one, even if the skill has
     /// only become active during the swing. He never shoots just to use it.</summary>
     void TakeGrantedShot()
     {

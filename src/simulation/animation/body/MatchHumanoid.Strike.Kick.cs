@@ -39,7 +39,7 @@ public sealed partial class MatchHumanoid
         // Rates the pass before the command is cleared.
         SFix quality = BallBodyContact.GetPassQuality(match, footballer, kick.receiver);
         footballer.GetActiveController().CancelUserCommand();
-        // Several players go for most high balls, but a user's are meant for one.
+        // Several players contest most high balls, but a user's pass is meant for its receiver.
         bool isForOne = !isHigh || footballer.IsUserControlled;
         if (kick.receiver != null && isForOne) team.SetFirstToBallOverride(kick.receiver);
         bool leads = match.GetPossessionTeamLeadPlayer() == footballer;
@@ -78,7 +78,7 @@ public sealed partial class MatchHumanoid
             if (teamPower > 309999) basePower += 5 * SFix.kDot01 * SFixMath.InverseLerpLong(teamPower / 10000, 30, 1000);
         }
         FixVector3 velocity = kick.kickDirection * kickSpeed * (new SFix(15, 10) * power + basePower);
-        // Balls in the air are hit less cleanly, unless he has dropped the ball onto his own foot.
+        // Balls in the air are hit less cleanly, except in a punt, where the kicker drops the ball onto his own foot.
         bool isPunt = action == PlayerActionType.HighPass && currentAnim.anim.Info.incomingRetainState != "";
         if (!isPunt && ballNow.z > 3000) velocity = Damp(velocity, ballNow.z > 15000 ? SFix.kDotSeven : SFix.kDotEight);
         velocity = ApplyKickErrors(velocity, action);

@@ -137,6 +137,7 @@ public sealed partial class MatchHumanoid
             + new FixVector3(0, 0, match.Random.RandomLong(5000, 15000));
         velocity = Blend(velocity, GetRetainedVelocity(ballNow), miss);
         if (!CanTouch()) return;
+        // Unlike other touches, this one replaces the ball's spin completely.
         Touch(AddTouchPower(velocity), spinX, spinY, SFix.kDotThree * (1 - miss), SFix.kOne);
         FinishTouch(BallTouchKind.Accidental);
     }

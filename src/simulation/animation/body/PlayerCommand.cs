@@ -7,7 +7,7 @@ public sealed class PlayerCommand
     [NoSnapshot] public bool isFree;
     public PlayerActionType actionType = PlayerActionType.Movement;
 
-    /// <summary>The direction, speed and look-at point below affect the choice of a clip.</summary>
+    /// <summary>Whether the direction, speed and look-at point below affect the choice of a clip.</summary>
     public bool hasDesiredDirection;
     /// <summary>Horizontal, in pitch coordinates.</summary>
     public FixVector3 desiredDirection;
@@ -30,7 +30,7 @@ public sealed class PlayerCommand
     public bool hasBumpDirection;
     public SVector3 bumpDirection;
 
-    /// <summary>Has to match the clip's properties "specialvar1" and "specialvar2".</summary>
+    /// <summary>Whether the clip's property "specialvar1" has to match; the same for "specialvar2" below.</summary>
     public bool hasSpecialVar1;
     public int specialVar1;
     public bool hasSpecialVar2;

@@ -133,12 +133,11 @@ public sealed partial class AnimClip
         return index < 0 ? ~index : index;
     }
 
-    /// <summary>Interpolates between key `next` and the one before it. `elapsed` is the time passed since that one, `remaining` the time
-    /// left until `next`, in ten-thousandths. Both are truncated, so the weights may add up to 10001.</summary>
+    /// <summary>Interpolates between key `next` and the one before it. `elapsed` is the time passed since that one, `remaining`
+    /// the time left until `next`, in ten-thousandths. Both are truncated, so the weights may add up to 10001.</summary>
     static FixVector3 Interpolate(AnimClipTrack track, int next, int elapsed, int remaining) =>
         (track.PositionAt(next - 1) * (10000 - elapsed) + track.PositionAt(next) * (10000 - remaining)) / 10000;
 
-    /// <summary>Returns the values of a key.</summary>
     static void ReadKey(AnimClipTrack track, int key, ref FixQuaternion rotation, ref FixVector3 position, bool wantRotation,
         bool wantPosition)
     {

@@ -1,7 +1,6 @@
 namespace Simulation;
 
-/// <summary>Maps speeds to the four gaits. Speeds come in m/s and in 1/10000 m/s; the thresholds of the two scales differ
-/// slightly.</summary>
+// Maps speeds to the four gaits. Speeds come in m/s and in 1/10000 m/s; the thresholds of the two scales differ slightly.
 public sealed partial class AnimationLibrary
 {
     /// <summary>Rounds a speed to that of its gait; 10000 is 1 m/s.</summary>

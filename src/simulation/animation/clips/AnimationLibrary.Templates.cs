@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Generates clips for changes of direction and speed, by joining pairs of template clips.</summary>
+// Generates clips for changes of direction and speed, by joining pairs of template clips.
 public sealed partial class AnimationLibrary
 {
     static readonly SFix margin = new(1, 100);

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>Stances: the values of "idlelevel" in clip files. Clips without one are no stance to stay in, because they lead into
-/// other clips.</summary>
+/// <summary>Stances: the values of "idlelevel" in clip files. Clips without one are not stances, because they lead into other
+/// clips.</summary>
 public static class IdleLevel
 {
     public const int None = 0, Relaxed = 1, BeforeKickOff = 2, Ready = 3, HandsOnThighs = 4, LookingAround = 5, CrouchingArmsOut = 6,
