@@ -47,37 +47,30 @@ static class Program
         return 2;
     }
 
-    /// <summary>The last arguments of each step are the source code that determines its output, so that a change there reruns
-    /// only the steps concerned.</summary>
+    /// <summary>A step runs again when its sources have changed, the code in the folder of its class, or one of the `classes` that
+    /// also determine its output.</summary>
     static void Build(string content, string build)
     {
-        Run("tables", TableBuild.Sources(content), TableBuild.Run, "content/tables", "simulation/data");
-        Run("lessons", LessonBuild.Sources(content, build), LessonBuild.Run, "content/lessons", "simulation/match/controls");
-        Run("scripts", ScriptBuild.Sources(content, build), ScriptBuild.Run, "content/scripts");
-        Run("people", SceneBuild.PeopleSources(content), SceneBuild.BuildPeople, "content/scene", "content/motion/BodyRig.cs", meshFormat);
+        SourceCode code = new(Path.Combine(content, "..", "src"));
+        Run("tables", TableBuild.Sources(content), TableBuild.Run);
+        Run("lessons", LessonBuild.Sources(content, build), LessonBuild.Run);
+        Run("scripts", ScriptBuild.Sources(content, build), ScriptBuild.Run);
+        Run("people", SceneBuild.PeopleSources(content), SceneBuild.BuildPeople, typeof(BodyRig), typeof(Engine.Mesh));
         // The menus show faces, which the previous step has made.
-        Run("ui", UiBuild.Sources(content), UiBuild.Run, "content/ui");
-        Run("clothes", SceneBuild.ClothesSources(content), SceneBuild.BuildClothes, "content/scene", meshFormat);
-        Run("ground", SceneBuild.GroundSources(content), SceneBuild.BuildGround, "content/scene", "content/motion/BodyRig.cs", meshFormat);
-        Run("layouts", SceneBuild.LayoutSources(content), SceneBuild.BuildLayouts, "content/scene/SceneBuild.cs");
-        Run("sounds", SoundSynthesizer.Sources(content), SoundSynthesizer.Run, "content/sound");
-        Run("clips", ClipBuild.Sources(content), ClipBuild.Run, "content/motion", "simulation/animation/clips");
-        Run("web", WebBuild.Sources(content), WebBuild.Run, "content/release/WebBuild.cs");
-        Run("new", ExtrasBuild.Sources(content), ExtrasBuild.Run, "content/release/ExtrasBuild.cs");
+        Run("ui", UiBuild.Sources(content), UiBuild.Run);
+        Run("clothes", SceneBuild.ClothesSources(content), SceneBuild.BuildClothes, typeof(Engine.Mesh));
+        Run("ground", SceneBuild.GroundSources(content), SceneBuild.BuildGround, typeof(BodyRig), typeof(Engine.Mesh));
+        Run("layouts", SceneBuild.LayoutSources(content), SceneBuild.BuildLayouts);
+        Run("sounds", SoundSynthesizer.Sources(content), SoundSynthesizer.Run);
+        Run("clips", ClipBuild.Sources(content).Concat(code.FolderOf(typeof(Simulation.AnimClip))), ClipBuild.Run);
+        Run("web", WebBuild.Sources(content), WebBuild.Run);
+        Run("new", ExtrasBuild.Sources(content), ExtrasBuild.Run);
         PackageManifest.Write(build, ReleaseCommand.OwnVersion);
 
-        void Run(string name, IEnumerable<string> sources, Action<string, string> work, params string[] code) =>
-            BuildStep.Run(build, name, sources.Concat(code.SelectMany(SourceFiles)), () => work(content, build));
-
-        IEnumerable<string> SourceFiles(string relativePath)
-        {
-            string path = Path.Combine(content, "..", "src", relativePath);
-            return File.Exists(path) ? [path] : Directory.EnumerateFiles(path, "*.cs", SearchOption.AllDirectories);
-        }
+        void Run(string name, IEnumerable<string> sources, Action<string, string> work, params Type[] classes) =>
+            BuildStep.Run(build, name, [.. sources, .. code.FolderOf(work.Method.DeclaringType!), .. classes.SelectMany(code.FilesOf)],
+                () => work(content, build));
     }
-
-    /// <summary>Source of the mesh file format.</summary>
-    const string meshFormat = "engine/drawing/Mesh.cs";
 
     /// <summary>The root folder of the repository, wherever the tool was started.</summary>
     internal static string Root()
