@@ -77,8 +77,8 @@ static class Program
             cpuMs = (process.TotalProcessorTime - before).TotalMilliseconds;
         double playing = (server.BatchesSent - batches) * 0.03 / elapsed, msPerMatch = cpuMs / playing / elapsed;
         Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-            $"{playing:0} matches for {elapsed:0} s: {msPerMatch:0.00} ms of CPU time per match and second, so one core can serve "
-            + $"{1000 / msPerMatch:0}. "
+            $"{playing:0} matches for {elapsed:0} s: {msPerMatch:0.00} ms of CPU time per match and second, so one core can "
+            + $"serve {1000 / msPerMatch:0}. "
             + $"{server.LateBatches - late} of {server.BatchesSent - batches} input frames were sent more than 20 ms late. "
             + $"Memory: {process.WorkingSet64 >> 20} MB."));
         return 1000 / msPerMatch;

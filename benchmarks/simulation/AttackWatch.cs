@@ -74,12 +74,12 @@ sealed class AttackWatch(MatchSimulation match, string[] names)
         }
     }
 
-    string ScoreState(int side) => match.GetStatistics().GetGoalCount(side).CompareTo(match.GetStatistics().GetGoalCount(1 - side)) switch
+    string ScoreState(int side)
     {
-        < 0 => "behind",
-        0 => "level",
-        _ => "ahead",
-    };
+        MatchStatistics statistics = match.GetStatistics();
+        int lead = statistics.GetGoalCount(side) - statistics.GetGoalCount(1 - side);
+        return lead < 0 ? "behind" : lead == 0 ? "level" : "ahead";
+    }
 
     void Follow(ulong now, int side)
     {

@@ -123,7 +123,8 @@ static class Clubs
         double goals = Mean(r => r.Score);
         // First for the club that is named first, then for the other one.
         string BothClubs(Func<MatchReport, int[]> of) =>
-            $"{all.Sum(match => of(match.Report)[match.Swapped ? 1 : 0])}:{all.Sum(match => of(match.Report)[match.Swapped ? 0 : 1])}";
+            $"{all.Sum(match => of(match.Report)[match.Swapped ? 1 : 0])}:"
+            + $"{all.Sum(match => of(match.Report)[match.Swapped ? 0 : 1])}";
         Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
             $"{name,-24} {count,4} goals {goals:f2} goalless "
             + $"{100 * all.Count(match => match.Report.Score.Sum() == 0) / count,3:f0}% won {first,3} {second,3} "

@@ -36,6 +36,7 @@ sealed class CornerWatch(MatchSimulation match)
         }
     }
 
-    public static void Print() => Console.WriteLine($"{goalCount} goals within 15 s of {count} corners; last touch before a corner: "
+    public static void Print() =>
+        Console.WriteLine($"{goalCount} goals within 15 s of {count} corners; last touch before a corner: "
         + string.Join(", ", causes.OrderByDescending(cause => cause.Value).Select(cause => $"{cause.Key} {cause.Value}")));
 }

@@ -32,7 +32,8 @@ static class Crosses
         {
             Cross[] group = [.. crosses.Where(cross => cross.Press == press)];
             if (group.Length == 0) continue;
-            double[] across = [.. group.Select(cross => cross.Across).Order()], toGoalLine = [.. group.Select(cross => cross.ToGoalLine).Order()];
+            double[] across = [.. group.Select(cross => cross.Across).Order()],
+                toGoalLine = [.. group.Select(cross => cross.ToGoalLine).Order()];
             Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
                 $"{press,4} ms {group.Length,4}: lands {toGoalLine[toGoalLine.Length / 2],5:f1} m from the goal line, "
                 + $"{across[across.Length / 2],5:f1} m towards the near side ({across[across.Length / 5]:f1} to "
@@ -100,7 +101,8 @@ static class Crosses
                 keyPlayer.Take(side0, side1);
                 return;
             }
-            FixVector3 direction = (new FixVector3(ahead * 42 * metre, wing * 25 * metre, 0) - position).NormalizedOr(FixVector3.UnitX);
+            FixVector3 direction = (new FixVector3(ahead * 42 * metre, wing * 25 * metre, 0) - position)
+                .NormalizedOr(FixVector3.UnitX);
             (record.joystickX, record.joystickY) = ((int)direction.x, (int)direction.y);
             record.Press(e_ButtonFunction_Sprint);
         }
@@ -124,7 +126,8 @@ static class Crosses
             }
             MatchPlayer? last = match.GetPossessionTeamLeadPlayer();
             if (firstTeam < 0 && last != null && last != crosser) firstTeam = last.GetTeamIndex();
-            if (landing == null && now > crossedAt + 300 && (at.z < 19000 && ball.GetMovementL().z < 0 || firstTeam >= 0)) landing = at;
+            if (landing == null && now > crossedAt + 300 && (at.z < 19000 && ball.GetMovementL().z < 0 || firstTeam >= 0))
+                landing = at;
             if (now < crossedAt + 3500) return;
             FixVector3 point = landing ?? at;
             crosses.Add(new(pressLength, 53 - point.x * team.GetAttackDirection() / 10000.0, point.y * wingSign / 10000.0,

@@ -20,7 +20,8 @@ static class DeadBalls
                 int scored = 0;
                 Parallel.For(seed, seed + tries, number => Interlocked.Add(ref scored, Scores(kind, aside, number) ? 1 : 0));
                 Console.WriteLine($"{(kind == penalty ? "penalty" : "free kick"),-9} "
-                    + $"{(aside == 0 ? "straight" : aside < 0 ? "one corner" : "the other"),-10} {100.0 * scored / tries,4:f0} %");
+                    + $"{(aside == 0 ? "straight" : aside < 0 ? "one corner" : "the other"),-10} "
+                    + $"{100.0 * scored / tries,4:f0} %");
             }
     }
 

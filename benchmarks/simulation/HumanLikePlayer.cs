@@ -95,7 +95,8 @@ sealed class HumanLikePlayer(MatchSimulation match, int seed, bool isGood) : IMa
         foreach (MatchPlayer other in Team.GetPlayers())
         {
             long distance = FixVector3.Distance(other.GetPosition(), position);
-            if (other == me || !other.IsOnPitch() || other.IsGoalkeeper() || distance < 5 * metre || distance > 28 * metre) continue;
+            if (other == me || !other.IsOnPitch() || other.IsGoalkeeper() || distance < 5 * metre || distance > 28 * metre)
+                continue;
             double value = Math.Min(other.GetDistanceToNearestOpponent(), 8 * metre)
                 + ahead * (other.GetPosition().x - position.x) * (isGood ? 0.5 : 0.25)
                 - (IsBlocked(position, other.GetPosition()) ? isGood ? 12 : 4 : 0) * metre + random.Next(isGood ? 1 : 6) * metre;
@@ -124,9 +125,11 @@ sealed class HumanLikePlayer(MatchSimulation match, int seed, bool isGood) : IMa
             FixVector3 point = position + direction * (isGood ? 5 : 3);
             double space = 8 * metre;
             foreach (MatchPlayer opponent in Team.GetOpponent().GetPlayers())
-                if (opponent.IsOnPitch()) space = Math.Min(space, FixVector3.Distance(opponent.GetPosition() + opponent.GetVelocity() / 3, point));
+                if (opponent.IsOnPitch())
+                    space = Math.Min(space, FixVector3.Distance(opponent.GetPosition() + opponent.GetVelocity() / 3, point));
             if (Math.Abs(point.y) > 31 * metre || Math.Abs(point.x) > 51 * metre) space -= 6 * metre;
-            double value = space * (isGood ? 1 : 0.5) + FixVector3.Dot(direction, toGoal.NormalizedOr(direction)) * (isGood ? 5 : 4);
+            double value = space * (isGood ? 1 : 0.5) + FixVector3.Dot(direction, toGoal.NormalizedOr(direction))
+                * (isGood ? 5 : 4);
             if (value > bestValue) (best, bestValue) = (direction, value);
         }
         return best;
@@ -150,7 +153,8 @@ sealed class HumanLikePlayer(MatchSimulation match, int seed, bool isGood) : IMa
     {
         if (direction == default) return default;
         direction = direction.NormalizedOr(default);
-        int x = Math.Abs(direction.x) > 3827 ? Math.Sign(direction.x) : 0, y = Math.Abs(direction.y) > 3827 ? Math.Sign(direction.y) : 0;
+        int x = Math.Abs(direction.x) > 3827 ? Math.Sign(direction.x) : 0,
+            y = Math.Abs(direction.y) > 3827 ? Math.Sign(direction.y) : 0;
         return new FixVector3(x * 10000, y * 10000, 0).NormalizedOr(default);
     }
 }

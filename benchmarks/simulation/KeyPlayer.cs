@@ -152,7 +152,8 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
     /// <summary>Rounds to one of the eight directions of the arrow keys.</summary>
     static FixVector3 ToArrowKeys(FixVector3 direction)
     {
-        int x = Math.Abs(direction.x) > 3827 ? Math.Sign(direction.x) : 0, y = Math.Abs(direction.y) > 3827 ? Math.Sign(direction.y) : 0;
+        int x = Math.Abs(direction.x) > 3827 ? Math.Sign(direction.x) : 0,
+            y = Math.Abs(direction.y) > 3827 ? Math.Sign(direction.y) : 0;
         return new FixVector3(x * 10000, y * 10000, 0).NormalizedOr(FixVector3.UnitX);
     }
 }

@@ -84,7 +84,8 @@ static class Keys
         foreach (var (button, name) in kicks)
         {
             double[] times =
-                [.. watches.SelectMany(w => w.Kicks).Where(k => k.Button == button && k.KickDelay > 0).Select(k => k.KickDelay / 1000.0)];
+                [.. watches.SelectMany(w => w.Kicks).Where(k => k.Button == button && k.KickDelay > 0)
+                    .Select(k => k.KickDelay / 1000.0)];
             Tap[] all = [.. watches.SelectMany(w => w.Kicks).Where(k => k.Button == button)];
             Console.WriteLine($"  {name,-14} {Median(times),5:f2} s from the tap to the kick, {all.Length} taps, "
                 + $"{Share(all, k => k.KickDelay == 0):f0} % without a kick, "
@@ -222,7 +223,8 @@ static class Keys
                 else if (speed < stand && last.Time != 0)
                 {
                     if (now < last.Time + 1200 && match.IsClockRunning())
-                        Stops.Add(((now - last.Time) / 1000.0, FixVector3.Distance(footballer.GetPosition(), last.Place) / 10000.0));
+                        Stops.Add(((now - last.Time) / 1000.0,
+                            FixVector3.Distance(footballer.GetPosition(), last.Place) / 10000.0));
                     last = default;
                 }
             }

@@ -3,8 +3,8 @@ using Simulation;
 
 namespace Benchmarks;
 
-/// <summary>Compares the AI levels: for a beginner at the keyboard, for the beginner and the good player of `HumanLikePlayer`, and for a
-/// user who lets the AI play his team at its usual strength.</summary>
+/// <summary>Compares the AI levels: for a beginner at the keyboard, for the beginner and the good player of `HumanLikePlayer`,
+/// and for a user who lets the AI play his team at its usual strength.</summary>
 static class Levels
 {
     static int matches = 48, firstSeed = 1;
@@ -15,7 +15,8 @@ static class Levels
         (Levels.matches, firstSeed) = (matches, seed);
         foreach (int level in levels)
         {
-            Console.WriteLine($"level {level,3}: beginner    {Play(level, (match, seed) => new HumanLikePlayer(match, seed, false))}");
+            Console.WriteLine(
+                $"level {level,3}: beginner    {Play(level, (match, seed) => new HumanLikePlayer(match, seed, false))}");
             Console.WriteLine($"           good player {Play(level, (match, seed) => new HumanLikePlayer(match, seed, true))}");
         }
     }

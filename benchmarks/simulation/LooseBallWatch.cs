@@ -16,7 +16,8 @@ sealed class LooseBallWatch(MatchSimulation match)
     {
         ulong now = match.GetMatchTimeMs();
         Ball ball = match.GetBall();
-        ulong touch = match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers()).Max(player => player.GetBallTakenTime());
+        ulong touch = match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers())
+            .Max(player => player.GetBallTakenTime());
         if (touch != lastTouch || !match.IsClockRunning() || match.GetHolder() != null || ball.PredictL(0).z > maxHeight
             || ball.GetBallTouchType() is not (PlayerActionType.BallControl or PlayerActionType.Trap))
             (lastTouch, rollingSince, isCounted) = (touch, now, false);

@@ -53,7 +53,8 @@ static class Matches
             double cpu = (Environment.CpuUsage.TotalTime - start).TotalSeconds;
             rates[run] = seconds.Sum() / cpu * parallelMatches / singleRate;
             Console.WriteLine(
-                $"eight in parallel      {rates[run],7:f1} times the speed of one, {seconds.Sum() / wall / singleRate:f1} by the clock");
+                $"eight in parallel      {rates[run],7:f1} times the speed of one, "
+                + $"{seconds.Sum() / wall / singleRate:f1} by the clock");
         }
         Console.WriteLine($"                       {Median(rates),7:f1} median");
         Console.WriteLine(

@@ -105,7 +105,7 @@ static class SkillUses
         ulong begin = match.GetMatchTimeMs();
         bool keeps = false, judged = false;
         SkillButtonTrigger skill = AllSkills(match)
-            .First(candidate => (candidate.Side, candidate.Player, candidate.Skill.skillId) == (use.Side, use.Player, use.Skill)).Skill;
+            .First(other => (other.Side, other.Player, other.Skill.skillId) == (use.Side, use.Player, use.Skill)).Skill;
         if (!usesSkill) Suppress(skill, match.GetMatchClock() + suppression);
         bool isSeeded = false;
         while (match.GetMatchTimeMs() < begin + Trial.Duration)

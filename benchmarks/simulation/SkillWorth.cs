@@ -41,7 +41,8 @@ static class SkillWorth
                 {
                     // Humans need some time to react.
                     int wait = 100 + 120 * i;
-                    pairs.Add(new Pair(usable.displayName, PlayOn(match, seed * 100 + i, wait), PlayOn(match, seed * 100 + i, -1)));
+                    pairs.Add(new Pair(usable.displayName, PlayOn(match, seed * 100 + i, wait),
+                        PlayOn(match, seed * 100 + i, -1)));
                 }
             }
         });

@@ -42,8 +42,9 @@ static class Slides
     {
         double Share(Func<Attempt, bool> condition) => 100.0 * group.Count(condition) / group.Length;
         Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-            $"{name}: {group.Length}, slid {Share(attempt => attempt.Slid):f0} %, touched the ball {Share(attempt => attempt.Touched):f0} %, "
-            + $"won {Share(attempt => attempt.Won):f0} %, foul {Share(attempt => attempt.Foul):f0} %, card {Share(attempt => attempt.Card):f0} %"));
+            $"{name}: {group.Length}, slid {Share(attempt => attempt.Slid):f0} %, "
+            + $"touched the ball {Share(attempt => attempt.Touched):f0} %, won {Share(attempt => attempt.Won):f0} %, "
+            + $"foul {Share(attempt => attempt.Foul):f0} %, card {Share(attempt => attempt.Card):f0} %"));
     }
 
     /// <summary>Distance from the user's player to the ball while an opponent has it at his feet; otherwise null.</summary>
@@ -72,7 +73,8 @@ static class Slides
             {
                 input.Reset();
                 input.modeSwitch = 1;
-                FixVector3 direction = (match.GetBall().PredictL(100).FlattenZ() - me.GetPosition()).NormalizedOr(FixVector3.UnitX);
+                FixVector3 direction = (match.GetBall().PredictL(100).FlattenZ() - me.GetPosition())
+                    .NormalizedOr(FixVector3.UnitX);
                 (input.joystickX, input.joystickY) = ((int)direction.x, (int)direction.y);
                 if (key == e_ButtonFunction_Pressure || match.GetMatchTimeMs() < begin + press) input.Press(key);
                 match.GetInputController(0).SetInput(input);

@@ -47,8 +47,8 @@ static class Program
         return 2;
     }
 
-    /// <summary>A step runs again when its sources have changed, the code in the folder of its class, or one of the `classes` that
-    /// also determine its output.</summary>
+    /// <summary>A step runs again when its sources have changed, the code in the folder of its class, or one of the `classes`
+    /// that also determine its output.</summary>
     static void Build(string content, string build)
     {
         SourceCode code = new(Path.Combine(content, "..", "src"));
@@ -68,7 +68,8 @@ static class Program
         PackageManifest.Write(build, ReleaseCommand.OwnVersion);
 
         void Run(string name, IEnumerable<string> sources, Action<string, string> work, params Type[] classes) =>
-            BuildStep.Run(build, name, [.. sources, .. code.FolderOf(work.Method.DeclaringType!), .. classes.SelectMany(code.FilesOf)],
+            BuildStep.Run(build, name,
+                [.. sources, .. code.FolderOf(work.Method.DeclaringType!), .. classes.SelectMany(code.FilesOf)],
                 () => work(content, build));
     }
 

@@ -30,7 +30,8 @@ sealed class SoundAnalysis(float[] samples, int channels, int rate = 44100)
                 for (int part = 0; part < 3 && Math.Abs(samples[i]) > threshold; part++)
                 {
                     double between = 0;
-                    for (int k = 0; k < 2 * halfTaps; k++) between += samples[i + (k - halfTaps + 1) * channels] * filters[part, k];
+                    for (int k = 0; k < 2 * halfTaps; k++)
+                        between += samples[i + (k - halfTaps + 1) * channels] * filters[part, k];
                     peak = Math.Max(peak, Math.Abs(between));
                 }
             return Db(peak);

@@ -49,7 +49,8 @@ static class SpectraPage
         using SKPaint text = new() { Color = new(225, 228, 235), IsAntialias = true };
         using SKPaint line = new() { Color = new(120, 200, 160) };
         canvas.DrawText(FormattableString.Invariant(
-            $"{name}  {sound.Length:0.00} s  {analysis.TruePeak:0.0} dB  {analysis.Loudness():0.0} LUFS"), left, top + 14, font, text);
+            $"{name}  {sound.Length:0.00} s  {analysis.TruePeak:0.0} dB  {analysis.Loudness():0.0} LUFS"), left, top + 14, font,
+            text);
         top += titleHeight;
         var part = new System.Numerics.Complex[window];
         for (int x = 0; x < width; x++)
@@ -60,7 +61,8 @@ static class SpectraPage
             {
                 int frame = middle - window / 2 + i;
                 float sample = frame < 0 || frame >= sound.FrameCount ? 0 : samples[frame * sound.Channels];
-                peak = MathF.Max(peak, Math.Abs(i - window / 2) < Math.Max(64, sound.FrameCount / width / 2) ? MathF.Abs(sample) : 0);
+                bool isInColumn = Math.Abs(i - window / 2) < Math.Max(64, sound.FrameCount / width / 2);
+                peak = MathF.Max(peak, isInColumn ? MathF.Abs(sample) : 0);
                 part[i] = sample * (0.5 - 0.5 * Math.Cos(2 * Math.PI * i / window));
             }
             SoundAnalysis.FourierTransform(part);

@@ -14,14 +14,15 @@ static class LessonBuild
     /// <summary>Output folder of the lessons.</summary>
     const string bundleFolder = "SceneFirstMatchPrefab";
     const double metre = 10000;
-    /// <summary>Players that the scene does not name keep at least `minBallDistance` metres from the ball, and at most `maxX` metres
-    /// from the halfway line.</summary>
+    /// <summary>Players that the scene does not name keep at least `minBallDistance` metres from the ball, and at most `maxX`
+    /// metres from the halfway line.</summary>
     const double minBallDistance = 10, maxX = 40;
     const double goalLine = 52.5;
 
     public static IEnumerable<string> Sources(string content, string build) =>
         new[] { "lessons", "guides", "story" }.SelectMany(folder => Directory.EnumerateFiles(Path.Combine(content, folder), "*",
-            SearchOption.AllDirectories)).Concat([TablesFile(build), FormationFile(content), typeof(InputRecord).Assembly.Location]);
+            SearchOption.AllDirectories))
+            .Concat([TablesFile(build), FormationFile(content), typeof(InputRecord).Assembly.Location]);
 
     static string TablesFile(string build) => Path.Combine(build, Config.Table.FileName);
     static string FormationFile(string content) => Path.Combine(content, "formations", "4-4-2.txt");
@@ -53,7 +54,8 @@ static class LessonBuild
                 faults.Add($"lessons/{name}.xml: {fault.Message}");
             }
         }
-        foreach (string dialogue in Directory.EnumerateFiles(Path.Combine(content, "story"), "talk.txt", SearchOption.AllDirectories))
+        foreach (string dialogue in Directory.EnumerateFiles(Path.Combine(content, "story"), "talk.txt",
+            SearchOption.AllDirectories))
         {
             try { new Engine.Dialogue().Read(File.ReadAllText(dialogue), Path.GetRelativePath(content, dialogue)); }
             catch (InvalidDataException fault) { faults.Add(fault.Message); }
@@ -74,7 +76,8 @@ static class LessonBuild
             string scene = (string?)record.Attribute("ID") ?? "", next = (string?)record.Attribute("NextID") ?? "";
             faults.Expect(next is "" or "NextPhase" || scenes.Contains(next),
                 $"lessons/{name}.xml, {scene}: there is no scene \"{next}\".");
-            foreach (XElement element in record.Descendants()) CheckEvent(element, $"lessons/{name}.xml, {scene}", scenes, faults);
+            foreach (XElement element in record.Descendants())
+                CheckEvent(element, $"lessons/{name}.xml, {scene}", scenes, faults);
             string output = Path.Combine(target, scene + ".txt");
             faults.Expect(!File.Exists(output), $"lessons/{name}.xml: there are two scenes \"{scene}\".");
             // Lessons and scenes are looked up by name only, ignoring case.
@@ -122,7 +125,8 @@ static class LessonBuild
             (string?)element.Attribute(name) ?? throw new FormatException($"the Place of {scene} lacks the attribute {name}");
         int speed = 5400 / match.MatchTimeNormal;
         string[] clock = Read("Clock").Split(':');
-        int clockSeconds = int.Parse(clock[0], CultureInfo.InvariantCulture) * 60 + int.Parse(clock[1], CultureInfo.InvariantCulture);
+        int clockSeconds = int.Parse(clock[0], CultureInfo.InvariantCulture) * 60
+            + int.Parse(clock[1], CultureInfo.InvariantCulture);
         int holder = int.Parse(Read("Holder"), CultureInfo.InvariantCulture);
         bool opponentsHold = (string?)element.Attribute("Theirs") == "1";
         (double X, double Y) ball = Point(Read("Ball"));
@@ -139,7 +143,8 @@ static class LessonBuild
                 throw new FormatException($"{scene} positions player {missing}, who is not in the match");
             foreach (int number in numbers)
             {
-                (double x, double y) = named.TryGetValue(number, out var own) ? own : FormationPosition(formation[number - 1], side, ball);
+                (double x, double y) = named.TryGetValue(number, out var own) ? own
+                    : FormationPosition(formation[number - 1], side, ball);
                 positions.Add(new((long)(x * scale), (long)(y * scale), 0));
             }
         }
@@ -176,7 +181,8 @@ static class LessonBuild
     static (double X, double Y) GoalkeeperPosition(double line, (double X, double Y) ball)
     {
         const double minDistance = 1, perMetre = 0.06;
-        double x = ball.X - line, distance = Math.Max(1, Math.Sqrt(x * x + ball.Y * ball.Y)), ahead = minDistance + perMetre * distance;
+        double x = ball.X - line, distance = Math.Max(1, Math.Sqrt(x * x + ball.Y * ball.Y)),
+            ahead = minDistance + perMetre * distance;
         return (line + x / distance * ahead, ball.Y / distance * ahead);
     }
 }

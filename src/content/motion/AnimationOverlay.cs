@@ -113,7 +113,8 @@ sealed class AnimationOverlay
         {
             double weight = angles[3].At(frame);
             if (weight <= 0) return;
-            Rotation turn = Rotation.AboutZ(angles[2].At(frame)) * Rotation.AboutY(angles[1].At(frame)) * Rotation.AboutX(angles[0].At(frame));
+            Rotation turn = Rotation.AboutZ(angles[2].At(frame)) * Rotation.AboutY(angles[1].At(frame))
+                * Rotation.AboutX(angles[0].At(frame));
             pose[joint] *= Rotation.Slerp(Rotation.None, turn, weight);
         }
     }

@@ -142,7 +142,8 @@ sealed class BodyRig
     {
         Joint shoulder = left ? Joint.LeftShoulder : Joint.RightShoulder;
         WorldPose world = ToWorld(pose);
-        (Rotation upper, double bend) = Reach(world[shoulder], hand, UpperArm, Forearm, -1, world.RotationOf(shoulder) * new Point(1, 0, 0));
+        (Rotation upper, double bend) =
+            Reach(world[shoulder], hand, UpperArm, Forearm, -1, world.RotationOf(shoulder) * new Point(1, 0, 0));
         pose[shoulder] = (world.RotationOf(Joint.Middle).Inverse * upper).Unit;
         pose[shoulder + 1] = Rotation.AboutX(bend);
     }

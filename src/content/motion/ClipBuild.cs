@@ -74,7 +74,8 @@ static class ClipBuild
         var generator = new ClipGenerator(content);
         List<ClipSpec> specs = ReadSpecs(content);
         var clips = new ClipFile[specs.Count];
-        Faults.RunAll(Enumerable.Range(0, specs.Count).Select(i => (Action)(() => clips[i] = Read(() => generator.Make(specs[i])))));
+        Faults.RunAll(Enumerable.Range(0, specs.Count)
+            .Select(i => (Action)(() => clips[i] = Read(() => generator.Make(specs[i])))));
         return clips;
     });
 

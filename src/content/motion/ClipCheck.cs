@@ -160,7 +160,8 @@ sealed class ClipCheck
             for (int f = 0; f < clip.Frames; f++)
             {
                 WorldPose at = rig.ToWorld(clip.At(f));
-                Point toe = at[ankle] + at.RotationOf(ankle) * BodyRig.Toe, heel = at[ankle] + at.RotationOf(ankle) * BodyRig.Heel;
+                Point toe = at[ankle] + at.RotationOf(ankle) * BodyRig.Toe,
+                    heel = at[ankle] + at.RotationOf(ankle) * BodyRig.Heel;
                 toeDown = Down(toe, toeDown, "toe");
                 heelDown = Down(heel, heelDown, "heel");
 
@@ -354,7 +355,8 @@ sealed class ClipCheck
                     ? new[] { Joint.LeftAnkle, Joint.RightAnkle } : [Joint.LeftShoulder, Joint.RightShoulder])
                 {
                     Point from = at[joint] - pose.Root;
-                    reach = Math.Max(reach, spec.Type == "sliding" ? from.X * direction.X + from.Y * direction.Y : Math.Abs(from.X));
+                    reach = Math.Max(reach,
+                        spec.Type == "sliding" ? from.X * direction.X + from.Y * direction.Y : Math.Abs(from.X));
                 }
             }
             double needed = spec.Type == "sliding" ? 0.7 : 0.2;

@@ -71,7 +71,11 @@ sealed class ClipFile
         foreach (var (joint, keys) in Tracks)
         {
             text.Append(joint);
-            foreach (var (frame, t) in keys) text.Append($",{frame},{FormatComponent(t.X)},{FormatComponent(t.Y)},{FormatComponent(t.Z)},{FormatComponent(t.W)}");
+            foreach (var (frame, t) in keys)
+            {
+                text.Append($",{frame}");
+                foreach (double value in (double[])[t.X, t.Y, t.Z, t.W]) text.Append(',').Append(FormatComponent(value));
+            }
             text.Append('\n');
         }
         if (Ball.Count > 0)

@@ -33,14 +33,16 @@ sealed class ClipGenerator
     }
 
     /// <summary>The overlay whose name is the longest beginning of the clip's name.</summary>
-    KeyPoses? OverlayFor(ClipSpec spec) => keyPosesByName.Values.Where(s => s.IsOverlay && spec.Name.StartsWith(s.Name, StringComparison.Ordinal))
+    KeyPoses? OverlayFor(ClipSpec spec) =>
+        keyPosesByName.Values.Where(s => s.IsOverlay && spec.Name.StartsWith(s.Name, StringComparison.Ordinal))
         .MaxBy(s => s.Name.Length);
 
     ClipFile FromKeyPoses(ClipSpec spec, KeyPoses keyPoses)
     {
         // A slide tackle turns towards the ball within its first step.
         double turn = spec.Type == "sliding" ? spec.Turn : 0;
-        var path = new RootPath(spec.Frames, keyPoses.Speeds.Empty ? _ => 0 : keyPoses.Speeds.At, f => turn * Ease.SmoothStep(f / 10));
+        var path = new RootPath(spec.Frames, keyPoses.Speeds.Empty ? _ => 0 : keyPoses.Speeds.At,
+            f => turn * Ease.SmoothStep(f / 10));
         var player = new KeyPosePlayer(Rig, keyPoses, path, spec.Touch, (root, speed) => spec.Ball switch
         {
             "low3" or "low5" => root + AtFoot(spec, speed, 0.16),
@@ -65,7 +67,8 @@ sealed class ClipGenerator
         {
             double progress = Progress(frame);
             // The match blends a player's own speed into that of the clip with the same curve: a jogging player keeps his pace.
-            if (spec.HasEarlySpeedChange) return spec.EndSpeed + (spec.StartSpeed - spec.EndSpeed) * Math.Max(0, 1 - frame * frame / 81)
+            if (spec.HasEarlySpeedChange)
+                return spec.EndSpeed + (spec.StartSpeed - spec.EndSpeed) * Math.Max(0, 1 - frame * frame / 81)
                 - 4 * brake * progress * (1 - progress) * spec.EndSpeed;
             return Ease.Lerp(spec.StartSpeed, spec.EndSpeed, progress) * (1 - 4 * brake * progress * (1 - progress));
         }

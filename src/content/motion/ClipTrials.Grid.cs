@@ -44,7 +44,8 @@ sealed partial class ClipTrials
                     foreach (double turn in new[] { 0.0, 20, 45, 90, 135, 180 })
                         yield return new(Text($"BallControl at {speed}, turning {turn}"),
                             t => t.Try(PlayerActionType.BallControl, speed, at, (ahead, -0.1, 0.16), (speed + 0.4, 0, 0),
-                                turn, turn > 45 ? Math.Min(speed, 3.5) : speed), maxWait, Text($"ball {ahead} ahead, phase {at}"));
+                                turn, turn > 45 ? Math.Min(speed, 3.5) : speed), maxWait,
+                                Text($"ball {ahead} ahead, phase {at}"));
             }
     }
 
@@ -99,7 +100,8 @@ sealed partial class ClipTrials
                     double reach = (speed == 0 ? 1.5 : 1.05 + speed * 0.08) + further, angle = left * Math.PI / 180,
                         run = speed * 0.1;
                     (double Ahead, double Left, double) ball =
-                        (run * Math.Cos(angle / 2) + reach * Math.Cos(angle), run * Math.Sin(angle / 2) + reach * Math.Sin(angle), 0.16);
+                        (run * Math.Cos(angle / 2) + reach * Math.Cos(angle), run * Math.Sin(angle / 2) + reach * Math.Sin(angle),
+                            0.16);
                     yield return new(Text($"Sliding at {speed}, {left} to the left"),
                         t => t.Try(PlayerActionType.Sliding, speed, 0, ball, default, left, 8), 0.3,
                         Text($"reaching {reach:0.00} m"));

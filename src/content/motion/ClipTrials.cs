@@ -111,8 +111,8 @@ sealed partial class ClipTrials
         return Wait(player, action, 90);
     }
 
-    /// <summary>Shoots at a goalkeeper in the middle of his goal. `left` and `height` say where the ball passes him, as he sees it,
-    /// and `flight` after how many seconds.</summary>
+    /// <summary>Shoots at a goalkeeper in the middle of his goal. `left` and `height` say where the ball passes him, as he sees
+    /// it, and `flight` after how many seconds.</summary>
     public Result Save(double left, double height, double flight, BallTouchOutcome outcome)
     {
         match.SetBallHolder(null);

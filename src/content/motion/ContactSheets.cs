@@ -133,11 +133,13 @@ static class ContactSheets
         Rotation body = at.RotationOf(Joint.Body), chest = at.RotationOf(Joint.Middle);
         AddLimb(at[Joint.Body] + body * new Point(0.07, 0, -0.02), at[Joint.Body] + body * new Point(-0.07, 0, -0.02), 0.22,
             0.22, Shorts);
-        AddLimb(at[Joint.Body] + body * new Point(0, 0, 0.08), at[Joint.Middle] + chest * new Point(0, 0, 0.18), 0.25, 0.27, Shirt);
+        AddLimb(at[Joint.Body] + body * new Point(0, 0, 0.08), at[Joint.Middle] + chest * new Point(0, 0, 0.18), 0.25, 0.27,
+            Shirt);
         AddLimb(at[Joint.Middle] + chest * new Point(0.09, 0, 0.3), at[Joint.Middle] + chest * new Point(-0.09, 0, 0.3), 0.25,
             0.25, Shirt);
         Rotation head = at.RotationOf(Joint.Neck);
-        AddLimb(at[Joint.Neck] + head * new Point(0, 0, 0.02), at[Joint.Neck] + head * new Point(0, -0.02, 0.16), 0.12, 0.2, Skin);
+        AddLimb(at[Joint.Neck] + head * new Point(0, 0, 0.02), at[Joint.Neck] + head * new Point(0, -0.02, 0.16), 0.12, 0.2,
+            Skin);
         AddLimb(at[Joint.Neck] + head * new Point(0, 0.03, 0.19), at[Joint.Neck] + head * new Point(0, 0.05, 0.14), 0.19, 0.16,
             new(0x40, 0x28, 0x18));
         AddLimb(at[Joint.Neck] + head * new Point(0, -0.11, 0.13), at[Joint.Neck] + head * new Point(0, -0.14, 0.12), 0.05,

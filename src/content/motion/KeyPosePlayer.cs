@@ -66,7 +66,8 @@ sealed class KeyPosePlayer
         for (int round = 0; round < 3; round++)
         {
             for (int limb = 0; limb < 4; limb++) Solve(limb);
-            foreach (int frame in lyingFrames) this.root[2].Add(frame, this.root[2].At(frame) - LowestHeight(FreePose(frame), frame));
+            foreach (int frame in lyingFrames)
+                this.root[2].Add(frame, this.root[2].At(frame) - LowestHeight(FreePose(frame), frame));
         }
         for (int limb = 0; limb < 4; limb++) Solve(limb);
     }
@@ -241,7 +242,8 @@ sealed class KeyPosePlayer
         bool left = limb % 2 == 0;
         if (limb < 2)
         {
-            if (pose[FirstJoint(limb)] == Rotation.None) SetLimb(pose, limb, i => i switch { 0 => -40, 1 => 20, 2 => -15, 3 => -30, _ => 0 });
+            if (pose[FirstJoint(limb)] == Rotation.None)
+                SetLimb(pose, limb, i => i switch { 0 => -40, 1 => 20, 2 => -15, 3 => -30, _ => 0 });
             rig.Arm(pose, left, spot);
             return;
         }
@@ -249,7 +251,8 @@ sealed class KeyPosePlayer
         double difference = yaw - body.Yaw;
         difference -= 360 * Math.Round(difference / 360);
         Rotation knee = body * Rotation.AboutZ(0.75 * Math.Clamp(difference, -80, 80));
-        (Point ankle, Rotation foot) = touch ? (spot, Rotation.AboutZ(yaw) * Rotation.AboutX(heel)) : BodyRig.Stand(spot, yaw, heel);
+        (Point ankle, Rotation foot) = touch ? (spot, Rotation.AboutZ(yaw) * Rotation.AboutX(heel))
+            : BodyRig.Stand(spot, yaw, heel);
         rig.Leg(pose, left, ankle, foot, knee);
     }
 
@@ -363,7 +366,8 @@ sealed class KeyPosePlayer
             minHeight = Math.Min(minHeight, 0.01 + 0.015 * (b.Frame - frame));
             BlendTowards(b, Ease.SmoothStep(1 - (b.Frame - frame) / blendFrames));
         }
-        if (a.IsAtBall || b.IsAtBall || lyingFrames.Count > 0 && frame > lyingFrames.Min - 12) minHeight = Math.Min(minHeight, 0.01);
+        if (a.IsAtBall || b.IsAtBall || lyingFrames.Count > 0 && frame > lyingFrames.Min - 12)
+            minHeight = Math.Min(minHeight, 0.01);
         double lowest = anklePosition.Z + Math.Min((foot * BodyRig.Toe).Z, (foot * BodyRig.Heel).Z);
         if (lowest < minHeight) anklePosition += new Point(0, 0, minHeight - lowest);
         rig.Leg(pose, limb % 2 == 0, anklePosition, foot);

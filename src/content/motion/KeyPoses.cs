@@ -82,8 +82,9 @@ sealed partial class KeyPoses
         {
             var (a, b, c) = KeyPosePlayer.EulerAngles(pose[first]);
             double bend = 2 * Math.Atan2(pose[first + 1].X, pose[first + 1].W) / Ease.Degree;
-            var (end, _, _) = KeyPosePlayer.EulerAngles(first is Joint.LeftThigh or Joint.RightThigh ? pose[first + 2] : Rotation.None);
-            return first is Joint.LeftThigh or Joint.RightThigh ? N(a, side * b, -side * c, bend, end)
+            bool isLeg = first is Joint.LeftThigh or Joint.RightThigh;
+            var (end, _, _) = KeyPosePlayer.EulerAngles(isLeg ? pose[first + 2] : Rotation.None);
+            return isLeg ? N(a, side * b, -side * c, bend, end)
                 : N(a, side * b, -side * c, bend);
         }
         Point right = (at[Joint.RightAnkle] - pose.Root) * 100;

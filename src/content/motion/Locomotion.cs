@@ -111,7 +111,8 @@ sealed class Locomotion
     (Point Axis, double Degrees) Lean(double frame)
     {
         Point acceleration = path.Acceleration(frame).Flat;
-        return (Point.Cross(new(0, 0, 1), acceleration), Math.Min(20, 0.75 * Math.Atan(acceleration.Length / 9.81) / Ease.Degree));
+        return (Point.Cross(new(0, 0, 1), acceleration),
+            Math.Min(20, 0.75 * Math.Atan(acceleration.Length / 9.81) / Ease.Degree));
     }
 
     /// <summary>Position and yaw of a planted foot: where the gait has it in the middle of the ground contact, or in the first or

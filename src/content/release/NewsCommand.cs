@@ -47,7 +47,8 @@ static class NewsCommand
         text += Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(text)));
         using RSA key = RSA.Create();
         key.ImportFromPem(privateKey);
-        if (key.KeySize != blockSize * 8) throw new ArgumentException($"The key has {key.KeySize} bits instead of {blockSize * 8}.");
+        if (key.KeySize != blockSize * 8)
+            throw new ArgumentException($"The key has {key.KeySize} bits instead of {blockSize * 8}.");
         RSAParameters parameters = key.ExportParameters(true);
         List<byte> signed = [], message = [];
         foreach (Rune letter in text.EnumerateRunes())
@@ -65,7 +66,8 @@ static class NewsCommand
             padded.AsSpan(2, blockSize - 3 - message.Count).Fill(0xFF);
             padded[1] = 1;
             message.CopyTo(padded, blockSize - message.Count);
-            byte[] power = BigInteger.ModPow(Number(padded), Number(parameters.D!), Number(parameters.Modulus!)).ToByteArray(true, true);
+            byte[] power = BigInteger.ModPow(Number(padded), Number(parameters.D!), Number(parameters.Modulus!))
+                .ToByteArray(true, true);
             signed.AddRange([.. new byte[blockSize - power.Length], .. power]);
             message.Clear();
         }

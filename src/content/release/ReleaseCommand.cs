@@ -54,7 +54,8 @@ static class ReleaseCommand
             throw new ContentException($"\"{version}\" is not a version. Use two numbers, like 1.13.");
         using ECDsa key = ECDsa.Create();
         key.ImportFromPem(privateKey);
-        string updates = Path.Combine(www, Engine.UpdatePaths.Folder + parts[0]), target = Path.Combine(updates, version), staging = target + ".new";
+        string updates = Path.Combine(www, Engine.UpdatePaths.Folder + parts[0]), target = Path.Combine(updates, version),
+            staging = target + ".new";
         if (Directory.Exists(target))
             throw new ContentException($"Version {version} is already released: players who have it would not get the changes.");
         if (Directory.Exists(staging)) Directory.Delete(staging, true);
@@ -93,8 +94,8 @@ static class ReleaseCommand
         string target = Path.Combine(olderUpdates, version), staging = target + ".new";
         if (Directory.Exists(staging)) Directory.Delete(staging, true);
         Directory.CreateDirectory(staging);
-        ProgramPackage.Write(Path.Combine(staging, string.Format(CultureInfo.InvariantCulture, Engine.UpdatePaths.Program, version)),
-            program, content);
+        ProgramPackage.Write(Path.Combine(staging,
+            string.Format(CultureInfo.InvariantCulture, Engine.UpdatePaths.Program, version)), program, content);
         Sign(staging, version, key);
         if (Directory.Exists(target)) Directory.Delete(target, true);
         Directory.Move(staging, target);

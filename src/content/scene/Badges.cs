@@ -43,7 +43,8 @@ static class Badges
 
     /// <summary>A crest whose shape and pattern depend on its number, in the colour of the club's shirts, with the first letter
     /// of the town.</summary>
-    public static void WriteCrest(StrokeFont letters, string name, int kind, string letter, SKColor shirt, string folder, int size) =>
+    public static void WriteCrest(StrokeFont letters, string name, int kind, string letter, SKColor shirt, string folder,
+        int size) =>
         Images.Write(Path.Combine(folder, name), size, size, canvas =>
         {
             canvas.Scale(size);

@@ -16,8 +16,10 @@ static class Creases
     static readonly Lazy<Dictionary<int, float[]>>[] shading = [.. Enumerable.Range(0, Variants).Select(variant =>
         new Lazy<Dictionary<int, float[]>>(() => new()
         {
-            [KitMap.Front] = ComputeLight(KitMap.Front, 3 + variant * 200), [KitMap.Back] = ComputeLight(KitMap.Back, 41 + variant * 200),
-            [KitMap.Sleeve] = ComputeLight(KitMap.Sleeve, 77 + variant * 200), [KitMap.Shorts] = ComputeLight(KitMap.Shorts, 113 + variant * 200),
+            [KitMap.Front] = ComputeLight(KitMap.Front, 3 + variant * 200),
+            [KitMap.Back] = ComputeLight(KitMap.Back, 41 + variant * 200),
+            [KitMap.Sleeve] = ComputeLight(KitMap.Sleeve, 77 + variant * 200),
+            [KitMap.Shorts] = ComputeLight(KitMap.Shorts, 113 + variant * 200),
         }))];
 
     public static void Shade(SKBitmap bitmap, int variant)
@@ -76,7 +78,8 @@ static class Creases
             case KitMap.Sleeve: return Fold(x * 5 + y * 4, y * 13 - x * 6, seed) * 0.008f;
             case KitMap.Shorts: return Fold(x * 13 + (1.06f - y) * 3, y * 3, seed) * 0.0085f;
         }
-        float side = MathF.Sqrt(x * x + 0.0009f), bunched = Footballer.SmoothStep(1.15f, 1.02f, y) * Footballer.SmoothStep(0.86f, 0.98f, y),
+        float side = MathF.Sqrt(x * x + 0.0009f),
+            bunched = Footballer.SmoothStep(1.15f, 1.02f, y) * Footballer.SmoothStep(0.86f, 0.98f, y),
             chest = Footballer.SmoothStep(1.5f, 1.36f, y) * (1 - 0.8f * bunched), low = Footballer.SmoothStep(1.04f, 0.92f, y);
         // The cloth is pulled up towards both shoulders.
         float drapes = Fold(side * 8 - (1.42f - y) * 4.5f, y * 2.2f + side * 5 + x * 1.5f, seed) * 0.009f * chest,
@@ -99,7 +102,8 @@ static class Creases
         float tx = x - i, ty = y - k;
         tx = tx * tx * tx * (tx * (tx * 6 - 15) + 10);
         ty = ty * ty * ty * (ty * (ty * 6 - 15) + 10);
-        float a = RandomAt(i, k, seed), b = RandomAt(i + 1, k, seed), c = RandomAt(i, k + 1, seed), d = RandomAt(i + 1, k + 1, seed);
+        float a = RandomAt(i, k, seed), b = RandomAt(i + 1, k, seed), c = RandomAt(i, k + 1, seed),
+            d = RandomAt(i + 1, k + 1, seed);
         return (a + (b - a) * tx) * (1 - ty) + (c + (d - c) * tx) * ty;
     }
 

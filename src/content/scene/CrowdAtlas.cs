@@ -29,7 +29,8 @@ static class CrowdAtlas
     {
         Spectator.Activity[] all = Enum.GetValues<Spectator.Activity>();
         int standing = all.Length - Spectator.Sitting, rows = (Spectator.Sitting + standing * 2) * spriteHeight;
-        using SKBitmap bitmap = new(new SKImageInfo(Count * spriteWidth, rows + rowHeight * 5, SKColorType.Rgba8888, SKAlphaType.Premul));
+        using SKBitmap bitmap =
+            new(new SKImageInfo(Count * spriteWidth, rows + rowHeight * 5, SKColorType.Rgba8888, SKAlphaType.Premul));
         Parallel.For(0, Count * all.Length, i => Draw(bitmap, rig, i % Count, all[i / Count]));
         using SKCanvas canvas = new(bitmap);
         using SKImage people = SKImage.FromBitmap(bitmap);
@@ -42,7 +43,8 @@ static class CrowdAtlas
     }
 
     /// <summary>Top and height of an activity's sprite in the atlas.</summary>
-    static (int Top, int Height) SpriteArea(Spectator.Activity activity) => (int)activity is var i && i < Spectator.Sitting ? (i * spriteHeight, spriteHeight)
+    static (int Top, int Height) SpriteArea(Spectator.Activity activity) => (int)activity is var i && i < Spectator.Sitting
+        ? (i * spriteHeight, spriteHeight)
         : ((i * 2 - Spectator.Sitting) * spriteHeight, spriteHeight * 2);
 
     static void Draw(SKBitmap bitmap, Skeleton rig, int index, Spectator.Activity activity)
@@ -55,7 +57,8 @@ static class CrowdAtlas
         for (int y = 1; y < height; y++)
             for (int x = 1; x < spriteWidth - 1; x++)
             {
-                Vector4 color = spectator.Render((x + 0.5f - spriteWidth / 2) * SpriteWidth / spriteWidth, Floor + (height - y - 0.5f) * pixel, pixel);
+                Vector4 color = spectator.Render((x + 0.5f - spriteWidth / 2) * SpriteWidth / spriteWidth,
+                    Floor + (height - y - 0.5f) * pixel, pixel);
                 Span<byte> point = points.Slice(((top + y) * bitmap.Width + index * spriteWidth + x) * 4, 4);
                 for (int i = 0; i < 4; i++) point[i] = (byte)(Math.Clamp(color[i], 0, 1) * 255);
             }
@@ -78,7 +81,8 @@ static class CrowdAtlas
                 SKColorFilter.CreateColorMatrix([1, 0, 0, 0, 0, 0, clothes, 0, 0, 0, 0, clubColor, 1, 0, 0, 0, 0, 0, 1, 0]);
             using SKPaint paint = new() { ColorFilter = filter };
             if (random.Next(16) == 0) continue;
-            float middle = (i + 0.4f + 0.2f * random.NextSingle()) * rowSpriteWidth, half = SpriteWidth / SeatWidth * rowSpriteWidth / 2;
+            float middle = (i + 0.4f + 0.2f * random.NextSingle()) * rowSpriteWidth,
+                half = SpriteWidth / SeatWidth * rowSpriteWidth / 2;
             // People at one end also appear at the other, so that the row can be repeated.
             foreach (int repetition in (int[])[-1, 0, 1])
             {

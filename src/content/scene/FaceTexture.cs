@@ -134,11 +134,11 @@ sealed class FaceTexture(string[] line, int kind)
         DrawOval(0, 1.611f, 0.003f, 0.006f, Shade(226, 0.002f), false);
         foreach (int side in (int[])[-1, 1])
         {
-            DrawCurve(Pen(0.004f, Shade((byte)(236 - 46 * age), 0.0022f)), new(side * 0.0155f, 1.6325f), new(side * 0.0245f, 1.624f),
-                new(side * 0.0285f, 1.6045f));
+            DrawCurve(Pen(0.004f, Shade((byte)(236 - 46 * age), 0.0022f)), new(side * 0.0155f, 1.6325f),
+                new(side * 0.0245f, 1.624f), new(side * 0.0285f, 1.6045f));
             // Bags below the eyes.
-            DrawCurve(Pen(0.003f, Shade((byte)(238 - 34 * age), 0.0015f)), new(side * 0.0195f, 1.6535f), new(side * 0.03f, 1.6485f),
-                new(side * 0.041f, 1.653f));
+            DrawCurve(Pen(0.003f, Shade((byte)(238 - 34 * age), 0.0015f)), new(side * 0.0195f, 1.6535f),
+                new(side * 0.03f, 1.6485f), new(side * 0.041f, 1.653f));
         }
     }
 
@@ -254,8 +254,8 @@ sealed class FaceTexture(string[] line, int kind)
             using SKPaint paint = Soft((byte)(isWoman ? 190 : 205), 0, (byte)(isWoman ? 118 : 84), 255, 0.0008f);
             canvas.DrawPath(upper, paint);
         }
-        DrawOval(0, 1.5958f, 0.0175f, 0.0046f * full, Soft((byte)(isWoman ? 215 : 246), 0, (byte)(isWoman ? 118 : 78), 255, 0.0012f),
-            false);
+        DrawOval(0, 1.5958f, 0.0175f, 0.0046f * full,
+            Soft((byte)(isWoman ? 215 : 246), 0, (byte)(isWoman ? 118 : 78), 255, 0.0012f), false);
         DrawCurve(Pen(0.0019f, Soft(92, 0, 50, 255, 0.0005f)), new(-0.0246f, 1.6012f), new(0, 1.5972f), new(0.0246f, 1.6012f));
         DrawOval(0.0245f, 1.5995f, 0.002f, 0.002f, Shade(170, 0.0012f));
     }
@@ -285,8 +285,8 @@ sealed class FaceTexture(string[] line, int kind)
         lids.CubicTo(side * 0.0235f, y + 0.0062f * open, side * 0.037f, y + 0.0068f * open, side * 0.0445f, y + 0.0012f * open);
         lids.CubicTo(side * 0.038f, y - 0.0052f * open, side * 0.025f, y - 0.0058f * open, side * 0.0183f, y - 0.0012f * open);
         // The fold above the lid.
-        DrawCurve(Pen(0.0015f, Shade(120, 0.0006f)), new(side * 0.0195f, y + 0.0052f * open), new(side * 0.031f, y + 0.0125f * open),
-            new(side * 0.0455f, y + 0.0045f * open));
+        DrawCurve(Pen(0.0015f, Shade(120, 0.0006f)), new(side * 0.0195f, y + 0.0052f * open),
+            new(side * 0.031f, y + 0.0125f * open), new(side * 0.0455f, y + 0.0045f * open));
         using (SKPaint white = Soft(212, 0, 255, 255, 0)) canvas.DrawPath(lids, white);
         canvas.Save();
         canvas.ClipPath(lids, antialias: true);
@@ -296,16 +296,16 @@ sealed class FaceTexture(string[] line, int kind)
         DrawOval(iris, y, 0.0048f, 0.0048f, Soft(colour, 0, 255, 255, 0.0006f), false);
         DrawOval(iris, y + 0.0004f, 0.0024f, 0.0024f, Soft(8, 0, 255, 255, 0.0003f), false);
         // The lid shades the eye.
-        DrawCurve(Pen(0.0052f, Shade(96, 0.0013f)), new(side * 0.0175f, y + 0.0035f * open), new(side * 0.031f, y + 0.0095f * open),
-            new(side * 0.0455f, y + 0.003f * open));
+        DrawCurve(Pen(0.0052f, Shade(96, 0.0013f)), new(side * 0.0175f, y + 0.0035f * open),
+            new(side * 0.031f, y + 0.0095f * open), new(side * 0.0455f, y + 0.003f * open));
         // Both eyes reflect a lamp at the same place.
         DrawOval(iris - 0.0019f, y + 0.0019f, 0.0013f, 0.0013f, Soft(255, 0, 255, 255, 0.0002f), false);
         canvas.Restore();
         DrawCurve(Pen(isWoman ? 0.003f : 0.0021f, Soft(48, 90, 0, 255, 0.0003f)), new(side * 0.0178f, y - 0.0005f * open),
             new(side * 0.03f, y + 0.0098f * open),
             new(side * (isWoman ? 0.0475f : 0.0455f), y + (isWoman ? 0.0028f : 0.0012f) * open));
-        DrawCurve(Pen(0.0011f, Shade(150, 0.0004f)), new(side * 0.02f, y - 0.0025f * open), new(side * 0.032f, y - 0.0075f * open),
-            new(side * 0.0445f, y + 0.0005f * open));
+        DrawCurve(Pen(0.0011f, Shade(150, 0.0004f)), new(side * 0.02f, y - 0.0025f * open),
+            new(side * 0.032f, y - 0.0075f * open), new(side * 0.0445f, y + 0.0005f * open));
         PaintBrow(side);
     }
 

@@ -56,8 +56,8 @@ sealed class Footballer
         sleeves = Sleeve();
         shorts = Shorts();
         shirt = Shirt();
-        everything = SmoothUnion(0.01f, shirt, shorts, Mirrored(arm, 0.005f), Mirrored(leg, 0.005f), Mirrored(sock, 0.005f), Mirrored(boot, 0.005f),
-            neck, Ellipsoid(new(0, 1.67f, -0.005f), new(0.078f, 0.112f, 0.098f)));
+        everything = SmoothUnion(0.01f, shirt, shorts, Mirrored(arm, 0.005f), Mirrored(leg, 0.005f), Mirrored(sock, 0.005f),
+            Mirrored(boot, 0.005f), neck, Ellipsoid(new(0, 1.67f, -0.005f), new(0.078f, 0.112f, 0.098f)));
     }
 
     Vector At(int joint, float x, float y, float z) => rig.At(joint, x, y, z);
@@ -65,7 +65,8 @@ sealed class Footballer
     Solid Torso() => SmoothUnion(0.05f,
         Ellipsoid(new(0, 1.29f, 0.008f), new(0.158f * build, 0.2f, 0.108f * build)),
         isWoman ? Mirrored(Ellipsoid(new(0.06f, 1.318f, -0.066f), new(0.055f, 0.058f, 0.046f)), 0.04f)
-            : Mirrored(Ellipsoid(new(0.068f * build, 1.355f, -0.047f * build), new(0.092f * build, 0.072f, 0.041f * build)), 0.05f),
+            : Mirrored(Ellipsoid(new(0.068f * build, 1.355f, -0.047f * build), new(0.092f * build, 0.072f, 0.041f * build)),
+                0.05f),
         Mirrored(Ellipsoid(new(0.108f * build, 1.31f, 0.035f), new(0.068f * build, 0.14f, 0.066f * build)), 0.03f),
         Mirrored(RoundCone(new(0.025f, 1.512f, 0.028f), 0.037f * build, new(0.15f, 1.462f, 0.015f), 0.045f * build), 0.03f),
         Ellipsoid(new(0, 1.07f, 0), new(0.126f * build, 0.18f, 0.088f)));
@@ -108,7 +109,8 @@ sealed class Footballer
         {
             float more = hasCoat ? 0.004f : 0;
             return Cut(SmoothUnion(0.03f,
-                RoundCone(At(Shoulder, -0.007f, -0.014f, 0), 0.055f * build + more, At(Shoulder, 0, -0.2f, 0), 0.049f * build + more),
+                RoundCone(At(Shoulder, -0.007f, -0.014f, 0), 0.055f * build + more, At(Shoulder, 0, -0.2f, 0),
+                    0.049f * build + more),
                 Grow(upperArm, 0.007f + more),
                 RoundCone(At(Elbow, 0, 0, 0), 0.048f * build + more, At(Elbow, 0, -0.25f, 0), 0.036f)),
                 At(Elbow, 0, -0.235f, 0), rig.Direction(Elbow, 0, -1, 0));
@@ -137,7 +139,8 @@ sealed class Footballer
         Solid around = Cut(Grow(neck, collar), neckline, neckSlope);
         // Above the hips it hangs free, so that no waistband shows through.
         Solid skirt = at => hips(at) + 0.08f * SmoothStep(0.92f, 1.1f, at.Y);
-        return SmoothUnion(0.035f, Cut(SmoothUnion(0.02f, SmoothUnion(0.03f, chest, skirt), around), new(0, hem, 0), new(0, -1, 0)),
+        return SmoothUnion(0.035f,
+            Cut(SmoothUnion(0.02f, SmoothUnion(0.03f, chest, skirt), around), new(0, hem, 0), new(0, -1, 0)),
             Mirrored(sleeves, 0.005f));
     }
 
@@ -204,7 +207,8 @@ sealed class Footballer
         {
             // In the evening, the shadow is drawn once for each floodlight.
             Surface shadow =
-                MeshSimplifier.Simplify(Surface.Of(everything, new(-0.65f, -0.05f, -0.42f), new(0.65f, 1.82f, 0.42f), 0.014f), 170);
+                MeshSimplifier.Simplify(Surface.Of(everything, new(-0.65f, -0.05f, -0.42f), new(0.65f, 1.82f, 0.42f), 0.014f),
+                    170);
             Save(MeshSimplifier.Simplify(shadow, 84), Path.Combine(folder, name + "_cloth_shadow_far"), false);
             foreach (var (size, ending) in cloth.OnPitch) Save(size, Path.Combine(folder, name + "_cloth" + ending), true);
             foreach (var (size, ending) in skin.OnPitch) Save(size, Path.Combine(folder, name + "_skin" + ending), false);
@@ -250,7 +254,8 @@ sealed class Footballer
         // The upper edge of a standing collar is an even line.
         float width = collar + (hasCoat ? 0.012f : 0.0015f);
         float Opening(Vector p) => MathF.Min(Vector.Dot(p - neckline, neckSlope) + (hasCoat ? 0.006f : 0.003f), width - neck(p));
-        Vector Middle((int A, int B, int C, int Region) triangle) => (all.Points[triangle.A] + all.Points[triangle.B] + all.Points[triangle.C]) / 3;
+        Vector Middle((int A, int B, int C, int Region) triangle) =>
+            (all.Points[triangle.A] + all.Points[triangle.B] + all.Points[triangle.C]) / 3;
         all.Split(Opening);
         all.Triangles.RemoveAll(triangle => Opening(Middle(triangle)) > 0);
         SmoothEdge(all, p => p.Y > 1.42f && neck(p) < 0.035f);
@@ -284,11 +289,13 @@ sealed class Footballer
         Vector elbow = rig.At(Elbow), wrist = rig.At(Elbow, 0, -0.24f, 0);
         return Surface.Of(arm, Vector.Min(elbow, wrist) - new Vector(0.16f),
             Vector.Max(elbow, wrist) + new Vector(0.2f, 0.1f, 0.2f), 0.0034f)
-            .AssignRegions(p => sleeves(p) < -0.012f || (isKeeper || hasCoat) && rig.ToBone(Elbow, p).Y > -0.2f ? -1 : KitMap.Glove);
+            .AssignRegions(p =>
+                sleeves(p) < -0.012f || (isKeeper || hasCoat) && rig.ToBone(Elbow, p).Y > -0.2f ? -1 : KitMap.Glove);
     }
 
     /// <summary>The neck, and as much of the chest as is visible in the open collar.</summary>
-    Surface ThroatSurface() => Surface.Of(SmoothUnion(0.03f, neck, torso), new(-0.1f, 1.4f, -0.11f), new(0.1f, 1.7f, 0.12f), 0.006f)
+    Surface ThroatSurface() =>
+        Surface.Of(SmoothUnion(0.03f, neck, torso), new(-0.1f, 1.4f, -0.11f), new(0.1f, 1.7f, 0.12f), 0.006f)
         .AssignRegions(p => p.Y > 1.59f || neck(p) > 0.025f || Vector.Dot(p - neckline, neckSlope) < -0.04f ? -1 : 0);
 
     Surface LegSurface()

@@ -40,7 +40,8 @@ sealed class Hand
 
     Solid Palm() => SmoothUnion(0.012f,
         RoundCone(At(0, -0.245f, 0), 0.0245f + glove, At(0, -0.285f, 0), 0.02f + glove),
-        Box(At(0, -0.314f, -0.001f), new(0.0125f + glove, 0.04f, 0.0375f * WidthFactor), 0.0115f + glove * 0.5f, rig.RotationOf(Elbow)),
+        Box(At(0, -0.314f, -0.001f), new(0.0125f + glove, 0.04f, 0.0375f * WidthFactor), 0.0115f + glove * 0.5f,
+            rig.RotationOf(Elbow)),
         // The balls of the thumb and of the little finger.
         Ellipsoid(At(-0.008f, -0.293f, -0.02f), new(0.014f + glove, 0.028f, 0.016f + glove), rig.RotationOf(Elbow)),
         Ellipsoid(At(-0.006f, -0.3f, 0.02f), new(0.012f + glove, 0.03f, 0.014f + glove), rig.RotationOf(Elbow)));
@@ -79,7 +80,8 @@ sealed class Hand
     public (float Thumb, float Fingers, float Tips) BoneWeights(Vector at)
     {
         const float soft = 0.007f;
-        float thumbWeight = Footballer.SmoothStep(-soft, soft, MathF.Min(palm(at), others(at)) - thumb(at)), down = -rig.ToBone(Elbow, at).Y;
+        float thumbWeight = Footballer.SmoothStep(-soft, soft, MathF.Min(palm(at), others(at)) - thumb(at)),
+            down = -rig.ToBone(Elbow, at).Y;
         return (thumbWeight, (1 - thumbWeight) * Footballer.SmoothStep(-soft, soft, down - Knuckles),
             (1 - thumbWeight) * Footballer.SmoothStep(-soft, soft, down - MiddleJoints));
     }

@@ -44,7 +44,8 @@ sealed class Head
         float N(int i) => float.Parse(line[i], CultureInfo.InvariantCulture);
         float jaw = N(2);
         width = N(1);
-        tag = line.Length > FaceTraits.NextIndex ? line[FaceTraits.NextIndex] : line is [_, _, _, _, _, _, "woman" or "boy", ..] ? line[6] : "";
+        tag = line.Length > FaceTraits.NextIndex ? line[FaceTraits.NextIndex]
+            : line is [_, _, _, _, _, _, "woman" or "boy", ..] ? line[6] : "";
         FaceTraits traits = FaceTraits.Of(line);
         skull = Skull(jaw, traits.Chin);
         coversEars = line[5] == "bob";
@@ -170,7 +171,8 @@ sealed class Head
             Surface.Of(FacialFeatures(), new(-0.06f, 1.58f, -0.11f), new(0.06f, 1.7f, -0.07f), 0.003f));
 
     /// <summary>Eyes, brows and mouth of heads without a texture.</summary>
-    static Solid FacialFeatures() => SmoothUnion(0.001f, Pair(Ellipsoid(new(0.031f, 1.66f, -0.0865f), new(0.013f, 0.0065f, 0.005f))),
+    static Solid FacialFeatures() =>
+        SmoothUnion(0.001f, Pair(Ellipsoid(new(0.031f, 1.66f, -0.0865f), new(0.013f, 0.0065f, 0.005f))),
         Pair(RoundCone(new(0.046f, 1.681f, -0.083f), 0.0035f, new(0.018f, 1.684f, -0.096f), 0.004f)),
         Ellipsoid(new(0, 1.599f, -0.0935f), new(0.021f, 0.0032f, 0.0055f)));
 
@@ -246,7 +248,8 @@ sealed class Head
                 Footballer.SmoothStep(1.6f, 1.575f, p.Y) * Footballer.SmoothStep(-0.15f, -0.75f, smooth[corner].Y) * 0.4f);
             // Skin shows through very short hair.
             float scalp = region != hairPart ? 0
-                : Footballer.SmoothStep(0.0075f, 0.0018f, skull(p)) * (0.55f + 0.45f * Footballer.SmoothStep(0.035f, 0, -HairLine(p)));
+                : Footballer.SmoothStep(0.0075f, 0.0018f, skull(p))
+                * (0.55f + 0.45f * Footballer.SmoothStep(0.035f, 0, -HairLine(p)));
             tints.Add(new(Math.Clamp(1 - closed * 0.3f - under, 0.3f, 1), region == hairPart ? 1 : 0, scalp, 1));
         });
         Footballer.AddCommonBounds(points, normals, uvs, tints);

@@ -24,7 +24,8 @@ static class HeadPortrait
                 // Brightness and coverage, first of the skin, then of the hair.
                 Vector4 sum = default;
                 for (int i = 0; i < samplesPerAxis * samplesPerAxis; i++)
-                    sum += Render(head, face, (x + (i % samplesPerAxis + 0.5f) / samplesPerAxis) / size, (y + (i / samplesPerAxis + 0.5f) / samplesPerAxis) / size);
+                    sum += Render(head, face, (x + (i % samplesPerAxis + 0.5f) / samplesPerAxis) / size,
+                        (y + (i / samplesPerAxis + 0.5f) / samplesPerAxis) / size);
                 skin.SetPixel(x, y, Grey(sum.X, sum.Y));
                 hair.SetPixel(x, y, Grey(sum.Z, sum.W));
             }

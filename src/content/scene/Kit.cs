@@ -47,8 +47,20 @@ sealed class Kit
     {
         const float inside = 0.3f;
         canvas.Clear(Color("shirt"));
-        PaintPatch(canvas, KitMap.Front, () => { PaintCloth(canvas); PaintFolds(canvas, 11 + variant * 100); PaintCollar(canvas, true); PaintLogos(canvas); });
-        PaintPatch(canvas, KitMap.Back, () => { PaintCloth(canvas); PaintPlainBackground(canvas); PaintFolds(canvas, 23 + variant * 100); PaintCollar(canvas, false); });
+        PaintPatch(canvas, KitMap.Front, () =>
+        {
+            PaintCloth(canvas);
+            PaintFolds(canvas, 11 + variant * 100);
+            PaintCollar(canvas, true);
+            PaintLogos(canvas);
+        });
+        PaintPatch(canvas, KitMap.Back, () =>
+        {
+            PaintCloth(canvas);
+            PaintPlainBackground(canvas);
+            PaintFolds(canvas, 23 + variant * 100);
+            PaintCollar(canvas, false);
+        });
         PaintPatch(canvas, KitMap.Sleeve, () => PaintSleeve(canvas));
         PaintPatch(canvas, KitMap.Shorts, () => PaintShorts(canvas));
         PaintPatch(canvas, KitMap.Sock, () => PaintSock(canvas));
@@ -262,7 +274,8 @@ sealed class Kit
         // On patterned shirts, the text is outlined in the colour of the pattern that contrasts more with it.
         if (HasStrongPattern)
         {
-            SKColor edge = new[] { Color("shirt"), Color("second") }.MaxBy(cloth => Math.Abs(Luminance(cloth) - Luminance(print)));
+            SKColor edge =
+                new[] { Color("shirt"), Color("second") }.MaxBy(cloth => Math.Abs(Luminance(cloth) - Luminance(print)));
             letters.Draw(canvas, text, 0, -1.235f, height, edge, 1.35f, true, 1.7f);
         }
         letters.Draw(canvas, text, 0, -1.235f, height, print, 1.35f, true);

@@ -199,13 +199,18 @@ sealed class MeshSimplifier
         int[] ofA = Neighbours(a), ofB = Neighbours(b);
         int common = 0, shared = 0;
         foreach (int p in ofA) if (Array.BinarySearch(ofB, p) >= 0) common++;
-        foreach (int t in trianglesAt[a]) { var triangle = surface.Triangles[t]; if (triangle.A == b || triangle.B == b || triangle.C == b) shared++; }
+        foreach (int t in trianglesAt[a])
+        {
+            var triangle = surface.Triangles[t];
+            if (triangle.A == b || triangle.B == b || triangle.C == b) shared++;
+        }
         if (common != shared || remaining <= 4) return;
         foreach (int end in (int[])[a, b])
             foreach (int t in trianglesAt[end])
             {
                 var triangle = surface.Triangles[t];
-                if ((triangle.A == a || triangle.B == a || triangle.C == a) && (triangle.A == b || triangle.B == b || triangle.C == b)) continue;
+                if ((triangle.A == a || triangle.B == a || triangle.C == a)
+                    && (triangle.A == b || triangle.B == b || triangle.C == b)) continue;
                 Vector3 A = surface.Points[triangle.A], B = surface.Points[triangle.B], C = surface.Points[triangle.C],
                     before = Vector3.Cross(B - A, C - A);
                 if (triangle.A == end) A = to; else if (triangle.B == end) B = to; else C = to;
@@ -226,12 +231,14 @@ sealed class MeshSimplifier
                 foreach (int p in (int[])[triangle.A, triangle.B, triangle.C]) if (p != b) trianglesAt[p].Remove(t);
                 continue;
             }
-            surface.Triangles[t] = (triangle.A == b ? a : triangle.A, triangle.B == b ? a : triangle.B, triangle.C == b ? a : triangle.C, triangle.Region);
+            surface.Triangles[t] = (Replaced(triangle.A), Replaced(triangle.B), Replaced(triangle.C), triangle.Region);
             trianglesAt[a].Add(t);
         }
         trianglesAt[b].Clear();
         version[b] = -1;
         version[a]++;
         foreach (int p in Neighbours(a)) Enqueue(a, p);
+
+        int Replaced(int point) => point == b ? a : point;
     }
 }

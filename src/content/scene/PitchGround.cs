@@ -89,7 +89,8 @@ sealed class PitchGround
         for (int i = 0; i < parts; i++)
         {
             float a = (float)i / parts, b = (i + 1f) / parts;
-            if (x0 == x1) AddPiece(lines, grass, x0 - stripHalf, z0 + (z1 - z0) * a, x0 + stripHalf, z0 + (z1 - z0) * b, stripHeight);
+            if (x0 == x1)
+                AddPiece(lines, grass, x0 - stripHalf, z0 + (z1 - z0) * a, x0 + stripHalf, z0 + (z1 - z0) * b, stripHeight);
             else AddPiece(lines, grass, x0 + (x1 - x0) * a, z0 - stripHalf, x0 + (x1 - x0) * b, z0 + stripHalf, stripHeight);
         }
     }

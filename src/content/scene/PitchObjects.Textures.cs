@@ -22,7 +22,8 @@ static partial class PitchObjects
         // For boards that stop at each quarter of the texture: the advert has to be in the middle of the visible part.
         WriteAdverts("boards", 4, 56);
 
-        void WriteAdverts(string name, int rows, float offset) => Images.Write(Path.Combine(folder, name), 2048, rows * 128, canvas =>
+        void WriteAdverts(string name, int rows, float offset) =>
+            Images.Write(Path.Combine(folder, name), 2048, rows * 128, canvas =>
         {
             int across = adverts.Length / 2;
             float width = 2048f / across;

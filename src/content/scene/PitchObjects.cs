@@ -79,7 +79,8 @@ static partial class PitchObjects
                 frame.AddCylinder(new(back, 0.03f, z * goalHalf), new(x, 0.03f, z * goalHalf), 0.03f, 6);
                 frame.Color = MeshBuilder.Rgb("f4f5f6");
             }
-            frame.AddCylinder(new(x, goalHeight, -goalHalf - postRadius), new(x, goalHeight, goalHalf + postRadius), postRadius, 10);
+            frame.AddCylinder(new(x, goalHeight, -goalHalf - postRadius), new(x, goalHeight, goalHalf + postRadius), postRadius,
+                10);
             frame.Color = MeshBuilder.Rgb("aab0b8");
             frame.AddCylinder(new(back, 0.03f, -goalHalf), new(back, 0.03f, goalHalf), 0.03f, 6);
             Net(side, pitch).Write(Path.Combine(folder, (side < 0 ? "net_right" : "net_left") + name));
@@ -111,7 +112,8 @@ static partial class PitchObjects
             for (int i = 0; i <= folds; i++)
             {
                 Vector3 normal = Vector3.Normalize(Vector3.Cross(At(i + 0.1f, 0.5f) - At(i - 0.1f, 0.5f), -Vector3.UnitY)) * face;
-                int a = to.AddPoint(At(i, 0), normal, new(0, 1), to.Color), b = to.AddPoint(At(i, 1), normal, new(0, 1), to.Color);
+                int a = to.AddPoint(At(i, 0), normal, new(0, 1), to.Color),
+                    b = to.AddPoint(At(i, 1), normal, new(0, 1), to.Color);
                 if (i == 0) continue;
                 if (face < 0) (a, b) = (b, a);
                 to.AddTriangle(a - 2, a, b);
@@ -134,7 +136,8 @@ static partial class PitchObjects
                 {
                     float u = (float)x / nx, v = (float)y / ny;
                     Vector3 p = at(u, v), normal = Vector3.Normalize(Vector3.Cross(at(u + 0.01f, v) - p, at(u, v + 0.01f) - p));
-                    int index = net.AddPoint(p with { X = p.X * side }, normal, new Vector2(u * width, v * height) / cell, Vector4.One);
+                    int index =
+                        net.AddPoint(p with { X = p.X * side }, normal, new Vector2(u * width, v * height) / cell, Vector4.One);
                     if (first < 0) first = index;
                 }
             for (int y = 0; y < ny; y++)
@@ -165,7 +168,8 @@ static partial class PitchObjects
             for (int part = 0; part <= parts; part++)
             {
                 float polar = ring * MathF.PI / rings, azimuth = part * MathF.Tau / parts;
-                Vector3 direction = new(MathF.Sin(polar) * MathF.Cos(azimuth), MathF.Cos(polar), MathF.Sin(polar) * MathF.Sin(azimuth));
+                Vector3 direction =
+                    new(MathF.Sin(polar) * MathF.Cos(azimuth), MathF.Cos(polar), MathF.Sin(polar) * MathF.Sin(azimuth));
                 ball.AddPoint(direction * 0.11f, direction, new((float)part / parts, (float)ring / rings), Vector4.One);
             }
         for (int ring = 0; ring < rings; ring++)
@@ -205,7 +209,8 @@ static partial class PitchObjects
             Mesh mesh = board.ToMesh();
             for (int i = 0; i < mesh.Points.Length; i++)
                 mesh.Uvs[i] =
-                    new(Vector3.Distance(mesh.Points[i] with { Y = 0 }, from) / metresPerRepeat, mesh.Points[i].Y > 0.5f ? top : bottom);
+                    new(Vector3.Distance(mesh.Points[i] with { Y = 0 }, from) / metresPerRepeat,
+                        mesh.Points[i].Y > 0.5f ? top : bottom);
             using FileStream stream = File.Create(Path.Combine(folder, name + ".mesh"));
             mesh.Write(stream);
             backs.AddQuad(to + outward * 0.3f, to + up + lean, from + up + lean, from + outward * 0.3f);
@@ -251,7 +256,8 @@ static partial class PitchObjects
             AddBothSides(At(from, low), At(from, high), At(to, high), At(to, low));
             // The panes at both ends reach as far as the knees of the substitutes.
             foreach (float x in (float[])[from, to])
-                AddBothSides(At(x, low), At(x, high), At(x, high with { X = MathF.Max(high.X, knees) }), At(x, low with { X = knees }));
+                AddBothSides(At(x, low), At(x, high), At(x, high with { X = MathF.Max(high.X, knees) }),
+                    At(x, low with { X = knees }));
             all.Color = MeshBuilder.Rgb("dfe4e8");
             for (int rib = 0; rib <= bays; rib++)
             {

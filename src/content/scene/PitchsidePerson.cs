@@ -15,7 +15,7 @@ sealed class PitchsidePerson
 
     /// <summary>Materials of the shader `Staff`. Coat, skin and hair differ from person to person; all other parts have a fixed
     /// colour.</summary>
-    enum Material { Own, Coat, Skin, Hair }
+    enum Material { Fixed, Coat, Skin, Hair }
 
     /// <summary>A part of the model, with its number of triangles near the camera and far away.</summary>
     readonly record struct Part(Surface Surface, Material Paint, Vector Colour, int Near, int Far);
@@ -37,32 +37,34 @@ sealed class PitchsidePerson
         (trunk, sleeves, trousers) = (Trunk(), Sleeves(), Trousers());
         everything = SmoothUnion(0.02f, trunk, sleeves, trousers, Ball(OnTrunk(0, neck + 0.17f, 0.01f), 0.1f));
         Add(trunk, Material.Coat, default, 190, 26);
-        Add(sleeves, arms == null ? Material.Coat : Material.Own, arms ?? default, 200, 30);
-        Add(trousers, Material.Own, legs, 216, 30);
-        Add(Mirrored(Shoe(), 0.002f), Material.Own, shoe, 72, 12);
+        Add(sleeves, arms == null ? Material.Coat : Material.Fixed, arms ?? default, 200, 30);
+        Add(trousers, Material.Fixed, legs, 216, 30);
+        Add(Mirrored(Shoe(), 0.002f), Material.Fixed, shoe, 72, 12);
         Add(Mirrored(Hand(), 0.002f), Material.Skin, default, 84, 8);
         Solid coat = Grow(trunk, 0.007f);
         if (arms == null)
         {
             // Coats have a zip and a dark collar.
-            Add(at => MathF.Max(coat(at), MathF.Max(MathF.Abs(at.X) - 0.011f, 0.02f - at.Z)), Material.Own, metal, 40, 0);
+            Add(at => MathF.Max(coat(at), MathF.Max(MathF.Abs(at.X) - 0.011f, 0.02f - at.Z)), Material.Fixed, metal, 40, 0);
             Add(RoundCone(OnTrunk(0, neck - 0.035f, 0.003f), 0.077f, OnTrunk(0, neck - 0.01f, 0.006f), 0.068f),
-                Material.Own, dark, 40, 0);
+                Material.Fixed, dark, 40, 0);
         }
         // Vests have reflective stripes.
-        else Add(at => MathF.Max(coat(at), MathF.Abs(MathF.Abs(InTrunk(at).Y - 0.2f) - 0.08f) - 0.02f), Material.Own, metal, 90, 0);
+        else Add(at => MathF.Max(coat(at), MathF.Abs(MathF.Abs(InTrunk(at).Y - 0.2f) - 0.08f) - 0.02f), Material.Fixed, metal, 90,
+            0);
         // The neck, which comes out of the collar.
-        Add(RoundCone(OnTrunk(0, neck - 0.06f, 0.002f), 0.052f, OnTrunk(0, neck + 0.05f, 0.01f), 0.05f), Material.Skin, default, 24, 0);
+        Add(RoundCone(OnTrunk(0, neck - 0.06f, 0.002f), 0.052f, OnTrunk(0, neck + 0.05f, 0.01f), 0.05f), Material.Skin, default,
+            24, 0);
         var (face, hair, marks) = head.SimpleModel();
         parts.Add(new(OnNeck(face), Material.Skin, default, 210, 18));
         parts.Add(new(OnNeck(hair), Material.Hair, default, 90, 14));
-        parts.Add(new(OnNeck(marks), Material.Own, dark, 70, 0));
+        parts.Add(new(OnNeck(marks), Material.Fixed, dark, 70, 0));
     }
 
     /// <summary>Adds something that the person holds or sits on.</summary>
     public PitchsidePerson With(Solid thing, Vector colour, int near = 40, int far = 8)
     {
-        Add(thing, Material.Own, colour, near, far);
+        Add(thing, Material.Fixed, colour, near, far);
         return this;
     }
 
@@ -109,9 +111,12 @@ sealed class PitchsidePerson
         return SmoothUnion(0.012f,
             RoundCone(pose.Wrist, 0.027f, knuckles + across * 0.014f, 0.023f),
             RoundCone(pose.Wrist, 0.027f, knuckles - across * 0.014f, 0.023f),
-            RoundCone(knuckles + across * 0.012f, 0.021f, knuckles + direction * 0.045f + inward * 0.03f + across * 0.01f, 0.016f),
-            RoundCone(knuckles - across * 0.014f, 0.021f, knuckles + direction * 0.045f + inward * 0.03f - across * 0.014f, 0.016f),
-            RoundCone(pose.Wrist + direction * 0.02f, 0.018f, pose.Wrist + direction * 0.07f + across * 0.045f + inward * 0.02f, 0.013f));
+            RoundCone(knuckles + across * 0.012f, 0.021f, knuckles + direction * 0.045f + inward * 0.03f + across * 0.01f,
+                0.016f),
+            RoundCone(knuckles - across * 0.014f, 0.021f, knuckles + direction * 0.045f + inward * 0.03f - across * 0.014f,
+                0.016f),
+            RoundCone(pose.Wrist + direction * 0.02f, 0.018f, pose.Wrist + direction * 0.07f + across * 0.045f + inward * 0.02f,
+                0.013f));
     }
 
     Solid Sleeves() => Mirrored(SmoothUnion(0.03f,
@@ -130,7 +135,8 @@ sealed class PitchsidePerson
     {
         Make(part => part.Near).Write(file);
         Make(part => part.Far).Write(file + "_far");
-        Surface whole = MeshSimplifier.Simplify(Surface.Of(everything, new(-0.6f, -0.05f, -0.45f), new(0.6f, 1.95f, 0.75f), 0.02f), 90);
+        Surface whole =
+            MeshSimplifier.Simplify(Surface.Of(everything, new(-0.6f, -0.05f, -0.45f), new(0.6f, 1.95f, 0.75f), 0.02f), 90);
         MeshBuilder shadow = new();
         Add(shadow, whole, new() { Surface = whole });
         shadow.Write(file + "_shadow");

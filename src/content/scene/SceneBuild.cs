@@ -29,8 +29,10 @@ static class SceneBuild
         string effects = Path.Combine(build, "Effect"), scene = Directory.CreateDirectory(Path.Combine(build, "Scene")).FullName;
         Faults.RunAll(
         [
-            () => EffectTextures.WriteGlow(Path.Combine(effects, "soft")), () => EffectTextures.WriteFlame(Path.Combine(effects, "flame")),
-            () => EffectTextures.WriteBeam(Path.Combine(effects, "beam")), () => EffectTextures.WriteQuad(Path.Combine(effects, "sheet")),
+            () => EffectTextures.WriteGlow(Path.Combine(effects, "soft")),
+            () => EffectTextures.WriteFlame(Path.Combine(effects, "flame")),
+            () => EffectTextures.WriteBeam(Path.Combine(effects, "beam")),
+            () => EffectTextures.WriteQuad(Path.Combine(effects, "sheet")),
             () => MapImage.Write(Path.Combine(build, "ui", "League")),
             () => PitchsidePeople.Write(content, scene), () => Trophy.Write(scene),
             () => CrowdAtlas.Write(Path.Combine(scene, "crowd"), new(Path.Combine(content, "rig.txt"))),

@@ -53,10 +53,10 @@ sealed class Spectator
 
     static readonly (string Hair, Clothing Wears)[] people =
     [
-        ("short", Clothing.Shirt), ("bob", Clothing.Jacket), ("crop", Clothing.Scarf), ("side", Clothing.Jacket), ("curls", Clothing.Shirt),
-        ("long", Clothing.Scarf), ("bald", Clothing.Jacket), ("short", Clothing.Cap), ("bob", Clothing.Shirt), ("side", Clothing.Shirt),
-        ("short", Clothing.Hat), ("afro", Clothing.Jacket), ("bob", Clothing.Scarf), ("crop", Clothing.Shirt), ("top", Clothing.Jacket),
-        ("short", Clothing.Cap),
+        ("short", Clothing.Shirt), ("bob", Clothing.Jacket), ("crop", Clothing.Scarf), ("side", Clothing.Jacket),
+        ("curls", Clothing.Shirt), ("long", Clothing.Scarf), ("bald", Clothing.Jacket), ("short", Clothing.Cap),
+        ("bob", Clothing.Shirt), ("side", Clothing.Shirt), ("short", Clothing.Hat), ("afro", Clothing.Jacket),
+        ("bob", Clothing.Scarf), ("crop", Clothing.Shirt), ("top", Clothing.Jacket), ("short", Clothing.Cap),
     ];
 
     readonly List<Part> parts = [];
@@ -72,7 +72,8 @@ sealed class Spectator
         hairShade = RandomBetween(0.08f, 0.5f) * RandomBetween(0.5f, 1.3f);
         turn = Skeleton.About(Vector.UnitY, RandomBetween(-22, 22)) * Skeleton.About(Vector.UnitZ, RandomBetween(-4, 4));
         Quaternion nod =
-            Skeleton.About(Vector.UnitY, RandomBetween(-25, 25)) * Skeleton.About(Vector.UnitX, activity == Activity.Despair ? 22 : 4);
+            Skeleton.About(Vector.UnitY, RandomBetween(-25, 25))
+                * Skeleton.About(Vector.UnitX, activity == Activity.Despair ? 22 : 4);
         var (style, wears) = people[index];
         bool woman = style is "bob" or "long", bearded = !woman && random.Next(3) == 0, sits = (int)activity < Sitting;
         hips = sits ? 0.46f : 0.94f;
@@ -106,8 +107,8 @@ sealed class Spectator
             Add(SmoothUnion(0.01f, Ellipsoid(new(0, 1.735f, 0), new(0.09f, 0.07f, 0.11f)),
                 Ellipsoid(new(0, 1.72f, -0.1f), new(0.068f, 0.012f, 0.07f))), at => cap * (at.Z < -0.1f ? 0.6f : 1));
         if (wears == Clothing.Hat)
-            Add(SmoothUnion(0.01f, Ellipsoid(new(0, 1.74f, 0.01f), new(0.094f, 0.084f, 0.112f)), Ball(new(0, 1.835f, 0.01f), 0.03f)),
-                at => at.Y > 1.815f ? cloth : club * (at.Y < 1.735f ? 0.55f : 1));
+            Add(SmoothUnion(0.01f, Ellipsoid(new(0, 1.74f, 0.01f), new(0.094f, 0.084f, 0.112f)),
+                Ball(new(0, 1.835f, 0.01f), 0.03f)), at => at.Y > 1.815f ? cloth : club * (at.Y < 1.735f ? 0.55f : 1));
 
         void Add(Solid solid, Func<Vector, Vector> paint) =>
             parts.Add(new(WithBounds(at => solid(InHead(at)), new(0, neck + 0.17f, 0.01f), 0.2f), at => paint(InHead(at))));
@@ -121,7 +122,8 @@ sealed class Spectator
 
     /// <summary>The upper body with its clothes, which reach over the hips.</summary>
     static Solid Trunk(float build) => Cut(SmoothUnion(0.06f,
-        Ellipsoid(new(0, 0.36f, 0), new(0.172f * build, 0.2f, 0.125f)), Ellipsoid(new(0, 0.12f, 0), new(0.165f * build, 0.2f, 0.13f * build)),
+        Ellipsoid(new(0, 0.36f, 0), new(0.172f * build, 0.2f, 0.125f)),
+        Ellipsoid(new(0, 0.12f, 0), new(0.165f * build, 0.2f, 0.13f * build)),
         RoundCone(new(-0.065f * build, -0.02f, 0), 0.125f, new(0.065f * build, -0.02f, 0), 0.125f),
         Mirrored(RoundCone(new(0.04f, 0.535f, 0), 0.052f, new(0.165f * build, 0.485f, 0), 0.062f), 0.03f),
         RoundCone(new(0, 0.5f, 0), 0.075f, new(0, 0.56f, 0.005f), 0.062f)), new(0, -0.07f, 0), -Vector.UnitY);

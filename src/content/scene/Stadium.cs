@@ -104,7 +104,8 @@ sealed class Stadium
             float stretch = bannerWidth / (float)bannerHeight / (float.Parse(line[3], CultureInfo.InvariantCulture) / height);
             canvas.Translate(bannerWidth / 2, i * bannerHeight + bannerHeight / 2);
             canvas.Scale(stretch, 1);
-            letters.Draw(canvas, text, 0, 0, MathF.Min(maxLetterHeight, (bannerWidth - 2 * margin) / stretch / letters.Width(text, 1)),
+            letters.Draw(canvas, text, 0, 0,
+                MathF.Min(maxLetterHeight, (bannerWidth - 2 * margin) / stretch / letters.Width(text, 1)),
                 SkiaSharp.SKColor.Parse(line[5]), 1.5f);
             canvas.Restore();
         }
@@ -160,7 +161,8 @@ sealed class Stadium
     }
 
     /// <summary>The spectators of a row, distributed to the blocks along it.</summary>
-    void AddSpectators(int edge, float outward, float y, bool first, float light, List<(MeshBuilder Near, MeshBuilder Far)> blocks)
+    void AddSpectators(int edge, float outward, float y, bool first, float light,
+        List<(MeshBuilder Near, MeshBuilder Far)> blocks)
     {
         const float seat = CrowdAtlas.SeatWidth;
         Vector2 left = Corner(edge, outward), right = Corner(edge + 1, outward), along = Vector2.Normalize(right - left),
@@ -203,7 +205,8 @@ sealed class Stadium
         for (int i = 1; i < panels; i++)
         {
             Vector2 left = Vector2.Lerp(from, to, (float)i / panels), right = left + along * joint;
-            current.AddQuad(Up(left, height - 1.3f), Up(left, height + 0.52f), Up(right, height + 0.52f), Up(right, height - 1.3f));
+            current.AddQuad(Up(left, height - 1.3f), Up(left, height + 0.52f), Up(right, height + 0.52f),
+                Up(right, height - 1.3f));
         }
     }
 
@@ -216,7 +219,8 @@ sealed class Stadium
         Piece(-pole, 0, side, low - 0.8f, 0.35f);
         Piece(0, white, side, low, 1.15f);
         for (int i = 0; i < folds; i++)
-            Piece(white + (width - white) * i / folds, white + (width - white) * (i + 1) / folds, side + inClubColors, low, 1.15f);
+            Piece(white + (width - white) * i / folds, white + (width - white) * (i + 1) / folds, side + inClubColors, low,
+                1.15f);
 
         void Piece(float from, float end, float colours, float bottom, float bright)
         {
@@ -232,12 +236,12 @@ sealed class Stadium
         }
     }
 
-    /// <summary>For the shader `Crowd`: the team that a spectator supports, plus `inClubColors` for the club's colours and `shared` for
-    /// neighbours on one sprite.</summary>
+    /// <summary>For the shader `Crowd`: the team that a spectator supports, plus `inClubColors` for the club's colours and
+    /// `shared` for neighbours on one sprite.</summary>
     const float home = 0, away = 2, inClubColors = 1, shared = 4;
 
-    void AddSpectator((MeshBuilder Near, MeshBuilder Far) to, Vector2 at, float y, Vector2 outside, Vector2 along, bool guests, float light,
-        bool mayWave)
+    void AddSpectator((MeshBuilder Near, MeshBuilder Far) to, Vector2 at, float y, Vector2 outside, Vector2 along, bool guests,
+        float light, bool mayWave)
     {
         Spectators++;
         float who = random.NextSingle(), side = guests ? away : home;
@@ -258,8 +262,8 @@ sealed class Stadium
 
     /// <summary>A quad that the shader turns to the camera. All of its corners are in the middle; the texture coordinates say how
     /// far to the side they belong.</summary>
-    static void AddSprite(MeshBuilder to, Vector2 middle, (float Low, float High) y, float hidden, (float Who, float Side) fan, float half,
-        (float Left, float Right) u, (Vector4 Left, Vector4 Right) tint)
+    static void AddSprite(MeshBuilder to, Vector2 middle, (float Low, float High) y, float hidden, (float Who, float Side) fan,
+        float half, (float Left, float Right) u, (Vector4 Left, Vector4 Right) tint)
     {
         Vector3 low = new(fan.Who, fan.Side, hidden), high = new(fan.Who, fan.Side, 1);
         int first = to.AddPoint(Up(middle, y.Low), low, new(u.Right, half), tint.Right);
@@ -317,7 +321,8 @@ sealed class Stadium
             float t = (float)i / folds, u = (i + 1f) / folds;
             Vector2 p = Vector2.Lerp(a, b, t), q = Vector2.Lerp(a, b, u);
             float Slack(float x) => -0.1f * height * MathF.Sin(x * MathF.PI * 4) * MathF.Sin(x * MathF.PI * 4);
-            int first = bannerMesh.AddPoint(Up(p, top - height + Slack(t)), -Vector3.UnitY, new(t, v + 1f / maxBanners), Vector4.One);
+            int first =
+                bannerMesh.AddPoint(Up(p, top - height + Slack(t)), -Vector3.UnitY, new(t, v + 1f / maxBanners), Vector4.One);
             bannerMesh.AddPoint(Up(p, top), Vector3.UnitY, new(t, v), Vector4.One);
             bannerMesh.AddPoint(Up(q, top), Vector3.UnitY, new(u, v), Vector4.One);
             bannerMesh.AddPoint(Up(q, top - height + Slack(u)), -Vector3.UnitY, new(u, v + 1f / maxBanners), Vector4.One);
@@ -394,7 +399,8 @@ sealed class Stadium
         for (int i = 0; i <= beams; i++)
         {
             float t = (float)i / beams;
-            current.AddCylinder(Vector3.Lerp(a, b, t) - Vector3.UnitY * 0.3f, Vector3.Lerp(d, c, t) - Vector3.UnitY * 0.5f, 0.22f, 5);
+            current.AddCylinder(Vector3.Lerp(a, b, t) - Vector3.UnitY * 0.3f, Vector3.Lerp(d, c, t) - Vector3.UnitY * 0.5f, 0.22f,
+                5);
         }
         // Lamps along the front edge.
         current.Color = new(1, 0.98f, 0.9f, 0.1f);

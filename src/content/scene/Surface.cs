@@ -28,7 +28,8 @@ sealed class Surface
     }
 
     /// <summary>Converts the part of a solid within a box to a mesh, in cells of `cell` metres.</summary>
-    public static Surface Of(Solid solid, Vector3 min, Vector3 max, float cell) => new SurfaceNets(solid, min, max, cell).ToSurface();
+    public static Surface Of(Solid solid, Vector3 min, Vector3 max, float cell) =>
+        new SurfaceNets(solid, min, max, cell).ToSurface();
 
     /// <summary>Does nothing if a corner is missing (below 0).</summary>
     public void AddQuad(int a, int b, int c, int d, bool outward)

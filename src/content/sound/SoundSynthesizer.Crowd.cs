@@ -52,7 +52,8 @@ sealed partial class SoundSynthesizer
         {
             float t = (float)i / count;
             phase += top * (low + (1 - low) * MathF.Sin(MathF.PI * MathF.Sqrt(t))) / rate;
-            to[(first + i) % to.Length] += MathF.Sin(MathF.Tau * phase) * MathF.Min(1, t * 8) * MathF.Min(1, (1 - t) * 6) * volume;
+            to[(first + i) % to.Length] += MathF.Sin(MathF.Tau * phase) * MathF.Min(1, t * 8) * MathF.Min(1, (1 - t) * 6)
+                * volume;
         }
     }
 
@@ -64,11 +65,13 @@ sealed partial class SoundSynthesizer
         int talkers = excited ? 40 : 110, shouts = (int)(seconds * (excited ? 50 : 4));
         for (int i = 0; i < talkers; i++) AddTalk(all, seconds, RandomBetween(105, 240), 0.09f / RandomBetween(2, 6));
         for (int i = 0; i < shouts; i++)
-            AddVoice(all, RandomBetween(0, seconds), RandomBetween(0.2f, excited ? 0.8f : 0.5f), RandomBetween(170, 430), RandomBetween(0.82f, 1.08f),
-                (excited ? 0.22f : 0.08f) / RandomBetween(2, 7), true);
-        for (float at = 0; at < seconds; at += RandomBetween(0, excited ? 0.05f : 0.6f)) AddClap(all, at, RandomBetween(0.01f, 0.04f));
+            AddVoice(all, RandomBetween(0, seconds), RandomBetween(0.2f, excited ? 0.8f : 0.5f), RandomBetween(170, 430),
+                RandomBetween(0.82f, 1.08f), (excited ? 0.22f : 0.08f) / RandomBetween(2, 7), true);
+        for (float at = 0; at < seconds; at += RandomBetween(0, excited ? 0.05f : 0.6f))
+            AddClap(all, at, RandomBetween(0.01f, 0.04f));
         // No whistles in a calm crowd: a single one would give the loop away.
-        for (int i = 0; excited && i < seconds * 1.2f; i++) AddFingerWhistle(all, RandomBetween(0, seconds), RandomBetween(0.004f, 0.016f));
+        for (int i = 0; excited && i < seconds * 1.2f; i++)
+            AddFingerWhistle(all, RandomBetween(0, seconds), RandomBetween(0.004f, 0.016f));
         all = AddPeopleBehind(all, seconds, true, 0.25f);
         float[] background = Murmur(seconds, excited
             ? [(330, 1.6f, 1), (620, 2, 1.1f), (1050, 2.2f, 0.8f), (1900, 2, 0.4f), (3400, 1.5f, 0.2f), (6000, 1, 0.12f)]
@@ -108,7 +111,8 @@ sealed partial class SoundSynthesizer
             for (int syllables = random.Next(2, 9); syllables > 0 && at < seconds; syllables--)
             {
                 float length = RandomBetween(0.09f, 0.24f);
-                AddVoice(to, at, length, pitch * RandomBetween(0.88f, 1.2f), RandomBetween(0.85f, 1.05f), volume * RandomBetween(0.5f, 1), true);
+                AddVoice(to, at, length, pitch * RandomBetween(0.88f, 1.2f), RandomBetween(0.85f, 1.05f),
+                    volume * RandomBetween(0.5f, 1), true);
                 at += length * RandomBetween(0.95f, 1.3f);
             }
     }
@@ -130,8 +134,10 @@ sealed partial class SoundSynthesizer
         bool isShouting = vowel < 0 && pitch > 165;
         float brightness = isShouting ? 1.2f : 0.6f;
         var (low, high) = vowels[vowel >= 0 ? vowel : random.Next(isShouting ? shoutedVowels : vowels.Length)];
-        BandPass mouth = new(low * RandomBetween(0.92f, 1.12f) * (isShouting ? 1.2f : 1), 4), throat = new(high * RandomBetween(0.92f, 1.12f), 6);
-        float phase = random.NextSingle(), vibratoRate = RandomBetween(4, 7), vibratoPhase = RandomBetween(0, 6), arch = vowel < 0 ? RandomBetween(0.02f, 0.14f) : 0;
+        BandPass mouth = new(low * RandomBetween(0.92f, 1.12f) * (isShouting ? 1.2f : 1), 4),
+            throat = new(high * RandomBetween(0.92f, 1.12f), 6);
+        float phase = random.NextSingle(), vibratoRate = RandomBetween(4, 7), vibratoPhase = RandomBetween(0, 6),
+            arch = vowel < 0 ? RandomBetween(0.02f, 0.14f) : 0;
         for (int i = 0; i < count && (loops || first + i < to.Length); i++)
         {
             float t = (float)i / count, tone = pitch * (1 + (glide - 1) * t) * (1 + arch * 4 * t * (1 - t))
@@ -150,12 +156,14 @@ sealed partial class SoundSynthesizer
     {
         float[] all = new float[(int)(seconds * rate)];
         for (int i = 0; i < 150; i++)
-            AddVoice(all, RandomBetween(0, 0.25f), RandomBetween(1, 2.5f), RandomBetween(200, 430) * pitch, RandomBetween(0.85f, 1.05f), 0.34f / RandomBetween(2, 7), vowel: i % 3);
+            AddVoice(all, RandomBetween(0, 0.25f), RandomBetween(1, 2.5f), RandomBetween(200, 430) * pitch,
+                RandomBetween(0.85f, 1.05f), 0.34f / RandomBetween(2, 7), vowel: i % 3);
         for (int i = 0; i < seconds * 40; i++)
-            AddVoice(all, MathF.Pow(random.NextSingle(), 1.5f) * seconds, RandomBetween(0.5f, 1.7f), RandomBetween(170, 430) * pitch, RandomBetween(0.85f, 1.15f),
-                0.34f / RandomBetween(2, 7));
+            AddVoice(all, MathF.Pow(random.NextSingle(), 1.5f) * seconds, RandomBetween(0.5f, 1.7f),
+                RandomBetween(170, 430) * pitch, RandomBetween(0.85f, 1.15f), 0.34f / RandomBetween(2, 7));
         for (int i = 0; i < seconds * 60; i++) AddClap(all, seconds * RandomBetween(0.2f, 1), RandomBetween(0.03f, 0.12f));
-        for (int i = 0; i < seconds * 2; i++) AddFingerWhistle(all, seconds * RandomBetween(0.08f, 0.8f), RandomBetween(0.01f, 0.04f));
+        for (int i = 0; i < seconds * 2; i++)
+            AddFingerWhistle(all, seconds * RandomBetween(0.08f, 0.8f), RandomBetween(0.01f, 0.04f));
         all = AddPeopleBehind(all, 0.3f);
         float[] others = Murmur(seconds,
             [(420 * pitch, 1.5f, 1), (850 * pitch, 1.7f, 1.1f), (1600 * pitch, 1.6f, 0.7f), (3000 * pitch, 1.4f, 0.35f)]);
@@ -176,8 +184,8 @@ sealed partial class SoundSynthesizer
         for (int i = 0; i < 150; i++)
         {
             float at = RandomBetween(0, 0.16f);
-            AddVoice(all, at, RandomBetween(0.6f, 1) * (seconds - at), RandomBetween(150, 420) * pitch, RandomBetween(0.52f, 0.7f), 0.14f / RandomBetween(1, 4),
-                vowel: i % 2 == 0 ? aw : oh);
+            AddVoice(all, at, RandomBetween(0.6f, 1) * (seconds - at), RandomBetween(150, 420) * pitch,
+                RandomBetween(0.52f, 0.7f), 0.14f / RandomBetween(1, 4), vowel: i % 2 == 0 ? aw : oh);
         }
         all = AddPeopleBehind(all, 0.12f);
         BandPass breath = new(700 * pitch, 1.2f);
@@ -196,13 +204,16 @@ sealed partial class SoundSynthesizer
     {
         float[] all = new float[(int)(seconds * rate)];
         for (int i = 0; i < cries; i++)
-            AddVoice(all, RandomBetween(0, 0.14f), RandomBetween(0.4f, 1), RandomBetween(180, 420) * pitch, RandomBetween(0.75f, 1), 0.2f / RandomBetween(1, 4), vowel: ah);
+            AddVoice(all, RandomBetween(0, 0.14f), RandomBetween(0.4f, 1), RandomBetween(180, 420) * pitch,
+                RandomBetween(0.75f, 1), 0.2f / RandomBetween(1, 4), vowel: ah);
         for (int i = 0; i < 70; i++)
         {
             float at = RandomBetween(0.3f, 0.9f);
-            AddVoice(all, at, RandomBetween(0.7f, 1) * (seconds - at), RandomBetween(100, 190) * pitch, RandomBetween(0.85f, 0.95f), 0.1f / RandomBetween(1, 4), vowel: oo);
+            AddVoice(all, at, RandomBetween(0.7f, 1) * (seconds - at), RandomBetween(100, 190) * pitch,
+                RandomBetween(0.85f, 0.95f), 0.1f / RandomBetween(1, 4), vowel: oo);
         }
-        for (int i = 0; i < seconds * 9; i++) AddFingerWhistle(all, RandomBetween(0.2f, seconds - 0.8f), RandomBetween(0.01f, 0.05f));
+        for (int i = 0; i < seconds * 9; i++)
+            AddFingerWhistle(all, RandomBetween(0.2f, seconds - 0.8f), RandomBetween(0.01f, 0.05f));
         all = AddPeopleBehind(all, 0.15f);
         for (int i = 0; i < all.Length; i++) all[i] *= MathF.Min(1, (all.Length - i) / (0.6f * all.Length));
         return all;
@@ -215,11 +226,14 @@ sealed partial class SoundSynthesizer
         float[] all = new float[(int)(seconds * rate)];
         for (int i = 0; i < people; i++)
         {
-            float beat = RandomBetween(0.19f, 0.31f), volume = 0.6f / RandomBetween(1, 5), ends = RandomBetween(0.5f, 1) * seconds;
-            for (float at = RandomBetween(0, 0.9f); at < ends; at += beat * RandomBetween(0.94f, 1.06f)) AddClap(all, at, volume * RandomBetween(0.7f, 1));
+            float beat = RandomBetween(0.19f, 0.31f), volume = 0.6f / RandomBetween(1, 5),
+                ends = RandomBetween(0.5f, 1) * seconds;
+            for (float at = RandomBetween(0, 0.9f); at < ends; at += beat * RandomBetween(0.94f, 1.06f))
+                AddClap(all, at, volume * RandomBetween(0.7f, 1));
         }
         for (int i = 0; i < seconds * 7; i++)
-            AddVoice(all, RandomBetween(0, 0.75f) * seconds, RandomBetween(0.3f, 1), RandomBetween(190, 420), RandomBetween(0.85f, 1.15f), 0.07f / RandomBetween(2, 7));
+            AddVoice(all, RandomBetween(0, 0.75f) * seconds, RandomBetween(0.3f, 1), RandomBetween(190, 420),
+                RandomBetween(0.85f, 1.15f), 0.07f / RandomBetween(2, 7));
         all = AddPeopleBehind(all, 0.4f);
         for (int i = 0; i < all.Length; i++) all[i] *= MathF.Min(1, (all.Length - i) / (0.45f * all.Length));
         return all;
@@ -268,8 +282,10 @@ sealed partial class SoundSynthesizer
             // Singers only pause for breath at the end of a line, not between two notes.
             bool breathes = note == tune.Length - 1 || beats >= 4;
             for (int i = 0; i < singers; i++)
-                AddVoice(all, at + RandomBetween(0, 0.11f), beats * beat * (breathes ? RandomBetween(0.86f, 0.98f) : RandomBetween(1, 1.06f)),
-                    tone * RandomBetween(0.985f, 1.015f) * (i % 3 == 0 ? 0.5f : 1), 1, 0.03f, vowel: note % 3 == 1 ? aw : oh, isSinging: true);
+                AddVoice(all, at + RandomBetween(0, 0.11f),
+                    beats * beat * (breathes ? RandomBetween(0.86f, 0.98f) : RandomBetween(1, 1.06f)),
+                    tone * RandomBetween(0.985f, 1.015f) * (i % 3 == 0 ? 0.5f : 1), 1, 0.03f, vowel: note % 3 == 1 ? aw : oh,
+                    isSinging: true);
             at += beats * beat;
         }
         for (float clap = 0; clap < seconds - 1; clap += 2 * beat)

@@ -54,7 +54,8 @@ sealed partial class SoundSynthesizer
             if (part == 0) continue;
             foreach (var (half, beats) in part == 2 ? chorusMelody : verseMelody)
             {
-                if (half != R) AddNote(melody, time, beats * beat + 0.5f, Frequency(pitch, half + (part == 3 ? 0 : 12)), 0.13f, 2.2f);
+                if (half != R)
+                    AddNote(melody, time, beats * beat + 0.5f, Frequency(pitch, half + (part == 3 ? 0 : 12)), 0.13f, 2.2f);
                 time += beats * beat;
             }
         }

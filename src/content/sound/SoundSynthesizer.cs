@@ -43,7 +43,8 @@ sealed partial class SoundSynthesizer(int seed)
                 // Crowds and music are stereo: two independent takes, each also heard a little on the other side.
                 bool isStereo = line[0] is "crowd" or "song" or "roar" or "groan" or "protest" or "applause" or "music"
                     or "evening" or "rhythm";
-                if (isStereo) sound = MixStereo(sound, new SoundSynthesizer(lineSeed + 1000).Synthesize(line[0], N(2), N(3), line[5..]));
+                if (isStereo)
+                    sound = MixStereo(sound, new SoundSynthesizer(lineSeed + 1000).Synthesize(line[0], N(2), N(3), line[5..]));
                 if (line[0] is "whistle" or "whistle3" or "clang") sound = AddStadiumEcho(sound);
                 float loudest = sound.Max(MathF.Abs);
                 for (int i = 0; i < sound.Length; i++) sound[i] *= N(4) / MathF.Max(loudest, 1e-6f);
@@ -131,8 +132,9 @@ sealed partial class SoundSynthesizer(int seed)
             phase += MathF.Tau * pitch * (0.9f + 0.6f * MathF.Exp(-t * 70)) / rate;
             all[i] = (MathF.Sin(phase) + 0.4f * MathF.Sin(phase * 1.59f) * MathF.Exp(-t * 30))
                 * MathF.Exp(-t * 5.5f / seconds) * MathF.Min(1, t * 900)
-                + (MathF.Sin(MathF.Tau * airResonance * t) * MathF.Exp(-t * 60) + 0.5f * MathF.Sin(MathF.Tau * 1.61f * airResonance * t)
-                    * MathF.Exp(-t * 80)) * MathF.Min(1, t * 500) * 0.24f
+                + (MathF.Sin(MathF.Tau * airResonance * t) * MathF.Exp(-t * 60)
+                    + 0.5f * MathF.Sin(MathF.Tau * 1.61f * airResonance * t) * MathF.Exp(-t * 80))
+                    * MathF.Min(1, t * 500) * 0.24f
                 + (slap.Next(noise) * MathF.Exp(-t * 95) * 2.2f + leather.Next(noise) * MathF.Exp(-t * 150) * 2
                     + skin.Next(noise) * MathF.Exp(-t * 260) * 1.1f) * slapVolume;
             // Fade out, otherwise the end clicks.
@@ -288,7 +290,8 @@ sealed partial class SoundSynthesizer(int seed)
         const float interval = 0.11f;
         float[] all = new float[(int)(seconds * rate)];
         for (int n = 0; n < notes.Length; n++)
-            AddNote(all, n * interval, seconds - n * interval, Frequency(pitch, int.Parse(notes[n], CultureInfo.InvariantCulture)), 0.5f, 3.5f);
+            AddNote(all, n * interval, seconds - n * interval,
+                Frequency(pitch, int.Parse(notes[n], CultureInfo.InvariantCulture)), 0.5f, 3.5f);
         return all;
     }
 }

@@ -31,7 +31,8 @@ static class PropertyRows
             for (var stat = PlayerProperty.TechShortPass; stat < PlayerProperty.Num; stat++)
                 table.PropertyList.Add(Row(idOffset + (int)stat, stat.ToString(), (int)stat, type, stat));
             for (var stat = PlayerGreenStat.Pass; stat < PlayerGreenStat.Num; stat++)
-                table.PropertyList.Add(Row(greenOffset + idOffset + (int)stat, stat.ToString(), (int)stat, type, PlayerProperty.None));
+                table.PropertyList.Add(Row(greenOffset + idOffset + (int)stat, stat.ToString(), (int)stat, type,
+                    PlayerProperty.None));
         }
         table.PropertyList.Sort((a, b) => a.ID.CompareTo(b.ID));
     }

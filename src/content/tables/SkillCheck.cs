@@ -57,7 +57,8 @@ static class SkillCheck
             faults.Expect(element.Attribute("PreEvent")?.Value != "0", $"{location}: PreEvent must not be 0");
             if (element.Name == "Action" && element.Attribute("ID")?.Value == buffAction)
                 foreach (string buff in (element.Attribute("ActionValue")?.Value ?? "").Split('|'))
-                    faults.Expect(table.PlayerBuff.Exists(row => row.ID.ToString() == buff), $"{location}: there is no buff {buff}");
+                    faults.Expect(table.PlayerBuff.Exists(row => row.ID.ToString() == buff),
+                        $"{location}: there is no buff {buff}");
         }
         CheckCycles(location, root, faults);
     }

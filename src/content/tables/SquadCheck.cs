@@ -30,7 +30,8 @@ static class SquadCheck
                 faults.Expect(table.TeamShirt.Exists(row => row.ID == shirt), $"{location}: there is no shirt {shirt}");
             foreach (SquadPlayer player in squad.Players) Player(table, $"{location}, {player.Name}", player, faults);
             foreach (var duplicates in squad.Players.GroupBy(player => player.No).Where(group => group.Count() > 1))
-                faults.Add($"{location}: {string.Join(" and ", duplicates.Select(player => player.Name))} wear number {duplicates.Key}");
+                faults.Add($"{location}: {string.Join(" and ", duplicates.Select(player => player.Name))} "
+                    + $"wear number {duplicates.Key}");
             return squad;
         }, location, faults);
         if (faults.All.Count == before)

@@ -41,7 +41,8 @@ static class TableBuild
                 $"squads/{name}: squads/{clubs[squad.Club]} already belongs to club {squad.Club}; "
                 + "add a row to tables/Club for a new club");
             int duplicate = squad.Players.Select(player => squad.ID + player.No).FirstOrDefault(id => !players.TryAdd(id, name));
-            if (duplicate != 0) faults.Add($"squads/{name}: squads/{players[duplicate]} already has a player {duplicate}; change the ID");
+            if (duplicate != 0)
+                faults.Add($"squads/{name}: squads/{players[duplicate]} already has a player {duplicate}; change the ID");
         }
         faults.Check();
 

@@ -78,7 +78,8 @@ sealed class IconDrawing : IDisposable
 
     void Save(StepOutput output)
     {
-        using (FileStream stream = File.Create(output.Add($"ui/{name}.png"))) bitmap.Encode(stream, SKEncodedImageFormat.Png, 100);
+        using (FileStream stream = File.Create(output.Add($"ui/{name}.png")))
+            bitmap.Encode(stream, SKEncodedImageFormat.Png, 100);
         Dispose();
     }
 

@@ -140,9 +140,8 @@ public class ContactTests
     }
 
     public sealed record ContactCase(string Clip, PlayerActionType Action, int PlayerIndex, double StartX, int Speed,
-        (double X, double Y, double Z) Ball,
-        (double X, double Y, double Z) Velocity, int Frame, int Delay, (double X, double Y, double Z) Target, double SpeedAfter,
-        int Elevation)
+        (double X, double Y, double Z) Ball, (double X, double Y, double Z) Velocity, int Frame, int Delay,
+        (double X, double Y, double Z) Target, double SpeedAfter, int Elevation)
     {
         public override string ToString() => Clip;
     }
@@ -181,7 +180,8 @@ public class ContactTests
         FixVector3 velocity = scene.Ball.GetMovementL();
         Assert.InRange(velocity.Magnitude() / 10000.0, test.SpeedAfter - 0.5, test.SpeedAfter + 0.5);
         if (test.Elevation != 0)
-            Assert.InRange(Math.Atan2(velocity.z, velocity.FlattenZ().Magnitude()) * 180 / Math.PI, test.Elevation - 1.5, test.Elevation + 1.5);
+            Assert.InRange(Math.Atan2(velocity.z, velocity.FlattenZ().Magnitude()) * 180 / Math.PI, test.Elevation - 1.5,
+                test.Elevation + 1.5);
         Assert.Equal(test.Action == PlayerActionType.Deflect, scene.Match.GetHolder() == scene.Player);
 
         // The save also reports that the attack of the away team has failed, for the sounds of the crowd.

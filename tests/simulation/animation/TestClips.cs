@@ -62,8 +62,8 @@ static class TestClips
         return clip;
     }
 
-    public static readonly (string Name,
-        string Text) Idle = ("000_idlelevel1", Text("movement", properties: "<idlelevel>1</idlelevel>"));
+    public static readonly (string Name, string Text) Idle =
+        ("000_idlelevel1", Text("movement", properties: "<idlelevel>1</idlelevel>"));
 
     /// <summary>The same templates as in the game's own clips, but without their poses.</summary>
     public static IEnumerable<(string Name, string Text)> Templates()

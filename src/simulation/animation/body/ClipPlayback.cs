@@ -27,7 +27,8 @@ public sealed class ClipPlayback
     /// far.</summary>
     public FixVector3 contactCorrectionTarget;
     public FixVector3 contactCorrection;
-    /// <summary>Further offsets, of the predicted end of the clip and of the position in every step. Always zero so far.</summary>
+    /// <summary>Further offsets, of the predicted end of the clip and of the position in every step. Always zero so
+    /// far.</summary>
     public FixVector3 extraCorrection;
     public FixVector3 placementCorrection;
     /// <summary>Offset that moves the end of a clip without a touch onto the ball's path, and the part of it that has been

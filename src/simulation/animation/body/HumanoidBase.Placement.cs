@@ -100,5 +100,6 @@ public partial class HumanoidBase
 
     /// <summary>Scales the length of steps: the inverse of the agility factor, because agile players play their clips
     /// faster.</summary>
-    SFix GetStepLengthFactor() => (player is MatchPlayer footballer ? footballer.GetInverseAgilityFactor() : SFix.kOne) / agilityFactor;
+    SFix GetStepLengthFactor() =>
+        (player is MatchPlayer footballer ? footballer.GetInverseAgilityFactor() : SFix.kOne) / agilityFactor;
 }

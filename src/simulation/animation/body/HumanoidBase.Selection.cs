@@ -126,7 +126,8 @@ public partial class HumanoidBase
     protected FixVector3 GetLookDirection(PlayerCommand command, AnimClip clip)
     {
         if (!command.hasDesiredLookAt) return FixVector3.NegUnitY;
-        var direction = (command.desiredLookAt - motion.position).FlattenZ().RotateXY(-selectionHeading) - clip.GetRootDisplacement();
+        var direction = (command.desiredLookAt - motion.position).FlattenZ().RotateXY(-selectionHeading)
+            - clip.GetRootDisplacement();
         return FixVector3.FromSVector3(direction.NormalizedOr(FixVector3.NegUnitY).ToSVector3());
     }
 

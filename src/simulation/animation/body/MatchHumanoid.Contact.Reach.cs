@@ -81,7 +81,8 @@ public sealed partial class MatchHumanoid
     {
         SFix radius = (ScoreBallControl(reach, entryVelocity, contactVelocity, ballVelocity, ball, contact, ideal) + slack)
             * reachRadiusFactor + reachRadiusBase;
-        if (clip.HasTag(ClipTags.Walk) && clip.HasTag(ClipTags.BallControl) && !clip.HasTag(ClipTags.Straight)) radius *= new SFix(23, 10);
+        if (clip.HasTag(ClipTags.Walk) && clip.HasTag(ClipTags.BallControl) && !clip.HasTag(ClipTags.Straight))
+            radius *= new SFix(23, 10);
         if (action == PlayerActionType.BallControl && clip.HasTag(ClipTags.StraightFar)) radius *= SFix.kHalf;
 
         // A running body cannot catch up with the ball, but can wait for it: balls behind the limb count as closer.

@@ -78,7 +78,8 @@ public sealed partial class MatchHumanoid
         }
 
         bool missed = !search.accepted;
-        if (missed && search.clip == -1 && command.actionType == PlayerActionType.Deflect && IsShotOnOwnGoal() && IsGoalImminent())
+        if (missed && search.clip == -1 && command.actionType == PlayerActionType.Deflect && IsShotOnOwnGoal()
+            && IsGoalImminent())
         {
             ChooseHopelessDive(ref search, request);
             search.mayMiss = search.clip != -1;

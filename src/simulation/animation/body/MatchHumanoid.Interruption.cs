@@ -31,7 +31,8 @@ public sealed partial class MatchHumanoid
             (PlayerActionType.BallControl, PlayerActionType.BallControl) =>
                 BallControlRequeueOn && currentAnim.frame <= ballControlRequeueMaxFrame && ChangesVelocity(velocity),
             (PlayerActionType.Trap, PlayerActionType.Trap) =>
-                TrapRequeueOn && currentAnim.contactFrame >= currentAnim.frame + trapRequeueMinFrames && ChangesVelocity(velocity),
+                TrapRequeueOn && currentAnim.contactFrame >= currentAnim.frame + trapRequeueMinFrames
+                && ChangesVelocity(velocity),
             _ => true,
         };
     }

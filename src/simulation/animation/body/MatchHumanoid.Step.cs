@@ -195,7 +195,8 @@ public sealed partial class MatchHumanoid
     void TakeGrantedShot()
     {
         var move = footballer.Skills.GetTimedMoveCommand().ForKick(true);
-        if (currentAnim.actionType != PlayerActionType.Shot || move == SpecialMoveCommand.None || footballer.IsUserControlled) return;
+        if (currentAnim.actionType != PlayerActionType.Shot || move == SpecialMoveCommand.None || footballer.IsUserControlled)
+            return;
         currentAnim.command.specialMoves |= move;
         currentAnim.command.kickMotion.kickPower = footballer.Skills.GrantedPower;
     }

@@ -24,7 +24,8 @@ public sealed partial class MatchHumanoid
 
         BallBodyContact.ApplyHeaderScatter(ref velocity, footballer);
         velocity = AddTouchPower(velocity);
-        if (action == PlayerActionType.CrossPass && command.specialMoves == SpecialMoveCommand.None && footballer.IsUserControlled)
+        if (action == PlayerActionType.CrossPass && command.specialMoves == SpecialMoveCommand.None
+            && footballer.IsUserControlled)
             velocity = ScatterCross(velocity);
         if (action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass && kick.receiver != null)
         {

@@ -95,7 +95,8 @@ public sealed partial class MatchHumanoid
 
     void ControlBall(FixVector3 ballNow, SFix miss)
     {
-        FixVector3 velocity = Blend(KnockOn(ComputeControlTouch(out SFix spinX, out SFix spinY)), GetRetainedVelocity(ballNow), miss);
+        FixVector3 velocity =
+            Blend(KnockOn(ComputeControlTouch(out SFix spinX, out SFix spinY)), GetRetainedVelocity(ballNow), miss);
         bool handled = false;
         TouchHookNoOp(currentAnim.command.buffState, ref velocity, ref handled);
         if (handled || !CanTouch()) return;

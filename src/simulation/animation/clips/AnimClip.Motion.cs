@@ -188,7 +188,8 @@ public sealed partial class AnimClip
     {
         FixVector3 direction = motion.rootDisplacement.NormalizedOr(default);
         FixVector3 start = motion.startFacingVector;
-        long turn = SFixMath.Atan2Raw(start.x * direction.y - start.y * direction.x, start.x * direction.x + start.y * direction.y);
+        long turn =
+            SFixMath.Atan2Raw(start.x * direction.y - start.y * direction.x, start.x * direction.x + start.y * direction.y);
         return -Wrap(SFix.FromInt(-turn) / 10000);
     }
 

@@ -68,7 +68,8 @@ public sealed partial class AnimClip
                 if (SFix.Abs(values[i]) > maxValue)
                     throw new FormatException($"Track \"{track}\", frame {frame}: {text} is too large.");
             }
-            if (valueCount == 3) AddKey(track, frame, FixQuaternion.identity, FixVector3.FromSFix(values[0], values[1], values[2]));
+            if (valueCount == 3)
+                AddKey(track, frame, FixQuaternion.identity, FixVector3.FromSFix(values[0], values[1], values[2]));
             else AddKey(track, frame, FixQuaternion.FromSFix(values[0], values[1], values[2], values[3]).Normalized(), default);
         }
     }

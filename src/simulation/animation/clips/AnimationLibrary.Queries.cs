@@ -65,7 +65,9 @@ public sealed partial class AnimationLibrary
         for (int i = kept; i < found.Length; i++)
         {
             int clip = found[i];
-            if (PassesQuickCheck(all[clip], query, away, awayFromFacing) && (!needsFullCheck || PassesFullCheck(clips[clip], query))) found[kept++] = clip;
+            if (PassesQuickCheck(all[clip], query, away, awayFromFacing)
+                && (!needsFullCheck || PassesFullCheck(clips[clip], query)))
+                found[kept++] = clip;
         }
         results.RemoveRange(kept, results.Count - kept);
     }

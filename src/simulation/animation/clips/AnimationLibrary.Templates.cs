@@ -45,7 +45,8 @@ public sealed partial class AnimationLibrary
         SFix quarter = SFix.kPi / 4 + margin;
         SFix offset = end.GetEndFacingOffset(), size = SFix.Abs(turn);
         if (endGait - startGait > 1) return false;
-        if (startGait == (int)Gait.Sprint && endGait == (int)Gait.Dribble && (SFix.Abs(offset) > quarter || size > quarter)) return false;
+        if (startGait == (int)Gait.Sprint && endGait == (int)Gait.Dribble && (SFix.Abs(offset) > quarter || size > quarter))
+            return false;
         if (startGait > 0 && endGait > 0 && size > SFix.kPiOver2 + margin) return false;
         if (startGait + endGait >= 5 && size > quarter) return false;
         SFix bodyTurn = SFixMath.Wrap(-SFix.kPi, SFix.kPi, offset - start.GetStartFacing());

@@ -98,7 +98,8 @@ public sealed class BumpDirectionCriterion(HumanoidBase owner) : ClipRankCriteri
 /// <summary>Prefers kicks that swing in the direction that the ball is meant to go.</summary>
 public sealed class BallDirectionCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
-    public override long ComputeKey(int clipIndex) => -FixVector3.Dot(Clip(clipIndex).Info.ballDirection, owner.localBallDirection);
+    public override long ComputeKey(int clipIndex) =>
+        -FixVector3.Dot(Clip(clipIndex).Info.ballDirection, owner.localBallDirection);
 }
 
 public sealed class BaseAnimCriterion(HumanoidBase owner) : ClipRankCriterion(owner)

@@ -4,6 +4,6 @@ namespace Simulation;
 /// clips.</summary>
 public static class IdleLevel
 {
-    public const int None = 0, Relaxed = 1, BeforeKickOff = 2, Ready = 3, HandsOnThighs = 4, LookingAround = 5, CrouchingArmsOut = 6,
-        InWall = 7;
+    public const int None = 0, Relaxed = 1, BeforeKickOff = 2, Ready = 3, HandsOnThighs = 4, LookingAround = 5,
+        CrouchingArmsOut = 6, InWall = 7;
 }

@@ -6,6 +6,7 @@ public sealed class PlayerDecisionFlags
     public bool useActionType;
     public PlayerActionType actionType;
 
+    /// <summary>The foot that the body steps on next. No query uses it yet.</summary>
     public bool useNextFoot;
     public FootSide nextFoot;
     public bool useForcedFoot;

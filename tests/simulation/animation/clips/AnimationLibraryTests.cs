@@ -47,8 +47,7 @@ public class AnimationLibraryTests
     public void FaultyFilesAreSkippedAndReported()
     {
         AnimationLibrary library = TestClips.Load(Clip("good"), Clip("bad", "<steps>x</steps>"),
-            Clip("odd", "<colour>red</colour>"),
-            Clip("good"), ("", "text"));
+            Clip("odd", "<colour>red</colour>"), Clip("good"), ("", "text"));
         Assert.Equal(["000_idlelevel1", "good", "good_mirror", "odd", "odd_mirror"],
             library.GetClips().Select(clip => clip.GetName()));
         Assert.Equal([("bad", true), ("odd", false), ("good", true), ("", true)],
@@ -116,8 +115,8 @@ public class AnimationLibraryTests
                     var query = new PlayerDecisionFlags
                     {
                         useActionType = true, actionType = PlayerActionType.Movement, useGait = true, gait = gait,
-                        exactGait = true,
-                        useDirection = true, strictDirection = true, direction = Direction(facing), checkTurnDirection = true,
+                        exactGait = true, checkTurnDirection = true,
+                        useDirection = true, strictDirection = true, direction = Direction(facing),
                         useTargetOffset = true, targetOffset = Direction(look * 22.5) * 10,
                     };
                     Assert.True(Find(withTemplates.Value, query).Count > 0, $"{gait}, facing {facing}, looking to {look * 22.5}");
@@ -241,11 +240,11 @@ public class AnimationLibraryTests
                     (query.useIncomingBallDirection, query.incomingBallDirection) = (true, Direction(degrees)))).Count);
     }
 
+    static readonly double[] gaitSpeeds = [0, 3.5, 5, 7];
+
     static readonly Lazy<AnimationLibrary> speeds = new(() => TestClips.Load(
-        [.. from start in new[] { 0, 3.5, 5, 7 } from end in new[]
-        {
-            0, 3.5, 5, 7,
-        } select Clip($"000_idlelevel1_{start:0}{end:0}", start: start, end: end)]));
+        [.. from start in gaitSpeeds from end in gaitSpeeds
+            select Clip($"000_idlelevel1_{start:0}{end:0}", start: start, end: end)]));
 
     [Theory]
     [InlineData(Gait.Idle, false, false, false, false, "00 04 05 07")]
