@@ -58,7 +58,7 @@ void Place()
     normal = mix(vec3(0.87, 0.66, 0.53), vec3(0.4, 0.26, 0.19), dark * dark) * light;
 }
 #fragment
-// The texture holds how much of each there is.
+// The channels of the texture say how much light comes from skin, clothes and the club's colour.
 vec4 Paint()
 {
     // The nearest mipmap level, from the exponent of the number of texels that a pixel covers.

@@ -1,6 +1,6 @@
 // Shirt, shorts, socks and boots of a player. The colour of the boots is his own.
 each vec4 boots = vec4(0.92, 0.92, 0.94, 1);
-// Higher than usual under floodlights.
+// 0 by day, higher under floodlights.
 uniform float _Glossiness = 0;
 #use Figure
 #fragment

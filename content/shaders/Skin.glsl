@@ -1,4 +1,4 @@
-// Higher than usual under floodlights.
+// 0 by day, higher under floodlights.
 uniform float _Glossiness = 0;
 #use Figure
 #fragment

@@ -35,7 +35,7 @@ sealed class ClipGenerator
     /// <summary>The overlay whose name is the longest beginning of the clip's name.</summary>
     KeyPoses? OverlayFor(ClipSpec spec) =>
         keyPosesByName.Values.Where(s => s.IsOverlay && spec.Name.StartsWith(s.Name, StringComparison.Ordinal))
-        .MaxBy(s => s.Name.Length);
+            .MaxBy(s => s.Name.Length);
 
     ClipFile FromKeyPoses(ClipSpec spec, KeyPoses keyPoses)
     {
