@@ -10,7 +10,7 @@ sealed partial class ClipTrials
     /// `Ball`: the greatest distance to the ball until then. `Clip`: the clip that turned him.</summary>
     public readonly record struct TurnResult(double Time, double Ball, string Clip);
 
-    /// <summary>A player dribbles towards +x for a while and then has to turn so many degrees to the left.</summary>
+    /// <summary>A player dribbles towards +x for a while and then has to turn `turn` degrees to the left.</summary>
     public TurnResult Turn(double speed, int phase, double turn)
     {
         match.SetBallHolder(null);

@@ -16,7 +16,7 @@ readonly record struct Point(double X, double Y, double Z)
     public static Point Cross(Point a, Point b) => new(a.Y * b.Z - a.Z * b.Y, a.Z * b.X - a.X * b.Z, a.X * b.Y - a.Y * b.X);
     public static Point Lerp(Point a, Point b, double t) => a + (b - a) * t;
 
-    /// <summary>The horizontal direction so many degrees to the left of straight ahead.</summary>
+    /// <summary>The horizontal direction `degrees` to the left of straight ahead.</summary>
     public static Point Heading(double degrees) => new(Math.Sin(degrees * Ease.Degree), -Math.Cos(degrees * Ease.Degree), 0);
 }
 

@@ -14,7 +14,7 @@ static class CrowdAtlas
     public const float SpriteWidth = 0.8f;
     /// <summary>Distance between neighbouring seats in metres.</summary>
     public const float SeatWidth = 0.56f;
-    /// <summary>Height above the feet where sprites begin, in metres. Nobody sees what is lower.</summary>
+    /// <summary>Height above the feet where sprites begin, in metres. Anything lower is always hidden.</summary>
     public const float Floor = 0.4f;
 
     /// <summary>Below the single people are whole rows as they look from afar: this many side by side, at half the

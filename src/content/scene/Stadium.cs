@@ -274,7 +274,7 @@ sealed class Stadium
         to.AddTriangle(first, first + 3, first + 2);
     }
 
-    /// <summary>The clothes of somebody without a club's shirt.</summary>
+    /// <summary>The clothes of a spectator without a club's shirt.</summary>
     Vector3 RandomClothes()
     {
         Vector3[] plain =

@@ -43,7 +43,7 @@ sealed partial class SoundSynthesizer
         }
     }
 
-    /// <summary>Somebody whistles through two fingers.</summary>
+    /// <summary>A whistle through two fingers.</summary>
     void AddFingerWhistle(float[] to, float at, float volume)
     {
         int first = (int)(at * rate), count = (int)(RandomBetween(0.25f, 0.7f) * rate);

@@ -5,7 +5,7 @@ public sealed partial class MatchHumanoid
     /// <summary>How far the head turns towards the ball, from 0 to 1. Only read by the view.</summary>
     [Scratch] public float LookAtWeight { get; private set; }
 
-    /// <summary>Makes the head look for the ball anew after the player has been placed somewhere.</summary>
+    /// <summary>Turns the head back to the front after the player has been placed somewhere.</summary>
     public void ResetLookAt() => LookAtWeight = 0;
 
     void PublishPlayback()
