@@ -89,12 +89,12 @@ public sealed partial class AiPlayerController
 
         // Defenders lose patience sooner than forwards.
         long patience = (long)(3000 - 2000 * (SFix.kOne - attack));
-        SFix held = SFixMath.InverseLerpLong(Me.Reach.GetFlagHeldTime(), patience, patience + 3000);
-        outlook.urge = held * held;
-        SFix fresh = (SFix.kOne - held) * (SFix.kOne - held), rest = SFix.kDotOne * (SFix.kOne - fresh);
+        SFix impatience = SFixMath.InverseLerpLong(Me.Reach.GetFlagHeldTime(), patience, patience + 3000);
+        outlook.urge = impatience * impatience;
+        SFix calmWeight = (SFix.kOne - impatience) * (SFix.kOne - impatience), minWeight = SFix.kDotOne * (SFix.kOne - calmWeight);
         SFix straight = SFix.kOne + 5 * ownTeam.GetPositioning().GetTacticBias(TeamTacticParam.DribbleOffensiveness);
-        outlook.weights = new(SFix.kHalf * fresh + rest, SFix.kDotThree * fresh + rest,
-            (SFix.kOne + (2 + attack) * (SFix.kOne - held)) * straight);
+        outlook.weights = new(SFix.kHalf * calmWeight + minWeight, SFix.kDotThree * calmWeight + minWeight,
+            (SFix.kOne + (2 + attack) * (SFix.kOne - impatience)) * straight);
 
         JudgeShot(ref outlook, situation, attack);
         if (evaluator.GetPredictedPosition((uint)Me.Reach.GetClampedReachTime(), null).z > kHighBall)
@@ -119,8 +119,8 @@ public sealed partial class AiPlayerController
     SFix JudgeRisk(bool isInBox)
     {
         long difference = FixVector3.Distance(match.GetBall().GetMovementL(), Me.GetVelocity());
-        SFix rush = SFixMath.InverseLerpLong(difference, 30000, 200000);
-        SFix risk = rush - (Me.GetStat(PlayerProperty.TechShortPass) - SFix.kDotTwo) * rush * SFix.kDotSeven;
+        SFix mismatch = SFixMath.InverseLerpLong(difference, 30000, 200000);
+        SFix risk = mismatch - (Me.GetStat(PlayerProperty.TechShortPass) - SFix.kDotTwo) * mismatch * SFix.kDotSeven;
         bool isInOwnHalf = Me.GetPosition().x * ownTeam.GetAttackDirection() < 0;
         return isInOwnHalf && !isInBox ? risk * 3 : risk;
     }
@@ -139,9 +139,9 @@ public sealed partial class AiPlayerController
         outlook.keepMargin += Me.GetStat(PlayerProperty.SpecialDribbleBias) / 5 + shotBias / 5;
 
         if (situation.pressureAhead > SFix.kHalf && situation.pressureNext > SFix.kDotThree) range -= 20000;
-        long reach = range + (long)(shotBias * 100000);
+        long maxDistance = range + (long)(shotBias * 100000);
         FixVector3 spot = new(ownTeam.GetAttackDirection() * (match.Options.PitchWidth / 2 - distanceFromGoalLine), 0, 0);
-        outlook.shotChance = SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(spot, Me.GetPosition()), 0, reach);
+        outlook.shotChance = SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(spot, Me.GetPosition()), 0, maxDistance);
     }
 
     /// <summary>High balls are played first time, or headed at goal.</summary>
@@ -215,20 +215,20 @@ public sealed partial class AiPlayerController
     MatchPlayer? FindNearestAhead()
     {
         var position = Me.GetPosition();
-        var looks = Me.GetStateVectorC();
-        MatchPlayer? nearest = null;
-        long best = long.MaxValue;
+        var heading = Me.GetStateVectorC();
+        MatchPlayer? best = null;
+        long bestDistance = long.MaxValue;
         foreach (var teammate in ownTeam.GetPlayers())
         {
             if (teammate == owner || !teammate.IsOnPitch()) continue;
             var at = teammate.GetPosition();
             bool isInBox = match.Defines.IsInBox(at, 1) || match.Defines.IsInBox(at, -1);
-            if (isInBox || SFix.Abs((at - position).AngleTo(looks)) > SFix.kPiOver2) continue;
+            if (isInBox || SFix.Abs((at - position).AngleTo(heading)) > SFix.kPiOver2) continue;
             long distance = (at - position).SqrMagnitude();
-            if (distance >= best) continue;
-            nearest = teammate;
-            best = distance;
+            if (distance >= bestDistance) continue;
+            best = teammate;
+            bestDistance = distance;
         }
-        return nearest;
+        return best;
     }
 }

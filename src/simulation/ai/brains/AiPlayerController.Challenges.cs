@@ -22,9 +22,9 @@ public sealed partial class AiPlayerController
         var carrier = match.GetPossessionTeamLeadPlayer();
         bool isNear = carrier?.GetTeam() == opponentTeam
             && FixVector3.Distance(match.GetBall().CurrentPos(), Me.GetPosition()) < GameDefines.kChallengeRangeL;
-        var seen = isNear ? carrier : null;
-        if (seen == rival) return;
-        rival = seen;
+        var current = isNear ? carrier : null;
+        if (current == rival) return;
+        rival = current;
         rivalSince = match.GetMatchTimeMs();
     }
 
@@ -42,12 +42,12 @@ public sealed partial class AiPlayerController
     public bool IsShieldedFromBall(int time)
     {
         const long high = 10000;
-        const int foreseen = 300;
+        const int maxLookAhead = 300;
         if (IsKeeper || !IsAgainstUser || opponentTeam.GetSameGroupPartner() is not { } receiver) return false;
         var ball = match.GetBall();
         var meeting = ball.PredictL(time);
         if (ball.CurrentPos().z < high && meeting.z < high) return false;
-        var receiverThen = receiver.GetPosition() + receiver.GetVelocity() * Math.Min(time, foreseen) / 1000;
+        var receiverThen = receiver.GetPosition() + receiver.GetVelocity() * Math.Min(time, maxLookAhead) / 1000;
         return FixVector3.Distance(receiverThen, meeting.FlattenZ()) < GameDefines.kReceiverProtectionL;
     }
 }

@@ -55,9 +55,9 @@ public sealed partial class AiPlayerController
     {
         if (ownTeam.GetPositioning().TryGetCornerPosition(Me, out var target))
         {
-            var way = target - Me.GetPosition();
-            speed = GameplayTuning.GetRunSpeed(way.Magnitude(), GameDefines.kSprintVelocityL);
-            direction = way.NormalizedOr(Me.GetFacing());
+            var toTarget = target - Me.GetPosition();
+            speed = GameplayTuning.GetRunSpeed(toTarget.Magnitude(), GameDefines.kSprintVelocityL);
+            direction = toTarget.NormalizedOr(Me.GetFacing());
             return;
         }
         BrainOfRole?.Decide(evaluator, ref direction, ref speed);
@@ -76,7 +76,7 @@ public sealed partial class AiPlayerController
 
     void StepGoalkeeper(PlayerCommandList commands, ref Decision decision)
     {
-        SFix farAhead = new(34, 10), ahead = new(13, 10);
+        SFix collectAdvantage = new(34, 10), holdAdvantage = new(13, 10);
         goalkeeperBrain!.AssessShot(match.Memory.GetEvaluatorAtTime(0));
         SaveAlert = goalkeeperBrain.IsShotOnGoal();
         bool hasBall = match.GetPossessionPlayer() == owner;
@@ -85,7 +85,7 @@ public sealed partial class AiPlayerController
             decision.isKeeperRun = true;
             goalkeeperBrain.Decide(evaluator, ref decision.keeperDirection, ref decision.keeperSpeed);
         }
-        if (!canPlayBallUncontested || reachAdvantage < farAhead) IssueDeflect(commands, !SaveAlert && reachAdvantage > ahead);
+        if (!canPlayBallUncontested || reachAdvantage < collectAdvantage) IssueDeflect(commands, !SaveAlert && reachAdvantage > holdAdvantage);
         if (Me.Reach.GetReachTime() <= kNearBallMs && hasBall && match.GetPossessionTeamLeadPlayer() == owner)
             ChooseCarrierAction(commands, ref decision.direction, ref decision.speed, false);
     }

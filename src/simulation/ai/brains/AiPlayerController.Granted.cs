@@ -29,12 +29,12 @@ public sealed partial class AiPlayerController
     void AimGrantedPass(PlayerPairMotion kick, SpecialMoveCommand move)
     {
         // Crosses go to the penalty spot.
-        const long spotDepth = 110000, reach = 600000;
+        const long spotDepth = 110000, fullPowerDistance = 600000;
         kick.Reset();
-        var way = ownTeam.AttackedGoal - Me.GetPosition();
-        if (move.IsCross()) way = way.WithX(way.x - ownTeam.GetAttackDirection() * spotDepth);
-        kick.aimDirection = way.NormalizedOr(Me.GetFacing());
-        kick.power = move.IsCross() ? SFix.FromInt(way.Magnitude()) / reach : Me.Skills.GrantedPower;
+        var toTarget = ownTeam.AttackedGoal - Me.GetPosition();
+        if (move.IsCross()) toTarget = toTarget.WithX(toTarget.x - ownTeam.GetAttackDirection() * spotDepth);
+        kick.aimDirection = toTarget.NormalizedOr(Me.GetFacing());
+        kick.power = move.IsCross() ? SFix.FromInt(toTarget.Magnitude()) / fullPowerDistance : Me.Skills.GrantedPower;
         kick.autoDirection = kick.autoPower = SFix.kOne;
     }
 
@@ -61,8 +61,8 @@ public sealed partial class AiPlayerController
         // A diagonal ball is in the air for so long that a close marker gets to the receiver.
         const long minSpace = 70000;
         if (move == SpecialMoveCommand.DiagonalHighPass && triedPass.receiver?.GetDistanceToNearestOpponent() < minSpace) return null;
-        var along = move.IsCross() ? PlayerActionType.ShortPass : GetAction(move);
-        return triedPass.receiver is { } receiver && ScorePassToPlayer(receiver, along) > SFix.kHalf ? receiver : null;
+        var ratedKind = move.IsCross() ? PlayerActionType.ShortPass : GetAction(move);
+        return triedPass.receiver is { } receiver && ScorePassToPlayer(receiver, ratedKind) > SFix.kHalf ? receiver : null;
     }
 
     /// <summary>The best receiver of a through ball: ahead of the passer, onside, and reachable between the opponents.</summary>

@@ -3,7 +3,7 @@ namespace Simulation;
 /// <summary>Celebrations and other reactions, by the `specialvar1` of their clips: running with arms spread, sliding on the
 /// knees, jumping with a raised fist, hands on the head, hugging, hugging a kneeling player, and the player's own
 /// celebration.</summary>
-public enum Reaction { Wings = 10, KneeSlide = 11, RaisedFist = 12, HandsOnHead = 13, Hug = 14, Over = 15, Own = 16 }
+public enum Reaction { Wings = 10, KneeSlide = 11, RaisedFist = 12, HandsOnHead = 13, Hug = 14, HugKneeling = 15, OwnCelebration = 16 }
 
 // Celebrations and disappointment after goals, during a shoot-out and at full time.
 public sealed partial class AiPlayerController
@@ -17,9 +17,9 @@ public sealed partial class AiPlayerController
     }
 
     /// <summary>Whether he stands inside the goal, behind the line.</summary>
-    bool IsInGoal => Me.GetPosition() is var place && Math.Abs(place.y) < match.Defines.goalHalfWidthL
-        && Math.Abs(place.x) > match.Defines.pitchHalfWL
-        && Math.Abs(place.x) < match.Defines.pitchHalfWL + match.Defines.goalDepthL;
+    bool IsInGoal => Me.GetPosition() is var position && Math.Abs(position.y) < match.Defines.goalHalfWidthL
+        && Math.Abs(position.x) > match.Defines.pitchHalfWL
+        && Math.Abs(position.x) < match.Defines.pitchHalfWL + match.Defines.goalDepthL;
 
     /// <summary>A player who has followed the ball into the goal leaves it before he celebrates, or he would run through the
     /// net.</summary>
@@ -62,12 +62,12 @@ public sealed partial class AiPlayerController
     {
         const long celebrationRadius = 90000, atGoal = 40000;
         FixVector3 heading = Me.GetFacing(), position = Me.GetPosition();
-        FixVector3 way = (Me.IsGoalkeeper() ? ownTeam.OwnGoal : default) - position;
+        FixVector3 toTarget = (Me.IsGoalkeeper() ? ownTeam.OwnGoal : default) - position;
         bool isAmongThem = match.Scorer is { } scorer && FixVector3.Distance(scorer.GetPosition(), position) < celebrationRadius;
-        bool leaves = Me.IsGoalkeeper() ? isAmongThem && way.Magnitude() > atGoal
+        bool leaves = Me.IsGoalkeeper() ? isAmongThem && toTarget.Magnitude() > atGoal
             : isAmongThem || Me.GetPlayerIndex() % 3 == 0;
         if (!leaves) PlaySpecialClip(commands, Reaction.HandsOnHead, heading, GameDefines.kIdleVelocity);
-        AddMovement(commands, leaves ? way.NormalizedOr(heading) : heading,
+        AddMovement(commands, leaves ? toTarget.NormalizedOr(heading) : heading,
             leaves ? GameDefines.kDribbleVelocity : GameDefines.kIdleVelocity, leaves ? FixVector3.Zero : BallOnGround);
     }
 
@@ -75,51 +75,51 @@ public sealed partial class AiPlayerController
     /// raised fist. His teammates catch up with him and hug him.</summary>
     void CelebrateGoal(PlayerCommandList commands, MatchPlayer scorer)
     {
-        const ulong run = 1200;
-        const long fromLine = 170000;
+        const ulong runTime = 1200;
+        const long fromGoalLine = 170000;
         FixVector3 position = scorer.GetPosition();
-        bool stops = match.CelebrationTime > run;
-        bool knees = (scorer.GetPlayerIndex() + match.GetStatistics().GetGoalCount(ownTeam.GetIndex())) % 2 == 0;
+        bool stops = match.CelebrationTime > runTime;
+        bool onKnees = (scorer.GetPlayerIndex() + match.GetStatistics().GetGoalCount(ownTeam.GetIndex())) % 2 == 0;
         if (scorer != owner)
         {
-            JoinCelebration(commands, scorer, knees ? Reaction.Over : Reaction.Hug);
+            JoinCelebration(commands, scorer, onKnees ? Reaction.HugKneeling : Reaction.Hug);
             return;
         }
-        var stand = new FixVector3(ownTeam.GetAttackDirection() * (match.Defines.pitchHalfWL - fromLine),
+        var target = new FixVector3(ownTeam.GetAttackDirection() * (match.Defines.pitchHalfWL - fromGoalLine),
             (position.y >= 0 ? 1 : -1) * match.Defines.pitchHalfHL, 0);
-        Reaction end = knees && Me.GetMoveState() != Gait.Idle ? Reaction.KneeSlide : Reaction.RaisedFist;
+        Reaction end = onKnees && Me.GetMoveState() != Gait.Idle ? Reaction.KneeSlide : Reaction.RaisedFist;
         if (stops && end == Reaction.RaisedFist)
-            PlaySpecialClip(commands, Reaction.Own, (stand - position).NormalizedOr(Me.GetFacing()), GameDefines.kIdleVelocity);
-        Run(commands, stand - position, stops ? end : Reaction.Wings, stops);
+            PlaySpecialClip(commands, Reaction.OwnCelebration, (target - position).NormalizedOr(Me.GetFacing()), GameDefines.kIdleVelocity);
+        Run(commands, target - position, stops ? end : Reaction.Wings, stops);
     }
 
     void JoinCelebration(PlayerCommandList commands, MatchPlayer scorer, Reaction embrace)
     {
-        const long far = 400000, near = 60000, pace = 70, longestLead = 900, slow = 12000;
+        const long far = 400000, near = 60000, speedPerMs = 70, maxLeadMs = 900, slow = 12000;
         // The clip of a hug, or coming to a stop, carries running players further.
-        const long reach = 24000, runningReach = 19000, arm = 11500, elbow = 10000, arrived = 3500;
-        FixVector3 way = scorer.GetPosition() - Me.GetPosition(), heading = Me.GetFacing();
-        long distance = way.Magnitude();
+        const long maxRunningHug = 24000, minRunningHug = 19000, maxStandingHug = 11500, elbowRoom = 10000, arrived = 3500;
+        FixVector3 toScorer = scorer.GetPosition() - Me.GetPosition(), heading = Me.GetFacing();
+        long distance = toScorer.Magnitude();
         bool runs = Me.GetVelocity().Magnitude() > slow;
         // To where the scorer will be by then.
-        FixVector3 ahead = way + scorer.GetVelocity() * Math.Min(distance / pace, longestLead) / 1000;
+        FixVector3 toMeeting = toScorer + scorer.GetVelocity() * Math.Min(distance / speedPerMs, maxLeadMs) / 1000;
         // Players who are too far away for a hug raise their fists where they are. So does the goalkeeper, who has to stay back.
-        if (distance > far || Me.IsGoalkeeper()) Run(commands, way, Reaction.RaisedFist, true);
+        if (distance > far || Me.IsGoalkeeper()) Run(commands, toScorer, Reaction.RaisedFist, true);
         // One in three runs with his arms spread.
-        else if (distance > near && Me.GetPlayerIndex() % 3 == 0) Run(commands, ahead, Reaction.Wings, false);
+        else if (distance > near && Me.GetPlayerIndex() % 3 == 0) Run(commands, toMeeting, Reaction.Wings, false);
         else if (distance > near)
-            AddMovement(commands, ahead.NormalizedOr(heading), GameDefines.kSprintVelocity, scorer.GetPosition());
-        else if ((IsInFrontOf(scorer) || IsBehindTeammate(way, scorer, runs ? runningReach : elbow)) && GetVectorToRing(scorer) is var round
-            && round.Magnitude() > arrived)
-            AddMovement(commands, round.NormalizedOr(heading), GameDefines.kWalkVelocity, scorer.GetPosition());
+            AddMovement(commands, toMeeting.NormalizedOr(heading), GameDefines.kSprintVelocity, scorer.GetPosition());
+        else if ((IsInFrontOf(scorer) || IsBehindTeammate(toScorer, scorer, runs ? minRunningHug : elbowRoom)) && GetVectorToRing(scorer) is var toRing
+            && toRing.Magnitude() > arrived)
+            AddMovement(commands, toRing.NormalizedOr(heading), GameDefines.kWalkVelocity, scorer.GetPosition());
         // If he faced another way, or the scorer were still sliding, he would hug thin air.
-        else if (scorer.GetVelocity().Magnitude() < slow && (runs ? distance > runningReach && distance < reach : distance < arm)
-            && SFix.Abs(way.NormalizedOr(heading).AngleTo(heading)) < SFix.kOne) Run(commands, way, embrace, true);
-        else if (distance < (runs ? runningReach : arm)) Wait();
-        else AddMovement(commands, ahead.NormalizedOr(heading), GameDefines.kWalkVelocity, scorer.GetPosition());
+        else if (scorer.GetVelocity().Magnitude() < slow && (runs ? distance > minRunningHug && distance < maxRunningHug : distance < maxStandingHug)
+            && SFix.Abs(toScorer.NormalizedOr(heading).AngleTo(heading)) < SFix.kOne) Run(commands, toScorer, embrace, true);
+        else if (distance < (runs ? minRunningHug : maxStandingHug)) Wait();
+        else AddMovement(commands, toMeeting.NormalizedOr(heading), GameDefines.kWalkVelocity, scorer.GetPosition());
 
         void Wait() =>
-            AddMovement(commands, way.NormalizedOr(heading), GameDefines.kIdleVelocity, scorer.GetPosition());
+            AddMovement(commands, toScorer.NormalizedOr(heading), GameDefines.kIdleVelocity, scorer.GetPosition());
     }
 
     /// <summary>Whether he stands in front of the scorer and hides him from view.</summary>
@@ -131,44 +131,44 @@ public sealed partial class AiPlayerController
     FixVector3 GetVectorToRing(MatchPlayer scorer)
     {
         const long radius = 10500;
-        SFix beside = new SFix(12, 10), next = new SFix(8, 10);
-        FixVector3 look = scorer.GetFacing(), from = Me.GetPosition() - scorer.GetPosition();
-        bool left = from.LiesLeftOf(look);
-        SFix angle = beside;
+        SFix firstAngle = new SFix(12, 10), angleStep = new SFix(8, 10);
+        FixVector3 facing = scorer.GetFacing(), offset = Me.GetPosition() - scorer.GetPosition();
+        bool left = offset.LiesLeftOf(facing);
+        SFix angle = firstAngle;
         foreach (MatchPlayer teammate in ownTeam.GetPlayers())
         {
-            FixVector3 other = teammate.GetPosition() - scorer.GetPosition();
-            if (teammate != owner && teammate != scorer && teammate.IsOnPitch() && other.LiesLeftOf(look) == left
-                && other.Magnitude() < from.Magnitude()) angle += next;
+            FixVector3 otherOffset = teammate.GetPosition() - scorer.GetPosition();
+            if (teammate != owner && teammate != scorer && teammate.IsOnPitch() && otherOffset.LiesLeftOf(facing) == left
+                && otherOffset.Magnitude() < offset.Magnitude()) angle += angleStep;
         }
-        return look.RotateXY(left ? angle : -angle).NormalizedTo(radius) - from;
+        return facing.RotateXY(left ? angle : -angle).NormalizedTo(radius) - offset;
     }
 
-    /// <summary>Whether a teammate is closer than `room` on his way to the scorer.</summary>
-    bool IsBehindTeammate(FixVector3 way, MatchPlayer scorer, long room)
+    /// <summary>Whether a teammate is closer than `distance` on his way to the scorer.</summary>
+    bool IsBehindTeammate(FixVector3 toScorer, MatchPlayer scorer, long distance)
     {
-        SFix width = new SFix(7, 10);
-        FixVector3 ahead = way.NormalizedOr(Me.GetFacing());
+        SFix maxAngle = new SFix(7, 10);
+        FixVector3 direction = toScorer.NormalizedOr(Me.GetFacing());
         foreach (MatchPlayer teammate in ownTeam.GetPlayers())
         {
-            FixVector3 between = teammate.GetPosition() - Me.GetPosition();
-            if (teammate != owner && teammate != scorer && teammate.IsOnPitch() && between.Magnitude() < room
-                && SFix.Abs(between.NormalizedOr(ahead).AngleTo(ahead)) < width) return true;
+            FixVector3 toTeammate = teammate.GetPosition() - Me.GetPosition();
+            if (teammate != owner && teammate != scorer && teammate.IsOnPitch() && toTeammate.Magnitude() < distance
+                && SFix.Abs(toTeammate.NormalizedOr(direction).AngleTo(direction)) < maxAngle) return true;
         }
         return false;
     }
 
-    void Run(PlayerCommandList commands, FixVector3 way, Reaction joy, bool stops)
+    void Run(PlayerCommandList commands, FixVector3 toTarget, Reaction reaction, bool stops)
     {
-        FixVector3 heading = Me.GetFacing(), direction = way.NormalizedOr(heading);
+        FixVector3 heading = Me.GetFacing(), direction = toTarget.NormalizedOr(heading);
         SFix speed = stops ? GameDefines.kIdleVelocity : GameDefines.kSprintVelocity;
         // Nobody turns round with his arms spread.
-        if (stops || SFix.Abs(direction.AngleTo(heading)) < SFix.kOne) PlaySpecialClip(commands, joy, direction, speed);
+        if (stops || SFix.Abs(direction.AngleTo(heading)) < SFix.kOne) PlaySpecialClip(commands, reaction, direction, speed);
         AddMovement(commands, direction, speed, Me.GetPosition() + direction * 10);
     }
 
-    static void PlaySpecialClip(PlayerCommandList commands, Reaction joy, FixVector3 direction, SFix speed) =>
-        PlaySpecialClip(commands, (int)joy, direction, speed);
+    static void PlaySpecialClip(PlayerCommandList commands, Reaction reaction, FixVector3 direction, SFix speed) =>
+        PlaySpecialClip(commands, (int)reaction, direction, speed);
 
     /// <summary>Adds a clip that is only played if it fits his speed. Otherwise the next command counts.</summary>
     static void PlaySpecialClip(PlayerCommandList commands, int clip, FixVector3 direction, SFix speed)

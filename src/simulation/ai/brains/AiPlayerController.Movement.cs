@@ -53,25 +53,25 @@ public sealed partial class AiPlayerController
     {
         const long high = 14999;
         if (match.GetBall().CurrentPos().z > high) return;
-        var ahead = opponent.GetPosition() + opponent.GetVelocity() / 10;
-        if (DribbleEvaluator.FindNearestTeamPlayer(ownTeam, ahead, false, null) != owner) return;
+        var opponentAhead = opponent.GetPosition() + opponent.GetVelocity() / 10;
+        if (DribbleEvaluator.FindNearestTeamPlayer(ownTeam, opponentAhead, false, null) != owner) return;
         var position = Me.GetPosition();
         var cover = GetGoalSideMarkPoint(opponent, 0);
         if (!BallBodyContact.IsOutsideForwardCone(ownTeam.GetDefendedSide(), position.ToSVector3(), cover.ToSVector3())
             || !RollReaction())
             return;
-        var way = cover - position;
-        moveDirection = way.NormalizedOr(moveDirection);
-        moveSpeed = ToSpeed(GameplayTuning.GetRunSpeed(way.Magnitude(), GameDefines.kSprintVelocityL));
+        var toCover = cover - position;
+        moveDirection = toCover.NormalizedOr(moveDirection);
+        moveSpeed = ToSpeed(GameplayTuning.GetRunSpeed(toCover.Magnitude(), GameDefines.kSprintVelocityL));
     }
 
     /// <summary>In metres. Fresh players, and defenders, press from further away.</summary>
     SFix GetPressDistance()
     {
-        SFix reach = 10 + 10 * (SFix.kOne - AttackWeight);
+        SFix maxDistance = 10 + 10 * (SFix.kOne - AttackWeight);
         SFix stamina = Me.Stamina.Fraction * SFix.kHalf;
         SFix rested = (SFix.kOne - SFixMath.InverseLerpLong(Me.GetRecentAverageStep(10), 0, 80000)) / 2;
-        SFix distance = reach * (stamina + rested);
+        SFix distance = maxDistance * (stamina + rested);
         return ownTeam.IsUserTeam() ? distance : distance * (new SFix(1, 10) + Me.GetFatigueScaledAiLevel() * 9 / 10);
     }
 
@@ -79,8 +79,8 @@ public sealed partial class AiPlayerController
     {
         if (ownSideInControl || Me.GetAssignedIndex() != -1) return false;
         var opponent = opponentTeam.GetControlledPlayer();
-        var other = opponent.GetPosition() + opponent.GetVelocity() * 12 / 100;
-        return FixVector3.Distance(other, Me.GetPosition() + Me.GetVelocity() * 4 / 100) < distance;
+        var opponentAhead = opponent.GetPosition() + opponent.GetVelocity() * 12 / 100;
+        return FixVector3.Distance(opponentAhead, Me.GetPosition() + Me.GetVelocity() * 4 / 100) < distance;
     }
 
     /// <summary>Whether he presses, as the player whom his team has chosen to go for the ball. Aggressive players do so

@@ -10,12 +10,12 @@ public sealed partial class AiPlayerController
     /// teammate on the ball, and onside.</summary>
     public FixVector3 ComputeOffBallTarget(MatchThreadedEvaluator evaluator, FixVector3 desiredPosition, OffBallRunKind run)
     {
-        const long onside = 10000;
+        const long offsideMargin = 10000;
         const uint offsideLookAheadMs = 240;
         SFix inPossession = new(102, 100), safeInPossession = new(106, 100);
-        var controlled = ownTeam.GetControlledPlayer();
+        var controlledPlayer = ownTeam.GetControlledPlayer();
         var ownPoint = Me.GetPosition() + Me.GetVelocity() / 10;
-        var controlledPoint = controlled.GetPosition() + controlled.GetVelocity() / 10;
+        var controlledPoint = controlledPlayer.GetPosition() + controlledPlayer.GetVelocity() / 10;
         SFix control = ownTeam.GetSmoothedControlRatio();
         long ahead = ownTeam.GetAttackDirection();
         long offsideX =
@@ -28,14 +28,14 @@ public sealed partial class AiPlayerController
             targetCandidates.Add(InfluenceSource.Pull(FindSupportPosition(evaluator, desiredPosition, ownPoint, offsideX), SFix.kHalf));
         AddOpponentRepellers(evaluator, controlledPoint, ownPoint, run != OffBallRunKind.None);
         if (control >= inPossession) AddTeammateRepellers(evaluator, ownPoint);
-        if (controlled != owner)
+        if (controlledPlayer != owner)
         {
             if (control >= safeInPossession) AddBallPathRepellers(evaluator);
             AddControlledPlayerAnchors(controlledPoint);
         }
 
         var target = ownPoint + FindEquilibrium(ownPoint);
-        long x = target.x * ahead > offsideX * ahead - onside ? offsideX - ahead * onside : target.x;
+        long x = target.x * ahead > offsideX * ahead - offsideMargin ? offsideX - ahead * offsideMargin : target.x;
         var defines = match.Defines;
         return new(SFixMath.ClampLong(x, -defines.pitchHalfWL, defines.pitchHalfWL),
             SFixMath.ClampLong(target.y, -defines.pitchHalfHL, defines.pitchHalfHL), target.z);
@@ -45,12 +45,12 @@ public sealed partial class AiPlayerController
     /// In that case he only goes to where the forces balance, or he would run to and fro.</summary>
     FixVector3 FindEquilibrium(FixVector3 from)
     {
-        const long pullFadesWithin = 70000, look = 30000;
-        var way = DribbleEvaluator.SumInfluenceVectors(targetCandidates, from, pullFadesWithin);
-        var part = way.ClampedMagnitude(look);
-        var there = DribbleEvaluator.SumInfluenceVectors(targetCandidates, from + part, pullFadesWithin);
-        long on = way.Magnitude(), back = -FixVector3.Dot(there, way.NormalizedOr(default));
-        return back > 0 ? part * on / (on + back) : way;
+        const long pullFadesWithin = 70000, probe = 30000;
+        var movement = DribbleEvaluator.SumInfluenceVectors(targetCandidates, from, pullFadesWithin);
+        var step = movement.ClampedMagnitude(probe);
+        var next = DribbleEvaluator.SumInfluenceVectors(targetCandidates, from + step, pullFadesWithin);
+        long forward = movement.Magnitude(), backward = -FixVector3.Dot(next, movement.NormalizedOr(default));
+        return backward > 0 ? step * forward / (forward + backward) : movement;
     }
 
     /// <summary>Attracts him to his position, moved forward for the supporting player and for attackers on the far

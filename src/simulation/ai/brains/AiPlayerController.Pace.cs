@@ -15,9 +15,9 @@ public sealed partial class AiPlayerController
     /// <summary>The vector to a position. `distance` is the part of it that is worth running, which decides his speed.</summary>
     public FixVector3 GetRunVector(FixVector3 target, out long distance)
     {
-        const long longestWait = 40000;
-        const ulong rest = 1200;
-        var (near, far, shortestWait, brakingMs) = IsKeeper ? (350000, 500000, 7000, 200) : (120000, 250000, 20000, 300);
+        const long maxTolerance = 40000;
+        const ulong restMs = 1200;
+        var (near, far, minTolerance, brakingMs) = IsKeeper ? (350000, 500000, 7000, 200) : (120000, 250000, 20000, 300);
         var position = Me.GetPosition();
         SFix calm = SFixMath.InverseLerpLong(FixVector3.Distance(position, match.GetBall().PredictL(0).FlattenZ()), near, far);
 
@@ -29,65 +29,65 @@ public sealed partial class AiPlayerController
             return AvoidBallHolder(target - position);
         }
         target += StepAside(position);
-        var way = target - position;
-        bool movesOn = FixVector3.Dot(target - lastRunTarget, way) > 0;
+        var toTarget = target - position;
+        bool movesOn = FixVector3.Dot(target - lastRunTarget, toTarget) > 0;
         lastRunTarget = target;
-        distance = way.Magnitude();
+        distance = toTarget.Magnitude();
 
         var velocity = Me.GetVelocity();
-        long speed = velocity.Magnitude(), approach = FixVector3.Dot(way.NormalizedOr(default), velocity);
+        long speed = velocity.Magnitude(), approach = FixVector3.Dot(toTarget.NormalizedOr(default), velocity);
         if (speed < GameDefines.kIdleDribbleSwitchL || approach <= 0)
         {
             // He neither sets off nor turns back for a few steps, especially if he has just arrived.
-            long wait = shortestWait + (long)(calm * (longestWait - shortestWait));
-            if (match.GetMatchTimeMs() < restUntil) wait *= 2;
-            if (distance < wait) distance = 0;
+            long tolerance = minTolerance + (long)(calm * (maxTolerance - minTolerance));
+            if (match.GetMatchTimeMs() < restUntil) tolerance *= 2;
+            if (distance < tolerance) distance = 0;
         }
         else
         {
             // He brakes before he arrives, unless the position moves on.
             distance = Math.Max(movesOn ? kMinRun : 0, distance - approach * brakingMs / 1000);
         }
-        if (distance < kMinRun && speed >= GameDefines.kIdleDribbleSwitchL) restUntil = match.GetMatchTimeMs() + rest;
-        return AvoidBallHolder(way);
+        if (distance < kMinRun && speed >= GameDefines.kIdleDribbleSwitchL) restUntil = match.GetMatchTimeMs() + restMs;
+        return AvoidBallHolder(toTarget);
     }
 
     /// <summary>Leads around a goalkeeper who holds the ball in his hands, so that nobody bumps into him.</summary>
-    FixVector3 AvoidBallHolder(FixVector3 way)
+    FixVector3 AvoidBallHolder(FixVector3 toTarget)
     {
-        const long room = 45000;
-        if (match.GetHolder() is not { } holder || holder == owner) return way;
-        var apart = holder.GetPosition() - Me.GetPosition();
-        if (apart.SqrMagnitude() > room * room) return way;
-        var towards = apart.NormalizedOr(default);
-        return way - towards * Math.Max(FixVector3.Dot(way, towards), 0) / 10000;
+        const long range = 45000;
+        if (match.GetHolder() is not { } holder || holder == owner) return toTarget;
+        var toHolder = holder.GetPosition() - Me.GetPosition();
+        if (toHolder.SqrMagnitude() > range * range) return toTarget;
+        var holderDirection = toHolder.NormalizedOr(default);
+        return toTarget - holderDirection * Math.Max(FixVector3.Dot(toTarget, holderDirection), 0) / 10000;
     }
 
     /// <summary>Keeps teammates apart whose positions coincide, and markers at arm's length from their opponents.</summary>
     FixVector3 StepAside(FixVector3 position)
     {
-        const long room = 30000, armsLength = 17000;
+        const long minSpacing = 30000, armsLength = 17000;
         var teammate = DribbleEvaluator.FindNearestTeamPlayer(ownTeam, position, false, Me);
-        var aside = teammate == null ? default : KeepAway(position - teammate.GetPosition(), room);
+        var aside = teammate == null ? default : KeepAway(position - teammate.GetPosition(), minSpacing);
         var opponent = Me.FindNearestOpponent();
         return opponent == null ? aside : aside + KeepAway(position - opponent.GetPosition(), armsLength);
 
-        static FixVector3 KeepAway(FixVector3 apart, long distance) =>
-            apart.SqrMagnitude() < distance * distance ? apart.NormalizedOr(default) * room / 10000 : default;
+        static FixVector3 KeepAway(FixVector3 offset, long distance) =>
+            offset.SqrMagnitude() < distance * distance ? offset.NormalizedOr(default) * minSpacing / 10000 : default;
     }
 
     /// <summary>Small changes of speed do not change the gait.</summary>
     public long KeepGait(long speed)
     {
-        var (slowest, fastest) = Me.GetMoveState() switch
+        var (min, max) = Me.GetMoveState() switch
         {
             Gait.Dribble => (GameDefines.kIdleDribbleSwitchL, GameDefines.kDribbleWalkSwitchL),
             Gait.Walk => (GameDefines.kDribbleWalkSwitchL, GameDefines.kWalkSprintSwitchL),
             Gait.Sprint => (GameDefines.kWalkSprintSwitchL, GameDefines.kSprintVelocityL),
             _ => (0, 0),
         };
-        if (fastest == 0) return speed;
-        bool isSameGait = speed >= slowest * 8 / 10 && speed <= fastest * 12 / 10;
-        return isSameGait ? SFixMath.ClampLong(speed, slowest + 1, fastest - 1) : speed;
+        if (max == 0) return speed;
+        bool isSameGait = speed >= min * 8 / 10 && speed <= max * 12 / 10;
+        return isSameGait ? SFixMath.ClampLong(speed, min + 1, max - 1) : speed;
     }
 }

@@ -56,13 +56,13 @@ public sealed partial class AiPlayerController
 
     (PlayerActionType kind, SFix safety) ChoosePassKind(MatchPlayer teammate, SFix cross, SFix urge)
     {
-        const long shortest = 250000, farthest = 300000, deep = 150000;
+        const long longPass = 250000, veryLongPass = 300000, deep = 150000;
         SFix commandBonus = SFix.kDot01;
         var at = teammate.GetPosition();
         long distance = FixVector3.Distance(Me.GetPosition(), at);
         SFix plain = ScorePassToPlayer(teammate, PlayerActionType.ShortPass) + urge;
         SFix through = ScorePassToPlayer(teammate, PlayerActionType.ThroughPass) + urge;
-        bool mayBeHigh = distance > shortest || highPassCommanded;
+        bool mayBeHigh = distance > longPass || highPassCommanded;
         SFix high = mayBeHigh ? ScorePassToPlayer(teammate, PlayerActionType.HighPass) + urge : SFix.kZero;
         // Teams whose lines stand far apart play more long balls.
         high *= SFix.kOne + 5 * ownTeam.GetPositioning().GetTacticBias(TeamTacticParam.OffenseDepthFactor);
@@ -82,11 +82,11 @@ public sealed partial class AiPlayerController
             (plain, through) = (plain / 2, through / 2);
         }
         else if (at.x * ownTeam.GetAttackDirection() > deep && teammate.GetMoveLimits().pressureAhead > SFix.kHalf
-            && distance < shortest && through != SFix.kZero)
+            && distance < longPass && through != SFix.kZero)
         {
             through = throughBallFactor * through + commandBonus;
         }
-        if (distance > farthest) (plain, through) = (plain / 2, through / 2);
+        if (distance > veryLongPass) (plain, through) = (plain / 2, through / 2);
 
         if (cross > plain) return (PlayerActionType.CrossPass, cross + teammate.GetStat(PlayerProperty.SpecialCrossingTargetBias));
         if (plain >= through && plain >= high && plain != SFix.kZero)
@@ -124,8 +124,8 @@ public sealed partial class AiPlayerController
             var at = opponent.Position + opponent.Velocity / 5;
             long aside = kickPath.DistanceToPoint(at, out SFix t);
             if (!IsInInterceptRange(kind, t)) continue;
-            SFix part = SFix.Clamp(t, SFix.kZero, SFix.kOne);
-            long along = FixVector3.Distance(start * (SFix.kOne - part) + target * part, start);
+            SFix fraction = SFix.Clamp(t, SFix.kZero, SFix.kOne);
+            long along = FixVector3.Distance(start * (SFix.kOne - fraction) + target * fraction, start);
             SFix time = SFix.FromInt(aside + metre) / runSpeed;
             if (aside > 25000) time += SFix.kHalf * (SFix.kOne - SFixMath.InverseLerpLong(along, 5 * metre, 15 * metre));
             SFix extra = kind == PlayerActionType.HighPass && t > SFix.kHalf ? SFix.kHalf : lengthThreat;

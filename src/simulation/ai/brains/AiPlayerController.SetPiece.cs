@@ -28,20 +28,20 @@ public sealed partial class AiPlayerController
     /// <summary>While he looks for a receiver, the goalkeeper may walk on, but has to stop inside his penalty area.</summary>
     bool MayStepForward(FixVector3 position, FixVector3 direction)
     {
-        const int toStop = 3;
-        return match.Defines.IsInBox(position + direction * toStop, ownTeam.GetDefendedSide());
+        const int stoppingDistance = 3;
+        return match.Defines.IsInBox(position + direction * stoppingDistance, ownTeam.GetDefendedSide());
     }
 
     /// <summary>He chooses his corner before the run-up.</summary>
     FixVector3 TakePenalty(PlayerCommandList commands)
     {
         // The kick pulls the ball back towards the middle, so a shot into the corner has to be aimed far beyond the post.
-        const long beyond = 75000;
+        const long beyondPost = 75000;
         if (lastActionType != PlayerActionType.Shot)
         {
             long offset = RandomOffset(5);
             lastActionType = PlayerActionType.Shot;
-            lastActionTarget = ownTeam.AttackedGoal.WithY(offset + beyond * SFixMath.SignLong(offset));
+            lastActionTarget = ownTeam.AttackedGoal.WithY(offset + beyondPost * SFixMath.SignLong(offset));
         }
         return Shoot(commands, lastActionTarget, match.Random.Random(SFix.kDotTwo, SFix.kDotSix));
     }
@@ -84,9 +84,9 @@ public sealed partial class AiPlayerController
     void AimAtTarget(PlayerPairMotion kick)
     {
         const int fullPower = 60;
-        var way = lastActionTarget - match.GetBall().PredictL(0).FlattenZ();
-        kick.aimDirection = way.NormalizedOr(Me.GetFacing());
-        kick.power = SFix.FromInt(way.Magnitude()) / 10000 / fullPower;
+        var toTarget = lastActionTarget - match.GetBall().PredictL(0).FlattenZ();
+        kick.aimDirection = toTarget.NormalizedOr(Me.GetFacing());
+        kick.power = SFix.FromInt(toTarget.Magnitude()) / 10000 / fullPower;
         kick.autoDirection = kick.autoPower = SFix.kZero;
     }
 
@@ -169,16 +169,16 @@ public sealed partial class AiPlayerController
     /// <summary>Whether a free kick is close and central enough for a direct shot.</summary>
     bool IsShootingDistance(FixVector3 ball)
     {
-        const long farthest = 300000, widest = 150000;
-        return FixVector3.Distance(ball, ownTeam.AttackedGoal) < farthest && Math.Abs(ball.y) < widest;
+        const long maxDistance = 300000, maxOffset = 150000;
+        return FixVector3.Distance(ball, ownTeam.AttackedGoal) < maxDistance && Math.Abs(ball.y) < maxOffset;
     }
 
     /// <summary>Air resistance slows the ball down, so free kicks from further out have to be hit harder to reach the
     /// goal.</summary>
     SFix GetFreeKickPower()
     {
-        const long softest = 120000, hardest = 320000;
-        return SFixMath.InverseLerpLong(FixVector3.Distance(BallOnGround, ownTeam.AttackedGoal), softest, hardest);
+        const long minPowerDistance = 120000, fullPowerDistance = 320000;
+        return SFixMath.InverseLerpLong(FixVector3.Distance(BallOnGround, ownTeam.AttackedGoal), minPowerDistance, fullPowerDistance);
     }
 
     /// <summary>Whether the goalkeeper can pass to this teammate: no opponent can intercept, and he is not so close that the ball

@@ -7,10 +7,10 @@ public sealed partial class AiPlayerController
     /// goal.</summary>
     bool RollLongShot(FixVector3 position, FixVector3 goal, PlayerSituationFactors situation)
     {
-        const long nearest = 200000, farthest = 270000;
+        const long minDistance = 200000, maxDistance = 270000;
         SFix chance = ShotHabits.Of(match).LongShotChance;
         long distance = FixVector3.Distance(position, goal);
-        return distance is > nearest and < farthest && situation.pressureAhead > SFix.kHalf && ownTeam.CanPlayBallAlone()
+        return distance is > minDistance and < maxDistance && situation.pressureAhead > SFix.kHalf && ownTeam.CanPlayBallAlone()
             && match.Random.Random(SFix.kZero, SFix.kOne) < chance;
     }
 
@@ -47,8 +47,8 @@ public sealed partial class AiPlayerController
         const long behindLine = 10000;
         var position = Me.GetPosition();
         long ahead = ownTeam.GetAttackDirection(), goalX = goal.x + ahead * behindLine;
-        SFix flaw = SFix.kOne - Me.GetStat(PlayerProperty.TechShot);
-        if (flaw > SFix.kZero) y += (long)(match.Random.Random(-flaw, flaw) * 10000);
+        SFix inaccuracy = SFix.kOne - Me.GetStat(PlayerProperty.TechShot);
+        if (inaccuracy > SFix.kZero) y += (long)(match.Random.Random(-inaccuracy, inaccuracy) * 10000);
         var toGoal = (new FixVector3(goalX, y, 0) - (position + Me.GetVelocity() / 5)).NormalizedOr(new(ahead * 10000, 0, 0));
         // Compensates for his own movement, which the ball keeps.
         var run = Me.GetFacing() * (Me.GetMoveStateVelocity() / Me.GetSprintSpeed());
@@ -70,9 +70,9 @@ public sealed partial class AiPlayerController
         // On a small pitch with its low bar, harder shots would go over.
         if (match.Options.IsSmallPitch) return match.Random.Random(SFix.kDotOne, SFix.kDotThree);
         var habits = ShotHabits.Of(match);
-        SFix coolness = ownTeam.IsUserTeam() ? SFix.kZero : match.Difficulty.Composure;
+        SFix composure = ownTeam.IsUserTeam() ? SFix.kZero : match.Difficulty.Composure;
         SFix overhit = (habits.ExcessPower * SFixMath.InverseLerpLong(distance, 40000, 120000)
-            + habits.ExcessPowerOutside * SFixMath.InverseLerpLong(distance, 150000, 190000)) * (SFix.kOne - coolness);
+            + habits.ExcessPowerOutside * SFixMath.InverseLerpLong(distance, 150000, 190000)) * (SFix.kOne - composure);
         SFix power = SFix.kDotOne + SFixMath.InverseLerpLong(distance, 0, 320000) * 6 / 10;
         return match.Random.Random(power * SFix.kDotEight, power * (SFix.kOne + overhit));
     }

@@ -50,13 +50,13 @@ public sealed partial class AiPlayerController
         const long highBall = 15000;
         if (match.GetPossessionPlayer() == owner && ownTeam.GetSmoothedControlRatio() > SFix.kOne || Me.Reach.IsBallHighAtReach())
             return true;
-        SFix value = reachAdvantage - SFix.kOne;
+        SFix stance = reachAdvantage - SFix.kOne;
         if (IsDown(e_ButtonFunction_ShortPass) || IsDown(e_ButtonFunction_LongPass) || IsDown(e_ButtonFunction_Shot))
-            value = SFix.kOne;
+            stance = SFix.kOne;
         if (IsDown(e_ButtonFunction_Pressure) || IsDown(e_ButtonFunction_Sliding) || IsDown(e_ButtonFunction_TeamPressure))
-            value = -SFix.kOne;
-        if (match.GetBall().CurrentPos().z > highBall) value += SFix.kDotTwo;
-        return value >= SFix.kZero;
+            stance = -SFix.kOne;
+        if (match.GetBall().CurrentPos().z > highBall) stance += SFix.kDotTwo;
+        return stance >= SFix.kZero;
     }
 
     void FollowCommandButton()

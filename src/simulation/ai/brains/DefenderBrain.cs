@@ -15,16 +15,16 @@ public sealed class DefenderBrain(AiPlayerController controller) : OutfieldBrain
         TeamPositioning positioning = team.GetPositioning();
         FixVector3 ownPosition = positioning.GetTargetPosition(me, false);
         FixVector3 assignedPosition = PlaysOwnRole(me) ? ownPosition : positioning.GetTargetPosition(me, true);
-        SFix own = SFixMath.SineEaseBlend(GetOwnPositionWeight(position), SFix.kOne);
-        FixVector3 target = ownPosition * own + assignedPosition * (SFix.kOne - own);
+        SFix ownWeight = SFixMath.SineEaseBlend(GetOwnPositionWeight(position), SFix.kOne);
+        FixVector3 target = ownPosition * ownWeight + assignedPosition * (SFix.kOne - ownWeight);
 
-        SFix share = SFixMath.InverseLerp(controller.GetControlFactor() - SFix.kHalf, SFix.kDotTwo, SFix.kDotNine) +
+        SFix offBallWeight = SFixMath.InverseLerp(controller.GetControlFactor() - SFix.kHalf, SFix.kDotTwo, SFix.kDotNine) +
             me.GetStat(PlayerProperty.SpecialAtkBias);
-        if (share > SFix.kOne) share -= SFix.kOne;
-        if (share > SFix.kZero)
+        if (offBallWeight > SFix.kOne) offBallWeight -= SFix.kOne;
+        if (offBallWeight > SFix.kZero)
         {
-            OffBallRunKind run = GetRunKind(share, SFix.kDotNine);
-            target = Mix(target, controller.ComputeOffBallTarget(evaluator, target, run), share);
+            OffBallRunKind run = GetRunKind(offBallWeight, SFix.kDotNine);
+            target = Lerp(target, controller.ComputeOffBallTarget(evaluator, target, run), offBallWeight);
         }
 
         if (DribbleEvaluator.FindNearestTeamPlayer(team, target, false, me) is { } teammate

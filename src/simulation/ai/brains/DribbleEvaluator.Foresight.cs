@@ -8,7 +8,7 @@ public static partial class DribbleEvaluator
 
     /// <summary>Where the ball will be, the dribbler's next touch included. The worse the tackler, the more he relies on his
     /// delayed perception.</summary>
-    public static FixVector3 PredictDribble(MatchPlayer tackler, MatchThreadedEvaluator seen, uint ms)
+    public static FixVector3 PredictDribble(MatchPlayer tackler, MatchThreadedEvaluator perceived, uint ms)
     {
         var match = tackler.GetMatch();
         var ball = match.GetBall();
@@ -19,10 +19,10 @@ public static partial class DribbleEvaluator
             && clip.clockMark > now && clip.clockMark < now + ms)
         {
             var run = clip.endVelocity.FlattenZ();
-            var push = run + run.NormalizedOr(dribbler.GetFacing()) * kTouchSpeed / 10000;
-            foreseen = ball.PredictL((int)(clip.clockMark - now)) + push * (long)(now + ms - clip.clockMark) / 1000;
+            var touchVelocity = run + run.NormalizedOr(dribbler.GetFacing()) * kTouchSpeed / 10000;
+            foreseen = ball.PredictL((int)(clip.clockMark - now)) + touchVelocity * (long)(now + ms - clip.clockMark) / 1000;
         }
         SFix skill = SFix.Clamp(SFix.kDotThree + tackler.GetStat(PlayerProperty.TechSlidingTackle) * SFix.kHalf, 0, 1);
-        return seen.GetPredictedPosition(ms, tackler) * (1 - skill) + foreseen * skill;
+        return perceived.GetPredictedPosition(ms, tackler) * (1 - skill) + foreseen * skill;
     }
 }

@@ -23,8 +23,8 @@ public static partial class DribbleEvaluator
         SFix total = default;
         foreach (ref readonly var source in CollectionsMarshal.AsSpan(sources))
         {
-            var way = source.position - point;
-            long distance = way.Magnitude();
+            var toSource = source.position - point;
+            long distance = toSource.Magnitude();
             SFix strength = SFix.kOne;
             if (source.falloff == InfluenceFalloff.Variable)
             {
@@ -34,7 +34,7 @@ public static partial class DribbleEvaluator
                 if (strength == SFix.kZero) continue;
             }
 
-            var pull = way.NormalizedOr(default);
+            var pull = toSource.NormalizedOr(default);
             if (source.kind == InfluenceKind.Repel) pull = -pull;
             else if (distance < attractRange) pull = pull * distance / attractRange;
             SFix weight = source.weight * strength;
@@ -75,16 +75,16 @@ public static partial class DribbleEvaluator
         // Near the halfway line he may stay on his wing. The closer he gets to the goal, the more he heads for its middle.
         SFix magnet = tactics.TacticParams.GetFix(nameof(TeamTacticParam.DribbleCenterMagnet), SFix.kHalf);
         long depth = SFixMath.ClampLong(Math.Abs(position.x) * 10000 / defines.pitchHalfWL, 0, 10000);
-        long share = (10000 - depth * depth / 10000) / 2;
-        long y = (long)(SFix.FromInt(position.y) * (SFix.kOne - magnet) * share / 10000);
+        long widthFactor = (10000 - depth * depth / 10000) / 2;
+        long y = (long)(SFix.FromInt(position.y) * (SFix.kOne - magnet) * widthFactor / 10000);
         SFix drive = SFix.kDotSeven + tactics.TacticParams.GetFix(nameof(TeamTacticParam.DribbleOffensiveness), SFix.kHalf) / 20
             + GetRoleAttackWeight(player.GetAssignedFormationEntry().role) / 20;
         drive *= SFix.kOne + player.GetStat(PlayerProperty.SpecialDribbleBias) * 5;
         sources.Add(InfluenceSource.Pull(team.AttackedGoal.WithY(y), drive));
 
-        var way = SumInfluenceVectors(sources, position + velocity * SFix.kOneFourth, 100000);
-        direction = way.NormalizedOr(player.GetFacing());
-        long desiredSpeed = GameplayTuning.GetRunSpeed(way.Magnitude()) / 2;
+        var movement = SumInfluenceVectors(sources, position + velocity * SFix.kOneFourth, 100000);
+        direction = movement.NormalizedOr(player.GetFacing());
+        long desiredSpeed = GameplayTuning.GetRunSpeed(movement.Magnitude()) / 2;
         speed = AnimationLibrary.SnapSpeed(SFixMath.ClampLong(desiredSpeed, GameDefines.kWalkVelocityL, GameDefines.kSprintVelocityL));
         if (player.Reach.CanPlayBall && evaluator.GetPredictedPosition(0, null).z > 5000)
             speed = Math.Min(speed, GameDefines.kDribbleVelocityL);

@@ -37,14 +37,14 @@ public static partial class DribbleEvaluator
         bool isHigh = (best.ballTime == -10 ? meeting.z : best.ballHeight) > kHighBall;
         runDirection = (meeting.FlattenZ() - position).NormalizedOr(player.GetFacing());
 
-        SFix hurry = SFix.kOne;
+        SFix urgency = SFix.kOne;
         if (isHigh)
         {
-            if (time < 700) hurry = SFixMath.SineEaseBlend(SFixMath.InverseLerpLong(arrival, 0, 700), SFix.kOne);
-            hurry *= new SFix(12, 10);
+            if (time < 700) urgency = SFixMath.SineEaseBlend(SFixMath.InverseLerpLong(arrival, 0, 700), SFix.kOne);
+            urgency *= new SFix(12, 10);
         }
         long topSpeed = player.GetTopSpeedL();
-        runSpeed = SFix.FromInt(SFixMath.ClampLong((long)(SFix.FromInt(topSpeed) * hurry * arrival / time), 0, topSpeed)) / 10000;
+        runSpeed = SFix.FromInt(SFixMath.ClampLong((long)(SFix.FromInt(topSpeed) * urgency * arrival / time), 0, topSpeed)) / 10000;
         if (time > 250) runSpeed = runSpeed * new SFix(97, 100) + player.GetMoveStateVelocity() * new SFix(3, 100);
 
         // He may bend his run towards the requested direction, as long as he still gets to the ball.
@@ -53,8 +53,8 @@ public static partial class DribbleEvaluator
         if (isHigh) bend = toBall;
         else if (time >= 100 && AnimationLibrary.GetSpeedClassA(runSpeed) != Gait.Idle)
             bend = desired.GetClamped2D(toBall, runDirection);
-        SFix eighth = SFix.kPi / 4;
-        runTarget = position + toBall.RotateXY(SFix.Clamp(bend.AngleTo(toBall), -eighth, eighth)) * 10;
+        SFix eighthTurn = SFix.kPi / 4;
+        runTarget = position + toBall.RotateXY(SFix.Clamp(bend.AngleTo(toBall), -eighthTurn, eighthTurn)) * 10;
         return (uint)time;
     }
 
@@ -90,11 +90,11 @@ public static partial class DribbleEvaluator
             step = 10 * (int)SFixMath.ClampLong((long)(SFix.Round(new SFix(5, 100) * (arrival - time)) - 5), 1, 10);
             if (arrival <= time)
             {
-                var way = (meeting - position).NormalizedOr(default);
+                var direction = (meeting - position).NormalizedOr(default);
                 // The ball moves away from him, or he would have to wait for it: later points cannot be better.
-                if (FixVector3.Dot(way, ballWay) > 0 || SFix.FromInt(reachTime) / time < SFix.kDotSix)
+                if (FixVector3.Dot(direction, ballWay) > 0 || SFix.FromInt(reachTime) / time < SFix.kDotSix)
                     isLast |= point.z < kHighBall;
-                SFix score = earliest ? SFix.kOne - SFixMath.InverseLerpLong(time, 0, 5000) : ScoreRun(way, meeting);
+                SFix score = earliest ? SFix.kOne - SFixMath.InverseLerpLong(time, 0, 5000) : ScoreRun(direction, meeting);
                 if (score > best.score || isLast && best.ballTime == -10)
                     best = new() { score = score, ballTime = time, reachTime = arrival, ballHeight = point.z };
             }
@@ -106,9 +106,9 @@ public static partial class DribbleEvaluator
 
         // How well the run to a point matches the requested one, and how close the point is to the spot on the ball's path
         // nearest to him.
-        SFix ScoreRun(FixVector3 way, FixVector3 point)
+        SFix ScoreRun(FixVector3 direction, FixVector3 point)
         {
-            var run = way * GameplayTuning.GetRunSpeed(FixVector3.Distance(point, position), topSpeed) / 10000;
+            var run = direction * GameplayTuning.GetRunSpeed(FixVector3.Distance(point, position), topSpeed) / 10000;
             long speedFit = 10000 - SFixMath.InverseLerpScaled(FixVector3.Distance(aim, run), 0, topSpeed);
             SFix turn = SFix.Abs(desired.AngleTo(run.NormalizedOr(desired)));
             SFix turnFit = SFix.kOne - SFixMath.InverseLerp(turn, SFix.kZero, SFix.kPiOver2);
@@ -145,15 +145,15 @@ public static partial class DribbleEvaluator
     {
         var position = player.GetPosition();
         var facing = player.GetFacing();
-        var way = evaluator.GetPredictedPosition(330, player).FlattenZ() - position;
-        long distance = way.Magnitude();
+        var toBall = evaluator.GetPredictedPosition(330, player).FlattenZ() - position;
+        long distance = toBall.Magnitude();
         // Close to the ball he keeps his direction.
         SFix turn = distance < 4000 ? SFix.Sqrt(SFixMath.InverseLerpLong(distance, 2000, 4000)) : SFix.kOne;
-        runDirection = (way.NormalizedOr(facing) * turn + facing * (SFix.kOne - turn)).NormalizedOr(facing);
+        runDirection = (toBall.NormalizedOr(facing) * turn + facing * (SFix.kOne - turn)).NormalizedOr(facing);
 
-        SFix hurry = SFix.kDotSeven
+        SFix urgency = SFix.kDotSeven
             + SFix.kDotThree * SFixMath.InverseLerp(speedHint, GameDefines.kDribbleVelocity, GameDefines.kSprintVelocity);
-        runSpeed = SFix.FromInt((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier * hurry)) / 10000;
+        runSpeed = SFix.FromInt((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier * urgency)) / 10000;
         if (runSpeed >= GameDefines.kDribbleVelocity)
         {
             runSpeed = SFix.Clamp(speedHint, runSpeed, runSpeed + 8);

@@ -22,14 +22,14 @@ public static partial class DribbleEvaluator
         var profile = GetKickProfile(action, command, length);
         long lift = (long)(profile.loft * 10000);
         kickDirection = (pass.NormalizedOr(default) + new FixVector3(0, 0, lift)).NormalizedOr(default);
-        SFix share = SFixMath.InverseLerpLong(length, 0, profile.fullDistance * 10000L);
-        kickPower = SFix.Pow(share, profile.exponent) * profile.powerFactor;
+        SFix fraction = SFixMath.InverseLerpLong(length, 0, profile.fullDistance * 10000L);
+        kickPower = SFix.Pow(fraction, profile.exponent) * profile.powerFactor;
     }
 
     static KickProfile GetKickProfile(PlayerActionType action, SpecialMoveCommand command, long length)
     {
-        SFix part = SFixMath.InverseLerpLong(length, 0, 350000);
-        SFix square = part * part;
+        SFix lengthFraction = SFixMath.InverseLerpLong(length, 0, 350000);
+        SFix square = lengthFraction * lengthFraction;
         // Short lobs rise steeply.
         SFix steep = SFix.kOne - SFix.kHalf * SFixMath.InverseLerpLong(length, 0, 200000);
         SFix shortBonus = SFix.kDotTwo - SFix.kDotFour * square;

@@ -76,12 +76,12 @@ public static partial class DribbleEvaluator
         var from = receiver.GetPosition();
         long depth = from.x * ahead;
         long distance = FixVector3.Distance(from, new(depth < 0 ? -goalLine * ahead : goalLine * ahead, 0, 0));
-        SFix share = SFixMath.InverseLerpLong(distance, 10 * metre, goalLine) / 3 + SFix.kDotThree;
-        long longest =
-            (long)(SFix.FromInt(distance) * share * (GetRoleAttackWeight(receiver.GetFormationEntry().role) + SFix.kOneFourth)
+        SFix leadFraction = SFixMath.InverseLerpLong(distance, 10 * metre, goalLine) / 3 + SFix.kDotThree;
+        long maxLead =
+            (long)(SFix.FromInt(distance) * leadFraction * (GetRoleAttackWeight(receiver.GetFormationEntry().role) + SFix.kOneFourth)
             + SFixMath.InverseLerpLong(distance, 5 * metre, 10 * metre) * (2 * metre));
         bool chip = action == PlayerActionType.ChipPass;
-        long step = chip || longest < 15 * metre ? metre : longest / 15;
+        long step = chip || maxLead < 15 * metre ? metre : maxLead / 15;
 
         var opponents = match.Scratch.laneImages;
         opponents.Clear();
@@ -89,8 +89,8 @@ public static partial class DribbleEvaluator
         SFix plain = EvaluatePassLane(passer, from, target, PlayerActionType.ThroughPass, opponents, 3);
         SFix required = SFix.Max(plain * (target.x * ahead > 10 * metre ? SFix.kDotThree : SFix.kDotSeven), SFix.kDotThree);
 
-        long shortest = Math.Min(metre, (goalLine - depth) * 4 / 10), lead = shortest;
-        for (long candidate = chip ? 8 * metre : longest; candidate > shortest; candidate -= step)
+        long minLead = Math.Min(metre, (goalLine - depth) * 4 / 10), lead = minLead;
+        for (long candidate = chip ? 8 * metre : maxLead; candidate > minLead; candidate -= step)
         {
             var end = target + new FixVector3(candidate * ahead, 0, 0);
             if (EvaluatePassLane(passer, from, end, PlayerActionType.ThroughPass, opponents, 3) <= required) continue;

@@ -40,7 +40,7 @@ public static partial class DribbleEvaluator
         {
             motion.receiver = forcedReceiver;
             if (forcedReceiver != null)
-                target = isLob ? LeadUnderLob(forcedReceiver, origin) : LeadReceiver(passer, forcedReceiver, origin);
+                target = isLob ? LeadLobReceiver(forcedReceiver, origin) : LeadReceiver(passer, forcedReceiver, origin);
             else motion.receiver = ChooseReceiver(passer, command, action, players, origin, aim, motion.aimDirection, out target);
             aim = aim.WithX(SFixMath.ClampLong(aim.x, -match.Defines.pitchHalfWL, match.Defines.pitchHalfWL));
         }
@@ -61,16 +61,16 @@ public static partial class DribbleEvaluator
         }
 
         var pass = BendTowardsReceiver(passer, aimed, toReceiver, autoDirection, autoPower, out SFix length);
-        SFix share = isPlainHigh || command == SpecialMoveCommand.HighPassCounterAttack ? GetLobShare(length, isLob)
+        SFix lengthFactor = isPlainHigh || command == SpecialMoveCommand.HighPassCounterAttack ? GetLobLengthFactor(length, isLob)
             : command == SpecialMoveCommand.DiagonalHighPass ? SFix.kDotNine
-            : action == PlayerActionType.CrossPass && !isCorner ? crossShare
-            : isUsersCorner ? GetCornerShare(length) : SFix.kOne;
-        ComputeKick(action, command, pass * share, out motion.kickDirection, out motion.kickPower);
+            : action == PlayerActionType.CrossPass && !isCorner ? crossLengthFactor
+            : isUsersCorner ? GetCornerLengthFactor(length) : SFix.kOne;
+        ComputeKick(action, command, pass * lengthFactor, out motion.kickDirection, out motion.kickPower);
         return origin + pass;
     }
 
     /// <summary>Crosses, too, carry further than they are aimed.</summary>
-    static readonly SFix crossShare = new(76, 100);
+    static readonly SFix crossLengthFactor = new(76, 100);
 
     /// <summary>The target of a user's cross. The longer he holds the button, the further it moves from the near post over the
     /// middle to the far post.</summary>
@@ -78,9 +78,9 @@ public static partial class DribbleEvaluator
     {
         const long beforePosts = 80000, furtherInMiddle = 30000, besideMiddle = 50000;
         SFix across = SFix.kOne - SFix.Clamp(charge, SFix.kZero, SFix.kOne) * 2;
-        long before = beforePosts + (long)(furtherInMiddle * (SFix.kOne - SFix.Abs(across)));
+        long distance = beforePosts + (long)(furtherInMiddle * (SFix.kOne - SFix.Abs(across)));
         var team = passer.GetTeam();
-        return new(team.AttackedGoal.x - team.GetAttackDirection() * before,
+        return new(team.AttackedGoal.x - team.GetAttackDirection() * distance,
             (long)(besideMiddle * across) * SFixMath.SignLong(origin.y), 0);
     }
 
@@ -103,11 +103,11 @@ public static partial class DribbleEvaluator
     }
 
     /// <summary>High balls carry further than they are aimed, especially short ones. `length` in metres.</summary>
-    static SFix GetLobShare(SFix length, bool isUsers) =>
+    static SFix GetLobLengthFactor(SFix length, bool isUsers) =>
         isUsers ? SFix.kDotEight : SFix.kDotSeven + SFix.kDotTwo * SFixMath.InverseLerp(length, 30, 50);
 
     /// <summary>Makes a corner land where it was aimed. Soft ones would carry much too far, hard ones hardly.</summary>
-    static SFix GetCornerShare(SFix length) => SFix.kDotSix + new SFix(12, 100) * SFixMath.InverseLerp(length, 13, 33)
+    static SFix GetCornerLengthFactor(SFix length) => SFix.kDotSix + new SFix(12, 100) * SFixMath.InverseLerp(length, 13, 33)
         + SFix.kDotTwo * SFixMath.InverseLerp(length, 33, 38);
 
     /// <summary>Where the ball will be when it is kicked.</summary>
@@ -178,9 +178,9 @@ public static partial class DribbleEvaluator
     static SFix ScoreReceiverCandidate(bool humanPasser, SpecialMoveCommand command, PlayerActionType action, FixVector3 point,
         FixVector3 origin, FixVector3 aim, FixVector3 aimDirection)
     {
-        const long farthest = 700000;
+        const long maxDistance = 700000;
         SFix bias = new(5, 100);
-        SFix distance = SFix.Pow(SFixMath.InverseLerpLong(FixVector3.Distance(point, aim), 0, farthest), SFix.kDotEight) / 2;
+        SFix distance = SFix.Pow(SFixMath.InverseLerpLong(FixVector3.Distance(point, aim), 0, maxDistance), SFix.kDotEight) / 2;
         SFix angle = SFix.Abs((point - origin).NormalizedOr(default).AngleTo(aimDirection)) / SFix.kPi;
 
         if (command is SpecialMoveCommand.None or SpecialMoveCommand.ThroughPass or SpecialMoveCommand.CrossPass
@@ -212,7 +212,7 @@ public static partial class DribbleEvaluator
     /// <summary>Where this receiver will meet the ball, considering his run and the ball's flight time.</summary>
     static FixVector3 LeadReceiver(MatchPlayer passer, MatchPlayer receiver, FixVector3 origin)
     {
-        const long fastest = 60000;
+        const long maxSpeed = 60000;
         var position = receiver.GetPosition();
         long distance = FixVector3.Distance(position, origin);
         SFix ballSpeed = (SFix.kHalf + SFix.kHalf * SFixMath.InverseLerpLong(distance, 50000, 300000)) * 24;
@@ -223,15 +223,15 @@ public static partial class DribbleEvaluator
         long run = playback.endVelocity.Magnitude();
         SFix lead = SFix.kDotOne + SFix.kDot01 * SFixMath.ClampInt(playback.anim.GetFrameCount() - playback.frame, 0, 60);
         long speed = Math.Max(run, receiver.GetMoveStateSpeedL());
-        var way = playback.endVelocity.NormalizedOr(receiver.GetFacing());
-        if (FixVector3.Dot(way, receiver.GetStateVectorC()) < 0) speed /= 2;
-        speed = Math.Min(speed, fastest);
+        var direction = playback.endVelocity.NormalizedOr(receiver.GetFacing());
+        if (FixVector3.Dot(direction, receiver.GetStateVectorC()) < 0) speed /= 2;
+        speed = Math.Min(speed, maxSpeed);
 
-        var velocity = way * speed / 10000;
-        var target = position + (speed < 1 ? way * SFix.kDotThree : velocity * lead);
+        var velocity = direction * speed / 10000;
+        var target = position + (speed < 1 ? direction * SFix.kDotThree : velocity * lead);
         if (run > 0)
         {
-            target += way * (GameDefines.kWalkVelocity * SFix.kDotTwo);
+            target += direction * (GameDefines.kWalkVelocity * SFix.kDotTwo);
             lead += SFix.kDotTwo;
         }
         flight = SFix.Max(SFix.Min(flight, SFix.kDotSeven), lead + SFix.kDotTwo);
@@ -242,7 +242,7 @@ public static partial class DribbleEvaluator
 
     /// <summary>Where the receiver will be when a high ball comes down. He is not expected to keep his current run for the whole
     /// flight.</summary>
-    static FixVector3 LeadUnderLob(MatchPlayer receiver, FixVector3 origin)
+    static FixVector3 LeadLobReceiver(MatchPlayer receiver, FixVector3 origin)
     {
         SFix flight = SFix.kDotEight + SFix.FromInt(FixVector3.Distance(receiver.GetPosition(), origin)) / 250000;
         return receiver.GetPosition() + receiver.GetVelocity() * (flight * SFix.kDotSeven);
@@ -261,11 +261,11 @@ public static partial class DribbleEvaluator
             autoDirection = autoPower = SFix.kOne;
             return;
         }
-        SFix apart = SFix.Clamp(SFix.FromInt(FixVector3.Distance(toReceiver, aimed)) / 500000, SFix.kZero, SFix.kOne);
-        SFix agree = SFix.kOne - SFix.Pow(apart, SFix.kOneAndHalf);
+        SFix deviation = SFix.Clamp(SFix.FromInt(FixVector3.Distance(toReceiver, aimed)) / 500000, SFix.kZero, SFix.kOne);
+        SFix agreement = SFix.kOne - SFix.Pow(deviation, SFix.kOneAndHalf);
         SFix near = SFix.Pow(SFix.kOne - SFixMath.InverseLerpLong(toReceiver.Magnitude(), 0, 120000), SFix.kHalf);
         autoDirection = fullDirection || action is PlayerActionType.ShortPass or PlayerActionType.ChipPass ? SFix.kOne
-            : SFix.Pow(autoDirection * agree, SFix.kOne - SFix.kDotNine * near);
-        if (!fullPower) autoPower = SFix.Clamp(autoPower * agree * (SFix.kOne + near), SFix.kZero, SFix.kOne);
+            : SFix.Pow(autoDirection * agreement, SFix.kOne - SFix.kDotNine * near);
+        if (!fullPower) autoPower = SFix.Clamp(autoPower * agreement * (SFix.kOne + near), SFix.kZero, SFix.kOne);
     }
 }

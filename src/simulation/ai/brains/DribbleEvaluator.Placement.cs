@@ -34,8 +34,8 @@ public static partial class DribbleEvaluator
         }
         if (height != 0 && yPull > SFix.kZero)
         {
-            SFix wide = SFix.FromInt(Math.Abs(ballY)) / match.Defines.pitchHalfHL;
-            y = Blend(y, ballY, yPull * Nearness(ballY, y, height) * (SFix.kDotTwo + SFix.kDotEight * wide));
+            SFix ballWidth = SFix.FromInt(Math.Abs(ballY)) / match.Defines.pitchHalfHL;
+            y = Blend(y, ballY, yPull * Nearness(ballY, y, height) * (SFix.kDotTwo + SFix.kDotEight * ballWidth));
         }
 
         var target = new FixVector3(x, y, formationPosition.z);
@@ -77,15 +77,15 @@ public static partial class DribbleEvaluator
         if (team.IsUserTeam())
         {
             // Good shooters never shoot straight at the goalkeeper.
-            SFix flaw = SFix.kOne - player.GetStat(PlayerProperty.TechShot);
-            SFix minOffset = SFix.kDotSix * SFix.Pow(SFix.kOne - SFixMath.InverseLerp(flaw, SFix.kZero, SFix.kHalf), SFix.kHalf);
+            SFix inaccuracy = SFix.kOne - player.GetStat(PlayerProperty.TechShot);
+            SFix minOffset = SFix.kDotSix * SFix.Pow(SFix.kOne - SFixMath.InverseLerp(inaccuracy, SFix.kZero, SFix.kHalf), SFix.kHalf);
             offset = offset > SFix.kZero
                 ? SFix.Clamp(offset, minOffset, SFix.kDotSeven) : SFix.Clamp(offset, -SFix.kDotSeven, -minOffset);
         }
 
-        SFix share =
+        SFix aimOffset =
             SFix.Pow(SFix.Abs(offset), SFix.kDotSeven) * SFixMath.Sign(offset) * player.GetStat(PlayerProperty.SpecialShotAngle);
-        long y = (long)(share * match.Options.GoalWidth / 2 * 9 / 10 * side);
+        long y = (long)(aimOffset * match.Options.GoalWidth / 2 * 9 / 10 * side);
         var toTarget = (goal.WithY(y) - position).NormalizedOr(default);
         SFix assist = command.kickMotion.autoDirection;
         return (aim * (SFix.kOne - assist) + toTarget * assist).NormalizedOr(aim);

@@ -54,10 +54,10 @@ public static partial class DribbleEvaluator
         var velocity = runner.velocity;
         long speed = runner.speed;
         var from = runner.start + (runner.IsSlow ? toTarget * 10000 / toTarget.Magnitude() / 10 : runner.lead);
-        var way = from - target;
-        long length = way.Magnitude();
+        var fromTarget = from - target;
+        long length = fromTarget.Magnitude();
         // Above 0 when he runs away from the point.
-        long radialSpeed = length == 0 ? speed : FixVector3.Dot(way, velocity) * 10000 / length;
+        long radialSpeed = length == 0 ? speed : FixVector3.Dot(fromTarget, velocity) * 10000 / length;
         long afterStep = Math.Abs(length + radialSpeed / 100);
         if (afterStep < kArrivalRadius)
         {
@@ -142,10 +142,10 @@ public static partial class DribbleEvaluator
         int turning = Math.Min(ms, kTurnMs) + 12;
         long runSpeed = runner.topSpeed * 85 / 100;
         long radius = (touchCounts ? kContactRadius : kArrivalRadius) + margin + (runner.IsSlow ? slowLead : 0);
-        long wayX = runner.lead.x - x, wayY = runner.lead.y - y;
+        long offsetX = runner.lead.x - x, offsetY = runner.lead.y - y;
         if (ms >= kTurnMs)
         {
-            long leftX = wayX + runner.velocity.x * kTurnMs / 2000, leftY = wayY + runner.velocity.y * kTurnMs / 2000;
+            long leftX = offsetX + runner.velocity.x * kTurnMs / 2000, leftY = offsetY + runner.velocity.y * kTurnMs / 2000;
             long reach = Math.Max(kArrivalRadius + runSpeed * kTurnMs / 2000, kContactRadius) + margin + slowLead
                 + runSpeed * (ms - kTurnMs) / 1000;
             if (leftX * leftX + leftY * leftY <= reach * reach) return false;
@@ -155,16 +155,16 @@ public static partial class DribbleEvaluator
             // While he turns he drifts on. Everything that he can reach by then lies in a circle around the middle of that drift.
             const int stepsOff = 600;
             long drift = 1000 * turning - turning * turning * 1000 / (2 * kTurnMs);
-            long middleX = wayX + runner.velocity.x * drift / 2000000, middleY = wayY + runner.velocity.y * drift / 2000000;
+            long middleX = offsetX + runner.velocity.x * drift / 2000000, middleY = offsetY + runner.velocity.y * drift / 2000000;
             long around = radius + stepsOff + runSpeed * turning * turning / (2000 * kTurnMs) + runner.speed * drift / 2000000;
             if (middleX * middleX + middleY * middleY > around * around) return true;
         }
-        wayX >>= shift;
-        wayY >>= shift;
-        long squared = wayX * wayX + wayY * wayY;
+        offsetX >>= shift;
+        offsetY >>= shift;
+        long squared = offsetX * offsetX + offsetY * offsetY;
         long near = radius >> shift;
         if (squared <= near * near) return false;
-        long along = wayX * (runner.velocity.x >> shift) + wayY * (runner.velocity.y >> shift);
+        long along = offsetX * (runner.velocity.x >> shift) + offsetY * (runner.velocity.y >> shift);
         long closing = along * (1400 * turning + turning * turning) / 1400000;
         long reached = near + (runSpeed * turning * turning / 1400000 >> shift);
         long left = squared + closing;

@@ -165,11 +165,11 @@ public static partial class DribbleEvaluator
         SFix time, bool includeKeeper)
     {
         SFix runTime = SFix.Clamp(time - SFix.kDotTwo, SFix.kZero, 1000);
-        long reach = (long)(radius * 10000);
+        long maxDistance = (long)(radius * 10000);
         // Players further away do not get within the radius. That applies to most of them.
         const long margin = 100;
-        long far = reach + (long)(runTime * 80000) + margin;
-        SFix outside = SFix.kOne - SFix.FromInt(reach) / 10000 / radius;
+        long far = maxDistance + (long)(runTime * 80000) + margin;
+        SFix outside = SFix.kOne - SFix.FromInt(maxDistance) / 10000 / radius;
         SFix sum = default;
         for (int i = 0; i < evaluator.PlayerCount; i++)
         {
@@ -180,10 +180,10 @@ public static partial class DribbleEvaluator
                 continue;
             }
             var image = evaluator.GetImage(i);
-            var way = point - (image.Position + image.Velocity * SFix.kDotTwo);
-            var run = way.NormalizedOr(default) * 8 * runTime;
-            long left = run.SqrMagnitude() >= way.SqrMagnitude() ? 0 : (way - run).Magnitude();
-            sum += SFix.kOne - SFix.FromInt(Math.Min(left, reach)) / 10000 / radius;
+            var toPoint = point - (image.Position + image.Velocity * SFix.kDotTwo);
+            var run = toPoint.NormalizedOr(default) * 8 * runTime;
+            long left = run.SqrMagnitude() >= toPoint.SqrMagnitude() ? 0 : (toPoint - run).Magnitude();
+            sum += SFix.kOne - SFix.FromInt(Math.Min(left, maxDistance)) / 10000 / radius;
         }
         return SFix.kOne - SFixMath.InverseLerp(sum, SFix.kZero, opennessNormaliser);
     }
@@ -211,9 +211,9 @@ public static partial class DribbleEvaluator
     {
         const long distance = 80000;
         long side = team.GetDefendedSide();
-        var owner = match.GetPossessionPlayer();
+        var possessor = match.GetPossessionPlayer();
         var ball = match.GetBall().PredictL(100).FlattenZ();
-        var middle = owner == null ? ball : owner.GetPosition() / 2 + ball / 2;
+        var middle = possessor == null ? ball : possessor.GetPosition() / 2 + ball / 2;
         middle = FixVector3.Scale(middle, new(10000, 8000, 0));
 
         var back = middle + new FixVector3(side * distance, 0, 0);
@@ -234,14 +234,14 @@ public static partial class DribbleEvaluator
             break;
         }
         if (candidates.Count == 0) return null;
-        if (owner == null || owner.GetTeam() == team) return candidates[0];
+        if (possessor == null || possessor.GetTeam() == team) return candidates[0];
 
         // Without possession, he has to be goal-side of the opponent on the ball, or nearly so.
         var goal = team.OwnGoal;
-        long ownerWay = FixVector3.Distance(goal, HalfASecondAhead(owner));
+        long possessorDistance = FixVector3.Distance(goal, HalfASecondAhead(possessor));
         foreach (var candidate in candidates)
-            if (FixVector3.Distance(goal, HalfASecondAhead(candidate)) < ownerWay
-                + SFixMath.ClampLong(ownerWay / 10, 0, 30000) + 10000)
+            if (FixVector3.Distance(goal, HalfASecondAhead(candidate)) < possessorDistance
+                + SFixMath.ClampLong(possessorDistance / 10, 0, 30000) + 10000)
                 return candidate;
         return candidates[0];
 

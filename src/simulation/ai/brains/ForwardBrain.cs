@@ -15,13 +15,13 @@ public sealed class ForwardBrain(AiPlayerController controller) : OutfieldBrain(
         FixVector3 target = positioning.GetTargetPosition(me, false);
         if (!PlaysOwnRole(me))
         {
-            SFix own = SFixMath.SineEaseBlend(GetOwnPositionWeight(me.GetPosition()) * 8 / 10, SFix.kOne);
-            target = target * own + positioning.GetTargetPosition(me, true) * (SFix.kOne - own);
+            SFix ownWeight = SFixMath.SineEaseBlend(GetOwnPositionWeight(me.GetPosition()) * 8 / 10, SFix.kOne);
+            target = target * ownWeight + positioning.GetTargetPosition(me, true) * (SFix.kOne - ownWeight);
         }
 
-        SFix share = SFixMath.InverseLerp(controller.GetControlFactor() - SFix.kHalf, kOffBallFrom, kOffBallTo);
-        OffBallRunKind run = GetRunKind(share, SFix.kDotSeven);
-        target = Mix(target, controller.ComputeOffBallTarget(evaluator, target, run), share);
+        SFix offBallWeight = SFixMath.InverseLerp(controller.GetControlFactor() - SFix.kHalf, kOffBallFrom, kOffBallTo);
+        OffBallRunKind run = GetRunKind(offBallWeight, SFix.kDotSeven);
+        target = Lerp(target, controller.ComputeOffBallTarget(evaluator, target, run), offBallWeight);
         controller.PullTowardMarking(ref target, GetMarkingWeight(me, kMaxMarking, kMarkingExponent), -1);
         RunTo(target, out direction, out speed);
     }

@@ -11,8 +11,8 @@ public static partial class GameplayTuning
     }
 
     /// <summary>Running speed for the remaining distance: players slow down before they arrive. 10000 = 1 m and 1 m/s.</summary>
-    public static long GetRunSpeed(long distance, long fastest = long.MaxValue) =>
-        SFixMath.ClampLong((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier), 0, fastest);
+    public static long GetRunSpeed(long distance, long maxSpeed = long.MaxValue) =>
+        SFixMath.ClampLong((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier), 0, maxSpeed);
 
     /// <summary>Maps values from 0 to 1 to the range from 0.2 to 1.2.</summary>
     public static SFix BiasedUnitFactor(SFix x) => SFixMath.InverseLerp(x, SFix.kZero, SFix.kOne) + SFix.kDotTwo;

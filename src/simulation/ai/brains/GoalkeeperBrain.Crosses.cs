@@ -12,14 +12,14 @@ public sealed partial class GoalkeeperBrain
     /// <summary>Whether he can get to a high ball first. `point`: the first point on its path where he can.</summary>
     public bool CanClaimCross(MatchThreadedEvaluator evaluator, out FixVector3 point)
     {
-        const uint farthest = 1800, step = 60;
+        const uint lastMs = 1800, stepMs = 60;
         const int marginMs = 100;
         point = default;
         if (evaluator.GetPredictedPosition(0, player).z < kMinClaimHeight) return false;
         FixVector3 goal = team.OwnGoal;
         MatchPlayer keeper = GetMatchPlayer()!;
         var runner = new Runner(keeper.GetPosition(), keeper.GetVelocity(), keeper.GetTopSpeedL());
-        for (uint ms = step; ms <= farthest; ms += step)
+        for (uint ms = stepMs; ms <= lastMs; ms += stepMs)
         {
             FixVector3 ball = evaluator.GetPredictedPosition(ms, player);
             if (ball.z is < kMinClaimHeight or > kMaxClaimHeight) continue;

@@ -11,7 +11,7 @@ public sealed partial class GoalkeeperBrain
     const long kCoverTolerance = 10000;
     const long kMinAdvance = 20000;
 
-    FixVector3 GetStandingPoint(MatchThreadedEvaluator evaluator, FixVector3 ball, ref long cap)
+    FixVector3 GetStandingPoint(MatchThreadedEvaluator evaluator, FixVector3 ball, ref long maxSpeed)
     {
         int side = team.GetDefendedSide();
         GameDefines defines = match.Defines;
@@ -19,10 +19,10 @@ public sealed partial class GoalkeeperBrain
         FixVector3 goal = team.OwnGoal;
 
         SetBisector(GetReferencePoint(evaluator, ball.FlattenZ()), goal, side);
-        SFix share = GetAdvanceShare(evaluator, ball.z, goal, ref cap);
+        SFix fraction = GetAdvanceFraction(evaluator, ball.z, goal, ref maxSpeed);
 
-        long room = Math.Max(workSegment.GetLength() - 5000, 0);
-        long advance = SFixMath.ClampLong((long)(SFix.FromInt(room) * share), kMinAdvance, goalLine);
+        long lineLength = Math.Max(workSegment.GetLength() - 5000, 0);
+        long advance = SFixMath.ClampLong((long)(SFix.FromInt(lineLength) * fraction), kMinAdvance, goalLine);
         FixVector3 goalEnd = workSegment.GetPoint(1);
         FixVector3 target = goalEnd + (workSegment.GetPoint(0) - goalEnd).NormalizedOr(default) * advance / 10000;
 
@@ -30,7 +30,7 @@ public sealed partial class GoalkeeperBrain
         FixVector3 position = player.GetPosition();
         if (workSegment.DistanceToPoint(position, out SFix along) <= 9999 && along > SFix.kZero
             && (target - goal).Magnitude() < (position - goal).Magnitude())
-            cap = kWalk;
+            maxSpeed = kWalk;
         return target;
     }
 
@@ -61,14 +61,14 @@ public sealed partial class GoalkeeperBrain
 
     /// <summary>How far along his line he comes out, as a fraction. Moves the line's outer end to where the threat will
     /// be.</summary>
-    SFix GetAdvanceShare(MatchThreadedEvaluator evaluator, long ballHeight, FixVector3 goal, ref long cap)
+    SFix GetAdvanceFraction(MatchThreadedEvaluator evaluator, long ballHeight, FixVector3 goal, ref long maxSpeed)
     {
         SFix control = controller.GetControlFactor();
-        SFix share = SFix.kDotThree * SFixMath.InverseLerp(control, SFix.kOne, SFix.kOneAndHalf);
+        SFix fraction = SFix.kDotThree * SFixMath.InverseLerp(control, SFix.kOne, SFix.kOneAndHalf);
         if (ballHeight > kLowBall || control >= SFix.kOne)
         {
-            cap = kWalk;
-            return share;
+            maxSpeed = kWalk;
+            return fraction;
         }
 
         MatchPlayer threat = controller.GetOpponentTeam().GetControlledPlayer();
@@ -79,7 +79,7 @@ public sealed partial class GoalkeeperBrain
             uint later = (uint)(long)(SFix.FromInt(GetMatchPlayer()!.Reach.GetReachTime()) * SFix.kDotTwo) + 600;
             FixVector3 ballLater = evaluator.GetPredictedPosition(later, player).FlattenZ();
             workSegment.SetPoint(0, threatAhead * 6 / 10 + ballLater * 4 / 10);
-            if (outsideBox) cap = kWalk;
+            if (outsideBox) maxSpeed = kWalk;
         }
         else
         {
@@ -87,17 +87,17 @@ public sealed partial class GoalkeeperBrain
         }
 
         long cover = GetCoverDistance(threatAhead, goal, 200000, out long uncovered);
-        if (uncovered <= cover + kCoverTolerance) return share;
+        if (uncovered <= cover + kCoverTolerance) return fraction;
         if (DribbleEvaluator.FindNearestTeamPlayer(controller.GetOpponentTeam(), goal, false, threat) is not { } second)
             return SFix.kOne;
 
         long secondCover = GetCoverDistance(GetFuturePosition(second, 32), goal, 240000, out uncovered);
         SFix open = uncovered > secondCover ? SFixMath.InverseLerpLong(uncovered - secondCover, 0, 20000) : SFix.kZero;
         SFix depth = SFixMath.InverseLerp(SFix.FromInt(secondCover) / (cover + 1), SFix.kOne, SFix.kOneAndHalf);
-        share = SFix.Clamp(SFix.kOne - open * ((SFix.kOne - depth) * SFix.kDotSeven), SFix.kZero, SFix.kDotNine);
+        fraction = SFix.Clamp(SFix.kOne - open * ((SFix.kOne - depth) * SFix.kDotSeven), SFix.kZero, SFix.kDotNine);
         if (outsideBox)
-            share = SFix.Min(share, SFix.FromInt(match.Defines.boxWidthL - 10000) / workSegment.GetLength());
-        return share;
+            fraction = SFix.Min(fraction, SFix.FromInt(match.Defines.boxWidthL - 10000) / workSegment.GetLength());
+        return fraction;
     }
 
     /// <summary>Returns how far from this opponent a teammate should stand to cover him. `gap`: how far the nearest teammate

@@ -55,8 +55,8 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
     bool FliesHighOverBar(MatchThreadedEvaluator evaluator, int side)
     {
         const long overBar = 10000;
-        const uint farthest = 1200, step = 60;
-        for (uint ms = 0; ms <= farthest; ms += step)
+        const uint lastMs = 1200, stepMs = 60;
+        for (uint ms = 0; ms <= lastMs; ms += stepMs)
         {
             FixVector3 ball = evaluator.GetPredictedPosition(ms, player);
             if (ball.x * side > match.Defines.pitchHalfWL) return ball.z > match.Defines.goalHeightL + overBar;
@@ -75,7 +75,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         int side = team.GetDefendedSide();
         long goalLine = match.Defines.pitchHalfWL;
         FixVector3 ball = evaluator.GetPredictedPosition(0, player);
-        long cap = GameDefines.kSprintVelocityL;
+        long maxSpeed = GameDefines.kSprintVelocityL;
         FixVector3 target;
 
         bool isCalledOut = !shotOnGoal && team.IsButtonHeld(ButtonFunction.e_ButtonFunction_KeeperRush);
@@ -88,22 +88,22 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         else if (shotOnGoal && IsShotBeyondReach(goalLine, side))
         {
             target = ball.FlattenZ();
-            cap = 0;
+            maxSpeed = 0;
         }
         else
         {
             target = shotOnGoal ? GetPointOnShot(evaluator, goalLine * side)
                 : isCalledOut ? GetRushPoint(evaluator)
                 : CanClaimCross(evaluator, out FixVector3 meeting) ? meeting
-                : GetStandingPoint(evaluator, ball, ref cap);
+                : GetStandingPoint(evaluator, ball, ref maxSpeed);
             target = target.WithX(SFixMath.ClampLong(target.x, kGoalLineMargin - goalLine, goalLine - kGoalLineMargin));
         }
 
-        FixVector3 way = target - player.GetPosition();
-        long distance = way.Magnitude();
-        if (FixVector3.Distance(ball, player.GetPosition()) > kBallFar) way = controller.GetRunVector(target, out distance);
-        speed = GameplayTuning.GetRunSpeed(distance, cap);
-        direction = way.NormalizedOr(player.GetFacing());
+        FixVector3 toTarget = target - player.GetPosition();
+        long distance = toTarget.Magnitude();
+        if (FixVector3.Distance(ball, player.GetPosition()) > kBallFar) toTarget = controller.GetRunVector(target, out distance);
+        speed = GameplayTuning.GetRunSpeed(distance, maxSpeed);
+        direction = toTarget.NormalizedOr(player.GetFacing());
     }
 
     /// <summary>Whether a shot will be in before he can get there. He then stands still and watches it.</summary>
@@ -131,29 +131,29 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
     /// <summary>If the ball is too high to reach, waits where it drops into reach.</summary>
     FixVector3 GetFirstPointInReach(MatchThreadedEvaluator evaluator, long goalLine)
     {
-        const long highest = 23000;
-        const uint first = 10, farthest = 1500, step = 60;
+        const long maxHeight = 23000;
+        const uint firstMs = 10, lastMs = 1500, stepMs = 60;
         int side = team.GetDefendedSide();
-        for (uint ms = first; ms <= farthest; ms += step)
+        for (uint ms = firstMs; ms <= lastMs; ms += stepMs)
         {
             FixVector3 ball = evaluator.GetPredictedPosition(ms, player);
             if (ball.x * side > goalLine) break;
             // A rising ball would be past him before he caught it.
-            if (ball.z <= highest && evaluator.GetPredictedPosition(ms + step, player).z <= highest) return ball;
+            if (ball.z <= maxHeight && evaluator.GetPredictedPosition(ms + stepMs, player).z <= maxHeight) return ball;
         }
-        return evaluator.GetPredictedPosition(first, player);
+        return evaluator.GetPredictedPosition(firstMs, player);
     }
 
     /// <summary>When a user calls him out, he goes to a loose ball, or narrows the angle for an opponent on the ball. He keeps
     /// some distance from a dribbler, who would go round him otherwise, and never leaves his goal wide open.</summary>
     FixVector3 GetRushPoint(MatchThreadedEvaluator evaluator)
     {
-        const long farthest = 250000, beforeDribbler = 50000;
-        const uint foreseen = 600;
-        uint ms = Math.Min(GetMatchPlayer()!.Reach.GetReachTime(), foreseen);
-        FixVector3 way = evaluator.GetPredictedPosition(ms, player).FlattenZ() - team.OwnGoal;
-        long distance = way.Magnitude();
-        if (controller.GetOpponentTeam().CanPlayBall()) distance -= Math.Min(beforeDribbler, distance / 2);
-        return team.OwnGoal + way.ClampedMagnitude(Math.Min(distance, farthest));
+        const long maxDistance = 250000, dribblerDistance = 50000;
+        const uint maxLookAhead = 600;
+        uint ms = Math.Min(GetMatchPlayer()!.Reach.GetReachTime(), maxLookAhead);
+        FixVector3 fromGoal = evaluator.GetPredictedPosition(ms, player).FlattenZ() - team.OwnGoal;
+        long distance = fromGoal.Magnitude();
+        if (controller.GetOpponentTeam().CanPlayBall()) distance -= Math.Min(dribblerDistance, distance / 2);
+        return team.OwnGoal + fromGoal.ClampedMagnitude(Math.Min(distance, maxDistance));
     }
 }

@@ -12,12 +12,12 @@ public sealed class MidfielderBrain(AiPlayerController controller) : OutfieldBra
         TeamPositioning positioning = team.GetPositioning();
         FixVector3 ownPosition = positioning.GetTargetPosition(me, false);
         FixVector3 assignedPosition = PlaysOwnRole(me) ? ownPosition : positioning.GetTargetPosition(me, true);
-        SFix own = SFixMath.SineEaseBlend(GetOwnPositionWeight(me.GetPosition()) * 9 / 10, SFix.kOne);
-        FixVector3 target = ownPosition * own + assignedPosition * (SFix.kOne - own);
+        SFix ownWeight = SFixMath.SineEaseBlend(GetOwnPositionWeight(me.GetPosition()) * 9 / 10, SFix.kOne);
+        FixVector3 target = ownPosition * ownWeight + assignedPosition * (SFix.kOne - ownWeight);
 
-        SFix share = SFixMath.InverseLerp(controller.GetControlFactor() - SFix.kHalf, SFix.kDotOne, SFix.kDotSeven);
-        OffBallRunKind run = GetRunKind(share, SFix.kDotNine);
-        target = Mix(target, controller.ComputeOffBallTarget(evaluator, target, run), share);
+        SFix offBallWeight = SFixMath.InverseLerp(controller.GetControlFactor() - SFix.kHalf, SFix.kDotOne, SFix.kDotSeven);
+        OffBallRunKind run = GetRunKind(offBallWeight, SFix.kDotNine);
+        target = Lerp(target, controller.ComputeOffBallTarget(evaluator, target, run), offBallWeight);
         controller.PullTowardMarking(ref target, GetMarkingWeight(me, kMaxMarking, kMarkingExponent), -1);
         positioning.SoftClampToLine(ref target);
         RunTo(target, out direction, out speed);

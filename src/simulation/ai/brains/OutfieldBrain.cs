@@ -15,13 +15,13 @@ public abstract class OutfieldBrain(AiPlayerController controller, string brainN
 
     protected static bool PlaysOwnRole(MatchPlayer me) => me.GetFormationEntry().role == me.GetAssignedFormationEntry().role;
 
-    protected static FixVector3 Mix(FixVector3 a, FixVector3 b, SFix shareOfB) => a * (SFix.kOne - shareOfB) + b * shareOfB;
+    protected static FixVector3 Lerp(FixVector3 a, FixVector3 b, SFix t) => a * (SFix.kOne - t) + b * t;
 
     /// <summary>A run behind the defence takes precedence over a run for a cross, but only while his team has enough control of
     /// the ball.</summary>
-    protected OffBallRunKind GetRunKind(SFix share, SFix forwardRunFrom)
+    protected OffBallRunKind GetRunKind(SFix offBallWeight, SFix minForwardRunWeight)
     {
-        if (share > forwardRunFrom && player.IsLockActive()) return OffBallRunKind.ForwardRun;
+        if (offBallWeight > minForwardRunWeight && player.IsLockActive()) return OffBallRunKind.ForwardRun;
         return player.GetStampTime() > match.GetMatchTimeMs() ? OffBallRunKind.CrossRun : OffBallRunKind.None;
     }
 
@@ -35,12 +35,12 @@ public abstract class OutfieldBrain(AiPlayerController controller, string brainN
     /// <summary>Targets outside the pitch are moved inside, far enough for a sprinting player to stop before the line.</summary>
     protected void RunTo(FixVector3 target, out FixVector3 direction, out long speed)
     {
-        const long stop = 10000;
+        const long stoppingDistance = 10000;
         GameDefines pitch = match.Defines;
-        long x = pitch.pitchHalfWL - stop, y = pitch.pitchHalfHL - stop;
+        long x = pitch.pitchHalfWL - stoppingDistance, y = pitch.pitchHalfHL - stoppingDistance;
         FixVector3 clampedTarget = new(SFixMath.ClampLong(target.x, -x, x), SFixMath.ClampLong(target.y, -y, y), target.z);
-        FixVector3 way = controller.GetRunVector(clampedTarget, out long distance);
-        direction = way.NormalizedOr(player.GetFacing());
+        FixVector3 toTarget = controller.GetRunVector(clampedTarget, out long distance);
+        direction = toTarget.NormalizedOr(player.GetFacing());
         long desiredSpeed = controller.ChooseRunSpeed(GameplayTuning.GetRunSpeed(distance));
         speed = controller.KeepGait(AnimationLibrary.ClampSpeed(desiredSpeed));
     }

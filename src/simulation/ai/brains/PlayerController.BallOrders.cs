@@ -18,10 +18,10 @@ public partial class PlayerController
     SFix GetShieldCosine()
     {
         MatchPlayer opponent = opponentTeam.GetControlledPlayer();
-        FixVector3 there = opponent.GetPosition() + opponent.GetVelocity() / 10;
-        FixVector3 here = Me.GetPosition() + Me.GetVelocity() / 10;
+        FixVector3 opponentAhead = opponent.GetPosition() + opponent.GetVelocity() / 10;
+        FixVector3 playerAhead = Me.GetPosition() + Me.GetVelocity() / 10;
         FixVector3 ball = evaluator.GetPredictedPosition(100, owner).FlattenZ();
-        return SFix.FromInt(FixVector3.Dot((there - here).NormalizedOr(default), (ball - there).NormalizedOr(default))) / 10000;
+        return SFix.FromInt(FixVector3.Dot((opponentAhead - playerAhead).NormalizedOr(default), (ball - opponentAhead).NormalizedOr(default))) / 10000;
     }
 
     /// <summary>How promising a challenge is: 0 if the opponent shields the ball with his body.</summary>
@@ -118,9 +118,9 @@ public partial class PlayerController
     }
 
     /// <summary>Clears the ball high, or low if no clip allows a high kick.</summary>
-    protected void Clear(PlayerCommandList commands, FixVector3 way, SFix highPower)
+    protected void Clear(PlayerCommandList commands, FixVector3 groundDirection, SFix highPower)
     {
-        FixVector3 direction = (way.NormalizedOr(default) + new FixVector3(0, 0, 3000)).NormalizedOr(Me.GetFacing());
+        FixVector3 direction = (groundDirection.NormalizedOr(default) + new FixVector3(0, 0, 3000)).NormalizedOr(Me.GetFacing());
         AddClearance(PlayerActionType.HighPass, highPower);
         AddClearance(PlayerActionType.ThroughPass, SFix.kDotEight);
 

@@ -104,21 +104,21 @@ public partial class PlayerController
 
         FixVector3 position = me.GetPosition();
         long distance = (press - position).Magnitude();
-        SFix close = SFix.Pow(
+        SFix followWeight = SFix.Pow(
             SFix.kOne - SFixMath.SineEaseBlend(SFixMath.InverseLerpLong(distance, 0, 70000), SFix.kDotSeven), kClosenessExponent);
-        SFix open = SFix.kOne - close;
+        SFix coverWeight = SFix.kOne - followWeight;
 
         FixVector3 cover = press + (team.OwnGoal - press).NormalizedOr(default) * distance * 3 / 10 / 10000;
         FixVector3 toCover = cover - position;
         long topSpeed = me.GetTopSpeedL();
         long coverSpeed = GameplayTuning.GetRunSpeed(toCover.Magnitude(), topSpeed);
-        assist.direction = (opponent.GetVelocity().NormalizedOr(desired) * close + toCover.NormalizedOr(desired) * open)
+        assist.direction = (opponent.GetVelocity().NormalizedOr(desired) * followWeight + toCover.NormalizedOr(desired) * coverWeight)
             .NormalizedOr(desired);
-        SFix speed = opponent.GetMoveStateVelocity() * 10000 * close + SFix.FromInt(coverSpeed) * open;
+        SFix speed = opponent.GetMoveStateVelocity() * 10000 * followWeight + SFix.FromInt(coverSpeed) * coverWeight;
         assist.speed = ToSpeed(SFixMath.ClampLong((long)speed, 0, topSpeed));
 
         FixVector3 toBall = (match.GetBall().PredictL((int)kLookAheadMs).FlattenZ() - position).NormalizedOr(default);
-        assist.look = (toBall * close + toBall * open).NormalizedOr(default);
+        assist.look = (toBall * followWeight + toBall * coverWeight).NormalizedOr(default);
     }
 
     void PlanChase(ref RunAssist assist)
@@ -146,8 +146,8 @@ public partial class PlayerController
         if (evaluator.GetPredictedPosition(0, null).z > kAirborne || onBall || autoChase || isReceiver) return;
 
         // How well the desired direction agrees with the plan: from 0.5 (opposite) to 1 (the same).
-        SFix off = SFix.Clamp(SFix.Abs(assist.direction.AngleTo(desired)) / SFix.kPi, SFix.kZero, SFix.kOne);
-        SFix agreement = (SFix.kOne - off) / 2 + SFix.kHalf;
+        SFix deviation = SFix.Clamp(SFix.Abs(assist.direction.AngleTo(desired)) / SFix.kPi, SFix.kZero, SFix.kOne);
+        SFix agreement = (SFix.kOne - deviation) / 2 + SFix.kHalf;
         assist.weight = SFix.kZero;
         SFix recent = me.GetTimerRemainingFraction(kRecentTouchMs);
         if (recent > SFix.kDot01 && me.Reach.GetReachTime() <= 1699)

@@ -29,9 +29,9 @@ public partial class PlayerController
         if (rawControlRatio < kBallAlmostLost)
         {
             FixVector3 ball = match.GetBall().PredictL(300).FlattenZ();
-            SFix distanceShare = SFixMath.InverseLerpLong(FixVector3.Distance(ball, me.GetPosition()), 30000, 200000);
-            distanceShare *= distanceShare;
-            controlFactor = controlFactor * distanceShare + rawControlRatio * (SFix.kOne - distanceShare);
+            SFix smoothedWeight = SFixMath.InverseLerpLong(FixVector3.Distance(ball, me.GetPosition()), 30000, 200000);
+            smoothedWeight *= smoothedWeight;
+            controlFactor = controlFactor * smoothedWeight + rawControlRatio * (SFix.kOne - smoothedWeight);
         }
         winsBall = canPlayBall && reachAdvantage >= SFix.kOne;
     }
@@ -48,14 +48,14 @@ public partial class PlayerController
 
     /// <summary>Whether a user's command has begun, was cancelled or has expired.</summary>
     protected bool IsCommandOver(UserCommandMode mode, ButtonFunction button, int releasedMs, InputController input,
-        ulong orderTime = 0, bool isCancelled = false)
+        ulong commandTime = 0, bool isCancelled = false)
     {
         const int defenceTimeoutMs = 1000, ballTimeoutMs = 2000;
         const uint ballLostMs = 700;
         MatchPlayer me = Me;
         var action = me.GetCurrentActionType();
         // An action that he began before the command was given does not carry it out.
-        bool startedAfterCommand = me.GetPlayback().startClock >= orderTime;
+        bool startedAfterCommand = me.GetPlayback().startClock >= commandTime;
         bool hasBegun = startedAfterCommand && !me.IsPlannedTouchAhead();
         if (mode == UserCommandMode.Defence)
             return hasBegun && action is PlayerActionType.Sliding or PlayerActionType.Interfere || releasedMs > defenceTimeoutMs;

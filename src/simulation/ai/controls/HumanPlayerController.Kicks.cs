@@ -36,8 +36,8 @@ public sealed partial class HumanPlayerController
     /// <summary>The charge as a fraction. Corners charge more slowly and stay below two thirds.</summary>
     SFix GetChargeFraction()
     {
-        const int deadTime = 60, corner = 1540, play = 740;
-        long step = SFix.kOneRaw / (IsStoppedFor(SetPieceType.Corner) ? corner : play);
+        const int deadTime = 60, cornerFullMs = 1540, playFullMs = 740;
+        long step = SFix.kOneRaw / (IsStoppedFor(SetPieceType.Corner) ? cornerFullMs : playFullMs);
         return SFix.FromRaw(SFixMath.ClampLong((chargeMs - deadTime) * step, 0, SFix.kOneRaw));
     }
 
@@ -159,8 +159,8 @@ public sealed partial class HumanPlayerController
     /// <summary>Returns null in his own half, where he clears the ball.</summary>
     PlayerCommand? BuildShot(PlayerCommandList commands, SFix charge, SpecialMoveCommand special)
     {
-        const long inside = 10000;
-        if (match.GetBall().PredictL(0).x * ownTeam.GetDefendedSide() >= inside)
+        const long minDepth = 10000;
+        if (match.GetBall().PredictL(0).x * ownTeam.GetDefendedSide() >= minDepth)
         {
             BuildClearance(commands, SFix.kHalf);
             return null;
@@ -176,11 +176,11 @@ public sealed partial class HumanPlayerController
         kick.kickDirection = DribbleEvaluator.ComputeShotDirection(Me, command);
         // Same minimum as for AI shots, which the height of shots is tuned to. Harder shots from close range would fly over the
         // bar.
-        SFix weakest = match.Options.IsSmallPitch ? SFix.kDot01 : SFix.kDotThree;
+        SFix minPower = match.Options.IsSmallPitch ? SFix.kDot01 : SFix.kDotThree;
         // From the penalty spot, a shot with full power would fly over the bar.
         kick.kickPower = IsStoppedFor(SetPieceType.Penalty)
             ? SFix.kDotTwo + GetPower(GetCharge(charge), 60, default, SFix.kOne) * SFix.kDotFour
-            : GetPower(GetCharge(charge), 60, weakest, SFix.kOne);
+            : GetPower(GetCharge(charge), 60, minPower, SFix.kOne);
         command.isFree = false;
         return command;
     }

@@ -140,8 +140,8 @@ public sealed partial class HumanPlayerController
         var heading = Me.GetFacing();
         SFix agreement = SFix.FromInt(FixVector3.Dot(heading, moveDirection)) / 10000 / 2 + SFix.kHalf;
         if (Me.GetMoveState() != Gait.Idle) moveDirection = heading;
-        SFix share = (SFix.Pow(agreement, SFix.kOneAndHalf) * SFix.kDotEight + SFix.kDotTwo) * SFix.kDotNine;
-        moveSpeed = Me.GetMoveStateVelocity() * share;
+        SFix speedFactor = (SFix.Pow(agreement, SFix.kOneAndHalf) * SFix.kDotEight + SFix.kDotTwo) * SFix.kDotNine;
+        moveSpeed = Me.GetMoveStateVelocity() * speedFactor;
     }
 
     void IssueMovement(PlayerCommandList commands)

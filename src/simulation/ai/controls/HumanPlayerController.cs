@@ -261,10 +261,10 @@ public sealed partial class HumanPlayerController : PlayerController
     void ChooseSkillCommand()
     {
         var button = Me.Skills.GetSkillComboId();
-        if (GetModeOf(button) is var mode and not UserCommandMode.None) Begin(mode, button);
+        if (GetModeOf(button) is var mode and not UserCommandMode.None) BeginCommand(mode, button);
     }
 
-    void Begin(UserCommandMode mode, ButtonFunction button)
+    void BeginCommand(UserCommandMode mode, ButtonFunction button)
     {
         userCommandMode = mode;
         userCommandButton = button;
@@ -280,7 +280,7 @@ public sealed partial class HumanPlayerController : PlayerController
         if (IsPressed(e_ButtonFunction_TeamPressure)) StartDefence(e_ButtonFunction_TeamPressure);
     }
 
-    void StartDefence(ButtonFunction button) => Begin(UserCommandMode.Defence, button);
+    void StartDefence(ButtonFunction button) => BeginCommand(UserCommandMode.Defence, button);
 
     /// <summary>If several buttons are pressed at once, the last one here counts. A shot keeps the receiver of the pass before
     /// it.</summary>
@@ -304,7 +304,7 @@ public sealed partial class HumanPlayerController : PlayerController
 
     void StartKick(ButtonFunction button)
     {
-        Begin(UserCommandMode.Ball, button);
+        BeginCommand(UserCommandMode.Ball, button);
         commandIssued = false;
         kickAim = default;
         if (button != e_ButtonFunction_Shot) passReceiver = null;

@@ -54,27 +54,27 @@ public sealed class BuffManager(MatchPlayer player, MatchSimulation match) : Mat
     /// <summary>The size of a group is limited. A new buff may replace one with a lower priority.</summary>
     bool MakeRoom(Config.PlayerBuffDefine row)
     {
-        int members = 0, weakest = -1;
+        int count = 0, weakest = -1;
         for (int i = 0; i < buffs.Count; i++)
         {
             if (buffs[i].groupId != row.BuffGroupID) continue;
-            members++;
+            count++;
             if (weakest < 0 || buffs[i].groupPriority < buffs[weakest].groupPriority
                 || buffs[i].groupPriority == buffs[weakest].groupPriority && buffs[i].startTime < buffs[weakest].startTime)
                 weakest = i;
         }
-        if (members == 0) return true;
+        if (count == 0) return true;
         if (row.BuffGroupStack == 0) return false;
-        if (row.BuffGroupStack == 1 && members > 1)
+        if (row.BuffGroupStack == 1 && count > 1)
         {
             // The group may hold only one buff, but has several.
             MatchDebugLog.Log("BuffGroup {0} 的BuffGroupStack 为1, 但是包含多个Buff", row.BuffGroupID);
             return false;
         }
-        if (members < row.BuffGroupStack) return true;
-        int ahead = row.BuffGroupPriority - buffs[weakest].groupPriority;
+        if (count < row.BuffGroupStack) return true;
+        int difference = row.BuffGroupPriority - buffs[weakest].groupPriority;
         // If the group only holds one buff, the new one needs a higher priority.
-        if (ahead < 0 || ahead == 0 && row.BuffGroupStack == 1) return false;
+        if (difference < 0 || difference == 0 && row.BuffGroupStack == 1) return false;
         buffs.RemoveAt(weakest);
         return true;
     }

@@ -69,17 +69,17 @@ public sealed class PitchAreaManager
     /// the previous area, which usually still contains the point.</summary>
     public int GetAreaIdAt(FixVector3 point, int last = 0)
     {
-        FixVector2 clampedPoint = new(Inside(point.x, defines.pitchHalfWL), Inside(point.y, defines.pitchHalfHL));
-        if (last > 0 && Holds(areas[last - 1], clampedPoint)) return last;
+        FixVector2 clampedPoint = new(ClampInside(point.x, defines.pitchHalfWL), ClampInside(point.y, defines.pitchHalfHL));
+        if (last > 0 && Contains(areas[last - 1], clampedPoint)) return last;
         int half = areas.Length / 2;
         int first = point.x < 0 ? half : 0, end = point.x < 0 ? areas.Length : half;
         for (int i = first; i < end; i++)
-            if (Holds(areas[i], clampedPoint)) return i + 1;
+            if (Contains(areas[i], clampedPoint)) return i + 1;
         MatchDebugLog.Log("{0} 找不到区域ID", point); // no such area
         return 0;
     }
 
-    static bool Holds(PitchArea area, FixVector2 point)
+    static bool Contains(PitchArea area, FixVector2 point)
     {
         long[] bounds = area.bounds!;
         return bounds[0] <= point.x && point.x < bounds[2] && bounds[1] <= point.y && point.y < bounds[3];
@@ -88,7 +88,7 @@ public sealed class PitchAreaManager
     /// <summary>For debugging. Do not modify the area.</summary>
     public PitchArea GetArea(int areaId) => areas[areaId - 1];
 
-    static long Inside(long value, long half) => value <= -half ? 10 - half : value >= half ? half - 10 : value;
+    static long ClampInside(long value, long half) => value <= -half ? 10 - half : value >= half ? half - 10 : value;
 
     /// <summary>`side`: the sign of x of the goal from which the pitch is viewed.</summary>
     public bool IsAreaInGroup(int areaId, int side, int group)

@@ -35,10 +35,10 @@ public abstract partial class SkillSystem
                     if (button is >= 0 and < kInputButtons) inputLocks[button] = 0;
                 return;
             case SkillBehaviourKind.ShowStrategyName:
-                var shown = match.Pools.hudTags.Acquire();
-                (shown.kind, shown.teamIndex, shown.skillName) = (StrategyEventKind.StrategyActive, team.GetIndex(), displayName);
-                shown.stateIndex = 2;
-                match.View.Show(new(MatchSignalKind.Notification, team.GetIndex(), Text: "StrategyEvent", Record: shown));
+                var message = match.Pools.hudTags.Acquire();
+                (message.kind, message.teamIndex, message.skillName) = (StrategyEventKind.StrategyActive, team.GetIndex(), displayName);
+                message.stateIndex = 2;
+                match.View.Show(new(MatchSignalKind.Notification, team.GetIndex(), Text: "StrategyEvent", Record: message));
                 return;
             case SkillBehaviourKind.TacticBuff:
                 AddRoutineBuff(action, values);
@@ -411,8 +411,8 @@ public abstract partial class SkillSystem
         }
         else if (values[0] == 2 && own)
         {
-            int part = routine.DatabaseIDs.IndexOf(owner.GetPlayerData().DatabaseID);
-            if (part >= 0 && part < routine.Modifiers.Length) routine.Modifiers[part] = change;
+            int index = routine.DatabaseIDs.IndexOf(owner.GetPlayerData().DatabaseID);
+            if (index >= 0 && index < routine.Modifiers.Length) routine.Modifiers[index] = change;
         }
         return true;
     }

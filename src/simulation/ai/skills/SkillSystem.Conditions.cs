@@ -140,8 +140,8 @@ public abstract partial class SkillSystem
                 return values is [var buff, ..] && owner.Skills.SkillHub?.Buffs.HasBuff(buff) == true;
             case SkillConditionType.IsRoutineComboPlayer:
                 return values is [var last, ..] && arguments.Routine is { } routine
-                    && routine.DatabaseIDs.IndexOf(owner.GetPlayerData().DatabaseID) is var place and >= 0
-                    && place < routine.DatabaseIDs.Count - (last == 0 ? 1 : 0);
+                    && routine.DatabaseIDs.IndexOf(owner.GetPlayerData().DatabaseID) is var index and >= 0
+                    && index < routine.DatabaseIDs.Count - (last == 0 ? 1 : 0);
             case SkillConditionType.IsRoutineFinishPlayer:
                 return arguments.Routine is { DatabaseIDs: [.., var finisher] } && finisher == owner.GetPlayerData().DatabaseID;
             case SkillConditionType.SeesPass:
@@ -160,14 +160,14 @@ public abstract partial class SkillSystem
     bool CheckPlayersAround(MatchPlayer owner, SkillConditionType condition, int[] values)
     {
         const int rectangle = 12;
-        var (count, fault) = condition switch
+        var (count, message) = condition switch
         {
             SkillConditionType.PlayerInFront => (4, "{0} CheckPlayerInFront Error!!!!!!"),
             SkillConditionType.GetPlayerInFrontOrBehind => (5, "{0} CheckPlayerInFront Error!!!!!!"),
             SkillConditionType.PlayerInArea => (3, "{0} CheckPlayerInArea Param Error!"),
             _ => (6, "{0} CheckPlayerInRectangle Param Error!"),
         };
-        if (!Expect(values, count, fault)) return false;
+        if (!Expect(values, count, message)) return false;
         targets.Clear();
         switch (condition)
         {
@@ -277,7 +277,7 @@ public abstract partial class SkillSystem
         {
             int role = values[i + 1];
             bool own = player != null && other.GetTeam() == player.GetTeam(), opponent = player != null && !own;
-            bool holds = values[i] switch
+            bool matches = values[i] switch
             {
                 1 => other == player,
                 2 => own && (role == 3 || role is 1 or 11 && other != player),
@@ -285,7 +285,7 @@ public abstract partial class SkillSystem
                     && (role == 3 || role == 1 && other == match.GetPossessionPlayer() || role == 9 && other.IsGoalkeeper()),
                 _ => false,
             };
-            if (holds) return true;
+            if (matches) return true;
             if (values[i] == 2 && role is 2 or >= 4 and <= 8 or 13)
                 MatchDebugLog.Log("缺少触球目标是队友的逻辑"); // unsupported kind of teammate
             else if (values[i] == 3 && role is 2 or >= 4 and <= 8)
@@ -327,10 +327,10 @@ public abstract partial class SkillSystem
 
     bool CheckEquippedRoutine(int[] values)
     {
-        if (values is not [var group, var member, var first, var second, ..]) return false;
+        if (values is not [var group, var member, var kind, var action, ..]) return false;
         foreach (var entry in team.TacticRoutines.Routines)
-            if (IsRoutine(entry.condition, group, member) && entry.define.Step is [var one, var two, ..]
-                && (first == 0 || first == one) && (second == 0 || second == two)) return true;
+            if (IsRoutine(entry.condition, group, member) && entry.define.Step is [var stepKind, var stepAction, ..]
+                && (kind == 0 || kind == stepKind) && (action == 0 || action == stepAction)) return true;
         return false;
     }
 
@@ -366,8 +366,8 @@ public abstract partial class SkillSystem
             SFix amount = sign != 0 ? -arguments.Amounts[i] : arguments.Amounts[i];
             if (amount <= default(SFix) || side != 0 && target != owner) continue;
             SFix share = amount / target.Stamina.GetFatigueFactorInvMaxEx();
-            bool holds = mode switch { 0 => share == limit, 1 => share > limit, 2 => share < limit, _ => false };
-            if (holds) targets.Add(target);
+            bool matches = mode switch { 0 => share == limit, 1 => share > limit, 2 => share < limit, _ => false };
+            if (matches) targets.Add(target);
             if (side != 0) break;
         }
         return targets.Count > 0;

@@ -36,13 +36,13 @@ public abstract partial class SkillSystem
     /// released.</summary>
     void SubscribeEvents(bool on)
     {
-        ulong known = 0;
+        ulong subscribed = 0;
         foreach (var e in events)
         {
             // The event does not name the event before it.
             if (e.PreEvent == 0) MatchDebugLog.Log("skillorTalent {0}  {1} XML配置文件 事件{2}不包含PreEvent", sourceKind, skillId, e.ID);
-            if (e.PreEvent == 0 || e.ID is < 0 or > 63 || (known & 1ul << e.ID) != 0) continue;
-            known |= 1ul << e.ID;
+            if (e.PreEvent == 0 || e.ID is < 0 or > 63 || (subscribed & 1ul << e.ID) != 0) continue;
+            subscribed |= 1ul << e.ID;
             SubscribeEvent((MatchEventKind)e.ID, on);
         }
     }

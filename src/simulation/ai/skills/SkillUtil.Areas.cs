@@ -70,9 +70,9 @@ public static partial class SkillUtil
                 MatchDebugLog.Log("SkillUtil GetRectPointsByAreaParam 终点类型{0}缺少逻辑", At(parameters, 1));
                 break;
         }
-        var way = end - start;
-        long distance = way.Magnitude();
-        if (distance >= length) end = start + way * new SFix((int)length, (int)distance);
+        var toEnd = end - start;
+        long distance = toEnd.Magnitude();
+        if (distance >= length) end = start + toEnd * new SFix((int)length, (int)distance);
     }
 
     /// <summary>Whether a point is inside the rectangle around the line from a to b, seen from above. Its edges do not count.
@@ -138,8 +138,8 @@ public static partial class SkillUtil
         var ahead = player.GetFacing();
         for (int i = targets.Count - 1; i >= 0; i--)
         {
-            var way = behind ? position - targets[i].GetPosition() : targets[i].GetPosition() - position;
-            long along = way.x * ahead.x + way.y * ahead.y, aside = way.x * ahead.y - way.y * ahead.x;
+            var toTarget = behind ? position - targets[i].GetPosition() : targets[i].GetPosition() - position;
+            long along = toTarget.x * ahead.x + toTarget.y * ahead.y, aside = toTarget.x * ahead.y - toTarget.y * ahead.x;
             SFix angle = SFixMath.Wrap(-SFix.kPi, SFix.kPi, -(SFix.FromInt(SFixMath.Atan2Raw(aside, along)) / 10000));
             if (SFix.Abs(angle * degreesPerRadian * 2) > SFix.FromInt(cone)) targets.RemoveAt(i);
         }

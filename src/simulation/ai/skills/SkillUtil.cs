@@ -213,9 +213,9 @@ public static partial class SkillUtil
             if (side * other.GetPosition().x > side * ball.x) behind.Add(other);
         if (behind.Count == 0) return FindNearestToPoint(candidates, ball);
 
-        long own = ball.y - player.GetPosition().y;
+        long playerOffset = ball.y - player.GetPosition().y;
         foreach (var other in behind)
-            if (own * (ball.y - other.GetPosition().y) < 0) across.Add(other);
+            if (playerOffset * (ball.y - other.GetPosition().y) < 0) across.Add(other);
         return across.Count == 0 ? FindNearestToPoint(behind, ball) : FindNearestToPoint(across, ball);
     }
 

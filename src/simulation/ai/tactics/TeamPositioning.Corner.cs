@@ -13,7 +13,7 @@ public sealed partial class TeamPositioning
     readonly FixVector3[] cornerPositions = new FixVector3[GameDefines.kPlayerNum];
     readonly MatchPlayer?[] cornerTasks = new MatchPlayer?[(int)CornerTask.Count];
 
-    static int Slot(MatchPlayer player) => player.GetPlayerIndex() % GameDefines.kPlayerNum;
+    static int GetSlot(MatchPlayer player) => player.GetPlayerIndex() % GameDefines.kPlayerNum;
 
     /// <summary>Whether a corner is in the air and nobody has touched it yet.</summary>
     bool IsCornerInFlight() => match.GetSetPieceType() == SetPieceType.Corner
@@ -23,7 +23,7 @@ public sealed partial class TeamPositioning
     /// <summary>Where he runs while a corner is in the air. Returns false at any other time, and for the taker.</summary>
     public bool TryGetCornerPosition(MatchPlayer player, out FixVector3 position)
     {
-        position = cornerPositions[Slot(player)];
+        position = cornerPositions[GetSlot(player)];
         return player != setPieceTaker && IsCornerInFlight();
     }
 
@@ -31,21 +31,21 @@ public sealed partial class TeamPositioning
     public MatchPlayer? GetCornerTarget(CornerTask task, out FixVector3 position)
     {
         var player = cornerTasks[(int)task];
-        position = player == null ? default : cornerPositions[Slot(player)];
+        position = player == null ? default : cornerPositions[GetSlot(player)];
         return player?.IsOnPitch() == true ? player : null;
     }
 
     void ArrangeCorner(bool awarded, FixVector3 ball)
     {
         Array.Clear(cornerTasks);
-        if (awarded) GiveCornerTasks(ball);
+        if (awarded) AssignCornerTasks(ball);
         foreach (var player in scratchPlayers)
-            if (Array.IndexOf(cornerTasks, player) < 0) cornerPositions[Slot(player)] = player.GetPosition();
+            if (Array.IndexOf(cornerTasks, player) < 0) cornerPositions[GetSlot(player)] = player.GetPosition();
     }
 
     /// <summary>The best players in the air go where the ball comes down. They start from deeper and run in when it is
     /// kicked.</summary>
-    void GiveCornerTasks(FixVector3 ball)
+    void AssignCornerTasks(FixVector3 ball)
     {
         const long metre = 10000;
         runCandidates.Clear();
@@ -58,7 +58,7 @@ public sealed partial class TeamPositioning
         }
         for (var task = CornerTask.NearPost; task < CornerTask.Count; task++)
         {
-            if (TakeForCorner(task) is not { } player) return;
+            if (PickForCorner(task) is not { } player) return;
             var (depth, aside, run) = task switch
             {
                 CornerTask.NearPost => (9 * metre, 4 * metre, 7 * metre),
@@ -70,7 +70,7 @@ public sealed partial class TeamPositioning
             long end = -DefendedSide, near = SFixMath.SignLong(ball.y);
             var position = new FixVector3(end * (HalfLength - depth), near * aside, 0);
             cornerTasks[(int)task] = player;
-            cornerPositions[Slot(player)] = position;
+            cornerPositions[GetSlot(player)] = position;
             player.PlaceAndFace(FindFreePosition(player, position.WithX(position.x - end * run)), ball);
         }
     }
@@ -83,7 +83,7 @@ public sealed partial class TeamPositioning
     }
 
     /// <summary>The first three tasks go to the best in the air, the others to the best passers.</summary>
-    MatchPlayer? TakeForCorner(CornerTask task)
+    MatchPlayer? PickForCorner(CornerTask task)
     {
         MatchPlayer? best = null;
         foreach (var player in runCandidates)

@@ -31,9 +31,9 @@ public sealed partial class TeamPositioning
         band.low, band.high, band.depthPoint, band.depthPull, band.lateralPoint, band.lateralPull, band.focus, band.focusPull,
         band.slotTarget, band.slotPull, false);
 
-    static long Part(long length, SFix share) => (long)(SFix.FromInt(length) * share);
-    static long Shift(long x, long length, SFix share) => (long)(SFix.FromInt(x) + SFix.FromInt(length) * share);
-    long OnPitch(long x) => SFixMath.ClampLong(x, -HalfLength, HalfLength);
+    static long Scale(long length, SFix factor) => (long)(SFix.FromInt(length) * factor);
+    static long Shift(long x, long length, SFix factor) => (long)(SFix.FromInt(x) + SFix.FromInt(length) * factor);
+    long ClampToPitch(long x) => SFixMath.ClampLong(x, -HalfLength, HalfLength);
 
     /// <summary>Moves a position that is closer to the ball than `closest` to `distance` metres from it.</summary>
     static FixVector3 KeepAway(FixVector3 position, FixVector3 ball, long closest, SFix distance)
@@ -47,10 +47,10 @@ public sealed partial class TeamPositioning
         long own = DefendedSide * HalfLength;
         return new()
         {
-            back = Part(own, awarded ? SFix.kDotSix : SFix.kDotThree),
-            front = Part(-own, awarded ? SFix.kDotOne : SFix.kDotThree),
-            low = Part(-HalfWidth, SFix.kDotSeven),
-            high = Part(HalfWidth, SFix.kDotSeven),
+            back = Scale(own, awarded ? SFix.kDotSix : SFix.kDotThree),
+            front = Scale(-own, awarded ? SFix.kDotOne : SFix.kDotThree),
+            low = Scale(-HalfWidth, SFix.kDotSeven),
+            high = Scale(HalfWidth, SFix.kDotSeven),
         };
     }
 
@@ -63,11 +63,11 @@ public sealed partial class TeamPositioning
         SFix frontShare = awarded ? -SFix.kDotOne - advance * SFix.kDotSeven : SFix.kHalf - advance * SFix.kDotEight;
         var position = GetBandPosition(player, new()
         {
-            back = OnPitch(Part(own, backShare)),
-            front = OnPitch(Part(own, frontShare)),
+            back = ClampToPitch(Scale(own, backShare)),
+            front = ClampToPitch(Scale(own, frontShare)),
             low = HalfWidth * -7 / 10,
             high = HalfWidth * 7 / 10,
-            depthPoint = OnPitch(ball.x + side * (awarded ? -100000 : 200000)),
+            depthPoint = ClampToPitch(ball.x + side * (awarded ? -100000 : 200000)),
             depthPull = awarded ? SFix.kHalf + advance * 2 / 10 : SFix.kDotSix - advance * SFix.kDotFour,
             lateralPoint = awarded ? ball.y * 4 / 10 : ball.y / 5,
             lateralPull = awarded ? SFix.kDotSix + advance * 2 / 10 : SFix.kDotEight - advance * SFix.kDotFour,
@@ -85,11 +85,11 @@ public sealed partial class TeamPositioning
         const long behind = 115000, halfWidth = 40000;
         var toGoal = team.AttackedGoal - ball;
         if (toGoal.Magnitude() >= kWallRange) return position;
-        var way = toGoal.NormalizedOr(default);
-        var aside = new FixVector3(-way.y, way.x, 0);
-        long along = FixVector3.Dot(position - ball, way), off = FixVector3.Dot(position - ball, aside);
-        if (along < 0 || along > behind || Math.Abs(off) > halfWidth) return position;
-        return position + aside * (off < 0 ? -4 : 4);
+        var direction = toGoal.NormalizedOr(default);
+        var aside = new FixVector3(-direction.y, direction.x, 0);
+        long along = FixVector3.Dot(position - ball, direction), lateral = FixVector3.Dot(position - ball, aside);
+        if (along < 0 || along > behind || Math.Abs(lateral) > halfWidth) return position;
+        return position + aside * (lateral < 0 ? -4 : 4);
     }
 
     /// <summary>Places the wall between ball and goal, shoulder to shoulder. The closer the ball, the more players it
@@ -104,12 +104,12 @@ public sealed partial class TeamPositioning
         int size = distance > far || HalfLength - beside < Math.Abs(ball.x) ? 3 : distance > near ? 5 : 6;
         runCandidates.Clear();
         DribbleEvaluator.CollectNearestTeamPlayers(team, ball, false, runCandidates, size);
-        FixVector3 way = toGoal.NormalizedOr(default), aside = new FixVector3(-way.y, way.x, 0) * (way.x < 0 ? -1 : 1);
+        FixVector3 direction = toGoal.NormalizedOr(default), aside = new FixVector3(-direction.y, direction.x, 0) * (direction.x < 0 ? -1 : 1);
         for (int i = 0; i < runCandidates.Count; i++)
         {
             if (runCandidates[i].IsGoalkeeper()) continue;
-            var direction = (way + aside * ((1 - i) * shoulder) / 10000).NormalizedOr(default);
-            runCandidates[i].PlaceAndFace(ball + direction * kWallDistance, ball);
+            var playerDirection = (direction + aside * ((1 - i) * shoulder) / 10000).NormalizedOr(default);
+            runCandidates[i].PlaceAndFace(ball + playerDirection * kWallDistance, ball);
         }
     }
 
@@ -142,9 +142,9 @@ public sealed partial class TeamPositioning
         SFix aside = new(35, 100);
         RestartState restart = match.GetReferee().GetRestartState();
         if (restart.kind != SetPieceType.FreeKick || restart.takerSide == team.GetIndex()) return false;
-        FixVector3 toGoal = team.OwnGoal - restart.position, way = player.GetPosition() - restart.position;
-        return toGoal.Magnitude() < kWallRange && Math.Abs(way.Magnitude() - (long)(kWallDistance * 10000)) < beside
-            && SFix.Abs(way.AngleTo(toGoal)) < aside;
+        FixVector3 toGoal = team.OwnGoal - restart.position, toPlayer = player.GetPosition() - restart.position;
+        return toGoal.Magnitude() < kWallRange && Math.Abs(toPlayer.Magnitude() - (long)(kWallDistance * 10000)) < beside
+            && SFix.Abs(toPlayer.AngleTo(toGoal)) < aside;
     }
 
     RestartBand GetCornerBand(PlayerRole role, bool awarded, FixVector3 ball)
@@ -153,7 +153,7 @@ public sealed partial class TeamPositioning
         var band = new RestartBand
         {
             depthPull = SFix.kDotEight,
-            focus = new(Part(ball.x, SFix.kDotNine), Part(ball.y, SFix.kHalf), 0),
+            focus = new(Scale(ball.x, SFix.kDotNine), Scale(ball.y, SFix.kHalf), 0),
             focusPull = SFix.kDotSix,
             slotTarget = SFix.kDotEight,
         };
@@ -161,24 +161,24 @@ public sealed partial class TeamPositioning
         {
             // Full backs stay behind, the others go into the box.
             SFix width = role is PlayerRole.CB or PlayerRole.LB or PlayerRole.RB ? SFix.kDotSeven : SFix.kDotTwo;
-            band.back = Part(-own, role is PlayerRole.LB or PlayerRole.RB ? SFix.kDotSix : SFix.kDotOne);
-            band.front = Part(-own, new SFix(93, 100));
-            band.low = Part(-HalfWidth, width);
-            band.high = Part(HalfWidth, width);
-            band.depthPoint = Part(band.front, SFix.kDotNine);
-            band.lateralPoint = Part(-ball.y, SFix.kDotOne);
+            band.back = Scale(-own, role is PlayerRole.LB or PlayerRole.RB ? SFix.kDotSix : SFix.kDotOne);
+            band.front = Scale(-own, new SFix(93, 100));
+            band.low = Scale(-HalfWidth, width);
+            band.high = Scale(HalfWidth, width);
+            band.depthPoint = Scale(band.front, SFix.kDotNine);
+            band.lateralPoint = Scale(-ball.y, SFix.kDotOne);
             band.lateralPull = SFix.kDotSeven;
             band.slotPull = SFix.kHalf;
         }
         else
         {
             SFix towardsBall = IsWinger(role) ? SFix.FromInt(ball.y) * SFix.kDotOne : SFix.kZero;
-            band.back = Part(own, new SFix(95, 100));
-            band.front = Part(own, role == PlayerRole.CF ? SFix.kDotThree : SFix.kHalf);
+            band.back = Scale(own, new SFix(95, 100));
+            band.front = Scale(own, role == PlayerRole.CF ? SFix.kDotThree : SFix.kHalf);
             band.low = (long)(SFix.FromInt(-HalfWidth) * SFix.kDotFour + towardsBall);
             band.high = (long)(SFix.FromInt(HalfWidth) * SFix.kDotFour + towardsBall);
-            band.depthPoint = Part(band.back, new SFix(92, 100));
-            band.lateralPoint = Part(ball.y, SFix.kDotTwo);
+            band.depthPoint = Scale(band.back, new SFix(92, 100));
+            band.lateralPoint = Scale(ball.y, SFix.kDotTwo);
             band.lateralPull = SFix.kDotNine;
             band.slotPull = SFix.kDotSeven;
         }
@@ -187,19 +187,19 @@ public sealed partial class TeamPositioning
 
     RestartBand GetThrowInBand(bool awarded, FixVector3 ball)
     {
-        long side = DefendedSide, own = side * HalfLength, end = Part(HalfLength, SFix.kDotNine),
-            near = Part(HalfLength, SFix.kDotEight);
+        long side = DefendedSide, own = side * HalfLength, end = Scale(HalfLength, SFix.kDotNine),
+            near = Scale(HalfLength, SFix.kDotEight);
         long x = SFixMath.ClampLong(ball.x, -near, near);
-        long Inside(long value) => SFixMath.ClampLong(value, -end, end);
+        long ClampInside(long value) => SFixMath.ClampLong(value, -end, end);
         var band = new RestartBand
         {
-            back = Inside(Shift(x, own, awarded ? SFix.kDotSix : SFix.kHalf)),
-            front = Inside(Shift(x, -own, awarded ? SFix.kDotFour : SFix.kDotThree)),
+            back = ClampInside(Shift(x, own, awarded ? SFix.kDotSix : SFix.kHalf)),
+            front = ClampInside(Shift(x, -own, awarded ? SFix.kDotFour : SFix.kDotThree)),
             low = ball.y * 25 / 100 + HalfWidth * -60 / 100,
             high = ball.y * 25 / 100 + HalfWidth * 60 / 100,
-            depthPoint = Inside(awarded ? x - 40000 * side : Shift(x, own, SFix.kDotThree)),
+            depthPoint = ClampInside(awarded ? x - 40000 * side : Shift(x, own, SFix.kDotThree)),
             depthPull = awarded ? SFix.kDotSix : SFix.kHalf,
-            lateralPoint = awarded ? ball.y * 92 / 100 : Part(ball.y, SFix.kDotNine),
+            lateralPoint = awarded ? ball.y * 92 / 100 : Scale(ball.y, SFix.kDotNine),
             lateralPull = awarded ? SFix.kDotSeven : SFix.kDotSix,
             focus = new(x, ball.y, 0),
             focusPull = SFix.kDotSix,
@@ -223,7 +223,7 @@ public sealed partial class TeamPositioning
         if (beyondBack > 0)
         {
             band.front += beyondBack * -side * 5 / 10;
-            band.lateralPoint = Part(ball.y, SFix.kDotTwo);
+            band.lateralPoint = Scale(ball.y, SFix.kDotTwo);
         }
         return band;
     }
@@ -235,8 +235,8 @@ public sealed partial class TeamPositioning
         long side = DefendedSide, end = SFixMath.SignLong(ball.x);
         var position = GetBandPosition(player, new()
         {
-            back = OnPitch(ball.x + side * (awarded ? 550000 : 110000)),
-            front = OnPitch(ball.x - side * (awarded ? 100000 : 450000)),
+            back = ClampToPitch(ball.x + side * (awarded ? 550000 : 110000)),
+            front = ClampToPitch(ball.x - side * (awarded ? 100000 : 450000)),
             low = HalfWidth * -7 / 10,
             high = HalfWidth * 7 / 10,
             depthPoint = ball.x,

@@ -71,9 +71,9 @@ public sealed partial class TeamPositioning
         const long far = 450000, near = 150000;
         if (match.Options.IsSmallPitch) return y;
         var ball = match.GetBall().PredictL(300);
-        SFix share = maxNarrowing * defence
+        SFix narrowing = maxNarrowing * defence
             * (SFix.kOne - SFixMath.InverseLerpLong(HalfLength - ball.x * DefendedSide, near, far));
-        return y + (long)(SFix.FromInt(ball.y / 3 - y) * share);
+        return y + (long)(SFix.FromInt(ball.y / 3 - y) * narrowing);
     }
 
     /// <summary>While the opponents attack, the back four hold the defensive line and midfielders stay in front of it, so that

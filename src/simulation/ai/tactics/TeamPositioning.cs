@@ -146,8 +146,8 @@ public sealed partial class TeamPositioning : Undoable
         const long zone = 20000;
         long side = DefendedSide, start = defensiveLineX * side - zone, beyond = target.x * side - start;
         if (beyond <= 0) return;
-        SFix share = SFix.Clamp(SFix.FromInt(beyond) / (SFix.FromInt(zone) * 2), SFix.kZero, SFix.kOne);
-        target = target.WithX((long)(SFix.FromInt(start) + SFix.FromInt(zone) * share) * side);
+        SFix fraction = SFix.Clamp(SFix.FromInt(beyond) / (SFix.FromInt(zone) * 2), SFix.kZero, SFix.kOne);
+        target = target.WithX((long)(SFix.FromInt(start) + SFix.FromInt(zone) * fraction) * side);
     }
 
     /// <summary>Call this before a match starts again from the beginning.</summary>

@@ -63,11 +63,11 @@ public sealed partial class TeamTacticRoutineManager
 
     List<int> GetRoutineGroups()
     {
-        var line = team.GetTeamData();
-        List<int> groups = [.. line.perks];
+        var lineUp = team.GetTeamData();
+        List<int> groups = [.. lineUp.perks];
         bool coached = match.GetSecondaryFlag() || match.GetUserSide() == team.GetIndex();
-        if (coached && line.GetCoachData(line.onlineCoach[0]) is { SPTactic: > 0 } coach
-            && line.CoachTacticRoutine.TryGetValue(coach.SPTactic, out var special) && special.isActived)
+        if (coached && lineUp.GetCoachData(lineUp.onlineCoach[0]) is { SPTactic: > 0 } coach
+            && lineUp.CoachTacticRoutine.TryGetValue(coach.SPTactic, out var special) && special.isActived)
             groups.Add(coach.SPTactic);
         return groups;
     }
@@ -102,7 +102,7 @@ public sealed partial class TeamTacticRoutineManager
     /// <summary>Team buffs replace groups of routines by others, and change the energy of their steps.</summary>
     void ReadTeamBuffs(Dictionary<int, int> replacements, Dictionary<int, EnergyModifier> modifiers)
     {
-        List<int> buffs = match.Options.TeamBuffID is { Count: > 1 } given ? [.. given[team.GetIndex()]] : [];
+        List<int> buffs = match.Options.TeamBuffID is { Count: > 1 } teamBuffs ? [.. teamBuffs[team.GetIndex()]] : [];
         var coachModifiers = ReadCoach(buffs);
         foreach (int id in buffs)
         {
@@ -137,11 +137,11 @@ public sealed partial class TeamTacticRoutineManager
     Dictionary<int, EnergyModifier> ReadCoach(List<int> buffs)
     {
         Dictionary<int, EnergyModifier> modifiers = [];
-        var line = team.GetTeamData();
-        int coach = line.onlineCoach[0];
+        var lineUp = team.GetTeamData();
+        int coach = lineUp.onlineCoach[0];
         if (coach == 0) return modifiers;
         // Sorted by id, so that both machines of an online match get the same list.
-        foreach (var (group, trained) in line.CoachTacticRoutine.OrderBy(static entry => entry.Key))
+        foreach (var (group, trained) in lineUp.CoachTacticRoutine.OrderBy(static entry => entry.Key))
         {
             if (trained.IsPerfectActived
                 && match.Tables.GetCoachTacticRoutineByID(coach * 10000 + group) is { PerfectBuff: > 0 } row)

@@ -16,10 +16,10 @@ public class DribbleEvaluatorTests
     [InlineData(0, 0, 170000, 0, 0, 80000, true, -1, 3052, 2794)]
     [InlineData(0, 0, 170000, 0, 0, 80000, false, -1, 2632, 2832)]      // far away, only estimated
     [InlineData(35000, -12000, 20000, -3000, 8000, 91234, true, -1, 224, 400)]
-    public void ReachTimesAreExact(long vx, long vy, long x, long y, long z, long topSpeed, bool isWide, int limit, int contact,
+    public void ReachTimesAreExact(long vx, long vy, long x, long y, long z, long topSpeed, bool longRange, int limit, int contact,
         int arrival) =>
         Assert.Equal(new ReachTimes(contact, arrival),
-            DribbleEvaluator.EstimateInterceptTime(default, new(vx, vy, 0), new(x, y, z), topSpeed, isWide, limit));
+            DribbleEvaluator.EstimateInterceptTime(default, new(vx, vy, 0), new(x, y, z), topSpeed, longRange, limit));
 
     /// <summary>Players whose target is beyond `GetMaxReach` are skipped, so none of them may be able to reach it.</summary>
     [Fact]
@@ -52,13 +52,13 @@ public class DribbleEvaluatorTests
             Runner runner = new(default, new((long)(Math.Cos(heading) * speed), (long)(Math.Sin(heading) * speed), 0),
                 random.Next(50000, 110000));
             int time = random.Next(300) * 10;
-            bool wide = random.Next(2) == 0, touchCounts = random.Next(2) == 0;
+            bool longRange = random.Next(2) == 0, touchCounts = random.Next(2) == 0;
             double to = random.NextDouble() * 7, distance = random.Next(random.Next(2) == 0 ? 30000 : 300000);
             FixVector3 target = new((long)(Math.Cos(to) * distance), (long)(Math.Sin(to) * distance), 0);
-            var times = DribbleEvaluator.EstimateInterceptTime(runner, target, wide, time);
+            var times = DribbleEvaluator.EstimateInterceptTime(runner, target, longRange, time);
             bool isLate = times.arrival > time && (!touchCounts || times.contact > time);
             if (isLate) lateCount++;
-            if (!DribbleEvaluator.IsCertainlyLate(runner, target, wide, time, touchCounts)) continue;
+            if (!DribbleEvaluator.IsCertainlyLate(runner, target, longRange, time, touchCounts)) continue;
             Assert.True(isLate, $"{runner.velocity} at {runner.topSpeed}: {target} in {time}: {times}");
             detectedCount++;
         }
@@ -105,7 +105,7 @@ public class DribbleEvaluatorTests
     public void EquallyNearPlayersAreSortedByLineUp()
     {
         var situation = new Situation();
-        foreach (int place in new[] { 8, 3, 6 }) situation.Place(0, place, 20, place == 6 ? 4 : -4);
+        foreach (int slot in new[] { 8, 3, 6 }) situation.Place(0, slot, 20, slot == 6 ? 4 : -4);
         var list = new List<MatchPlayer>();
         DribbleEvaluator.CollectNearestTeamPlayers(situation.Team(0), Point(20, 0), false, list, 2);
         Assert.Equal([3, 6], list.Select(player => player.GetPlayerIndex()));
@@ -136,8 +136,8 @@ public class DribbleEvaluatorTests
     public void TheOffsideLineIsTheSecondLastDefenderOrTheBall(double keeper, double last, double other, double ball, double line)
     {
         var situation = new Situation();
-        for (int place = 0; place < 11; place++)
-            situation.Place(0, place, place == 0 ? keeper : place == 4 ? last : Math.Max(other, 0), place);
+        for (int slot = 0; slot < 11; slot++)
+            situation.Place(0, slot, slot == 0 ? keeper : slot == 4 ? last : Math.Max(other, 0), slot);
         situation.Place(0, 5, other, 5);
         situation.Ball(ball, 0);
         Assert.Equal((long)(line * 10000), DribbleEvaluator.ComputeOffsideLineX(situation.Match, situation.Perceive(), 0, 0));

@@ -235,11 +235,11 @@ public class HumanPlayerControllerTests
     {
         Hold(null, 400);
         Step(1);
-        int before = match.GetTeam(0)!.GetPlayers().Count(one => one.IsLockActive());
+        int before = match.GetTeam(0)!.GetPlayers().Count(teammate => teammate.IsLockActive());
         match.GetInputController(0).SetInput(new FrameInput { buttons = 1 << (int)e_ButtonFunction_Switch });
         // Three steps share an input.
         for (int i = 0; i < 3; i++) controller.ProcessInput();
-        Assert.Equal(before + 1, match.GetTeam(0)!.GetPlayers().Count(one => one.IsLockActive()));
+        Assert.Equal(before + 1, match.GetTeam(0)!.GetPlayers().Count(teammate => teammate.IsLockActive()));
     }
 
     /// <summary>Otherwise the power bar at his feet would stay full, and opponents would keep away from a ball that has
@@ -311,7 +311,7 @@ public class HumanPlayerControllerTests
     public void LobsGoToTheIntendedReceiverNotToThePointOfTheAim()
     {
         const long metre = 10000;
-        MatchPlayer receiver = match.GetTeam(0)!.GetPlayers().First(one => one != player && !one.IsGoalkeeper());
+        MatchPlayer receiver = match.GetTeam(0)!.GetPlayers().First(teammate => teammate != player && !teammate.IsGoalkeeper());
         receiver.PlaceAndFace(player.GetPosition() + new FixVector3(15 * metre, 6 * metre, 0), FixVector3.UnitX);
         var kick = new PlayerPairMotion
         {

@@ -32,8 +32,8 @@ public sealed class UserCornerTests
             FixVector3 spot = new(team.GetAttackDirection() * 420000, 0, 0);
             Direction = (spot - match.GetBall().PredictL(0).FlattenZ()).Normalized();
             (side0.joystickX, side0.joystickY) = ((int)Direction.x, (int)Direction.y);
-            HumanPlayerController person = taker.GetHumanController()!;
-            hasReleased |= person.ChargeMs > 0 && (float)person.GetCornerDistance() >= metres;
+            HumanPlayerController controller = taker.GetHumanController()!;
+            hasReleased |= controller.ChargeMs > 0 && (float)controller.GetCornerDistance() >= metres;
             if (!hasReleased) side0.Press(button);
         }
     }

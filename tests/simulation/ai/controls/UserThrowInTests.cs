@@ -43,8 +43,8 @@ public sealed class UserThrowInTests
             ulong now = match.GetMatchTimeMs();
             if (Pressed == ulong.MaxValue && match.GetHolder() is { } holder && holder == team.GetActiveSlotPlayer())
                 Pressed = now + wait;
-            FixVector3 way = (team.AttackedGoal - match.GetBall().PredictL(0)).FlattenZ().Normalized();
-            (side0.joystickX, side0.joystickY) = ((int)way.x, (int)way.y);
+            FixVector3 toGoal = (team.AttackedGoal - match.GetBall().PredictL(0)).FlattenZ().Normalized();
+            (side0.joystickX, side0.joystickY) = ((int)toGoal.x, (int)toGoal.y);
             if (now >= Pressed && now < Pressed + tap) side0.Press(button);
         }
     }

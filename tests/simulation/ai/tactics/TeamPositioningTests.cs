@@ -69,7 +69,7 @@ public class TeamPositioningTests
         var match = Match();
         var ball = new FixVector3(x, y, 0);
         Arrange(match, SetPieceType.FreeKick, 0, ball);
-        MatchPlayer[] wall = [.. Outfield(match, 1).OrderBy(man => FixVector3.Distance(man.GetPosition(), ball)).Take(3)];
+        MatchPlayer[] wall = [.. Outfield(match, 1).OrderBy(defender => FixVector3.Distance(defender.GetPosition(), ball)).Take(3)];
         for (int i = 0; i < 3; i++)
             Assert.True(FixVector3.Distance(wall[i].GetPosition(), wall[(i + 1) % 3].GetPosition()) > 5500);
     }
@@ -137,13 +137,13 @@ public class TeamPositioningTests
         match.EndSetPiece();
         taker.GetTeam().TakeBall(taker, null, BallTouchKind.IntentionalKicked);
         Assert.False(attack.TryGetCornerPosition(taker, out _));
-        Assert.True(defence.TryGetCornerPosition(defender, out FixVector3 place));
-        Assert.Equal(defender.GetPosition(), place);
+        Assert.True(defence.TryGetCornerPosition(defender, out FixVector3 cornerPosition));
+        Assert.Equal(defender.GetPosition(), cornerPosition);
         for (var task = CornerTask.NearPost; task < CornerTask.Count; task++)
         {
-            MatchPlayer player = attack.GetCornerTarget(task, out FixVector3 there)!;
-            Assert.True(attack.TryGetCornerPosition(player, out FixVector3 his));
-            Assert.Equal(there, his);
+            MatchPlayer player = attack.GetCornerTarget(task, out FixVector3 taskPosition)!;
+            Assert.True(attack.TryGetCornerPosition(player, out FixVector3 runPosition));
+            Assert.Equal(taskPosition, runPosition);
         }
         // Two players wait for a clearance.
         Assert.Equal(2, match.GetTeam(0)!.GetPlayers().Count(player => player.GetPosition().x is > 0 and < 100000));

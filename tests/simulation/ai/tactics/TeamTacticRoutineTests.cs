@@ -35,22 +35,22 @@ public class TeamTacticRoutineTests : IMatchView
     });
 
     static MatchSimulation Match(Table? tables = null, int perk = 1, Func<MatchOptions, MatchOptions>? options = null,
-        Action<TeamData>? line = null)
+        Action<TeamData>? changeLineUp = null)
     {
         var home = TestContent.LineUp("redmoor");
         home.perks[0] = (short)perk;
-        line?.Invoke(home);
+        changeLineUp?.Invoke(home);
         // Without skill files, nobody has a technique that changes the contributions of others.
-        var given = TestContent.Options() with
+        var baseOptions = TestContent.Options() with
         {
             Tables = tables ?? Tables(),
             UserSide = 0,
             SkillFiles = new Dictionary<string, string>(),
         };
-        var match = new MatchSimulation(options?.Invoke(given) ?? given, home, TestContent.LineUp("bluehaven"));
+        var match = new MatchSimulation(options?.Invoke(baseOptions) ?? baseOptions, home, TestContent.LineUp("bluehaven"));
         match.SetHoldFlag();
-        foreach (int place in new[] { 5, 6, 7, 8, 9, 10 })
-            match.GetTeam(0)!.GetPlayerAt(place).SetBodyPosition(new(400000, (place - 7) * 40000, 0));
+        foreach (int slot in new[] { 5, 6, 7, 8, 9, 10 })
+            match.GetTeam(0)!.GetPlayerAt(slot).SetBodyPosition(new(400000, (slot - 7) * 40000, 0));
         match.GetBall().ResetSituation(new FixVector3(400000, 300000, 0).ToSVector3());
         match.Pace.AdvanceTimeBudget();
         match.Step();
@@ -58,10 +58,10 @@ public class TeamTacticRoutineTests : IMatchView
     }
 
     /// <summary>Gives the player the ball, which records what the previous player did, and lets him perform an action.</summary>
-    static void Play(MatchSimulation match, int place, int energy, SkillPlayKind kind = SkillPlayKind.Pass)
+    static void Play(MatchSimulation match, int slot, int energy, SkillPlayKind kind = SkillPlayKind.Pass)
     {
         var team = match.GetTeam(0)!;
-        var player = team.GetPlayerAt(place);
+        var player = team.GetPlayerAt(slot);
         match.SetPrivate("ballOwner", player);
         team.SetControlledPlayer(player);
         team.TakeBall(player, null, BallTouchKind.IntentionalNonkicked);
@@ -118,7 +118,7 @@ public class TeamTacticRoutineTests : IMatchView
     public void LosingTheBallEndsTheRoutine()
     {
         var match = Match();
-        foreach (int place in new[] { 6, 7, 8 }) Play(match, place, 10);
+        foreach (int slot in new[] { 6, 7, 8 }) Play(match, slot, 10);
         match.GetTeam(1)!.TakeBall(match.GetTeam(1)!.GetPlayerAt(3), null, BallTouchKind.IntentionalNonkicked);
         RunManager(match);
         Play(match, 9, 10, SkillPlayKind.Shot);
@@ -152,7 +152,7 @@ public class TeamTacticRoutineTests : IMatchView
         var match = Match();
         for (int i = 0; i < buffs; i++) match.GetTeam(0)!.TacticRoutines.AddTacticBuff(7, 5000);
         RunManager(match);
-        foreach (int place in new[] { 5, 6, 7, 8, 9 }) Play(match, place, 10);
+        foreach (int slot in new[] { 5, 6, 7, 8, 9 }) Play(match, slot, 10);
         Play(match, 10, 10, SkillPlayKind.Shot);
         RunManager(match);
         Assert.Equal(counted * 10, (int)TakeActivatedRoutine(match)!.power);
@@ -168,7 +168,7 @@ public class TeamTacticRoutineTests : IMatchView
         routines.AddTacticBuff(7, 5000);
         match.TakeSnapshot();
         var before = StateImage.Of(routines);
-        for (int again = 0; again < 2; again++)
+        for (int round = 0; round < 2; round++)
         {
             routines.AddTacticBuff(7, 9000);
             Play(match, 8, 30);
@@ -188,10 +188,10 @@ public class TeamTacticRoutineTests : IMatchView
             table.TeamBuff.Add(new() { ID = 1, TeamTacticRoutineGroupID = [1] });
             table.TeamBuff.Add(new() { ID = 2, TeamTacticRoutineGroupID = [1] });
         });
-        var match = Match(tables, options: options => options with { TeamBuffID = [[1, 2], []] }, line: line =>
+        var match = Match(tables, options: options => options with { TeamBuffID = [[1, 2], []] }, changeLineUp: lineUp =>
         {
-            line.onlineCoach[0] = 3;
-            line.CoachTacticRoutine[1] = new() { isActived = true, AddPerkValue = [20, 0], SkillAddPerkPower = [0, 5] };
+            lineUp.onlineCoach[0] = 3;
+            lineUp.CoachTacticRoutine[1] = new() { isActived = true, AddPerkValue = [20, 0], SkillAddPerkPower = [0, 5] };
         });
         Play(match, 6, 100);
         Play(match, 7, 100);
