@@ -8,7 +8,7 @@ sealed class SkillSituation
 {
     public const int Technique = 7000;
 
-    public readonly Situation Moment;
+    public readonly Situation Situation;
     public readonly MatchPlayer Owner;
     public readonly SkillKeyTrigger Skill;
 
@@ -21,13 +21,13 @@ sealed class SkillSituation
             [$"TechEvent_{Technique + 1}"] = $"<Events>{otherEvents}</Events>",
             [$"TeamStrategy_{Technique}"] = $"<Events>{strategyEvents}</Events>",
         };
-        Moment = new Situation(userSide, options => options with { SkillFiles = files, Tables = Tables(tables) });
-        Owner = Moment.Place(0, 9, 0, 0);
+        Situation = new Situation(userSide, options => options with { SkillFiles = files, Tables = Tables(tables) });
+        Owner = Situation.Place(0, 9, 0, 0);
         Step();
         Skill = new SkillKeyTrigger(Technique, Owner);
     }
 
-    public MatchSimulation Match => Moment.Match;
+    public MatchSimulation Match => Situation.Match;
     public PlayerSkillHub Hub => Owner.Skills.SkillHub!;
 
     /// <summary>Returns the game's tables with the technique, and with further changes by the test.</summary>
@@ -46,7 +46,7 @@ sealed class SkillSituation
     public void Step(int steps = 1)
     {
         Match.SetHoldFlag();
-        Moment.Step(steps);
+        Situation.Step(steps);
     }
 
     /// <summary>Returns the texts that events have shown since the last call.</summary>

@@ -125,7 +125,7 @@ public class BuffManagerTests
     public void TheSourceOfADebuffIsRestoredByARollback()
     {
         var s = Create(Buff(500, type: 2, ms: 0));
-        var other = s.Moment.Player(1, 9);
+        var other = s.Situation.Player(1, 9);
         s.Hub.AddBuff(500, other, 1004, "SkillHunter", default);
         s.Hub.TakeSnapshot();
         s.Hub.RemoveBuff(500);

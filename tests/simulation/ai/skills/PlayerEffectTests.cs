@@ -114,7 +114,7 @@ public class PlayerEffectTests
     {
         MatchPlayer? caught = null;
         s.Owner.LineCollided += other => caught = other;
-        s.Hub.ShowPlayerEffect("chain", 5000, s.Moment.Place(0, 5, 10, 0));
+        s.Hub.ShowPlayerEffect("chain", 5000, s.Situation.Place(0, 5, 10, 0));
         for (int ms = 0; ms < 810; ms += 10)
         {
             // The player's own team must not win the ball.
@@ -122,7 +122,7 @@ public class PlayerEffectTests
             s.Step();
         }
         var opponent = GiveBallToOpponent(5, aside);
-        s.Moment.Place(0, 5, 10, 0);
+        s.Situation.Place(0, 5, 10, 0);
         opponent.GetTeam().TakeBall(opponent, null, BallTouchKind.IntentionalNonkicked);
         s.Hub.Step();
         Assert.Same(fires ? opponent : null, caught);
@@ -145,10 +145,10 @@ public class PlayerEffectTests
     {
         s.Hub.TakeSnapshot();
         s.Match.View.TakeSnapshot();
-        s.Hub.ShowPlayerEffect("chain", 5000, s.Moment.Player(0, 5));
+        s.Hub.ShowPlayerEffect("chain", 5000, s.Situation.Player(0, 5));
         s.Hub.RestoreSnapshot(true);
         s.Match.View.RestoreSnapshot(true);
-        s.Hub.ShowPlayerEffect("chain", 5000, s.Moment.Player(0, 5));
+        s.Hub.ShowPlayerEffect("chain", 5000, s.Situation.Player(0, 5));
         s.Match.View.ClearSnapshots();
         Assert.Equal(1, CountNewChains());
         s.Hub.ClearEffects();
@@ -157,8 +157,8 @@ public class PlayerEffectTests
 
     MatchPlayer GiveBallToOpponent(double x, double y)
     {
-        s.Moment.Place(0, 9, 0, 0);
-        var opponent = s.Moment.Place(1, 9, x, y);
+        s.Situation.Place(0, 9, 0, 0);
+        var opponent = s.Situation.Place(1, 9, x, y);
         s.Match.SetPrivate("ballOwner", opponent);
         return opponent;
     }

@@ -18,18 +18,18 @@ public class SkillSystemTests
             ["SkillEvent_1003"] =
                 $"<Events>{Event(ClickButton, If(SkillConditionType.IsReady), Active)}{Event(Active, Tire)}</Events>",
         };
-        var moment = new Situation(0, options => options with
+        var situation = new Situation(0, options => options with
         {
             SkillFiles = files,
             Tables = Tables(tables =>
             tables.PlayerSkillList[tables.PlayerSkillList.FindIndex(row => row.ID == 1003)] =
                 new() { ID = 1003, ButtonType = 3, Trigger_type = 2, Type = [3, 10], CD = 25, ActiveTime = 4000 })
         });
-        var match = moment.Match;
-        var owner = moment.Team(0).GetPlayers().First(player => player.GetPlayerData().SkillID == 1003);
-        var opponent = moment.Player(1, 5);
-        moment.Step();
-        moment.Team(0).SetControlledPlayer(owner);
+        var match = situation.Match;
+        var owner = situation.Team(0).GetPlayers().First(player => player.GetPlayerData().SkillID == 1003);
+        var opponent = situation.Player(1, 5);
+        situation.Step();
+        situation.Team(0).SetControlledPlayer(owner);
         var input = match.GetInputController(0);
         input.SetButton(ButtonFunction.e_ButtonFunction_Shot, true);
         Assert.False(owner.Skills.GetSkillComboTrigger()!.IsActive());
@@ -72,7 +72,7 @@ public class SkillSystemTests
     {
         var s = new SkillSituation(Event(ClickButton, Say("pressed")), tables => tables.PlayerTechList[^2].TriggerType = trigger,
             userSide: 0);
-        s.Moment.Team(0).SetControlledPlayer(s.Owner);
+        s.Situation.Team(0).SetControlledPlayer(s.Owner);
         var input = s.Match.GetInputController(0);
         input.SetButton(ButtonFunction.e_ButtonFunction_Shot, true);
         input.SetSwipeDirection(swipe);
@@ -205,7 +205,7 @@ public class SkillSystemTests
     public void SkillsDoNotTriggerThemselvesAgain()
     {
         string never = If(SkillConditionType.MatchTime, "99999");
-        var moment = new Situation(0, options => options with
+        var situation = new Situation(0, options => options with
         {
             SkillFiles = new Dictionary<string, string>
             {
@@ -213,13 +213,13 @@ public class SkillSystemTests
                     $"<Events>{Event(MatchEventKind.OwnBehavior, Say("did"), Active)}{Event(Active, never)}</Events>",
             },
         });
-        moment.Match.SetHoldFlag();
-        moment.Step();
-        moment.Match.GetReferee().GetRestartState().active = false;
-        moment.Match.TakeSignals();
-        var owner = moment.Team(0).GetPlayers().First(player => player.GetPlayerData().SkillID == 1003);
-        moment.Match.Events.Raise(MatchEventKind.OwnBehavior, owner, (int)PlayerActionType.Movement);
-        Assert.Equal(2, moment.Match.TakeSignals().Count(signal => signal.Text == "did"));
+        situation.Match.SetHoldFlag();
+        situation.Step();
+        situation.Match.GetReferee().GetRestartState().active = false;
+        situation.Match.TakeSignals();
+        var owner = situation.Team(0).GetPlayers().First(player => player.GetPlayerData().SkillID == 1003);
+        situation.Match.Events.Raise(MatchEventKind.OwnBehavior, owner, (int)PlayerActionType.Movement);
+        Assert.Equal(2, situation.Match.TakeSignals().Count(signal => signal.Text == "did"));
     }
 
     [Fact]
@@ -228,7 +228,7 @@ public class SkillSystemTests
         string answer = Event(RageChange, Tire) + Event(GoalEvent, Tire + Say("goal"));
         var s = new SkillSituation(answer + Event(PreActive, leadsTo: PreActive) + Event(CenterKickOff, leadsTo: PreActive),
             otherEvents: answer);
-        _ = new SkillKeyTrigger(Technique + 1, s.Moment.Player(1, 9));
+        _ = new SkillKeyTrigger(Technique + 1, s.Situation.Player(1, 9));
         s.Match.Events.Raise(CenterKickOff);
         s.Match.Events.Raise(GoalEvent);
         s.TakeTexts();
@@ -258,7 +258,7 @@ public class SkillSystemTests
         string grants = move == "" ? Say("shields") : Do(ChoosedAnimation, move);
         var s = new SkillSituation(Event(ClickButton, If(SkillConditionType.IsReady), Active) + Event(Active, grants),
             tables => tables.PlayerTechList[^2].ButtonType = 2, userSide: 0);
-        s.Moment.Team(0).SetControlledPlayer(s.Owner);
+        s.Situation.Team(0).SetControlledPlayer(s.Owner);
         s.Match.GetInputController(0).SetButton(ButtonFunction.e_ButtonFunction_ShortPass, true);
         s.Match.GetReferee().GetRestartState().active = false;
         s.Match.Events.FireClickButton();
@@ -273,8 +273,8 @@ public class SkillSystemTests
         string listen = Event(RageChange, If(SkillConditionType.CheckRageChange, "{0}|1|1|0") + Say("{1}"));
         string Listen(int side, string text) => string.Format(listen, side, text);
         var s = new SkillSituation(Event(GoalEvent, Tire) + Listen(0, "myself"), otherEvents: Listen(1, "other"));
-        _ = new SkillKeyTrigger(Technique + 1, s.Moment.Player(1, 9));
-        _ = new SkillKeyTrigger(Technique + 1, s.Moment.Player(1, 8));
+        _ = new SkillKeyTrigger(Technique + 1, s.Situation.Player(1, 9));
+        _ = new SkillKeyTrigger(Technique + 1, s.Situation.Player(1, 8));
         s.Match.Events.Raise(GoalEvent);
         Assert.Equal(["other", "other"], s.TakeTexts());
     }
@@ -297,7 +297,7 @@ public class SkillSystemTests
     public void TheBonusOfARoutineOnlyAppliesToTheNextStaminaLoss()
     {
         var s = new SkillSituation(Event(GoalEvent, Tire));
-        var opponents = s.Moment.Team(1).GetPlayers();
+        var opponents = s.Situation.Team(1).GetPlayers();
         SFix[] before = [.. opponents.Select(player => player.Stamina.GetFatigueFactorInv())];
         s.Owner.GetTeam().KeeperPressure.ApplyCapacityEffect(5, s.Owner);
         s.Match.Events.Raise(GoalEvent);
@@ -315,7 +315,7 @@ public class SkillSystemTests
     public void OnlySomeEffectsHelpExhaustedPlayers(HeadBarTextType kind, bool helps)
     {
         var s = new SkillSituation(Event(GoalEvent, Do(ChanegeRage, $"{(int)kind}|2|3", "1|22|2000")));
-        var tired = s.Moment.Player(0, 5);
+        var tired = s.Situation.Player(0, 5);
         tired.GetPlayerData().FatigueFactorInv = SFix.kDot01;
         s.Match.Events.Raise(GoalEvent);
         Assert.Equal(helps, tired.Stamina.GetFatigueFactorInv() > SFix.kDot01);
@@ -363,11 +363,11 @@ public class SkillSystemTests
     {
         var s = new SkillSituation(
             Event(TouchBall, If(kind, holds) + Say("holds")) + Event(TouchBall, If(kind, fails) + Say("fails")));
-        s.Moment.Place(0, 9, 10, 0);
-        s.Moment.Place(1, 9, 16, 1);
-        s.Moment.Ball(10.5, 0);
+        s.Situation.Place(0, 9, 10, 0);
+        s.Situation.Place(1, 9, 16, 1);
+        s.Situation.Ball(10.5, 0);
         s.Step();
-        s.Moment.Place(0, 9, 10, 0);
+        s.Situation.Place(0, 9, 10, 0);
         s.Match.SetPrivate("ballOwner", s.Owner);
         s.Match.SetPrivate("scoringSide", 1);
         s.TakeTexts();
@@ -489,14 +489,14 @@ public class SkillSystemTests
     [InlineData(16, PlayerActionType.Shot)]
     public void AiKicksUseTheSpecialMoveThatASkillGrants(int move, PlayerActionType action)
     {
-        var moment = new Situation();
-        var player = moment.Place(0, 9, 36, 2);
-        moment.Ball(36.5, 2);
+        var situation = new Situation();
+        var player = situation.Place(0, 9, 36, 2);
+        situation.Ball(36.5, 2);
         player.Skills.SetTimedSkillEffect(new SkillEffectDefine { ActionValues = [move] }, 4000);
         bool isUsed = false;
         for (int i = 0; i < 300 && !isUsed; i++)
         {
-            moment.Step();
+            situation.Step();
             var command = player.GetPlayback().command;
             isUsed = command.actionType == action && (int)command.specialMoves == SkillUtil.GetAnimModifyFlag(move);
         }
@@ -511,8 +511,8 @@ public class SkillSystemTests
         var s = new SkillSituation(Event(MatchEventKind.OwnBehavior,
             If(SkillConditionType.OwnBehavior, "7") + Do(ChoosedAnimation, $"{powerShot}")));
         s.Match.GetReferee().GetRestartState().active = false;
-        s.Moment.Place(0, 9, 40, 2);
-        s.Moment.Ball(40.5, 2);
+        s.Situation.Place(0, 9, 40, 2);
+        s.Situation.Ball(40.5, 2);
         for (int i = 0; i < 500 && s.Owner.GetCurrentActionType() != PlayerActionType.Shot; i++) s.Step();
         Assert.Equal(SpecialMoveCommand.PowerShot, s.Owner.GetPlayback().command.specialMoves);
     }
@@ -527,14 +527,14 @@ public class SkillSystemTests
         int goals = 0;
         for (uint seed = 1; seed <= tries; seed++)
         {
-            var moment = new Situation(configure: options => options with { Seed = seed });
-            var player = moment.Place(0, 9, from, 5);
-            moment.Ball(from + 0.5, 5);
+            var situation = new Situation(configure: options => options with { Seed = seed });
+            var player = situation.Place(0, 9, from, 5);
+            situation.Ball(from + 0.5, 5);
             var effect = new SkillEffectDefine { ActionValues = [curler] };
             (effect.Values[0], effect.Values[1]) = ([1, 450], [2, (int)ShotAimMode.BestShotAngle, 78]);
             player.Skills.SetTimedSkillEffect(effect, 10000);
-            for (int i = 0; i < 600 && !moment.Match.IsBallInGoal(); i++) moment.Step();
-            if (moment.Match.IsBallInGoal()) goals++;
+            for (int i = 0; i < 600 && !situation.Match.IsBallInGoal(); i++) situation.Step();
+            if (situation.Match.IsBallInGoal()) goals++;
         }
         Assert.True(goals >= tries - 2, $"{goals} of {tries}");
     }

@@ -36,11 +36,11 @@ public class SkillUtilTests
     [InlineData(3, 99, new int[0], new int[0])]
     public void TargetsAreSelectedAsTheFileSpecifies(int side, int kind, int[] parameters, int[] expected)
     {
-        var moment = new Situation();
-        var owner = moment.Place(0, 5, 0, 0);
-        moment.Place(0, 6, 6, 1);
-        moment.Place(1, 4, 8, -1);
-        moment.Place(1, 7, -15, 0);
+        var situation = new Situation();
+        var owner = situation.Place(0, 5, 0, 0);
+        situation.Place(0, 6, 6, 1);
+        situation.Place(1, 4, 8, -1);
+        situation.Place(1, 7, -15, 0);
         owner.GetPlayerData().FatigueFactorInv /= 2;
         var targets = new List<MatchPlayer>();
         SkillUtil.SelectTargets(owner, targets, side, kind, parameters);
@@ -53,10 +53,10 @@ public class SkillUtilTests
     [InlineData(2)]
     public void PlayersAreNotTheirOwnTeammates(int mode)
     {
-        var moment = new Situation();
-        var owner = moment.Place(0, 5, 0, 0);
-        moment.Place(1, 9, 1, 0);
-        moment.Match.GetTeam(1)!.UpdateReachTime();
+        var situation = new Situation();
+        var owner = situation.Place(0, 5, 0, 0);
+        situation.Place(1, 9, 1, 0);
+        situation.Match.GetTeam(1)!.UpdateReachTime();
         var teammate = SkillUtil.FindTeammate(owner, mode);
         Assert.NotNull(teammate);
         Assert.True(teammate != owner && !teammate.IsGoalkeeper());
@@ -89,22 +89,22 @@ public class SkillUtilTests
     [Fact]
     public void HitsThatExhaustAPlayerStartASlowMotion()
     {
-        var moment = new Situation();
-        moment.Match.ClearHoldFlag();
-        moment.Step(100);
-        var target = moment.Player(1, 5);
-        Assert.False(SkillUtil.ApplyFatigueHit(moment.Match, moment.Player(0, 5), -1, target));
-        Assert.Equal(0UL, moment.Match.Pace.GetSlowMotionEndTime());
-        Assert.True(SkillUtil.ApplyFatigueHit(moment.Match, moment.Player(0, 5), -10000, target));
-        Assert.Equal(moment.Match.GetMatchTimeMs() + 150, moment.Match.Pace.GetSlowMotionEndTime());
+        var situation = new Situation();
+        situation.Match.ClearHoldFlag();
+        situation.Step(100);
+        var target = situation.Player(1, 5);
+        Assert.False(SkillUtil.ApplyFatigueHit(situation.Match, situation.Player(0, 5), -1, target));
+        Assert.Equal(0UL, situation.Match.Pace.GetSlowMotionEndTime());
+        Assert.True(SkillUtil.ApplyFatigueHit(situation.Match, situation.Player(0, 5), -10000, target));
+        Assert.Equal(situation.Match.GetMatchTimeMs() + 150, situation.Match.Pace.GetSlowMotionEndTime());
     }
 
     [Fact]
     public void StaminaLossesStayWithinTheirLimits()
     {
-        var moment = new Situation();
-        var source = moment.Player(0, 5);
-        var target = moment.Player(1, 5);
+        var situation = new Situation();
+        var source = situation.Player(0, 5);
+        var target = situation.Player(1, 5);
         source.GetPlayerData().SetGreenStat((int)PlayerGreenStat.CapacityAtk, SFix.kHalf);
         Assert.Equal(SFix.FromInt(-100) * new SFix(120, 100), SkillUtil.ApplyGreenStats(-100, source, target));
         target.GetPlayerData().SetGreenStat((int)PlayerGreenStat.CapacityDef, 2);

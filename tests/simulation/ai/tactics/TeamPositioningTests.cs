@@ -227,19 +227,19 @@ public class TeamPositioningTests
 
         static double Line(string ownHalf, int minute = 50, int goals = 0, int against = 0)
         {
-            var moment = new Situation();
-            var team = moment.Team(0);
+            var situation = new Situation();
+            var team = situation.Team(0);
             team.GetTeamData().GetTactics().TacticParams.SetText(nameof(TeamTacticParam.DefenseOwnHalfFactor), ownHalf);
-            for (int i = 0; i < goals; i++) moment.Match.GetStatistics().AddGoalCount(0);
-            for (int i = 0; i < against; i++) moment.Match.GetStatistics().AddGoalCount(1);
-            moment.Match.SetPeriod(MatchPeriod.SecondHalf);
-            moment.Match.SetHoldFlag();
-            moment.Match.SetPrivate("shownClock", moment.Match.Defines.GetTimeOfShownSeconds(minute * 60));
+            for (int i = 0; i < goals; i++) situation.Match.GetStatistics().AddGoalCount(0);
+            for (int i = 0; i < against; i++) situation.Match.GetStatistics().AddGoalCount(1);
+            situation.Match.SetPeriod(MatchPeriod.SecondHalf);
+            situation.Match.SetHoldFlag();
+            situation.Match.SetPrivate("shownClock", situation.Match.Defines.GetTimeOfShownSeconds(minute * 60));
             team.GetPositioning().RefreshTactics();
             long side = team.GetDefendedSide();
-            moment.Ball(10 * side, 0);
-            moment.Settle();
-            return (moment.Match.Defines.pitchHalfWL - team.GetPositioning().GetDefensiveLineX() * side) / 10000.0;
+            situation.Ball(10 * side, 0);
+            situation.Settle();
+            return (situation.Match.Defines.pitchHalfWL - team.GetPositioning().GetDefensiveLineX() * side) / 10000.0;
         }
     }
 
