@@ -112,7 +112,8 @@ public sealed class MatchPlayerView : BodyView
     internal float CelebratesUntil { private get; set; }
 
     bool IsCelebrationClip => (Reaction)Body.ViewPlayback.anim!.Info.specialVar1
-        is Reaction.Wings or Reaction.KneeSlide or Reaction.RaisedFist or Reaction.Hug or Reaction.HugKneeling or Reaction.OwnCelebration;
+        is Reaction.Wings or Reaction.KneeSlide or Reaction.RaisedFist or Reaction.Hug or Reaction.HugKneeling
+            or Reaction.OwnCelebration;
 
     /// <summary>How far the hands are closed: 1 for fists when he cheers, a little when he sprints, negative when they are spread
     /// for the ball.</summary>

@@ -91,7 +91,8 @@ public sealed partial class AiPlayerController
         long patience = (long)(3000 - 2000 * (SFix.kOne - attack));
         SFix impatience = SFixMath.InverseLerpLong(Me.Reach.GetFlagHeldTime(), patience, patience + 3000);
         outlook.urge = impatience * impatience;
-        SFix calmWeight = (SFix.kOne - impatience) * (SFix.kOne - impatience), minWeight = SFix.kDotOne * (SFix.kOne - calmWeight);
+        SFix calmWeight = (SFix.kOne - impatience) * (SFix.kOne - impatience);
+        SFix minWeight = SFix.kDotOne * (SFix.kOne - calmWeight);
         SFix straight = SFix.kOne + 5 * ownTeam.GetPositioning().GetTacticBias(TeamTacticParam.DribbleOffensiveness);
         outlook.weights = new(SFix.kHalf * calmWeight + minWeight, SFix.kDotThree * calmWeight + minWeight,
             (SFix.kOne + (2 + attack) * (SFix.kOne - impatience)) * straight);

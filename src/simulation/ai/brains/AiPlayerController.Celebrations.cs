@@ -1,9 +1,11 @@
 namespace Simulation;
 
-/// <summary>Celebrations and other reactions, by the `specialvar1` of their clips: running with arms spread, sliding on the
-/// knees, jumping with a raised fist, hands on the head, hugging, hugging a kneeling player, and the player's own
-/// celebration.</summary>
-public enum Reaction { Wings = 10, KneeSlide = 11, RaisedFist = 12, HandsOnHead = 13, Hug = 14, HugKneeling = 15, OwnCelebration = 16 }
+/// <summary>Celebrations and other reactions, by the `specialvar1` of their clips. `Wings`: running with arms
+/// spread.</summary>
+public enum Reaction
+{
+    Wings = 10, KneeSlide = 11, RaisedFist = 12, HandsOnHead = 13, Hug = 14, HugKneeling = 15, OwnCelebration = 16,
+}
 
 // Celebrations and disappointment after goals, during a shoot-out and at full time.
 public sealed partial class AiPlayerController
@@ -50,7 +52,8 @@ public sealed partial class AiPlayerController
     {
         bool isTaken = !match.IsHoldFlagSet() && match.GetHistoryBaseTime() != 0;
         bool isOurs = match.GetStatistics().ShootOut.Side == ownTeam.GetIndex();
-        if (isTaken && match.IsBallInGoal() == isOurs) PlaySpecialClip(commands, Reaction.RaisedFist, Me.GetFacing(), GameDefines.kIdleVelocity);
+        if (isTaken && match.IsBallInGoal() == isOurs)
+            PlaySpecialClip(commands, Reaction.RaisedFist, Me.GetFacing(), GameDefines.kIdleVelocity);
         else if (isTaken && match.GetReferee().GetRestartState().taker == owner)
             PlaySpecialClip(commands, Reaction.HandsOnHead, Me.GetFacing(), GameDefines.kIdleVelocity);
         WaitForRestart(commands);
@@ -89,7 +92,8 @@ public sealed partial class AiPlayerController
             (position.y >= 0 ? 1 : -1) * match.Defines.pitchHalfHL, 0);
         Reaction end = onKnees && Me.GetMoveState() != Gait.Idle ? Reaction.KneeSlide : Reaction.RaisedFist;
         if (stops && end == Reaction.RaisedFist)
-            PlaySpecialClip(commands, Reaction.OwnCelebration, (target - position).NormalizedOr(Me.GetFacing()), GameDefines.kIdleVelocity);
+            PlaySpecialClip(commands, Reaction.OwnCelebration, (target - position).NormalizedOr(Me.GetFacing()),
+                GameDefines.kIdleVelocity);
         Run(commands, target - position, stops ? end : Reaction.Wings, stops);
     }
 
@@ -109,11 +113,12 @@ public sealed partial class AiPlayerController
         else if (distance > near && Me.GetPlayerIndex() % 3 == 0) Run(commands, toMeeting, Reaction.Wings, false);
         else if (distance > near)
             AddMovement(commands, toMeeting.NormalizedOr(heading), GameDefines.kSprintVelocity, scorer.GetPosition());
-        else if ((IsInFrontOf(scorer) || IsBehindTeammate(toScorer, scorer, runs ? minRunningHug : elbowRoom)) && GetVectorToRing(scorer) is var toRing
-            && toRing.Magnitude() > arrived)
+        else if ((IsInFrontOf(scorer) || IsBehindTeammate(toScorer, scorer, runs ? minRunningHug : elbowRoom))
+            && GetVectorToRing(scorer) is var toRing && toRing.Magnitude() > arrived)
             AddMovement(commands, toRing.NormalizedOr(heading), GameDefines.kWalkVelocity, scorer.GetPosition());
         // If he faced another way, or the scorer were still sliding, he would hug thin air.
-        else if (scorer.GetVelocity().Magnitude() < slow && (runs ? distance > minRunningHug && distance < maxRunningHug : distance < maxStandingHug)
+        else if (scorer.GetVelocity().Magnitude() < slow
+            && (runs ? distance > minRunningHug && distance < maxRunningHug : distance < maxStandingHug)
             && SFix.Abs(toScorer.NormalizedOr(heading).AngleTo(heading)) < SFix.kOne) Run(commands, toScorer, embrace, true);
         else if (distance < (runs ? minRunningHug : maxStandingHug)) Wait();
         else AddMovement(commands, toMeeting.NormalizedOr(heading), GameDefines.kWalkVelocity, scorer.GetPosition());

@@ -85,7 +85,8 @@ public sealed partial class AiPlayerController
             decision.isKeeperRun = true;
             goalkeeperBrain.Decide(evaluator, ref decision.keeperDirection, ref decision.keeperSpeed);
         }
-        if (!canPlayBallUncontested || reachAdvantage < collectAdvantage) IssueDeflect(commands, !SaveAlert && reachAdvantage > holdAdvantage);
+        if (!canPlayBallUncontested || reachAdvantage < collectAdvantage)
+            IssueDeflect(commands, !SaveAlert && reachAdvantage > holdAdvantage);
         if (Me.Reach.GetReachTime() <= kNearBallMs && hasBall && match.GetPossessionTeamLeadPlayer() == owner)
             ChooseCarrierAction(commands, ref decision.direction, ref decision.speed, false);
     }

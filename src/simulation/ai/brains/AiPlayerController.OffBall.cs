@@ -25,7 +25,8 @@ public sealed partial class AiPlayerController
         AddFormationAttractor(desiredPosition, controlledPoint, ownPoint);
         AddRunAttractor(run, ownPoint);
         if (run == OffBallRunKind.None && control >= inPossession && ownTeam.GetPositioning().GetSupportPlayer() == owner)
-            targetCandidates.Add(InfluenceSource.Pull(FindSupportPosition(evaluator, desiredPosition, ownPoint, offsideX), SFix.kHalf));
+            targetCandidates.Add(
+                InfluenceSource.Pull(FindSupportPosition(evaluator, desiredPosition, ownPoint, offsideX), SFix.kHalf));
         AddOpponentRepellers(evaluator, controlledPoint, ownPoint, run != OffBallRunKind.None);
         if (control >= inPossession) AddTeammateRepellers(evaluator, ownPoint);
         if (controlledPlayer != owner)

@@ -88,7 +88,8 @@ public sealed partial class AiPlayerController
         }
         if (distance > veryLongPass) (plain, through) = (plain / 2, through / 2);
 
-        if (cross > plain) return (PlayerActionType.CrossPass, cross + teammate.GetStat(PlayerProperty.SpecialCrossingTargetBias));
+        if (cross > plain)
+            return (PlayerActionType.CrossPass, cross + teammate.GetStat(PlayerProperty.SpecialCrossingTargetBias));
         if (plain >= through && plain >= high && plain != SFix.kZero)
             return (PlayerActionType.ShortPass, plain + teammate.GetStat(PlayerProperty.SpecialShortPassTargetBias));
         if (through >= high && through != SFix.kZero)

@@ -105,7 +105,8 @@ public sealed partial class AiPlayerController
                 if (RandomFraction() <= SFix.kDotFour || ownTeam.IsUserTeam())
                     Choose(PlayerActionType.ShortPass, position.x * 9 / 10, RandomBetween(-height / 2, height / 2));
                 else
-                    Choose(PlayerActionType.HighPass, RandomBetween(0, halfWidth / 5) * side, RandomBetween(-height / 2, height / 2));
+                    Choose(PlayerActionType.HighPass, RandomBetween(0, halfWidth / 5) * side,
+                        RandomBetween(-height / 2, height / 2));
                 return true;
             case SetPieceType.KickOff:
                 long x = RandomBetween(0, halfWidth / 3) * side;
@@ -178,7 +179,8 @@ public sealed partial class AiPlayerController
     SFix GetFreeKickPower()
     {
         const long minPowerDistance = 120000, fullPowerDistance = 320000;
-        return SFixMath.InverseLerpLong(FixVector3.Distance(BallOnGround, ownTeam.AttackedGoal), minPowerDistance, fullPowerDistance);
+        long distance = FixVector3.Distance(BallOnGround, ownTeam.AttackedGoal);
+        return SFixMath.InverseLerpLong(distance, minPowerDistance, fullPowerDistance);
     }
 
     /// <summary>Whether the goalkeeper can pass to this teammate: no opponent can intercept, and he is not so close that the ball

@@ -60,7 +60,8 @@ public sealed partial class AiPlayerController
         DribbleEvaluator.EvaluatePassTarget(Me, move, GetAction(move), triedPass, null, true);
         // A diagonal ball is in the air for so long that a close marker gets to the receiver.
         const long minSpace = 70000;
-        if (move == SpecialMoveCommand.DiagonalHighPass && triedPass.receiver?.GetDistanceToNearestOpponent() < minSpace) return null;
+        if (move == SpecialMoveCommand.DiagonalHighPass && triedPass.receiver?.GetDistanceToNearestOpponent() < minSpace)
+            return null;
         var ratedKind = move.IsCross() ? PlayerActionType.ShortPass : GetAction(move);
         return triedPass.receiver is { } receiver && ScorePassToPlayer(receiver, ratedKind) > SFix.kHalf ? receiver : null;
     }

@@ -7,7 +7,8 @@ public sealed partial class AiPlayerController
     const int supportDirections = 8;
 
     /// <summary>Returns the nearest among the best third of them.</summary>
-    FixVector3 FindSupportPosition(MatchThreadedEvaluator evaluator, FixVector3 desiredPosition, FixVector3 ownPoint, long offsideX)
+    FixVector3 FindSupportPosition(MatchThreadedEvaluator evaluator, FixVector3 desiredPosition, FixVector3 ownPoint,
+        long offsideX)
     {
         var passer = ownTeam.GetControlledPlayer();
         var opponents = match.Scratch.laneImages;

@@ -39,7 +39,8 @@ public sealed partial class AiPlayerController
     }
 
     bool IsAnotherKickPressed() => IsOtherPressed(e_ButtonFunction_ShortPass) || IsOtherPressed(e_ButtonFunction_LongPass)
-        || IsOtherPressed(e_ButtonFunction_HighPass) || IsOtherPressed(e_ButtonFunction_ChipPass) || IsOtherPressed(e_ButtonFunction_Shot);
+        || IsOtherPressed(e_ButtonFunction_HighPass) || IsOtherPressed(e_ButtonFunction_ChipPass)
+        || IsOtherPressed(e_ButtonFunction_Shot);
 
     bool IsOtherPressed(ButtonFunction button) => button != userCommandButton && IsPressed(button);
 

@@ -85,7 +85,8 @@ public static partial class DribbleEvaluator
         var movement = SumInfluenceVectors(sources, position + velocity * SFix.kOneFourth, 100000);
         direction = movement.NormalizedOr(player.GetFacing());
         long desiredSpeed = GameplayTuning.GetRunSpeed(movement.Magnitude()) / 2;
-        speed = AnimationLibrary.SnapSpeed(SFixMath.ClampLong(desiredSpeed, GameDefines.kWalkVelocityL, GameDefines.kSprintVelocityL));
+        speed = AnimationLibrary.SnapSpeed(
+            SFixMath.ClampLong(desiredSpeed, GameDefines.kWalkVelocityL, GameDefines.kSprintVelocityL));
         if (player.Reach.CanPlayBall && evaluator.GetPredictedPosition(0, null).z > 5000)
             speed = Math.Min(speed, GameDefines.kDribbleVelocityL);
     }

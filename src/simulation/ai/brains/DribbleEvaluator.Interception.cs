@@ -44,7 +44,8 @@ public static partial class DribbleEvaluator
             urgency *= new SFix(12, 10);
         }
         long topSpeed = player.GetTopSpeedL();
-        runSpeed = SFix.FromInt(SFixMath.ClampLong((long)(SFix.FromInt(topSpeed) * urgency * arrival / time), 0, topSpeed)) / 10000;
+        long neededSpeed = (long)(SFix.FromInt(topSpeed) * urgency * arrival / time);
+        runSpeed = SFix.FromInt(SFixMath.ClampLong(neededSpeed, 0, topSpeed)) / 10000;
         if (time > 250) runSpeed = runSpeed * new SFix(97, 100) + player.GetMoveStateVelocity() * new SFix(3, 100);
 
         // He may bend his run towards the requested direction, as long as he still gets to the ball.

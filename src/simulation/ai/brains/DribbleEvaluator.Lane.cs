@@ -77,8 +77,8 @@ public static partial class DribbleEvaluator
         long depth = from.x * ahead;
         long distance = FixVector3.Distance(from, new(depth < 0 ? -goalLine * ahead : goalLine * ahead, 0, 0));
         SFix leadFraction = SFixMath.InverseLerpLong(distance, 10 * metre, goalLine) / 3 + SFix.kDotThree;
-        long maxLead =
-            (long)(SFix.FromInt(distance) * leadFraction * (GetRoleAttackWeight(receiver.GetFormationEntry().role) + SFix.kOneFourth)
+        SFix roleFactor = GetRoleAttackWeight(receiver.GetFormationEntry().role) + SFix.kOneFourth;
+        long maxLead = (long)(SFix.FromInt(distance) * leadFraction * roleFactor
             + SFixMath.InverseLerpLong(distance, 5 * metre, 10 * metre) * (2 * metre));
         bool chip = action == PlayerActionType.ChipPass;
         long step = chip || maxLead < 15 * metre ? metre : maxLead / 15;

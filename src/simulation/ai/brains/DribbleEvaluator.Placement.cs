@@ -78,7 +78,8 @@ public static partial class DribbleEvaluator
         {
             // Good shooters never shoot straight at the goalkeeper.
             SFix inaccuracy = SFix.kOne - player.GetStat(PlayerProperty.TechShot);
-            SFix minOffset = SFix.kDotSix * SFix.Pow(SFix.kOne - SFixMath.InverseLerp(inaccuracy, SFix.kZero, SFix.kHalf), SFix.kHalf);
+            SFix accuracy = SFix.kOne - SFixMath.InverseLerp(inaccuracy, SFix.kZero, SFix.kHalf);
+            SFix minOffset = SFix.kDotSix * SFix.Pow(accuracy, SFix.kHalf);
             offset = offset > SFix.kZero
                 ? SFix.Clamp(offset, minOffset, SFix.kDotSeven) : SFix.Clamp(offset, -SFix.kDotSeven, -minOffset);
         }

@@ -57,7 +57,8 @@ public sealed partial class GoalkeeperBrain
         workSegment.SetPoint(1, new FixVector3(end.x, SFixMath.ClampLong(end.y, -kPostBand, kPostBand), 0));
     }
 
-    static FixVector3 GetFuturePosition(MatchPlayer player, int hundredths) => player.GetPosition() + player.GetVelocity() * hundredths / 100;
+    static FixVector3 GetFuturePosition(MatchPlayer player, int hundredths) =>
+        player.GetPosition() + player.GetVelocity() * hundredths / 100;
 
     /// <summary>How far along his line he comes out, as a fraction. Moves the line's outer end to where the threat will
     /// be.</summary>

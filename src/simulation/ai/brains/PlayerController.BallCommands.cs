@@ -21,7 +21,8 @@ public partial class PlayerController
         FixVector3 opponentAhead = opponent.GetPosition() + opponent.GetVelocity() / 10;
         FixVector3 playerAhead = Me.GetPosition() + Me.GetVelocity() / 10;
         FixVector3 ball = evaluator.GetPredictedPosition(100, owner).FlattenZ();
-        return SFix.FromInt(FixVector3.Dot((opponentAhead - playerAhead).NormalizedOr(default), (ball - opponentAhead).NormalizedOr(default))) / 10000;
+        FixVector3 toOpponent = (opponentAhead - playerAhead).NormalizedOr(default);
+        return SFix.FromInt(FixVector3.Dot(toOpponent, (ball - opponentAhead).NormalizedOr(default))) / 10000;
     }
 
     /// <summary>How promising a challenge is: 0 if the opponent shields the ball with his body.</summary>
@@ -38,7 +39,9 @@ public partial class PlayerController
         if (!me.Reach.CanPlayBall && !me.Reach.IsReachTooSlow(true))
         {
             FixVector3 ball = match.GetBall().GetMovementL();
-            if (Math.Abs(ball.z) > kControllableSpeed || (ball.FlattenZ() - me.GetVelocity()).Magnitude() > kControllableSpeed) return;
+            if (Math.Abs(ball.z) > kControllableSpeed
+                || FixVector3.Distance(ball.FlattenZ(), me.GetVelocity()) > kControllableSpeed)
+                return;
         }
         if (match.GetPossessionPlayer() != me
             && (me.GetTeam().GetControlledPlayer() != me || GetChallengeFactor() < SFix.kOneFourth))

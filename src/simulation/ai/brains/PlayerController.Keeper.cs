@@ -17,7 +17,9 @@ public partial class PlayerController
         command.buffState = Me.Skills.FindActiveBuffForCommand(TechniqueActionKind.Deflect);
         command.hasDesiredDirection = false;
         command.hasDesiredLookAt = false;
-        command.touchOutcome = match.ShotsAlwaysScore ? BallTouchOutcome.Miss : hold ? BallTouchOutcome.HoldBall : RateDeflectTouch();
+        command.touchOutcome = match.ShotsAlwaysScore ? BallTouchOutcome.Miss
+            : hold ? BallTouchOutcome.HoldBall
+            : RateDeflectTouch();
         command.isFree = false;
     }
 
@@ -57,8 +59,9 @@ public partial class PlayerController
         SFix flight = speed == SFix.kZero ? SFix.kOne : SFixMath.InverseLerp(distance / speed, SFix.kOneFourth, SFix.kOne);
         SFix readiness = SFix.kDotNine * flight + SFix.kDotOne * me.GetStat(PlayerProperty.PhyReaction, staminaOffset);
         SFix positioning = SFix.Clamp(SFix.kOne - SFixMath.InverseLerpLong(offPath, 0, 35000), SFix.kDotThree, SFix.kOne);
-        SFix chance = kBaseSaveChance + readiness * positioning;
-        staminaOffset *= SFix.kDotNine - SFixMath.InverseLerp(readiness * positioning, SFix.kDotThree, SFix.kDotEight) * SFix.kDotThree;
+        SFix quality = readiness * positioning;
+        SFix chance = kBaseSaveChance + quality;
+        staminaOffset *= SFix.kDotNine - SFixMath.InverseLerp(quality, SFix.kDotThree, SFix.kDotEight) * SFix.kDotThree;
         SFix stamina = me.Stamina.GetFatigueFactorInv() + staminaOffset;
         chance += SFix.Max(SFix.kZero, stamina / me.Stamina.GetFatigueFactorInvMax()) - SFix.kDotFour;
         if (chance < SFix.kHalf) return BallTouchOutcome.Miss;

@@ -112,8 +112,8 @@ public partial class PlayerController
         FixVector3 toCover = cover - position;
         long topSpeed = me.GetTopSpeedL();
         long coverSpeed = GameplayTuning.GetRunSpeed(toCover.Magnitude(), topSpeed);
-        assist.direction = (opponent.GetVelocity().NormalizedOr(desired) * followWeight + toCover.NormalizedOr(desired) * coverWeight)
-            .NormalizedOr(desired);
+        assist.direction = (opponent.GetVelocity().NormalizedOr(desired) * followWeight
+            + toCover.NormalizedOr(desired) * coverWeight).NormalizedOr(desired);
         SFix speed = opponent.GetMoveStateVelocity() * 10000 * followWeight + SFix.FromInt(coverSpeed) * coverWeight;
         assist.speed = ToSpeed(SFixMath.ClampLong((long)speed, 0, topSpeed));
 

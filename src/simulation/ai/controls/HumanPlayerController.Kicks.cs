@@ -86,7 +86,8 @@ public sealed partial class HumanPlayerController
         GetParam("gameplay_highpass_autodirection", GameDefines.kDefaultHighPassAutoDirection),
         GetParam("gameplay_highpass_autopower", GameDefines.kDefaultHighPassAutoPower));
 
-    static SFix GetParam(string name, SFix defaultValue) => TacticParamSet.GetInstance().GetParamTable().GetFix(name, defaultValue);
+    static SFix GetParam(string name, SFix defaultValue) =>
+        TacticParamSet.GetInstance().GetParamTable().GetFix(name, defaultValue);
 
     PlayerCommand BuildShortPass(PlayerCommandList commands, SFix charge)
     {
@@ -141,7 +142,8 @@ public sealed partial class HumanPlayerController
     SFix GetHighPower(SFix charge) => GetPower(GetCharge(charge), 55, SFix.kDot01, SFix.kOne);
 
     /// <summary>How far from the ball a corner would land if the user released the button now, in metres.</summary>
-    public SFix GetCornerDistance() => GetHighPower(GetChargeFraction()) * DribbleEvaluator.GetFullPowerRange(PlayerActionType.HighPass);
+    public SFix GetCornerDistance() =>
+        GetHighPower(GetChargeFraction()) * DribbleEvaluator.GetFullPowerRange(PlayerActionType.HighPass);
 
     void AimPass(PlayerCommand command, FixVector3 aim, SFix power, (SFix direction, SFix power) assist, bool keepReceiver)
     {

@@ -194,7 +194,8 @@ public sealed partial class HumanPlayerController : PlayerController
         inputDirection = lastInputDirection;
         UpdateBallSituation();
 
-        if (userCommandMode == UserCommandMode.Defence && (IsDown(e_ButtonFunction_ShortPass) || IsKickPressed())) CancelUserCommand();
+        if (userCommandMode == UserCommandMode.Defence && (IsDown(e_ButtonFunction_ShortPass) || IsKickPressed()))
+            CancelUserCommand();
         // A user who is pressing the opponent can slide without releasing the first button.
         if (userCommandMode == UserCommandMode.Defence && userCommandButton != e_ButtonFunction_Sliding
             && IsPressed(e_ButtonFunction_Sliding))
@@ -299,7 +300,8 @@ public sealed partial class HumanPlayerController : PlayerController
             StartKick(e_ButtonFunction_LongPass);
         if (shortPassAllowed && IsPressed(e_ButtonFunction_HighPass)) StartKick(e_ButtonFunction_HighPass);
         if (longPassAllowed && IsPressed(e_ButtonFunction_ChipPass)) StartKick(e_ButtonFunction_ChipPass);
-        if (shotAllowed && (IsPressed(e_ButtonFunction_Shot) || IsPressed(e_ButtonFunction_Tech1))) StartKick(e_ButtonFunction_Shot);
+        if (shotAllowed && (IsPressed(e_ButtonFunction_Shot) || IsPressed(e_ButtonFunction_Tech1)))
+            StartKick(e_ButtonFunction_Shot);
     }
 
     void StartKick(ButtonFunction button)
@@ -354,8 +356,8 @@ public sealed partial class HumanPlayerController : PlayerController
     void ShowRoute(PlayerActionType action, MatchPlayer target)
     {
         var spot = action == PlayerActionType.CrossPass ? CrossTarget : default;
-        SignalLocalUser(new MatchSignal(MatchSignalKind.PassRoute, ownTeam.GetIndex(), Me.GetPlayerIndex(), target.GetPlayerIndex(),
-            (int)action, spot.x, spot.y));
+        SignalLocalUser(new MatchSignal(MatchSignalKind.PassRoute, ownTeam.GetIndex(), Me.GetPlayerIndex(),
+            target.GetPlayerIndex(), (int)action, spot.x, spot.y));
     }
 
     void HideRoute()

@@ -36,8 +36,8 @@ public abstract partial class SkillSystem
                 return;
             case SkillBehaviourKind.ShowStrategyName:
                 var message = match.Pools.hudTags.Acquire();
-                (message.kind, message.teamIndex, message.skillName) = (StrategyEventKind.StrategyActive, team.GetIndex(), displayName);
-                message.stateIndex = 2;
+                (message.kind, message.teamIndex) = (StrategyEventKind.StrategyActive, team.GetIndex());
+                (message.skillName, message.stateIndex) = (displayName, 2);
                 match.View.Show(new(MatchSignalKind.Notification, team.GetIndex(), Text: "StrategyEvent", Record: message));
                 return;
             case SkillBehaviourKind.TacticBuff:

@@ -104,7 +104,8 @@ public sealed partial class TeamPositioning
         int size = distance > far || HalfLength - beside < Math.Abs(ball.x) ? 3 : distance > near ? 5 : 6;
         runCandidates.Clear();
         DribbleEvaluator.CollectNearestTeamPlayers(team, ball, false, runCandidates, size);
-        FixVector3 direction = toGoal.NormalizedOr(default), aside = new FixVector3(-direction.y, direction.x, 0) * (direction.x < 0 ? -1 : 1);
+        var direction = toGoal.NormalizedOr(default);
+        var aside = new FixVector3(-direction.y, direction.x, 0) * (direction.x < 0 ? -1 : 1);
         for (int i = 0; i < runCandidates.Count; i++)
         {
             if (runCandidates[i].IsGoalkeeper()) continue;

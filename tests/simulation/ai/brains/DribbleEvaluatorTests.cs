@@ -16,8 +16,8 @@ public class DribbleEvaluatorTests
     [InlineData(0, 0, 170000, 0, 0, 80000, true, -1, 3052, 2794)]
     [InlineData(0, 0, 170000, 0, 0, 80000, false, -1, 2632, 2832)]      // far away, only estimated
     [InlineData(35000, -12000, 20000, -3000, 8000, 91234, true, -1, 224, 400)]
-    public void ReachTimesAreExact(long vx, long vy, long x, long y, long z, long topSpeed, bool longRange, int limit, int contact,
-        int arrival) =>
+    public void ReachTimesAreExact(long vx, long vy, long x, long y, long z, long topSpeed, bool longRange, int limit,
+        int contact, int arrival) =>
         Assert.Equal(new ReachTimes(contact, arrival),
             DribbleEvaluator.EstimateInterceptTime(default, new(vx, vy, 0), new(x, y, z), topSpeed, longRange, limit));
 

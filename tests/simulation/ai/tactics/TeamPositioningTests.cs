@@ -69,7 +69,8 @@ public class TeamPositioningTests
         var match = Match();
         var ball = new FixVector3(x, y, 0);
         Arrange(match, SetPieceType.FreeKick, 0, ball);
-        MatchPlayer[] wall = [.. Outfield(match, 1).OrderBy(defender => FixVector3.Distance(defender.GetPosition(), ball)).Take(3)];
+        MatchPlayer[] wall =
+            [.. Outfield(match, 1).OrderBy(defender => FixVector3.Distance(defender.GetPosition(), ball)).Take(3)];
         for (int i = 0; i < 3; i++)
             Assert.True(FixVector3.Distance(wall[i].GetPosition(), wall[(i + 1) % 3].GetPosition()) > 5500);
     }
