@@ -117,8 +117,7 @@ public partial class PlayerController
         SFix speed = opponent.GetMoveStateVelocity() * 10000 * followWeight + SFix.FromInt(coverSpeed) * coverWeight;
         assist.speed = ToSpeed(SFixMath.ClampLong((long)speed, 0, topSpeed));
 
-        FixVector3 toBall = (match.GetBall().PredictL((int)kLookAheadMs).FlattenZ() - position).NormalizedOr(default);
-        assist.look = (toBall * followWeight + toBall * coverWeight).NormalizedOr(default);
+        assist.look = (match.GetBall().PredictL((int)kLookAheadMs).FlattenZ() - position).NormalizedOr(default);
     }
 
     void PlanChase(ref RunAssist assist)
