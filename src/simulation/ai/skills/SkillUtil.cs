@@ -219,18 +219,17 @@ public static partial class SkillUtil
         return across.Count == 0 ? FindNearestToPoint(behind, ball) : FindNearestToPoint(across, ball);
     }
 
-    /// <summary>A player who stands exactly at the point is passed over for the next one in the list.</summary>
     static MatchPlayer FindNearestToPoint(List<MatchPlayer> players, FixVector3 point)
     {
-        long best = 0;
-        int bestIndex = 0;
-        for (int i = 0; i < players.Count; i++)
+        MatchPlayer nearest = players[0];
+        long best = long.MaxValue;
+        foreach (var player in players)
         {
-            long distance = (players[i].GetPosition() - point).SqrMagnitude();
-            if (distance >= best && best != 0) continue;
+            long distance = (player.GetPosition() - point).SqrMagnitude();
+            if (distance >= best) continue;
+            nearest = player;
             best = distance;
-            bestIndex = i;
         }
-        return players[bestIndex];
+        return nearest;
     }
 }
