@@ -17,11 +17,11 @@ public static partial class DribbleEvaluator
     const uint kLastPrediction = 2990;
     const long kHighBall = 10000;
 
-    /// <summary>Plans a run to the ball that suits the requested direction. `aimScale`: the requested speed in m/s. `aimWeight`:
-    /// above 0 the earliest meeting point wins, from 1 on even if it takes a header. Returns the time until then in ms.</summary>
+    /// <summary>Plans a run to the ball that suits the requested direction and speed (in m/s). `urgency`: above 0 the earliest
+    /// meeting point wins, from 1 on even if it takes a header. Returns the time until then in ms.</summary>
     public static uint PlanBallInterception(MatchSimulation match, MatchThreadedEvaluator evaluator, MatchPlayer player,
-        FixVector3 requestedDirection, SFix aimScale, out FixVector3 runDirection, out SFix runSpeed, out FixVector3 runTarget,
-        SFix aimWeight)
+        FixVector3 requestedDirection, SFix requestedSpeed, out FixVector3 runDirection, out SFix runSpeed,
+        out FixVector3 runTarget, SFix urgency)
     {
         var position = player.GetPosition();
         var desired = SnapDirectionToBallPath(requestedDirection, evaluator, player);
@@ -29,7 +29,7 @@ public static partial class DribbleEvaluator
         uint start = Math.Clamp(reachTime, 40, kLastPrediction);
         if (LeavesPitch(match, evaluator.GetPredictedPosition(start, player))) start = 80;
 
-        var best = SearchInterceptionTime(match, evaluator, player, start, desired, desired * aimScale, aimWeight);
+        var best = SearchInterceptionTime(match, evaluator, player, start, desired, desired * requestedSpeed, urgency);
         int time = best.ballTime, arrival = best.reachTime;
         if (time == -10) time = arrival = (int)kLastPrediction;
 
@@ -37,14 +37,14 @@ public static partial class DribbleEvaluator
         bool isHigh = (best.ballTime == -10 ? meeting.z : best.ballHeight) > kHighBall;
         runDirection = (meeting.FlattenZ() - position).NormalizedOr(player.GetFacing());
 
-        SFix urgency = SFix.kOne;
+        SFix speedFactor = SFix.kOne;
         if (isHigh)
         {
-            if (time < 700) urgency = SFixMath.SineEaseBlend(SFixMath.InverseLerpLong(arrival, 0, 700), SFix.kOne);
-            urgency *= new SFix(12, 10);
+            if (time < 700) speedFactor = SFixMath.SineEaseBlend(SFixMath.InverseLerpLong(arrival, 0, 700), SFix.kOne);
+            speedFactor *= new SFix(12, 10);
         }
         long topSpeed = player.GetTopSpeedL();
-        long neededSpeed = (long)(SFix.FromInt(topSpeed) * urgency * arrival / time);
+        long neededSpeed = (long)(SFix.FromInt(topSpeed) * speedFactor * arrival / time);
         runSpeed = SFix.FromInt(SFixMath.ClampLong(neededSpeed, 0, topSpeed)) / 10000;
         if (time > 250) runSpeed = runSpeed * new SFix(97, 100) + player.GetMoveStateVelocity() * new SFix(3, 100);
 
@@ -64,10 +64,10 @@ public static partial class DribbleEvaluator
 
     /// <summary>Searches along the ball's path, in large steps while the runner is far behind the ball.</summary>
     static DribbleBestOption SearchInterceptionTime(MatchSimulation match, MatchThreadedEvaluator evaluator, MatchPlayer player,
-        uint start, FixVector3 desired, FixVector3 aim, SFix aimWeight)
+        uint start, FixVector3 desired, FixVector3 aim, SFix urgency)
     {
-        bool earliest = aimWeight > SFix.kZero;
-        long ceiling = aimWeight >= SFix.kOne ? (long)(player.GetPlayerData().Height * 100 * new SFix(105, 100)) : kHighBall;
+        bool earliest = urgency > SFix.kZero;
+        long ceiling = urgency >= SFix.kOne ? (long)(player.GetPlayerData().Height * 100 * new SFix(105, 100)) : kHighBall;
         var position = player.GetPosition();
         long topSpeed = player.GetTopSpeedL();
         var runner = new Runner(position, player.GetVelocity(), topSpeed);
@@ -152,9 +152,9 @@ public static partial class DribbleEvaluator
         SFix turn = distance < 4000 ? SFix.Sqrt(SFixMath.InverseLerpLong(distance, 2000, 4000)) : SFix.kOne;
         runDirection = (toBall.NormalizedOr(facing) * turn + facing * (SFix.kOne - turn)).NormalizedOr(facing);
 
-        SFix urgency = SFix.kDotSeven
+        SFix speedFactor = SFix.kDotSeven
             + SFix.kDotThree * SFixMath.InverseLerp(speedHint, GameDefines.kDribbleVelocity, GameDefines.kSprintVelocity);
-        runSpeed = SFix.FromInt((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier * urgency)) / 10000;
+        runSpeed = SFix.FromInt((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier * speedFactor)) / 10000;
         if (runSpeed >= GameDefines.kDribbleVelocity)
         {
             runSpeed = SFix.Clamp(speedHint, runSpeed, runSpeed + 8);

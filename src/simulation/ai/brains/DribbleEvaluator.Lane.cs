@@ -42,7 +42,8 @@ public static partial class DribbleEvaluator
         {
             var at = opponent.Position + opponent.Velocity / 5;
             long toEnd = FixVector3.Distance(end, at);
-            // Opponents behind the end point get there sooner. The raised threshold also applies to all opponents after this one.
+            // A goalkeeper, or an opponent just beyond the end point, counts as 2 m closer to it. So do all opponents after him,
+            // which in effect are all outfield players.
             if (opponent.Role == PlayerRole.GK || at.x * ahead > end.x * ahead && toEnd <= 49999) threshold += 20000;
             if (toEnd < threshold) return default;
 

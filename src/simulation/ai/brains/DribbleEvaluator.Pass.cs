@@ -69,7 +69,7 @@ public static partial class DribbleEvaluator
         return origin + pass;
     }
 
-    /// <summary>Crosses, too, carry further than they are aimed.</summary>
+    /// <summary>Crosses carry further than they are aimed, so they are aimed at a point closer by.</summary>
     static readonly SFix crossLengthFactor = new(76, 100);
 
     /// <summary>The target of a user's cross. The longer he holds the button, the further it moves from the near post over the
@@ -102,11 +102,11 @@ public static partial class DribbleEvaluator
         return direction.Normalized() * length;
     }
 
-    /// <summary>High balls carry further than they are aimed, especially short ones. `length` in metres.</summary>
+    /// <summary>Like `crossLengthFactor`, for other high balls. Short ones carry furthest. `length` in metres.</summary>
     static SFix GetLobLengthFactor(SFix length, bool isUsers) =>
         isUsers ? SFix.kDotEight : SFix.kDotSeven + SFix.kDotTwo * SFixMath.InverseLerp(length, 30, 50);
 
-    /// <summary>Makes a corner land where it was aimed. Soft ones would carry much too far, hard ones hardly.</summary>
+    /// <summary>Likewise for corners: soft ones would carry much too far, hard ones only a little.</summary>
     static SFix GetCornerLengthFactor(SFix length) => SFix.kDotSix + new SFix(12, 100) * SFixMath.InverseLerp(length, 13, 33)
         + SFix.kDotTwo * SFixMath.InverseLerp(length, 33, 38);
 
@@ -117,7 +117,8 @@ public static partial class DribbleEvaluator
         return receiverIsFixed ? passer.GetPosition() : passer.GetPosition() + passer.GetVelocity().NormalizedOr(default) / 5;
     }
 
-    /// <summary>Counts as much as a direction 45 degrees off the aim.</summary>
+    /// <summary>Added to a receiver's score when opponents block the way to him. A free teammate up to about 50 degrees off the
+    /// aim is then the better choice.</summary>
     static readonly SFix blockedLanePenalty = SFix.kDotThree;
 
     /// <summary>The range of a pass at full power, in metres.</summary>

@@ -40,7 +40,8 @@ public static partial class DribbleEvaluator
     public static ReachTimes EstimateInterceptTime(FixVector3 start, FixVector3 velocity, FixVector3 target, long topSpeed,
         bool longRange, int limit) => EstimateInterceptTime(new Runner(start, velocity, topSpeed), target, longRange, limit);
 
-    /// <summary>`longRange`: calculates exactly over longer distances. `limit`: the available time in ms, -1 if unlimited.</summary>
+    /// <summary>`longRange`: calculates exactly over longer distances. `limit`: the available time in ms, -1 if
+    /// unlimited.</summary>
     public static ReachTimes EstimateInterceptTime(in Runner runner, FixVector3 target, bool longRange, int limit)
     {
         var toTarget = target - runner.start;

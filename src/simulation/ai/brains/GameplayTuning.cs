@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Small rules shared by many parts of a match.</summary>
+/// <summary>Small rules that several parts of a match share.</summary>
 public static partial class GameplayTuning
 {
     /// <summary>Ranks gaits by speed, from 0 to 3. With `mergeWalk`, walking counts as dribbling and sprinting is 2.</summary>

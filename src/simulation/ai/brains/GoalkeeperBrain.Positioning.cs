@@ -3,10 +3,13 @@ namespace Simulation;
 // His position while nobody shoots. How far he comes out depends on the attackers who threaten the goal, and on who covers them.
 public sealed partial class GoalkeeperBrain
 {
+    /// <summary>Where the bisector ends: 0.7 m in front of the goal line, at most 3.7 m from the middle of the goal.</summary>
     const long kFrontLine = 6999;
     const long kPostBand = 37000;
+    /// <summary>While the ball is higher, he stays close to his goal.</summary>
     const long kLowBall = 4999;
     const long kWalk = 50000;
+    /// <summary>The gap when there is no teammate.</summary>
     const long kNoCover = 999990000;
     const long kCoverTolerance = 10000;
     const long kMinAdvance = 20000;

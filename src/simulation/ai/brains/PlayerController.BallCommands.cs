@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// Commands to take the ball on the run or to trap it. Not given when they make no sense in the current situation.
+// Commands to take the ball on the run, to trap it or to clear it. The first two are only given when the situation allows them.
 public partial class PlayerController
 {
     const long kControllableSpeed = 150000;

@@ -1,13 +1,14 @@
 namespace Simulation;
 
-// Man-marking. The marker perceives his opponent with the usual reaction delay.
+// Man-marking pulls a player's target into a circle between his opponent and the goal. Its edge is 4 m from the opponent, whom he
+// perceives with the usual reaction delay.
 public partial class PlayerController
 {
-    /// <summary>How far from his own goal the marking position stays at least, depending on whether the opponent has the
-    /// ball.</summary>
+    /// <summary>Distance of the circle's centre from the own goal, depending on whether the opponent has the ball.</summary>
     const long kMarginOnBall = 240000;
     const long kMarginOffBall = 80000;
     const long kMinReach = 4000;
+    /// <summary>Distance between the opponent and the edge of the circle.</summary>
     const long kMarkingSlack = 40000;
 
     /// <summary>Returns false if the player has left the pitch.</summary>

@@ -3,7 +3,7 @@ namespace Simulation;
 // The movement command: where the player wants to run, blended with a run that the situation calls for.
 public partial class PlayerController
 {
-    /// <summary>Lies far enough in the past at any time of the match.</summary>
+    /// <summary>A `takeOverTime` so long ago that it has no effect at any time of the match.</summary>
     const ulong NoTakeOver = unchecked((ulong)-1000);
     /// <summary>How far ahead of the ball's current position players look, in ms.</summary>
     protected const uint kLookAheadMs = 40;

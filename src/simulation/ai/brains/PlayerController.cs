@@ -37,7 +37,7 @@ public partial class PlayerController : PlayerControllerBase
     protected ulong takeOverTime;
     protected uint takeOverFadeMs;
 
-    /// <summary>Added to the goalkeeper's stamina when he faces a hard shot: what the opponents' skills and combinations have
+    /// <summary>Added to the goalkeeper's stamina while he faces a hard shot: what the opponents' skills and tactic routines have
     /// cost him.</summary>
     [Scratch] protected SFix staminaOffset;
 

@@ -4,8 +4,8 @@ namespace Simulation;
 /// play.</summary>
 public sealed class PlayerSkillHub : MatchViewComponentBase
 {
-    readonly PlayerShowEffect showEffect;
-    readonly OpponentChainEffect pitchEffect;
+    readonly PlayerShowEffect teammateChains;
+    readonly OpponentChainEffect opponentChains;
 
     /// <summary>Until then, harmful buffs and opponents' chains do not affect him.</summary>
     ulong protectedUntil;
@@ -17,15 +17,15 @@ public sealed class PlayerSkillHub : MatchViewComponentBase
     {
         EffectManager = new PlayerEffectManager(player, match);
         Buffs = new BuffManager(player, match);
-        showEffect = new PlayerShowEffect(player, match);
-        pitchEffect = new OpponentChainEffect(player, match);
+        teammateChains = new PlayerShowEffect(player, match);
+        opponentChains = new OpponentChainEffect(player, match);
     }
 
     public BuffManager Buffs { get; }
     public PlayerEffectManager EffectManager { get; }
 
     /// <summary>The offset by which an active technique moves the player in the formation. 1 is half a pitch.</summary>
-    public SVector3 GetTargetPoint()
+    public SVector3 GetFormationOffset()
     {
         if (player.Skills.FindActiveBuffForCommand(TechniqueActionKind.Move) is not { } record) return default;
         return record.technique switch
@@ -65,12 +65,12 @@ public sealed class PlayerSkillHub : MatchViewComponentBase
 
     /// <summary>Adds a chain to a teammate.</summary>
     public void ShowPlayerEffect(string effect, int durationMs, MatchPlayer? target) =>
-        showEffect.AddChain(effect, durationMs, target);
+        teammateChains.AddChain(effect, durationMs, target);
 
     /// <summary>Adds a chain to an opponent.</summary>
     public void ShowPitchEffect(string effect, int durationMs, MatchPlayer? target)
     {
-        if (GetMatchClock() >= protectedUntil) pitchEffect.AddChain(effect, durationMs, target);
+        if (GetMatchClock() >= protectedUntil) opponentChains.AddChain(effect, durationMs, target);
     }
 
     /// <summary>Runs every third step, and only while the ball is in play.</summary>
@@ -79,8 +79,8 @@ public sealed class PlayerSkillHub : MatchViewComponentBase
         Buffs.Step();
         AddFormationEffects();
         EffectManager.StepEffects();
-        showEffect.Step();
-        pitchEffect.Step();
+        teammateChains.Step();
+        opponentChains.Step();
     }
 
     void AddFormationEffects()
@@ -95,8 +95,8 @@ public sealed class PlayerSkillHub : MatchViewComponentBase
     {
         formationFxApplied = false;
         EffectManager.ClearEffects();
-        showEffect.ClearEffects();
-        pitchEffect.ClearEffects();
+        teammateChains.ClearEffects();
+        opponentChains.ClearEffects();
     }
 
     public void Reset()

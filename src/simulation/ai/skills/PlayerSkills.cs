@@ -23,8 +23,8 @@ public sealed class PlayerSkills : Undoable
     int hubTickCountdown = kHubSteps;
     SpecialMoveCommand timedMoveCommand;
     ulong timedEffectEnd;
-    int timedEffectValue, timedEffectParam;
-    ShotAimMode timedEffectTarget;
+    int grantedCharge, grantedShotOffset;
+    ShotAimMode grantedShotAim;
 
     public PlayerSkills(MatchPlayer player)
     {
@@ -42,7 +42,7 @@ public sealed class PlayerSkills : Undoable
     public ulong GetSkillCooldownEnd() => skillCooldownEnd;
     ulong skillCooldownEnd;
     /// <summary>The charge that a skill gives his kicks, in ms. 0: none.</summary>
-    public int TimedEffectValue => IsTimedEffectOn ? timedEffectValue : 0;
+    public int TimedEffectValue => IsTimedEffectOn ? grantedCharge : 0;
     /// <summary>The power of an AI player's kicks that a skill has granted. The same as for users who hold the button for this
     /// long.</summary>
     public SFix GrantedPower
@@ -55,9 +55,9 @@ public sealed class PlayerSkills : Undoable
         }
     }
     /// <summary>The target of shots that a skill has granted him.</summary>
-    public ShotAimMode TimedEffectTarget => IsTimedEffectOn ? timedEffectTarget : ShotAimMode.None;
+    public ShotAimMode TimedEffectTarget => IsTimedEffectOn ? grantedShotAim : ShotAimMode.None;
     /// <summary>Distance from the middle of the goal, in percent of the distance to the post.</summary>
-    public int TimedEffectParam => timedEffectParam;
+    public int TimedEffectParam => grantedShotOffset;
 
     bool IsTimedEffectOn => match.GetMatchClock() < timedEffectEnd;
 
@@ -146,7 +146,7 @@ public sealed class PlayerSkills : Undoable
         ? comboTrigger.GetButtonFunction() : ButtonFunction.e_ButtonFunction_Size;
 
     /// <summary>The offset by which skills move him in the formation, or zero.</summary>
-    public SVector3 GetSkillHubPoint() => buffStates.Count == 0 ? default : SkillHub?.GetTargetPoint() ?? default;
+    public SVector3 GetSkillHubPoint() => buffStates.Count == 0 ? default : SkillHub?.GetFormationOffset() ?? default;
 
     /// <summary>Whether no skill locks this button at the moment.</summary>
     public bool IsInputReady(InputButton button)
@@ -215,16 +215,16 @@ public sealed class PlayerSkills : Undoable
     /// <summary>Grants a special move for a while, and sets how hard it makes his kicks. `null` removes it.</summary>
     public void SetTimedSkillEffect(SkillEffectDefine? effect, ulong ms)
     {
-        timedEffectValue = timedEffectParam = 0;
-        timedEffectTarget = ShotAimMode.None;
+        grantedCharge = grantedShotOffset = 0;
+        grantedShotAim = ShotAimMode.None;
         timedMoveCommand = SpecialMoveCommand.None;
         if (effect != null)
         {
             timedMoveCommand = (SpecialMoveCommand)SkillUtil.GetAnimModifyFlag(effect.ActionValues![0]);
             foreach (var values in effect.Values)
-                if (values is [1, var charge, ..]) timedEffectValue = charge;
+                if (values is [1, var charge, ..]) grantedCharge = charge;
                 else if (values is [_, var aim, var parameter, ..])
-                    (timedEffectTarget, timedEffectParam) = ((ShotAimMode)aim, parameter);
+                    (grantedShotAim, grantedShotOffset) = ((ShotAimMode)aim, parameter);
         }
         timedEffectEnd = match.GetMatchClock() + ms;
     }
@@ -232,7 +232,7 @@ public sealed class PlayerSkills : Undoable
     /// <summary>Only sets how hard his kicks are, without granting a move.</summary>
     public void SetKickCharge(int charge, ulong ms)
     {
-        timedEffectValue = charge;
+        grantedCharge = charge;
         timedEffectEnd = Math.Max(timedEffectEnd, match.GetMatchClock() + ms);
     }
 

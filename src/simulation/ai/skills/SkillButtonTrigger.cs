@@ -117,8 +117,8 @@ public sealed class SkillComboTrigger : SkillButtonTrigger
 
     protected override SwipeDirection Swipe => SwipeDirection.Up;
 
-    /// <summary>A button press counts as an action of the player even if the skill was not ready. `isActivating` keeps skills that
-    /// react to his actions from triggering themselves.</summary>
+    /// <summary>A button press counts as an action of the player even if the skill was not ready. `isActivating` keeps skills
+    /// that react to his actions from triggering themselves.</summary>
     public override void OnActive()
     {
         if (isActivating) return;

@@ -67,7 +67,8 @@ public sealed class BuffRecord : TimedRecord
     public readonly List<int> propertyValues = [];
     public readonly List<int> propertyTypes = [];
 
-    /// <summary>Identifies a buff by its id, the player who gave it, and his team.</summary>
+    /// <summary>Identifies a buff by its id, the player who gave it, and his team. Unambiguous, since all buff ids have three
+    /// digits and teams have one.</summary>
     public string key => $"{buffId}{sourcePlayerId}{sourceTeamIndex}";
 
     public override void Reset()

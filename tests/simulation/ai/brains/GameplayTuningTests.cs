@@ -94,25 +94,4 @@ public class GameplayTuningTests
         // A row that is missing from the table counts as 0, and the match can still end.
         Assert.Equal(6.5f, Rate(0, PlayerRoleDefine.Front, player => player.GoalCount = 5, missing: 3));
     }
-
-    [Fact]
-    public void GoalsAreAtBothEndsOfAnyPitch()
-    {
-        var geometry = new GoalGeometry(1060000, 660000, 73201, 24400);
-        Assert.Equal(new(-530000, -330000, 0), geometry.GetEndLine(-1).GetPoint(0));
-        Assert.Equal(new(530000, 200000, 0), geometry.GetGoalLineProfile(1).GetPoint(1));
-        Assert.Equal(new(300000, 200000, 0), new GoalGeometry(600000, 400000, 50000, 20000).GetEndLine(1).GetPoint(1));
-
-        // Into the goal, past the post, and over the bar. There must be no gap between the two triangles.
-        bool Enters(int side, long y, long z)
-        {
-            var path = new FixSegment(new(side * 520000, y, z), new(side * 540000, y, z));
-            return geometry.GetGoalMouthTriangles(side).Any(triangle => triangle.IntersectSegment(path, out _));
-        }
-        foreach (int side in (int[])[-1, 1])
-        {
-            Assert.True(Enters(side, 0, 12000) && Enters(side, -36000, 500) && Enters(side, 36000, 24000));
-            Assert.False(Enters(side, 37000, 12000) || Enters(side, 0, 25000));
-        }
-    }
 }

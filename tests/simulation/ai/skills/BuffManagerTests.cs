@@ -50,8 +50,8 @@ public class BuffManagerTests
         Assert.False(s.Hub.Buffs.HasBuff(500));
     }
 
-    /// <summary>`members`: priorities of the buffs that fill the group, in the order in which they were added. `dropped`: which of
-    /// them makes room for a new one of this `priority`; 0: none.</summary>
+    /// <summary>`members`: priorities of the buffs that fill the group, in the order in which they were added. `dropped`: which
+    /// of them makes room for a new one of this `priority`; 0: none.</summary>
     [Theory]
     [InlineData(1, new[] { 5 }, 5, 0)]
     [InlineData(1, new[] { 5 }, 6, 1)]
