@@ -1,15 +1,16 @@
 namespace Simulation;
 
-// Man-marking pulls a player's target into a circle between his opponent and the goal. Its edge is 4 m from the opponent, whom he
-// perceives with the usual reaction delay.
+// Man-marking pulls a player's target into a circle between opponent and goal that ends 4 m before the opponent. He perceives the
+// opponent with the usual reaction delay.
 public partial class PlayerController
 {
     /// <summary>Distance of the circle's centre from the own goal, depending on whether the opponent has the ball.</summary>
     const long kMarginOnBall = 240000;
     const long kMarginOffBall = 80000;
-    const long kMinReach = 4000;
+    /// <summary>Minimum distance of the centre from the opponent.</summary>
+    const long kMinOpponentDistance = 4000;
     /// <summary>Distance between the opponent and the edge of the circle.</summary>
-    const long kMarkingSlack = 40000;
+    const long kOpponentGap = 40000;
 
     /// <summary>Returns false if the player has left the pitch.</summary>
     static bool TryGetImage(MatchThreadedEvaluator evaluator, MatchPlayer player, out FixVector3 position,
@@ -36,16 +37,17 @@ public partial class PlayerController
 
         FixVector3 goal = team.OwnGoal;
         int side = team.GetDefendedSide();
-        FixVector3 ahead = position + velocity / 2;
+        FixVector3 opponentAhead = position + velocity / 2;
         long margin = opponent == match.GetPossessionPlayer() ? kMarginOnBall : kMarginOffBall;
-        long reach = SFixMath.ClampLong((goal - ahead).Magnitude() - margin, kMinReach, match.Defines.pitchHalfWL);
-        FixVector3 mark = ahead + (goal - ahead).NormalizedOr(default) * reach / 10000;
+        long opponentDistance = SFixMath.ClampLong((goal - opponentAhead).Magnitude() - margin, kMinOpponentDistance,
+            match.Defines.pitchHalfWL);
+        FixVector3 centre = opponentAhead + (goal - opponentAhead).NormalizedOr(default) * opponentDistance / 10000;
 
         long line = team.GetPositioning().GetDefensiveLineX();
-        if (mark.x * side > line * side)
+        if (centre.x * side > line * side)
         {
             long width = match.Defines.pitchHalfHL;
-            pathSegmentA.SetPoint(0, ahead);
+            pathSegmentA.SetPoint(0, opponentAhead);
             pathSegmentA.SetPoint(1, goal);
             pathSegmentB.SetPoint(0, new FixVector3(line, -width, 0));
             pathSegmentB.SetPoint(1, new FixVector3(line, width, 0));
@@ -53,18 +55,18 @@ public partial class PlayerController
             // From beside the goal, the line to it runs along the goal line and meets the defensive line far off the pitch.
             if (Math.Abs(onLine.y) <= 2 * width)
             {
-                mark = onLine;
-                reach = (mark - ahead).Magnitude();
+                centre = onLine;
+                opponentDistance = (centre - opponentAhead).Magnitude();
             }
         }
 
         FixVector3 markingTarget = target;
-        long distance = (mark - target).Magnitude();
-        long excess = kMarkingSlack - reach + distance;
-        if (excess >= 1) markingTarget = target + (mark - target).NormalizedOr(default) * Math.Min(excess, distance) / 10000;
+        long distance = (centre - target).Magnitude();
+        long excess = distance - (opponentDistance - kOpponentGap);
+        if (excess >= 1) markingTarget = target + (centre - target).NormalizedOr(default) * Math.Min(excess, distance) / 10000;
 
-        FixVector3 own = me.GetPosition() + me.GetVelocity() * 14 / 100;
-        long lag = (mark - own).Magnitude() - reach;
+        FixVector3 markerAhead = me.GetPosition() + me.GetVelocity() * 14 / 100;
+        long lag = (centre - markerAhead).Magnitude() - opponentDistance;
         if (lag >= 1) markingTarget += (goal - markingTarget).NormalizedOr(default) * lag / 10000 * 7 / 10;
 
         if (!team.IsUserTeam()) weight *= GameplayTuning.BiasedUnitFactor(me.GetFatigueScaledAiLevel());

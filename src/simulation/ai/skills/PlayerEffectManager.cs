@@ -11,9 +11,8 @@ public enum EffectAction
     ReActive,
 }
 
-/// <summary>How an effect is attached to a player: to which bone, whether it turns with him, and its own colour, if any (alpha
-/// above 0). Without one, it has the colours of the team `side`, to which the player who caused it belongs, or of the player's
-/// own team if that is -1.</summary>
+/// <summary>How an effect is attached to a player, and its colour. `tint` counts if its alpha is above 0. Otherwise the effect
+/// has the colours of team `side`, or of the player's own team if that is -1.</summary>
 public sealed record EffectLook(HumanoidNode bodyPart = HumanoidNode.root, bool followFacing = true, FloatColor tint = default,
     int side = -1)
 {
@@ -41,8 +40,8 @@ public sealed class EffectRequest : TimedRecord
 }
 
 /// <summary>Manages which effects a player has, and until when. An effect that is requested several times is only shown once.
-/// Times only count live play: while the clock stands still, no effect appears or ends. The view shows what the signals say.
-/// Effects that it adds on its own, it also has to end on its own.</summary>
+/// Times only count live play: while the clock stands still, no effect appears or ends. The view shows what the signals say, and
+/// has to end effects that it adds itself.</summary>
 public sealed class PlayerEffectManager(MatchPlayer player, MatchSimulation match) : PlayerEffectManagerBase(player, match)
 {
     const ulong kNever = ulong.MaxValue;

@@ -75,10 +75,10 @@ public abstract partial class SkillSystem
             case SkillConditionType.HalfTime:
                 return values is [var period, ..] && period == (int)match.GetPeriod();
             case SkillConditionType.CheckRoutineType:
-                return values is [var side, var group, var member, ..] && arguments.Routine is { } activated
+                return values is [var side, var pool, var group, ..] && arguments.Routine is { } activated
                     && (side != 0 || activated.TeamIndex == team.GetIndex())
                     && (side != 1 || activated.TeamIndex != team.GetIndex())
-                    && IsRoutine(activated.GroupCode, group, member);
+                    && IsRoutine(activated.GroupCode, pool, group);
             case SkillConditionType.CheckRoutineBehavior:
                 return values is [var play, ..] && arguments.Routine is { } played && play == (int)played.PlayKind;
             case SkillConditionType.CheckEquipedRoutine:
@@ -322,14 +322,14 @@ public abstract partial class SkillSystem
     // Routines
 
     /// <summary>Compares both parts of a routine's code. 0 matches any.</summary>
-    static bool IsRoutine(int code, int group, int member) =>
-        (group == 0 || group == code / 100) && (member == 0 || member == code % 100);
+    static bool IsRoutine(int code, int pool, int group) =>
+        (pool == 0 || pool == code / 100) && (group == 0 || group == code % 100);
 
     bool CheckEquippedRoutine(int[] values)
     {
-        if (values is not [var group, var member, var kind, var action, ..]) return false;
+        if (values is not [var pool, var group, var kind, var action, ..]) return false;
         foreach (var entry in team.TacticRoutines.Routines)
-            if (IsRoutine(entry.condition, group, member) && entry.define.Step is [var stepKind, var stepAction, ..]
+            if (IsRoutine(entry.condition, pool, group) && entry.define.Step is [var stepKind, var stepAction, ..]
                 && (kind == 0 || kind == stepKind) && (action == 0 || action == stepAction)) return true;
         return false;
     }
