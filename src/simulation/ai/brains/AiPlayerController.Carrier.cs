@@ -31,7 +31,7 @@ public sealed partial class AiPlayerController
 
     bool IsInArea(MatchPlayer player, PitchAreaGroup group) => match.Areas.GetPlayerAreaValue(player, (int)group);
 
-    /// <summary>His assessment of the situation before he considers each teammate.</summary>
+    /// <summary>The ball carrier's assessment of his situation, before he considers each teammate.</summary>
     struct Outlook
     {
         public SituationWeights weights;

@@ -32,7 +32,7 @@ public sealed partial class AiPlayerController
         return match.Defines.IsInBox(position + direction * stoppingDistance, ownTeam.GetDefendedSide());
     }
 
-    /// <summary>He chooses his corner before the run-up.</summary>
+    /// <summary>The taker chooses a corner of the goal before his run-up, and sticks to it.</summary>
     FixVector3 TakePenalty(PlayerCommandList commands)
     {
         // The kick pulls the ball back towards the middle, so a shot into the corner has to be aimed far beyond the post.

@@ -18,7 +18,7 @@ public static partial class DribbleEvaluator
         var position = passer.GetPosition();
         long ahead = passer.GetTeam().GetAttackDirection();
 
-        // His own body blocks the ball.
+        // The passer's own body blocks the ball.
         if (ball.x * ahead < position.x * ahead && position.x * ahead < target.x * ahead
             && SFix.Abs((target - position).AngleTo(target - ball)) < SFix.FromRaw(41176)) return default;
 

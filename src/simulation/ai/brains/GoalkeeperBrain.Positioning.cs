@@ -1,6 +1,7 @@
 namespace Simulation;
 
-// His position while nobody shoots. How far he comes out depends on the attackers who threaten the goal, and on who covers them.
+// The goalkeeper's position while nobody shoots. How far he comes out depends on the attackers who threaten the goal, and on who
+// covers them.
 public sealed partial class GoalkeeperBrain
 {
     /// <summary>Where the bisector ends: 0.7 m in front of the goal line, at most 3.7 m from the middle of the goal.</summary>
@@ -41,7 +42,7 @@ public sealed partial class GoalkeeperBrain
     FixVector3 GetReferencePoint(MatchThreadedEvaluator evaluator, FixVector3 ball)
     {
         MatchPlayer possessor = match.GetPossessionPlayer()!;
-        // He may have just left the pitch.
+        // The player on the ball may have just left the pitch.
         if (!possessor.IsOnPitch()) return ball;
         return ball * 3 / 10 + evaluator.GetPlayerImage(possessor).Position * 7 / 10;
     }

@@ -11,7 +11,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
     const long kGoalLineMargin = 2000;
     const long kShotRange = 319999;
     const long kBallFar = 350000;
-    /// <summary>He cannot reach shots that cross the line within this time, in ms. Slow shots give him more time to
+    /// <summary>Shots that cross the line within this time, in ms, are out of reach. Slow shots leave more time to
     /// react.</summary>
     const int kUnreachableMs = 700, kUnreachableSlowMs = 400;
     static readonly SFix kShotMargin = new(13, 10);

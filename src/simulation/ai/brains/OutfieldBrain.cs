@@ -25,7 +25,8 @@ public abstract class OutfieldBrain(AiPlayerController controller, string brainN
         return player.GetStampTime() > match.GetMatchTimeMs() ? OffBallRunKind.CrossRun : OffBallRunKind.None;
     }
 
-    /// <summary>He marks more closely when his team has little control of the ball, and in deeper positions.</summary>
+    /// <summary>How closely a player marks: more so while his team has little control of the ball, and in deeper
+    /// positions.</summary>
     protected SFix GetMarkingWeight(MatchPlayer me, SFix maxWeight, SFix exponent)
     {
         SFix attack = DribbleEvaluator.GetRoleAttackWeight(me.GetAssignedFormationEntry().role);

@@ -14,7 +14,8 @@ public partial class PlayerController
 
     FixVector3 GetAttackVector() => new(10000 * ownTeam.GetAttackDirection(), 0, 0);
 
-    /// <summary>1: the opponent is between him and the ball. -1: the ball is on his side of the opponent.</summary>
+    /// <summary>How well the opponent shields the ball: 1 if he is between player and ball, -1 if the ball is on the player's
+    /// side of him.</summary>
     SFix GetShieldCosine()
     {
         MatchPlayer opponent = opponentTeam.GetControlledPlayer();

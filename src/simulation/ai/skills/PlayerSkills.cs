@@ -32,7 +32,7 @@ public sealed class PlayerSkills : Undoable
         match = player.GetMatch();
     }
 
-    /// <summary>His personal skill. Null until he is on the pitch.</summary>
+    /// <summary>The player's personal skill. Null until he is on the pitch.</summary>
     public SkillComboTrigger? GetSkillComboTrigger() => comboTrigger;
     SkillComboTrigger? comboTrigger;
     public IReadOnlyList<SkillKeyTrigger> KeyTriggers => keyTriggers;

@@ -229,7 +229,7 @@ public sealed partial class TeamPositioning
         return band;
     }
 
-    /// <summary>Outside the penalty area, away from the penalty spot, and out of the taker's way.</summary>
+    /// <summary>A position outside the penalty area, away from the penalty spot, and out of the taker's path.</summary>
     FixVector3 GetPenaltyPosition(MatchPlayer player, bool awarded, FixVector3 ball)
     {
         const long box = 160000, edge = 165000, farOut = 200000, aside = 50000;

@@ -12,7 +12,8 @@ public sealed partial class TeamPositioning
     /// the middle.</summary>
     static readonly SFix maxNarrowing = SFix.kDotTwo;
 
-    /// <summary>`useAssigned`: for the position that he fills at the moment, instead of his own.</summary>
+    /// <summary>Where a player should be now. `useAssigned`: in the position of the formation that he currently fills, instead of
+    /// his own.</summary>
     public FixVector3 GetTargetPosition(MatchPlayer player, bool useAssigned)
     {
         long side = DefendedSide, ahead = -side, halfLength = HalfLength, halfWidth = HalfWidth;
