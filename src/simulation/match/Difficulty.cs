@@ -6,8 +6,8 @@ public sealed class Difficulty
 {
     /// <summary>The level at which most users play.</summary>
     static readonly SFix usualUserLevel = SFix.kOneAndHalf;
-    /// <summary>Reaction time of a user's opponents in ms: `baseReaction` at level 1, less `reactionPerHundredth` for each hundredth
-    /// above it, but not below `minReaction`, the human limit. Above the usual level even that shrinks, to 0 at level
+    /// <summary>Reaction time of a user's opponents in ms: `baseReaction` at level 1, and `reactionPerHundredth` less for each
+    /// hundredth above it, but at least `minReaction`, the human limit. Above the usual level even that shrinks, to 0 at level
     /// 2.</summary>
     const int baseReaction = 290, reactionPerHundredth = 5, minReaction = 270;
 
@@ -46,7 +46,7 @@ public sealed class Difficulty
     /// <summary>Whether opponents react without delay, as at the highest level.</summary>
     public bool HasNoReactionTime => ReactionTime == 0;
 
-    /// <summary>How many ms after an event a user's opponents react to it, and no sooner.</summary>
+    /// <summary>Time in ms until a user's opponents react to an event.</summary>
     public int ReactionTime => aiLevel <= usualUserLevel
         ? Math.Max(minReaction, baseReaction - (int)((aiLevel - SFix.kOne) * 100) * reactionPerHundredth)
         : (int)(minReaction * SFix.Max(SFix.kOne - (aiLevel - usualUserLevel) * 2, SFix.kZero));
@@ -57,7 +57,7 @@ public sealed class Difficulty
 
     int GetConstant(string name) => GameDefines.GetConstant(match.Tables, name);
 
-    /// <summary>Values up to 4 are the level itself.</summary>
+    /// <summary>A `percent` below 5 is the level itself, except in practice matches.</summary>
     void SetAIDifficulty(int percent)
     {
         if (match.Options.IsPractice)
@@ -69,12 +69,12 @@ public sealed class Difficulty
         ApplyAiLevel(SFix.FromInt(percent));
     }
 
-    /// <summary>Values from 5 on are percentages.</summary>
+    /// <summary>From 5 on, `level` is a percentage.</summary>
     public void ApplyAiLevel(SFix level) => aiLevel = baseAiLevel = FromPercent(level);
 
     static SFix FromPercent(SFix level) => level >= SFix.FromInt(5) ? new SFix((int)level, 100) : level;
 
-    /// <summary>After a defeat in a story match, the user tries again against weaker players.</summary>
+    /// <summary>Lowers the level after a defeat in a story match, so that the user tries again against weaker players.</summary>
     public void EaseAfterDefeat()
     {
         SFix down = new SFix(GetConstant("rp_defeat_down_value"), 100),

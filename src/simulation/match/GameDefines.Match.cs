@@ -48,8 +48,8 @@ public sealed partial class GameDefines
     public FatigueFixedCost FatigueFV { get; private set; }
     public FatigueScaledCost FatigueFP { get; private set; }
     public FatigueBandSet FatigueBias { get; private set; } = null!;
-    /// <summary>Fraction of his stamina below which a player is tired. He is exhausted below this fraction of that
-    /// (`statusQuadraticFactor`).</summary>
+    /// <summary>A player is tired when his stamina is below `statusThresholdFactor` of its maximum, and exhausted when it is
+    /// below `statusQuadraticFactor` of that.</summary>
     public SFix statusThresholdFactor { get; private set; }
     public SFix statusQuadraticFactor { get; private set; }
     /// <summary>Divides all costs: in a longer match, a second of play is less tiring.</summary>
@@ -155,8 +155,8 @@ public sealed partial class GameDefines
     /// <summary>Converts seconds of the displayed ninety minutes to match time in ms.</summary>
     public ulong GetTimeOfShownSeconds(int seconds) => (ulong)seconds * kSecondHalfTime / kShownSeconds;
 
-    /// <summary>Match clock in ms at which a minute is displayed. Rounded down to a whole step; otherwise, events that repeat
-    /// after some ms would never coincide with a step.</summary>
+    /// <summary>Match clock in ms at which a minute is displayed. Rounded down to a whole step, because events are scheduled for
+    /// exact times.</summary>
     public ulong GetMatchTimeByShowTime(int minute) =>
         (ulong)SFixMath.Div(minute * 60000L, kMatchTimeSpeed) / kLogicFrameTime * kLogicFrameTime;
 
@@ -183,7 +183,7 @@ public readonly record struct FatigueFixedCost(SFix movement, SFix passing, SFix
 /// <summary>Part of the stamina costs that is multiplied by the player's full stamina.</summary>
 public readonly record struct FatigueScaledCost(SFix movement, SFix passing, SFix shooting, SFix keeping, SFix sliding);
 
-/// <summary>Weakness of a player whose stamina has fallen to this fraction (`threshold`) of its maximum.</summary>
+/// <summary>Factors for the abilities of a player whose stamina has fallen to `threshold`, a fraction of its maximum.</summary>
 public sealed record FatigueBand(SFix threshold, SFix skillFactor, SFix physicalFactor);
 
 public sealed record FatigueBandSet(FatigueBand light, FatigueBand medium, FatigueBand severe);

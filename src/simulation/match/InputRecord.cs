@@ -1,7 +1,8 @@
 namespace Simulation;
 
-/// <summary>A situation of a match, and the user's inputs from there on; lessons start with one. The file has no name, version or
-/// count: a reader must know how many players are on the pitch. Numbers are little-endian, lengths 10000 = 1 m.</summary>
+/// <summary>A situation of a match, and the user's inputs from there on; lessons start with one. The file has no signature,
+/// version or player count, so a reader must know how many players are on the pitch. Numbers are little-endian; 10000 is one
+/// metre.</summary>
 public sealed class InputRecord
 {
     const int kFrameBytes = 13, kShortHeader = 44, kLongHeader = 48, kPlaceBytes = 24;

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>Pools of records that a match reuses: in its steps, and between two ticks in the code that displays it. A record that
-/// is sent with a signal returns to its pool after all listeners have received it.</summary>
+/// <summary>Object pools for a match and the code that displays it. A record sent with a signal returns to its pool after all
+/// listeners have received it.</summary>
 public sealed class MatchObjectPools
 {
     readonly Dictionary<Type, object> pools = [];
@@ -9,7 +9,7 @@ public sealed class MatchObjectPools
     /// <summary>Messages for the strip below the scoreboard.</summary>
     public readonly PooledList<StrategyEventMessage> hudTags = new();
 
-    /// <summary>For types that only the displaying code knows.</summary>
+    /// <summary>The pool for a type that only the displaying code knows.</summary>
     public PooledList<T> Of<T>() where T : ResettableItem, new()
     {
         if (pools.TryGetValue(typeof(T), out object? known)) return (PooledList<T>)known;

@@ -30,9 +30,10 @@ public sealed record MatchOptions
     public int TickRate { get; init; } = 60;
     /// <summary>AI level in percent.</summary>
     public int AILevel { get; init; } = 100;
-    /// <summary>A user at another machine plays the other team.</summary>
+    /// <summary>Whether a user at another machine plays the other team.</summary>
     public bool IsOnline { get; init; }
-    /// <summary>Both teams are controlled over the network, and reports for detecting differences go to the server.</summary>
+    /// <summary>Whether both teams are controlled over the network. Reports for detecting differences then go to the
+    /// server.</summary>
     public bool IsOnlineSync { get; init; }
     /// <summary>Online, for each team: whether the AI takes over while its user is idle.</summary>
     public IReadOnlyList<bool> AutoMode { get; init; } = [true, true];
@@ -111,8 +112,8 @@ public sealed record MatchOptions
 
     public bool HasRule(MatchRuleFlags rule) => (MatchRule & rule) != 0;
 
-    /// <summary>Returns a copy with the pitch, rules and times from a row of the table `MatchDefine`; 0: no particular
-    /// match.</summary>
+    /// <summary>Returns a copy with the pitch, rules and times from a row of the table `MatchDefine`. 0: an ordinary match, which
+    /// keeps the current ones.</summary>
     public MatchOptions WithMatchDefine(int id)
     {
         if (id == 0)

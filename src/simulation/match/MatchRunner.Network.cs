@@ -41,8 +41,8 @@ public sealed partial class MatchRunner
     /// them.</summary>
     public bool IsCatchingUp => IsOnline && Math.Max(availableInputs, input.Ready) > kMaxBacklog;
 
-    /// <summary>Called 30 times a second for the input that this machine sends: the user's buttons, and those that the match
-    /// presses for him when he delays play.</summary>
+    /// <summary>Fills `upload` with the input that this machine sends: the user's buttons, and those that the match presses for
+    /// him when he delays play. Called 30 times a second.</summary>
     public void SampleOwnInput(FrameInput held, FrameInput upload)
     {
         InputController own = Match.GetInputController(0);
@@ -121,7 +121,8 @@ public sealed partial class MatchRunner
             else if (spareTicks >= kAlwaysSpare) pendingShift = kStepsPerInput;
             windowTicks = emptyTicks = spareTicks = 0;
         }
-        stepsPerInput = stepsByBacklog[SFixMath.ClampInt((int)(speed * availableInputs), 0, stepsByBacklog.Length - 1)] + Math.Sign(pendingShift);
+        int backlog = SFixMath.ClampInt((int)(speed * availableInputs), 0, stepsByBacklog.Length - 1);
+        stepsPerInput = stepsByBacklog[backlog] + Math.Sign(pendingShift);
         pendingShift -= Math.Sign(pendingShift);
     }
 

@@ -180,7 +180,8 @@ public sealed partial class MatchRunner
         if (Match.IsSetting() || Match.IsGameOver()) return false;
         // The machines display the end at different times, but must have played the same steps by then.
         if (IsOnline && Match.AnnouncedEnd != MatchEndType.None) return false;
-        if (frameStep == 0 && mode != FrameMode.Mispredicted && scheduledOperations.Count > 0 && !RunScheduledOperations()) return false;
+        if (frameStep == 0 && mode != FrameMode.Mispredicted && scheduledOperations.Count > 0 && !RunScheduledOperations())
+            return false;
         if (!Match.Pace.AdvanceTimeBudget()) return true;
         if (Match.IsPlayback())
         {
@@ -201,7 +202,7 @@ public sealed partial class MatchRunner
         }
         else if (mode != FrameMode.Mispredicted)
         {
-            // After a rollback, the first half of the step has already run.
+            // Skipped after a rollback, because the first half of the step has already run.
             Match.ApplyFrameInput();
         }
         if (frameStep == 0 && IsOnline) ApplyInputs();

@@ -14,7 +14,7 @@ public sealed partial class MatchSimulation
     /// <summary>Time during which the clock was running.</summary>
     public ulong GetMatchClock() => runningTime;
     int ILineUpMatch.MatchSeconds => Defines.kMatchTotalTimeSec;
-    /// <summary>The match clock as displayed: it starts at the start time of its period and runs on.</summary>
+    /// <summary>The match clock as displayed. Each period sets it to its own start time.</summary>
     public ulong GetPeriodStartTime() => shownClock;
     public ulong GetHistoryBaseTime() => lastRestartTime;
     public int MatchTimeSpeed => Defines.kMatchTimeSpeed;
@@ -85,7 +85,7 @@ public sealed partial class MatchSimulation
     /// <summary>For lessons on shooting: all shots go between the posts, and goalkeepers stay on their lines and dive past
     /// them.</summary>
     [NoSnapshot] public bool ShotsAlwaysScore { get; set; }
-    /// <summary>Play continues, but the clock does not: a script has something to show first.</summary>
+    /// <summary>Whether the clock stands still while play continues, because a script has something to show first.</summary>
     [NoSnapshot] public bool IsClockPaused { get; set; }
 
     // Notices

@@ -11,7 +11,7 @@ public sealed partial class MatchSimulation
     {
         if (!HasTimeOuts) return false;
         int side = -1;
-        // The call below consumes the request, so ask both teams.
+        // `GetPauseApplyCount` consumes the request, so both teams have to be asked.
         foreach (var team in teams)
         {
             if (team.GetTeamData().GetPauseApplyCount() < 1) continue;

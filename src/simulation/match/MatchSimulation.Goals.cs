@@ -74,7 +74,7 @@ public sealed partial class MatchSimulation
             MatchDebugLog.LogError($"The teams have scored {home}:{away}, but the score is {shownHome}:{shownAway}.");
     }
 
-    /// <summary>Whether it is an own goal. It is none if the scoring team touched the ball last or was the last to play it
+    /// <summary>Whether the goal is an own goal. It is not if the scoring team touched the ball last or was the last to play it
     /// deliberately, even if a clearance has hit one of its players, nor if the goalkeeper could not hold a shot.</summary>
     bool IsOwnGoal(MatchTeam conceding)
     {

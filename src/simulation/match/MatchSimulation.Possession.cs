@@ -26,7 +26,7 @@ public sealed partial class MatchSimulation
     public SFix GetPossessionHolderTimeDecay(int duration, bool sinceControl = false, ulong now = 0) =>
         GetPossessionTeam().GetBallHolderTimeDecay(duration, sinceControl, now);
 
-    /// <summary>A team has touched the ball.</summary>
+    /// <summary>Called when a team touches the ball.</summary>
     public void RecordTouch(int side, BallTouchKind kind)
     {
         lastTouchSide[(int)kind] = side;

@@ -86,7 +86,8 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     /// <summary>Time at which the last restart was taken. Players remember nothing from before it.</summary>
     ulong lastRestartTime;
 
-    /// <summary>Must not influence the match, since it differs between machines.</summary>
+    /// <summary>Team of the user at this machine; -1: none. Must not influence the match, since it differs between
+    /// machines.</summary>
     [Scratch] int userSide;
     /// <summary>Whether both teams are controlled over the network.</summary>
     [NoSnapshot] bool netplayMode;

@@ -69,7 +69,7 @@ public sealed partial class MatchStatistics : Undoable
     public int GetLead(int side) =>
         goals[side] == goals[Other(side)] ? ShootOut.GetLead(side) : goals[side] - goals[Other(side)];
 
-    /// <summary>Reports an error in championship matches, where goals have to be scored.</summary>
+    /// <summary>Logs an error in championship matches, where goals may only result from play.</summary>
     public void SetGoalCount(int side, int count)
     {
         if (teams[side].Match is MatchSimulation { Options.IsChampionShip: true })

@@ -15,7 +15,8 @@ public sealed class PerceptionHistory
     /// after a rollback.</summary>
     public void Capture()
     {
-        if (evaluatorHistory.Count >= GameDefines.kAvailableImageNum && !match.IsPredicting()) Recycle(evaluatorHistory.Count - 1);
+        if (evaluatorHistory.Count >= GameDefines.kAvailableImageNum && !match.IsPredicting())
+            Recycle(evaluatorHistory.Count - 1);
         MatchThreadedEvaluator step;
         if (evaluatorPool.Count > 0)
         {

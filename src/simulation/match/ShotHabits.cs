@@ -22,7 +22,8 @@ readonly record struct ShotHabits
     static readonly ShotHabits elevenASide = new()
     {
         Range = 150000, LongShotChance = new(20, 1000), ExcessPower = SFix.kHalf, ExcessPowerOutside = SFix.kDotFour,
-        WideShotChance = SFix.kDotTwo, WideHeaderChance = SFix.kDotTwo, EarlyShotChance = SFix.kDotOne, RandomHeight = (-SFix.kDotSix, new(175, 100)),
+        WideShotChance = SFix.kDotTwo, WideHeaderChance = SFix.kDotTwo, EarlyShotChance = SFix.kDotOne,
+        RandomHeight = (-SFix.kDotSix, new(175, 100)),
     };
     static readonly ShotHabits smallPitch = new()
     {

@@ -1,7 +1,8 @@
 namespace Simulation;
 
-/// <summary>Checks that steps can be rolled back. Set as `MatchRunner.UndoCheck`, it repeatedly plays some steps ahead, restores the
-/// match and compares every field with its previous value. A field that the snapshots miss is reported by name.</summary>
+/// <summary>Checks that steps can be rolled back. If set as `MatchRunner.UndoCheck`, it repeatedly plays some steps ahead,
+/// restores the match and compares every field with its previous value. A field that the snapshots miss is reported by
+/// name.</summary>
 public sealed class UndoCheck
 {
     readonly StateImage before = new();

@@ -48,7 +48,7 @@ public class BallTouchRightsTests
         Assert.Equal(withstands, CanTouch(match.GetTeam(1)!.GetPlayerAt(6)!));
     }
 
-    /// <summary>Reservations end by the clock of live play, which only runs again after the restart.</summary>
+    /// <summary>Otherwise nobody could take the restart until the reservation has expired.</summary>
     [Fact]
     public void TheTakerOfARestartCanAlwaysTouchTheBall()
     {

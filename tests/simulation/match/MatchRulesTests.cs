@@ -8,7 +8,8 @@ public sealed class MatchRulesTests
     static MatchSimulation Without(MatchRuleFlags rules) =>
         TestMatch.New(options => options with { MatchRule = options.MatchRule & ~rules });
 
-    static SFix MinStamina(MatchSimulation match) => match.GetTeam(0)!.GetPlayers().Select(player => player.Stamina.Fraction).Min();
+    static SFix MinStamina(MatchSimulation match) =>
+        match.GetTeam(0)!.GetPlayers().Select(player => player.Stamina.Fraction).Min();
 
     [Fact]
     public void PlayersDoNotTireIfStaminaIsDisabled()
@@ -110,7 +111,7 @@ public sealed class MatchRulesTests
         Assert.InRange(FixVector3.Distance(strong.GetPosition(), other.GetPosition()), 5000, 6500);
     }
 
-    /// <summary>The assistant referees are not visible then, so at least the referee has to be.</summary>
+    /// <summary>The linesmen may be hidden then, so at least the referee has to be visible.</summary>
     [Theory]
     [InlineData(3)]
     [InlineData(4)]

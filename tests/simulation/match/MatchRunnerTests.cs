@@ -328,8 +328,7 @@ public class MatchRunnerTests
             MatchTimeNormal = 60,
             MatchBG = new()
             {
-                StartMinute = 75, StartRestartType = 5, FreeKickSpot = [20, 10], InitScore = [0,
-                1], NPCGoalScorer = [10, 0]
+                StartMinute = 75, StartRestartType = 5, FreeKickSpot = [20, 10], InitScore = [0, 1], NPCGoalScorer = [10, 0],
             },
         });
         for (int attempt = 0; attempt < 2; attempt++)

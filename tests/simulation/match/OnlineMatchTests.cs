@@ -13,17 +13,20 @@ public class OnlineMatchTests
 
         public Exchange(Func<MatchOptions, MatchOptions>? change = null, int rate = 30) =>
             Runners = Enumerable.Range(0, 2).Select(side =>
-        {
-            // The two may have different frame rates.
-            MatchSimulation match =
-                TestMatch.New(o => (change?.Invoke(o)
-                    ?? o) with
-                { IsOnline = true, IsOnlineSync = true, UserSide = side, TickRate = side == 0 ? 30 : rate });
-            return new MatchRunner(match, new Receiver(this));
-        }).ToArray();
+            {
+                MatchSimulation match = TestMatch.New(options => (change?.Invoke(options) ?? options) with
+                {
+                    IsOnline = true,
+                    IsOnlineSync = true,
+                    UserSide = side,
+                    // The two may have different frame rates.
+                    TickRate = side == 0 ? 30 : rate,
+                });
+                return new MatchRunner(match, new Receiver(this));
+            }).ToArray();
 
-        /// <summary>`setInput`: sets what a team's user holds. `modifiedTeam`: the team whose modified game sends only that, without the
-        /// input that the match adds when a user delays play.</summary>
+        /// <summary>`setInput`: sets what a team's user holds. `modifiedTeam`: the team whose modified game sends only that,
+        /// without the input that the match adds when a user delays play.</summary>
         public void Add(Action<int, FrameInput> setInput, int modifiedTeam = -1)
         {
             for (int side = 0; side < 2; side++)

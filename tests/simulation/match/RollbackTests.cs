@@ -74,7 +74,10 @@ public class RollbackTests
     {
         var random = new Random(1);
         int filled = 0;
-        var undo = new UndoCheck { StepsAhead = 2, Interval = 12, BeforeRestore = match => filled += ScratchFields.Fill(match, random) };
+        var undo = new UndoCheck
+        {
+            StepsAhead = 2, Interval = 12, BeforeRestore = match => filled += ScratchFields.Fill(match, random),
+        };
         Same.Matches(UndoCheck.FindDifference(Runner(), Runner(undo: undo), 20000));
         Assert.True(filled > 1000, $"{filled}");
     }

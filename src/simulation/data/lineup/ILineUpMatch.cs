@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>What a line-up needs to know about the match it takes part in.</summary>
+/// <summary>The match that a line-up takes part in.</summary>
 public interface ILineUpMatch
 {
     /// <summary>Time played so far, in milliseconds.</summary>

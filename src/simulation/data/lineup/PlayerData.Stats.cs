@@ -6,7 +6,7 @@ namespace Simulation;
 /// read.</summary>
 public partial class PlayerData
 {
-    /// <summary>The current value, with the bonuses from buffs and from his formation slot.</summary>
+    /// <summary>The current value, with the bonuses from buffs and from his formation slot. `origValue` has no effect.</summary>
     public SFix GetStat(int stat, bool origValue = false) =>
         whiteAddStats[stat] * BuffFactor + (whiteStats[stat] + whiteAddFormationStats[stat]);
 

@@ -109,9 +109,10 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     /// <summary>Makes differences in ability more noticeable: each point above or below an ordinary player's 68 counts as
     /// 1.12.</summary>
     const int OrdinaryAbility = 68, AbilitySpread = 112;
-    // Scales the goalkeeper's catching, which draws shots towards him. With all of it, every shot would come straight at him.
+    /// <summary>Scales the goalkeeper's catching, which draws shots towards him. At 1, every shot would come straight at
+    /// him.</summary>
     static readonly SFix CatchFactor = new(22, 100);
-    /// <summary>Offset and factor for a goalkeeper's reach. With all of it, hardly any shot would go in. The offset makes weak
+    /// <summary>Offset and factor for a goalkeeper's reach. Unscaled, it would let hardly any shot go in. The offset makes weak
     /// goalkeepers concede clearly more.</summary>
     static readonly SFix ReachOffset = new(40, 100), ReachFactor = new(42, 100);
     /// <summary>Taken off a goalkeeper's reaction, so that he reacts 90 ms later. Otherwise too few shots would go in.</summary>
@@ -179,8 +180,10 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
 
     public static IEnumerable<string> Abilities => abilities.Select(ability => ability.Column);
 
-    internal SquadPlayer WithRaisedAbilities(int points) => new(row.ToDictionary(cell => cell.Key, cell => Abilities.Contains(cell.Key)
-        ? Math.Clamp(this[cell.Key] + points, 0, 100).ToString(CultureInfo.InvariantCulture) : cell.Value));
+    internal SquadPlayer WithRaisedAbilities(int points) => new(row.ToDictionary(cell => cell.Key, cell =>
+        Abilities.Contains(cell.Key)
+            ? Math.Clamp(this[cell.Key] + points, 0, 100).ToString(CultureInfo.InvariantCulture)
+            : cell.Value));
 
     /// <summary>The number in a column of the squad file; "-" is 0.</summary>
     public int this[string column] =>

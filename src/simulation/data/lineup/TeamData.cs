@@ -8,7 +8,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
 {
     public const int SlotCount = 11;
 
-    /// <summary>Pauses that are granted without a special reason.</summary>
+    /// <summary>Number of pauses that need no special reason.</summary>
     const int maxPauseApplys = 3;
 
     readonly SnapshotRing<TeamDataSnapshot> snaps = new();
@@ -132,8 +132,8 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         return strongest;
     }
 
-    /// <summary>ID of the strongest player who has not been sent off, leaving out `discardPlayerID`; 0 if there is
-    /// none.</summary>
+    /// <summary>ID of the strongest player who has not been sent off, leaving out `discardPlayerID`; 0 if there is none. `role`
+    /// only selects this overload.</summary>
     public int GetMaxPowerPlayer(PlayerRole role, int discardPlayerID = 0)
     {
         int strongest = 0, power = 0;

@@ -3,8 +3,8 @@ using FloatQuaternion = System.Numerics.Quaternion;
 
 namespace Vela;
 
-/// <summary>Rotation as a fixed-point quaternion: 10000 is 1.0. z is up, as in `FixVector3`. Its length must stay close to 1, or
-/// products of components overflow 32 bits.</summary>
+/// <summary>The match's standard type for rotations: a quaternion in fixed point, where 10000 is 1.0. z is up, as in
+/// `FixVector3`. Its length must stay close to 1, or products of components overflow 32 bits.</summary>
 public readonly struct FixQuaternion : IEquatable<FixQuaternion>
 {
     const int One = 10000;

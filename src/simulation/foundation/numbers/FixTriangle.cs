@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Vela;
 
-/// <summary>Two triangles make up the goal mouth and tell whether the ball has crossed it.</summary>
+/// <summary>Triangle for collision tests. Two of them fill the goal mouth, to detect when the ball crosses it.</summary>
 public sealed class FixTriangle
 {
     const long One = 10000;

@@ -4,8 +4,8 @@ using Float3 = System.Numerics.Vector3;
 
 namespace Vela;
 
-/// <summary>Position, velocity or direction on the pitch, in fixed point: 10000 is one metre. x runs along the pitch, z is up.
-/// The scene has y up, so conversions to and from it swap y and z. For "raw" angles see `SFixMath`.</summary>
+/// <summary>The match's standard type for positions, velocities and directions, in fixed point: 10000 is one metre. x runs along
+/// the pitch, z is up. The scene has y up, so conversions to and from it swap y and z. For "raw" angles see `SFixMath`.</summary>
 public readonly struct FixVector3 : IEquatable<FixVector3>
 {
     const long One10000 = 10000;

@@ -91,6 +91,7 @@ public static class SFixMath
         (1 - w) * t + (MathF.Sin((t - 0.5f) * 3.1415927f) * 0.5f + 0.5f) * w;
 #pragma warning restore RS0030
 
+    /// <summary>S-shaped curve from 0 to 1, steepest at 0.5.</summary>
     public static SFix SmoothRatio(SFix t)
     {
         SFix rest = SFix.kOne - t;

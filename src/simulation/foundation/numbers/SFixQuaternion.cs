@@ -2,7 +2,8 @@ using FloatQuaternion = System.Numerics.Quaternion;
 
 namespace Vela;
 
-/// <summary>Rotation as a quaternion of `SFix` numbers, from which matrices are built.</summary>
+/// <summary>Rotation as a quaternion of `SFix` numbers, for matrices and `FixTransformNode`. Everything else uses
+/// `FixQuaternion`.</summary>
 public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
 {
     /// <summary>1/10000: shorter lengths count as zero.</summary>

@@ -3,7 +3,8 @@ using Float3 = System.Numerics.Vector3;
 
 namespace Vela;
 
-/// <summary>Vector of `SFix` numbers with z up. The scene has y up: see `RevertToVec3`.</summary>
+/// <summary>Vector of `SFix` numbers with z up, for matrices, formations, and the physics of kicks and touches. Everything else
+/// uses `FixVector3`. The scene has y up: see `RevertToVec3`.</summary>
 public readonly struct SVector3 : IEquatable<SVector3>
 {
     /// <summary>Distances up to this raw value count as zero.</summary>

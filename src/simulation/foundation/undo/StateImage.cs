@@ -210,7 +210,7 @@ public sealed class StateImage
     };
 }
 
-/// <summary>`Path: Was -&gt; Is`</summary>
+/// <summary>A field that differs between two images.</summary>
 public readonly record struct StateDifference(string Path, string Was, string Is)
 {
     public override string ToString() => $"{Path}: {Was} -> {Is}";

@@ -1,8 +1,8 @@
 namespace Simulation;
 
 /// <summary>Base class of match state that can be undone: keeps a snapshot per step. Copies all fields, including those of base
-/// classes, except members with a `ScratchAttribute` or `NoSnapshotAttribute`. Readonly arrays, lists and plain objects are copied by
-/// content; a readonly field that implements `ISnapshots` is a part and takes its own snapshots.</summary>
+/// classes, except members marked as [Scratch] or [NoSnapshot]. Readonly arrays, lists and plain objects are copied by content; a
+/// readonly field that implements `ISnapshots` is a part and takes its own snapshots.</summary>
 public abstract class Undoable : ISnapshots
 {
     sealed class Copy

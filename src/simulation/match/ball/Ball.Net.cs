@@ -52,7 +52,8 @@ public sealed partial class Ball
     /// <summary>The same for a ball outside the goal. It presses only against the nearest of the three.</summary>
     FixVector3 GetStretchFromOutside()
     {
-        long nearest = Math.Min(DistanceToBack, Math.Min(DistanceToSide, DistanceToRoof)), depth = nearest + GameDefines.kBallRadiusL;
+        long nearest = Math.Min(DistanceToBack, Math.Min(DistanceToSide, DistanceToRoof));
+        long depth = nearest + GameDefines.kBallRadiusL;
         if (depth <= 0) return default;
         if (nearest == DistanceToRoof) return new(0, 0, -depth);
         return nearest == DistanceToSide ? new(0, -SFixMath.SignLong(workPosition.y) * depth, 0)

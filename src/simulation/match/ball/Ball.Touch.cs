@@ -110,7 +110,9 @@ public sealed partial class Ball
             }
         }
         ClearAddSkill();
-        if (source == null || player.Stamina.GetFatigueFactorInv() > player.Stamina.GetFatigueFactorInvMax() * staminaThreshold) return true;
+        if (source == null
+            || player.Stamina.GetFatigueFactorInv() > player.Stamina.GetFatigueFactorInvMax() * staminaThreshold)
+            return true;
 
         player.Skills.SkillHub?.EffectManager.AddEffect(PlayerEffectManager.kShieldThroughEffect, 2000,
             EffectLook.Default with { side = source.GetTeamIndex() });

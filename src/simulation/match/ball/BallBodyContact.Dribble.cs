@@ -38,8 +38,8 @@ public static partial class BallBodyContact
 
         bool logsDetails = TacticParamSet.GetInstance().IsDebugLogEnabled();
         if (logsDetails)
-            MatchDebugLog.LogTrace("distanceFactor: positionoffset: {0}, ballbodyvelodiff: {1}, fartheraway: {2}, ", pushError, speedError,
-                distanceError);
+            MatchDebugLog.LogTrace("distanceFactor: positionoffset: {0}, ballbodyvelodiff: {1}, fartheraway: {2}, ",
+                pushError, speedError, distanceError);
 
         SFix distance = pushError * 2 + speedError + distanceError * 4;
         SFix height = pushError * SFix.kHalf + speedError * 2 + distanceError;

@@ -62,7 +62,8 @@ public static partial class BallBodyContact
         || ShootsLikeAi(match, player) && !match.ShotsAlwaysScore && !player.GetPlayback().command.specialMoves.IsShot();
 
     /// <summary>Whether the player shoots like an AI player. On small pitches everybody shoots like a user.</summary>
-    static bool ShootsLikeAi(MatchSimulation match, MatchPlayer player) => !player.IsUserControlled && !match.Options.IsSmallPitch;
+    static bool ShootsLikeAi(MatchSimulation match, MatchPlayer player) =>
+        !player.IsUserControlled && !match.Options.IsSmallPitch;
 
     /// <summary>Whether an AI player chooses the height of his shot. Users control it by how long they hold the button, and free
     /// kicks and penalties have heights of their own.</summary>
@@ -218,7 +219,8 @@ public static partial class BallBodyContact
         {
             AimPastKeeper();
             var habits = ShotHabits.Of(match);
-            return Between(Scatter(match.Random, placed, isHeader ? habits.WideHeaderChance : habits.WideShotChance + farOut / 2));
+            SFix wideChance = isHeader ? habits.WideHeaderChance : habits.WideShotChance + farOut / 2;
+            return Between(Scatter(match.Random, placed, wideChance));
         }
         // Users' headers rarely find a corner of the goal either.
         SFix headerFactor = player.IsUserControlled && isHeader ? SFix.kDotThree : SFix.kOne;
@@ -268,7 +270,8 @@ public static partial class BallBodyContact
     public static bool LiftOverWall(MatchPlayer player, ref FixVector3 velocity, SFix kickPower)
     {
         // The tallest players in the wall are almost 2 m tall, and they jump.
-        SFix wallDistance = new(915, 100), wallHeight = new(25, 10), halfGravity = new(49, 10), minDistance = 15, maxDistance = 32;
+        SFix wallDistance = new(915, 100), wallHeight = new(25, 10), halfGravity = new(49, 10);
+        SFix minDistance = 15, maxDistance = 32;
         MatchSimulation match = player.GetMatch();
         FixVector3 ball = match.GetBall().PredictL(0).FlattenZ();
         SFix distance = SFix.FromInt(FixVector3.Distance(ball, player.GetTeam().AttackedGoal)) / 10000;

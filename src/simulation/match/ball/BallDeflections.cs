@@ -66,9 +66,10 @@ sealed class BallDeflections
         };
     }
 
-    /// <summary>Whether the ball is too fast for the player to let it pass his feet. Such a ball hits anybody in its path, also
-    /// teammates of the player who kicked it.</summary>
-    bool IsTooFastFor(MatchPlayer player) => (ball.GetMovementL() - player.GetVelocity()).SqrMagnitude() > kHardBallSpeed * kHardBallSpeed;
+    /// <summary>Whether the ball is too fast for the player to avoid it. Such a ball hits anybody in its path, also teammates of
+    /// the player who kicked it.</summary>
+    bool IsTooFastFor(MatchPlayer player) =>
+        (ball.GetMovementL() - player.GetVelocity()).SqrMagnitude() > kHardBallSpeed * kHardBallSpeed;
 
     /// <summary>Whether the player went for the wrong place: the ball's position one second ahead is more than 0.5 m from what he
     /// saw when his clip started.</summary>
@@ -164,7 +165,8 @@ sealed class BallDeflections
         if (hits.sliding)
         {
             SFix slideBoost = new SFix(13, 10);
-            after = new FixVector3((long)(SFix.FromInt(after.x) * slideBoost), (long)(SFix.FromInt(after.y) * slideBoost), after.z);
+            after = new FixVector3(
+                (long)(SFix.FromInt(after.x) * slideBoost), (long)(SFix.FromInt(after.y) * slideBoost), after.z);
         }
         else if (after.Magnitude() > before.Magnitude())
         {

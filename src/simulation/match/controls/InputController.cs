@@ -5,11 +5,11 @@ public readonly record struct InputContext(
     ECameraMove CameraMoveType = ECameraMove.none,
     /// <summary>Below 1: the camera faces the goal at negative x.</summary>
     int CameraSide = 0,
-    /// <summary>This time does not count as idle, for instance because the user is looking where to take a free kick.</summary>
+    /// <summary>Whether the idle time is paused, for instance because the user is looking where to take a free kick.</summary>
     bool IsPageOpen = false,
-    /// <summary>A lesson or a recording is running, so the AI never takes over.</summary>
+    /// <summary>Whether a lesson or a recording is running. The AI then never takes over.</summary>
     bool IsRecorderOn = false,
-    /// <summary>The user wants the AI to play for him while he is idle.</summary>
+    /// <summary>Whether the user wants the AI to play for him while he is idle.</summary>
     bool HelpsIdle = false,
     /// <summary>The device in use.</summary>
     ControllerKind Kind = ControllerKind.Gamepad);

@@ -19,9 +19,9 @@ public sealed class BallReach
     }
 
     public bool CanPlayBall { get; private set; }
-    /// <summary>He can play the ball, and no opponent gets there before him.</summary>
+    /// <summary>Whether he can play the ball and gets there before all opponents.</summary>
     public bool ReachesBeforeOpponents { get; private set; }
-    /// <summary>He can play the ball and no opponent can.</summary>
+    /// <summary>Whether he can play the ball and no opponent can.</summary>
     public bool IsFirstToBall { get; private set; }
 
     int timeAtBallMs;
@@ -38,7 +38,7 @@ public sealed class BallReach
     /// <summary>Time until he stands where he meets it.</summary>
     public uint GetInterceptTime() => interceptTimeMs;
 
-    /// <summary>For this long he counts as too far from the ball.</summary>
+    /// <summary>Makes him count as too far from the ball for this long.</summary>
     public void SetCountdownMs(int ms) => holdOffMs = ms;
     int holdOffMs;
     public int GetClampedReachTime() => (int)SFixMath.ClampLong(holdOffMs, reachTimeMs, 1000000);

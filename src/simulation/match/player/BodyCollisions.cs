@@ -100,7 +100,8 @@ sealed class BodyCollisions
             SFixMath.SignLong(position.y) * match.Defines.goalHalfWidthL, 0);
         if (fromPost.SqrMagnitude() >= minDistance * minDistance) return;
         long depth = Math.Min(minDistance - fromPost.Magnitude(), kLongestPush);
-        player.ApplyTargetPoint(fromPost.NormalizedOr(new FixVector3(-SFixMath.SignLong(position.x) * 10000, 0, 0)) * depth / 10000);
+        FixVector3 ontoPitch = new(-SFixMath.SignLong(position.x) * 10000, 0, 0);
+        player.ApplyTargetPoint(fromPost.NormalizedOr(ontoPitch) * depth / 10000);
     }
 
     /// <summary>Called after each pair, since a player who was pushed meets the next one at his new position.</summary>
@@ -134,7 +135,7 @@ sealed class BodyCollisions
             return false;
         }
 
-        // `resistance`: how well a stands his ground against b, from 0 to 1.
+        // `resistance`: how well `a` stands his ground against `b`, from 0 to 1.
         var fromB = (a.GetPosition() - b.GetPosition()).NormalizedOr(FixVector3.NegUnitY);
         SFix balance = GetBalance(a, b, fromB);
         SFix resistance = a.Reach.ReachesBeforeOpponents ? SFix.kOne
@@ -327,8 +328,8 @@ sealed class BodyCollisions
         _ => false,
     };
 
-    /// <summary>Whether his leg reaches the ball within the next 200 ms: nobody could say then that he has hit the opponent
-    /// first.</summary>
+    /// <summary>Whether his leg reaches the ball within the next 200 ms. Nobody could tell then whether he hits the opponent
+    /// first, so it is no foul.</summary>
     bool IsAboutToTouchBall(MatchPlayer tackler)
     {
         const ulong maxTime = 200;

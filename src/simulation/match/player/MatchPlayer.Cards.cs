@@ -65,7 +65,8 @@ public sealed partial class MatchPlayer
         const uint minInterval = 2000;
         RequestTrip(direction, level);
         ulong now = match.GetMatchTimeMs();
-        if (level <= 1 || other == lastCollision.player || now - lastCollision.time <= minInterval || other.team == team) return false;
+        if (level <= 1 || other == lastCollision.player || now - lastCollision.time <= minInterval || other.team == team)
+            return false;
         lastCollision.player = other;
         lastCollision.time = now;
         return RollInjury(other);
@@ -88,5 +89,4 @@ public sealed partial class MatchPlayer
         ShowEvent(MatchPlayerEventKind.MinorInjury);
         return true;
     }
-
 }

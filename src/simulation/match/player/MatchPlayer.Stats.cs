@@ -52,7 +52,7 @@ public sealed partial class MatchPlayer
         return SFix.kDotSix + SFix.kDotFour * level;
     }
 
-    /// <summary>`id`: in the table `PropertyList`.</summary>
+    /// <summary>`id`: of a row of the table `PropertyList`.</summary>
     public SFix GetPropertyStat(int id, bool original)
     {
         var row = match.Tables.GetPropertyListByID(id);
@@ -91,7 +91,7 @@ public sealed partial class MatchPlayer
     /// <summary>1: angle and 2: height of shots, 3: power of touches, 4: curve, 5: stamina cost, 6: height of passes.</summary>
     public SFix GetSpecialStat(int index) => specialStats[index];
 
-    /// <summary>Replaces his own value until the skill ends.</summary>
+    /// <summary>Replaces the player's own value until the skill ends.</summary>
     public void SetSpecialStat(int index, SFix value)
     {
         specialStats[index] = value;

@@ -47,8 +47,8 @@ public sealed partial class MatchPlayer
         controller.ProcessInput();
     }
 
-    /// <summary>Users have no time to react to a cross. The player who meets it in front of his own goal therefore heads it away
-    /// by himself, unless his user has already requested a kick.</summary>
+    /// <summary>Whether the AI makes the player head a cross away in front of his own goal, because users have no time to react
+    /// to one. Not if the user has already requested a kick.</summary>
     bool ClearsCrossByHimself
     {
         get

@@ -90,7 +90,8 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     public void SetAuxState(bool value) => isPassTarget = value;
     public bool IsInDragClip() => inDragClip;
     public void SetInDragClip(bool value) => inDragClip = value;
-    /// <summary>His hands could reach the ball with this clip, but have to miss it: only his body may stop it.</summary>
+    /// <summary>Whether he plays a clip in which his hands could reach the ball but must miss it: only his body may stop
+    /// it.</summary>
     public bool IsHandsClipActive() => handsClipActive;
     public void SetHandsClipActive(bool value) => handsClipActive = value;
     public PlayerSituationFactors GetMoveLimits() => situation;
@@ -127,8 +128,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         return created;
     }
 
-    /// <summary>Called when he starts to play: restores his stamina and applies the bonuses of his position and his home
-    /// town.</summary>
+    /// <summary>Called when he starts to play: applies the bonuses of his formation slot and restores his stamina.</summary>
     void BeginPlay(FormationEntry entry)
     {
         playerData.SetFormationRole((int)entry.role);

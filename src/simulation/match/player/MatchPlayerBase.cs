@@ -122,6 +122,7 @@ public abstract class MatchPlayerBase : Undoable
     // Stats
 
     public virtual SFix GetStat(PlayerProperty stat, SFix fatigueOffset = default, bool raw = false) => playerData.GetStat(stat);
+    /// <summary>Without the effects of stamina and difficulty.</summary>
     public SFix GetStatOrig(PlayerProperty stat) => playerData.GetStat(stat, true);
 
     public virtual SFix GetSpeedFactor() => new SFix(65, 100) + SFix.kDotSix * GetStat(PlayerProperty.PhyVelocity);

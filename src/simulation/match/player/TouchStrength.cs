@@ -1,6 +1,7 @@
 namespace Simulation;
 
-/// <summary>Whether a player can stop what skills send through others: the ball, or an opponent. Times in ms.</summary>
+/// <summary>Skills can send the ball or a player right through opponents. This decides whether a player can stop them. Times in
+/// ms.</summary>
 public sealed class TouchStrength
 {
     [Scratch] readonly MatchPlayer player;
@@ -41,8 +42,8 @@ public sealed class TouchStrength
     /// <summary>For a while, everybody lets him through.</summary>
     public void SetPierceGuard(int ms) => pierceGuardEnd = match.GetMatchTimeMs() + (ulong)ms;
 
-    /// <summary>Level of his touch when `other` sends the ball or himself past him with `level`. -1 if `other` runs right through
-    /// him.</summary>
+    /// <summary>The player's touch level, to be compared with the `level` of a ball or a run by `other`; -1 if `other` runs right
+    /// through him.</summary>
     public short ResolveTouchLevel(int level, MatchPlayer? other)
     {
         bool isOpponent = other == null || other.GetTeam() != player.GetTeam();

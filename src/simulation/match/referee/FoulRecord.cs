@@ -7,11 +7,11 @@ public sealed class FoulRecord
     public MatchPlayer? victim;
     /// <summary>0: no foul, 1: foul, 2: yellow card, 3: red card.</summary>
     public int severity;
-    /// <summary>The referee is playing advantage.</summary>
+    /// <summary>Whether the referee is playing advantage.</summary>
     public bool advantage;
     public bool advantageShown;
     public ulong time;
     public FixVector3 position;
-    /// <summary>A restart has been awarded for the foul, or there is none.</summary>
+    /// <summary>Whether a restart has been awarded for the foul, or there is no foul.</summary>
     public bool handled;
 }

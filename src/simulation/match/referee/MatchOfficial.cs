@@ -5,7 +5,7 @@ public sealed class MatchOfficial : MatchPlayerBase
 {
     public readonly OfficialType officialType;
 
-    /// <summary>Index 1: the referee, 2 and 3: the linesmen.</summary>
+    /// <summary>`playerIndex`: 1 for the referee, 2 and 3 for the linesmen.</summary>
     public MatchOfficial(int playerIndex, OfficialType officialType, MatchSimulation match, PlayerData playerData)
         : base(playerIndex, match, playerData) => this.officialType = officialType;
 

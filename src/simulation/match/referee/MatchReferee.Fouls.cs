@@ -151,7 +151,8 @@ public sealed partial class MatchReferee
         // Defenders this much further from the goal than the victim, or this far to the side of his path, are too late to stop
         // him.
         const long maxBehind = 20000, maxBeside = 200000;
-        FixVector3 from = victim.GetPosition(), goal = offender.GetTeam().OwnGoal, direction = (goal - from).NormalizedOr(default);
+        FixVector3 from = victim.GetPosition(), goal = offender.GetTeam().OwnGoal;
+        FixVector3 direction = (goal - from).NormalizedOr(default);
         foreach (var other in offender.GetTeam().GetPlayers())
         {
             if (other == offender || !other.IsOnPitch() || other.IsGoalkeeper()) continue;

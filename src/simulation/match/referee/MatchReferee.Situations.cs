@@ -102,7 +102,8 @@ public sealed partial class MatchReferee
         int side = 1;
         foreach (MatchPlayer player in team.GetPlayers())
         {
-            if (!player.IsOnPitch() || player == holder || player.GetFormationEntry().roleDefine != PlayerRoleDefine.Front) continue;
+            if (!player.IsOnPitch() || player == holder || player.GetFormationEntry().roleDefine != PlayerRoleDefine.Front)
+                continue;
             player.PlaceAndFace(ball + new FixVector3(ahead * 10000L * team.GetAttackDirection(), side * 70000L, 0), ball);
             side = -side;
         }
@@ -123,9 +124,9 @@ public sealed partial class MatchReferee
         BeginRestart();
     }
 
-    /// <summary>Continues a recording or a lesson from here, with the ball at the feet of `holder`. `positions` holds the positions
-    /// of both line-ups, one after the other; players without one stay where they are. `controlSide` is the team that the
-    /// controller takes over; -1: no change.</summary>
+    /// <summary>Continues a recording or a lesson from here, with the ball at the feet of `holder`. `positions`: of the players
+    /// in both line-ups, one after the other; those without one stay where they are. `controlSide`: the team that the controller
+    /// takes over; -1: no change.</summary>
     public void SetupRecordedSituation(FixVector3 ballPosition, MatchPlayer? holder, ulong time, int controlSide,
         int controllerIndex, ReadOnlySpan<FixVector3> positions = default)
     {

@@ -4,7 +4,7 @@ namespace Simulation;
 /// match time.</summary>
 public sealed class RestartState
 {
-    /// <summary>Awarded, and play has not resumed yet.</summary>
+    /// <summary>Whether a restart has been awarded and play has not resumed yet.</summary>
     public bool active;
     public SetPieceType kind;
     public int takerSide;
@@ -19,7 +19,7 @@ public sealed class RestartState
     public ulong takeDeadline;
     public FixVector3 position;
     public MatchPlayer? taker;
-    /// <summary>This kick-off opens a period.</summary>
+    /// <summary>Whether this kick-off starts a period.</summary>
     public bool periodStart;
     public bool afterGoal;
 

@@ -238,7 +238,8 @@ public sealed partial class MatchTeam
         return from != null && to != null && from != to && from.GetTeam() == to.GetTeam() && to.GetTeam() != this;
     }
 
-    /// <summary>Another player must reach the ball clearly sooner, or the choice would flicker.</summary>
+    /// <summary>Chooses the player who goes for the ball. Another one must reach it clearly sooner than the current one, or the
+    /// choice would flicker.</summary>
     void ChooseControlledPlayer()
     {
         var next = GetFirstToBall();

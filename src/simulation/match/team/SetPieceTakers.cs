@@ -83,7 +83,7 @@ public static class SetPieceTakers
         _ => -1,
     };
 
-    /// <summary>Database ID of the player in a line-up slot. Slots count from 1; 99 is a guest outside the line-up.</summary>
+    /// <summary>Database ID of the player in a line-up slot. Slots count from 1; 99 is the user's own player.</summary>
     public static int GetStoryTakerDatabaseId(MatchTeam team, int slot)
     {
         const int guestSlot = 99, guestId = 1000;
