@@ -53,11 +53,11 @@ public sealed partial class MatchReferee
         if (score <= SFix.kOne) return;
 
         Record(victim, offender);
-        foul.advantage = victim != victim.GetTeam().GetControlledPlayer();
-        foul.advantageShown = false;
         foul.severity = score < kPenaltyTackle && IsInAttackedBox(victim) ? 0 : GetSeverity(victim, offender, score);
-        if (score > kRedTackle) foul.advantage = false;
-        if (victim != match.GetPossessionPlayer()) foul.advantage = true;
+        // If another player has the ball, play goes on even after the worst tackle: its card is shown later.
+        foul.advantage = victim != match.GetPossessionPlayer()
+            || score <= kRedTackle && victim != victim.GetTeam().GetControlledPlayer();
+        foul.advantageShown = false;
     }
 
     /// <summary>Base score of a slide. It rises with the distance between the ball and the point he slides to, and with the time

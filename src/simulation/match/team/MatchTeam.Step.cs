@@ -57,9 +57,8 @@ public sealed partial class MatchTeam
 
     public void StepPlayers()
     {
-        // By index, so that the list may change when a player leaves.
-        for (int i = 0; i < players.Count; i++)
-            if (players[i].IsOnPitch()) players[i].Step(teamIndex, players[i].GetPlayerIndex());
+        foreach (var player in players)
+            if (player.IsOnPitch()) player.Step(teamIndex, player.GetPlayerIndex());
     }
 
     /// <summary>Whether a player has to leave the pitch in the next step. Such a step must not be predicted.</summary>
