@@ -158,12 +158,12 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
 
         void Apply(int side, int[] scorers, int[] minutes)
         {
-            const int avatarSlot = 99;
             for (int i = 0; i < story.InitScore[side]; i++)
             {
                 statistics.AddGoalCount(side);
                 int slot = i < scorers.Length ? scorers[i] : 0;
-                var player = slot == avatarSlot ? teams[side].GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId)
+                var player = slot == StoryMatchDirector.OwnPlayerSlot
+                    ? teams[side].GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId)
                     : slot >= 1 && slot <= teams[side].GetPlayers().Count ? teams[side].GetPlayerAt(slot - 1)
                     : null;
                 if (player == null)

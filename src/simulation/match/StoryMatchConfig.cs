@@ -8,8 +8,8 @@ public sealed partial class StoryMatchConfig
     /// <summary>Minute at which the match ends early; 0: it does not.</summary>
     public int EndTime { get; init; }
     public int[] InitScore { get; init; } = [0, 0];
-    /// <summary>Scorers and minutes of these goals. Scorer 99 is the user's own player, other numbers are line-up slots counted
-    /// from 1.</summary>
+    /// <summary>Scorers and minutes of these goals. A scorer is a line-up slot counted from 1, or
+    /// `StoryMatchDirector.OwnPlayerSlot`.</summary>
     public int[] PCGoalScorer { get; init; } = [0, 0];
     public int[] PCGoalTime { get; init; } = [0, 0];
     public int[] NPCGoalScorer { get; init; } = [0, 0];

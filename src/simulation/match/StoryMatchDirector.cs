@@ -16,6 +16,8 @@ public sealed class StoryMatchDirector
 {
     /// <summary>Database ID of the user's own player.</summary>
     public const int OwnPlayerId = 1000;
+    /// <summary>Stands for him where a story match names players by their line-up slots.</summary>
+    public const int OwnPlayerSlot = 99;
     /// <summary>Delay between the goal that ends the scene and its end, in ms of match time.</summary>
     const ulong endDelay = 1500;
     static readonly SFix controlThreshold = new(11, 10);

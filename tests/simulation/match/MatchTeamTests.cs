@@ -14,19 +14,6 @@ public class MatchTeamTests
         return match;
     }
 
-    sealed class Log : IMatchView
-    {
-        public readonly List<MatchSignal> signals = [];
-        public void Show(in MatchSignal signal) => signals.Add(signal);
-    }
-
-    static List<MatchSignal> Signals(MatchSimulation match)
-    {
-        var log = new Log();
-        match.View.DispatchQueued(log);
-        return log.signals;
-    }
-
     [Fact]
     public void PlayerIndicesAreUniqueWhateverTheSizeOfTheTeams()
     {
@@ -126,11 +113,11 @@ public class MatchTeamTests
         match.RestoreSnapshot(true);
         match.ClearSnapshots();
         match.SetPredicting(false);
-        Signals(match);
+        match.TakeSignals();
         match.Step(1);
         Assert.False(player.IsOnPitch());
         // Otherwise the injury would also have stopped play for a substitution.
-        Assert.DoesNotContain(Signals(match), signal => signal.Text.StartsWith("MatchPause", StringComparison.Ordinal));
+        Assert.DoesNotContain(match.TakeSignals(), signal => signal.Text.StartsWith("MatchPause", StringComparison.Ordinal));
     }
 
     [Fact]
@@ -138,12 +125,12 @@ public class MatchTeamTests
     {
         var match = Match();
         var player = match.GetTeam(0)!.GetPlayerAt(5);
-        Signals(match);
+        match.TakeSignals();
         SFix before = player.Stamina.GetFatigueFactorInv();
         player.Stamina.AddFromSkill(-20, HeadBarTextType.Yellow);
         long factor = (long)match.Defines.FatigueSkillDamBias;
         Assert.Equal(before - (SFix)(20 * factor) / 100, player.Stamina.GetFatigueFactorInv());
-        Assert.Single(Signals(match), signal => signal.Kind == MatchSignalKind.StaminaChange && signal.Player == 5);
+        Assert.Single(match.TakeSignals(), signal => signal.Kind == MatchSignalKind.StaminaChange && signal.Player == 5);
     }
 
     [Theory]

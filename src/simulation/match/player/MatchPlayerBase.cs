@@ -170,6 +170,7 @@ public abstract class MatchPlayerBase : Undoable
 
     // Lifecycle
 
+    /// <summary>The parameters have no effect.</summary>
     public virtual void Step(int phase, int index)
     {
         if (!active) return;

@@ -83,11 +83,10 @@ public static class SetPieceTakers
         _ => -1,
     };
 
-    /// <summary>Database ID of the player in a line-up slot. Slots count from 1; 99 is the user's own player.</summary>
+    /// <summary>Database ID of the player in a line-up slot (counted from 1), or of the user's own player.</summary>
     public static int GetStoryTakerDatabaseId(MatchTeam team, int slot)
     {
-        const int guestSlot = 99, guestId = 1000;
-        if (slot == guestSlot) return guestId;
+        if (slot == StoryMatchDirector.OwnPlayerSlot) return StoryMatchDirector.OwnPlayerId;
         return slot > team.GetPlayers().Count ? 0 : team.GetPlayerAt(slot - 1).GetPlayerData().DatabaseID;
     }
 }

@@ -4,11 +4,11 @@ namespace Simulation.Tests;
 /// ones.</summary>
 public class StateImageTests
 {
-    sealed class Man
+    sealed class Player
     {
         public string name = "";
         public Legs legs = new();
-        public Man? marks;
+        public Player? marks;
     }
 
     sealed class Legs
@@ -21,15 +21,15 @@ public class StateImageTests
 
     sealed class Game
     {
-        public Man? dribbler;
-        public readonly List<Man> men = [new() { name = "a" }, new() { name = "b" }];
+        public Player? dribbler;
+        public readonly List<Player> players = [new() { name = "a" }, new() { name = "b" }];
         public readonly Dictionary<int, ulong> bans = new();
         public readonly CircularBuffer<SFix> balance = new(3);
         public readonly SnapshotRing<Legs> snapshots = new();
         public MatchPeriod period = MatchPeriod.FirstHalf;
         public event Action? Whistled;
 
-        public Game() => dribbler = men[1];
+        public Game() => dribbler = players[1];
         public void Listen(Action action) => Whistled += action;
         public void Whistle() => Whistled?.Invoke();
     }
@@ -50,22 +50,23 @@ public class StateImageTests
     [Fact]
     public void DifferencesAreNamedByTheirPath()
     {
-        Assert.Equal("match.men[1].legs.speed: 0.0000 -> 1.5000", FindDifferences(g => g.men[1].legs.speed = SFix.kOneAndHalf));
-        Assert.Equal("match.men[1].legs.speed: 0.0000 (raw 0) -> 0.0000 (raw 1)",
-            FindDifferences(g => g.men[1].legs.speed = SFix.kEpsilon));
-        Assert.Equal("match.men[0].legs.position.y: 0 -> 3", FindDifferences(g => g.men[0].legs.position = new(0, 3, 0)));
+        Assert.Equal("match.players[1].legs.speed: 0.0000 -> 1.5000",
+            FindDifferences(g => g.players[1].legs.speed = SFix.kOneAndHalf));
+        Assert.Equal("match.players[1].legs.speed: 0.0000 (raw 0) -> 0.0000 (raw 1)",
+            FindDifferences(g => g.players[1].legs.speed = SFix.kEpsilon));
+        Assert.Equal("match.players[0].legs.position.y: 0 -> 3", FindDifferences(g => g.players[0].legs.position = new(0, 3, 0)));
         Assert.Equal("match.period: FirstHalf -> SecondHalf", FindDifferences(g => g.period = MatchPeriod.SecondHalf));
-        Assert.Equal("match.men[0].name: \"a\" -> \"c\"", FindDifferences(g => g.men[0].name = "c"));
+        Assert.Equal("match.players[0].name: \"a\" -> \"c\"", FindDifferences(g => g.players[0].name = "c"));
     }
 
     [Fact]
     public void ReferencesAreComparedByTheirTarget()
     {
-        Assert.Equal("match.dribbler: match.men[1] -> match.men[0]", FindDifferences(g => g.dribbler = g.men[0]));
-        Assert.Equal("match.dribbler: Man -> none", FindDifferences(g => g.dribbler = null));
-        Assert.Equal("match.men[0].marks: none -> Man", FindDifferences(g => g.men[0].marks = g.men[1]));
+        Assert.Equal("match.dribbler: match.players[1] -> match.players[0]", FindDifferences(g => g.dribbler = g.players[0]));
+        Assert.Equal("match.dribbler: Player -> none", FindDifferences(g => g.dribbler = null));
+        Assert.Equal("match.players[0].marks: none -> Player", FindDifferences(g => g.players[0].marks = g.players[1]));
         // An equal copy in place of the old object is no difference.
-        Assert.Equal("", FindDifferences(g => g.men[0].legs = new()));
+        Assert.Equal("", FindDifferences(g => g.players[0].legs = new()));
     }
 
     [Fact]
@@ -80,8 +81,8 @@ public class StateImageTests
     [Fact]
     public void ScratchMembersAndSnapshotsAreIgnored() => Assert.Equal("", FindDifferences(g =>
     {
-        g.men[0].legs.steps = 5;
-        g.men[0].legs.Path = [1];
+        g.players[0].legs.steps = 5;
+        g.players[0].legs.Path = [1];
         g.snapshots.Push();
     }));
 
@@ -91,9 +92,9 @@ public class StateImageTests
         var one = new Game();
         var other = new Game();
         Assert.Equal(StateImage.Of(one).Checksum(), StateImage.Of(other).Checksum());
-        other.men[1].legs.speed = 2;
-        other.dribbler = other.men[0];
-        Assert.Equal(["match.dribbler: match.men[1] -> match.men[0]", "match.men[1].legs.speed: 0.0000 -> 2.0000"],
+        other.players[1].legs.speed = 2;
+        other.dribbler = other.players[0];
+        Assert.Equal(["match.dribbler: match.players[1] -> match.players[0]", "match.players[1].legs.speed: 0.0000 -> 2.0000"],
             StateImage.Of(one).DifferencesTo(StateImage.Of(other), "match").Select(d => d.ToString()));
     }
 }
