@@ -14,6 +14,7 @@ public sealed partial class GameDefines
     public const int kPauseTime = 60;
     /// <summary>Time after a corner for which the linesmen stay hidden.</summary>
     public const int kLinemenDelay = 2000;
+    /// <summary>Idle time after which the AI plays for a user, in samples of 30 ms.</summary>
     public const int kAttackToAutoTime = 90;
     public const int kDefenseToAutoTime = 45;
     public const int kExternalControllerDelayTime = 300;

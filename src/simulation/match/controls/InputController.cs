@@ -44,6 +44,7 @@ public partial class InputController : Undoable
     bool manualRequested;
     /// <summary>The user has left play to the AI or is disconnected.</summary>
     bool isOffline;
+    /// <summary>Samples left until the AI takes over from an idle user.</summary>
     int autoCountdown = GameDefines.kAttackToAutoTime;
 
     public InputController(ControllerKind kind = ControllerKind.Gamepad, string name = "gamepad")
