@@ -41,7 +41,8 @@ public sealed class InputRecord
                 throw new InvalidDataException("the record names a team or player that does not exist");
             var setPiece = clock == 0 ? SetPieceType.None : (SetPieceType)reader.ReadInt32();
             FixVector3[] places = new FixVector3[clock == 0 ? 0 : players];
-            for (int i = 0; i < places.Length; i++) places[i] = new(reader.ReadInt64(), reader.ReadInt64(), reader.ReadInt64());
+            for (int i = 0; i < places.Length; i++)
+                places[i] = new(reader.ReadInt64(), reader.ReadInt64(), reader.ReadInt64());
             List<FrameInput> frames = new((data.Length - header) / kFrameBytes);
             while (reader.BaseStream.Position < data.Length) frames.Add(ReadFrame(reader));
             return new()

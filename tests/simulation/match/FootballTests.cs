@@ -6,7 +6,8 @@ namespace Simulation.Tests;
 public class FootballTests
 {
     /// <summary>Always gives the same command.</summary>
-    sealed class CommandRepeater(MatchSimulation match, PlayerActionType action, FixVector3 way) : PlayerControllerBase(match)
+    sealed class CommandRepeater(MatchSimulation match, PlayerActionType action, FixVector3 way)
+        : PlayerControllerBase(match)
     {
         public override void Step(PlayerCommandList commands)
         {
@@ -83,7 +84,8 @@ public class FootballTests
     {
         var moment = new Situation(0);
         MatchPlayer dribbler = moment.Place(1, 9, 0, 0), tackler = moment.Place(0, 4, -distance, 0.5);
-        dribbler.SetOverrideController(new CommandRepeater(moment.Match, PlayerActionType.Movement, Situation.Point(way, 0)));
+        dribbler.SetOverrideController(
+            new CommandRepeater(moment.Match, PlayerActionType.Movement, Situation.Point(way, 0)));
         moment.Settle();
         moment.Ball(ballX, 0);
         dribbler.GetTeam().TakeBall(dribbler, null, BallTouchKind.IntentionalKicked);
@@ -110,7 +112,8 @@ public class FootballTests
     {
         var moment = new Situation();
         double goal = moment.Match.Defines.pitchHalfWL / 10000.0;
-        MatchPlayer shooter = moment.Place(1, 9, distance - goal, 0), defender = moment.Place(0, 4, distance - goal - 4, 0.7);
+        MatchPlayer shooter = moment.Place(1, 9, distance - goal, 0);
+        MatchPlayer defender = moment.Place(0, 4, distance - goal - 4, 0.7);
         moment.Settle();
         moment.Ball(distance - goal - 0.5, 0);
         shooter.GetTeam().TakeBall(shooter, null, BallTouchKind.IntentionalKicked);

@@ -148,8 +148,11 @@ public class RollbackTests
     }
 
     [Fact]
-    public void RollbacksDoNotChangeTheMatch() =>
-        Same.Matches(UndoCheck.FindDifference(Runner(), Runner(undo: new UndoCheck { StepsAhead = 4, Interval = 2 }), 30000));
+    public void RollbacksDoNotChangeTheMatch()
+    {
+        var undo = new UndoCheck { StepsAhead = 4, Interval = 2 };
+        Same.Matches(UndoCheck.FindDifference(Runner(), Runner(undo: undo), 30000));
+    }
 
     [Fact]
     public void TheSameSeedGivesTheSameMatch() => Same.Matches(UndoCheck.FindDifference(Runner(), Runner(), 30000));
