@@ -77,7 +77,7 @@ public sealed partial class MatchRunner
         lock (operations) operations.Enqueue(operation);
     }
 
-    /// <summary>The same at a given match time, so that both machines of an online match run it at the same step.</summary>
+    /// <summary>Queues an operation for a match time, so that both machines of an online match run it at the same step.</summary>
     public void Queue(ulong matchTime, Action<MatchSimulation> operation)
     {
         lock (operations) scheduledOperations.Add((matchTime, operation));

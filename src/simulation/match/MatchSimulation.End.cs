@@ -57,7 +57,7 @@ public sealed partial class MatchSimulation
         if (reason == MatchEndType.MatchEnd) statistics.SimGameData(this, Options.MatchBG?.SkipType ?? -1);
         statistics.GameOver(GetLocalTeam().GetIndex(), reason, endTime);
         storyDirector?.UpdateTasks();
-        // Detached from the match, the players are fully rested when somebody uses the line-ups again.
+        // Detached from the match, the players are fully rested when the line-ups are used again.
         foreach (var team in teams) team.GetTeamData().Match = null;
         ResetTeamsBodyIK();
     }

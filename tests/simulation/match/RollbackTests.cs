@@ -20,7 +20,7 @@ public class RollbackTests
         Assert.True(undo.CheckCount > 100, $"Only {undo.CheckCount} rollbacks were checked.");
     }
 
-    /// <summary>The same as above, for a whole match.</summary>
+    /// <summary>Like `RolledBackStepsLeaveNoTrace`, for a whole match.</summary>
     [Fact, Trait("Speed", "slow")]
     public void AWholeMatchCanBeRolledBack()
     {

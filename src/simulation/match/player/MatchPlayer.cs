@@ -6,7 +6,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
 {
     [Scratch] readonly MatchTeam team;
 
-    /// <summary>His own copy of the formation entry that he currently plays.</summary>
+    /// <summary>Copy of the formation entry that he currently plays.</summary>
     readonly FormationEntry assignedFormationEntry = new();
     readonly PlayerSituationFactors situation = new();
     readonly LastContactTag lastCollision = new();
@@ -42,7 +42,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     public void ClearBodyTouchedBall() => bodyTouchedBall = false;
     bool bodyTouchedBall;
 
-    /// <summary>Until these times, skills hold down the team's buttons.</summary>
+    /// <summary>Times until which skills hold down the team's buttons.</summary>
     public ulong AttackSprintEnd { get; set; }
     public ulong DefenceSprintEnd { get; set; }
     public ulong TeamPressureEnd { get; set; }

@@ -22,7 +22,7 @@ public abstract class MatchPlayerBase : Undoable
     protected BallTouchKind touchIntent = BallTouchKind.None;
     protected PlayerActionType lastTouchAction;
 
-    /// <summary>His position at each full second.</summary>
+    /// <summary>The player's position at each full second.</summary>
     protected readonly List<FixVector3> positionTrail = new(300);
 
     protected ulong lockUntil;
@@ -148,7 +148,7 @@ public abstract class MatchPlayerBase : Undoable
         return SFix.kOne - SFix.Clamp(passed, default, SFix.kOne);
     }
 
-    /// <summary>The same since he took the ball, from 10000 down to 0.</summary>
+    /// <summary>Like `GetTimerRemainingFraction` since he took the ball, but from 10000 down to 0.</summary>
     public long GetBallTimerRemaining(int duration, ulong now = 0)
     {
         if (duration < 1) return 0;

@@ -11,12 +11,13 @@ public sealed partial class MatchReferee
     static readonly SFix kPenaltyTackle = new(14, 10);
     static readonly SFix kYellowTackle = new(19, 10);
     static readonly SFix kRedTackle = new(23, 10);
+    /// <summary>Control ratio from which a team has a clear lead in the contest for the ball.</summary>
     static readonly SFix kChargeRatio = new(11, 10);
-    /// <summary>For this long after playing the ball, a player may bring down an opponent without committing a foul; longer if he
+    /// <summary>Time after playing the ball in which a player may bring down an opponent without committing a foul; longer if he
     /// was sliding.</summary>
     const ulong kBallPlayed = 200;
     const ulong kBallPlayedSliding = 600;
-    /// <summary>For this long after his last touch, a player still counts as the ball carrier.</summary>
+    /// <summary>Time after his last touch in which a player still counts as the ball carrier.</summary>
     const ulong kHadBall = 1000;
 
     /// <summary>Duration of an advantage, which is also displayed.</summary>

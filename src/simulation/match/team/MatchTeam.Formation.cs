@@ -17,15 +17,15 @@ public sealed partial class MatchTeam
 
     int GetSlot(MatchPlayer player) => player == keeperStandIn ? keeperSlot : GetSlot(player.GetPlayerIndex());
 
-    /// <summary>His position according to the line-up alone.</summary>
+    /// <summary>The player's position according to the line-up alone.</summary>
     public FormationEntry GetLineUpEntry(MatchPlayer player) => teamData.GetFormationEntry(GetSlot(player));
 
     /// <summary>`null` if no player of this team has the index.</summary>
     public FormationEntry? GetFormationEntryFor(int index) =>
         GetPlayerByIndex(index) is { } player ? GetFormationEntryFor(player) : null;
 
-    /// <summary>His position after changes for small pitches and by his skills. Read it at once: the next call may reuse the
-    /// object.</summary>
+    /// <summary>The player's position after changes for small pitches and by his skills. Read it at once: the next call may reuse
+    /// the object.</summary>
     public FormationEntry GetFormationEntryFor(MatchPlayer player)
     {
         var entry = GetLineUpEntry(player);

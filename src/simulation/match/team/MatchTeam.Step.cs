@@ -98,8 +98,8 @@ public sealed partial class MatchTeam
         rawControlRatio = controlRatio = side == teamIndex ? SFix.kOneAndHalf : SFix.kHalf;
     }
 
-    /// <summary>A pass that has gone astray belongs to whoever gets there first. Without this, closer players would run alongside
-    /// the ball and leave it to its intended receiver.</summary>
+    /// <summary>Leaves a pass that has gone astray to the first player who reaches it. Otherwise, closer players would run
+    /// alongside the ball and leave it to its intended receiver.</summary>
     void ReleaseStrayPass()
     {
         const uint muchSooner = 1200;
