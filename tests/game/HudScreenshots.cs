@@ -31,7 +31,8 @@ public sealed class HudScreenshots
     }
 
     /// <summary>Saves time between the screenshots.</summary>
-    static void LowerQuality() => (Quality.Level, Quality.Scale, Quality.Multisampling, Quality.Shadows) = (0, 0.5f, 0, Shadows.None);
+    static void LowerQuality() =>
+        (Quality.Level, Quality.Scale, Quality.Multisampling, Quality.Shadows) = (0, 0.5f, 0, Shadows.None);
 
     static void Send(MatchSignalKind kind, int side = -1, int player = -1, int other = -1, long a = 0, long b = 0,
         string text = "", object? record = null) =>
@@ -177,10 +178,12 @@ public sealed class HudScreenshots
 
     static void Routes()
     {
-        Send(MatchSignalKind.PassRoute, 0, Steered.GetPlayerIndex(), Teammate.GetPlayerIndex(), (int)PlayerActionType.ShortPass);
+        Send(MatchSignalKind.PassRoute, 0, Steered.GetPlayerIndex(), Teammate.GetPlayerIndex(),
+            (int)PlayerActionType.ShortPass);
         Pass(0.3);
         SaveScreenshot("route");
-        Send(MatchSignalKind.PassRoute, 0, Steered.GetPlayerIndex(), Teammate.GetPlayerIndex(), (int)PlayerActionType.HighPass);
+        Send(MatchSignalKind.PassRoute, 0, Steered.GetPlayerIndex(), Teammate.GetPlayerIndex(),
+            (int)PlayerActionType.HighPass);
         Pass(0.3);
         SaveScreenshot("high");
         Send(MatchSignalKind.PassRoute, 0, Steered.GetPlayerIndex(),
@@ -264,7 +267,7 @@ public sealed class HudScreenshots
         string[] tasks = ["Task1", "Task2", "Task3"];
         for (int i = 0; i < tasks.Length; i++) Panel.Tasks.ShowTask(i, tasks[i], i < 2);
         Panel.Tasks.FadeTasks(tasks.Length, 1);
-        Panel.ShowPing(200);
+        Panel.Board.ShowPing(200);
         ShowCard();
         Hold("Left", "E");
         Pass(0.6);
@@ -356,10 +359,12 @@ public sealed class HudScreenshots
             int direction = own.GetAttackDirection();
             FixVector3 spot = new(direction * 400000, 260000, 0);
             MatchPlayer winger = own.GetPlayers()[7];
-            FixVector3[] places = [.. match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers()).Select((man, i) =>
+            var everybody = match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers());
+            FixVector3[] places = [.. everybody.Select((man, i) =>
                 man == winger ? spot - new FixVector3(direction * 6000, 0, 0)
                     : new FixVector3(direction * (380000 + i % 4 * 30000), (i % 11 - 6) * 40000, 0))];
-            match.GetReferee().SetupRecordedSituation(spot, winger, match.GetMatchClock(), match.GetUserSide(), 0, places);
+            match.GetReferee()
+                .SetupRecordedSituation(spot, winger, match.GetMatchClock(), match.GetUserSide(), 0, places);
         });
         Pass(0.3);
         Hold("Right", "A");

@@ -45,11 +45,10 @@ public sealed class HudTests : HeadlessGameTest
             App.Tick();
         }
         Assert.Empty(warnings);
-        Assert.Equal(2, Panel.MatchSkipBtnState);
+        Assert.Equal(2, Panel.Menu.MatchSkipBtnState);
         Panel.Pause();
-        Widget[] rows =
-            [.. App.Root.All<Widget>()
-                .Where(one => one.Node.Parent?.Name == "list" && one.Visible && one.Node.Path.Contains("panel"))];
+        Widget[] rows = [.. App.Root.All<Widget>().Where(widget =>
+            widget.Node.Parent?.Name == "list" && widget.Visible && widget.Node.Path.Contains("panel"))];
         Assert.True(rows.Length >= 3);
         Assert.Equal(rows.Length, rows.Select(row => row.At.Y).Distinct().Count());
         AppFacade.Instance.SendMessageCommand(NotiConst.Match_Continue);
@@ -61,7 +60,7 @@ public sealed class HudTests : HeadlessGameTest
         Ticks(5);
         Assert.Contains("MatchEventNotify", Assert.Single(warnings));
         Assert.True(Match.IsGameOver());
-        Assert.Equal(1, Panel.MatchSkipBtnState);
+        Assert.Equal(1, Panel.Menu.MatchSkipBtnState);
     }
 
     /// <summary>Users who return to an online match also receive the time-outs that they have missed. Regression: their camera
@@ -244,10 +243,10 @@ public sealed class HudTests : HeadlessGameTest
         // Stop the match, so that nobody scores.
         Launch.Instance!.ProcessNum = 0;
         Text big = Panel.Node.Require<Text>("Main/captions/place/caption/big");
-        Panel.Caption(CaptionRank.Move, 3, "", "move", "", Vector4.One);
+        Panel.Captions.Caption(CaptionRank.Move, 3, "", "move", "", Vector4.One);
         Ticks(5);
-        Panel.Caption(CaptionRank.Rest, 3, "", "rest", "", Vector4.One);
-        Panel.Caption(CaptionRank.Goal, 3, "", "goal", "", Vector4.One);
+        Panel.Captions.Caption(CaptionRank.Rest, 3, "", "rest", "", Vector4.One);
+        Panel.Captions.Caption(CaptionRank.Goal, 3, "", "goal", "", Vector4.One);
         Ticks(20);
         Assert.Equal("move", big.Value);
         Ticks(60);
@@ -269,9 +268,9 @@ public sealed class HudTests : HeadlessGameTest
         Launch.Instance!.ProcessNum = 0;
         Panel.Captions.Clear();
         Text big = Panel.Node.Require<Text>("Main/captions/place/caption/big");
-        Panel.Caption(CaptionRank.Lesson, 3, "", "lesson", "", Vector4.One);
+        Panel.Captions.Caption(CaptionRank.Lesson, 3, "", "lesson", "", Vector4.One);
         Ticks(5);
-        Panel.Caption(CaptionRank.Goal, 3, "", "goal", "", Vector4.One);
+        Panel.Captions.Caption(CaptionRank.Goal, 3, "", "goal", "", Vector4.One);
         ((ILessonPanel)Panel).ClearSentence();
         Ticks(30);
         Assert.Equal("goal", big.Value);
@@ -332,7 +331,7 @@ public sealed class HudTests : HeadlessGameTest
         OpenMatch(new() { UserSide = 0, Seed = 2 });
         KickOff();
         TacticLineView lines = Panel.Grass.tacticLines[0];
-        int[] ids = [.. Match.GetTeam(0)!.GetPlayers().Skip(5).Take(3).Select(man => man.GetPlayerData().DatabaseID)];
+        int[] ids = [.. Match.GetTeam(0)!.GetPlayers().Skip(5).Take(3).Select(player => player.GetPlayerData().DatabaseID)];
         lines.ShowSuccess(ids);
         lines.BuildLines([new() { playerId = ids[2] }], 0);
         Assert.Equal(3, lines.Count);
@@ -345,10 +344,10 @@ public sealed class HudTests : HeadlessGameTest
     public void APlayerWithoutAPortraitGetsADefaultOne()
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
-        PlayerData man = Match.GetTeam(0)!.GetPlayers()[4].GetPlayerData();
-        man.HeadIcon = "999";
+        PlayerData player = Match.GetTeam(0)!.GetPlayers()[4].GetPlayerData();
+        player.HeadIcon = "999";
         Portrait portrait = new(new("place"), 40);
-        portrait.Show(man, new(1, 1, 1, 1));
+        portrait.Show(player, new(1, 1, 1, 1));
         Assert.All(portrait.Root.Node.All<Image>(), layer => Assert.NotNull(layer.Texture));
         Assert.Empty(warnings);
     }
@@ -500,21 +499,22 @@ public sealed class HudTests : HeadlessGameTest
     [Fact]
     public void KeysMoveTheStickAndReleaseIt()
     {
-        Node screen = new("screen"), man = new("man"), place = new("stick", screen);
+        Node screen = new("screen"), figure = new("figure"), stickNode = new("stick", screen);
         screen.Add<Canvas>();
-        place.Add<Widget>().Size = new(200, 200);
-        ETCJoystick stick = place.Add<ETCJoystick>(one => (one.isTurnAndMove, one.enableKeySimulation) = (true, true));
-        stick.axisX.directTransform = man;
+        stickNode.Add<Widget>().Size = new(200, 200);
+        ETCJoystick stick = stickNode.Add<ETCJoystick>(joystick =>
+            (joystick.isTurnAndMove, joystick.enableKeySimulation) = (true, true));
+        stick.axisX.directTransform = figure;
         stick.cameraFollow = new Node("camera").Add<SmoothFollowCamera>();
         Input.Set("key:Right", 1);
         Ticks(30);
         Input.Set("key:Right", 0);
         Ticks(2);
-        Vector3 last = man.Position;
+        Vector3 last = figure.Position;
         Ticks(10);
-        Assert.True(last.X > 2 && Math.Abs(last.Z) < 0.01f && man.Position == last, $"{last} {man.Position}");
-        Assert.Same(man, stick.cameraFollow.target);
-        foreach (Node one in new[] { screen, man, stick.cameraFollow.Node }) one.Destroy();
+        Assert.True(last.X > 2 && Math.Abs(last.Z) < 0.01f && figure.Position == last, $"{last} {figure.Position}");
+        Assert.Same(figure, stick.cameraFollow.target);
+        foreach (Node node in new[] { screen, figure, stick.cameraFollow.Node }) node.Destroy();
         Assert.Empty(warnings);
     }
 
@@ -574,9 +574,9 @@ public sealed class HudTests : HeadlessGameTest
         OpenMatch(new() { UserSide = 0, Seed = 2, Tries = "SkillBurst" });
         KickOff();
         Ticks(2);
-        MatchPlayer man = PlayerHubMgr.GetUserPlayer(Match);
-        Assert.NotNull(PlayerHubMgr.GetKeySkill(man));
-        Launch.Instance!.Queue(_ => man.Stamina.AddFatigueFactorInv(-man.Stamina.GetFatigueFactorInv()));
+        MatchPlayer player = PlayerHubMgr.GetUserPlayer(Match);
+        Assert.NotNull(PlayerHubMgr.GetKeySkill(player));
+        Launch.Instance!.Queue(_ => player.Stamina.AddFatigueFactorInv(-player.Stamina.GetFatigueFactorInv()));
         Ticks(2);
         Input.Set("key:Space", 1);
         Ticks(3);
@@ -724,7 +724,8 @@ public sealed class HudTests : HeadlessGameTest
         OpenMatch(new() { UserSide = 0, Seed = 2 });
         KickOff();
         Ticks(300);
-        Widget Row() => App.Root.All<Widget>().Single(one => one.Node.Name == "Replay" && one.Node.Parent?.Name == "list");
+        Widget Row() => App.Root.All<Widget>()
+            .Single(widget => widget.Node.Name == "Replay" && widget.Node.Parent?.Name == "list");
         if (fromPause)
         {
             Panel.Pause();
@@ -806,11 +807,11 @@ public sealed class HudTests : HeadlessGameTest
         Node screen = new("screen");
         screen.Add<Canvas>();
         Slider bar = new Node("bar", screen).Add<Slider>();
-        Image picture = new Node("fill", new("area", bar.Node)).Add<Image>(), alone = new Node("alone", screen).Add<Image>();
-        foreach (Image one in new[] { picture, alone }) one.Node.Add<BloodImage>();
+        Image fill = new Node("fill", new("area", bar.Node)).Add<Image>(), alone = new Node("alone", screen).Add<Image>();
+        foreach (Image image in new[] { fill, alone }) image.Node.Add<BloodImage>();
         bar.Value = 25;
         Ticks(1);
-        Assert.Equal((0.25f, 1f), (picture.Fill, alone.Fill));
+        Assert.Equal((0.25f, 1f), (fill.Fill, alone.Fill));
         Assert.Empty(warnings);
     }
 
@@ -842,9 +843,9 @@ public sealed class HudTests : HeadlessGameTest
         KickOff();
         Launch launch = Launch.Instance!;
         Ticks(900, () => !Match.GetLocalTeam().HasBallToPlay);
-        MatchPlayer man = PlayerHubMgr.GetUserPlayer(Match);
+        MatchPlayer player = PlayerHubMgr.GetUserPlayer(Match);
         foreach (int ms in new[] { 300, 20000 })
-            launch.Signals.Show(new(MatchSignalKind.SkillTip, 1, man.GetPlayerIndex(), A: 1, B: ms, C: 10, Text: "Vision",
+            launch.Signals.Show(new(MatchSignalKind.SkillTip, 1, player.GetPlayerIndex(), A: 1, B: ms, C: 10, Text: "Vision",
                 Record: new SkillDefine()));
         Ring range = SkillAreaTips.Instance!.Node.Require<Ring>("NewAreaRing");
         Ticks(80, () => range.Visible);
@@ -860,16 +861,17 @@ public sealed class HudTests : HeadlessGameTest
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
         KickOff();
-        Assert.Contains(Match.GetTeam(1)!.GetTeamData().Name, Said(new(MatchSignalKind.Goal, 1)));
-        Assert.Contains(LTLocalization.GetText("PenaltyIn"), Said(new(MatchSignalKind.ShootOutKick, 1, A: 1)));
-        Assert.Contains(LTLocalization.GetText("PenaltyMissed"), Said(new(MatchSignalKind.ShootOutKick, 1)));
+        Assert.Contains(Match.GetTeam(1)!.GetTeamData().Name, CaptionAfter(new(MatchSignalKind.Goal, 1)));
+        Assert.Contains(LTLocalization.GetText("PenaltyIn"), CaptionAfter(new(MatchSignalKind.ShootOutKick, 1, A: 1)));
+        Assert.Contains(LTLocalization.GetText("PenaltyMissed"), CaptionAfter(new(MatchSignalKind.ShootOutKick, 1)));
 
-        static string Said(MatchSignal signal)
+        static string CaptionAfter(MatchSignal signal)
         {
             Panel.Captions.Clear();
             Launch.Instance!.Signals.Show(signal);
             Ticks(30);
-            return string.Join(' ', Panel.Node.Require<Node>("Main/captions/place/caption").All<Text>().Select(text => text.Value));
+            Node caption = Panel.Node.Require<Node>("Main/captions/place/caption");
+            return string.Join(' ', caption.All<Text>().Select(text => text.Value));
         }
     }
 
@@ -896,11 +898,14 @@ public sealed class HudTests : HeadlessGameTest
         OpenMatch(new() { UserSide = 0, Seed = 2 });
         KickOff();
         Ticks(2);
-        List<MatchPlayer> men = Match.GetTeam(1)!.GetPlayers();
-        Vector2 On(MatchPlayer man) => Panel.Node.Require<Image>($"Main/match/Radar/T2/p{men.IndexOf(man)}").At;
-        Assert.True(On(men.MaxBy(man => man.GetPosition().x)!).X > On(men.MinBy(man => man.GetPosition().x)!).X);
+        List<MatchPlayer> players = Match.GetTeam(1)!.GetPlayers();
+        Vector2 DotOf(MatchPlayer? player) =>
+            Panel.Node.Require<Image>($"Main/match/Radar/T2/p{players.IndexOf(player!)}").At;
+        Assert.True(DotOf(players.MaxBy(player => player.GetPosition().x)).X
+            > DotOf(players.MinBy(player => player.GetPosition().x)).X);
         // The bottom of the radar is the side nearest to the camera.
-        Assert.True(On(men.MaxBy(man => man.GetPosition().y)!).Y < On(men.MinBy(man => man.GetPosition().y)!).Y);
+        Assert.True(DotOf(players.MaxBy(player => player.GetPosition().y)).Y
+            < DotOf(players.MinBy(player => player.GetPosition().y)).Y);
     }
 
     /// <summary>Most of the pitch is outside of the camera view.</summary>
@@ -911,11 +916,11 @@ public sealed class HudTests : HeadlessGameTest
         KickOff();
         Ticks(2);
         Launch launch = Launch.Instance!;
-        MatchPlayer man = Match.GetTeam(1)!.GetPlayers()[6];
+        MatchPlayer player = Match.GetTeam(1)!.GetPlayers()[6];
         Image dot = Panel.Node.Require<Image>("Main/match/Radar/T2/p6");
         float usual = dot.Size.X;
         launch.Signals.Show(
-            new(MatchSignalKind.PlayerEffect, 1, man.GetPlayerIndex(), A: (int)EffectAction.Add, Text: "Fx_body_buff2"));
+            new(MatchSignalKind.PlayerEffect, 1, player.GetPlayerIndex(), A: (int)EffectAction.Add, Text: "Fx_body_buff2"));
         Ticks(15);
         Assert.True(dot.Size.X > usual + 2);
         Ticks(60);

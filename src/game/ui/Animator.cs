@@ -8,7 +8,8 @@ public sealed class AnimatorController
 {
     /// <summary>`Seconds`: blend time. `HeldObject`: the object he holds, a child of "things". `Grip`: 0 for relaxed hands, 1 for
     /// fists. `NextState`: the state that follows automatically.</summary>
-    internal sealed record State(float Seconds, (int Bone, Quaternion Rotation)[] Joints, string HeldObject, float Grip, string NextState);
+    internal sealed record State(float Seconds, (int Bone, Quaternion Rotation)[] Joints, string HeldObject, float Grip,
+        string NextState);
 
     const string show = "show=", grip = "grip=", then = "then=";
 
@@ -30,8 +31,10 @@ public sealed class AnimatorController
             if (words.Length < 2 || !float.TryParse(words[1], CultureInfo.InvariantCulture, out float seconds))
                 throw new FormatException($"{name}, line {number}: the blend time in seconds is missing.");
             float gripValue = float.TryParse(Value(grip), CultureInfo.InvariantCulture, out float part) ? part : 0;
-            var joints = words[2..].Where(word => !(word.StartsWith(show) || word.StartsWith(grip) || word.StartsWith(then)));
-            made.states[words[0]] = new(seconds, [.. joints.Select(ParseJoint)], Value(show), gripValue, Value(then));
+            var joints = words[2..].Where(word =>
+                !(word.StartsWith(show) || word.StartsWith(grip) || word.StartsWith(then)));
+            made.states[words[0]] =
+                new(seconds, [.. joints.Select(ParseJoint)], Value(show), gripValue, Value(then));
 
             string Value(string of) => words.FirstOrDefault(word => word.StartsWith(of), of)[of.Length..];
         }
@@ -52,7 +55,8 @@ public sealed class Animator : Component
 {
     const string standing = "000_idlelevel1";
 
-    readonly Quaternion[] from = new Quaternion[SHumanoidInfo.BoneCount], current = new Quaternion[SHumanoidInfo.BoneCount];
+    readonly Quaternion[] from = new Quaternion[SHumanoidInfo.BoneCount],
+        current = new Quaternion[SHumanoidInfo.BoneCount];
     /// <summary>Arm rotations of the standing animation without breathing: folded arms must not slide over each other.</summary>
     readonly Quaternion[] withoutBreathing = new Quaternion[SHumanoidInfo.BoneCount];
     readonly BodyPose pose = new();
@@ -88,7 +92,7 @@ public sealed class Animator : Component
         stateTime = float.MaxValue;
     }
 
-    /// <summary>For motions, which animate properties: a new value blends to the state of that name.</summary>
+    /// <summary>The state to blend to. A property, so that `Motions` can animate it.</summary>
     public string Pose
     {
         get => field;
@@ -142,7 +146,8 @@ public sealed class Animator : Component
             if (current[bone] == Quaternion.Identity) continue;
             // The further the pose turns a joint, the less of the breathing remains.
             Quaternion baseRotation = rig.Bones[bone].Rotation;
-            if (Stands) baseRotation = Quaternion.Slerp(baseRotation, withoutBreathing[bone], MathF.Min(1, 4 * (1 - MathF.Abs(current[bone].W))));
+            float stillness = MathF.Min(1, 4 * (1 - MathF.Abs(current[bone].W)));
+            if (Stands) baseRotation = Quaternion.Slerp(baseRotation, withoutBreathing[bone], stillness);
             rig.Bones[bone].Rotation = baseRotation * current[bone];
         }
     }

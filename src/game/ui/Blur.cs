@@ -3,7 +3,8 @@ namespace Game;
 /// <summary>Post-processing effect that blurs a camera's image horizontally, then vertically, `rounds` times.</summary>
 sealed class Blur
 {
-    readonly Material horizontal = new() { Shader = "Blur", TwoSided = true }, vertical = new() { Shader = "Blur", TwoSided = true };
+    readonly Material horizontal = new() { Shader = "Blur", TwoSided = true },
+        vertical = new() { Shader = "Blur", TwoSided = true };
 
     public Blur(int rounds = 2) =>
         Effects = [.. Enumerable.Repeat((Material[])[horizontal, vertical], rounds).SelectMany(static both => both)];

@@ -4,8 +4,8 @@ namespace Game;
 /// the camera that renders him.</summary>
 public sealed class GlowPrePass : Component
 {
-    /// <summary>Scale relative to the footballer's own image. A blurred image needs no more, and this costs a
-    /// sixteenth.</summary>
+    /// <summary>How much smaller the glow's image is than the footballer's own, in each direction. It is blurred anyway, and this
+    /// costs a sixteenth.</summary>
     const int downscale = 4;
     const float sampleDistance = 1.5f;
 
@@ -18,9 +18,8 @@ public sealed class GlowPrePass : Component
 
     protected override void OnCreate()
     {
-        camera =
-            Node.Add<Camera>(one =>
-                (one.Enabled, one.Target, one.Shader, one.Background) = (false, blurredTexture, "GlowReplace", default));
+        camera = Node.Add<Camera>(one =>
+            (one.Enabled, one.Target, one.Shader, one.Background) = (false, blurredTexture, "GlowReplace", default));
         camera.Effects = blur.Effects;
     }
 
@@ -36,8 +35,8 @@ public sealed class GlowPrePass : Component
         if (Follows is not { Target: { } image } source) return;
         blurredTexture.Resize(Math.Max(1, image.Width / downscale), Math.Max(1, image.Height / downscale));
         blur.SetSize(blurredTexture, sampleDistance);
-        (camera.Only, camera.Fov, camera.Near, camera.Far, camera.Layers) = (source.Only, source.Fov, source.Near, source.Far,
-            source.Layers);
+        (camera.Only, camera.Layers) = (source.Only, source.Layers);
+        (camera.Fov, camera.Near, camera.Far) = (source.Fov, source.Near, source.Far);
         // The glow is updated as often as his own image.
         camera.Enabled = source.Enabled;
     }
@@ -58,8 +57,8 @@ public sealed class GlowComposite : Component
     {
         glow.Visible = Source is { Running: true } && Picture.Alive() is { Running: true, Visible: true };
         if (!glow.Visible) return;
-        (glow.Texture, glow.Size, glow.At, glow.Alpha) = (Source!.blurredTexture, Picture!.Size, Picture.At,
-            Intensity * Picture.Alpha);
+        (glow.Texture, glow.Alpha) = (Source!.blurredTexture, Intensity * Picture!.Alpha);
+        (glow.Size, glow.At) = (Picture.Size, Picture.At);
         // Cropped less than the image, because the glow is wider than he is.
         glow.Spare = Picture.Spare / 2;
     }
@@ -101,7 +100,7 @@ public sealed class GlowObject : Component
     {
         CurrentColor += (targetColor - CurrentColor) * Math.Clamp(App.Delta * LerpFactor, 0, 1);
         Vector4 remaining = Vector4.Abs(targetColor - CurrentColor);
-        if (MathF.Max(MathF.Max(remaining.X, remaining.Y), MathF.Max(remaining.Z, remaining.W)) < colorTolerance) CurrentColor = targetColor;
+        if (Vector4.LessThanAll(remaining, new(colorTolerance))) CurrentColor = targetColor;
         foreach (Material one in glowMaterials) one.Set("_GlowColor", CurrentColor);
         Enabled = CurrentColor != targetColor;
     }

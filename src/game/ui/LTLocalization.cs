@@ -79,7 +79,8 @@ public static class LTLocalization
     static string SystemLanguage()
     {
         const int chinese = 4, primary = 0x3ff;
-        if (OperatingSystem.IsWindows()) return (GetUserDefaultUILanguage() & primary) == chinese ? "chinese" : defaultLanguage;
+        if (OperatingSystem.IsWindows())
+            return (GetUserDefaultUILanguage() & primary) == chinese ? "chinese" : defaultLanguage;
         // The first variable that is set counts.
         string? name = new[] { "LC_ALL", "LC_MESSAGES", "LANG" }.Select(Environment.GetEnvironmentVariable)
             .FirstOrDefault(value => !string.IsNullOrEmpty(value));

@@ -115,8 +115,11 @@ public sealed class MapView : Component
         // The marker stands upright on a map that lies on a table, so its angles are not 0.
         Vector3 upright = image.Angles;
         Grow(image, 1, 0.15f, Ease.OutBack).Ended = () =>
-            Tween.Run(image, 0.3f, t => image.Angles = upright with { Z = upright.Z + maxAngle * MathF.Sin(t * 46 * 0.3f) * (1 - t) })
-                .Delay(0.1f).Ended = then;
+        {
+            Tween wiggle = Tween.Run(image, 0.3f, t =>
+                image.Angles = upright with { Z = upright.Z + maxAngle * MathF.Sin(t * 46 * 0.3f) * (1 - t) });
+            wiggle.Delay(0.1f).Ended = then;
+        };
     }
 
     void Cover()
@@ -138,7 +141,9 @@ public sealed class MapView : Component
         Tween.StopAll(marker);
         float length = 0;
         for (int i = 1; i < points.Length; i++) length += Vector3.Distance(points[i - 1], points[i]);
-        Tween.Run(marker, length / glidingSpeed, t => marker.Position = PointAlong(points, length * t), Ease.InOutSine).Ended = () =>
+        Tween glide = Tween.Run(marker, length / glidingSpeed,
+            t => marker.Position = PointAlong(points, length * t), Ease.InOutSine);
+        glide.Ended = () =>
         {
             if (finish_type == "1") Shrink(marker, () => callback?.Invoke());
             else Pop(marker, () => callback?.Invoke());
@@ -150,7 +155,8 @@ public sealed class MapView : Component
         for (int i = 1; i < points.Length; i++)
         {
             float segmentLength = Vector3.Distance(points[i - 1], points[i]);
-            if (distance <= segmentLength && segmentLength > 0) return Vector3.Lerp(points[i - 1], points[i], distance / segmentLength);
+            if (distance <= segmentLength && segmentLength > 0)
+                return Vector3.Lerp(points[i - 1], points[i], distance / segmentLength);
             distance -= segmentLength;
         }
         return points[^1];

@@ -40,8 +40,8 @@ public sealed class MenuFootballers : Component
     IEnumerator<Wait> Build(int shirt)
     {
         Config.Table tables = GameContent.Instance.Tables;
-        Config.TeamShirtDefine own = tables.GetTeamShirtByID(shirt) ?? tables.GetTeamShirtByID(1)!;
-        Config.TeamShirtDefine others = tables.GetTeamShirtByID(own.ShirtType == tables.GetTeamShirtByID(1)!.ShirtType ? 3 : 1)!;
+        Config.TeamShirtDefine first = tables.GetTeamShirtByID(1)!, own = tables.GetTeamShirtByID(shirt) ?? first;
+        Config.TeamShirtDefine others = own.ShirtType == first.ShirtType ? tables.GetTeamShirtByID(3)! : first;
         for (int i = 0; i < players.Length; i++)
         {
             // One player per tick, so that the menus stay responsive.

@@ -166,8 +166,8 @@ public sealed class MenuStage : Component
     {
         moveTime += App.Delta;
         restTime += App.Delta;
-        if (photographer.Enabled && App.FrameCount != requestedAtFrame && photos.GetValueOrDefault(currentView!).Picture is { } done
-            && done == photographer.Target)
+        if (photographer.Enabled && App.FrameCount != requestedAtFrame
+            && photos.GetValueOrDefault(currentView!).Picture is { } done && done == photographer.Target)
         {
             (band, requestedAtFrame) = (band + 1, App.FrameCount);
             if (photographer.Drawn.Bottom == 1)
@@ -197,7 +197,8 @@ public sealed class MenuStage : Component
     /// to side, as if somebody looked around.</summary>
     void Picture()
     {
-        bool soft = currentView?.Tag == "soft", still = currentView?.Tag == "still", rests = moveTime >= moveSeconds && !MenuFootballers.AreLoading;
+        bool soft = currentView?.Tag == "soft", still = currentView?.Tag == "still";
+        bool rests = moveTime >= moveSeconds && !MenuFootballers.AreLoading;
         bool needsNewPhoto = rests && !soft && photos.GetValueOrDefault(currentView!).Of == null;
         (camera.Enabled, behind.Visible) = (!rests || needsNewPhoto, rests && !needsNewPhoto);
         if (!rests || behind.Size.X <= 0)
@@ -230,8 +231,10 @@ public sealed class MenuStage : Component
             corner = behind.Size * new Vector2(camera.View.X, camera.View.Y) - (size - behind.Size) / 2;
         size *= new Vector2(camera.View.Width, camera.View.Height);
         if (!still)
-            corner.X -= MathF.Tan(maxDriftAngle * MathF.Sin(restTime * degreesPerSecond / maxDriftAngle) * MathF.PI / 180) * behind.Size.Y / 2
-                / MathF.Tan(camera.Fov * MathF.PI / 360);
+        {
+            float drift = maxDriftAngle * MathF.Sin(restTime * degreesPerSecond / maxDriftAngle);
+            corner.X -= MathF.Tan(drift * MathF.PI / 180) * behind.Size.Y / 2 / MathF.Tan(camera.Fov * MathF.PI / 360);
+        }
         (photoImage.Texture, photoImage.At, photoImage.Size) = (photo, corner, size);
     }
 

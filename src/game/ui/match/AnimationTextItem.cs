@@ -21,7 +21,7 @@ public class AnimatedTip(Node node) : AnimationTextItem(node)
     public void Stop() => itemTransform.Stop();
 }
 
-/// <summary>The name of a tactical move, with a number.</summary>
+/// <summary>The name of a tactic routine, with its power.</summary>
 public sealed class TextTip(Node node) : AnimatedTip(node)
 {
     public Text powerText { get; } = node.Require<Text>("Bg/Power");

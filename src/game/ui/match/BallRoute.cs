@@ -15,8 +15,6 @@ public sealed class BallRoute : Component
     const float growSeconds = 0.12f, shortPassSeconds = 0.5f, highPassSeconds = 1;
     const float dashLength = 1.1f, landingRadius = 1.5f;
 
-    static readonly Color red = new(1, 0.36f, 0.27f, 1);
-
     public static BallRoute? Instance { get; private set; }
 
     MatchScene scene = null!;
@@ -43,7 +41,8 @@ public sealed class BallRoute : Component
     protected override void OnCreate()
     {
         Instance = this;
-        (doubleLine, dotLine, shadow) = (Node.Require<Band>("doubleLine"), Node.Require<Band>("dotLine"), Node.Require<Band>("shadow"));
+        (doubleLine, dotLine) = (Node.Require<Band>("doubleLine"), Node.Require<Band>("dotLine"));
+        shadow = Node.Require<Band>("shadow");
         destination = Node.Require<Ring>("Destination");
         (doubleLine.Texture, destination.Texture) = (chalk.Club, chalk.Club);
         (dotLine.Texture, shadow.Texture) = (chalk.White, chalk.Glow);
@@ -82,7 +81,12 @@ public sealed class BallRoute : Component
     {
         if (mode != RouteMode.Player || !show || hideRequested) return;
         hideRequested = true;
-        hideDelay = routeKind switch { PlayerActionType.None => 0, PlayerActionType.ShortPass => shortPassSeconds, _ => highPassSeconds };
+        hideDelay = routeKind switch
+        {
+            PlayerActionType.None => 0,
+            PlayerActionType.ShortPass => shortPassSeconds,
+            _ => highPassSeconds,
+        };
     }
 
     public void Reset()
@@ -128,7 +132,7 @@ public sealed class BallRoute : Component
             PutFlight(fromPoint, to, destination.Radius);
             return;
         }
-        ChangeColor(CanBeIntercepted(ball, to) ? red : Color.One);
+        ChangeColor(CanBeIntercepted(ball, to) ? Chalk.Red : Color.One);
         PutDestination(to, 0.78f);
         if (!Shorten(ref from, ref to, ballGap, playerGap)) return;
         doubleLine.Points = [from, to];
@@ -164,7 +168,8 @@ public sealed class BallRoute : Component
             if (one.Player.GetTeamIndex() == fromPlayer!.GetTeamIndex() || !one.Player.IsOnPitch()) continue;
             Vector3 at = scene.GetGroundPosition(one.Player) - from;
             float along = Vector3.Dot(at, direction);
-            if (along > atFoot && along < length - atFoot / 2 && (at - direction * along).Length() < near + reachPerMetre * along) return true;
+            bool isBetween = along > atFoot && along < length - atFoot / 2;
+            if (isBetween && (at - direction * along).Length() < near + reachPerMetre * along) return true;
         }
         return false;
     }

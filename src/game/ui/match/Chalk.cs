@@ -1,7 +1,7 @@
 namespace Game;
 
-/// <summary>Textures and colours of lines on the grass. The textures are cross-sections of a band: white, or white with the
-/// club's colour at the edges.</summary>
+/// <summary>The HUD's colour, and textures for its lines on the grass. The textures are cross-sections of a line: white, or white
+/// with the team's colour at the edges.</summary>
 public sealed class Chalk
 {
     /// <summary>Cross-section of a line, in fractions of half its width: white up to `core`, coloured up to `edge`, then a dark
@@ -9,11 +9,14 @@ public sealed class Chalk
     const float core = 0.2f, edge = 0.64f, outlineAlpha = 0.3f;
     /// <summary>Mipmap bias that keeps thin lines sharp in the distance.</summary>
     const float mipBias = -0.6f;
-    static readonly Color ink = new(0.043f, 0.067f, 0.11f, 1);
+    /// <summary>Near-black, for outlines and for text on white.</summary>
+    internal static readonly Color Ink = new(0.043f, 0.067f, 0.11f, 1);
+    /// <summary>For warnings: a kick that is too strong, a pass that can be intercepted, an exhausted player.</summary>
+    internal static readonly Color Red = new(1, 0.36f, 0.27f, 1);
     /// <summary>Replaces club colours that would not stand out from the grass or the white lines.</summary>
     static readonly Color gold = new(1, 0.784f, 0.227f, 1);
 
-    /// <summary>For plain marks and plates, which have no white core.</summary>
+    /// <summary>For marks and texts in a single colour.</summary>
     public Color Colour { get; }
     public Texture White { get; } = Paint(Color.One);
     public Texture Club { get; }
@@ -37,7 +40,7 @@ public sealed class Chalk
     {
         if (far < core) return Color.One;
         if (far < edge) return colour;
-        return ink with { W = outlineAlpha * (1 - (far - edge) / (1 - edge)) };
+        return Ink with { W = outlineAlpha * (1 - (far - edge) / (1 - edge)) };
     });
 
     /// <summary>`paint` receives the distance from the centre line, from 0 to 1 at the edges.</summary>

@@ -31,7 +31,8 @@ public sealed class ETCAxis(string name)
     public Ease axisCurve { get; private set; }
     /// <summary>The node that the joystick turns and moves.</summary>
     public Node? directTransform { get; set; }
-    /// <summary>Receives `axisSpeedValue`, at the times that `actionOn` says.</summary>
+    /// <summary>Receives `axisSpeedValue`: in every tick, or only when the stick is pushed beyond the threshold. `actionOn` says
+    /// which.</summary>
     public Action<float>? directAction { get; set; }
 
     public float axisValue { get; private set; }
@@ -51,7 +52,8 @@ public sealed class ETCAxis(string name)
 
     internal void Reset() => (axisValue, axisSpeedValue, axisState) = (0, 0, AxisState.None);
 
-    /// <summary>-1 or 1 when the value crosses the threshold, -2 or 2 from then on until the stick is centred, else 0.</summary>
+    /// <summary>Whether the stick is pushed: 1 in the tick in which the value crosses the threshold, 2 from then on until the
+    /// stick is centred, else 0. Negative to the left and down.</summary>
     internal int Push(float before)
     {
         float pushed = invertedAxis ? -axisValue : axisValue;

@@ -48,7 +48,8 @@ public sealed class ETCJoystick : Component
     /// <summary>Whether a static joystick measures from its centre, so that a touch beside the centre already pushes
     /// it.</summary>
     public bool IsNoOffsetThumb { get; set; }
-    /// <summary>Whether the stick turns and moves `axisX.directTransform`, instead of the actions of both axes.</summary>
+    /// <summary>Whether the stick turns and moves `axisX.directTransform` instead of calling the `directAction` of both
+    /// axes.</summary>
     public bool isTurnAndMove { get; set; }
     /// <summary>Metres per second at full deflection, and degrees added to the direction.</summary>
     public float tmSpeed { get; set; } = 10;
@@ -234,7 +235,8 @@ public sealed class ETCJoystick : Component
     }
 
     /// <summary>Rounds down to whole pixels, and ignores disabled axes.</summary>
-    Vector2 SnapToPixels(Vector2 offset) => new(axisX.enable ? MathF.Floor(offset.X) : 0, axisY.enable ? MathF.Floor(offset.Y) : 0);
+    Vector2 SnapToPixels(Vector2 offset) =>
+        new(axisX.enable ? MathF.Floor(offset.X) : 0, axisY.enable ? MathF.Floor(offset.Y) : 0);
 
     void ShowThumb(float radius)
     {
@@ -360,50 +362,5 @@ public sealed class ETCJoystick : Component
         published = axis != default;
         Input.Set(axisX.name, axis.X);
         Input.Set(axisY.name, axis.Y);
-    }
-}
-
-/// <summary>An on-screen button. It holds its control as long as the finger is down, wherever the finger slides.</summary>
-public sealed class TouchButton : Component
-{
-    static readonly Color ink = new(0.043f, 0.067f, 0.11f, 1);
-
-    public string control { get; set; } = "";
-    public bool IsHeld { get; private set; }
-
-    protected override void OnCreate() => Node.Touched += pointer =>
-    {
-        if (pointer.Step == PointerStep.Down) Hold(true);
-        else if (pointer.Step == PointerStep.Up) Hold(false);
-    };
-
-    protected override void OnDisable()
-    {
-        if (IsHeld) Hold(false);
-    }
-
-    void Hold(bool held)
-    {
-        IsHeld = held;
-        Input.Set(control, held ? 1 : 0);
-        // The button may be removed while a finger is on it.
-        if (Node.Find<Widget>("plate") is not { } plate) return;
-        plate.Visible = held;
-        Node.Require<Text>("title").Color = held ? ink : Color.One;
-    }
-}
-
-/// <summary>Enlarges the touch area of a button or joystick: a touch here counts as one on the button.</summary>
-public sealed class ETCBtnExtend : Component
-{
-    protected override void OnCreate()
-    {
-        // Touches are only received by nodes with a listener. From a child, they bubble up to the button by themselves.
-        for (Node? at = Node; at != null; at = at.Parent)
-            if (at.Find<TouchButton>() != null || at.Find<ETCJoystick>() != null)
-            {
-                Node.Touched += _ => { };
-                return;
-            }
     }
 }

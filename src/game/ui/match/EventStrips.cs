@@ -14,7 +14,7 @@ public sealed class EventStrips : MatchPart
     internal Pages scoreboardEventController = null!;
     internal Widget subCom = null!, eventCom = null!, strategyEventCom = null!;
     ulong preShowSubInfoTime;
-    /// <summary>In match time, which runs on while play is stopped.</summary>
+    /// <summary>When the current strip appeared, in match time, which runs on while play is stopped.</summary>
     ulong shownSince;
     readonly Queue<(StrategyEventMessage Message, PlayerData? Man)> strategyEventQueue = new();
     Portrait strategyEventIcon = null!;
@@ -130,12 +130,11 @@ public sealed class EventStrips : MatchPart
     internal void StrategyEvent(StrategyEventMessage message, MatchPlayer? player)
     {
         if (message.kind == StrategyEventKind.StrategyEnd) return;
-        bool isWorthShowing = message.kind == StrategyEventKind.ResumeFatigue
-            ? message.barTo > message.barFrom + 4 : message.skillName != "";
-        // Recovered stamina is only shown for the user's own players, tactics also for the opponents.
-        if (!isWorthShowing || message.kind == StrategyEventKind.ResumeFatigue && message.teamIndex != match.GetUserSide()) return;
-        // Not for a goalkeeper who has just conceded a goal.
-        if (message.kind == StrategyEventKind.ResumeFatigue && player?.IsGoalkeeper() == true) return;
+        bool recovers = message.kind == StrategyEventKind.ResumeFatigue;
+        if (recovers ? message.barTo <= message.barFrom + 4 : message.skillName == "") return;
+        // Recovered stamina is only shown for the user's own players, tactics also for the opponents. It is not shown for a
+        // goalkeeper who has just conceded a goal.
+        if (recovers && (message.teamIndex != match.GetUserSide() || player?.IsGoalkeeper() == true)) return;
         StrategyEventMessage kept = match.Pools.hudTags.Acquire();
         (kept.kind, kept.teamIndex, kept.headIcon) = (message.kind, message.teamIndex, message.headIcon);
         (kept.skillName, kept.barFrom, kept.barTo) = (message.skillName, message.barFrom, message.barTo);

@@ -76,11 +76,12 @@ public sealed class FloatingTipsManager
         return made;
     }
 
-    /// <summary>Returns the one that was released last. An empty pool grows by one.</summary>
+    /// <summary>Takes a tip from its pool, the one that was released last. An empty pool grows by one.</summary>
     public AnimationTextItem GetTip(Node parent, TipKind kind)
     {
         if (pools[kind].countInactive == 0)
         {
+            // Despite this text, the pool grows.
             MatchDebugLog.Log("No object available & cannot grow pool: {0}", kind);
             FillPool(1, kind);
         }

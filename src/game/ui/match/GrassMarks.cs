@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Graphics on the grass: crests, lines of trained moves, the route of a pass, and the ring around the controlled
+/// <summary>Graphics on the grass: crests, lines of tactic routines, the route of a pass, and the ring around the controlled
 /// player.</summary>
 public sealed class GrassMarks : MatchPart
 {
@@ -31,7 +31,10 @@ public sealed class GrassMarks : MatchPart
     internal override void Put(bool live)
     {
         if (playerHubMgr != null)
-            (playerHubMgr.IsRingShown, playerHubMgr.Defends) = (GameSettings.Instance.CursorMode, !hud.Keys.ContrlTypeOffense);
+        {
+            playerHubMgr.IsRingShown = GameSettings.Instance.CursorMode;
+            playerHubMgr.Defends = !hud.Keys.ContrlTypeOffense;
+        }
         if (!live)
         {
             HideAll();

@@ -9,7 +9,8 @@ public sealed class HeadBars : MatchPart
     internal readonly List<PlayerHeadBar> headBars = [];
     Widget canvas = null!;
     Node otherHeads = null!, ownHead = null!;
-    /// <summary>Positions that are already taken: `textPositions` by more important texts, `namePositions` also by names.</summary>
+    /// <summary>Positions that are already taken: `textPositions` by more important texts, `namePositions` also by
+    /// names.</summary>
     readonly List<Vector2> textPositions = [], namePositions = [];
     ulong nextPlayerSeenAt;
     int hintsLeft;

@@ -10,17 +10,13 @@ public sealed class KeyGuide
 
     static readonly (ButtonFunction Button, string Text)[]
         attack = [(e_ButtonFunction_ShortPass, "Pass"), (e_ButtonFunction_LongPass, "Through"),
-            (e_ButtonFunction_HighPass, "Cross"),
-            (e_ButtonFunction_Shot, "Shoot"), (e_ButtonFunction_Sprint, "Speed")],
+            (e_ButtonFunction_HighPass, "Cross"), (e_ButtonFunction_Shot, "Shoot"), (e_ButtonFunction_Sprint, "Speed")],
         clear = [(e_ButtonFunction_ShortPass, "Pass"), (e_ButtonFunction_LongPass, "Through"),
-            (e_ButtonFunction_HighPass, "Cross"),
-            (e_ButtonFunction_Shot, "Save"), (e_ButtonFunction_Sprint, "Speed")],
+            (e_ButtonFunction_HighPass, "Cross"), (e_ButtonFunction_Shot, "Save"), (e_ButtonFunction_Sprint, "Speed")],
         defence = [(e_ButtonFunction_Pressure, "Defense"), (e_ButtonFunction_Sliding, "Slide"),
-            (e_ButtonFunction_Switch, "Switch"),
-            (e_ButtonFunction_Sprint, "Speed")],
+            (e_ButtonFunction_Switch, "Switch"), (e_ButtonFunction_Sprint, "Speed")],
         allDefence = [(e_ButtonFunction_Pressure, "Defense"), (e_ButtonFunction_TeamPressure, "TeamDefense"),
-            (e_ButtonFunction_Sliding, "Slide"),
-            (e_ButtonFunction_Switch, "Switch")];
+            (e_ButtonFunction_Sliding, "Slide"), (e_ButtonFunction_Switch, "Switch")];
 
     // Functions for which no controller has a single button.
     const ButtonFunction stick = e_ButtonFunction_Up, sideways = e_ButtonFunction_Right, pause = e_ButtonFunction_Size;
@@ -128,8 +124,9 @@ public sealed class KeyGuide
         label.At += new Vector2(iconSize + space, 0);
         Vector2 at = new(key.Require<Widget>().Size.X + space, 2);
         for (int i = 0; i < 2; i++)
-            skillBack = new Node("Icon", key).Add<Image>(one => (one.Source, one.At, one.Size, one.Color, one.FillWay) =
-                (skill.Icon, at, new(iconSize), i == 0 ? new(1, 1, 1, 0.35f) : Color.One, FillWay.Up));
+            skillBack = new Node("Icon", key).Add<Image>(one =>
+                (one.Source, one.At, one.Size, one.Color, one.FillWay) =
+                    (skill.Icon, at, new(iconSize), i == 0 ? new(1, 1, 1, 0.35f) : Color.One, FillWay.Up));
         skillBack!.Fill = skill.Recharge;
         Width = key.Require<Widget>().Size.X + iconSize + 2 * space + Measure(label);
         key.Require<Widget>().At = new(-Width, 0);
@@ -165,8 +162,8 @@ public sealed class KeyGuide
         void Column(int index, string title, (string Key, string Text)[] keys)
         {
             const float width = 230, top = 76, line = 42;
-            Text head =
-                new Node(title, panel.Node).Add<Text>(text => (text.FontSize, text.Value) = (16, LTLocalization.GetText(title)));
+            Text head = new Node(title, panel.Node).Add<Text>();
+            (head.FontSize, head.Value) = (16, LTLocalization.GetText(title));
             (head.At, head.Color) = (new(index * width, top), new(0.68f, 0.72f, 0.78f, 1));
             for (int i = 0; i < keys.Length; i++)
                 Make(panel.Node, keys[i].Key, keys[i].Text, out _).At = new(index * width, top + 36 + i * line);
@@ -182,12 +179,14 @@ public sealed class KeyGuide
         _ => Input.UsesPad ? pad.KeyFor(button) : keyboard.KeyFor(button),
     };
 
-    static string Keys(params string[] names) => string.Join(' ', names.Select(static name => KeyChoice.Label("key:", name)));
+    static string Keys(params string[] names) =>
+        string.Join(' ', names.Select(static name => KeyChoice.Label("key:", name)));
 
     /// <summary>The key that lets the computer play, and takes over again.</summary>
     public static string AutoKey => KeyChoice.Label(Input.UsesPad ? "pad:" : "key:", "AutoPlay");
 
-    /// <summary>The same, next to a text that asks for the key. Empty on a touchscreen, where the text alone is clear.</summary>
+    /// <summary>The label of `KeyFor`, to be shown beside a text that asks for the key. Empty on a touchscreen, where the text
+    /// alone is clear.</summary>
     public string TipFor(ButtonFunction button) => !UsesTouch ? KeyFor(button)
         // There is no touch button for this: the user pushes the sprint stick to the right.
         : button == e_ButtonFunction_HighPass ? LTLocalization.GetText("Speed") + " →" : "";

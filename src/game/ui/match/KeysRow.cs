@@ -43,10 +43,11 @@ public sealed class KeysRow : MatchPart
     void ShowButtonMsg(FGUIEmoji lines)
     {
         InputController input = match.GetLocalInputController();
-        foreach (var (button, text) in new[] { (ButtonFunction.e_ButtonFunction_Shot,
-            "Shoot"), (ButtonFunction.e_ButtonFunction_Switch, "Substitution") })
-            if (input.IsNewlyPressed(button))
-                lines.AddMsg($"{LTLocalization.GetText(text)} Time:{App.Now:0.00}");
+        foreach (var (button, text) in new[]
+        {
+            (ButtonFunction.e_ButtonFunction_Shot, "Shoot"), (ButtonFunction.e_ButtonFunction_Switch, "Substitution"),
+        })
+            if (input.IsNewlyPressed(button)) lines.AddMsg($"{LTLocalization.GetText(text)} Time:{App.Now:0.00}");
     }
 
     /// <summary>Shows the hints at the start of the match, whenever the user takes a restart, and while he learns the skills of
@@ -59,7 +60,8 @@ public sealed class KeysRow : MatchPart
         SkillState? skill = live && !computer && hud.LiveSeconds >= hintSeconds && hud.Tutorial.IsLearningSkills
             ? hud.Tutorial.GetCurrentSkill() : null;
         // In lessons the user takes no kick-offs.
-        bool restarts = keyMode == ControlMode.OwnRestart && match.GetReferee().GetRestartState().kind != SetPieceType.KickOff;
+        bool restarts = keyMode == ControlMode.OwnRestart
+            && match.GetReferee().GetRestartState().kind != SetPieceType.KickOff;
         bool isWanted = !hud.TouchControls.AreShown && !hud.TimeOuts.IsPaused && (!IsLesson || restarts)
             && hud.Tutorial.ActiveLayers == TutorialLayers.None
             && (begins || live && !computer

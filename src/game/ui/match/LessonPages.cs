@@ -11,8 +11,8 @@ public sealed class LessonPages : MatchPart
     [
         ButtonFunction.e_ButtonFunction_Sprint, ButtonFunction.e_ButtonFunction_ShortPass, ButtonFunction.e_ButtonFunction_Shot,
         ButtonFunction.e_ButtonFunction_LongPass, ButtonFunction.e_ButtonFunction_Pressure,
-        ButtonFunction.e_ButtonFunction_Switch,
-        ButtonFunction.e_ButtonFunction_Sliding, ButtonFunction.e_ButtonFunction_Sprint, ButtonFunction.e_ButtonFunction_Skill,
+        ButtonFunction.e_ButtonFunction_Switch, ButtonFunction.e_ButtonFunction_Sliding,
+        ButtonFunction.e_ButtonFunction_Sprint, ButtonFunction.e_ButtonFunction_Skill,
     ];
     static readonly string[] slotTexts = ["Speed", "Pass", "Shoot", "Through", "Defense", "Switch", "Slide", "Speed", "Skill"];
     /// <summary>Seconds until a speaker's symbol has appeared.</summary>
@@ -143,10 +143,8 @@ public sealed class LessonPages : MatchPart
     {
         guideTarget = new(x, 0, z);
         if (guideRing.Alive() == null)
-        {
-            guideRing = new Node("target",
-                App.Scene).Add<Ring>(ring => (ring.Radius, ring.Width, ring.Texture) = (1.5f, 0.27f, chalk.Club));
-        }
+            guideRing = new Node("target", App.Scene).Add<Ring>(ring =>
+                (ring.Radius, ring.Width, ring.Texture) = (1.5f, 0.27f, chalk.Club));
         guideRing!.Node.Position = new(x, 0.03f, z);
         guideRing.Visible = true;
     }

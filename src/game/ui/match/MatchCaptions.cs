@@ -9,7 +9,8 @@ public sealed class MatchCaptions : MatchPart
 
     internal Widget scoreboardBig = null!, caption = null!;
     internal Captions captions = null!;
-    internal (string Head, string Name, Color Colour) lastGoal;
+    /// <summary>The caption for the next replay. Without a name there is none.</summary>
+    internal (string Head, string? Name, Color Colour) lastGoal;
     int waitRivalTime;
 
     protected override void OnCreate()
@@ -133,12 +134,13 @@ public sealed class MatchCaptions : MatchPart
             Write("Name", new(0, size + 2), new(spacing - 6, 20), 16, Util.RemoveNumber(player.LastName));
             if (energy > 0) Write("title", new(size + 6, 12), new(40, 20), 15, $"+{energy}");
             if (skill != "")
-                new Node("skill", slot).Add<Image>(one =>
-                    (one.Source, one.At, one.Size) = (MatchPanelView.GetSkillIcon(skill), new(size - 14, size - 18), new(20)));
+                new Node("skill", slot).Add<Image>(one => (one.Source, one.At, one.Size) =
+                    (MatchPanelView.GetSkillIcon(skill), new(size - 14, size - 18), new(20)));
 
             void Write(string name, Vector2 at, Vector2 room, float font, string text) =>
-                new Node(name, slot).Add<Text>(one => (one.At, one.Size, one.FontSize, one.Align, one.Value, one.Outline) =
-                    (at, room, font, Align.Left, text, new(0.043f, 0.067f, 0.11f, 0.5f)));
+                new Node(name, slot).Add<Text>(one =>
+                    (one.At, one.Size, one.FontSize, one.Align, one.Value, one.Outline) =
+                        (at, room, font, Align.Left, text, Chalk.Ink with { W = 0.5f }));
         }
     }
 

@@ -88,7 +88,9 @@ public sealed partial class MatchPanelView
             case NotiConst.Player_Event when body is IEnumerable<MatchPlayerEventRecord> records:
                 foreach (MatchPlayerEventRecord one in records) Strips.playerEventQueue.Enqueue(one);
                 break;
-            case NotiConst.Player_Event when body is MatchPlayerEventRecord one: Strips.playerEventQueue.Enqueue(one); break;
+            case NotiConst.Player_Event when body is MatchPlayerEventRecord one:
+                Strips.playerEventQueue.Enqueue(one);
+                break;
             case NotiConst.Effect_Event when body is PlayerTagItem effect: Radar.ShowEffect(effect); break;
             case NotiConst.Show_Match_Mask: Wipe.Sweep(IsTrue(body)); break;
             case NotiConst.Show_Match_End_Btn: Menu.MatchSkipBtnState = (int)ToNumber(body); break;

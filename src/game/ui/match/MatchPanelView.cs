@@ -118,8 +118,8 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
         if (Instance == this) Instance = null;
     }
 
-    /// <summary>The match is loaded and its players are on the pitch. Play begins in a later tick, which this work must not
-    /// delay.</summary>
+    /// <summary>Called when the match is loaded and its players are on the pitch. Play begins in a later tick, which this work
+    /// must not delay.</summary>
     internal void Init(MatchSimulation match)
     {
         // No player may run behind the screen's notch.
@@ -199,7 +199,8 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
     void PutLoading()
     {
         IsReady = Launch.IsPlaying;
-        // Meanwhile scripts present the captains. The panel is already drawn, but too faint to be seen.
+        // Meanwhile scripts introduce the captains. The panel is already drawn, too faint to be seen, so that its first frame in
+        // play takes no longer than the others.
         Main.Alpha = IsReady || !Launch.IsFromMenus ? 1 : almostInvisible;
         if (IsReady) MatchPart.FadeOut(loading);
         else

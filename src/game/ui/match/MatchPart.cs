@@ -23,13 +23,13 @@ public abstract class MatchPart : Component
 
     protected void On(MatchSignalKind kind, Action<MatchSignal> call) => launch.Signals.On(kind, this, call);
 
-    /// <summary>The match is loaded and its players are on the pitch.</summary>
+    /// <summary>Called when the match is loaded and its players are on the pitch.</summary>
     internal virtual void Begin() { }
 
     /// <summary>Updates the widgets in every tick, except during replays and pauses. `live`: the ball is in play.</summary>
     internal virtual void Put(bool live) { }
 
-    /// <summary>The match has ended. Cancels pending calls.</summary>
+    /// <summary>Called when the match has ended. Cancels pending calls.</summary>
     internal virtual void End() => Cancel();
 
     // State of the HUD

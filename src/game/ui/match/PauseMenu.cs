@@ -81,7 +81,8 @@ public sealed class PauseMenu : MatchPart
         pausePanel.Require<Text>("time").Value = launch.IsPaused && match.Options.TimeType > 0 && !score.ShootOut.HasBegun
             ? TimeLeft() : "";
         keyGuide.ShowAll(pausePanel.Require<Widget>("controls"));
-        ConnectButtons(pausePanel, ("Continue", Continue), ("Settings", OpenSettings), ("Restart", Restart), ("Quit", OnClickGiveUpBtn));
+        ConnectButtons(pausePanel, ("Continue", Continue), ("Settings", OpenSettings), ("Restart", Restart),
+            ("Quit", OnClickGiveUpBtn));
         Node list = pausePanel.Require<Node>("list");
         if (CanGiveUp(match)) list.Require<Text>("Quit/title").Value = LTLocalization.GetText("GiveUpHere");
         // The scripts that show the settings are only loaded together with the menus. Matches started from there count, so they
@@ -218,8 +219,8 @@ public sealed class PauseMenu : MatchPart
         // Asks for confirmation, so that a wrong key does no harm.
         if (CmWaitView.Instance.Alive() is not { } dialog) GiveUp();
         else if (match.Options.RecorderEnable || Util.CallMethod("MatchModule", "IsPractice") is [true, ..])
-            dialog.OpenDoubtful(LTLocalization.GetText("EndHere"), LTLocalization.GetText("EndHereSure"), GiveUp, "Quit", "PlayOn",
-                Continue);
+            dialog.OpenDoubtful(LTLocalization.GetText("EndHere"), LTLocalization.GetText("EndHereSure"), GiveUp, "Quit",
+                "PlayOn", Continue);
         else
             dialog.OpenDoubtful(LTLocalization.GetText("GiveUp"),
                 LTLocalization.GetText(CanGiveUp(match) ? "GiveUpStands" : "GiveUpSure"), GiveUp, "GiveUpHere", "PlayOn",

@@ -51,10 +51,10 @@ public sealed class PitchBoard : Component
         {
             Image arrow = arrows[i];
             (arrow.Color, arrow.Alpha, arrow.Visible) = (colour, 0, true);
-            float maxAlpha = 0.55f + 0.2f * i;
+            float maxAlpha = 0.55f + 0.2f * i, delay = arrowDelay + arrowInterval * i;
             Tween.StopAll(arrow);
-            Tween.Run(arrow, fadeInSeconds, t => arrow.Alpha = maxAlpha * t).Delay(arrowDelay + arrowInterval * i);
-            Tween.Run(arrow, fadeOutSeconds, t => arrow.Alpha = maxAlpha * (1 - t)).Delay(arrowDelay + arrowSeconds + arrowInterval * i).Ended =
+            Tween.Run(arrow, fadeInSeconds, t => arrow.Alpha = maxAlpha * t).Delay(delay);
+            Tween.Run(arrow, fadeOutSeconds, t => arrow.Alpha = maxAlpha * (1 - t)).Delay(delay + arrowSeconds).Ended =
                 () => arrow.Visible = false;
         }
     }
@@ -70,9 +70,10 @@ public sealed class PitchBoard : Component
         Vector3 look = Vector3.Transform(Vector3.UnitZ, camera.Node.WorldRotation);
         float yaw = MathF.Atan2(look.X, look.Z);
         if (MathF.Abs(MathF.IEEERemainder(yaw - scoreYaw, MathF.Tau)) > minTurn) scoreYaw = yaw;
+        Vector3 below = -distance * new Vector3(MathF.Sin(scoreYaw), 0, MathF.Cos(scoreYaw));
         for (int i = 0; i < scores.Length; i++)
         {
-            scores[i].Node.Position = crests[i].Node.Position - distance * new Vector3(MathF.Sin(scoreYaw), 0, MathF.Cos(scoreYaw));
+            scores[i].Node.Position = crests[i].Node.Position + below;
             scores[i].Node.Angles = new(90, scoreYaw * 180 / MathF.PI, 0);
         }
     }

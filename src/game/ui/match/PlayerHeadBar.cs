@@ -28,7 +28,7 @@ public sealed class PlayerHeadBar
     const float edge = 64, above = 120, below = 170, buttons = 370;
     /// <summary>The corner of the screen where his text would be behind the scoreboard.</summary>
     const float scoreRight = 410, scoreBottom = 115;
-    static readonly Color red = new(1, 0.36f, 0.27f, 1), plainKey = new(0.957f, 0.965f, 0.976f, 1);
+    static readonly Color plainKey = new(0.957f, 0.965f, 0.976f, 1);
 
     readonly MatchPlayer player;
     readonly MatchPlayerView view;
@@ -62,7 +62,8 @@ public sealed class PlayerHeadBar
         player = view.Player;
         ownSide = player.GetTeamIndex() == match.GetUserSide();
         name = LuaFramework.Util.RemoveNumber(player.GetLastName());
-        isStoryPlayer = ownSide && match.Options.IsRolePlay && player.GetPlayerData().DatabaseID == StoryMatchDirector.OwnPlayerId;
+        isStoryPlayer = ownSide && match.Options.IsRolePlay
+            && player.GetPlayerData().DatabaseID == StoryMatchDirector.OwnPlayerId;
     }
 
     public MatchPlayer Player => player;
@@ -85,7 +86,7 @@ public sealed class PlayerHeadBar
     public void AddTechText(string text) => AddText(HeadBarTextType.TechText, text);
     public void AddMiniText(string text) => AddText(HeadBarTextType.MiniText, text);
     public void AddPerfectText(string text) => AddText(HeadBarTextType.Perfect, text);
-    /// <summary>A move that he has finished, and its power.</summary>
+    /// <summary>A tactic routine that he has completed, and its power.</summary>
     public void AddStrategyText(string text, int power) => AddText(HeadBarTextType.StrategyText, text, power);
 
     void AddText(HeadBarTextType type, string text, int value = 0, string skillName = "")
@@ -108,7 +109,7 @@ public sealed class PlayerHeadBar
         if (value < 0 && (type >= HeadBarTextType.Yellow || ownSide)) changeUntil = match.GetMatchTimeMs() + changeStays;
     }
 
-    /// <summary>The user wants him to use his skill, but he is too tired.</summary>
+    /// <summary>Called when the user has pressed the key of his skill, but he is too tired for it.</summary>
     public void ShowStaminaShortage()
     {
         if (!HasText) AddMiniText(LTLocalization.GetText("TooTired"));
@@ -167,8 +168,8 @@ public sealed class PlayerHeadBar
         (widgets, alpha, tipAlpha, staminaAlpha, nameAlpha, shownTip) = (null, 0, 0, 0, 0, default);
     }
 
-    /// <summary>Called in every tick of live play. `switchKey`: for the player whom the user would switch to, the key that does so, or
-    /// "" if it isn't shown; null for all others. `taken`: positions of more important texts.</summary>
+    /// <summary>Called in every tick of live play. `switchKey`: for the player whom the user would switch to, the key that does
+    /// so, or "" if it isn't shown; null for all others. `taken`: positions of more important texts.</summary>
     internal void Put2D(Node parent, bool isControlled, string? switchKey, bool showsLines, List<Vector2> taken)
     {
         ulong now = match.GetMatchTimeMs();
@@ -181,7 +182,7 @@ public sealed class PlayerHeadBar
         if (holds && !wasHolder) nameUntil = now + holderStays;
         (wasMarked, wasHolder) = (isControlled, holds);
 
-        // A move of his team has just improved him: for a moment his name shows who it is.
+        // A routine of his team has just made him stronger: for a moment his name shows who it is.
         isHelped = ownSide && player.Skills.FindActiveMarkedBuff() is { } granted
             && match.GetMatchClock() <= granted.startTime + helpStays;
         bool hasReason = IsWeakened() || isHelped || isStoryPlayer, staminaChanged = now < changeUntil;
@@ -206,7 +207,8 @@ public sealed class PlayerHeadBar
         UpdateText(ApplyHeadBarStyle(style, hasLegs, legs), isControlled, switchKey, hasName, now);
     }
 
-    static HeadBarStyle ChooseStyle(bool steered, bool isNext, bool hasName, bool hasLegs) => steered ? HeadBarStyle.Self
+    static HeadBarStyle ChooseStyle(bool steered, bool isNext, bool hasName, bool hasLegs) =>
+        steered ? HeadBarStyle.Self
         : isNext ? HeadBarStyle.NoBarAndName
         : hasName ? HeadBarStyle.BarAndName
         : hasLegs ? HeadBarStyle.OnlyBar : HeadBarStyle.None;
@@ -236,7 +238,8 @@ public sealed class PlayerHeadBar
         return true;
     }
 
-    static float UpdateFade(ref float value, bool isWanted) => value = Math.Clamp(value + (isWanted ? fadeInSpeed : -fadeOutSpeed) * App.Delta, 0, 1);
+    static float UpdateFade(ref float value, bool isWanted) =>
+        value = Math.Clamp(value + (isWanted ? fadeInSpeed : -fadeOutSpeed) * App.Delta, 0, 1);
 
     /// <summary>Fades his text while a more important one is beside it, as both would be read as one line.</summary>
     void FadeIfCrowded(List<Vector2> taken)
@@ -300,7 +303,7 @@ public sealed class PlayerHeadBar
             : Lift(GameSettings.Instance.OppoBarPos, OtherBarHeight);
         widgets.barGroup.At = new(-width / 2, top - height - lift);
         (widgets.mainSlider.Value, widgets.slowSlider.Fill) = (legs, slowValue);
-        widgets.fillImage.Color = legs < exhaustedThreshold ? red : Color.One;
+        widgets.fillImage.Color = legs < exhaustedThreshold ? Chalk.Red : Color.One;
         return top - height - 2;
     }
 
@@ -329,7 +332,7 @@ public sealed class PlayerHeadBar
     {
         const float height = 20, half = 110, beside = 14;
         words.Value = weakness.Words != "" ? weakness.Words : name;
-        (words.Color, words.FontSize) = weakness.Words != "" ? (red, 15) : isHelped ? (FloatingTipsManager.gainColor, 16)
+        (words.Color, words.FontSize) = weakness.Words != "" ? (Chalk.Red, 15) : isHelped ? (FloatingTipsManager.gainColor, 16)
             : ownSide ? (FloatingTipsManager.ownTextColor, 16) : (FloatingTipsManager.otherTextColor, 15);
         bool left = widgets!.Root.At.X < App.Width / Canvas.PixelScale / 2;
         words.Align = !atEdge ? Align.Center : left ? Align.Left : Align.Right;
@@ -368,10 +371,10 @@ public sealed class PlayerHeadBar
             (letter.Value, word.Value) = (tip.Key, tip.Label);
             box.Node.Require<Image>("cap").Color = tip.Colour is { } kind ? PlayerKit.Colour(kind) : plainKey;
             // Without a key, the label is on its own.
-            float keyWidth = tip.Key == "" ? 0 : Math.Max(cap, KeyGuide.Measure(letter) + 16), labelX = keyWidth == 0 ? 0 : keyWidth + gap;
-            letter.Size =
-                box.Node.Require<Image>("hold").Size = box.Node.Require<Image>("cap").Size =
-                    box.Node.Require<Image>("shade").Size = new(keyWidth, cap);
+            float keyWidth = tip.Key == "" ? 0 : Math.Max(cap, KeyGuide.Measure(letter) + 16);
+            float labelX = keyWidth == 0 ? 0 : keyWidth + gap;
+            letter.Size = new(keyWidth, cap);
+            foreach (string part in (string[])["hold", "cap", "shade"]) box.Node.Require<Image>(part).Size = letter.Size;
             word.At = new(labelX, 0);
             box.Size = new(tip.Label == "" ? keyWidth : labelX + KeyGuide.Measure(word), cap);
         }

@@ -13,7 +13,6 @@ public sealed class PlayerHubMgr : Component
     const float pulseSeconds = 0.35f;
     /// <summary>Free kicks from further away are not shots, so the distance to the goal isn't shown.</summary>
     const float maxShotDistance = 40;
-    static readonly Color red = new(1, 0.36f, 0.27f, 1);
 
     public static PlayerHubMgr? Instance { get; private set; }
 
@@ -65,7 +64,8 @@ public sealed class PlayerHubMgr : Component
         placeKickArrowRenderer = Node.Require<Image>("PlacekickArrow/Root/fill");
         distance = Node.Require<Text>("PlacekickArrow/distance");
         (targetRing, inputTime) = (Wrap("Root/Target_Ring"), Wrap("Root/InputTime"));
-        (targetArrow, inputRing) = (Node.Require<Node>("Root/Target_Ring/Target_Arrow"), Node.Require<Ring>("Root/InputTime/ring"));
+        targetArrow = Node.Require<Node>("Root/Target_Ring/Target_Arrow");
+        inputRing = Node.Require<Ring>("Root/InputTime/ring");
         targetPicture = targetArrow.Require<Image>("arrow");
         targetDisc = Node.Require<Ring>("Root/Target_Ring/ring");
         (inputRing.Texture, targetDisc.Texture) = (chalk.White, chalk.White);
@@ -111,8 +111,8 @@ public sealed class PlayerHubMgr : Component
     bool targetRingShown;
     float targetRingScale;
 
-    /// <summary>Asks for a push of the stick. `angle`: the direction in degrees from north, or null for no arrow. `anyDirection`: the
-    /// stick has to be pushed, but the direction doesn't matter.</summary>
+    /// <summary>Asks for a push of the stick. `angle`: the direction in degrees from north, or null for no arrow.
+    /// `anyDirection`: the stick has to be pushed, but the direction doesn't matter.</summary>
     public void ShowTargetRing(float? angle, bool anyDirection, Color colour)
     {
         targetAngle = angle;
@@ -128,13 +128,15 @@ public sealed class PlayerHubMgr : Component
     ulong inputTimeEnd;
 
     /// <summary>Shows the right moment for a key: a ring closes around the player until `end`, in ms of match time. It takes
-    /// `duration` ms and shrinks from radius `widest` to `narrowest`, in cm. `goodRange` is the right moment, as a range of ms before the
-    /// end, in which the colour changes from `waitColor` to `goodColor`. `isHighBall`: the ball has to come down first, so an arc grows in front
-    /// of the player instead.</summary>
-    public void ShowInputTime(int duration, int widest, int narrowest, int[] goodRange, bool isHighBall, Color waitColor, Color goodColor, ulong end)
+    /// `duration` ms and shrinks from radius `widest` to `narrowest`, in cm. `goodRange` is the right moment, as a range of ms
+    /// before the end, in which the colour changes from `waitColor` to `goodColor`. `isHighBall`: the ball has to come down
+    /// first, so an arc grows in front of the player instead.</summary>
+    public void ShowInputTime(int duration, int widest, int narrowest, int[] goodRange, bool isHighBall, Color waitColor,
+        Color goodColor, ulong end)
     {
-        (inputTimeDuration, inputTimeWidest, inputTimeNarrowest, inputTimeRange) = (Math.Max(1, duration), widest, narrowest, goodRange);
-        (inputTimeIsHighBall, inputTimeWaitColor, inputTimeGoodColor, inputTimeEnd) = (isHighBall, waitColor, goodColor, end);
+        (inputTimeDuration, inputTimeEnd) = (Math.Max(1, duration), end);
+        (inputTimeWidest, inputTimeNarrowest, inputTimeIsHighBall) = (widest, narrowest, isHighBall);
+        (inputTimeRange, inputTimeWaitColor, inputTimeGoodColor) = (goodRange, waitColor, goodColor);
     }
 
     public bool ShowsInputTime => match.IsClockRunning() && match.GetMatchClock() < inputTimeEnd;
@@ -359,7 +361,7 @@ public sealed class PlayerHubMgr : Component
         Put(chargeBar);
         float charge = Math.Clamp(ChargeValue / fullCharge, 0, 1), heading = Yaw(player!.GetFacing());
         (chargeFill.From, chargeFill.Sweep) = (heading + 180 - 180 * charge, 360 * charge);
-        chargeFill.Color = charge > overchargeStart ? red : Color.One;
+        chargeFill.Color = charge > overchargeStart ? Chalk.Red : Color.One;
     }
 
     void Aim(MatchPlayer player)
@@ -384,7 +386,8 @@ public sealed class PlayerHubMgr : Component
         int side = player.GetTeam().GetDefendedSide();
         float yaw = stick != default ? Yaw(stick) : side < 0 ? 90 : -90;
         placeKickArrowRoot.Angles = new(-charge * maxTilt, yaw, 0);
-        (placeKickArrowRenderer.Fill, placeKickArrowRenderer.Color) = (charge, charge > overchargeStart ? red : chalk.Colour);
+        placeKickArrowRenderer.Fill = charge;
+        placeKickArrowRenderer.Color = charge > overchargeStart ? Chalk.Red : chalk.Colour;
         PutDistance(side, yaw);
     }
 

@@ -43,7 +43,7 @@ public sealed class ReplayBar : MatchPart
         On(MatchSignalKind.ShotSound, signal => RememberKick(signal, "Shot"));
     }
 
-    /// <summary>A user who has just reconnected to an online match may have nothing to see.</summary>
+    /// <summary>Waits for the opponent during a replay that can't be shown here, because the user has just reconnected.</summary>
     internal override void Put(bool live)
     {
         if (!match.IsPlayback()) return;

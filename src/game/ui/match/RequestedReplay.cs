@@ -7,7 +7,7 @@ public sealed class RequestedReplay : MatchPart
 {
     bool isRequested;
 
-    internal override void Listen() => On(MatchSignalKind.ReplayEnds, _ => End(isRequested));
+    internal override void Listen() => On(MatchSignalKind.ReplayEnds, _ => ReturnToMenu());
 
     internal override void Begin() => main.Node.Require<Widget>("match/Radar").Clicked = OnClickRadarBtn;
 
@@ -29,15 +29,16 @@ public sealed class RequestedReplay : MatchPart
     {
         if (!CanReplay) return;
         isRequested = true;
-        hud.Captions.lastGoal = ("", null!, looks[Math.Max(0, match.GetUserSide())].Color);
+        hud.Captions.lastGoal = ("", null, looks[Math.Max(0, match.GetUserSide())].Color);
         hud.Menu.Continue();
         launch.Queue(match => match.EnterPlayback());
     }
 
-    /// <summary>Returns to the pause menu, so that play does not go on before the user is ready.</summary>
-    void End(bool wasAsked)
+    /// <summary>Returns to the pause menu after a requested replay, so that play does not go on before the user is
+    /// ready.</summary>
+    void ReturnToMenu()
     {
+        if (isRequested) hud.Menu.Pause();
         isRequested = false;
-        if (wasAsked) hud.Menu.Pause();
     }
 }

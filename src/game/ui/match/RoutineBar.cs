@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Trained moves: the progress of the current one, the key that finishes it, and its name once it has
-/// succeeded.</summary>
+/// <summary>Tactic routines: the progress of the current one, the key that completes it, and its name once it is
+/// complete.</summary>
 public sealed class RoutineBar : MatchPart
 {
     internal const float MoveSeconds = 2, DotGap = 17, PageDelay = 0.5f;
@@ -33,8 +33,8 @@ public sealed class RoutineBar : MatchPart
 
     internal override void Put(bool live) => UpdateStrategy(live);
 
-    /// <summary>`steps`: the players involved so far. `canActiveType`: the action that would finish the move now: 1 pass, 2
-    /// dribble, 3 shot, 0 none.</summary>
+    /// <summary>`steps`: the routine so far. `canActiveType`: the action that would complete it now: 1 pass, 2 dribble, 3 shot, 0
+    /// none.</summary>
     internal void StrategyStateChange(int side, KeyStepInfo[] steps, int canActiveType)
     {
         hud.Grass.tacticLines[side].BuildLines(steps, canActiveType);
@@ -53,7 +53,7 @@ public sealed class RoutineBar : MatchPart
         keyGuide.Put(strategyKey.Node, key.Button, key.Text, 20);
     }
 
-    /// <summary>The button that finishes a move of this type.</summary>
+    /// <summary>The button that completes a routine of this type.</summary>
     internal static (ButtonFunction Button, string Text)? GetFinishingButton(int type) => type switch
     {
         1 => (ButtonFunction.e_ButtonFunction_ShortPass, "Pass"),
@@ -71,7 +71,7 @@ public sealed class RoutineBar : MatchPart
         (strategyUICom.Alpha, strategyUICom.Visible) = (strategyAlpha, strategyAlpha > 0);
     }
 
-    /// <summary>The players involved, each once, with the sum of his energy.</summary>
+    /// <summary>The players who took part, each with the sum of his energy and the icon of a skill that he used.</summary>
     IEnumerable<(PlayerData Man, int Energy, string Skill)> Participants(TacticRoutineInfo move)
     {
         const int maxPlayers = 5;
@@ -93,20 +93,22 @@ public sealed class RoutineBar : MatchPart
         }
     }
 
-    /// <summary>A trained move has succeeded.</summary>
+    /// <summary>Called when a routine is complete.</summary>
     internal void ShowRoutine(TacticRoutineInfo move)
     {
         hud.Grass.tacticLines[move.teamId].ShowSuccess(move.playerIds);
-        // The name of the move and its power appear above the player who has finished it.
-        if (move.playerIds.Count > 0 && match.GetTeam(move.teamId)!.GetPlayerByDatabaseId(move.playerIds[^1]) is { } last)
+        // The routine's name and power appear above the player who has completed it.
+        if (move.playerIds.Count > 0
+            && match.GetTeam(move.teamId)!.GetPlayerByDatabaseId(move.playerIds[^1]) is { } last)
             hud.Heads.GetHeadBar(last)?.AddStrategyText(LTLocalization.GetText(move.name), (int)(float)move.power);
         TeamLook look = looks[move.teamId];
         string name = LTLocalization.GetText(move.name);
         if (move.teamId == match.GetUserSide())
         {
             preCanActiveType = 0;
-            hud.Captions.Caption(CaptionRank.Move, MoveSeconds, MatchCaptions.GetMenuText("GetMoveCoach", "OurMove", move.name), name,
-                "", look.Color, players: [.. Participants(move)]);
+            hud.Captions.Caption(CaptionRank.Move, MoveSeconds,
+                MatchCaptions.GetMenuText("GetMoveCoach", "OurMove", move.name), name, "", look.Color,
+                players: [.. Participants(move)]);
             // The tutorial page comes later, so that the user first sees what it is about.
             After(PageDelay, () => { if (match.IsHoldFlagSet() && !match.IsPlayback()) hud.Tutorial.RoutinePage(move); });
         }

@@ -9,8 +9,6 @@ public sealed class SprintJoyMgr : Component
 
     public static SprintJoyMgr? Instance { get; private set; }
 
-    static readonly Color ink = new(0.043f, 0.067f, 0.11f, 1);
-
     float stickMagnitude;
     Widget? controller, thumbImage;
     Text? title;
@@ -59,7 +57,7 @@ public sealed class SprintJoyMgr : Component
     {
         if (thumbImage != null) thumbImage.Visible = held;
         // White text on white would be illegible.
-        if (title != null) title.Color = held ? ink : Color.One;
+        if (title != null) title.Color = held ? Chalk.Ink : Color.One;
         setControStatus(held && Kicks);
     }
 

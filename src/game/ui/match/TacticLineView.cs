@@ -2,15 +2,15 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>A trained move while it builds up: lines on the grass between the players involved. Moves of the opponents are only
-/// shown for a moment when they succeed.</summary>
+/// <summary>A tactic routine in progress: lines on the grass between the players involved. The opponents' routines are only shown
+/// for a moment when they are complete.</summary>
 public sealed class TacticLineView : Component
 {
     const int TacticLinkCount = 5;
-    /// <summary>`playerGap`: gap in metres between a line and a player. `buildUpAlpha`: alpha while the move builds up; it becomes 1 when
-    /// the next action can finish the move.</summary>
+    /// <summary>`playerGap`: gap in metres between a line and a player. `buildUpAlpha`: alpha of a routine in progress; it
+    /// becomes 1 when the next action can complete the routine.</summary>
     const float playerGap = 1, buildUpAlpha = 0.45f, fadeInSpeed = 4, fadeOutSpeed = 2.5f;
-    /// <summary>After a success: seconds in which a light runs along the lines, and seconds that they remain after
+    /// <summary>After completion: seconds in which a light runs along the lines, and seconds that they remain after
     /// that.</summary>
     const float runSeconds = 0.3f, remainSeconds = 1.5f;
     const float glowAlpha = 0.26f;
@@ -37,14 +37,14 @@ public sealed class TacticLineView : Component
     MatchTeam team = null!;
     Chalk chalk = null!;
     readonly List<TacticLineSegment> segments = [];
-    /// <summary>The players involved, oldest first. The last one has the ball, or has finished the move.</summary>
+    /// <summary>The players involved, oldest first. The last one has the ball, or has completed the routine.</summary>
     readonly List<MatchPlayer> players = [];
     int stage;
     float successTime = -1;
-    /// <summary>The new chain, which appears when the move that has just succeeded has faded.</summary>
+    /// <summary>The next routine, which appears when the completed one has faded.</summary>
     (IReadOnlyList<KeyStepInfo> Steps, int Stage) nextChain = ([], 0);
 
-    /// <summary>The kind of action that would finish the move now; 0: none.</summary>
+    /// <summary>The kind of action that would complete the routine now; 0: none.</summary>
     public int Stage => stage;
     public int Count => players.Count;
 
@@ -57,7 +57,7 @@ public sealed class TacticLineView : Component
         for (int i = 0; i < TacticLinkCount; i++) segments.Add(new(Assets.Make("ui://Match/TacticLine", Node)!, chalk));
     }
 
-    /// <summary>The chain of players has changed.</summary>
+    /// <summary>Called when the steps of the routine in progress have changed.</summary>
     public void BuildLines(IReadOnlyList<KeyStepInfo> steps, int stage)
     {
         nextChain = (steps, stage);
@@ -74,7 +74,7 @@ public sealed class TacticLineView : Component
             players.Add(player);
     }
 
-    /// <summary>The move has succeeded, with these players involved.</summary>
+    /// <summary>Called when these players have completed a routine.</summary>
     public void ShowSuccess(IReadOnlyList<int> playerIds)
     {
         players.Clear();
@@ -131,7 +131,8 @@ public sealed class TacticLineView : Component
         direction /= length;
         Vector3[] points = [from + direction * playerGap, to - direction * playerGap];
         (one.Line.Points, one.Line.Alpha, one.Line.Visible) = (points, one.Alpha, true);
-        (one.Glow.Points, one.Glow.Alpha, one.Glow.Color, one.Glow.Visible) = (points, glowAlpha * one.Alpha, chalk.Colour, true);
+        (one.Glow.Points, one.Glow.Alpha, one.Glow.Color, one.Glow.Visible) =
+            (points, glowAlpha * one.Alpha, chalk.Colour, true);
         // The light runs from the first player to the last.
         float light = successTime / runSeconds * Math.Max(1, players.Count - 1) - index;
         if (successTime < 0 || light is <= 0 or >= 1.4f) return;

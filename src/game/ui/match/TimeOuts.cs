@@ -19,7 +19,8 @@ public sealed class TimeOuts : MatchPart
     internal bool IsPaused => pauseType != 0;
     internal bool IsRunning => pauseType == TimeOut;
 
-    /// <summary>Users who have just reconnected to an online match do not know yet who asked.</summary>
+    /// <summary>Remembers which team has asked, also for users who have reconnected to an online match and missed the
+    /// request.</summary>
     internal override void Listen() => On(MatchSignalKind.PauseWindow, signal => pauseAskedBy = signal.Side);
 
     internal void PauseWindow(int type)
@@ -29,7 +30,7 @@ public sealed class TimeOuts : MatchPart
         else hud.Menu.Pause();
     }
 
-    /// <summary>The match has stopped by itself; rendering continues.</summary>
+    /// <summary>Shows the time-out. The match itself has already stopped; rendering continues.</summary>
     void BeginTimeOut()
     {
         (pauseType, pauseLeftTime, timeOutAsked) = (TimeOut, TimeOutSeconds, false);

@@ -12,8 +12,8 @@ public sealed class TouchLayer
     /// <summary>In the order of `ControlButtonSlot`.</summary>
     static readonly (string Name, ButtonFunction Function)[] slots =
     [
-        ("SprintJoy", e_ButtonFunction_Sprint), ("Offense/Pass2", e_ButtonFunction_ShortPass),
-        ("Offense/Shot2", e_ButtonFunction_Shot),
+        ("SprintJoy", e_ButtonFunction_Sprint),
+        ("Offense/Pass2", e_ButtonFunction_ShortPass), ("Offense/Shot2", e_ButtonFunction_Shot),
         ("Offense/Through2", e_ButtonFunction_LongPass), ("Defense/Pressure", e_ButtonFunction_Pressure),
         ("Defense/Switch3", e_ButtonFunction_Switch), ("Defense/Sliding", e_ButtonFunction_Sliding),
     ];
@@ -40,8 +40,8 @@ public sealed class TouchLayer
     {
         root = MatchPart.MakePreloadedFullScreen(SceneBattleResManager.TouchCanvasName, parent);
         left = root.Node.Require<Widget>("New Joystick");
-        stick = left.Node.Add<ETCJoystick>(one =>
-            (one.thumb, one.thumbArrow) = (left.Node.Require<Widget>("Thumb"), left.Node.Require<Widget>("Rotate")));
+        stick = left.Node.Add<ETCJoystick>(one => (one.thumb, one.thumbArrow) =
+            (left.Node.Require<Widget>("Thumb"), left.Node.Require<Widget>("Rotate")));
         root.Node.Require<Node>("touchPad").Add<CustomTouchPad>(pad => pad.joyStick = left.Node);
         Node right = root.Node.Require<Node>("ControlBtn/SprintJoy");
         right.Add<ETCJoystick>(one => (one.axisX.name, one.axisY.name) = ("SprintX", "SprintY"));
@@ -93,8 +93,8 @@ public sealed class TouchLayer
             string? request = manual ? null : GetRequestText(slots[i].Function, attacks);
             // The label for corners is too long.
             string text = keys[key].Text == "CornerKick" ? "Pass" : keys[key].Text;
-            controlBtnsName[i].Value = request == null
-                ? LTLocalization.GetText(text) : $"{LTLocalization.GetText(request + "1")}\n{LTLocalization.GetText(request + "2")}";
+            controlBtnsName[i].Value = request == null ? LTLocalization.GetText(text)
+                : $"{LTLocalization.GetText(request + "1")}\n{LTLocalization.GetText(request + "2")}";
         }
     }
 
@@ -158,13 +158,15 @@ public sealed class TouchLayer
         controlBtnSkillName.Alpha = skillPicture.Alpha = shown.IsReady ? 1 : 0.5f;
     }
 
-    /// <summary>Another player with another skill.</summary>
-    void InitTechBtn(SkillState good) => (controlBtnSkillName.Value, skillPicture.Source) = (good.Name, good.Icon);
+    /// <summary>Shows another skill on the button.</summary>
+    void InitTechBtn(SkillState good) =>
+        (controlBtnSkillName.Value, skillPicture.Source) = (good.Name, good.Icon);
 
     /// <summary>Pulses a ring around the button that a lesson asks for. `e_ButtonFunction_Up` stands for the joystick.</summary>
     internal void HighLight(ButtonFunction? button)
     {
-        int slot = button == e_ButtonFunction_Skill ? slots.Length + 1 : Array.FindIndex(slots, one => one.Function == button);
+        int slot = button == e_ButtonFunction_Skill
+            ? slots.Length + 1 : Array.FindIndex(slots, one => one.Function == button);
         guideBtn.Visible = slot >= 0 ? ButtonAt(slot).Visible : button == e_ButtonFunction_Up;
         if (!guideBtn.Visible) return;
         guideBtn.At = slot >= 0 ? ControlBtnLocalPoint(slot, root) : JoystickLocalPoint(root);

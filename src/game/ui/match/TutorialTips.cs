@@ -16,10 +16,11 @@ enum TutorialPage { FirstTouch, Shooting, Skill, Fatigue, CoachMode, Routine }
 /// pause the match.</summary>
 public sealed class TutorialTips : MatchPart
 {
-    /// <summary>Minimum ms between two tips and between two pages. `minPageSeconds`: seconds before a key can close a page.</summary>
+    /// <summary>Minimum ms between two tips and between two pages. `minPageSeconds`: seconds before a key can close a
+    /// page.</summary>
     const ulong tipGap = 3000, pageGap = 6000;
     const float minPageSeconds = 2, fadeSeconds = 0.25f, darkness = 0.68f, directionSeconds = 3;
-    /// <summary>Distances in raw fixed-point units: 10000 are a metre.</summary>
+    /// <summary>Distances in units of the simulation: 10000 are a metre.</summary>
     const long nearGoal = 220000, farFromGoal = 240000, nearMiddle = 200000, offMiddle = 220000, ownThirds = 350000,
         upField = 300000;
     const int nearOpponent = 80000;
@@ -96,8 +97,7 @@ public sealed class TutorialTips : MatchPart
     {
         if (match.GetUserSide() < 0 || !match.IsClockRunning() || match.GetPeriod() == MatchPeriod.Penalties
             || !match.GetLocalInputController().IsManualControl()) return null;
-        MatchPlayer player = PlayerHubMgr.GetUserPlayer(match);
-        return PlayerHubMgr.GetKeySkill(player) is { } skill && PlayerHubMgr.IsReady(skill) && IsProperSkillTypeAndArea(skill)
+        return OwnSkill is { } skill && PlayerHubMgr.IsReady(skill) && IsProperSkillTypeAndArea(skill)
             && skill.ShowsUseTips() ? skill : null;
     }
 
@@ -105,16 +105,19 @@ public sealed class TutorialTips : MatchPart
     internal SkillState? GetCurrentSkill()
     {
         if (match.GetUserSide() < 0 || !match.IsClockRunning() || !match.GetLocalInputController().IsManualControl()
-            || PlayerHubMgr.GetKeySkill(PlayerHubMgr.GetUserPlayer(match)) is not { } skill
+            || OwnSkill is not { } skill
             || !SkillKey.SuitsMoment(skill, match.GetLocalTeam())) return null;
         return new(LTLocalization.GetText(skill.displayName),
             MatchPanelView.GetSkillIcon(match.Tables, skill.skillId, skill is SkillKeyTrigger),
             skill.IsActive() ? 1 : 1 - skill.GetCooldownProgress(), ReadySkill() != null);
     }
 
+    /// <summary>The skill of the player whom the user controls.</summary>
+    SkillButtonTrigger? OwnSkill => PlayerHubMgr.GetKeySkill(PlayerHubMgr.GetUserPlayer(match));
+
     void CountSkills()
     {
-        bool isActive = match.GetUserSide() >= 0 && PlayerHubMgr.GetKeySkill(PlayerHubMgr.GetUserPlayer(match))?.IsActive() == true;
+        bool isActive = match.GetUserSide() >= 0 && OwnSkill?.IsActive() == true;
         if (isActive && !playerSkillActive) GameSettings.Instance.UseHint(HintKind.Skill);
         playerSkillActive = isActive;
     }
@@ -126,8 +129,10 @@ public sealed class TutorialTips : MatchPart
 
     int PossessionMs(MatchTeam team) => match.GetStatistics().GetRoundPossessionTime_ms(team.GetIndex());
 
-    bool IsProperSkillTypeAndArea(SkillButtonTrigger skill) => SkillKey.SuitsMoment(skill, match.GetLocalTeam())
-        && (skill.actionType != PlayerActionType.Shot || DistanceToGoalLine() < nearGoal && DistanceToMiddle() < nearMiddle);
+    bool IsInShootingRange => DistanceToGoalLine() < nearGoal && DistanceToMiddle() < nearMiddle;
+
+    bool IsProperSkillTypeAndArea(SkillButtonTrigger skill) =>
+        SkillKey.SuitsMoment(skill, match.GetLocalTeam()) && (skill.actionType != PlayerActionType.Shot || IsInShootingRange);
 
     internal void UpdateTutorial(bool live)
     {
@@ -187,20 +192,21 @@ public sealed class TutorialTips : MatchPart
     {
         MatchTeam team = match.GetLocalTeam(), other = team.GetOpponent();
         bool manual = match.GetLocalInputController().IsManualControl(), gap = match.GetMatchClock() - lastTipTime >= tipGap;
-        bool runs = launch.ProcessNum != 0, nearby = DistanceToGoalLine() < nearGoal && DistanceToMiddle() < nearMiddle;
+        bool runs = launch.ProcessNum != 0;
         MatchPlayer player = PlayerHubMgr.GetUserPlayer(match);
         return tip switch
         {
             TutorialTip.Defense => gap && manual && other.CanPlayBall() && PossessionMs(other) > 3000,
-            TutorialTip.Shoot => gap && runs && manual && team.CanPlayBallAlone() && nearby,
-            TutorialTip.Sprint => gap && runs && manual && team.CanPlayBallAlone() && PossessionMs(team) > 1000 && DistanceToGoalLine() > ownThirds
-                && IsFreeAhead(player),
+            TutorialTip.Shoot => gap && runs && manual && team.CanPlayBallAlone() && IsInShootingRange,
+            TutorialTip.Sprint => gap && runs && manual && team.CanPlayBallAlone() && PossessionMs(team) > 1000
+                && DistanceToGoalLine() > ownThirds && IsFreeAhead(player),
             TutorialTip.Crossing => gap && runs && manual && team.CanPlayBallAlone()
                 && match.Areas.GetPlayerAreaValue(player, (int)PitchAreaGroup.CrossPass),
             TutorialTip.Skill => gap && runs && manual && team.CanPlayBall() && PossessionMs(team) > 1000 && ReadySkill() != null,
             TutorialTip.CoachModeEnable => match.Options.IsFirstMatch && runs && team.CanPlayBallAlone() && seconds >= 3600,
-            TutorialTip.CoachModePass => gap && runs && !manual && team.CanPlayBall() && PossessionMs(team) > 2000 && DistanceToGoalLine() > upField,
-            TutorialTip.CoachModeShoot => runs && !manual && team.CanPlayBallAlone() && nearby,
+            TutorialTip.CoachModePass => gap && runs && !manual && team.CanPlayBall() && PossessionMs(team) > 2000
+                && DistanceToGoalLine() > upField,
+            TutorialTip.CoachModeShoot => runs && !manual && team.CanPlayBallAlone() && IsInShootingRange,
             _ => false,
         };
     }
@@ -215,8 +221,8 @@ public sealed class TutorialTips : MatchPart
         {
             Vector3 to = one.GetPosition().ToSceneVector() - at;
             float distance = to.Length();
-            if (one.IsOnPitch() && distance < nearOpponent / 10000f && Vector3.Dot(to, direction) > cone * distance * direction.Length())
-                return false;
+            bool isAhead = Vector3.Dot(to, direction) > cone * distance * direction.Length();
+            if (isAhead && distance < nearOpponent / 10000f && one.IsOnPitch()) return false;
         }
         return true;
     }
@@ -230,15 +236,16 @@ public sealed class TutorialTips : MatchPart
         return tip switch
         {
             TutorialTip.Defense => team.IsAttacking() || !manual || input.GetButton(e_ButtonFunction_Pressure),
-            TutorialTip.Shoot => !manual || PossessionMs(team.GetOpponent()) > 1500 || DistanceToGoalLine() > farFromGoal && DistanceToMiddle() > offMiddle
-                || input.GetButton(e_ButtonFunction_Shot),
+            TutorialTip.Shoot => !manual || PossessionMs(team.GetOpponent()) > 1500 || input.GetButton(e_ButtonFunction_Shot)
+                || DistanceToGoalLine() > farFromGoal && DistanceToMiddle() > offMiddle,
             TutorialTip.Sprint => lost || !manual || hasSwitched || input.GetButton(e_ButtonFunction_Sprint),
             TutorialTip.Crossing => lost || !manual || hasSwitched || input.GetButton(e_ButtonFunction_HighPass)
                 || !match.Areas.GetPlayerAreaValue(curTutorialPlayer, (int)PitchAreaGroup.CrossPass),
             TutorialTip.Skill => lost || !manual || hasSwitched || ReadySkill() == null,
             TutorialTip.CoachModeEnable => manual != curTutorialIsHumanControlMode,
             TutorialTip.CoachModePass => lost || manual || input.GetButton(e_ButtonFunction_ShortPass),
-            TutorialTip.CoachModeShoot => lost || manual || hasSwitched || DistanceToGoalLine() > nearGoal || DistanceToMiddle() > nearMiddle,
+            TutorialTip.CoachModeShoot => lost || manual || hasSwitched || DistanceToGoalLine() > nearGoal
+                || DistanceToMiddle() > nearMiddle,
             _ => true,
         };
     }
@@ -309,16 +316,15 @@ public sealed class TutorialTips : MatchPart
     bool FirstTouchPage(int minutes) => match.GetPeriod() == MatchPeriod.SecondHalf && PossessionMs(match.GetLocalTeam()) > 999
         && (match.Options.RecorderProcess == "" || minutes >= 46) && ShowTutorialPage(TutorialPage.FirstTouch);
 
-    bool ShootPage() => match.GetLocalTeam().CanPlayBallAlone() && DistanceToGoalLine() < nearGoal && DistanceToMiddle() < nearMiddle
-        && ShowTutorialPage(TutorialPage.Shooting);
+    bool ShootPage() =>
+        match.GetLocalTeam().CanPlayBallAlone() && IsInShootingRange && ShowTutorialPage(TutorialPage.Shooting);
 
     bool SkillPage() =>
-        PlayerHubMgr.GetKeySkill(PlayerHubMgr.GetUserPlayer(match))?.IsActive() == true && PossessionMs(match.GetLocalTeam()) > 999
-        && ShowTutorialPage(TutorialPage.Skill);
+        OwnSkill?.IsActive() == true && PossessionMs(match.GetLocalTeam()) > 999 && ShowTutorialPage(TutorialPage.Skill);
 
     public bool FatiguePage() => ShowTutorialPage(TutorialPage.Fatigue);
 
-    /// <summary>The user has just seen his player's stamina drop.</summary>
+    /// <summary>Called when the user has just seen his player's stamina drop.</summary>
     internal void OnFatigueTipTimer()
     {
         if (match.IsHoldFlagSet() && !match.IsPlayback() && match.GetLocalInputController().IsManualControl()) FatiguePage();
@@ -327,7 +333,8 @@ public sealed class TutorialTips : MatchPart
     public bool CoachPage() => ShowTutorialPage(TutorialPage.CoachMode);
 
     internal bool RoutinePage(TacticRoutineInfo move) =>
-        ShowTutorialPage(TutorialPage.Routine, LTLocalization.GetText(move.name), RoutineBar.GetFinishingButton(move.routineType)?.Button);
+        ShowTutorialPage(TutorialPage.Routine, LTLocalization.GetText(move.name),
+            RoutineBar.GetFinishingButton(move.routineType)?.Button);
 
     bool ShowTutorialPage(TutorialPage page, string title = "", ButtonFunction? button = null)
     {
@@ -361,10 +368,10 @@ public sealed class TutorialTips : MatchPart
             return false;
         }
         if (page == TutorialPage.Skill)
-            title = LTLocalization.GetText(PlayerHubMgr.GetKeySkill(PlayerHubMgr.GetUserPlayer(match))!.displayName);
+            title = LTLocalization.GetText(OwnSkill!.displayName);
         else if (title == "") title = LTLocalization.GetText(GetStep(row.TextTitle, step));
         string image = GetStep(row.Image, step);
-        // The page about dots shows no key. On the next one, the move itself says which key finishes it.
+        // The page about the dots shows no key. The next page shows the one that completes this routine.
         if (image == "dots") button = null;
         else button ??= Enum.TryParse("e_ButtonFunction_" + image, out ButtonFunction found) ? found : null;
         string[] text = LTLocalization.GetText(GetStep(row.TextDetail, step)).Split('\n');
@@ -372,8 +379,7 @@ public sealed class TutorialTips : MatchPart
             ? () => SetGuidePage(page, title, asked, step + 1) : null;
         Vector3 aim = page == TutorialPage.Shooting
             ? match.GetLocalTeam().AttackedGoal.ToSceneVector() with { Y = 1 } : launch.Scene!.Ball.WorldPosition;
-        OpenPage(button is { } key ? keyGuide.TipFor(key) : image == "dots" ? "• • •" : KeyGuide.AutoKey, title,
-            text[0],
+        OpenPage(button is { } key ? keyGuide.TipFor(key) : image == "dots" ? "• • •" : KeyGuide.AutoKey, title, text[0],
             text.Length > 1 ? text[1] : "", aim);
         return true;
     }
@@ -385,9 +391,10 @@ public sealed class TutorialTips : MatchPart
         guidePage = MakeFullScreen("ui://Match/Page", main.Node);
         // The score stays bright.
         guidePage.Node.Index = main.Node.Require<Node>("MatchItem").Index;
-        Vector2 playerPosition = ToPanelPosition(launch.Scene!.Find(PlayerHubMgr.GetUserPlayer(match))?.GetHumanoidInfo().Bones[SHumanoidInfo.Spine]
-            .WorldPosition ?? about), subjectPosition = ToPanelPosition(about);
-        guidePage.Node.Require<Image>("dark").Texture = Darkness([(playerPosition, new(125, 125)), (subjectPosition, new(150, 120))]);
+        SHumanoidInfo? rig = launch.Scene!.Find(PlayerHubMgr.GetUserPlayer(match))?.GetHumanoidInfo();
+        Vector2 playerPosition = ToPanelPosition(rig?.Bones[SHumanoidInfo.Spine].WorldPosition ?? about);
+        guidePage.Node.Require<Image>("dark").Texture =
+            Darkness([(playerPosition, new(125, 125)), (ToPanelPosition(about), new(150, 120))]);
         Node words = guidePage.Node.Require<Node>("words");
         // On the side where the player is not.
         Vector2 size = main.Size;
@@ -453,7 +460,7 @@ public sealed class TutorialTips : MatchPart
             return;
         }
         pageSeconds += App.Delta;
-        // Keys pressed while he reads are ignored. The one that closes the page counts in the match.
+        // Keys pressed while the user reads are ignored. The one that closes the page counts in the match.
         if (pageSeconds < minPageSeconds || hud.Menu.HasKeys) launch.Controls.ClearPresses();
         else if (launch.Controls.IsAnythingPressed || IsConfirmed || Input.Pressed("mouse:Left")) NextStep();
     }
@@ -461,7 +468,7 @@ public sealed class TutorialTips : MatchPart
     /// <summary>The text of one step. Pages with several steps separate them with "|".</summary>
     static string GetStep(string text, int step) => text.Split('|') is var parts && step < parts.Length ? parts[step] : parts[^1];
 
-    /// <summary>The user has read the page.</summary>
+    /// <summary>Continues with the next step of the page. After the last one, the match goes on.</summary>
     void NextStep()
     {
         if (tutorialNextStep?.Invoke() == true)
@@ -476,7 +483,7 @@ public sealed class TutorialTips : MatchPart
         CameraFollow.Instance?.SetStop(false);
     }
 
-    /// <summary>The user has finished the lesson: pages that would tell him the same again are skipped.</summary>
+    /// <summary>Called when the user has finished the lesson. Skips the pages that would tell him the same again.</summary>
     internal void RememberLesson()
     {
         foreach (TutorialPage page in (TutorialPage[])[TutorialPage.FirstTouch, TutorialPage.Shooting, TutorialPage.CoachMode])

@@ -3,23 +3,16 @@ using Simulation;
 
 namespace Game;
 
-// The panel's members for other classes, forwarded to the part that does the work.
+// The panel as lessons, stories and tools know it. Each member forwards to the part that does the work.
 public sealed partial class MatchPanelView : ILessonPanel
 {
     public bool IsMenuOpen => Menu.IsMenuOpen;
-    /// <summary>The entry of the pause menu that ends the match early. 0: hidden; 1: it only says why it can't be chosen yet; 2:
-    /// it can be chosen.</summary>
-    public int MatchSkipBtnState => Menu.MatchSkipBtnState;
     public void Pause() => Menu.Pause();
     /// <summary>The index of the player whom the user controls, or 0.</summary>
     public int GetMyContrlPlayerID() =>
         Match is { } match && match.GetUserSide() >= 0 ? PlayerHubMgr.GetUserPlayer(match).GetPlayerIndex() : 0;
     public void PutMatchTime() => Board.PutSocreBoardTime();
-    public void ShowPing(int time) => Board.ShowPing(time);
     internal static string FormatMatchTime(ulong time, int speed) => ScoreBoard.FormatMatchTime(time, speed);
-    internal void RehearseBigBoard() => Captions.PreloadBigBoard();
-    public void Caption(CaptionRank rank, float seconds, string head, string big, string line, Color colour, float size = 40,
-        TeamLook? crest = null) => Captions.Caption(rank, seconds, head, big, line, colour, size, crest);
     public void ShowRolePlayFail(bool show) => Tasks.ShowRolePlayFail(show);
 
     /// <summary>The tip above the controlled player's head: a lesson's request, a hint, or a skill that the user has not tried
@@ -83,7 +76,7 @@ public sealed partial class MatchPanelView : ILessonPanel
     public void HideGuideChoice() => Lesson.HideGuideChoice();
     public void ShowTeamChoice() => Lesson.ShowTeamChoice();
     public void ShowSkip() => Lesson.ShowSkip();
-    public void ShowExit(Action leaves) => Lesson.ShowWayOut(leaves);
+    public void ShowExit(Action onExit) => Lesson.ShowWayOut(onExit);
     public void HideSkip() => Lesson.HideSkip();
     public void UpdateGuideFinish(string title, string score, string reward) => Lesson.UpdateGuideFinish(title, score, reward);
     public void ShowGuideFinish(bool success, string performance) => Lesson.ShowGuideFinish(success, performance);
