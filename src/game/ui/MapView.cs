@@ -19,6 +19,7 @@ public sealed class MapView : Component
     /// <summary>Fades in over the map at the end of a walk.</summary>
     public Node? mask { get; set; }
 
+    /// <summary>Sets the routes, and makes the other figures bob up and down.</summary>
     public void Init(Node wayView)
     {
         this.wayView = wayView;

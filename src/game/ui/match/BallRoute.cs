@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>A line for the user: where his pass goes, whom his player presses, or where a corner comes down.</summary>
+/// <summary>A line for the user: where a pass goes, which opponent is being pressed, or where a corner comes down.</summary>
 public sealed class BallRoute : Component
 {
     enum RouteMode { Player, Position }

@@ -40,6 +40,7 @@ public sealed class ETCJoystick : Component
     public RadiusBase radiusBase { get; set; }
     /// <summary>The radius in design pixels, for `RadiusBase.UserDefined`.</summary>
     public float radiusBaseValue { get; set; }
+    /// <summary>The radius for the other kinds of `radiusBase`, as a fraction of the widget's width or height.</summary>
     public float inputRadius { get; set; } = 0.4f;
     /// <summary>How far the thumb of a dynamic joystick can move, in radii.</summary>
     public float dragRadius { get; set; } = 1.8f;

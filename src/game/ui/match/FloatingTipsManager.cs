@@ -9,8 +9,7 @@ public sealed class FloatingTipsManager
     [
         (TipKind.HeadBar, "HeadBar_New", 15), (TipKind.HeadBarTips, "FatigueHub", 30), (TipKind.PerfectTips, "FatigueHub2", 3),
         (TipKind.UISkillText, "UI_SkillText", 3), (TipKind.UITechText, "UI_TalentText", 5),
-        (TipKind.UIMiniText, "UI_TalentText2", 15),
-        (TipKind.UIStrategy, "UI_TypeText", 2),
+        (TipKind.UIMiniText, "UI_TalentText2", 15), (TipKind.UIStrategy, "UI_TypeText", 2),
     ];
     internal static readonly Color gainColor = new(0.62f, 0.93f, 0.66f, 1);
     static readonly Color lossColor = new(1, 0.57f, 0.47f, 1);

@@ -119,7 +119,7 @@ public sealed class HeadBars : MatchPart
         }
         nextBar?.Put2D(otherHeads, false, nextKey, lines, textPositions);
         if (nextBar?.Place is { } second) textPositions.Add(second);
-        // Texts about what somebody does take precedence over names.
+        // Texts about what a player does take precedence over names.
         namePositions.Clear();
         namePositions.AddRange(textPositions);
         foreach (PlayerHeadBar one in headBars)
@@ -134,8 +134,8 @@ public sealed class HeadBars : MatchPart
         }
     }
 
-    /// <summary>The key that switches to the next player. Once the user has seen it often enough, only his marker is
-    /// left.</summary>
+    /// <summary>The key that switches to the next player. It disappears once the user has seen it often enough; the player's
+    /// marker remains.</summary>
     string GetSwitchKey(MatchPlayer? next)
     {
         ulong now = match.GetMatchClock();

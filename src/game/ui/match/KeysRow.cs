@@ -50,8 +50,8 @@ public sealed class KeysRow : MatchPart
             if (input.IsNewlyPressed(button)) lines.AddMsg($"{LTLocalization.GetText(text)} Time:{App.Now:0.00}");
     }
 
-    /// <summary>Shows the hints at the start of the match, whenever the user takes a restart, and while he learns the skills of
-    /// his players.</summary>
+    /// <summary>Shows the hints at the start of the match, whenever the user takes a restart, and while skills are still new to
+    /// the user.</summary>
     internal void PutKeys(bool live)
     {
         if (match.GetUserSide() < 0) return;

@@ -213,7 +213,7 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
 
     void PutUI(bool live)
     {
-        // The user has control at first. The computer takes over when he does nothing.
+        // The user has control at first. The computer takes over when no key is pressed.
         if (live && LiveSeconds == 0) Launch.Controls.ModeSwitched(true);
         if (live) LiveSeconds += App.Delta;
         Keys.UpdateControlType();

@@ -97,8 +97,7 @@ public sealed class PauseMenu : MatchPart
         ArrangeRows(list);
     }
 
-    /// <summary>The match clock, and about how many minutes of real time are left. Nobody knows how long added time will
-    /// take.</summary>
+    /// <summary>The match clock, and roughly how many minutes of real time are left, without added time.</summary>
     string TimeLeft()
     {
         ulong played = match.GetPeriodStartTime(), whole = match.Defines.kSecondHalfTime;
@@ -198,7 +197,7 @@ public sealed class PauseMenu : MatchPart
         if (hud.Lesson.guideDesc?.Find<Widget>() is { } guide) guide.Visible = visible;
     }
 
-    /// <summary>Whether the user is so far behind in a league match that he may give up and keep the current result.</summary>
+    /// <summary>Whether the user's team is so far behind in a league match that giving up keeps the current result.</summary>
     internal static bool CanGiveUp(MatchSimulation match)
     {
         if (!match.Options.IsChampionShip || match.Tables.GetCByVariable("CommitFailureCondition") is not { } row) return false;

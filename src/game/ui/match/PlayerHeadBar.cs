@@ -109,7 +109,7 @@ public sealed class PlayerHeadBar
         if (value < 0 && (type >= HeadBarTextType.Yellow || ownSide)) changeUntil = match.GetMatchTimeMs() + changeStays;
     }
 
-    /// <summary>Called when the user has pressed the key of his skill, but he is too tired for it.</summary>
+    /// <summary>Called when the user wants this player to use his skill, but he is too tired.</summary>
     public void ShowStaminaShortage()
     {
         if (!HasText) AddMiniText(LTLocalization.GetText("TooTired"));

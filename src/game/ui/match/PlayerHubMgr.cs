@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Graphics on the grass around the player whom the user controls: a ring that shows when his skill is ready, the
-/// direction he runs in, the power of a kick, and the aim at corners and free kicks.</summary>
+/// <summary>Graphics on the grass around the controlled player: a ring that shows when his skill is ready, the direction he runs
+/// in, the power of a kick, and the aim at corners and free kicks.</summary>
 public sealed class PlayerHubMgr : Component
 {
     const float fullCharge = 800, maxTilt = 13, overchargeStart = 0.85f;
@@ -81,7 +81,7 @@ public sealed class PlayerHubMgr : Component
         if (Instance == this) Instance = null;
     }
 
-    /// <summary>The player whom the user controls, or would if he took over from the computer.</summary>
+    /// <summary>The player under the user's control. While the computer plays: the one that the user would take over.</summary>
     public static MatchPlayer GetUserPlayer(MatchSimulation match) => GetUserPlayer(match.GetLocalTeam());
     public static MatchPlayer GetUserPlayer(MatchTeam team) => team.GetActiveSlotPlayer() ?? team.GetControlledPlayer();
 
@@ -175,6 +175,7 @@ public sealed class PlayerHubMgr : Component
         inputRing.Color = left >= inputTimeRange[0] && left <= inputTimeRange[1] ? inputTimeGoodColor : inputTimeWaitColor;
     }
 
+    /// <summary>Makes ring and arrow follow this input, for example that of a recorded lesson.</summary>
     public void ChangeHID(InputController controller) => inputController = controller;
 
     public void HideUI()

@@ -78,6 +78,7 @@ public sealed class Radar : MatchPart
     {
         if (match == null || effect.action is not (EffectAction.Add or EffectAction.ReActive)
             || effect.playerKey is not [.. var id, var side]) return;
+        // The key is the player's database ID, followed by his team's index.
         MatchTeam team = match.GetTeam(side - '0')!;
         int index = team.GetPlayers().FindIndex(one => one.GetPlayerData().DatabaseID.ToString() == id);
         if (index < 0 || index >= GameDefines.kPlayerNum || team.GetPlayers()[index].FormationFxNames.Contains(effect.effectName)

@@ -84,8 +84,7 @@ public sealed class ReplayBar : MatchPart
         foreach (var (name, key, text) in new[]
         {
             ("n3", pad ? "A" : "Enter", "PlayOn"), ("n0", pad ? "Y" : "C", "OtherView"),
-            ("n1", pad ? "L" : "← →", "BackAndForth"),
-            ("n4", pad ? "X" : "Space", "HoldPicture"),
+            ("n1", pad ? "L" : "← →", "BackAndForth"), ("n4", pad ? "X" : "Space", "HoldPicture"),
         })
         {
             Widget slot = replayKeys[name];

@@ -24,8 +24,10 @@ public sealed class TutorialTips : MatchPart
     const long nearGoal = 220000, farFromGoal = 240000, nearMiddle = 200000, offMiddle = 220000, ownThirds = 350000,
         upField = 300000;
     const int nearOpponent = 80000;
+    /// <summary>Rows of the table `TutorialGuide`, in the order of `TutorialPage`.</summary>
     static readonly int[] tutorialID = [2, 3, 4, 5, 6, 7];
 
+    /// <summary>How often each page and each tip is still to be shown.</summary>
     internal readonly short[] pageCount = new short[6], tipCount = new short[9];
     internal TutorialLayers activeLayers;
     Widget? guidePage;
@@ -152,6 +154,7 @@ public sealed class TutorialTips : MatchPart
             return;
         }
         ulong seconds = match.GetPeriodStartTime() * (ulong)match.MatchTimeSpeed / 1000;
+        // Nothing in the first minute of a half.
         if (seconds < 60 || match.GetPeriod() == MatchPeriod.SecondHalf && seconds <= 2759) return;
         _ = FirstTouchPage((int)(seconds / 60)) || ShootPage() || SkillPage() || DirectionTip() || DefenseTip() || ShootTip()
             || SprintTip() || CrossingTip() || SkillTip() || CoachModeEnableTip((int)seconds) || CoachModePassTip()
@@ -324,7 +327,7 @@ public sealed class TutorialTips : MatchPart
 
     public bool FatiguePage() => ShowTutorialPage(TutorialPage.Fatigue);
 
-    /// <summary>Called when the user has just seen his player's stamina drop.</summary>
+    /// <summary>Called when the user has just seen the controlled player lose stamina.</summary>
     internal void OnFatigueTipTimer()
     {
         if (match.IsHoldFlagSet() && !match.IsPlayback() && match.GetLocalInputController().IsManualControl()) FatiguePage();
@@ -483,7 +486,7 @@ public sealed class TutorialTips : MatchPart
         CameraFollow.Instance?.SetStop(false);
     }
 
-    /// <summary>Called when the user has finished the lesson. Skips the pages that would tell him the same again.</summary>
+    /// <summary>Called when the user has finished the lesson. Skips the pages that would only repeat it.</summary>
     internal void RememberLesson()
     {
         foreach (TutorialPage page in (TutorialPage[])[TutorialPage.FirstTouch, TutorialPage.Shooting, TutorialPage.CoachMode])
