@@ -13,8 +13,9 @@ public sealed class EventStrips : MatchPart
     internal readonly Queue<MatchPlayerEventRecord> playerEventQueue = new();
     internal Pages scoreboardEventController = null!;
     internal Widget subCom = null!, eventCom = null!, strategyEventCom = null!;
+    /// <summary>When the current strip appeared, on the match clock. 0: there has been none.</summary>
     ulong preShowSubInfoTime;
-    /// <summary>When the current strip appeared, in match time, which runs on while play is stopped.</summary>
+    /// <summary>The same in match time, which runs on while play is stopped.</summary>
     ulong shownSince;
     readonly Queue<(StrategyEventMessage Message, PlayerData? Man)> strategyEventQueue = new();
     Portrait strategyEventIcon = null!;

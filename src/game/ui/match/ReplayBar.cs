@@ -28,6 +28,8 @@ public sealed class ReplayBar : MatchPart
     Vector2 lastPointer;
     /// <summary>The marks are still to be drawn: the length of the replay is only known from its first frame on.</summary>
     bool needsMarks;
+    /// <summary>`isBtnPause`: the user has stopped the replay with the key. `isPause`: the user holds the slider.
+    /// `stickHasRested`: the stick has been centred since the replay began.</summary>
     bool isBtnPause, isPause, stickHasRested;
     /// <summary>Whether the replay is still being watched here. Online, the image stays until the opponent has seen it,
     /// too.</summary>

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Joystick and buttons for users with a touchscreen, shown while there is something to control.</summary>
+/// <summary>Shows the `TouchLayer` while there is something to control, and tells it which buttons are useful.</summary>
 public sealed class TouchControls : MatchPart
 {
     internal TouchLayer? Layer { get; private set; }
