@@ -428,7 +428,16 @@ public sealed class HudTests : HeadlessGameTest
         Move(left, new(420, 400), false);
         Assert.False(Input.Held("Pass2") || Input.Held("Horizontal") || stick.isOnTouch);
 
+        // The team wins the ball while the sprint stick is held. Regression: the labels of the kicks did not appear.
+        layer.Update([(ButtonFunction.e_ButtonFunction_Sprint, "Speed")], true, null, false);
         Move(right, sprint, true);
+        Widget kicks = screen.Require<Widget>("Canvas_Touch/ControlBtn/SprintJoy/Controller");
+        Assert.False(kicks.Visible);
+        layer.Update(attack, true, null, false);
+        Assert.True(kicks.Visible);
+        Move(right, sprint, false);
+        Move(right, sprint, true);
+        Assert.True(kicks.Visible);
         Move(right, sprint - new Vector2(70, 0), true);
         Assert.True(Input.Held("Sprint") && Input.Held("Shot2") && !Input.Held("Pass2"));
         Move(right, sprint, false);

@@ -61,8 +61,17 @@ public sealed class SprintJoyMgr : Component
         setControStatus(held && Kicks);
     }
 
-    /// <summary>Whether the team has the ball. Without it the directions do nothing.</summary>
-    public bool Kicks { get; set; }
+    /// <summary>Whether the team has the ball. Without it the directions do nothing. Possession can change while the stick is
+    /// held.</summary>
+    public bool Kicks
+    {
+        get => field;
+        set
+        {
+            field = value;
+            setControStatus(value && OnTouch);
+        }
+    }
 
     public void OnMove(Vector2 stickVector)
     {
