@@ -257,7 +257,7 @@ static class PlayCommand
                 || GameContent.Instance.Tables.TeamStrategySkill.Exists(row => row.Name == name)) ?? "",
             Setup = ReadSetup(given, again?.Setup ?? new(), side, lesson) with { Again = again },
             Level = given.Number("--level", 0, percent => percent is >= 40 and <= 200),
-            IsWatching = given.Has("--watch") || again != null ? true : side != null || lesson != null ? false : null,
+            IsWatching = given.Has("--auto") || again != null ? true : side != null || lesson != null ? false : null,
             View = given.Kind<ECameraMove>("--view"), Notes = given.Has("--notes"), Size = given.Size(),
             Keys = given.List("--hold"),
         };
@@ -282,10 +282,13 @@ static class PlayCommand
     static Config.MatchDefineDefine? FindLesson(string name) =>
         GameContent.Instance.Tables.MatchDefine.Find(row => row.RecorderProcess == name);
     static bool IsLesson(string name) => FindLesson(name) != null;
+    internal static IEnumerable<string> LessonNames =>
+        GameContent.Instance.Tables.MatchDefine.Select(row => row.RecorderProcess).Where(name => name != "").Distinct();
 
-    /// <summary>Whether this is a skill or a technique.</summary>
-    static bool IsSkill(string name) => GameContent.Instance.Tables.PlayerSkillList.Exists(row => row.Name == name)
-        || GameContent.Instance.Tables.PlayerTechList.Exists(row => row.Name == name);
+    /// <summary>Players' skills and techniques.</summary>
+    internal static IEnumerable<string> SkillNames => GameContent.Instance.Tables.PlayerSkillList.Select(row => row.Name)
+        .Concat(GameContent.Instance.Tables.PlayerTechList.Select(row => row.Name));
+    static bool IsSkill(string name) => SkillNames.Contains(name);
     static bool IsEffect(string name) => File.Exists(Path.Combine(GameContent.FindFolder(), "Effect", name + ".txt"));
 
     static RecordedMatch? ReadAgain(string file)

@@ -51,12 +51,10 @@ sealed class CommandLine(string command, string[] arguments)
         return words;
     }
 
-    /// <summary>If arguments remain, prints an error with the help of the command, and returns false.</summary>
+    /// <summary>Returns false, and prints an error, if arguments remain.</summary>
     public bool IsValid()
     {
-        if (remaining.Count == 0) return true;
-        if (remaining[0].StartsWith('-')) HelpCommand.ReportInvalid(command, remaining[0], remaining.ElementAtOrDefault(1) ?? "");
-        else HelpCommand.ReportInvalid(command, command, remaining[0]);
-        return false;
+        if (remaining.Count > 0) HelpCommand.ReportInvalid(command, remaining);
+        return remaining.Count == 0;
     }
 }

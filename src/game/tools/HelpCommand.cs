@@ -1,11 +1,11 @@
 namespace Game;
 
-/// <summary>Runs the commands of `./play`, and prints help on all of them or on the one that was misspelt.</summary>
+/// <summary>Runs the commands of `./play`, and describes all of them, one of them, or a mistyped option.</summary>
 static class HelpCommand
 {
     static readonly (string Name, Func<string[], int> Run)[] commands =
     [
-        ("help", _ => Show(rows!)), ("start", StartCommand.Run), ("server", ServerCommand.Run), ("online", OnlineCommand.Run),
+        ("help", Help), ("start", StartCommand.Run), ("server", ServerCommand.Run), ("online", OnlineCommand.Run),
         ("measure frames", FramesCommand.Run), ("measure", MeasureCommand.Run), ("evening", EveningCommand.Run),
         ("match", PlayCommand.Run), ("simulate", SimulateCommand.Run), ("clip", AnimationViewer.Run),
         ("rectangle", PointInMatrixTestA.Run), ("walk", StadiumWalk.Run), ("screen", ScreenCommand.Run),
@@ -14,9 +14,11 @@ static class HelpCommand
     /// <summary>Headings have no text. Options are indented and belong to the command above.</summary>
     static readonly (string Command, string Help)[] rows =
     [
-        ("Playing", ""),
+        ("./play help COMMAND", "describe one of these commands, such as match"),
+
+        ("\nPlaying", ""),
         ("./play", "start the game"),
-        ("./play --server HOST#LETTERS", "play on a friend's server from now on; 127.0.0.1 is your own"),
+        ("./play --server HOST#CODE", "play on a friend's server from now on; 127.0.0.1 is your own"),
         ("./play server", "run a server for friends on this computer, without a window"),
         ("  --records FILE", "save reports on guides, matches and errors from games that are set to send them here"),
         ("./play match", "start a match directly"),
@@ -26,13 +28,13 @@ static class HelpCommand
         ("  --men 3|5|11", "players per team"),
         ("  --level PERCENT", "strength of the computer, 40 to 200"),
         ("  --view VIEW", "camera: classic, tv, dynamic or follow"),
-        ("  --lesson NAME", "play a lesson"),
-        ("  --try NAME", "give all players a skill or technique (press Space), or an effect such as Fx_title"),
-        ("  --watch", "let the computer play both teams"),
+        ("  --lesson NAME", "play a lesson, such as First"),
+        ("  --try NAME", "give all players a skill or technique (press Space), or an effect, such as Fx_title"),
+        ("  --auto", "let the computer play both teams"),
         ("  --again FILE", "replay a recorded match; last-match.txt beside the settings has the last one"),
 
         ("\nScreenshots and measurements", ""),
-        ("./play match", "go to a moment, take screenshots, measure; the computer plays, unless you add --side"),
+        ("./play match", "more options, to look at a moment of a match; the computer plays, unless you add --side"),
         ("  --at MOMENT", "skip to a moment: kickoff, play, corner, shot, goal, save, replay, freekick, throwin,"),
         ("", "goalkick, penalty, slide, card, redcard, offside, halftime, extratime, shootout, end"),
         ("  --at SECONDS", "skip to a match time"),
@@ -60,8 +62,8 @@ static class HelpCommand
         ("  --keys KEY,KEY", "press keys there"),
         ("  --after SECONDS", "wait before the screenshot"),
         ("  --picture FILE.png", "save a screenshot and quit"),
-        ("./play measure", "measure waiting and frame times up to the tenth match; 10 minutes on an idle machine"),
-        ("./play measure frames", "measure each frame of a match as the minimum of three runs; 15 minutes"),
+        ("./play measure", "measure loading and frame times, from the first start to the tenth match; takes 10 minutes"),
+        ("./play measure frames", "measure each frame of a match, as the minimum of three runs; takes 15 minutes"),
 
         ("\nDevelopment", ""),
         ("./play --watch", "start a match that applies changes to C# files as soon as they are saved;"),
@@ -77,8 +79,10 @@ static class HelpCommand
         ("  --undo 1..9", "test undoing this many steps, again and again"),
         ("  --seed S", "random seed of the first match"),
         ("  --json", "print JSON"),
-        ("./play online", "let simulated users play each other over the real server; 5 minutes per match"),
+        ("./play online", "let simulated users play each other over the real server; takes 5 minutes"),
         ("  --matches N", "number of matches at the same time"),
+        ("  --kind ROW", "row of the table MatchDefine, such as 90 for a match of one minute"),
+        ("  --seconds SECONDS", "stop after this time"),
         ("  --delay MS", "latency"),
         ("  --jitter MS", "variation of the latency"),
         ("  --loss PERCENT", "packet loss"),
@@ -93,6 +97,8 @@ static class HelpCommand
         ("  --return", "return to the club of the last run"),
         ("  --stubborn", "read nothing, and press random keys"),
         ("  --pictures FOLDER", "save screenshots"),
+        ("  --meet FOLDER", "also play a friend: a second simulated user with the other --hands and the same folder"),
+        ("  --port PORT", "port of the server"),
         ("./play clip NAME", "show an animation clip, by name or number; without NAME, choose one from a list"),
         ("  --frame N", "first frame to show"),
         ("  --picture FILE.png", "save a screenshot of it and quit"),
@@ -107,8 +113,11 @@ static class HelpCommand
         ("\nContent", ""),
         ("dotnet run -c Release --project src/content -- COMMAND", "build the content, or run one of these commands:"),
         ("  sheets NAME", "save pictures of clips to build/sheets"),
-        ("  hitboxes", "measure the size of a footballer, for content/rig.txt"),
+        ("  pose CLIP FRAME", "print a frame of a clip as a key pose"),
         ("  check", "measure all clips and try them in a match"),
+        ("  turns", "measure how long players take to turn with the ball"),
+        ("  hitboxes", "measure the size of a footballer, for content/rig.txt"),
+        ("  spectra NAME", "save spectrograms of sounds to build/spectra.png"),
         ("  news FILE --key KEY", "sign news, to prove to players that they are genuine"),
         ("  news new-key KEY", "create the key; needed once"),
         ("  release 1.1 --key FILE", "create an update for players in build/www"),
@@ -116,10 +125,10 @@ static class HelpCommand
         ("  release new-key FILE", "create the key; needed once"),
 
         ("\nBenchmarks", ""),
-        ("dotnet run -c Release --project benchmarks/server", "matches per core; add MATCHES SECONDS ATTACKERS"),
-        ("dotnet run -c Release --project benchmarks/simulation", "time for a step, a snapshot and a match"),
+        ("dotnet run -c Release --project benchmarks/server", "measure how many matches one core can serve; add MATCHES SECONDS ATTACKERS"),
+        ("dotnet run -c Release --project benchmarks/simulation", "measure the time for a step, a snapshot and a match"),
 
-        ("\nDeveloper keys", ""),
+        ("\nKeys in ./play match, ./play screen and ./play start --develop", ""),
         ("  F3", "in a match: record your input for a scene of a lesson"),
         ("  F4", "in a match: show each player's intention, clip, time to the ball and effects; who gets"),
         ("", "there first, and his hitboxes; and the ball's path and area"),
@@ -134,7 +143,7 @@ static class HelpCommand
     internal static int Run(string[] arguments)
     {
         if (arguments is [] or ["--server", ..]) return StartCommand.Run(arguments);
-        if (arguments is ["--help" or "-h", ..]) return Show(rows);
+        if (arguments is ["--help" or "-h", ..]) return Help([]);
         // Options without a command are those of `match`.
         if (arguments[0].StartsWith('-')) return PlayCommand.Run(arguments);
         string line = string.Join(' ', arguments) + " ";
@@ -148,30 +157,73 @@ static class HelpCommand
         return ReportUnknown(line.Trim());
     }
 
+    static int Help(string[] command)
+    {
+        if (command is []) return Show(rows, Console.Out);
+        string name = string.Join(' ', command);
+        return FindRows(name).Any() ? Show(FindRows(name), Console.Out) : ReportUnknown(name);
+    }
+
     static int ReportUnknown(string command)
     {
         Console.Error.WriteLine($"Unknown command \"{command}\". \"./play help\" lists all commands.");
         return 2;
     }
 
-    /// <summary>Prints an error and the help of the command.</summary>
-    internal static void ReportInvalid(string command, string name, string value)
+    /// <summary>Prints what is wrong with the arguments that a command has not understood, and how to correct it.</summary>
+    internal static void ReportInvalid(string command, IReadOnlyList<string> remaining)
     {
-        string wrong = $"{name} {value}".Trim();
-        Console.Error.WriteLine(wrong == "" ? "Arguments are missing. Usage:" : $"Invalid arguments: {wrong}. Usage:");
-        bool its = false;
-        Show(rows.Where(row => row.Command == "" || row.Command[0] == ' ' ? its
-            : its = $"{row.Command} ".StartsWith($"./play {command} ")
-                // `start` may be omitted.
-                || command == "start" && row.Command.StartsWith("./play --server")), Console.Error);
-        if (name is "--home" or "--away") Console.Error.WriteLine($"Squads: {string.Join(' ', GameContent.SquadNames())}");
+        if (remaining is [])
+        {
+            Console.Error.WriteLine("An argument is missing. Usage:");
+            Show(FindRows(command), Console.Error);
+            return;
+        }
+        string name = remaining[0];
+        if (!name.StartsWith('-'))
+        {
+            ReportUnknown($"{command} {name}");
+            return;
+        }
+        var option = FindRows(command, name);
+        if (!option.Any())
+        {
+            Console.Error.WriteLine($"Unknown option {name}. See \"./play help {command}\", or \"./play help\" for all commands.");
+            return;
+        }
+        Console.Error.WriteLine(remaining is [_, var value, ..] && !value.StartsWith("--")
+            ? $"\"{value}\" is not a valid value for {name}:" : $"{name} needs a value:");
+        Show(option, Console.Error);
+        IEnumerable<string> values = name switch
+        {
+            "--home" or "--away" => GameContent.SquadNames(),
+            "--lesson" => PlayCommand.LessonNames,
+            "--skill" or "--try" => PlayCommand.SkillNames,
+            _ => [],
+        };
+        if (values.Any()) Console.Error.WriteLine($"For example: {string.Join(' ', values)}");
     }
 
-    static int Show(IEnumerable<(string Command, string Does)> shown, TextWriter? to = null)
+    /// <summary>Returns the rows of a command, or only those of one of its options.</summary>
+    static IEnumerable<(string Command, string Help)> FindRows(string command, string option = "")
     {
-        foreach (var (command, does) in shown)
-            (to ?? Console.Out).WriteLine(does == "" ? $"{command}:" : command.Length > 30 ? $"{command}\n{"",-32}{does}"
-                : $"{command,-32}{does}");
+        bool isCommand = false, isFound = false;
+        foreach (var row in rows)
+        {
+            if (!row.Command.StartsWith(' ') && row.Command != "")
+                isCommand = $"{row.Command} ".StartsWith($"./play {command} ")
+                    // `start` may be omitted.
+                    || command == "start" && (row.Command == "./play" || row.Command.StartsWith("./play --server"));
+            // Rows without a command continue the previous one.
+            if (row.Command != "") isFound = isCommand && (option == "" || $"{row.Command} ".Contains($" {option} "));
+            if (isFound) yield return row;
+        }
+    }
+
+    static int Show(IEnumerable<(string Command, string Help)> shown, TextWriter output)
+    {
+        foreach (var (command, help) in shown)
+            output.WriteLine(help == "" ? $"{command}:" : command.Length > 30 ? $"{command}\n{"",-32}{help}" : $"{command,-32}{help}");
         return 0;
     }
 }

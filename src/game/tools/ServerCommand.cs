@@ -68,7 +68,7 @@ static class ServerCommand
         Console.WriteLine($"Server running on port {server.Port} (TCP and UDP). Friends on your home network connect once with:");
         foreach (string address in OwnAddresses()) Console.WriteLine($"    ./play --server {address}#{server.KeyCode}");
         Console.WriteLine("Friends elsewhere use the address of your router, which has to forward this port to this computer.");
-        Console.WriteLine("The letters after # identify this server by its key, so that nobody can impersonate it.");
+        Console.WriteLine("The code after # identifies this server by its key, so that nobody can impersonate it.");
         Console.WriteLine($"To send updates to players, put them into {OwnServer.Updates}");
         if (records != null) Console.WriteLine($"Reports from players' games are saved to {records}");
         Console.WriteLine("Commands: \"who\" lists the players, \"out NAME\" bans one, \"in CODE\" lifts the ban.");

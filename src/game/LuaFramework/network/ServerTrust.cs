@@ -22,7 +22,7 @@ public static class ServerTrust
     /// <summary>The server's complete key, or the letters of it that the user has typed. Empty if unknown.</summary>
     internal static string KeyOf(string host) => Settings.Get(serverKey + host, "");
 
-    /// <summary>Selects the server that the user has typed, as "host" or "host#LETTERS". Returns false if the name is
+    /// <summary>Selects the server that the user has typed, as "host" or "host#CODE". Returns false if the name is
     /// invalid.</summary>
     internal static bool SelectServer(string name)
     {

@@ -15,7 +15,7 @@ static class StartCommand
         if (options.Server != null && !ServerTrust.SelectServer(options.Server))
         {
             Console.Error.WriteLine(
-                $"{options.Server} is not a valid server. Use HOST or HOST#LETTERS, as shown by ./play server.");
+                $"\"{options.Server}\" is not a valid server. Use HOST or HOST#CODE, as shown by ./play server.");
             return 2;
         }
         // Normal users only see messages in the terminal that are useful to them. The others go to a log file.
