@@ -269,7 +269,8 @@ partial class GameSettings
 
     public void InitTeamBuffID(int[] side0, int[] side1) => options = options with { TeamBuffID = [side0, side1] };
 
-    /// <summary>Takes a group, hundredths, and two more numbers. The first values of a group are kept.</summary>
+    /// <summary>Adds an energy modifier for a team buff. `values`: its ID, a factor in percent, and the amounts that are added
+    /// before and after multiplying. Only the first modifier of a buff counts.</summary>
     public void InitTacticRoutineGroupAddParam(int[] values)
     {
         if (values.Length != 4)

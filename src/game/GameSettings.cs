@@ -44,9 +44,9 @@ public sealed partial class GameSettings
     public bool BgMusicMode { get; private set; }
     public bool MusicMode { get; private set; }
     public int MatchDifficulty { get; private set; }
-    /// <summary>Strength of the computer by `MatchDifficulty`, in percent of its strength when it plays itself. Users who have
-    /// just learnt the keys win three of five matches at the first level, two at the second and one at the third. Up to 150,
-    /// opponents see and react no faster than humans.</summary>
+    /// <summary>Strength of the computer by `MatchDifficulty`, in percent; at 100, it plays as in matches between two computer
+    /// teams. Users who have just learnt the keys win three of five matches at the first level, two at the second and one at the
+    /// third. Up to 150, opponents see and react no faster than humans.</summary>
     internal static readonly int[] Levels = [60, 80, 100, 140, 180];
     public int AILevel => Levels[Math.Min(MatchDifficulty, Levels.Length - 1)];
     public bool DamageNumShowMode { get; private set; }

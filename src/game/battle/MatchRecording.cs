@@ -5,7 +5,7 @@ using Simulation;
 namespace Game;
 
 /// <summary>Records the users' input in a match, so that the match can be played again. The first line of the file is the
-/// `MatchSetup`; each further line holds the input for 30 ms, or for several such pieces in a row.</summary>
+/// `MatchSetup`; each further line holds the input for 30 ms, preceded by the number of times that it repeats.</summary>
 sealed class MatchInputRecorder : IMatchInput, IDisposable
 {
     /// <summary>Recording of the last match played on this computer.</summary>

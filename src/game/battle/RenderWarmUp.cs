@@ -16,7 +16,7 @@ sealed class RenderWarmUp : Component
 
     internal static RenderWarmUp Make(Camera camera, MatchScene scene)
     {
-        Node node = new("rehearsal", camera.Node) { Position = new(0, 0, 5), Scale = new(0.0001f) };
+        Node node = new("warm-up", camera.Node) { Position = new(0, 0, 5), Scale = new(0.0001f) };
         Model ball = scene.Ball.Require<Model>();
         Model footballer = scene.Players[0].GetHumanoidInfo().Node.All<Model>().First(one => one.Bones.Length > 0);
         foreach (Material mark in Mark.Looks) Add(ball, mark);
@@ -24,7 +24,7 @@ sealed class RenderWarmUp : Component
         Add(ball, new() { Shader = "Plain" });
         Add(ball, new() { Shader = "Contact", Blend = Blend.Decal });
         Add(ball, new() { Shader = "Plain", Blend = Blend.Alpha });
-        // Two objects at once are drawn with another shader program.
+        // Several equal objects are drawn with the instanced variant of the shader.
         for (int i = 0; i < 2; i++) Add(ball, new() { Shader = "Plain", Blend = Blend.Alpha, Queue = 1 });
         Model trail = Add(footballer, new() { Shader = "Ghost", Blend = Blend.Alpha });
         trail.Bones = [.. footballer.Bones.Select(_ => trail.Node)];

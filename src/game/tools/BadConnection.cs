@@ -31,7 +31,7 @@ sealed class BadConnection(int seed, double ping, double jitter, double loss, do
                 inTransit.Enqueue((datagram, deliver), Now + ping / 2 + random.NextDouble() * jitter
                     + (burst > 0 && random.Next(10) == 0 ? random.NextDouble() * burst : 0));
             if (thread != null) return;
-            thread = new Thread(Work) { IsBackground = true, Name = "bad line" };
+            thread = new Thread(Work) { IsBackground = true, Name = "bad connection" };
             thread.Start();
         }
     }

@@ -8,13 +8,13 @@ static class MatchTable
     static readonly (string Name, Func<MatchReport, string> Value, Func<MatchReport, double> Number)[] columns =
     [
         Pair("score", r => r.Score), Pair("shots", r => r.Shots), Pair("on target", r => r.ShotsOnTarget),
-        Pair("passes", r => r.Passes), Pair("arrived", r => r.PassesCompleted), Pair("poss. %", r => r.Possession),
+        Pair("passes", r => r.Passes), Pair("completed", r => r.PassesCompleted), Pair("poss. %", r => r.Possession),
         Pair("tackles", r => r.Tackles), Pair("headers", r => r.Headers), Pair("saves", r => r.Saves),
         Pair("fouls", r => r.Fouls), Pair("slides", r => r.Slides),
         Pair("yellow", r => r.YellowCards), Pair("red", r => r.RedCards), Pair("corners", r => r.Corners),
         Pair("throws", r => r.ThrowIns),
         Pair("g.kicks", r => r.GoalKicks), Pair("offside", r => r.Offsides), Pair("penalties", r => r.Penalties),
-        Pair("scored", r => r.PenaltyGoals), Pair("headed", r => r.HeadedGoals), Pair("from far", r => r.LongGoals),
+        Pair("scored", r => r.PenaltyGoals), Pair("headed", r => r.HeadedGoals), Pair("long range", r => r.LongGoals),
         Pair("free kick", r => r.FreeKickGoals), Pair("stamina %", r => r.StaminaAtEnd),
         One("in play", r => r.BallInPlay), One("untouched", r => r.LongestUntouched), One("frozen", r => r.Frozen),
         One("skating", r => r.Skating), One("outside", r => r.Outside), One("stuck", r => r.StuckRestarts),

@@ -59,7 +59,7 @@ public sealed class MatchPlayerView : BodyView
         humanoidInfo.Node.Active = Player.IsOnPitch() || Match.GetReferee().BookedPlayer == Player;
         UpdateCrossAim();
         UpdateOpponentMark();
-        // The match clock may have been set back since.
+        // More than 3 s left means that the match clock has been set back.
         bool isCelebrating = CelebratesUntil - now is > 0 and < 3000;
         if (humanoidInfo.Node.Active) gestures.Show(ModelPose, Player, now, isCelebrating);
         if (!humanoidInfo.Node.Active || !PoseModel(now)) return;
@@ -316,8 +316,8 @@ public sealed class EffectPosHold : Component
     }
 }
 
-/// <summary>Like `EffectPosHold`, for the effects of a replay. During replays it also follows the yaw of his body, whatever the
-/// clip does with the rest.</summary>
+/// <summary>Like `EffectPosHold`, for the effects of a replay. During replays it also follows the yaw of his body, but not its
+/// other rotations.</summary>
 public sealed class ReplayEffectPosRotHold : Component
 {
     const float quarterTurn = 90;

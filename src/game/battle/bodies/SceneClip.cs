@@ -54,7 +54,7 @@ sealed class SceneClip
     }
 
     /// <summary>Reverses turns that take the long way round. In clips of players who turn back, the interpolated body could
-    /// otherwise spin by three quarters in a quarter of a second.</summary>
+    /// otherwise spin by 270° in a quarter of a second.</summary>
     static void UseShortestTurn(Quaternion[] body)
     {
         const float whole = 2 * MathF.PI, tooFar = 0.55f * whole;

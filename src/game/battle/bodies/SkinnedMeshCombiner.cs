@@ -96,8 +96,8 @@ public sealed class SkinnedMeshCombiner : Component
         return indices;
     }
 
-    /// <summary>Parts share the bones that are equal in both, since each bone costs time in every frame. `near`: a more detailed
-    /// version of the same model, whose bone order is used.</summary>
+    /// <summary>Merges parts into one mesh. Bones that are equal in several parts are merged, too, since each bone costs time in
+    /// every frame. `near`: a more detailed version of the same model, whose bone order is used.</summary>
     internal static Mesh Merge(Mesh[] parts, Mesh? near = null)
     {
         List<Vector3> points = [], normals = [];

@@ -19,7 +19,7 @@ public sealed partial class CameraFollow
     protected override void OnLateUpdate()
     {
         if (stopped || Match is not { } match || match.IsGameOver()) return;
-        // After a cut, pass this many seconds at once, so that all eased values reach their targets.
+        // Time step after a cut, in seconds: long enough for all eased values to reach their targets.
         const float cutDelta = 10;
         float delta = isCut ? cutDelta : App.Delta;
         // The ball's displayed position is only up to date now.

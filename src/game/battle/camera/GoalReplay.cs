@@ -113,7 +113,7 @@ public sealed class GoalReplay
         waiting.Enqueue(tag);
     }
 
-    /// <summary>Players who went in goal meanwhile have a new model.</summary>
+    /// <summary>Switches to the new models of players who went in goal meanwhile.</summary>
     void UpdateModels()
     {
         for (int i = 0; i < scene.Players.Count; i++)

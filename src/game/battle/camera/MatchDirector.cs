@@ -442,7 +442,7 @@ public sealed class MatchDirector : Component
         LightMgr.Instance?.LightUp(aim, cameraPosition.Z > 0);
         float distance = Vector3.Distance(cameraPosition, aim);
         Node.Position = cameraPosition;
-        // Leave space on his left for the caption with his name and the score.
+        // Leave space to the left of him for the caption with his name and the score.
         Vector3 left = Vector3.Normalize(Vector3.Cross(aim - cameraPosition, Vector3.UnitY));
         Vector3 aside = IsPortrait || isPeriodOver ? left * viewHeight * 0.32f : default;
         Node.Rotation = Maths.Look(aim + aside - cameraPosition);

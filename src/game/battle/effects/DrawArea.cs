@@ -36,8 +36,8 @@ public sealed class DrawArea : Component
         return node.Add<Mark>(mark => (mark.Shape, mark.Width, mark.Own) = (shape, width, true));
     }
 
-    /// <summary>Takes two corners as x1, z1, x2, z2, seen by the team that defends the goal at -x. Repeated calls for the same
-    /// player are ignored until `Hide`.</summary>
+    /// <summary>Outlines an area for a player. `area`: two corners as x1, z1, x2, z2, for a team that defends the goal at -x.
+    /// Repeated calls for the same player are ignored until `Hide`.</summary>
     public void AddLine(long[] area, MatchPlayer player)
     {
         if (shownPlayer != null && (player == null || player.GetPlayerIndex() == shownPlayer.GetPlayerIndex())) return;

@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Sounds of the ball: touches and impacts. Volume depends on their force, stereo position on the ball's place on the
-/// screen.</summary>
+/// <summary>Sounds of the ball: touches and impacts. Their volume depends on the force, their stereo pan on the ball's position
+/// on the screen.</summary>
 public sealed class BallSounds : Component
 {
     /// <summary>Volume of dribbling, below all other sounds, and minimum volume at which a sound is played at all.</summary>
@@ -78,7 +78,7 @@ public sealed class BallSounds : Component
         speaker.PlayOnce(one.Sound, MathF.Min(1, volume) * Near());
     }
 
-    /// <summary>Slight stereo pan towards the ball's place on the screen.</summary>
+    /// <summary>Slight stereo pan towards the ball's position on the screen.</summary>
     internal static float Side() => Launch.Instance?.Scene is { } scene ? GetPan(scene.Ball.WorldPosition) : 0;
 
     internal static float GetPan(Vector3 position)

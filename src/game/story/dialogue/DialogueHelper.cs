@@ -1,7 +1,7 @@
 namespace LuaFramework;
 
-/// <summary>Runs an evening of the story on its panel, and connects its script, its conversation and its timeline. These are in
-/// this file; the file "Shows" has what is displayed beside the text.</summary>
+/// <summary>Runs an evening of the story on its panel, and connects its script, its conversation and its timeline. What is
+/// displayed beside the text is in the file "Stage".</summary>
 public sealed partial class DialogueHelper : Component
 {
     /// <summary>Tag of the stage's node.</summary>

@@ -5,8 +5,8 @@ namespace Game;
 
 /// <summary>Runs a lesson: starts one scene after another, gives the user a task, and watches the match until it is completed.
 /// Sits between the user's input and the match. `Process` runs while no match steps do; its changes to the match are queued until
-/// the next step. This file: scenes and their order. Asking: tasks. Training: drills to choose from. Recording: recorded
-/// input.</summary>
+/// the next step. This file has the order of the scenes, "Tasks" what they ask for, "Training" the drills to choose from, and
+/// "Recording" the recorded input.</summary>
 sealed partial class MatchRecorder : IMatchInput
 {
     public const string LessonPackage = "SceneFirstMatchPrefab", Folder = LessonPackage + "/";
