@@ -227,9 +227,9 @@ static class PlayCommand
         static void Print(string name, List<(double Tick, double Picture)> times) => Console.WriteLine(times.Count == 0
             ? $"{name}: no frames measured; use a higher value for --seconds"
             : string.Create(CultureInfo.InvariantCulture,
-            $"{name}: {times.Average(one => one.Tick + one.Picture):0.0} ms per frame on average, "
-            + $"maximum {times.Max(one => one.Tick + one.Picture):0.0}, {times.Count} frames; "
-            + $"median {Median(times, one => one.Tick):0.0} for the tick and {Median(times, one => one.Picture):0.0} for drawing"));
+            $"{name}: {times.Average(frame => frame.Tick + frame.Picture):0.0} ms per frame on average, "
+            + $"maximum {times.Max(frame => frame.Tick + frame.Picture):0.0}, {times.Count} frames; "
+            + $"median {Median(times, frame => frame.Tick):0.0} for the tick and {Median(times, frame => frame.Picture):0.0} for drawing"));
 
         static double Median(List<(double Tick, double Picture)> times, Func<(double Tick, double Picture), double> part) =>
             times.Select(part).Order().ElementAt(times.Count / 2);

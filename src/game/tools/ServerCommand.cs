@@ -96,8 +96,8 @@ static class ServerCommand
         {
             case []: return [];
             case ["who"]:
-                return [.. server.ConnectedPlayers.Select(one => $"{one.Code}  {one.Name}, from {one.Address}, since {one.OnlineSince:HH:mm}"
-                    + (one.Opponent == null ? "" : $", playing {one.Opponent}")),
+                return [.. server.ConnectedPlayers.Select(player => $"{player.Code}  {player.Name}, from {player.Address}, since {player.OnlineSince:HH:mm}"
+                    + (player.Opponent == null ? "" : $", playing {player.Opponent}")),
                     $"Players: {server.ConnectedPlayers.Count}, matches: {server.Matches}."];
             case ["out", var who]:
                 return [server.Ban(who) is not { } gone ? $"There is no player called {who}, or more than one."
@@ -110,8 +110,8 @@ static class ServerCommand
 
     /// <summary>Addresses at which other computers can reach this one, without link-local ones.</summary>
     static IEnumerable<string> OwnAddresses() => NetworkInterface.GetAllNetworkInterfaces()
-        .Where(one => one.OperationalStatus == OperationalStatus.Up && one.NetworkInterfaceType != NetworkInterfaceType.Loopback)
-        .SelectMany(one => one.GetIPProperties().UnicastAddresses).Select(one => one.Address)
-        .Where(one => one.AddressFamily == AddressFamily.InterNetwork || !one.IsIPv6LinkLocal)
-        .OrderBy(one => one.AddressFamily).Select(one => one.ToString());
+        .Where(network => network.OperationalStatus == OperationalStatus.Up && network.NetworkInterfaceType != NetworkInterfaceType.Loopback)
+        .SelectMany(network => network.GetIPProperties().UnicastAddresses).Select(unicast => unicast.Address)
+        .Where(address => address.AddressFamily == AddressFamily.InterNetwork || !address.IsIPv6LinkLocal)
+        .OrderBy(address => address.AddressFamily).Select(address => address.ToString());
 }

@@ -43,62 +43,62 @@ public sealed class HeadLookController : Component
     protected override void OnCreate()
     {
         Node root = rootNode ?? Node;
-        foreach (BendingSegment one in segments)
+        foreach (BendingSegment segment in segments)
         {
-            Quaternion toParent = Quaternion.Inverse(ParentTurn(one)) * root.WorldRotation;
-            one.referenceLookDir = Vector3.Transform(Vector3.Normalize(headLookVector), toParent);
-            one.referenceUpDir = one.dirUp = Vector3.Transform(Vector3.Normalize(headUpVector), toParent);
-            one.chainLength = 1;
-            for (Node at = one.lastTransform; at != one.firstTransform && at.Parent != null; at = at.Parent) one.chainLength++;
-            one.origRotations = new Quaternion[one.chainLength];
-            Node bone = one.lastTransform;
-            for (int i = one.chainLength - 1; i >= 0; i--, bone = bone.Parent ?? bone) one.origRotations[i] = bone.Rotation;
+            Quaternion toParent = Quaternion.Inverse(ParentTurn(segment)) * root.WorldRotation;
+            segment.referenceLookDir = Vector3.Transform(Vector3.Normalize(headLookVector), toParent);
+            segment.referenceUpDir = segment.dirUp = Vector3.Transform(Vector3.Normalize(headUpVector), toParent);
+            segment.chainLength = 1;
+            for (Node joint = segment.lastTransform; joint != segment.firstTransform && joint.Parent != null; joint = joint.Parent) segment.chainLength++;
+            segment.origRotations = new Quaternion[segment.chainLength];
+            Node bone = segment.lastTransform;
+            for (int i = segment.chainLength - 1; i >= 0; i--, bone = bone.Parent ?? bone) segment.origRotations[i] = bone.Rotation;
         }
         jointRotations = new Quaternion[nonAffectedJoints.Length];
     }
 
-    static Quaternion ParentTurn(BendingSegment one) => one.firstTransform.Parent?.WorldRotation ?? Quaternion.Identity;
+    static Quaternion ParentTurn(BendingSegment segment) => segment.firstTransform.Parent?.WorldRotation ?? Quaternion.Identity;
 
     protected override void OnLateUpdate()
     {
         float delta = App.Delta;
         if (delta == 0 || effect == 0) return;
         for (int i = 0; i < jointRotations.Length; i++) jointRotations[i] = nonAffectedJoints[i].WorldRotation;
-        foreach (BendingSegment one in segments) Bend(one, delta);
+        foreach (BendingSegment segment in segments) Bend(segment, delta);
         for (int i = 0; i < jointRotations.Length; i++) nonAffectedJoints[i].WorldRotation = jointRotations[i];
         effect = 0;
     }
 
-    void Bend(BendingSegment one, float delta)
+    void Bend(BendingSegment segment, float delta)
     {
         if (overrideAnimation)
         {
-            Node bone = one.lastTransform;
-            for (int i = one.chainLength - 1; i >= 0; i--, bone = bone.Parent ?? bone) bone.Rotation = one.origRotations[i];
+            Node bone = segment.lastTransform;
+            for (int i = segment.chainLength - 1; i >= 0; i--, bone = bone.Parent ?? bone) bone.Rotation = segment.origRotations[i];
         }
-        Quaternion parent = ParentTurn(one);
-        Vector3 look = Unit(Vector3.Transform(target - one.lastTransform.WorldPosition, Quaternion.Inverse(parent)));
-        Vector3 up = one.referenceUpDir, ahead = one.referenceLookDir;
+        Quaternion parent = ParentTurn(segment);
+        Vector3 look = Unit(Vector3.Transform(target - segment.lastTransform.WorldPosition, Quaternion.Inverse(parent)));
+        Vector3 up = segment.referenceUpDir, ahead = segment.referenceLookDir;
         float h = AngleAroundAxis(ahead, look, up);
         float v = AngleAroundAxis(look - up * Vector3.Dot(look, up), look, Vector3.Cross(up, look));
-        one.angleH = Maths.Lerp(one.angleH, Limit(h), delta * one.responsiveness);
-        one.angleV = Maths.Lerp(one.angleV, Limit(v), delta * one.responsiveness);
+        segment.angleH = Maths.Lerp(segment.angleH, Limit(h), delta * segment.responsiveness);
+        segment.angleV = Maths.Lerp(segment.angleV, Limit(v), delta * segment.responsiveness);
 
         Vector3 right = Vector3.Cross(up, ahead);
-        Vector3 turned = Unit(Vector3.Transform(ahead, Around(up, one.angleH) * Around(right, one.angleV)));
-        one.dirUp = SlerpUnit(one.dirUp, Across(up, turned), delta * 5);
-        one.dirUp = Across(one.dirUp, turned);
-        Quaternion turn = parent * Maths.Look(turned, one.dirUp) * Quaternion.Inverse(parent * Maths.Look(ahead, up));
-        Quaternion share = Quaternion.Slerp(Quaternion.Identity, turn, effect / one.chainLength);
-        Node at = one.lastTransform;
-        for (int i = 0; i < one.chainLength; i++, at = at.Parent ?? at) at.WorldRotation = share * at.WorldRotation;
+        Vector3 turned = Unit(Vector3.Transform(ahead, Around(up, segment.angleH) * Around(right, segment.angleV)));
+        segment.dirUp = SlerpUnit(segment.dirUp, Across(up, turned), delta * 5);
+        segment.dirUp = Across(segment.dirUp, turned);
+        Quaternion turn = parent * Maths.Look(turned, segment.dirUp) * Quaternion.Inverse(parent * Maths.Look(ahead, up));
+        Quaternion share = Quaternion.Slerp(Quaternion.Identity, turn, effect / segment.chainLength);
+        Node joint = segment.lastTransform;
+        for (int i = 0; i < segment.chainLength; i++, joint = joint.Parent ?? joint) joint.WorldRotation = share * joint.WorldRotation;
 
         float Limit(float angle)
         {
-            float beyond = Math.Max(0, Math.Abs(angle) - one.thresholdAngleDifference);
-            float bend = Math.Max(beyond * Math.Abs(one.bendingMultiplier), Math.Abs(angle) - one.maxAngleDifference)
-                * Math.Sign(angle) * Math.Sign(one.bendingMultiplier);
-            return Math.Clamp(bend, -one.maxBendingAngle, one.maxBendingAngle);
+            float beyond = Math.Max(0, Math.Abs(angle) - segment.thresholdAngleDifference);
+            float bend = Math.Max(beyond * Math.Abs(segment.bendingMultiplier), Math.Abs(angle) - segment.maxAngleDifference)
+                * Math.Sign(angle) * Math.Sign(segment.bendingMultiplier);
+            return Math.Clamp(bend, -segment.maxBendingAngle, segment.maxBendingAngle);
         }
     }
 

@@ -74,9 +74,9 @@ public sealed class MatchDirector : Component
     {
         camera = Node.Require<Camera>();
         lens = new(camera);
-        boards = [.. App.Scene.All<Model>().Where(one => one.Material.Shader is "Board" or "Banner")
-            .Select(one => one.Material.Texture).OfType<Texture>().Distinct()];
-        onlookers = [.. App.Scene.All<Onlookers>().SelectMany(one => one.Node.Children).Select(one => one.WorldPosition)];
+        boards = [.. App.Scene.All<Model>().Where(model => model.Material.Shader is "Board" or "Banner")
+            .Select(model => model.Material.Texture).OfType<Texture>().Distinct()];
+        onlookers = [.. App.Scene.All<Onlookers>().SelectMany(group => group.Node.Children).Select(person => person.WorldPosition)];
         MatchSignalHub signals = Launch.Instance!.Signals;
         signals.On(MatchSignalKind.Goal, this, signal =>
         {
@@ -473,9 +473,9 @@ public sealed class MatchDirector : Component
         float beside = isAlone ? 15 : 1.5f;
         hidden.Clear();
         if (takes)
-            hidden.AddRange(scene.Players.Where(one => one != target && LooksOverShoulder(one.Place, cameraPosition, target!.Place)));
+            hidden.AddRange(scene.Players.Where(player => player != target && LooksOverShoulder(player.Place, cameraPosition, target!.Place)));
         // A card only involves two people.
-        if (foreground != null) hidden.AddRange(scene.Players.Where(one => one != foreground && IsBefore(one)));
+        if (foreground != null) hidden.AddRange(scene.Players.Where(player => player != foreground && IsBefore(player)));
         else if (takes && scene.Referee is { } referee && IsBefore(referee)) hidden.Add(referee);
         if (!isCelebration && !isPeriodOver && !IsPortrait || target is not MatchPlayerView { Player: var happy }) return;
         Vector3 direction = Vector3.Normalize(body - cameraPosition);
@@ -486,8 +486,8 @@ public sealed class MatchDirector : Component
                 && (Vector3.Dot(other.Place - cameraPosition, direction) < distance + beside
                     || IsPortrait && LooksOverShoulder(other.Place, cameraPosition, body))) hidden.Add(other);
 
-        bool IsBefore(BodyView one) =>
-            one != target && Vector3.DistanceSquared(cameraPosition, one.Place) < Vector3.DistanceSquared(cameraPosition, target!.Place);
+        bool IsBefore(BodyView person) =>
+            person != target && Vector3.DistanceSquared(cameraPosition, person.Place) < Vector3.DistanceSquared(cameraPosition, target!.Place);
     }
 
     /// <summary>Whether somebody behind him, however far away, appears right beside his head, like a second one.</summary>
@@ -526,7 +526,7 @@ public sealed class MatchDirector : Component
         {
             float score = Clearance(from, body) + 2 * Vector3.Dot(face, Vector3.Normalize(from - body));
             if (LooksThroughGoal(from, body)) score -= 4;
-            if ((IsPortrait || takes) && onlookers.Any(one => LooksOverShoulder(one, from, body))) score -= 1;
+            if ((IsPortrait || takes) && onlookers.Any(onlooker => LooksOverShoulder(onlooker, from, body))) score -= 1;
             if (score > bestScore + 0.1f) (best, bestScore) = (from, score);
         }
     }
