@@ -236,10 +236,10 @@ partial class GameSettings
         if (Callback == null) return;
         IReadOnlyList<StoryTaskEntry> tasks = match.GetStoryDirector()?.GetTasks() ?? [];
         bool Done(int task) => task < tasks.Count && tasks[task].completed;
-        MatchResultReport end = match.GetStatistics().GetResultReport(match.GetLocalTeam().GetIndex(), Done(0), Done(1), Done(2));
-        if (OverrideResult is { } typed) end = typed(end);
-        CallBack(end.Goals0, end.Goals1, end.AvatarScore, end.AvatarGoals, end.Task1 ? 1 : 0, end.Task2 ? 1 : 0,
-            end.Task3 ? 1 : 0);
+        MatchResultReport report = match.GetStatistics().GetResultReport(match.GetLocalTeam().GetIndex(), Done(0), Done(1), Done(2));
+        if (OverrideResult is { } overrideResult) report = overrideResult(report);
+        CallBack(report.Goals0, report.Goals1, report.AvatarScore, report.AvatarGoals, report.Task1 ? 1 : 0, report.Task2 ? 1 : 0,
+            report.Task3 ? 1 : 0);
     }
 
     public bool IsOnlineSync => options.IsOnlineSync;

@@ -15,8 +15,8 @@ public sealed partial class Launch : Component
 
     MatchRunner? runner;
     bool fromMenus, canBegin = true;
-    MatchInputRecorder? tape;
-    Routine? setUp;
+    MatchInputRecorder? inputRecorder;
+    Routine? setupRoutine;
 
     public MatchSimulation? Match { get; private set; }
     public MatchSignalHub Signals { get; } = new();
@@ -25,7 +25,7 @@ public sealed partial class Launch : Component
     /// <summary>Setup progress from 0 to 1.</summary>
     public float Progress { get; private set; }
     /// <summary>Whether the match could not be created; the log says why.</summary>
-    public bool Failed => setUp is { Done: true } && Progress < 1;
+    public bool Failed => setupRoutine is { Done: true } && Progress < 1;
     /// <summary>Whether play has started; stays true while paused.</summary>
     public bool IsPlaying { get; private set; }
     /// <summary>Whether the user has paused the match.</summary>
@@ -72,7 +72,7 @@ public sealed partial class Launch : Component
 
     protected override void OnStart()
     {
-        if (!fromMenus) setUp = Run(MatchSetupRoutine(MatchSetup.Next));
+        if (!fromMenus) setupRoutine = Run(MatchSetupRoutine(MatchSetup.Next));
     }
 
     /// <summary>Called by the menus: prepares the match. Play begins with `GameStart`.</summary>
@@ -81,7 +81,7 @@ public sealed partial class Launch : Component
         (fromMenus, canBegin) = (true, false);
         if (!isThreaded) mySide = MainManager.Instance.debugSideID;
         MatchSetup setup = MatchSetup.Next with { UserSide = mySide, AILevel = aiDifficulty, Seed = seed, StartAt = 0 };
-        setUp = Run(MatchSetupRoutine(MatchSetup.Next = WithConnection(setup, opponentAuto)));
+        setupRoutine = Run(MatchSetupRoutine(MatchSetup.Next = WithConnection(setup, opponentAuto)));
     }
 
     IEnumerator<Wait> MatchSetupRoutine(MatchSetup setup)
@@ -89,15 +89,15 @@ public sealed partial class Launch : Component
         MatchAudioMgr.Instance?.InitAuido();
         GameSettings.Instance.AskMatchTypes();
         IMatchInput input = MakeInput(setup);
-        Task<MatchSimulation> making = Task.Run(() => MakeMatch(setup, input));
-        yield return making;
-        if (making.IsFaulted)
+        Task<MatchSimulation> creation = Task.Run(() => MakeMatch(setup, input));
+        yield return creation;
+        if (creation.IsFaulted)
         {
-            Log.Error($"Cannot create the match: {making.Exception!.GetBaseException()}");
+            Log.Error($"Cannot create the match: {creation.Exception!.GetBaseException()}");
             yield break;
         }
         Progress = 0.75f;
-        MatchSimulation match = making.Result;
+        MatchSimulation match = creation.Result;
         for (int side = 0; side < 2; side++)
             match.GetStatistics().GetTeamData(side).OwnGoalText = LTLocalization.GetText("OwnGoal");
         MatchScene scene = new(match);
@@ -112,10 +112,10 @@ public sealed partial class Launch : Component
         Connect(setup, match, scene, input);
         MatchReady?.Invoke(match);
         figures.Active = true;
-        if (App.HasWindow && Camera.Main is { } eye)
+        if (App.HasWindow && Camera.Main is { } camera)
         {
-            RenderWarmUp rehearsal = RenderWarmUp.Make(eye, scene);
-            yield return Wait.Until(() => !rehearsal.IsAlive);
+            RenderWarmUp warmUp = RenderWarmUp.Make(camera, scene);
+            yield return Wait.Until(() => !warmUp.IsAlive);
         }
         Progress = 1;
         // An online match begins when the other machine has loaded it, too.
@@ -156,7 +156,7 @@ public sealed partial class Launch : Component
         // The file format has no room for clubs and other machines.
         bool isLesson = GameContent.Instance.Tables.GetMatchDefineByID(setup.Define)?.RecorderProcess is { Length: > 0 };
         if (setup.UserSide < 0 || Settings.File == null || setup.Teams != null || setup.Line != null || isLesson) return input;
-        try { return tape = new MatchInputRecorder(input, setup, MatchInputRecorder.LastFile); }
+        try { return inputRecorder = new MatchInputRecorder(input, setup, MatchInputRecorder.LastFile); }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
         {
             Log.Warn($"This match is not being recorded: {fault.Message}");
@@ -165,7 +165,7 @@ public sealed partial class Launch : Component
     }
 
     /// <summary>Writes everything played so far to the file.</summary>
-    internal void FlushRecording() => tape?.Flush();
+    internal void FlushRecording() => inputRecorder?.Flush();
 
     internal static MatchSimulation MakeMatch(MatchSetup setup, IMatchInput? input = null)
     {
@@ -272,7 +272,7 @@ public sealed partial class Launch : Component
         App.Quits -= StopWorker;
         StopWorker();
         Controls.Detach();
-        tape?.Dispose();
+        inputRecorder?.Dispose();
         IsPlaying = App.PausesWhenMinimised = false;
         LeaveOnline();
         Lesson = null;

@@ -110,7 +110,7 @@ sealed class RecordedMatch : IMatchInput
         Setup = setup;
         foreach (string line in lines)
         {
-            int[] numbers = Array.ConvertAll(line.Split(' '), one => int.Parse(one, CultureInfo.InvariantCulture));
+            int[] numbers = Array.ConvertAll(line.Split(' '), number => int.Parse(number, CultureInfo.InvariantCulture));
             if (numbers.Length is < minNumbersPerLine or > numbersPerLine || numbers[0] <= 0)
                 throw new FormatException($"invalid line \"{line}\"");
             pieces.Add(numbers);

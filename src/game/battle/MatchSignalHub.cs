@@ -16,7 +16,7 @@ public sealed class MatchSignalHub : IMatchView
     public void Show(in MatchSignal signal)
     {
         if (listeners[(int)signal.Kind] is not { } calls) return;
-        calls.RemoveAll(one => one.Owner is { IsAlive: false });
+        calls.RemoveAll(listener => listener.Owner is { IsAlive: false });
         for (int i = 0; i < calls.Count; i++)
         {
             try { calls[i].Call(signal); }

@@ -25,10 +25,10 @@ static class MomentFinder
         if (skill != "") setup = setup with { KnowsMoves = true };
         for (int i = 0; i < matches; i++, setup = setup with { Seed = setup.Seed + 1 })
         {
-            ulong seen = Find(setup, moment, skill == "" ? maxTime : maxTimeForSkill, skill);
-            if (seen == 0) continue;
-            Console.WriteLine($"{name}: --seed {setup.Seed} at {seen / 1000.0:0.0} s");
-            return seen;
+            ulong time = Find(setup, moment, skill == "" ? maxTime : maxTimeForSkill, skill);
+            if (time == 0) continue;
+            Console.WriteLine($"{name}: --seed {setup.Seed} at {time / 1000.0:0.0} s");
+            return time;
         }
         Console.Error.WriteLine($"{name}: not found in {matches} matches.");
         return 0;

@@ -138,8 +138,8 @@ static class PlayCommand
 
         PlayOptions options = new();
         ulong momentTime;
-        ulong clock;
-        double seconds, now, sinceMoment, lastPicture, clockSince;
+        ulong lastMatchTime;
+        double seconds, now, timeSinceMoment, lastFrameTime, lastAdvance;
         int screenshotCount;
         List<(double Tick, double Picture)> times = [];
         List<(double Tick, double Picture)>? matchTimes;
@@ -161,28 +161,28 @@ static class PlayCommand
             }
             now += App.Delta;
             if (options.Report && now > (momentTime == 0 && matchTimes == null ? Math.Min(warmUp, seconds / 2) : warmUp)
-                && App.FrameTime != lastPicture)
-                times.Add((App.TickTime * 1000, (lastPicture = App.FrameTime) * 1000));
+                && App.FrameTime != lastFrameTime)
+                times.Add((App.TickTime * 1000, (lastFrameTime = App.FrameTime) * 1000));
             bool momentReached = momentTime != 0 && Launch.Instance?.Match?.GetMatchTimeMs() >= momentTime;
-            if (momentReached && sinceMoment == 0) HoldKeys(options);
-            bool reached = momentTime == 0 ? now >= seconds : momentReached && (sinceMoment += App.Delta) > options.After;
+            if (momentReached && timeSinceMoment == 0) HoldKeys(options);
+            bool reached = momentTime == 0 ? now >= seconds : momentReached && (timeSinceMoment += App.Delta) > options.After;
             if (!reached)
             {
                 if (momentTime == 0 || Launch.Instance?.Match is not { } played || played.GetMatchTimeMs() >= momentTime) return;
-                if (played.GetMatchTimeMs() != clock) (clock, clockSince) = (played.GetMatchTimeMs(), now);
-                bool hasStalled = now > clockSince + stallLimit;
+                if (played.GetMatchTimeMs() != lastMatchTime) (lastMatchTime, lastAdvance) = (played.GetMatchTimeMs(), now);
+                bool hasStalled = now > lastAdvance + stallLimit;
                 if (!hasStalled && !played.IsGameOver()) return;
                 // For example, a lesson that waits for the user to choose.
-                Log.Error($"The match {(hasStalled ? "has stalled" : "ended")} after {clock / 1000} seconds.");
+                Log.Error($"The match {(hasStalled ? "has stalled" : "ended")} after {lastMatchTime / 1000} seconds.");
                 End();
                 return;
             }
-            if (options.Picture != null && !options.Report) TakePicture();
+            if (options.Picture != null && !options.Report) TakeScreenshot();
             else if (options.Report) Measure();
             else App.Quit();
         }
 
-        void TakePicture()
+        void TakeScreenshot()
         {
             bool last = ++screenshotCount >= options.Series;
             Quality.UseBest();
@@ -244,8 +244,8 @@ static class PlayCommand
     static PlayOptions? Read(string[] arguments)
     {
         CommandLine given = new("match", arguments);
-        RecordedMatch? again = null;
-        if (given.Text("--again", File.Exists) is { } file && (again = ReadAgain(file)) == null) return null;
+        RecordedMatch? recording = null;
+        if (given.Text("--again", File.Exists) is { } file && (recording = ReadRecording(file)) == null) return null;
         string? side = given.Text("--side", side => side is "0" or "1"), lesson = given.Text("--lesson", IsLesson);
         PlayOptions options = new()
         {
@@ -255,9 +255,9 @@ static class PlayCommand
             Time = given.Number("--at", 0.0), Moment = given.Kind<MatchMoment>("--at"), After = given.Number("--after", 0.0),
             Skill = given.Text("--skill", name => IsSkill(name)
                 || GameContent.Instance.Tables.TeamStrategySkill.Exists(row => row.Name == name)) ?? "",
-            Setup = ReadSetup(given, again?.Setup ?? new(), side, lesson) with { Again = again },
+            Setup = ReadSetup(given, recording?.Setup ?? new(), side, lesson) with { Again = recording },
             Level = given.Number("--level", 0, percent => percent is >= 40 and <= 200),
-            IsWatching = given.Has("--auto") || again != null ? true : side != null || lesson != null ? false : null,
+            IsWatching = given.Has("--auto") || recording != null ? true : side != null || lesson != null ? false : null,
             View = given.Kind<ECameraMove>("--view"), Notes = given.Has("--notes"), Size = given.Size(),
             Keys = given.List("--hold"),
         };
@@ -266,7 +266,7 @@ static class PlayCommand
 
     static MatchSetup ReadSetup(CommandLine given, MatchSetup setup, string? side, string? lesson)
     {
-        int men = given.Number("--men", 0, men => men is 3 or 5 or 11);
+        int playersPerTeam = given.Number("--men", 0, men => men is 3 or 5 or 11);
         return setup with
         {
             Seed = given.Number("--seed", setup.Seed),
@@ -274,7 +274,7 @@ static class PlayCommand
             Away = given.Squad("--away", setup.Away),
             Tries = given.Text("--try", name => IsSkill(name) || IsEffect(name)) ?? setup.Tries,
             UserSide = side == null ? setup.UserSide : side[0] - '0',
-            Define = lesson != null ? FindLesson(lesson)!.ID : men switch { 3 => 3, 5 => 4, 11 => 1, _ => setup.Define },
+            Define = lesson != null ? FindLesson(lesson)!.ID : playersPerTeam switch { 3 => 3, 5 => 4, 11 => 1, _ => setup.Define },
             IsTraining = lesson?.StartsWith("Drill", StringComparison.Ordinal) ?? setup.IsTraining,
         };
     }
@@ -291,7 +291,7 @@ static class PlayCommand
     static bool IsSkill(string name) => SkillNames.Contains(name);
     static bool IsEffect(string name) => File.Exists(Path.Combine(GameContent.FindFolder(), "Effect", name + ".txt"));
 
-    static RecordedMatch? ReadAgain(string file)
+    static RecordedMatch? ReadRecording(string file)
     {
         try { return RecordedMatch.Read(file); }
         catch (InvalidDataException fault)

@@ -18,7 +18,7 @@ sealed class RenderWarmUp : Component
     {
         Node node = new("warm-up", camera.Node) { Position = new(0, 0, 5), Scale = new(0.0001f) };
         Model ball = scene.Ball.Require<Model>();
-        Model footballer = scene.Players[0].GetHumanoidInfo().Node.All<Model>().First(one => one.Bones.Length > 0);
+        Model footballer = scene.Players[0].GetHumanoidInfo().Node.All<Model>().First(model => model.Bones.Length > 0);
         foreach (Material mark in Mark.Looks) Add(ball, mark);
         // The referee's card, the ball's contact shadow when no player casts one nearby, and the ball's trail.
         Add(ball, new() { Shader = "Plain" });
@@ -35,15 +35,15 @@ sealed class RenderWarmUp : Component
         MatchPanelView.Instance!.Captions.PreloadBigBoard();
         IEnumerable<Texture?> panel = MatchPanelView.Instance.Node.All<Image>().Select(image => image.Texture);
         Node screen = new Node("screen", node).Add<Canvas>().Node;
-        foreach (Texture? one in panel.Append(line).Append(crest).Distinct())
-            foreach (Node where in (Node[])[node, screen])
-                new Node("picture", where).Add<Image>(image => (image.Texture, image.Size) = (one, new(0.001f)));
+        foreach (Texture? texture in panel.Append(line).Append(crest).Distinct())
+            foreach (Node parent in (Node[])[node, screen])
+                new Node("picture", parent).Add<Image>(image => (image.Texture, image.Size) = (texture, new(0.001f)));
         new Node("word", node).Add<Text>(word => word.Value = "0");
         new Node("sparks", node).Add<Particles>(sparks =>
             (sparks.Burst, sparks.Size, sparks.Blend, sparks.Texture) = (1, new(0.0001f), Blend.Add,
                 Assets.Load<Texture>("Effect/soft")));
         scene.PresentFrame();
-        return node.Add<RenderWarmUp>(one => (one.firstFrame, one.director) = (App.FrameCount, camera.Node.Find<MatchDirector>()));
+        return node.Add<RenderWarmUp>(warmUp => (warmUp.firstFrame, warmUp.director) = (App.FrameCount, camera.Node.Find<MatchDirector>()));
 
         Model Add(Model like, Material look)
         {

@@ -9,22 +9,22 @@ static class EveningCommand
     /// <summary>One of this many ticks is drawn, during a match and otherwise.</summary>
     const int drawIntervalInMatch = 200, drawInterval = 6;
 
-    /// <summary>`GoesOn`: what to do with the club of the last run; `null`: starts with a new one.</summary>
-    sealed record CommandOptions(string Hands, string? Meet, Action<Playthrough>? GoesOn, int Port, string? Pictures);
+    /// <summary>`Continuation`: what to do with the club of the last run; `null`: starts with a new one.</summary>
+    sealed record CommandOptions(string Hands, string? Meet, Action<Playthrough>? Continuation, int Port, string? Pictures);
 
     public static int Run(string[] arguments)
     {
         if (Read(arguments) is not { } options) return 2;
-        UseOwnFolders(options.Hands, options.GoesOn == null);
+        UseOwnFolders(options.Hands, options.Continuation == null);
         GameSettings.UsesOneMinuteMatches = true;
         // Menus are only created when they are drawn.
         if (options.Pictures != null)
             SimulatedUser.Tick = () => App.Tick(App.TickCount % (Launch.Instance is { IsPlaying: true } ? drawIntervalInMatch : drawInterval) == 0);
         return Play(options.Port, options.Pictures != null, () =>
         {
-            Playthrough evening = new(new SimulatedUser(options.Hands == "mouse", options.Pictures), options.Meet);
-            if (options.GoesOn == null) evening.Play();
-            else options.GoesOn(evening);
+            Playthrough playthrough = new(new SimulatedUser(options.Hands == "mouse", options.Pictures), options.Meet);
+            if (options.Continuation == null) playthrough.Play();
+            else options.Continuation(playthrough);
             Console.WriteLine("Finished without errors.");
         });
     }
@@ -42,12 +42,12 @@ static class EveningCommand
     static CommandOptions? Read(string[] arguments)
     {
         CommandLine given = new("evening", arguments);
-        Action<Playthrough>? goesOn = given.Has("--return") ? evening => evening.ComeBack()
-            : given.Has("--lessons") ? evening => evening.PlayLessons()
-            : given.Has("--season") ? evening => evening.PlaySeason()
-            : given.Has("--stubborn") ? evening => evening.PressRandomKeys()
+        Action<Playthrough>? continuation = given.Has("--return") ? playthrough => playthrough.ComeBack()
+            : given.Has("--lessons") ? playthrough => playthrough.PlayLessons()
+            : given.Has("--season") ? playthrough => playthrough.PlaySeason()
+            : given.Has("--stubborn") ? playthrough => playthrough.PressRandomKeys()
             : null;
-        CommandOptions options = new(given.Text("--hands", hands => hands is "keys" or "mouse") ?? "keys", given.Text("--meet"), goesOn,
+        CommandOptions options = new(given.Text("--hands", hands => hands is "keys" or "mouse") ?? "keys", given.Text("--meet"), continuation,
             given.Number("--port", ServerOptions.DefaultPort), given.Text("--pictures"));
         return given.IsValid() ? options : null;
     }

@@ -27,6 +27,6 @@ sealed class FrameTimer
         double[] all = [.. frames.Order()];
         return string.Create(CultureInfo.InvariantCulture, $"{all.Length} frames: median {all[all.Length / 2]:0.0} ms, "
             + $"99th percentile {all[all.Length * 99 / 100]:0.0}, maximum {all[^1]:0.0}, "
-            + $"{all.Count(one => one > 1000 / 60.0)} too slow for 60 fps");
+            + $"{all.Count(frame => frame > 1000 / 60.0)} too slow for 60 fps");
     }
 }

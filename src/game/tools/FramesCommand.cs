@@ -31,9 +31,9 @@ static class FramesCommand
                 minimum = minimum == null ? frames : [.. minimum.Zip(frames, Math.Min)];
             }
             Console.WriteLine($"Minimum    {FrameTimer.Summarise(minimum!)}");
-            var slowest = minimum!.Index().OrderByDescending(one => one.Item).Take(5);
-            var times = slowest.Select(one =>
-                string.Create(CultureInfo.InvariantCulture, $"{one.Index * App.Delta:0.0} s ({one.Item:0.0})"));
+            var slowest = minimum!.Index().OrderByDescending(frame => frame.Item).Take(5);
+            var times = slowest.Select(frame =>
+                string.Create(CultureInfo.InvariantCulture, $"{frame.Index * App.Delta:0.0} s ({frame.Item:0.0})"));
             Console.WriteLine($"Slowest frames (ms) at {string.Join(", ", times)}");
             return 0;
         }
@@ -49,12 +49,12 @@ static class FramesCommand
         Launch.WatchdogEnabled = false;
         MatchSetup.Next = new MatchSetup { Seed = seed, UserSide = 0 };
         BattleScene.Open();
-        SimulatedUser guest = new(false, null) { Patience = 600 };
-        guest.WaitUntil(() => Launch.Instance is { IsPlaying: true }, "Kick-off");
-        FrameTimer pace = new();
-        SimulatedUser.Tick = pace.Tick;
-        guest.WaitUntil(() => Launch.Instance!.Match!.IsGameOver(), "End of the match", guest.PlayMatch);
-        File.WriteAllLines(file, pace.Frames.Select(one => one.ToString(CultureInfo.InvariantCulture)));
+        SimulatedUser user = new(false, null) { Patience = 600 };
+        user.WaitUntil(() => Launch.Instance is { IsPlaying: true }, "Kick-off");
+        FrameTimer timer = new();
+        SimulatedUser.Tick = timer.Tick;
+        user.WaitUntil(() => Launch.Instance!.Match!.IsGameOver(), "End of the match", user.PlayMatch);
+        File.WriteAllLines(file, timer.Frames.Select(frame => frame.ToString(CultureInfo.InvariantCulture)));
         return 0;
     }
 }

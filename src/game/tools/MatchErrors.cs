@@ -4,17 +4,17 @@ using Simulation;
 namespace Game;
 
 /// <summary>Forwards errors that a match reports from any thread.</summary>
-sealed class MatchErrors(Action<string> tell) : TraceListener
+sealed class MatchErrors(Action<string> report) : TraceListener
 {
-    public static void Install(Action<string> tell)
+    public static void Install(Action<string> report)
     {
         Trace.Listeners.Clear();
-        Trace.Listeners.Add(new MatchErrors(tell));
+        Trace.Listeners.Add(new MatchErrors(report));
     }
 
     public override void TraceEvent(TraceEventCache? cache, string source, TraceEventType kind, int id, string? message)
     {
-        if (kind <= TraceEventType.Error) tell(message ?? "");
+        if (kind <= TraceEventType.Error) report(message ?? "");
     }
 
     public override void Write(string? message) { }

@@ -35,62 +35,62 @@ static class MeasureCommand
 
     static void Measure()
     {
-        SimulatedUser guest = new(false, null) { Patience = 600 };
-        Playthrough evening = new(guest, null);
-        FrameTimer pace = new();
+        SimulatedUser user = new(false, null) { Patience = 600 };
+        Playthrough playthrough = new(user, null);
+        FrameTimer timer = new();
         Action tickFast = () => App.Tick(App.TickCount % 20 == 0);
         SimulatedUser.Tick = tickFast;
-        evening.SignIn();
-        evening.FoundClub();
-        SimulatedUser.Tick = pace.Tick;
-        Menus(guest);
-        PlayWhole(guest, pace);
+        playthrough.SignIn();
+        playthrough.FoundClub();
+        SimulatedUser.Tick = timer.Tick;
+        Menus(user);
+        PlayWhole(user, timer);
 
         // Memory use after a match does not depend on its length, so play short matches as fast as possible.
         GameSettings.UsesOneMinuteMatches = true;
         SimulatedUser.Tick = tickFast;
-        evening.SignScoutedPlayer();
+        playthrough.SignScoutedPlayer();
         Memory(1);
         for (int played = 2; played <= matches; played++)
         {
-            evening.PlayLeagueMatch(played);
-            evening.SignScoutedPlayer();
+            playthrough.PlayLeagueMatch(played);
+            playthrough.SignScoutedPlayer();
         }
         Memory(matches);
 
-        void Menus(SimulatedUser guest)
+        void Menus(SimulatedUser user)
         {
             foreach (string tab in (string[])["Squad", "League", "Cup", "Academy", "Online", "Story", "Settings", "Home"])
             {
                 SimulatedUser.Wait(30);
                 long pressed = Stopwatch.GetTimestamp();
                 Input.Set("key:E", 1);
-                guest.WaitUntil(() => guest.Find(tab, "") != null, tab);
+                user.WaitUntil(() => user.Find(tab, "") != null, tab);
                 double seconds = Stopwatch.GetElapsedTime(pressed).TotalSeconds;
                 Input.Set("key:E", 0);
-                pace.Frames.Clear();
+                timer.Frames.Clear();
                 SimulatedUser.Wait(90);
-                Write(tab, string.Create(CultureInfo.InvariantCulture, $"opens in {seconds:0.00} s; {pace}"));
+                Write(tab, string.Create(CultureInfo.InvariantCulture, $"opens in {seconds:0.00} s; {timer}"));
             }
         }
     }
 
-    static void PlayWhole(SimulatedUser guest, FrameTimer pace)
+    static void PlayWhole(SimulatedUser user, FrameTimer timer)
     {
-        guest.Choose("Home", "answer/play", "Whole match");
+        user.Choose("Home", "answer/play", "Whole match");
         // New users are guided through the menus before the match.
-        guest.WaitUntil(() => guest.Find("Home", "answer/play") == null, "Way to the match", guest.Continue);
+        user.WaitUntil(() => user.Find("Home", "answer/play") == null, "Way to the match", user.Continue);
         long pressed = Stopwatch.GetTimestamp();
-        guest.WaitUntil(() => Launch.Instance is { IsPlaying: true }, "Kick-off", guest.Continue);
+        user.WaitUntil(() => Launch.Instance is { IsPlaying: true }, "Kick-off", user.Continue);
         double waited = Stopwatch.GetElapsedTime(pressed).TotalSeconds;
         Write("Kick-off", string.Create(CultureInfo.InvariantCulture, $"{waited:0.0} s after the menus"));
-        pace.Frames.Clear();
-        guest.WaitUntil(() => guest.Find("Result", "go") != null, "Result", guest.PlayMatch);
-        Write("Match", pace.ToString());
-        guest.ReleaseKeys();
+        timer.Frames.Clear();
+        user.WaitUntil(() => user.Find("Result", "go") != null, "Result", user.PlayMatch);
+        Write("Match", timer.ToString());
+        user.ReleaseKeys();
         SimulatedUser.Wait(60);
-        guest.Choose("Result", "go", "Continue");
-        guest.WaitUntil(() => guest.Find("Home", "answer/play") != null || guest.Find("Card", "take") != null, "Menus");
+        user.Choose("Result", "go", "Continue");
+        user.WaitUntil(() => user.Find("Home", "answer/play") != null || user.Find("Card", "take") != null, "Menus");
     }
 
     static void Memory(int played)

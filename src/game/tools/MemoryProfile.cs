@@ -14,11 +14,11 @@ public sealed class MemoryProfile : OverlayWindow
 
     protected override void OnStart()
     {
-        Look();
-        Every(itsFPSUpdateInterval, Look);
+        Update();
+        Every(itsFPSUpdateInterval, Update);
     }
 
-    void Look()
+    void Update()
     {
         FPS fps = FPS.Instance;
         ItsCurrentFPS = fps.ItsCurrentFPS;

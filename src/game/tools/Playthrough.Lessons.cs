@@ -7,7 +7,7 @@ sealed partial class Playthrough
     /// over.</summary>
     const int matchesBeforeSecondEvening = 5;
 
-    bool IsEvening => guest.Find("Evening", "talk/line") != null;
+    bool IsEvening => user.Find("Evening", "talk/line") != null;
 
     /// <summary>Plays the guided match, a training session, and league matches up to the second story evening. Continues where an
     /// earlier run was interrupted.</summary>
@@ -28,7 +28,7 @@ sealed partial class Playthrough
             ReturnHome();
             isOver = HasSecondEvening();
         }
-        guest.Print(GetClubSummary());
+        user.Print(GetClubSummary());
     }
 
     /// <summary>Simulates a user who reads nothing and presses random keys. The first run stops during the first match; the next
@@ -39,29 +39,29 @@ sealed partial class Playthrough
         List<string> complaints = [];
         Log.Written += entry => { if (entry.IsError) complaints.Add(entry.Text); };
         SignIn();
-        bool IsHome() => guest.Find("Home", "answer/play") != null;
-        guest.WaitUntil(() => guest.Find("Found", "list") != null || IsEvening || IsHome(), "The club");
+        bool IsHome() => user.Find("Home", "answer/play") != null;
+        user.WaitUntil(() => user.Find("Found", "list") != null || IsEvening || IsHome(), "The club");
         // Random keys may have ended the match already.
         if (IsHome()) return;
         bool comesBack = IsEvening;
         if (!comesBack) TakeOver();
-        guest.WaitUntil(() => Launch.Instance is { IsPlaying: true }, "First match", guest.PressAnything);
-        if (comesBack) guest.WaitUntil(IsHome, "Home", guest.PressAnything);
+        user.WaitUntil(() => Launch.Instance is { IsPlaying: true }, "First match", user.PressAnything);
+        if (comesBack) user.WaitUntil(IsHome, "Home", user.PressAnything);
         else
             for (int i = 0; i < halfMinute && Launch.Instance is { IsPlaying: true }; i++)
             {
-                guest.PressAnything();
+                user.PressAnything();
                 SimulatedUser.Tick();
             }
-        guest.ReleaseKeys();
+        user.ReleaseKeys();
         if (complaints.Count > 0) throw new TimeoutException(string.Join('\n', complaints));
     }
 
     bool HasSecondEvening()
     {
         OpenTab("Story");
-        guest.WaitUntil(() => guest.Find("Story", "list") is ListView { Count: > 1 }, "Story");
-        string state = (guest.Find("Story", "list") as ListView)!.RowAt(1)!.Node.Require<Text>("when").Value;
+        user.WaitUntil(() => user.Find("Story", "list") is ListView { Count: > 1 }, "Story");
+        string state = (user.Find("Story", "list") as ListView)!.RowAt(1)!.Node.Require<Text>("when").Value;
         OpenTab("Home");
         return state == LTLocalization.GetText("StorySeen");
     }
@@ -70,20 +70,20 @@ sealed partial class Playthrough
     void Train()
     {
         OpenTab("Academy");
-        guest.WaitUntil(() => Ability(0) != null, "Academy");
+        user.WaitUntil(() => Ability(0) != null, "Academy");
         SimulatedUser.Wait(30);
-        int worst = Enumerable.Range(0, ((ListView)guest.Find("Academy", "list")!).Count).MinBy(row => int.Parse(Ability(row)!));
+        int worst = Enumerable.Range(0, ((ListView)user.Find("Academy", "list")!).Count).MinBy(row => int.Parse(Ability(row)!));
         string what = Row(worst)!.Node.Require<Text>("title").Value;
-        (int before, string left) = (int.Parse(Ability(worst)!), guest.Read("Academy", "answer/left"));
+        (int before, string left) = (int.Parse(Ability(worst)!), user.Read("Academy", "answer/left"));
         // With the mouse, the first click only selects the row.
-        for (int clicks = guest.UsesMouse ? 2 : 1; clicks > 0; clicks--) guest.Choose(() => Row(worst), what);
-        guest.WaitUntil(() => Launch.Instance is { IsPlaying: true }, "Drill", guest.Continue);
-        guest.WaitUntil(() => Ability(worst) != null, "After the drill", guest.FollowLesson);
-        guest.ReleaseKeys();
-        guest.Print($"{what} {before} > {Ability(worst)}. {left} > {guest.Read("Academy", "answer/left")}");
+        for (int clicks = user.UsesMouse ? 2 : 1; clicks > 0; clicks--) user.Choose(() => Row(worst), what);
+        user.WaitUntil(() => Launch.Instance is { IsPlaying: true }, "Drill", user.Continue);
+        user.WaitUntil(() => Ability(worst) != null, "After the drill", user.FollowLesson);
+        user.ReleaseKeys();
+        user.Print($"{what} {before} > {Ability(worst)}. {left} > {user.Read("Academy", "answer/left")}");
         if (int.Parse(Ability(worst)!) < before + 2) throw new TimeoutException("The training session had no effect.");
 
-        Widget? Row(int row) => (guest.Find("Academy", "list") as ListView)?.RowAt(row);
+        Widget? Row(int row) => (user.Find("Academy", "list") as ListView)?.RowAt(row);
         string? Ability(int row) => Row(row)?.Node.Find<Text>("value")?.Value;
     }
 
@@ -91,6 +91,6 @@ sealed partial class Playthrough
     void PlayEvening()
     {
         PlayMatch("The evening's match");
-        guest.WaitUntil(() => IsInMenus, "After the evening", guest.Continue);
+        user.WaitUntil(() => IsInMenus, "After the evening", user.Continue);
     }
 }

@@ -30,12 +30,12 @@ sealed partial class Playthrough
         }
         PlayLeagueMatch(matches + 1);
         ReturnHome();
-        guest.Print(GetClubSummary());
+        user.Print(GetClubSummary());
     }
 
-    bool IsInMenus => guest.Find("Menu", "tabs") != null || guest.Find("Card", "take") != null;
+    bool IsInMenus => user.Find("Menu", "tabs") != null || user.Find("Card", "take") != null;
 
-    bool IsOver() => guest.Read("Home", "answer/play/title") == LTLocalization.GetText("NextSeason");
+    bool IsOver() => user.Read("Home", "answer/play/title") == LTLocalization.GetText("NextSeason");
 
     /// <summary>Returns to the home screen from wherever the game is: taking over a club, a story evening, or a scout's
     /// player.</summary>
@@ -43,32 +43,32 @@ sealed partial class Playthrough
     {
         while (true)
         {
-            guest.WaitUntil(() => guest.Find("Found", "list") != null || IsInMenus || IsEvening, "The club");
-            if (guest.Find("Found", "list") != null) FoundClub();
+            user.WaitUntil(() => user.Find("Found", "list") != null || IsInMenus || IsEvening, "The club");
+            if (user.Find("Found", "list") != null) FoundClub();
             else if (IsEvening) PlayEvening();
             else if (!SignScoutedPlayer()) break;
         }
         // After a series of wins or defeats, the game offers another difficulty.
         SimulatedUser.Wait(60);
-        if (guest.Find("CmWait", "n7/btn_1") != null) guest.Choose("CmWait", "n7/btn_1", "Keep the difficulty");
-        if (guest.Find("Home", "answer/play") == null) OpenTab("Home");
+        if (user.Find("CmWait", "n7/btn_1") != null) user.Choose("CmWait", "n7/btn_1", "Keep the difficulty");
+        if (user.Find("Home", "answer/play") == null) OpenTab("Home");
     }
 
     void OpenTab(string tab)
     {
-        guest.OpenTab(tab);
-        guest.WaitUntil(() => guest.Find(tab, "") != null, tab);
+        user.OpenTab(tab);
+        user.WaitUntil(() => user.Find(tab, "") != null, tab);
     }
 
     void PlayCup()
     {
         OpenTab("Cup");
-        while (guest.Find("Cup", "cup/play") != null)
+        while (user.Find("Cup", "cup/play") != null)
         {
-            guest.Choose("Cup", "cup/play", "Cup");
+            user.Choose("Cup", "cup/play", "Cup");
             PlayMatch("Cup match");
-            guest.WaitUntil(() => IsInMenus || IsEvening, "After the cup");
-            if (guest.Find("Cup", "") == null) ReturnHome();
+            user.WaitUntil(() => IsInMenus || IsEvening, "After the cup");
+            if (user.Find("Cup", "") == null) ReturnHome();
             OpenTab("Cup");
         }
     }
@@ -76,12 +76,12 @@ sealed partial class Playthrough
     void PlayMoment()
     {
         OpenTab("Cup");
-        if (guest.UsesMouse) guest.Choose(() => (guest.Find("Menu", "pages") as ListView)?.RowAt(1), "Moments");
-        else guest.Press("Tab");
-        Widget? Row() => (guest.Find("Cup", "moments/list") as ListView)?.RowAt(0);
-        guest.WaitUntil(() => Row() != null, "Moments");
+        if (user.UsesMouse) user.Choose(() => (user.Find("Menu", "pages") as ListView)?.RowAt(1), "Moments");
+        else user.Press("Tab");
+        Widget? Row() => (user.Find("Cup", "moments/list") as ListView)?.RowAt(0);
+        user.WaitUntil(() => Row() != null, "Moments");
         // With the mouse, the first click only selects the row.
-        for (int clicks = guest.UsesMouse ? 2 : 1; clicks > 0; clicks--) guest.Choose(Row, "The first moment");
+        for (int clicks = user.UsesMouse ? 2 : 1; clicks > 0; clicks--) user.Choose(Row, "The first moment");
         PlayMatch("A moment");
         ReturnHome();
     }

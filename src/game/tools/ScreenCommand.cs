@@ -113,8 +113,8 @@ static class ScreenCommand
         if (AppFacade.Instance.AddManager<PanelManager>("PanelManager").onCreatPanel(name, true, "", "Main") is not { } panel)
             return null;
         foreach (ListView list in panel.Node.All<ListView>()) list.Count = 8;
-        foreach (Widget one in panel.Node.All<Widget>())
-            if (one.Size.Y <= 80 && one.Node.Find<Text>("title") != null) one.Clicked ??= () => { };
+        foreach (Widget widget in panel.Node.All<Widget>())
+            if (widget.Size.Y <= 80 && widget.Node.Find<Text>("title") != null) widget.Clicked ??= () => { };
         if (panel.Node.Motions?.Names.Contains("in") == true) panel.Node.Play("in");
         return panel;
     }

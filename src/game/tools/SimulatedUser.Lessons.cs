@@ -53,7 +53,7 @@ sealed partial class SimulatedUser
         Vector3 at = me.GetPosition().ToSceneVector(), ball = match.GetBall().CurrentPos().ToSceneVector(),
             goal = new(match.GetLocalTeam().GetAttackDirection() * match.Options.PitchWidth / 20000f, 0, 0);
         bool ours = match.GetPossessionPlayer() == me;
-        Vector3 to = panel.GuideTarget ?? (!ours ? ball : shown is "S" or "W" or "A" ? Mate(match, me) : goal);
+        Vector3 to = panel.GuideTarget ?? (!ours ? ball : shown is "S" or "W" or "A" ? GetNearestTeammate(match, me) : goal);
         Steer(at, to);
         bool shoots = shown == "D" || shown == "" && ours && Vector3.Distance(at, goal) < shotDistance;
         foreach (string key in (string[])["S", "W", "A", "D", "E"])
@@ -64,7 +64,7 @@ sealed partial class SimulatedUser
         }
     }
 
-    static Vector3 Mate(MatchSimulation match, MatchPlayer me) => match.GetLocalTeam().GetPlayers()
+    static Vector3 GetNearestTeammate(MatchSimulation match, MatchPlayer me) => match.GetLocalTeam().GetPlayers()
         .Where(man => man != me && man.IsOnPitch() && !man.IsGoalkeeper()).Select(man => man.GetPosition().ToSceneVector())
         .MinBy(place => Vector3.Distance(place, me.GetPosition().ToSceneVector()));
 

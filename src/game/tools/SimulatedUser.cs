@@ -63,7 +63,7 @@ sealed partial class SimulatedUser(bool usesMouse, string? pictures)
     {
         if (!widget.Node.ActiveInTree || !widget.Enabled) return false;
         for (Node? at = widget.Node; at != null; at = at.Parent)
-            if (at.Find<Widget>() is { } one && (!one.Visible || one.Alpha < 0.5f)) return false;
+            if (at.Find<Widget>() is { } ancestor && (!ancestor.Visible || ancestor.Alpha < 0.5f)) return false;
         return true;
     }
 

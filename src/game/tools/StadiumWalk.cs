@@ -33,17 +33,17 @@ public sealed class StadiumWalk : Component
         // The camera starts where matches begin, so move it here.
         After(0.05f, () => camera.Node.WorldPosition = walker.Position - new Vector3(0, 0, 3));
         // The camera looks at this height, not at the ground.
-        walker.Add<KeepHeight>(one => one.height = eyes);
+        walker.Add<KeepHeight>(x => x.height = eyes);
         Node canvas = new("canvas", Node);
         canvas.Add<Canvas>();
         Widget layer = MatchPart.MakePreloadedFullScreen(SceneBattleResManager.TouchCanvasName, canvas);
         (layer.Visible, layer.Alpha, layer.Node.Require<Widget>("ControlBtn").Visible) = (true, 1, false);
         Node stickNode = layer.Node.Require<Node>("New Joystick");
-        stick = stickNode.Add<ETCJoystick>(one =>
-            (one.thumb, one.thumbArrow, one.isTurnAndMove, one.enableKeySimulation, one.tmSpeed) =
+        stick = stickNode.Add<ETCJoystick>(x =>
+            (x.thumb, x.thumbArrow, x.isTurnAndMove, x.enableKeySimulation, x.tmSpeed) =
                 (stickNode.Require<Widget>("Thumb"), stickNode.Require<Widget>("Rotate"), true, true, 8));
         stick.axisX.directTransform = walker;
-        stick.cameraFollow = camera.Node.Add<SmoothFollowCamera>(one => (one.distance, one.height) = (3, 0.2f));
+        stick.cameraFollow = camera.Node.Add<SmoothFollowCamera>(x => (x.distance, x.height) = (3, 0.2f));
         layer.Node.Require<Node>("touchPad").Add<CustomTouchPad>(pad => pad.joyStick = stickNode);
     }
 

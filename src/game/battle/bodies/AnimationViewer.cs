@@ -44,8 +44,8 @@ sealed class AnimationViewer : Component
             Console.Error.WriteLine($"No clip has this name. Use one of these, or part of it:\n{string.Join('\n', names)}");
             return 2;
         }
-        if (bones && GameContent.Instance.Animations.GetClips().Find(one => one.GetName() == names[index]) is { } still)
-            return BoneTable.Print(still, frame);
+        if (bones && GameContent.Instance.Animations.GetClips().Find(clip => clip.GetName() == names[index]) is { } found)
+            return BoneTable.Print(found, frame);
         if (!PlayCommand.OpenWindow()) return 1;
         AnimationViewer viewer = new Node("viewer").Add<AnimationViewer>();
         viewer.names = names;
@@ -154,7 +154,7 @@ sealed class AnimationViewer : Component
         pose.Reset();
     }
 
-    void Trail()
+    void ToggleTrail()
     {
         showsTrail = !showsTrail;
         MotionTrail.Instance?.StopTrail(TrailMode.Trail);
@@ -183,7 +183,7 @@ sealed class AnimationViewer : Component
         if (Input.Pressed("key:Space")) TogglePlay();
         if (Input.Pressed("key:L")) OpenClipFile();
         if (Input.Pressed("key:R")) autoOrbit.Enabled = !autoOrbit.Enabled;
-        if (Input.Pressed("key:T")) Trail();
+        if (Input.Pressed("key:T")) ToggleTrail();
         if (Input.Pressed("key:Up")) LoadClip(clipIndex - 1);
         if (Input.Pressed("key:Down")) LoadClip(clipIndex + 1);
         int step = (Input.Pressed("key:Right") ? 1 : 0) - (Input.Pressed("key:Left") ? 1 : 0);
@@ -228,7 +228,7 @@ sealed class AnimationViewerFilePicker : Component
     void Fill()
     {
         matches = [.. Enumerable.Range(0, names.Length)
-            .Where(one => names[one].Contains(filter.Value, StringComparison.OrdinalIgnoreCase))];
+            .Where(i => names[i].Contains(filter.Value, StringComparison.OrdinalIgnoreCase))];
         list.Count = matches.Length;
         list.Scroll = default;
     }

@@ -64,7 +64,7 @@ public sealed class MatchPlayerView : BodyView
         if (humanoidInfo.Node.Active) gestures.Show(ModelPose, Player, now, isCelebrating);
         if (!humanoidInfo.Node.Active || !PoseModel(now)) return;
         if (face != null) PlayerKit.SetMouthOpen(face, IsCelebrationClip || isCelebrating);
-        humanoidInfo.Grip = isCelebrating ? 1 : Grip();
+        humanoidInfo.Grip = isCelebrating ? 1 : GetGrip();
         humanoidInfo.SetLookTarget(Match.GetBall().PredictL(10).ToSceneVector(), Player.GetMatchHumanoid().LookAtWeight);
         UpdateFeet(Player.GetPlayback());
     }
@@ -117,7 +117,7 @@ public sealed class MatchPlayerView : BodyView
 
     /// <summary>How far the hands are closed: 1 for fists when he cheers, a little when he sprints, negative when they are spread
     /// for the ball.</summary>
-    float Grip()
+    float GetGrip()
     {
         const float sprinting = 0.35f, aroundBall = -0.5f;
         if ((Reaction)Body.ViewPlayback.anim!.Info.specialVar1 == Reaction.RaisedFist) return 1;
@@ -238,7 +238,7 @@ public sealed class MatchOfficialView : BodyView
     static Mesh MakeFlag()
     {
         const int folds = 8, rows = 2;
-        const float wide = 0.34f, high = 0.3f, begins = -0.2f;
+        const float width = 0.34f, height = 0.3f, top = -0.2f;
         List<Vector3> points = [new(-0.01f, 0.06f, 0), new(-0.01f, -0.5f, 0), new(0.01f, -0.5f, 0), new(0.01f, 0.06f, 0)];
         List<Color> tints = [.. Enumerable.Repeat(new Color(0.85f, 0.85f, 0.82f, 1), 4)];
         List<int> triangles = [0, 1, 2, 0, 2, 3];
@@ -250,8 +250,8 @@ public sealed class MatchOfficialView : BodyView
                 foreach (var (right, down) in ((int, int)[])[(0, 0), (0, 1), (1, 1), (1, 0)])
                 {
                     float t = (fold + right) / (float)folds, v = (row + down) / (float)rows, wave = t * 9 - v;
-                    points.Add(along * (wide * t) + across * (0.035f * t * MathF.Sin(wave))
-                        + new Vector3(0, begins - high * v + 0.04f * t * t, 0));
+                    points.Add(along * (width * t) + across * (0.035f * t * MathF.Sin(wave))
+                        + new Vector3(0, top - height * v + 0.04f * t * t, 0));
                     float light = 0.8f + 0.2f * MathF.Cos(wave);
                     tints.Add(new(cloth.X * light, cloth.Y * light, cloth.Z * light, 1));
                 }

@@ -118,14 +118,14 @@ static class PlayerKit
     static Material? AttachHead(Node model, int head, PlayerData data)
     {
         if (model.Find<Node>("Position") is not { } parent) return null;
-        foreach (string own in (string[])["Position/head_skin", "body/middle/Spine1", "body/middle/spine/neck/Neck_Head"])
-            if (model.Find<Node>(own) is { } part) part.Active = false;
+        foreach (string path in (string[])["Position/head_skin", "body/middle/Spine1", "body/middle/spine/neck/Neck_Head"])
+            if (model.Find<Node>(path) is { } part) part.Active = false;
         // The mesh combiner skips this node.
         parent = new("head_skin", parent);
-        string wears = GetHead(data, $"{head}"), address = $"PlayerModel/Head/Low/{wears}/Prefab/{wears}";
+        string headName = GetHead(data, $"{head}"), address = $"PlayerModel/Head/Low/{headName}/Prefab/{headName}";
         SHumanoidInfo? rig = model.Find<SHumanoidInfo>();
         Node? made = Assets.Has<Layout>(address) ? Assets.Make(address, parent) : null;
-        if (made != null && rig?.TryBindHead(made, wears) == false) made = null;
+        if (made != null && rig?.TryBindHead(made, headName) == false) made = null;
         if (made == null && (made = Assets.Make("PlayerModel/Head/Low/default/Prefab/default", parent)) != null) rig?.Bind(made);
         if (made?.Find<Model>() is not { } face) return null;
         if (Engine.Quality.Level == 0) ReplaceHeadShaders(made);

@@ -23,7 +23,7 @@ public sealed partial class SHumanoidInfo
 
     readonly Node?[,] secondaryBones = new Node?[2, 6];
     /// <summary>Rotation of each arm in the model's original pose.</summary>
-    readonly Quaternion[] modelledArm = new Quaternion[2];
+    readonly Quaternion[] originalArmRotations = new Quaternion[2];
     float currentGrip;
 
     /// <summary>Shoulder width relative to the rig.</summary>
@@ -32,9 +32,9 @@ public sealed partial class SHumanoidInfo
         get => field;
         set
         {
-            foreach (Node? one in (ReadOnlySpan<Node?>)[Bones[LeftShoulder], Bones[RightShoulder], secondaryBones[0, (int)SecondaryBone.armpit],
+            foreach (Node? bone in (ReadOnlySpan<Node?>)[Bones[LeftShoulder], Bones[RightShoulder], secondaryBones[0, (int)SecondaryBone.armpit],
                 secondaryBones[1, (int)SecondaryBone.armpit]])
-                if (one != null) one.Position = one.Position with { X = one.Position.X * value / field };
+                if (bone != null) bone.Position = bone.Position with { X = bone.Position.X * value / field };
             field = value;
         }
     } = 1;
@@ -59,7 +59,7 @@ public sealed partial class SHumanoidInfo
         };
         Matrix4x4.Invert(mesh.BindPoses[bone], out Matrix4x4 transform);
         transform *= mesh.BindPoses[Array.IndexOf(mesh.BoneNames, parent.Name)];
-        if (kind == SecondaryBone.armpit) modelledArm[side] = Quaternion.CreateFromRotationMatrix(transform);
+        if (kind == SecondaryBone.armpit) originalArmRotations[side] = Quaternion.CreateFromRotationMatrix(transform);
         return secondaryBones[side, (int)kind] = new(name, parent) { Position = transform.Translation };
     }
 
@@ -79,7 +79,7 @@ public sealed partial class SHumanoidInfo
     {
         Node arm = Bones[side == 0 ? LeftShoulder : RightShoulder];
         if (secondaryBones[side, (int)SecondaryBone.armpit] is not { } armpit) return;
-        armpit.Rotation = Quaternion.Slerp(modelledArm[side], arm.Rotation, 0.5f);
+        armpit.Rotation = Quaternion.Slerp(originalArmRotations[side], arm.Rotation, 0.5f);
         // A raised arm pulls the cloth below it tight.
         float raised = Math.Clamp(Vector3.Transform(-Vector3.UnitY, arm.Rotation).Y + 0.1f, 0, 1);
         armpit.Scale = new(1 - tightening * raised);

@@ -23,7 +23,7 @@ sealed class SceneClip
         }
     }
 
-    static readonly ConditionalWeakTable<AnimClip, SceneClip> known = new();
+    static readonly ConditionalWeakTable<AnimClip, SceneClip> cache = new();
 
     public AnimClip Clip { get; }
     public Track[] Tracks { get; }
@@ -74,5 +74,5 @@ sealed class SceneClip
     }
 
     /// <summary>Converted when the clip is first displayed.</summary>
-    public static SceneClip Of(AnimClip clip) => known.GetValue(clip, made => new(made));
+    public static SceneClip Of(AnimClip clip) => cache.GetValue(clip, source => new(source));
 }

@@ -70,7 +70,7 @@ public sealed class SkinnedMeshCombiner : Component
         return new()
         {
             Points = body.Points, Normals = body.Normals, Uvs = body.Uvs, Tints = body.Tints, Triangles = body.Triangles,
-            Bones = [.. body.Bones.Select(one => MapBones(one, indices))], Weights = body.Weights,
+            Bones = [.. body.Bones.Select(vertex => MapBones(vertex, indices))], Weights = body.Weights,
             BindPoses = all.BindPoses, BoneNames = all.BoneNames, Far = body.Far is { } far ? MapShadow(far, part, all) : null,
         };
     }
@@ -84,14 +84,14 @@ public sealed class SkinnedMeshCombiner : Component
         byte[] indices = new byte[part.BoneNames.Length];
         for (int i = 0; i < indices.Length; i++)
         {
-            int at = 0;
-            while (at < names.Count && (names[at] != part.BoneNames[i] || bindPoses[at] != part.BindPoses[i])) at++;
-            if (at == names.Count)
+            int index = 0;
+            while (index < names.Count && (names[index] != part.BoneNames[i] || bindPoses[index] != part.BindPoses[i])) index++;
+            if (index == names.Count)
             {
                 names.Add(part.BoneNames[i]);
                 bindPoses.Add(part.BindPoses[i]);
             }
-            indices[i] = (byte)at;
+            indices[i] = (byte)index;
         }
         return indices;
     }
@@ -120,7 +120,7 @@ public sealed class SkinnedMeshCombiner : Component
             uvs.AddRange(Filled(part.Uvs, part.Points.Length));
             tints.AddRange(part.Tints.Length > 0 ? part.Tints : Enumerable.Repeat(Color.One, part.Points.Length));
             triangles.AddRange(part.Triangles.Select(point => point + first));
-            bones.AddRange(part.Bones.Select(one => MapBones(one, indices)));
+            bones.AddRange(part.Bones.Select(vertex => MapBones(vertex, indices)));
             weights.AddRange(part.Weights);
         }
         return new Mesh

@@ -69,15 +69,15 @@ public sealed partial class CameraFollow
         const float pace = 8;
         viewRotation = Node.Rotation;
         Vector3 ballInView = Vector3.Transform(targetball.WorldPosition - Node.Position, Quaternion.Conjugate(Node.Rotation));
-        float half = MathF.Tan(viewCamera.Fov * MathF.PI / 360), across = half * App.Width / App.Height;
+        float halfHeight = MathF.Tan(viewCamera.Fov * MathF.PI / 360), halfWidth = halfHeight * App.Width / App.Height;
         // Before a corner the players in front of goal matter more, and a ball out of play need not be followed.
         bool isOut = Math.Abs(targetball.WorldPosition.X) > GoalLine + tooFar
             || Math.Abs(targetball.WorldPosition.Z) > TouchLine + 1;
         bool follows = ballInView.Z > tooNear && !isOut && !WaitsForCorner(match);
-        Vector2 beyond = follows ? new(Beyond(ballInView.X / ballInView.Z, across * maxAcross), Beyond(ballInView.Y / ballInView.Z, half * maxUp)) : default;
+        Vector2 beyond = follows ? new(Beyond(ballInView.X / ballInView.Z, halfWidth * maxAcross), Beyond(ballInView.Y / ballInView.Z, halfHeight * maxUp)) : default;
         // However high the ball is, keep the grass below it in the image instead of showing the stands.
         Vector3 below = Vector3.Transform(Flat(targetball.WorldPosition) - Node.Position, Quaternion.Conjugate(Node.Rotation));
-        beyond.Y = Math.Min(beyond.Y, Math.Max(0, Degrees(MathF.Atan(below.Y / below.Z) + MathF.Atan(half * maxDown))));
+        beyond.Y = Math.Min(beyond.Y, Math.Max(0, Degrees(MathF.Atan(below.Y / below.Z) + MathF.Atan(halfHeight * maxDown))));
         ballPan = Maths.Lerp(ballPan, beyond, pace * delta);
         Vector3 angles = Maths.ToAngles(Node.Rotation);
         Node.Rotation = Euler(angles.X - ballPan.Y, angles.Y + ballPan.X);
@@ -146,10 +146,10 @@ public sealed partial class CameraFollow
     /// <summary>Replays need no grass in the foreground: the shot and the goal fill the image.</summary>
     void FrameReplay(float z)
     {
-        const float high = 14.5f, above = 1;
-        Vector3 direction = new(0, above - Node.Position.Y, z - Node.Position.Z);
+        const float visibleHeight = 14.5f, aimHeight = 1;
+        Vector3 direction = new(0, aimHeight - Node.Position.Y, z - Node.Position.Z);
         Node.Rotation = Maths.Look(direction);
-        viewCamera.Fov = 2 * Degrees(MathF.Atan(high / 2 / direction.Length()));
+        viewCamera.Fov = 2 * Degrees(MathF.Atan(visibleHeight / 2 / direction.Length()));
     }
 
     /// <summary>Tilts down for play close to the camera; tilts up and zooms in for the far side.</summary>
@@ -185,21 +185,21 @@ public sealed partial class CameraFollow
         const float defaultSpread = 19.5f, reductionAtEnd = 2.5f, forFarBall = 28, forNearCorner = 22;
         // At this distance from the near touchline, both the corner flag and the players in front of goal are visible.
         const float insideNearLine = 13;
-        const float aimTakes = 0.5f, wideningPace = 2, narrowingPace = 0.8f;
+        const float aimTime = 0.5f, wideningPace = 2, narrowingPace = 0.8f;
         // The camera slides along the pitch with play, and keeps the ball slightly below the centre of the image.
-        const float slides = 0.45f, above = 0.07f;
+        const float slideRatio = 0.45f, above = 0.07f;
         Vector3 at = LookAhead(match, delta);
         RestartState restart = match.GetReferee().GetRestartState();
         bool near = restart is { active: true, kind: SetPieceType.Corner, position.y: < 0 };
         float tvEnd = GoalLine - beforeEnd;
         at = new(Math.Clamp(at.X, -tvEnd, tvEnd), 0, near ? insideNearLine - TouchLine : Math.Clamp(at.Z, nearest, farthest));
-        tvAim = Maths.Damp(tvAim, at, ref tvSpeed, aimTakes, delta);
+        tvAim = Maths.Damp(tvAim, at, ref tvSpeed, aimTime, delta);
         // Goal kicks and kick-offs travel far.
         bool far = restart.active && !match.GetRestartFlag() && restart.kind is SetPieceType.GoalKick or SetPieceType.KickOff;
         tvSpread = Maths.Lerp(tvSpread,
             far ? forFarBall : near ? forNearCorner : defaultSpread - reductionAtEnd * Math.Abs(tvAim.X) / tvEnd,
             (far ? wideningPace : narrowingPace) * delta);
-        Node.Position = broadcastPosition = tvBasePosition + new Vector3(slides * tvAim.X, 0, 0);
+        Node.Position = broadcastPosition = tvBasePosition + new Vector3(slideRatio * tvAim.X, 0, 0);
         Vector3 direction = tvAim + new Vector3(0, tvSpread * above, 0) - Node.Position;
         Node.Rotation = Maths.Look(direction);
         viewCamera.Fov = 2 * Degrees(MathF.Atan(tvSpread / 2 / direction.Length())) + zoom;
@@ -295,14 +295,14 @@ public sealed partial class CameraFollow
     /// shown from behind the goal, so that the up key does not send defenders backwards.</summary>
     void LookAtCorner(Vector3 flag)
     {
-        int half = Math.Sign(flag.X);
+        int goalSide = Math.Sign(flag.X);
         // Axes: from the goal line into the pitch, up, and along the goal line, where 1 is this corner flag and -1 the other one.
-        (Vector3 position, Vector3 aim) = half != sideSign ? (new Vector3(-6.5f, 9, -0.42f), new Vector3(11, 0, 0.25f))
+        (Vector3 position, Vector3 aim) = goalSide != sideSign ? (new Vector3(-6.5f, 9, -0.42f), new Vector3(11, 0, 0.25f))
             : (new Vector3(38, 7, 0.35f), new Vector3(0, 0, 0.37f));
         goalPosition = At(position);
         goalRotation = Maths.Look(At(aim) - goalPosition);
 
-        Vector3 At(Vector3 from) => new(flag.X - from.X * half, from.Y, from.Z * flag.Z);
+        Vector3 At(Vector3 from) => new(flag.X - from.X * goalSide, from.Y, from.Z * flag.Z);
     }
 
     void Enter()
@@ -375,11 +375,11 @@ public sealed partial class CameraFollow
         Quaternion turn = Quaternion.Conjugate(Node.Rotation);
         Vector3 low = Vector3.Transform(feet - Node.Position, turn),
             high = Vector3.Transform(feet + new Vector3(0, tall, 0) - Node.Position, turn);
-        float half = MathF.Tan(viewCamera.Fov * MathF.PI / 360), across = half * App.Width / App.Height, far = low.Z;
-        if (far < viewCamera.Near / 2 || tall < large * 2 * half * far) return false;
+        float halfHeight = MathF.Tan(viewCamera.Fov * MathF.PI / 360), halfWidth = halfHeight * App.Width / App.Height, far = low.Z;
+        if (far < viewCamera.Near / 2 || tall < large * 2 * halfHeight * far) return false;
         float aside = Math.Abs(low.X);
-        bool isSeen = high.Y > -half * high.Z && aside - wide < across * far;
-        return isSeen && (low.Y < -half * far || aside + wide > across * far);
+        bool isSeen = high.Y > -halfHeight * high.Z && aside - wide < halfWidth * far;
+        return isSeen && (low.Y < -halfHeight * far || aside + wide > halfWidth * far);
     }
 
     /// <summary>Field of view from inside the goal: narrow for long shots, wide for a ball close to the goal.</summary>
@@ -405,8 +405,8 @@ public sealed partial class CameraFollow
         bool isIn = ball.X * sideSign >= (float)match.Defines.pitchHalfW;
         Vector3? scorer = isIn ? FocusPlayer(match) : null;
         // If nobody scored, don't turn to a player who is hidden by others.
-        if (scorer is { } missed && !match.GetRestartFlag() && IsHidden(missed, goalPosition)) return;
-        Vector3 aim = scorer is { } glad ? glad with { Y = chest } : LimitHeight(ball);
+        if (scorer is { } shooter && !match.GetRestartFlag() && IsHidden(shooter, goalPosition)) return;
+        Vector3 aim = scorer is { } scorerPosition ? scorerPosition with { Y = chest } : LimitHeight(ball);
         if (!isIn || scorer != null) goalRotation = Maths.Look(aim - goalPosition);
         Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, (isIn ? paceToScorer : pace) * delta);
         if (!isIn) viewCamera.Fov = Maths.Lerp(viewCamera.Fov, GetGoalViewFov(ball), pace * delta);

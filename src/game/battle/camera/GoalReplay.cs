@@ -203,22 +203,22 @@ public sealed class GoalReplay
     {
         ulong end = replayFrames.GetValue(GetReplayFrameCount() - 1).time;
         bool isGoal = runner.Match.GetRestartFlag();
-        int placed = isGoal ? 0 : FindRestartFrame();
-        if (placed > 1) end = replayFrames.GetValue(placed - 1).time;
+        int restartFrame = isGoal ? 0 : FindRestartFrame();
+        if (restartFrame > 1) end = replayFrames.GetValue(restartFrame - 1).time;
         ulong first = replayFrames.GetValue(0).time;
         wasFoul = !isGoal && foulTime > Math.Max(first, shotTime);
-        ulong seen = isGoal ? goalTime : wasFoul ? foulTime + aftermath : shotTime > first ? shotTime + outcome : end;
-        if (seen == 0 || seen > end) seen = end;
+        ulong outcomeTime = isGoal ? goalTime : wasFoul ? foulTime + aftermath : shotTime > first ? shotTime + outcome : end;
+        if (outcomeTime == 0 || outcomeTime > end) outcomeTime = end;
         // An own goal need not follow a shot.
-        wasShot = !wasFoul && shotTime > 0 && shotTime + maxLead >= seen && shotTime <= seen;
-        eventTime = wasShot ? shotTime : seen - Math.Min(seen, aftermath);
+        wasShot = !wasFoul && shotTime > 0 && shotTime + maxLead >= outcomeTime && shotTime <= outcomeTime;
+        eventTime = wasShot ? shotTime : outcomeTime - Math.Min(outcomeTime, aftermath);
         ulong lead = !wasShot ? isGoal || wasFoul ? maxLead : lookBack
             : shotTime > shotPassTime ? Math.Clamp(shotTime - shotPassTime + passLead, minLead, maxLead) : minLead;
         MinCount = GetFrameAt(eventTime - Math.Min(eventTime, lead));
         // Leave at least one more frame to advance to.
         MinCount = Math.Min(FindLastReposition(MinCount, GetFrameAt(eventTime)), GetReplayFrameCount() - 2);
-        MaxCount = Math.Max(MinCount + 1, GetFrameAt(seen + celebration));
-        if (placed > MinCount + 1) MaxCount = Math.Min(MaxCount, placed - 1);
+        MaxCount = Math.Max(MinCount + 1, GetFrameAt(outcomeTime + celebration));
+        if (restartFrame > MinCount + 1) MaxCount = Math.Min(MaxCount, restartFrame - 1);
     }
 
     /// <summary>First frame after players were repositioned for a restart; a replay must end before it. 0: not repositioned
@@ -228,8 +228,8 @@ public sealed class GoalReplay
         RestartState restart = runner.Match.GetReferee().GetRestartState();
         if (runner.Match.IsClockRunning() || !restart.active) return 0;
         // The recording may also contain the previous restart.
-        int awarded = GetFrameAt(restart.awardTime), placed = FindLastReposition(awarded, GetReplayFrameCount() - 1);
-        return placed > awarded ? placed : 0;
+        int awarded = GetFrameAt(restart.awardTime), repositionFrame = FindLastReposition(awarded, GetReplayFrameCount() - 1);
+        return repositionFrame > awarded ? repositionFrame : 0;
     }
 
     /// <summary>Frame in which players were last repositioned, as before a free kick or a penalty: earlier frames don't belong to

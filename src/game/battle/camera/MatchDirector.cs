@@ -198,7 +198,7 @@ public sealed class MatchDirector : Component
         else if (goalTime != 0 && now > goalTime + beforeCheering * 1000)
         {
             if (match.FindPlayerById(scorer) is { } celebrating) Show(celebrating, now + cheering * 1000, running);
-            else if (match.FindPlayerById(ownGoalScorer) is { } sorry) Show(sorry, now + cheering * 1000, standing);
+            else if (match.FindPlayerById(ownGoalScorer) is { } ownGoalPlayer) Show(ownGoalPlayer, now + cheering * 1000, standing);
             (isCelebration, goalTime) = (scorer >= 0, 0);
         }
         else if (whistleTime != 0 && now > whistleTime + afterWhistle * 1000)
@@ -210,7 +210,7 @@ public sealed class MatchDirector : Component
         else if (cardRestartTime != restart.awardTime && restart.active && now > restart.awardTime + beforeCard * 1000)
         {
             cardRestartTime = restart.awardTime;
-            if (match.GetReferee().BookedPlayer is { } sinner) ShowCard(sinner, restart);
+            if (match.GetReferee().BookedPlayer is { } bookedPlayer) ShowCard(bookedPlayer, restart);
         }
         // A player who was sent off is no longer on the pitch, but stays visible while the card is shown.
         if (now >= shownUntil || target is MatchPlayerView { Player: var filmed } && !filmed.IsOnPitch()
@@ -232,10 +232,10 @@ public sealed class MatchDirector : Component
         // Show the scorer once more before the kick-off.
         else if (restart.beginTime > now + 2500)
         {
-            if (match.FindPlayerById(scorer) is { } happy)
+            if (match.FindPlayerById(scorer) is { } lastScorer)
             {
-                Show(happy, now + scorerShown * 1000, portrait);
-                if (target is MatchPlayerView face) face.CelebratesUntil = shownUntil;
+                Show(lastScorer, now + scorerShown * 1000, portrait);
+                if (target is MatchPlayerView view) view.CelebratesUntil = shownUntil;
             }
             else (showsStadium, shownUntil) = (true, now + panoramaShown * 1000);
         }
@@ -274,7 +274,7 @@ public sealed class MatchDirector : Component
         else if (aimView is { } pose)
         {
             // Users who took the kick themselves follow it from the same position.
-            Leave();
+            StoreView();
             (Node.Position, Node.Rotation, camera.Fov, camera.Near, camera.Far) = pose;
             if (IsShotOver()) aimView = null;
         }
@@ -345,7 +345,7 @@ public sealed class MatchDirector : Component
         const float behind = 15, margin = 0.07f;
         Vector3 goal = new(at.X < 0 ? -GoalLine : GoalLine, 2.9f, 0);
         Vector3 direction = Vector3.Normalize(goal with { Y = 0 } - at);
-        Leave();
+        StoreView();
         Vector3 viewpoint = at - direction * behind + GetPerpendicular(direction) * 1.6f * runUpSide + new Vector3(0, 2.8f, 0);
         // Fit the ball at the lower edge and the crossbar at the upper one.
         float low = Below(at), high = Below(goal), middle = (low + high) / 2;
@@ -381,13 +381,13 @@ public sealed class MatchDirector : Component
     void FilmStadium(float left)
     {
         float side = match.GetPeriod() <= MatchPeriod.FirstHalf ? -1 : 1;
-        Leave();
+        StoreView();
         Node.Position = new(side * (42 + 2 * left), 17 + left, -35);
         Node.Rotation = Maths.Look(new Vector3(side * -14, 5, 16) - Node.Position);
         (camera.Fov, camera.Near, camera.Far) = (50, 1, 400);
     }
 
-    void Leave() => storedView = (Node.Position, Node.Rotation, camera.Fov, camera.Near, camera.Far);
+    void StoreView() => storedView = (Node.Position, Node.Rotation, camera.Fov, camera.Near, camera.Far);
 
     /// <summary>Distance between the line of sight and the nearest other player, up to one metre.</summary>
     float Clearance(Vector3 from, Vector3 to)
@@ -438,7 +438,7 @@ public sealed class MatchDirector : Component
         // Follow players who move, or they would be cut off at the edge.
         else if (foreground != null) cameraPosition = Maths.Lerp(cameraPosition, BehindShoulder(foreground, body), pace * App.Delta);
         aim = Maths.Lerp(aim, body, pace * App.Delta);
-        Leave();
+        StoreView();
         LightMgr.Instance?.LightUp(aim, cameraPosition.Z > 0);
         float distance = Vector3.Distance(cameraPosition, aim);
         Node.Position = cameraPosition;
@@ -477,11 +477,11 @@ public sealed class MatchDirector : Component
         // A card only involves two people.
         if (foreground != null) hidden.AddRange(scene.Players.Where(player => player != foreground && IsBefore(player)));
         else if (takes && scene.Referee is { } referee && IsBefore(referee)) hidden.Add(referee);
-        if (!isCelebration && !isPeriodOver && !IsPortrait || target is not MatchPlayerView { Player: var happy }) return;
+        if (!isCelebration && !isPeriodOver && !IsPortrait || target is not MatchPlayerView { Player: var shownPlayer }) return;
         Vector3 direction = Vector3.Normalize(body - cameraPosition);
         float distance = Vector3.Distance(cameraPosition, body);
         foreach (MatchPlayerView other in scene.Players)
-            if (other != target && (isAlone || other.Player.GetTeamIndex() != happy.GetTeamIndex()
+            if (other != target && (isAlone || other.Player.GetTeamIndex() != shownPlayer.GetTeamIndex()
                     || isPeriodOver && Vector3.Distance(other.Place with { Y = body.Y }, body) > embrace)
                 && (Vector3.Dot(other.Place - cameraPosition, direction) < distance + beside
                     || IsPortrait && LooksOverShoulder(other.Place, cameraPosition, body))) hidden.Add(other);

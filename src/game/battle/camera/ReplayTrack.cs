@@ -89,7 +89,7 @@ public sealed class ReplayTrack(Node transform, int capacity)
     {
         if (tag.action == EffectAction.Add)
         {
-            if (activeTags.Exists(one => one.effectName == tag.effectName)) return;
+            if (activeTags.Exists(active => active.effectName == tag.effectName)) return;
             PlayerTagItem fresh = acquireTag();
             fresh.CopyFrom(tag);
             Node? parent = tag.look.bodyPart == HumanoidNode.root ? null : player.GetEffectRoot(tag.look.bodyPart);
@@ -98,7 +98,7 @@ public sealed class ReplayTrack(Node transform, int capacity)
             if (fresh.sceneObject != null) MatchEffectSpawner.ApplyScale(fresh.sceneObject, tag.scaleMode, tag.scaleValue);
             activeTags.Add(fresh);
         }
-        else if (activeTags.Find(one => one.effectName == tag.effectName) is { } shown)
+        else if (activeTags.Find(active => active.effectName == tag.effectName) is { } shown)
         {
             if (tag.action == EffectAction.Stop) MatchEffectSpawner.FinishEffectObject(shown.sceneObject);
             else if (tag.action == EffectAction.ReActive) MatchEffectSpawner.RestartEffect(shown.sceneObject);

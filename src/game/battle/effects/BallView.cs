@@ -19,7 +19,7 @@ public sealed class BallView : Component
 
     internal static BallView Make(MatchSimulation match, MatchScene scene, MatchSignalHub signals)
     {
-        BallView made = scene.Ball.Add<BallView>(one => (one.match, one.scene) = (match, scene));
+        BallView made = scene.Ball.Add<BallView>(view => (view.match, view.scene) = (match, scene));
         signals.On(MatchSignalKind.BallEffect, made,
             signal => made.AddTimedEffect(signal.Text, signal.Side, signal.Player, (int)signal.A));
         return made;
@@ -27,7 +27,7 @@ public sealed class BallView : Component
 
     public void AddTimedEffect(string name, int side, int player, int durationMs)
     {
-        RemoveEffect(effects.FindIndex(one => one.effectName == name));
+        RemoveEffect(effects.FindIndex(effect => effect.effectName == name));
         if (MatchEffectSpawner.SpawnEffect(name, scene.Ball, scene.GetColour(side)) is not { } made) return;
         TimedEffectRecord record = records.Acquire();
         (record.effectName, record.effectTransform, record.variant, record.duration) = (name, made, player, durationMs);
@@ -52,7 +52,7 @@ public sealed class BallView : Component
         int before = holder;
         holder = match.GetPossessionTeamLeadPlayer()?.GetPlayerIndex() ?? -1;
         if (holder < 0 || holder == before) return;
-        foreach (TimedEffectRecord one in effects) one.viewFlag |= one.variant != holder;
+        foreach (TimedEffectRecord effect in effects) effect.viewFlag |= effect.variant != holder;
     }
 
     void RemoveEffect(int effect)

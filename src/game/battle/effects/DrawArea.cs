@@ -79,6 +79,6 @@ public sealed class DrawArea : Component
     public void Hide()
     {
         shownPlayer = null;
-        foreach (Mark one in (IEnumerable<Mark>)[.. lines, .. lights]) one.Node.Active = false;
+        foreach (Mark mark in (IEnumerable<Mark>)[.. lines, .. lights]) mark.Node.Active = false;
     }
 }

@@ -67,10 +67,10 @@ public sealed class GhostEffect : Component
             if (now >= nextSnapshot) TakeSnapshot(now);
         }
         // The existing trail fades out even if the ball has been stopped.
-        path.RemoveAll(one => now - one.Time > lineTime);
+        path.RemoveAll(point => now - point.Time > lineTime);
         while (snapshots.TryPeek(out GhostSnapshot oldest) && now - oldest.StartTime > _SurvivalTime) snapshots.Dequeue();
         line.Visible = path.Count > 1;
-        if (line.Visible) line.Points = [.. path.Select(one => one.At)];
+        if (line.Visible) line.Points = [.. path.Select(point => point.At)];
         DrawSnapshots(at, now);
     }
 
@@ -82,12 +82,12 @@ public sealed class GhostEffect : Component
 
     void DrawSnapshots(Vector3 ball, double now)
     {
-        foreach (GhostSnapshot one in snapshots)
+        foreach (GhostSnapshot snapshot in snapshots)
         {
             // Skip copies that the ball still covers.
-            if (skinnedMesh?.Mesh is not { } mesh || Vector3.Distance(one.Matrix.Translation, ball) < 0.3f) continue;
-            one.Material.Color = _AfterImageColor with { W = _InitialAlpha * (1 - (float)(now - one.StartTime) / _SurvivalTime) };
-            Model.Draw(mesh, Matrix4x4.CreateScale(copySize) * one.Matrix, one.Material, Node.Layer);
+            if (skinnedMesh?.Mesh is not { } mesh || Vector3.Distance(snapshot.Matrix.Translation, ball) < 0.3f) continue;
+            snapshot.Material.Color = _AfterImageColor with { W = _InitialAlpha * (1 - (float)(now - snapshot.StartTime) / _SurvivalTime) };
+            Model.Draw(mesh, Matrix4x4.CreateScale(copySize) * snapshot.Matrix, snapshot.Material, Node.Layer);
         }
     }
 }

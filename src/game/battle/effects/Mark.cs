@@ -75,7 +75,7 @@ public sealed class Mark : Component
     protected override void OnEnable()
     {
         (age, left, shown) = (0, float.MaxValue, Hidden ? 0 : 1);
-        Put();
+        UpdateModel();
     }
 
     /// <summary>Fades out, as at the end of its time.</summary>
@@ -87,10 +87,10 @@ public sealed class Mark : Component
         left -= App.Delta;
         if (Length > 0) left = MathF.Min(left, Length - age);
         shown = Math.Clamp(shown + (Hidden ? -App.Delta : App.Delta) * 4, 0, 1);
-        Put();
+        UpdateModel();
     }
 
-    void Put()
+    void UpdateModel()
     {
         float came = In <= 0 ? 1 : MathF.Min(1, age / In), gone = Out <= 0 ? left > 0 ? 1 : 0 : Math.Clamp(left / Out, 0, 1);
         float alpha = Strength * gone * shown * (Shape == MarkShape.Ring ? 1 : came);

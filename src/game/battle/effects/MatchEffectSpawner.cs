@@ -117,7 +117,7 @@ public static class MatchEffectSpawner
         if (effect.Find<Node>("Finish") is { } finish) finish.Active = true;
         effect.Find<MotionTrialEx>()?.StopTrail(TrailMode.Shell);
         if (effect.Find<Node>("Loop") is not { } loop) return;
-        foreach (Particles one in loop.All<Particles>()) one.Stop();
+        foreach (Particles particles in loop.All<Particles>()) particles.Stop();
         foreach (Mark mark in loop.All<Mark>()) mark.Stop();
     }
 

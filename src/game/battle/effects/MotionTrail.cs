@@ -149,18 +149,18 @@ public class MotionTrialEx : Component
     {
         while (true)
         {
-            Place()?.TrailStartRenderer();
+            StartCopy()?.TrailStartRenderer();
             yield return exportSpeedDelay;
         }
     }
 
     IEnumerator<Wait> EmitShellCopy()
     {
-        if (Place() is { } copy) (shellCopy = copy).SingleStartRenderer();
+        if (StartCopy() is { } copy) (shellCopy = copy).SingleStartRenderer();
         yield return Wait.NextTick;
     }
 
-    MotionTrailRenderer? Place()
+    MotionTrailRenderer? StartCopy()
     {
         if (target.Alive() is not { } body
             || body.All<Model>().FirstOrDefault(part => part is { Casts: true, Bones.Length: > 0 }) is not { } skin)

@@ -43,7 +43,7 @@ public sealed class PlayerEffects : Component
     internal static PlayerEffects Make(MatchSimulation match, MatchScene scene, MatchSignalHub signals)
     {
         MatchEffectSpawner.PreloadEffects(match);
-        PlayerEffects made = new Node("Effects").Add<PlayerEffects>(one => (one.match, one.scene) = (match, scene));
+        PlayerEffects made = new Node("Effects").Add<PlayerEffects>(effects => (effects.match, effects.scene) = (match, scene));
         signals.On(MatchSignalKind.PlayerEffect, made, made.OnPlayerEffect);
         signals.On(MatchSignalKind.PlayerChain, made, made.OnChain);
         return made;
@@ -57,18 +57,18 @@ public sealed class PlayerEffects : Component
     {
         foreach (Chain chain in chains) chain.Effect.Active = show;
         if (show) return;
-        foreach (ActiveEffect one in activeEffects) one.effectTransform.Alive()?.Find<MotionTrialEx>()?.StopTrail(TrailMode.Trail);
+        foreach (ActiveEffect effect in activeEffects) effect.effectTransform.Alive()?.Find<MotionTrialEx>()?.StopTrail(TrailMode.Trail);
     }
 
     /// <summary>The player's current effects.</summary>
-    internal IEnumerable<TimedEffectRecord> GetEffects(MatchPlayer player) => activeEffects.Where(one => one.Player == player);
+    internal IEnumerable<TimedEffectRecord> GetEffects(MatchPlayer player) => activeEffects.Where(effect => effect.Player == player);
 
     MatchPlayer? FindPlayer(int side, int index) => match.GetTeam(side)?.GetPlayerByIndex(index);
 
     void OnPlayerEffect(MatchSignal signal)
     {
         if (FindPlayer(signal.Side, signal.Player) is not { } player) return;
-        ActiveEffect? known = activeEffects.Find(one => one.Player == player && one.effectName == signal.Text);
+        ActiveEffect? known = activeEffects.Find(effect => effect.Player == player && effect.effectName == signal.Text);
         if (known is { effectTransform.IsAlive: false })
         {
             // It was destroyed with his previous model.
@@ -148,10 +148,10 @@ public sealed class PlayerEffects : Component
     }
 
     /// <summary>Notifies subscribers, and records the event for replays.</summary>
-    void RaiseEffectEvent(ActiveEffect one, EffectAction action)
+    void RaiseEffectEvent(ActiveEffect effect, EffectAction action)
     {
         PlayerTagItem item = scene.Replay?.NewTag() ?? new();
-        item.Fill(one, one.Look, action);
+        item.Fill(effect, effect.Look, action);
         AppFacade.Instance.SendMessageCommand(NotiConst.Effect_Event, item);
         scene.Replay?.RegisterReplayTag(item);
     }
@@ -178,7 +178,7 @@ public sealed class PlayerEffects : Component
         if (FindPlayer(side, signal.OtherPlayer) is not { } to) return;
         if (signal.A == 0)
         {
-            if (chains.FindIndex(one => one.From == from && one.To == to && one.Name == signal.Text) is >= 0 and var at) EndChain(at);
+            if (chains.FindIndex(chain => chain.From == from && chain.To == to && chain.Name == signal.Text) is >= 0 and var at) EndChain(at);
             return;
         }
         if (MatchEffectSpawner.SpawnEffect(signal.Text, Node, scene.GetColour(signal.Side)) is not { } made) return;

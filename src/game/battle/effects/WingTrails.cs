@@ -51,9 +51,9 @@ public sealed class WingTrails : Component
         if (rig.Alive() is not { } body) return;
         Vector3 right = Joint ? Node.WorldPosition : body.GetNode(Simulation.HumanoidNode.right_shoulder)!.WorldPosition;
         path.Add((Joint ? right : body.GetNode(Simulation.HumanoidNode.left_shoulder)!.WorldPosition, right, App.Now));
-        path.RemoveAll(one => App.Now - one.Time > seconds);
-        trails[0].Points = [.. path.Select(one => one.Left)];
-        trails[1].Points = [.. path.Select(one => one.Right)];
+        path.RemoveAll(point => App.Now - point.Time > seconds);
+        trails[0].Points = [.. path.Select(point => point.Left)];
+        trails[1].Points = [.. path.Select(point => point.Right)];
         foreach (Band trail in trails) trail.Visible = path.Count > 1 && !(Joint && trail == trails[0]);
     }
 }

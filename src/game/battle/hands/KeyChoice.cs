@@ -39,17 +39,17 @@ public static class KeyChoice
     /// <summary>Loads the saved bindings. The defaults in the file are read once, before anything is changed.</summary>
     internal static void Restore()
     {
-        foreach (Control one in all)
+        foreach (Control control in all)
         {
-            foreach (string source in Input.Sources(one.Name).Split(' '))
+            foreach (string source in Input.Sources(control.Name).Split(' '))
                 foreach (string device in (ReadOnlySpan<string>)[key, pad])
-                    if (!one.Defaults.ContainsKey(device) && source.StartsWith(device, StringComparison.Ordinal))
-                        one.Defaults[device] = source;
-            if (GetDefaultKey(one.Button) is { } part) one.Defaults[key] = part;
-            foreach (var (device, first) in one.Defaults)
+                    if (!control.Defaults.ContainsKey(device) && source.StartsWith(device, StringComparison.Ordinal))
+                        control.Defaults[device] = source;
+            if (GetDefaultKey(control.Button) is { } part) control.Defaults[key] = part;
+            foreach (var (device, first) in control.Defaults)
             {
-                string saved = Settings.Get(settingPrefix + device + one.Name, "");
-                one.Current[device] = saved.StartsWith(device, StringComparison.Ordinal) && IsAssignable(saved) ? saved : first;
+                string saved = Settings.Get(settingPrefix + device + control.Name, "");
+                control.Current[device] = saved.StartsWith(device, StringComparison.Ordinal) && IsAssignable(saved) ? saved : first;
             }
         }
         Bind();
@@ -79,7 +79,7 @@ public static class KeyChoice
         : part.StartsWith(pad, StringComparison.Ordinal)
             && part[pad.Length..] is "A" or "B" or "X" or "Y" or "LB" or "RB" or "LT" or "RT" or "LS" or "RS" or "Back");
 
-    static Control? Find(string name) => Array.Find(all, one => one.Name == name);
+    static Control? Find(string name) => Array.Find(all, control => control.Name == name);
 
     /// <summary>Current binding: "key:" or "pad:" and a name, such as "key:S". Empty: none.</summary>
     public static string Of(string device, string name) => Find(name)?.Current.GetValueOrDefault(device) ?? "";
@@ -125,13 +125,13 @@ public static class KeyChoice
         string device = part[..(part.IndexOf(':') + 1)];
         if (name == "Pause" || Find(name) is not { } chosen || !chosen.Current.TryGetValue(device, out string? old) || !IsAssignable(part))
             return false;
-        bool Clashes(Control one) =>
-            one != chosen && (one.Moment & chosen.Moment) != 0 && one.Current.GetValueOrDefault(device) == part;
+        bool Clashes(Control control) =>
+            control != chosen && (control.Moment & chosen.Moment) != 0 && control.Current.GetValueOrDefault(device) == part;
         if (Array.Exists(all, Clashes))
         {
-            foreach (Control one in all)
-                if (one.Current.GetValueOrDefault(device) is { } now)
-                    one.Current[device] = now == part ? old : now == old ? part : now;
+            foreach (Control control in all)
+                if (control.Current.GetValueOrDefault(device) is { } now)
+                    control.Current[device] = now == part ? old : now == old ? part : now;
         }
         else chosen.Current[device] = part;
         Save();
@@ -140,25 +140,25 @@ public static class KeyChoice
 
     public static void AsAtFirst()
     {
-        foreach (Control one in all)
-            foreach (var (device, first) in one.Defaults) one.Current[device] = first;
+        foreach (Control control in all)
+            foreach (var (device, first) in control.Defaults) control.Current[device] = first;
         Save();
     }
 
     static void Save()
     {
-        foreach (Control one in all)
-            foreach (var (device, now) in one.Current)
-                if (now != one.Defaults[device] || Settings.Has(settingPrefix + device + one.Name))
-                    Settings.Set(settingPrefix + device + one.Name, now == one.Defaults[device] ? "" : now);
+        foreach (Control control in all)
+            foreach (var (device, now) in control.Current)
+                if (now != control.Defaults[device] || Settings.Has(settingPrefix + device + control.Name))
+                    Settings.Set(settingPrefix + device + control.Name, now == control.Defaults[device] ? "" : now);
         Bind();
     }
 
     static void Bind()
     {
         Version++;
-        foreach (Control one in all)
-            if (one.Button > e_ButtonFunction_Left) Input.Bind(one.Name, string.Join(' ', one.Current.Values));
+        foreach (Control control in all)
+            if (control.Button > e_ButtonFunction_Left) Input.Bind(control.Name, string.Join(' ', control.Current.Values));
         Input.Bind("Pressure", Input.Sources("Pass"));
         Input.Bind("Horizontal", $"-{Of(key, "Left")} {Of(key, "Right")} pad:LeftX -pad:Left pad:Right");
         Input.Bind("Vertical", $"-{Of(key, "Down")} {Of(key, "Up")} pad:LeftY -pad:Down pad:Up");

@@ -44,7 +44,7 @@ public abstract class NamedController : LocalController
     public string KeyFor(ButtonFunction button)
     {
         UpdateBindings();
-        return KeyChoice.GetLabel(controls.Find(one => one.Button == button).Part ?? "");
+        return KeyChoice.GetLabel(controls.Find(control => control.Button == button).Part ?? "");
     }
 
     public override void Sample(FrameInput record, ControlMode mode)
@@ -69,7 +69,7 @@ public sealed class KeyboardInputController() : NamedController("key:")
     protected override void AddMore()
     {
         for (ButtonFunction button = e_ButtonFunction_Tech0; button < e_ButtonFunction_Size; button++)
-            if (KeyChoice.GetDefaultKey(button) is { } part && !controls.Exists(one => one.Part == part)) controls.Add((part, button));
+            if (KeyChoice.GetDefaultKey(button) is { } part && !controls.Exists(control => control.Part == part)) controls.Add((part, button));
     }
 }
 

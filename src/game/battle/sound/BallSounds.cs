@@ -23,7 +23,7 @@ public sealed class BallSounds : Component
     protected override void OnStart()
     {
         speaker = Node.Require<Speaker>();
-        foreach (Node one in Node.Children) sounds[one.Name] = (one.Find<Speaker>()?.Sound, -1);
+        foreach (Node child in Node.Children) sounds[child.Name] = (child.Find<Speaker>()?.Sound, -1);
         if (Launch.Instance is not { } launch) return;
         launch.Signals.On(MatchSignalKind.HeadBarText, this,
             signal => PlaySkill((HeadBarTextType)signal.A, signal.Side == launch.Match?.GetUserSide(), signal.Text));
@@ -69,13 +69,13 @@ public sealed class BallSounds : Component
 
     void Play(string name, float volume, float pitch = 1)
     {
-        if (volume < minVolume || !sounds.TryGetValue(name, out var one) || App.Now - one.Last < minInterval) return;
-        sounds[name] = (one.Sound, App.Now);
+        if (volume < minVolume || !sounds.TryGetValue(name, out var sound) || App.Now - sound.Last < minInterval) return;
+        sounds[name] = (sound.Sound, App.Now);
         Last = name;
         randomState = randomState * 1664525 + 1013904223;
         speaker.Pitch = pitch * (1 + pitchVariation * ((randomState >> 8) / 8388608f - 1));
         speaker.Pan = Side();
-        speaker.PlayOnce(one.Sound, MathF.Min(1, volume) * Near());
+        speaker.PlayOnce(sound.Sound, MathF.Min(1, volume) * Near());
     }
 
     /// <summary>Slight stereo pan towards the ball's position on the screen.</summary>
@@ -107,7 +107,7 @@ public sealed class StepSounds : Component
     const float audible = 12, jumpDistance = 1;
 
     Speaker speaker = null!;
-    readonly List<(Vector3 Place, float Way)> runners = [];
+    readonly List<(Vector3 Position, float Distance)> runners = [];
     readonly Random random = new(3);
 
     /// <summary>Number of steps played, for tests.</summary>
@@ -153,7 +153,7 @@ public sealed class CrowdSongs : Component
 
     protected override void OnStart()
     {
-        songs = [.. Node.Children.Select(one => one.Require<Speaker>())];
+        songs = [.. Node.Children.Select(child => child.Require<Speaker>())];
         Launch.Instance?.Signals.On(MatchSignalKind.Goal, this, signal =>
         {
             foreach (Speaker song in songs) song.Stop();
@@ -179,7 +179,7 @@ public sealed class CrowdCalls : Component
     float pause = minPause;
     readonly Random random = new(13);
 
-    protected override void OnStart() => calls = [.. Node.Children.Select(one => one.Require<Speaker>())];
+    protected override void OnStart() => calls = [.. Node.Children.Select(child => child.Require<Speaker>())];
 
     protected override void OnUpdate()
     {

@@ -16,7 +16,7 @@ public sealed class UpdateShadow : Component
     /// <summary>Maximum fraction by which a shadow fades.</summary>
     public float shadowFallOff { get; set; } = 0.5f;
 
-    protected override void OnStart() => mLight = App.Scene.All<Light>().FirstOrDefault(one => one.Node.Tag == light);
+    protected override void OnStart() => mLight = App.Scene.All<Light>().FirstOrDefault(source => source.Node.Tag == light);
 
     protected override void OnLateUpdate()
     {

@@ -300,19 +300,19 @@ public sealed class ChoiceCardHelper : Component
                 about.Value = LTLocalization.Say(person["NPCDesc1"]?.ToString() ?? "");
         }
         if (choices is [var first, ..]) first.Focused = true;
-        if (title != null && again > 0) title.Clicked = Again;
+        if (title != null && again > 0) title.Clicked = Repeat;
     }
 
     /// <summary>Repeats the conversation, which then leads to this choice again.</summary>
-    void Again()
+    void Repeat()
     {
         if (App.Now - openedAt < inputDelay || dialogueHelper.Alive() is not { } stage) return;
-        Light();
+        LightAll();
         Node.Destroy();
         stage.SayAgain(again);
     }
 
-    void Light()
+    void LightAll()
     {
         for (int i = 0; i < choices.Length && i < playerID.Length; i++) dialogueHelper.Alive()?.SwitchLight(Name(i), true);
     }
@@ -330,7 +330,7 @@ public sealed class ChoiceCardHelper : Component
     public void Select(int choice)
     {
         if (choice < 0 || choice >= storyID.Length || choice >= playerID.Length || App.Now - openedAt < inputDelay) return;
-        Light();
+        LightAll();
         dialogueHelper.Alive()?.CallFunction("UpdateStoryByID", storyID[choice], playerID[choice]);
         Node.Destroy();
     }
@@ -360,7 +360,7 @@ public sealed class PlayerInfoHelper : Component
         string Word(ScriptTable? from, string key) => from?[key]?.ToString() ?? "";
         void Put(string name, string text)
         {
-            if (Node.All<Text>().FirstOrDefault(one => one.Node.Name == name) is { } place)
+            if (Node.All<Text>().FirstOrDefault(label => label.Node.Name == name) is { } place)
                 place.Value = LTLocalization.Say(text);
         }
         string imagePath = $"story/{storyFolder}/Img_{Word(row, "ShowName")}";
@@ -380,7 +380,7 @@ public sealed class PlayerInfoHelper : Component
         Put("Country",
             Util.CallMethod("ConfigMgr", "GetValueForCS", row?.Get<int?>("NationalID") ?? 0, "NationName", "Nation")
                 is [{ } nation, ..] ? nation.ToString()! : "");
-        if (Node.All<Widget>().FirstOrDefault(one => one.Node.Name == "CanGet") is { } mark)
+        if (Node.All<Widget>().FirstOrDefault(widget => widget.Node.Name == "CanGet") is { } mark)
             mark.Visible = row?.Get<int?>("Get") == 1;
         if (Node.Motions != null) Node.Play();
         return !has;

@@ -36,7 +36,7 @@ public sealed partial class DialogueHelper : Component
     }
 
     public static DialogueHelper? Current =>
-        App.Scene.All<DialogueHelper>().Concat(App.Root.All<DialogueHelper>()).FirstOrDefault(one => one.Node.ActiveInTree);
+        App.Scene.All<DialogueHelper>().Concat(App.Root.All<DialogueHelper>()).FirstOrDefault(stage => stage.Node.ActiveInTree);
 
     protected override void OnCreate()
     {
@@ -248,7 +248,7 @@ public sealed partial class DialogueHelper : Component
     /// <summary>Binds a track of the conversation, by index, to a part of the stage. Applies to all timelines.</summary>
     public void BindTrack(int id, Node target)
     {
-        timelineBindings.RemoveAll(one => one.ID == id);
+        timelineBindings.RemoveAll(binding => binding.ID == id);
         timelineBindings.Add(new(id, target));
     }
 
@@ -260,9 +260,9 @@ public sealed partial class DialogueHelper : Component
         if (timeline.Tracks is [{ Name: dialogueTracks } talk, ..])
         {
             dialogTracks.AddRange(talk.Tracks);
-            foreach (TimeLineBindings one in timelineBindings)
-                if ((uint)one.ID < dialogTracks.Count && one.Target.Alive() is { } target)
-                    director.Bind(dialogTracks[one.ID], target);
+            foreach (TimeLineBindings binding in timelineBindings)
+                if ((uint)binding.ID < dialogTracks.Count && binding.Target.Alive() is { } target)
+                    director.Bind(dialogTracks[binding.ID], target);
         }
         if (timeline.Tracks is [_, { Name: actorGroup } actors, ..]) actorTracks.AddRange(actors.Tracks);
         if (timeline.Find("camera") is { } camera && MenuStage.LendCamera(true) is { } eye) director.Bind(camera, eye.Node);

@@ -42,7 +42,7 @@ sealed class LessonScript
     {
         if (process == "" || !isMoment) return process;
         string[] groups = (tables.GetCByVariable("BranchPlayerID")?.Value ?? "").Split('|');
-        return process + (Array.Find(groups, group => own.Any(man => group == $"{man.PlayerGroup}")) ?? groups[0]);
+        return process + (Array.Find(groups, group => own.Any(player => group == $"{player.PlayerGroup}")) ?? groups[0]);
     }
 
     /// <summary>A club whose players replace the user's own team; 0: none.</summary>
@@ -62,9 +62,9 @@ sealed class LessonScript
         Enum.TryParse(name, out GuideEventType type) && !char.IsAsciiDigit(name[0]) ? type : GuideEventType.None;
 
     public static ButtonFunction BtnToFunction(string name) =>
-        buttons.TryGetValue(name, out var one) ? one.Button : ButtonFunction.e_ButtonFunction_Size;
+        buttons.TryGetValue(name, out var entry) ? entry.Button : ButtonFunction.e_ButtonFunction_Size;
     /// <summary>Slot of the button on the screen.</summary>
-    public static int BtnToIndex(string name) => buttons.TryGetValue(name, out var one) ? one.Slot : 8;
+    public static int BtnToIndex(string name) => buttons.TryGetValue(name, out var entry) ? entry.Slot : 8;
 }
 
 sealed class LessonScene(XmlElement node)
@@ -80,9 +80,9 @@ sealed class LessonScene(XmlElement node)
     /// <summary>Whether the opponents have the ball, so that the match does not wait for the user.</summary>
     public bool OpponentsHaveBall => (node["Place"]?.GetAttribute("Theirs") ?? "") == "1";
     /// <summary>The first task. Instructions repeated after a failure refer to it.</summary>
-    public LessonEvent? Task => Array.Find(Events, one => one.IsTask);
+    public LessonEvent? Task => Array.Find(Events, lessonEvent => lessonEvent.IsTask);
     public LessonEvent[] Events { get; } =
-        [.. node.GetElementsByTagName("Event").OfType<XmlElement>().Select(one => new LessonEvent(one))];
+        [.. node.GetElementsByTagName("Event").OfType<XmlElement>().Select(element => new LessonEvent(element))];
 
     /// <summary>Text after a success or a failure.</summary>
     public string Performance(bool success) =>
@@ -128,7 +128,7 @@ sealed class LessonEvent(XmlElement node)
     public FixVector3 Target => new(Number(node, "PosX", 0) * 10000L, Number(node, "PosY", 0) * 10000L, 0);
     /// <summary>In raw units; 10000 = 1 m.</summary>
     public long Reach => (long)(Fraction("Reach", 1.5f) * 10000);
-    public LessonEvent[] Tips => [.. node.ChildNodes.OfType<XmlElement>().Select(one => new LessonEvent(one))];
+    public LessonEvent[] Tips => [.. node.ChildNodes.OfType<XmlElement>().Select(element => new LessonEvent(element))];
     public string Tip(int number) => node.GetAttribute("Text" + number);
     /// <summary>Slot of the player at whom the tips point from now on; 0: no change.</summary>
     public int TipTarget => Number(node, "Target", 0);

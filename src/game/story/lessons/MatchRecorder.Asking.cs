@@ -333,10 +333,10 @@ partial class MatchRecorder
         LessonEvent[] tips = current.Tips;
         while (tip < tips.Length && tips[tip].Left("Time", match, sceneStart, 0) == 0)
         {
-            LessonEvent one = tips[tip++];
-            if (one.TipTarget > 0) pointedAt = one.TipTarget;
-            panel.ShowTips(LTLocalization.Say(one.Tip(1)), LTLocalization.Say(one.Tip(2)), LTLocalization.Say(one.Tip(3)),
-                one.Tip(3) == "" ? 0 : one.Slot);
+            LessonEvent nextTip = tips[tip++];
+            if (nextTip.TipTarget > 0) pointedAt = nextTip.TipTarget;
+            panel.ShowTips(LTLocalization.Say(nextTip.Tip(1)), LTLocalization.Say(nextTip.Tip(2)), LTLocalization.Say(nextTip.Tip(3)),
+                nextTip.Tip(3) == "" ? 0 : nextTip.Slot);
         }
         PointAt(pointedAt);
         if (left > 0) return;

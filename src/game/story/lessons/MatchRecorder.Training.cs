@@ -35,9 +35,9 @@ partial class MatchRecorder
         GameSettings.Instance.DrillGoals = 0;
         XmlElement choice = script.Choice!;
         choiceTrainProcessID = choice.GetAttribute("record").Split('|');
-        foreach (XmlElement one in choice.ChildNodes.OfType<XmlElement>())
+        foreach (XmlElement drill in choice.ChildNodes.OfType<XmlElement>())
             foreach (string attribute in (string[])["Title", "Score", "Reward"])
-                one.SetAttribute(attribute, LTLocalization.Say(one.GetAttribute(attribute)));
+                drill.SetAttribute(attribute, LTLocalization.Say(drill.GetAttribute(attribute)));
         AddRecorderEvent(() =>
         {
             panel.InitGuideChoice(choice.ChildNodes);

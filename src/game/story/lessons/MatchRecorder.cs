@@ -49,10 +49,10 @@ sealed partial class MatchRecorder : IMatchInput
     void AddRecorderEvent(RecorderEvent command) => events.Add(command);
 
     /// <summary>`queue`: makes changes to the match between two steps. `files`: returns a lesson's file by name.</summary>
-    public MatchRecorder(IMatchInput source, IUserInput hands, ILessonPanel panel, Action<Action<MatchSimulation>> queue,
+    public MatchRecorder(IMatchInput source, IUserInput userInput, ILessonPanel panel, Action<Action<MatchSimulation>> queue,
         Func<string, byte[]?>? files = null)
     {
-        (this.source, this.userInput, this.panel, this.queue) = (source, hands, panel, queue);
+        (this.source, this.userInput, this.panel, this.queue) = (source, userInput, panel, queue);
         this.files = files ?? ReadFile;
     }
 

@@ -194,15 +194,15 @@ sealed class AskControlBehaviour(AskControlAsset clip) : ClipBehaviour
         if (clip.ring == default) return;
         inputTime = 0;
         Node ring = new("ring", Director.Node) { Position = clip.ring };
-        ringTrigger = ring.Add<ResumeTimeline>(one => (one.pd, one.reach) = (Director, ringRadius));
-        ring.Add<PauseTimeline>(one => one.pd = Director);
+        ringTrigger = ring.Add<ResumeTimeline>(trigger => (trigger.pd, trigger.reach) = (Director, ringRadius));
+        ring.Add<PauseTimeline>(pause => pause.pd = Director);
     }
 
     /// <summary>Waits until the controlled player has reached the ring, but not for ever.</summary>
     void WaitForRing(Launch launch)
     {
         if (launch is { Match: { } match, Scene: { } scene })
-            ringTrigger!.who = scene.Players.FirstOrDefault(one => one.Player == PlayerHubMgr.GetUserPlayer(match))?.Node;
+            ringTrigger!.who = scene.Players.FirstOrDefault(view => view.Player == PlayerHubMgr.GetUserPlayer(match))?.Node;
         if ((inputTime += App.Delta) > LessonRules.Patience) Director.Speed = 1;
         if (Director.Speed != 0) LeaveRing();
     }

@@ -59,16 +59,16 @@ sealed class FocusControlBehaviour(FocusControlAsset clip, Director director) : 
 
     static void ToFront(Node? node)
     {
-        if (node.Alive() is not { } one) return;
-        one.Active = true;
-        one.Index = int.MaxValue;
+        if (node.Alive() is not { } target) return;
+        target.Active = true;
+        target.Index = int.MaxValue;
     }
 
     static void ToBack(Node? node)
     {
-        if (node.Alive() is not { } one) return;
-        one.Index = 0;
-        one.Active = false;
+        if (node.Alive() is not { } target) return;
+        target.Index = 0;
+        target.Active = false;
     }
 }
 
