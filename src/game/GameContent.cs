@@ -79,7 +79,8 @@ sealed class GameContent
     /// <summary>Options for a match between two computer teams, by row 1 of the table `MatchDefine`.</summary>
     public MatchOptions Options(uint seed) => new MatchOptions
     {
-        Tables = Tables, Animations = Animations, Rig = Rig, ContentChecksum = checksum, Seed = seed, UserSide = -1, TickRate = 30,
+        Tables = Tables, Animations = Animations, Rig = Rig, ContentChecksum = checksum, Seed = seed, UserSide = -1,
+        TickRate = 30,
         SkillFiles = Skills.ToDictionary(name => name, name => ConfigMgr.Instance.LoadConfigXML(name) ?? ""),
     }.WithMatchDefine(1);
 

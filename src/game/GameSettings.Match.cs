@@ -236,7 +236,8 @@ partial class GameSettings
         if (Callback == null) return;
         IReadOnlyList<StoryTaskEntry> tasks = match.GetStoryDirector()?.GetTasks() ?? [];
         bool Done(int task) => task < tasks.Count && tasks[task].completed;
-        MatchResultReport report = match.GetStatistics().GetResultReport(match.GetLocalTeam().GetIndex(), Done(0), Done(1), Done(2));
+        MatchResultReport report =
+            match.GetStatistics().GetResultReport(match.GetLocalTeam().GetIndex(), Done(0), Done(1), Done(2));
         if (OverrideResult is { } overrideResult) report = overrideResult(report);
         CallBack(report.Goals0, report.Goals1, report.AvatarScore, report.AvatarGoals, report.Task1 ? 1 : 0, report.Task2 ? 1 : 0,
             report.Task3 ? 1 : 0);

@@ -205,7 +205,8 @@ public sealed partial class GameSettings
     };
 
     /// <summary>Volume of "Music", "Crowd" or "Match", from 0 to 10.</summary>
-    public int GetVolume(string channel) => Has(channel + "Volume") ? Math.Clamp(Get(channel + "Volume"), 0, maxVolume) : maxVolume;
+    public int GetVolume(string channel) =>
+        Has(channel + "Volume") ? Math.Clamp(Get(channel + "Volume"), 0, maxVolume) : maxVolume;
 
     public void SetVolume(string channel, int level)
     {

@@ -229,7 +229,8 @@ static class PlayCommand
             : string.Create(CultureInfo.InvariantCulture,
             $"{name}: {times.Average(frame => frame.Tick + frame.Picture):0.0} ms per frame on average, "
             + $"maximum {times.Max(frame => frame.Tick + frame.Picture):0.0}, {times.Count} frames; "
-            + $"median {Median(times, frame => frame.Tick):0.0} for the tick and {Median(times, frame => frame.Picture):0.0} for drawing"));
+            + $"median {Median(times, frame => frame.Tick):0.0} for the tick and "
+            + $"{Median(times, frame => frame.Picture):0.0} for drawing"));
 
         static double Median(List<(double Tick, double Picture)> times, Func<(double Tick, double Picture), double> part) =>
             times.Select(part).Order().ElementAt(times.Count / 2);
@@ -274,7 +275,8 @@ static class PlayCommand
             Away = given.Squad("--away", setup.Away),
             Tries = given.Text("--try", name => IsSkill(name) || IsEffect(name)) ?? setup.Tries,
             UserSide = side == null ? setup.UserSide : side[0] - '0',
-            Define = lesson != null ? FindLesson(lesson)!.ID : playersPerTeam switch { 3 => 3, 5 => 4, 11 => 1, _ => setup.Define },
+            Define = lesson != null ? FindLesson(lesson)!.ID
+                : playersPerTeam switch { 3 => 3, 5 => 4, 11 => 1, _ => setup.Define },
             IsTraining = lesson?.StartsWith("Drill", StringComparison.Ordinal) ?? setup.IsTraining,
         };
     }

@@ -43,7 +43,8 @@ sealed class RenderWarmUp : Component
             (sparks.Burst, sparks.Size, sparks.Blend, sparks.Texture) = (1, new(0.0001f), Blend.Add,
                 Assets.Load<Texture>("Effect/soft")));
         scene.PresentFrame();
-        return node.Add<RenderWarmUp>(warmUp => (warmUp.firstFrame, warmUp.director) = (App.FrameCount, camera.Node.Find<MatchDirector>()));
+        return node.Add<RenderWarmUp>(warmUp =>
+            (warmUp.firstFrame, warmUp.director) = (App.FrameCount, camera.Node.Find<MatchDirector>()));
 
         Model Add(Model like, Material look)
         {

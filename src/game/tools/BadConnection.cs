@@ -5,7 +5,8 @@ namespace Game;
 /// <summary>Simulates a bad internet connection between a client and the server, with latency, jitter and packet loss. Each
 /// client has its own. `burst`: every few seconds no packets arrive for up to this many ms, and others arrive out of order or
 /// several times.</summary>
-sealed class BadConnection(int seed, double ping, double jitter, double loss, double burst = 0) : KcpUdpClient.IDatagramFilter, IDisposable
+sealed class BadConnection(int seed, double ping, double jitter, double loss, double burst = 0)
+    : KcpUdpClient.IDatagramFilter, IDisposable
 {
     readonly Random random = new(seed);
     readonly PriorityQueue<(byte[] Datagram, Action<byte[]> Deliver), double> inTransit = new();

@@ -134,7 +134,8 @@ public sealed class DebugMgr : Component
         launch.FlushRecording();
         // A lesson starts again from the beginning.
         bool isLesson = launch.Lesson != null;
-        RecordedMatch? recording = isLesson || match.GetUserSide() < 0 ? setup.Again : RecordedMatch.Read(MatchInputRecorder.LastFile);
+        RecordedMatch? recording = isLesson || match.GetUserSide() < 0
+            ? setup.Again : RecordedMatch.Read(MatchInputRecorder.LastFile);
         MatchSetup.Next = setup with { StartAt = isLesson ? 0 : match.GetMatchTimeMs(), Again = recording };
         BattleScene.Open();
         Log.Info("Content reloaded.");

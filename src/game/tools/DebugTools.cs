@@ -71,7 +71,8 @@ public sealed class DebugTools : Component
         (dot.Position, dot.Scale) = (position, new(scale));
     }
 
-    void Line(Color color, FixVector3 from, FixVector3 to) => Mark("line", color).Require<Line>().Points = [Above(from), Above(to)];
+    void Line(Color color, FixVector3 from, FixVector3 to) =>
+        Mark("line", color).Require<Line>().Points = [Above(from), Above(to)];
 
     void Circle(Color color, FixVector3 centre, long radius)
     {

@@ -19,7 +19,8 @@ static class EveningCommand
         GameSettings.UsesOneMinuteMatches = true;
         // Menus are only created when they are drawn.
         if (options.Pictures != null)
-            SimulatedUser.Tick = () => App.Tick(App.TickCount % (Launch.Instance is { IsPlaying: true } ? drawIntervalInMatch : drawInterval) == 0);
+            SimulatedUser.Tick = () =>
+                App.Tick(App.TickCount % (Launch.Instance is { IsPlaying: true } ? drawIntervalInMatch : drawInterval) == 0);
         return Play(options.Port, options.Pictures != null, () =>
         {
             Playthrough playthrough = new(new SimulatedUser(options.Hands == "mouse", options.Pictures), options.Meet);
@@ -47,8 +48,8 @@ static class EveningCommand
             : given.Has("--season") ? playthrough => playthrough.PlaySeason()
             : given.Has("--stubborn") ? playthrough => playthrough.PressRandomKeys()
             : null;
-        CommandOptions options = new(given.Text("--hands", hands => hands is "keys" or "mouse") ?? "keys", given.Text("--meet"), continuation,
-            given.Number("--port", ServerOptions.DefaultPort), given.Text("--pictures"));
+        CommandOptions options = new(given.Text("--hands", hands => hands is "keys" or "mouse") ?? "keys",
+            given.Text("--meet"), continuation, given.Number("--port", ServerOptions.DefaultPort), given.Text("--pictures"));
         return given.IsValid() ? options : null;
     }
 

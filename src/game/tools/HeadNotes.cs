@@ -123,7 +123,8 @@ sealed class HeadNotes : Component
                     (i & 4) == 0 ? bounds.Min.z : bounds.Max.z).ToSceneVector());
             for (int i = 0; i < 8; i++)
                 for (int edge = 1; edge < 8; edge *= 2)
-                    if ((i & edge) == 0 && ToScreen(camera, corners[i]) is { } from && ToScreen(camera, corners[i + edge]) is { } to)
+                    if ((i & edge) == 0 && ToScreen(camera, corners[i]) is { } from
+                        && ToScreen(camera, corners[i + edge]) is { } to)
                         lines.DrawLine(from, to, box, 1, false);
         }
     }
@@ -136,7 +137,8 @@ sealed class HeadNotes : Component
             : $" of {body.GetContactFrame()}";
         string labelTag = GameDefines.GetRoleName(player.GetAssignedFormationEntry().role), labelText = player.GetLastName();
         string technique = Techniques(player.Skills, player.GetMatch().GetMatchClock());
-        string possession = player.GetMatch().GetPossessionPlayer() == player ? $", took it by {player.GetLastTouchAction()}" : "";
+        string possession = player.GetMatch().GetPossessionPlayer() == player
+            ? $", took it by {player.GetLastTouchAction()}" : "";
         string before = player.GetRequestedActionKind() is var done and > PlayerActionType.Movement ? $" after {done}" : "";
         SFix skill = player.GetStat(PlayerProperty.TechShortPass) / player.GetStatOrig(PlayerProperty.TechShortPass);
         MatchTeam team = player.GetTeam();

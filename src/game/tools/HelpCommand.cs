@@ -125,7 +125,8 @@ static class HelpCommand
         ("  release new-key FILE", "create the key; needed once"),
 
         ("\nBenchmarks", ""),
-        ("dotnet run -c Release --project benchmarks/server", "measure how many matches one core can serve; add MATCHES SECONDS ATTACKERS"),
+        ("dotnet run -c Release --project benchmarks/server",
+            "measure how many matches one core can serve; add MATCHES SECONDS ATTACKERS"),
         ("dotnet run -c Release --project benchmarks/simulation", "measure the time for a step, a snapshot and a match"),
 
         ("\nKeys in ./play match, ./play screen and ./play start --develop", ""),
@@ -188,7 +189,8 @@ static class HelpCommand
         var option = FindRows(command, name);
         if (!option.Any())
         {
-            Console.Error.WriteLine($"Unknown option {name}. See \"./play help {command}\", or \"./play help\" for all commands.");
+            Console.Error.WriteLine(
+                $"Unknown option {name}. See \"./play help {command}\", or \"./play help\" for all commands.");
             return;
         }
         Console.Error.WriteLine(remaining is [_, var value, ..] && !value.StartsWith("--")
@@ -223,7 +225,8 @@ static class HelpCommand
     static int Show(IEnumerable<(string Command, string Help)> shown, TextWriter output)
     {
         foreach (var (command, help) in shown)
-            output.WriteLine(help == "" ? $"{command}:" : command.Length > 30 ? $"{command}\n{"",-32}{help}" : $"{command,-32}{help}");
+            output.WriteLine(help == "" ? $"{command}:" :
+                command.Length > 30 ? $"{command}\n{"",-32}{help}" : $"{command,-32}{help}");
         return 0;
     }
 }

@@ -7,8 +7,8 @@ namespace Game;
 /// <summary>`./play online`: simulated users play each other over the real server, with bad connections on request.</summary>
 static class OnlineCommand
 {
-    sealed record CommandOptions(int Matches, int Seed, double Delay, double Jitter, double Loss, double Burst, double Cut, bool Json,
-        int Define, double Seconds);
+    sealed record CommandOptions(int Matches, int Seed, double Delay, double Jitter, double Loss, double Burst,
+        double Cut, bool Json, int Define, double Seconds);
 
     public static int Run(string[] arguments)
     {
@@ -80,7 +80,8 @@ static class OnlineCommand
     static CommandOptions? Read(string[] arguments)
     {
         CommandLine given = new("online", arguments);
-        CommandOptions options = new(given.Number("--matches", 1, matches => matches is >= 1 and <= 100), given.Number("--seed", 1),
+        CommandOptions options = new(given.Number("--matches", 1, matches => matches is >= 1 and <= 100),
+            given.Number("--seed", 1),
             given.Number("--delay", 40.0), given.Number("--jitter", 0.0), given.Number("--loss", 0.0, percent => percent < 100),
             given.Number("--burst", 0.0), given.Number("--cut", 0.0, seconds => seconds is 0 or >= 5), given.Has("--json"),
             given.Number("--kind", 1), given.Number("--seconds", 1200.0));

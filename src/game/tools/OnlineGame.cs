@@ -121,8 +121,10 @@ sealed class OnlineGame : IDisposable
             FixVector3 direction = GameplayTuning.SectorIndexToDirection((int)(ticks[side] / ticksPerDirection * 5 % 16));
             hands.Reset();
             (hands.joystickX, hands.joystickY) = ((int)direction.x, (int)direction.y);
-            if (players[side].Match is not { HasBegun: true } online || !online.Match.IsClockRunning()) pendingDirections[side] = default;
-            else if (pendingDirections[side] == default) (pendingDirections[side], inputSentAt[side]) = (direction, Stopwatch.GetTimestamp());
+            if (players[side].Match is not { HasBegun: true } online || !online.Match.IsClockRunning())
+                pendingDirections[side] = default;
+            else if (pendingDirections[side] == default)
+                (pendingDirections[side], inputSentAt[side]) = (direction, Stopwatch.GetTimestamp());
         }
         hands.buttons = 0;
         if (ticks[side] % 60 > 45)

@@ -52,7 +52,8 @@ sealed partial class Playthrough(SimulatedUser user, string? meetFolder)
         user.WaitUntil(() => Launch.Instance is { IsPlaying: true }, "First match", user.Continue);
         // The lesson waits for keys, so skip it with the mouse.
         if (user.UsesMouse) user.WaitUntil(() => Launch.Instance?.Lesson?.Enable != true, "End of the lesson", user.FollowLesson);
-        user.WaitUntil(() => user.Find("Result", "go") != null || user.Find("Home", "answer/play") != null, "Result", user.FollowLesson);
+        user.WaitUntil(() => user.Find("Result", "go") != null || user.Find("Home", "answer/play") != null,
+            "Result", user.FollowLesson);
         user.ReleaseKeys();
         SimulatedUser.Wait(60);
         if (user.Find("Result", "go") != null) user.Choose("Result", "go", "Continue");

@@ -96,7 +96,8 @@ static class ServerCommand
         {
             case []: return [];
             case ["who"]:
-                return [.. server.ConnectedPlayers.Select(player => $"{player.Code}  {player.Name}, from {player.Address}, since {player.OnlineSince:HH:mm}"
+                return [.. server.ConnectedPlayers.Select(player =>
+                    $"{player.Code}  {player.Name}, from {player.Address}, since {player.OnlineSince:HH:mm}"
                     + (player.Opponent == null ? "" : $", playing {player.Opponent}")),
                     $"Players: {server.ConnectedPlayers.Count}, matches: {server.Matches}."];
             case ["out", var who]:
@@ -110,7 +111,8 @@ static class ServerCommand
 
     /// <summary>Addresses at which other computers can reach this one, without link-local ones.</summary>
     static IEnumerable<string> OwnAddresses() => NetworkInterface.GetAllNetworkInterfaces()
-        .Where(network => network.OperationalStatus == OperationalStatus.Up && network.NetworkInterfaceType != NetworkInterfaceType.Loopback)
+        .Where(network => network.OperationalStatus == OperationalStatus.Up
+            && network.NetworkInterfaceType != NetworkInterfaceType.Loopback)
         .SelectMany(network => network.GetIPProperties().UnicastAddresses).Select(unicast => unicast.Address)
         .Where(address => address.AddressFamily == AddressFamily.InterNetwork || !address.IsIPv6LinkLocal)
         .OrderBy(address => address.AddressFamily).Select(address => address.ToString());

@@ -53,7 +53,8 @@ static class SimulateCommand
     {
         var report = new MatchReport { Seed = seed };
         errors = 0;
-        var match = new MatchSimulation(Options(content, options, seed), content.LineUp(options.Home), content.LineUp(options.Away));
+        var match = new MatchSimulation(Options(content, options, seed),
+            content.LineUp(options.Home), content.LineUp(options.Away));
         var runner = new MatchRunner(match);
         if (options.Undo > 0) runner.UndoCheck = new UndoCheck { StepsAhead = options.Undo };
         var observer = new MatchObserver(match, report);
@@ -101,7 +102,8 @@ static class SimulateCommand
         {
             MatchBG = new()
             {
-                StartSide = (int)(seed % 2), StartRestartType = SetPieceTakers.GetStoryCode(command.Start), FreeKickSpot = [30, 4],
+                StartSide = (int)(seed % 2), StartRestartType = SetPieceTakers.GetStoryCode(command.Start),
+                FreeKickSpot = [30, 4],
             },
         };
     }
@@ -119,7 +121,8 @@ static class SimulateCommand
     static CommandOptions? Read(string[] arguments)
     {
         CommandLine given = new("simulate", arguments);
-        CommandOptions options = new(given.Number("--matches", 1, matches => matches is > 0 and <= 100000), given.Number("--seed", 1u),
+        CommandOptions options = new(given.Number("--matches", 1, matches => matches is > 0 and <= 100000),
+            given.Number("--seed", 1u),
             given.Squad("--home", "redmoor"), given.Squad("--away", "bluehaven"),
             given.Number("--undo", 0, steps => steps is > 0 and <= 9), given.Has("--json"),
             given.Kind<SetPieceType>("--start", fits: kind => kind is > SetPieceType.None and < SetPieceType.Tutorial),

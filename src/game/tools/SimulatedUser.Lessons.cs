@@ -15,7 +15,8 @@ sealed partial class SimulatedUser
     {
         if (App.TickCount % 10 != 0) return;
         string? tip = Launch.Instance is { IsPlaying: true } ? MatchPanelView.Instance?.GetTip()?.Label : null;
-        string text = string.Join(' ', new[] { "speaker", "line", "big", "Rank" }.Select(name => (FindByName(name) as Text)?.Value)
+        string text = string.Join(' ', new[] { "speaker", "line", "big", "Rank" }
+            .Select(name => (FindByName(name) as Text)?.Value)
             .Append(tip).Where(words => words is { Length: > 0 }));
         // Wait until the text is complete.
         bool isComplete = text == previousText;

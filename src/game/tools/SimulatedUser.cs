@@ -48,7 +48,8 @@ sealed partial class SimulatedUser(bool usesMouse, string? pictures)
         Quality.Level = 2;
         Quality.UseBest();
         for (int i = 0; i < 3; i++) App.Tick();
-        App.SaveScreenshot(System.IO.Path.Combine(pictures, $"{++screenshotCount:000}-{what.ToLowerInvariant().Replace(' ', '-')}.png"));
+        App.SaveScreenshot(System.IO.Path.Combine(pictures,
+            $"{++screenshotCount:000}-{what.ToLowerInvariant().Replace(' ', '-')}.png"));
         App.Tick();
         // Render as little as possible between two screenshots.
         (Quality.Level, Quality.Scale, Quality.Multisampling, Quality.Shadows) = (0, 0.5f, 0, Shadows.None);
@@ -170,7 +171,8 @@ sealed partial class SimulatedUser(bool usesMouse, string? pictures)
             if (App.TickCount % 90 == 0) Click(new(640, 400));
             return;
         }
-        foreach (string arrow in arrows) Input.Set("key:" + arrow, App.TickCount / 40 % 4 == Array.IndexOf(arrows, arrow) ? 1 : 0);
+        foreach (string arrow in arrows)
+            Input.Set("key:" + arrow, App.TickCount / 40 % 4 == Array.IndexOf(arrows, arrow) ? 1 : 0);
         Input.Set("key:D", App.TickCount % 50 < 8 ? 1 : 0);
         Input.Set("key:S", App.TickCount % 70 is > 30 and < 36 ? 1 : 0);
         Input.Set("key:Enter", App.TickCount % 200 < 4 ? 1 : 0);

@@ -77,7 +77,8 @@ sealed class BodyPose
     {
         if (!hasLast) return;
         // Time in the old clip at which the new one began.
-        float old = (lastRequest.Time + Math.Max(0, lastRequest.Elapsed == 0 ? 0 : next.Elapsed - (next.Time - next.StartFrame * 10))) / 10;
+        float elapsed = lastRequest.Elapsed == 0 ? 0 : next.Elapsed - (next.Time - next.StartFrame * 10);
+        float old = (lastRequest.Time + Math.Max(0, elapsed)) / 10;
         float fade = GetOldWeight(old);
         SceneClip from = SceneClip.Of(lastRequest.Clip), to = SceneClip.Of(next.Clip);
         old = Math.Min(old, lastRequest.Clip.EffectiveFrameCount);
@@ -93,8 +94,8 @@ sealed class BodyPose
         {
             if (track.Bone < 0) height -= track.PositionAt(next.StartFrame).Y + next.Position.Y;
             else
-                differences[track.Bone] =
-                    Quaternion.Normalize(differences[track.Bone] * Quaternion.Conjugate(GetRotation(track, next.StartFrame, next.Heading)));
+                differences[track.Bone] = Quaternion.Normalize(
+                    differences[track.Bone] * Quaternion.Conjugate(GetRotation(track, next.StartFrame, next.Heading)));
         }
         for (int bone = 0; bone < differences.Length; bone++) poseBlends[bone].Restart(differences[bone]);
         heightDifference = height;
@@ -142,7 +143,8 @@ sealed class BodyPose
                 PlaceRoot(track.PositionAt(time), heightDifference * fade, request);
                 continue;
             }
-            Quaternion rotation = Quaternion.Normalize(GetDifference(track.Bone, fade) * GetRotation(track, time, request.Heading));
+            Quaternion rotation =
+                Quaternion.Normalize(GetDifference(track.Bone, fade) * GetRotation(track, time, request.Heading));
             if (boneSamples[track.Bone] is { weight: > 0 } sample) rotation = sample.ApplyTo(rotation);
             if (hasLast && request.Elapsed > 0)
             {
@@ -161,8 +163,10 @@ sealed class BodyPose
     {
         motion = request.HasPosition ? new(0, motion.Y, 0) : Vector3.Transform(motion, GetHeadingRotation(request.Heading));
         Vector3 target = motion + request.Position + new Vector3(0, extraHeight, 0);
-        if (request.Ahead > 0 && hasLast) target = Vector3.Lerp(simulatedPosition, target, request.Elapsed / (request.Elapsed + request.Ahead));
-        if (hasLast && request.Elapsed > 0) SmoothSpeed((target - simulatedPosition) / (request.Elapsed / 1000), request.Elapsed / 1000);
+        if (request.Ahead > 0 && hasLast)
+            target = Vector3.Lerp(simulatedPosition, target, request.Elapsed / (request.Elapsed + request.Ahead));
+        if (hasLast && request.Elapsed > 0)
+            SmoothSpeed((target - simulatedPosition) / (request.Elapsed / 1000), request.Elapsed / 1000);
         simulatedPosition = target;
         rig.Node.Position = DisplayedPosition = target + Lag;
     }

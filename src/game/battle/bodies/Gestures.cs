@@ -57,7 +57,8 @@ sealed class Gestures
         if (isCelebrating) greeting = (player.GetPlayerIndex() + goals) % greetings.Length;
         else if (raiseWeight == 0) greeting = 0;
         raiseWeight = MoveTowards(raiseWeight, canGesture && (isCelebrating || now < callEnd), seconds);
-        holdWeight = MoveTowards(holdWeight, canGesture && player.GetMoveState() == Gait.Idle && match.GetReferee().FouledPlayer == player, seconds);
+        holdWeight = MoveTowards(holdWeight,
+            canGesture && player.GetMoveState() == Gait.Idle && match.GetReferee().FouledPlayer == player, seconds);
         foreach (var (bone, turn, relative) in legHold) pose.SetBoneOverride(bone, SmoothStep(holdWeight), turn, relative);
         if (holdWeight > 0) return;
         Point(pose, player, now, seconds, canGesture);
@@ -82,12 +83,14 @@ sealed class Gestures
         angle = pointsLeft ? Math.Clamp(angle, -maxAngle, across) : Math.Clamp(angle, -across, maxAngle);
         pose.SetBoneOverride(pointsLeft ? HumanoidNode.left_shoulder : HumanoidNode.right_shoulder, SmoothStep(pointWeight),
             Turn(level, angle, 0), false);
-        pose.SetBoneOverride(pointsLeft ? HumanoidNode.left_elbow : HumanoidNode.right_elbow, SmoothStep(pointWeight), elbowStraight, false);
+        pose.SetBoneOverride(pointsLeft ? HumanoidNode.left_elbow : HumanoidNode.right_elbow,
+            SmoothStep(pointWeight), elbowStraight, false);
 
         static float Yaw(Vector3 direction) => MathF.Atan2(-direction.X, -direction.Z) * 180 / MathF.PI;
     }
 
-    static float MoveTowards(float value, bool on, float seconds) => Math.Clamp(value + (on ? blendSpeed : -blendSpeed) * seconds, 0, 1);
+    static float MoveTowards(float value, bool on, float seconds) =>
+        Math.Clamp(value + (on ? blendSpeed : -blendSpeed) * seconds, 0, 1);
 
     static float SmoothStep(float part) => part * part * (3 - 2 * part);
 

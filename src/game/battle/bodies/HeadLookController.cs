@@ -49,10 +49,12 @@ public sealed class HeadLookController : Component
             segment.referenceLookDir = Vector3.Transform(Vector3.Normalize(headLookVector), toParent);
             segment.referenceUpDir = segment.dirUp = Vector3.Transform(Vector3.Normalize(headUpVector), toParent);
             segment.chainLength = 1;
-            for (Node joint = segment.lastTransform; joint != segment.firstTransform && joint.Parent != null; joint = joint.Parent) segment.chainLength++;
+            Node joint = segment.lastTransform;
+            for (; joint != segment.firstTransform && joint.Parent != null; joint = joint.Parent) segment.chainLength++;
             segment.origRotations = new Quaternion[segment.chainLength];
             Node bone = segment.lastTransform;
-            for (int i = segment.chainLength - 1; i >= 0; i--, bone = bone.Parent ?? bone) segment.origRotations[i] = bone.Rotation;
+            for (int i = segment.chainLength - 1; i >= 0; i--, bone = bone.Parent ?? bone)
+                segment.origRotations[i] = bone.Rotation;
         }
         jointRotations = new Quaternion[nonAffectedJoints.Length];
     }
@@ -74,7 +76,8 @@ public sealed class HeadLookController : Component
         if (overrideAnimation)
         {
             Node bone = segment.lastTransform;
-            for (int i = segment.chainLength - 1; i >= 0; i--, bone = bone.Parent ?? bone) bone.Rotation = segment.origRotations[i];
+            for (int i = segment.chainLength - 1; i >= 0; i--, bone = bone.Parent ?? bone)
+                bone.Rotation = segment.origRotations[i];
         }
         Quaternion parent = ParentTurn(segment);
         Vector3 look = Unit(Vector3.Transform(target - segment.lastTransform.WorldPosition, Quaternion.Inverse(parent)));
@@ -91,7 +94,8 @@ public sealed class HeadLookController : Component
         Quaternion turn = parent * Maths.Look(turned, segment.dirUp) * Quaternion.Inverse(parent * Maths.Look(ahead, up));
         Quaternion share = Quaternion.Slerp(Quaternion.Identity, turn, effect / segment.chainLength);
         Node joint = segment.lastTransform;
-        for (int i = 0; i < segment.chainLength; i++, joint = joint.Parent ?? joint) joint.WorldRotation = share * joint.WorldRotation;
+        for (int i = 0; i < segment.chainLength; i++, joint = joint.Parent ?? joint)
+            joint.WorldRotation = share * joint.WorldRotation;
 
         float Limit(float angle)
         {

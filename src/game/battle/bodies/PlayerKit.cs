@@ -152,7 +152,8 @@ static class PlayerKit
         data.GetHeadIcon() is { } icon ? icon[..^data.HeadIcon.Length] + GetHead(data, data.HeadIcon) : "";
 
     /// <summary>Opens or closes his mouth.</summary>
-    internal static void SetMouthOpen(Material face, bool shouts) => face.Set("hair", face.Get("hair") with { W = shouts ? 1 : 0 });
+    internal static void SetMouthOpen(Material face, bool shouts) =>
+        face.Set("hair", face.Get("hair") with { W = shouts ? 1 : 0 });
 
     internal static void SetHeadColours(Model face, PlayerData data, Color skin)
     {

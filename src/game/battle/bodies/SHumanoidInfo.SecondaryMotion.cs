@@ -32,8 +32,8 @@ public sealed partial class SHumanoidInfo
         get => field;
         set
         {
-            foreach (Node? bone in (ReadOnlySpan<Node?>)[Bones[LeftShoulder], Bones[RightShoulder], secondaryBones[0, (int)SecondaryBone.armpit],
-                secondaryBones[1, (int)SecondaryBone.armpit]])
+            foreach (Node? bone in (ReadOnlySpan<Node?>)[Bones[LeftShoulder], Bones[RightShoulder],
+                secondaryBones[0, (int)SecondaryBone.armpit], secondaryBones[1, (int)SecondaryBone.armpit]])
                 if (bone != null) bone.Position = bone.Position with { X = bone.Position.X * value / field };
             field = value;
         }
@@ -102,8 +102,8 @@ public sealed partial class SHumanoidInfo
             if (secondaryBones[side, (int)hem] is not { } bone) return;
             bone.Rotation = Turn(Vector3.UnitX, angle) * Turn(Vector3.UnitZ, aside);
             float raised = angle - freeAngle;
-            bone.Position = thigh.Position
-                + Vector3.Transform(new(0, -slidePerRadian * MathF.Min(Math.Abs(raised), maxSlideAngle), -gapPerRadian * raised), bone.Rotation);
+            float slide = slidePerRadian * MathF.Min(Math.Abs(raised), maxSlideAngle);
+            bone.Position = thigh.Position + Vector3.Transform(new(0, -slide, -gapPerRadian * raised), bone.Rotation);
         }
     }
 

@@ -74,7 +74,8 @@ public sealed partial class CameraFollow
         bool isOut = Math.Abs(targetball.WorldPosition.X) > GoalLine + tooFar
             || Math.Abs(targetball.WorldPosition.Z) > TouchLine + 1;
         bool follows = ballInView.Z > tooNear && !isOut && !WaitsForCorner(match);
-        Vector2 beyond = follows ? new(Beyond(ballInView.X / ballInView.Z, halfWidth * maxAcross), Beyond(ballInView.Y / ballInView.Z, halfHeight * maxUp)) : default;
+        Vector2 beyond = !follows ? default : new(Beyond(ballInView.X / ballInView.Z, halfWidth * maxAcross),
+            Beyond(ballInView.Y / ballInView.Z, halfHeight * maxUp));
         // However high the ball is, keep the grass below it in the image instead of showing the stands.
         Vector3 below = Vector3.Transform(Flat(targetball.WorldPosition) - Node.Position, Quaternion.Conjugate(Node.Rotation));
         beyond.Y = Math.Min(beyond.Y, Math.Max(0, Degrees(MathF.Atan(below.Y / below.Z) + MathF.Atan(halfHeight * maxDown))));
@@ -82,7 +83,8 @@ public sealed partial class CameraFollow
         Vector3 angles = Maths.ToAngles(Node.Rotation);
         Node.Rotation = Euler(angles.X - ballPan.Y, angles.Y + ballPan.X);
 
-        static float Beyond(float slope, float maxSlope) => Degrees(MathF.Atan(slope) - MathF.Atan(Math.Clamp(slope, -maxSlope, maxSlope)));
+        static float Beyond(float slope, float maxSlope) =>
+            Degrees(MathF.Atan(slope) - MathF.Atan(Math.Clamp(slope, -maxSlope, maxSlope)));
     }
 
     static bool WaitsForCorner(MatchSimulation match) => !match.IsPlayback()
@@ -265,7 +267,8 @@ public sealed partial class CameraFollow
         // Look well behind the goal line, so that the view does not swing round near the goal.
         Vector3 goal = new(75 * sideSign, 0, 0), forward = Unit(goal - at);
         goalPosition = at - behind * forward;
-        goalPosition = new(Math.Clamp(goalPosition.X, -maxCameraX, maxCameraX), high, Math.Clamp(goalPosition.Z, -maxCameraZ, maxCameraZ));
+        goalPosition = new(Math.Clamp(goalPosition.X, -maxCameraX, maxCameraX), high,
+            Math.Clamp(goalPosition.Z, -maxCameraZ, maxCameraZ));
         goalRotation = Maths.Look(at + aimsAhead * forward + new Vector3(0, aimsAbove, 0) - goalPosition);
     }
 
@@ -277,7 +280,8 @@ public sealed partial class CameraFollow
         const float aimsAhead = 20, aimsAheadOfGoalKick = 18;
         MatchTeam team = match.GetLocalTeam();
         Vector3 player = GetGroundPosition(team.GetActiveSlotPlayer() ?? team.GetControlledPlayer()) ?? at;
-        float apart = Math.Abs(player.Z - at.Z), last = Math.Min(player.X * sideSign, at.X * sideSign), across = (player.Z + at.Z) / 2;
+        float apart = Math.Abs(player.Z - at.Z), last = Math.Min(player.X * sideSign, at.X * sideSign),
+            across = (player.Z + at.Z) / 2;
         float from = Math.Max(last - behind - behindForApart * apart, -maxCameraX);
         // From behind the user's own goal, look over the crossbar instead of through the net, and down at the players in front of
         // it. A goal kick needs a longer view.
@@ -375,7 +379,8 @@ public sealed partial class CameraFollow
         Quaternion turn = Quaternion.Conjugate(Node.Rotation);
         Vector3 low = Vector3.Transform(feet - Node.Position, turn),
             high = Vector3.Transform(feet + new Vector3(0, tall, 0) - Node.Position, turn);
-        float halfHeight = MathF.Tan(viewCamera.Fov * MathF.PI / 360), halfWidth = halfHeight * App.Width / App.Height, far = low.Z;
+        float halfHeight = MathF.Tan(viewCamera.Fov * MathF.PI / 360), halfWidth = halfHeight * App.Width / App.Height,
+            far = low.Z;
         if (far < viewCamera.Near / 2 || tall < large * 2 * halfHeight * far) return false;
         float aside = Math.Abs(low.X);
         bool isSeen = high.Y > -halfHeight * high.Z && aside - wide < halfWidth * far;

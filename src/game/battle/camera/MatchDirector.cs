@@ -76,7 +76,8 @@ public sealed class MatchDirector : Component
         lens = new(camera);
         boards = [.. App.Scene.All<Model>().Where(model => model.Material.Shader is "Board" or "Banner")
             .Select(model => model.Material.Texture).OfType<Texture>().Distinct()];
-        onlookers = [.. App.Scene.All<Onlookers>().SelectMany(group => group.Node.Children).Select(person => person.WorldPosition)];
+        onlookers = [.. App.Scene.All<Onlookers>().SelectMany(group => group.Node.Children)
+            .Select(person => person.WorldPosition)];
         MatchSignalHub signals = Launch.Instance!.Signals;
         signals.On(MatchSignalKind.Goal, this, signal =>
         {
@@ -198,7 +199,8 @@ public sealed class MatchDirector : Component
         else if (goalTime != 0 && now > goalTime + beforeCheering * 1000)
         {
             if (match.FindPlayerById(scorer) is { } celebrating) Show(celebrating, now + cheering * 1000, running);
-            else if (match.FindPlayerById(ownGoalScorer) is { } ownGoalPlayer) Show(ownGoalPlayer, now + cheering * 1000, standing);
+            else if (match.FindPlayerById(ownGoalScorer) is { } ownGoalPlayer)
+                Show(ownGoalPlayer, now + cheering * 1000, standing);
             (isCelebration, goalTime) = (scorer >= 0, 0);
         }
         else if (whistleTime != 0 && now > whistleTime + afterWhistle * 1000)
@@ -221,7 +223,8 @@ public sealed class MatchDirector : Component
     /// <summary>Called when players have just been repositioned.</summary>
     void ShowRestart(RestartState restart, float now)
     {
-        if (match.GetOfficialsCrew().FlaggingLinesman is { } linesman) Show(scene.Find(linesman), now + takerShown * 1000, running);
+        if (match.GetOfficialsCrew().FlaggingLinesman is { } linesman)
+            Show(scene.Find(linesman), now + takerShown * 1000, running);
         else if (restart.kind != SetPieceType.KickOff && restart.taker is { } taker)
         {
             Show(taker, now + takerShown * 1000, standing);
@@ -365,7 +368,8 @@ public sealed class MatchDirector : Component
             if (Vector3.Dot(other.Place - viewpoint, direction) < behind - beside) other.HideModel();
         }
 
-        float Below(Vector3 point) => MathF.Atan((viewpoint.Y - point.Y) / Vector3.Distance(viewpoint with { Y = 0 }, point with { Y = 0 }));
+        float Below(Vector3 point) =>
+            MathF.Atan((viewpoint.Y - point.Y) / Vector3.Distance(viewpoint with { Y = 0 }, point with { Y = 0 }));
     }
 
     /// <summary>Whether it was a pass, or the ball has left the image.</summary>
@@ -423,7 +427,8 @@ public sealed class MatchDirector : Component
 
     void Film()
     {
-        Vector3 body = target!.GetHumanoidInfo().Bones[SHumanoidInfo.Middle].WorldPosition, ball = scene.Ball.WorldPosition - body;
+        Vector3 body = target!.GetHumanoidInfo().Bones[SHumanoidInfo.Middle].WorldPosition,
+            ball = scene.Ball.WorldPosition - body;
         bool takes = !isCelebration && match.GetReferee().GetRestartState().taker == target.Figure;
         // Include the ball that he is about to play.
         if (takes && ball.Length() < 4.8f && !hasEnded) body += ball * 0.5f;
@@ -436,7 +441,8 @@ public sealed class MatchDirector : Component
             FindPlayersToHide(body, takes);
         }
         // Follow players who move, or they would be cut off at the edge.
-        else if (foreground != null) cameraPosition = Maths.Lerp(cameraPosition, BehindShoulder(foreground, body), pace * App.Delta);
+        else if (foreground != null)
+            cameraPosition = Maths.Lerp(cameraPosition, BehindShoulder(foreground, body), pace * App.Delta);
         aim = Maths.Lerp(aim, body, pace * App.Delta);
         StoreView();
         LightMgr.Instance?.LightUp(aim, cameraPosition.Z > 0);
@@ -473,7 +479,8 @@ public sealed class MatchDirector : Component
         float beside = isAlone ? 15 : 1.5f;
         hidden.Clear();
         if (takes)
-            hidden.AddRange(scene.Players.Where(player => player != target && LooksOverShoulder(player.Place, cameraPosition, target!.Place)));
+            hidden.AddRange(scene.Players.Where(player =>
+                player != target && LooksOverShoulder(player.Place, cameraPosition, target!.Place)));
         // A card only involves two people.
         if (foreground != null) hidden.AddRange(scene.Players.Where(player => player != foreground && IsBefore(player)));
         else if (takes && scene.Referee is { } referee && IsBefore(referee)) hidden.Add(referee);
@@ -486,8 +493,8 @@ public sealed class MatchDirector : Component
                 && (Vector3.Dot(other.Place - cameraPosition, direction) < distance + beside
                     || IsPortrait && LooksOverShoulder(other.Place, cameraPosition, body))) hidden.Add(other);
 
-        bool IsBefore(BodyView person) =>
-            person != target && Vector3.DistanceSquared(cameraPosition, person.Place) < Vector3.DistanceSquared(cameraPosition, target!.Place);
+        bool IsBefore(BodyView person) => person != target
+            && Vector3.DistanceSquared(cameraPosition, person.Place) < Vector3.DistanceSquared(cameraPosition, target!.Place);
     }
 
     /// <summary>Whether somebody behind him, however far away, appears right beside his head, like a second one.</summary>

@@ -86,7 +86,8 @@ public sealed class GhostEffect : Component
         {
             // Skip copies that the ball still covers.
             if (skinnedMesh?.Mesh is not { } mesh || Vector3.Distance(snapshot.Matrix.Translation, ball) < 0.3f) continue;
-            snapshot.Material.Color = _AfterImageColor with { W = _InitialAlpha * (1 - (float)(now - snapshot.StartTime) / _SurvivalTime) };
+            float age = (float)(now - snapshot.StartTime) / _SurvivalTime;
+            snapshot.Material.Color = _AfterImageColor with { W = _InitialAlpha * (1 - age) };
             Model.Draw(mesh, Matrix4x4.CreateScale(copySize) * snapshot.Matrix, snapshot.Material, Node.Layer);
         }
     }

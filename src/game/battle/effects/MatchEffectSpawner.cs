@@ -134,7 +134,8 @@ public static class MatchEffectSpawner
     {
         const float minBrightness = 0.62f;
         FloatColor shirt = team.GetTeamData().ShirtColor;
-        float own = 0.3f * shirt.r + 0.59f * shirt.g + 0.11f * shirt.b, white = own < minBrightness ? (minBrightness - own) / (1 - own) : 0;
+        float own = 0.3f * shirt.r + 0.59f * shirt.g + 0.11f * shirt.b,
+            white = own < minBrightness ? (minBrightness - own) / (1 - own) : 0;
         return Vector4.Lerp(new(shirt.r, shirt.g, shirt.b, 1), Color.One, white);
     }
 }

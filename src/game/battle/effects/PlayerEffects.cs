@@ -57,11 +57,13 @@ public sealed class PlayerEffects : Component
     {
         foreach (Chain chain in chains) chain.Effect.Active = show;
         if (show) return;
-        foreach (ActiveEffect effect in activeEffects) effect.effectTransform.Alive()?.Find<MotionTrialEx>()?.StopTrail(TrailMode.Trail);
+        foreach (ActiveEffect effect in activeEffects)
+            effect.effectTransform.Alive()?.Find<MotionTrialEx>()?.StopTrail(TrailMode.Trail);
     }
 
     /// <summary>The player's current effects.</summary>
-    internal IEnumerable<TimedEffectRecord> GetEffects(MatchPlayer player) => activeEffects.Where(effect => effect.Player == player);
+    internal IEnumerable<TimedEffectRecord> GetEffects(MatchPlayer player) =>
+        activeEffects.Where(effect => effect.Player == player);
 
     MatchPlayer? FindPlayer(int side, int index) => match.GetTeam(side)?.GetPlayerByIndex(index);
 
@@ -178,7 +180,8 @@ public sealed class PlayerEffects : Component
         if (FindPlayer(side, signal.OtherPlayer) is not { } to) return;
         if (signal.A == 0)
         {
-            if (chains.FindIndex(chain => chain.From == from && chain.To == to && chain.Name == signal.Text) is >= 0 and var at) EndChain(at);
+            int index = chains.FindIndex(chain => chain.From == from && chain.To == to && chain.Name == signal.Text);
+            if (index >= 0) EndChain(index);
             return;
         }
         if (MatchEffectSpawner.SpawnEffect(signal.Text, Node, scene.GetColour(signal.Side)) is not { } made) return;
@@ -199,7 +202,8 @@ public sealed class PlayerEffects : Component
 
     void UpdateClubTitle(int side)
     {
-        MatchPlayer? player = match.IsHoldFlagSet() && !match.IsPlayback() ? PlayerHubMgr.GetUserPlayer(match.GetTeam(side)!) : null;
+        MatchPlayer? player = match.IsHoldFlagSet() && !match.IsPlayback()
+            ? PlayerHubMgr.GetUserPlayer(match.GetTeam(side)!) : null;
         if (player == shownPlayers[side]) return;
         ShowClubTitleEffect(side, player, shownPlayers[side]);
         shownPlayers[side] = player;

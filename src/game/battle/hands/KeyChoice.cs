@@ -24,7 +24,8 @@ public static class KeyChoice
         new("Down", Situation.Always, e_ButtonFunction_Down), new("Left", Situation.Always, e_ButtonFunction_Left),
         // The same key presses the ball carrier when the opponents have the ball.
         new("Pass", Situation.Always, e_ButtonFunction_ShortPass),
-        new("Through", Situation.WithBall, e_ButtonFunction_LongPass), new("LongPass", Situation.WithBall, e_ButtonFunction_HighPass),
+        new("Through", Situation.WithBall, e_ButtonFunction_LongPass),
+        new("LongPass", Situation.WithBall, e_ButtonFunction_HighPass),
         new("Shoot", Situation.WithBall, e_ButtonFunction_Shot), new("Dribble", Situation.WithBall, e_ButtonFunction_Dribble),
         new("Keeper", Situation.WithoutBall, e_ButtonFunction_KeeperRush),
         new("Sliding", Situation.WithoutBall, e_ButtonFunction_Sliding),
@@ -49,7 +50,8 @@ public static class KeyChoice
             foreach (var (device, first) in control.Defaults)
             {
                 string saved = Settings.Get(settingPrefix + device + control.Name, "");
-                control.Current[device] = saved.StartsWith(device, StringComparison.Ordinal) && IsAssignable(saved) ? saved : first;
+                control.Current[device] = saved.StartsWith(device, StringComparison.Ordinal) && IsAssignable(saved)
+                    ? saved : first;
             }
         }
         Bind();
@@ -123,7 +125,8 @@ public static class KeyChoice
     public static bool Choose(string name, string part)
     {
         string device = part[..(part.IndexOf(':') + 1)];
-        if (name == "Pause" || Find(name) is not { } chosen || !chosen.Current.TryGetValue(device, out string? old) || !IsAssignable(part))
+        if (name == "Pause" || Find(name) is not { } chosen || !chosen.Current.TryGetValue(device, out string? old)
+            || !IsAssignable(part))
             return false;
         bool Clashes(Control control) =>
             control != chosen && (control.Moment & chosen.Moment) != 0 && control.Current.GetValueOrDefault(device) == part;

@@ -69,7 +69,8 @@ public sealed class KeyboardInputController() : NamedController("key:")
     protected override void AddMore()
     {
         for (ButtonFunction button = e_ButtonFunction_Tech0; button < e_ButtonFunction_Size; button++)
-            if (KeyChoice.GetDefaultKey(button) is { } part && !controls.Exists(control => control.Part == part)) controls.Add((part, button));
+            if (KeyChoice.GetDefaultKey(button) is { } part && !controls.Exists(control => control.Part == part))
+                controls.Add((part, button));
     }
 }
 

@@ -55,7 +55,8 @@ sealed class SkillKey
         bool Suits(SkillButtonTrigger skill) => skill.GetButtonFunction() != none && !skill.IsActive() && skill.IsRageEnough()
             && skill.GetCooldownProgress() == 0 && SuitsMoment(skill, match.GetLocalTeam());
 
-        void Take(SkillButtonTrigger skill, SwipeDirection direction) => (button, swipe, sent) = (skill.GetButtonFunction(), direction, 0);
+        void Take(SkillButtonTrigger skill, SwipeDirection direction) =>
+            (button, swipe, sent) = (skill.GetButtonFunction(), direction, 0);
     }
 
     /// <summary>Some skills are for a team with the ball, the others for winning it.</summary>

@@ -106,7 +106,8 @@ sealed class HangingNet
         for (int i = 1; i <= steps; i++)
         {
             Move(seconds / steps);
-            if (ball is { } motion) WrapAround(Vector3.Lerp(motion.From, motion.To, (float)i / steps), (motion.To - motion.From) / seconds);
+            if (ball is { } motion)
+                WrapAround(Vector3.Lerp(motion.From, motion.To, (float)i / steps), (motion.To - motion.From) / seconds);
         }
         if (ball == null && !IsMoving()) Reset();
         else
@@ -119,7 +120,7 @@ sealed class HangingNet
     bool IsMoving()
     {
         for (int i = 0; i < offsets.Length; i++)
-            if (offsets[i].LengthSquared() > restThreshold * restThreshold || speeds[i].LengthSquared() > restThreshold * restThreshold) return true;
+            if (Math.Max(offsets[i].LengthSquared(), speeds[i].LengthSquared()) > restThreshold * restThreshold) return true;
         return false;
     }
 
@@ -150,7 +151,8 @@ sealed class HangingNet
         {
             float far = Vector3.Distance(knots[i], touched);
             if (isFixed[i] || far > reach) continue;
-            float missing = ballRadius - Math.Max(0, far - wrapRadius) * 1.5f - Vector3.Dot(knots[i] + offsets[i] - ball, direction);
+            float missing = ballRadius - Math.Max(0, far - wrapRadius) * 1.5f
+                - Vector3.Dot(knots[i] + offsets[i] - ball, direction);
             if (missing <= 0) continue;
             offsets[i] += direction * missing;
             speeds[i] += direction * Math.Max(0, quick - Vector3.Dot(speeds[i], direction));

@@ -374,7 +374,8 @@ public sealed class PlayerInfoHelper : Component
         if (player != 0 && FindRow(player, player < firstOfClubs ? "PlayerDiy" : "PlayerBasic") is { } playerRow)
         {
             Put("Power", Word(playerRow, "BaseStat"));
-            if (playerRow.Get<int[]>("Role") is [var first, ..] && GameContent.Instance.Tables.GetPlayerRoleByID(first) is { } place)
+            if (playerRow.Get<int[]>("Role") is [var first, ..]
+                && GameContent.Instance.Tables.GetPlayerRoleByID(first) is { } place)
                 Put("Position", LTLocalization.GetText(place.Role) + "  ");
         }
         Put("Country",

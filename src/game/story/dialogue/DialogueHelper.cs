@@ -57,7 +57,8 @@ public sealed partial class DialogueHelper : Component
         if (startConversation != "") StartConversation(startConversation);
         if (Node.Find<Widget>("talk/arrow") is not { } arrow) return;
         Vector2 rest = arrow.At;
-        Tween.Run(arrow, arrowTime, part => arrow.At = rest + new Vector2(0, arrowDistance * part), Ease.InOutQuad).Loop(-1, true);
+        Tween.Run(arrow, arrowTime, part => arrow.At = rest + new Vector2(0, arrowDistance * part), Ease.InOutQuad)
+            .Loop(-1, true);
     }
 
     /// <summary>Shows an arrow behind the last word when a key press is needed to continue.</summary>

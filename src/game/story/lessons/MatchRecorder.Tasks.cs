@@ -65,7 +65,8 @@ partial class MatchRecorder
         // Recorded input that precedes the task does not complete it.
         if (state == MatchRecorderState.Playing && !isAsked) return;
         if (signal.Kind == MatchSignalKind.Goal && signal.Side == Side) OnGoalEvent(current);
-        if (signal.Kind == MatchSignalKind.KickSound && signal.Side == Side && Completes((PlayerActionType)signal.B, current.Button))
+        if (signal.Kind == MatchSignalKind.KickSound && signal.Side == Side
+            && Completes((PlayerActionType)signal.B, current.Button))
             isPlayed = true;
     }
 
@@ -265,7 +266,8 @@ partial class MatchRecorder
     bool IsAnswered(LessonEvent current)
     {
         if (current.Type is GuideEventType.Joystick or GuideEventType.MoveTo) return userInput.IsSteering;
-        if (current.Type is GuideEventType.Goal or GuideEventType.FreeControl) return userInput.IsSteering || userInput.Buttons != 0;
+        if (current.Type is GuideEventType.Goal or GuideEventType.FreeControl)
+            return userInput.IsSteering || userInput.Buttons != 0;
         return (userInput.Buttons & 1 << (int)current.Button) != 0;
     }
 
@@ -335,8 +337,8 @@ partial class MatchRecorder
         {
             LessonEvent nextTip = tips[tip++];
             if (nextTip.TipTarget > 0) pointedAt = nextTip.TipTarget;
-            panel.ShowTips(LTLocalization.Say(nextTip.Tip(1)), LTLocalization.Say(nextTip.Tip(2)), LTLocalization.Say(nextTip.Tip(3)),
-                nextTip.Tip(3) == "" ? 0 : nextTip.Slot);
+            panel.ShowTips(LTLocalization.Say(nextTip.Tip(1)), LTLocalization.Say(nextTip.Tip(2)),
+                LTLocalization.Say(nextTip.Tip(3)), nextTip.Tip(3) == "" ? 0 : nextTip.Slot);
         }
         PointAt(pointedAt);
         if (left > 0) return;
