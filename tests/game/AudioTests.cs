@@ -13,8 +13,8 @@ public sealed class AudioTests : HeadlessGameTest
         settings.SetMusic(false);
         Speaker[] speakers = new Speaker[13];
         for (int i = 0; i < speakers.Length; i++)
-            speakers[i] = new Node($"{i}").Add<Speaker>(one => one.Sound = Sound.From(new float[44100]));
-        AudioMgr audio = new Node("Audios").Add<AudioMgr>(one => one.audioSourceArray = speakers);
+            speakers[i] = new Node($"{i}").Add<Speaker>(x => x.Sound = Sound.From(new float[44100]));
+        AudioMgr audio = new Node("Audios").Add<AudioMgr>(x => x.audioSourceArray = speakers);
         audio.GameStart();
         audio.Request(AudioSlot.Shot);
         App.Tick();
@@ -23,13 +23,13 @@ public sealed class AudioTests : HeadlessGameTest
         settings.SetMusic(true);
         App.Tick();
         Assert.Equal(0, Mixer.Master);
-        Assert.DoesNotContain(speakers, one => one.Playing);
+        Assert.DoesNotContain(speakers, speaker => speaker.Playing);
 
         audio.Request(AudioSlot.Shot, 0.3f);
         audio.Request(AudioSlot.Shot, 0.9f);
         App.Tick();
         Assert.Equal((true, 0.9f), (speakers[(int)AudioSlot.Shot].Playing, speakers[(int)AudioSlot.Shot].Volume));
-        Assert.Single(speakers, one => one.Playing);
+        Assert.Single(speakers, speaker => speaker.Playing);
     }
 
     /// <summary>Each of the three volumes is independent of the others, and is saved.</summary>
@@ -37,11 +37,11 @@ public sealed class AudioTests : HeadlessGameTest
     public void TheCrowdHasItsOwnVolume()
     {
         float loudest = 0;
-        Mixer.Recorder = samples => loudest = samples.Aggregate(loudest, (max, one) => MathF.Max(max, MathF.Abs(one)));
+        Mixer.Recorder = samples => loudest = samples.Aggregate(loudest, (max, sample) => MathF.Max(max, MathF.Abs(sample)));
         float MeasurePeak(string group)
         {
-            Speaker speaker = new Node(group).Add<Speaker>(one =>
-                (one.Group, one.Loop, one.Sound) = (group, true, Sound.From([.. Enumerable.Repeat(0.5f, 4410)])));
+            Speaker speaker = new Node(group).Add<Speaker>(x =>
+                (x.Group, x.Loop, x.Sound) = (group, true, Sound.From([.. Enumerable.Repeat(0.5f, 4410)])));
             speaker.Play();
             loudest = 0;
             for (int i = 0; i < 6; i++) App.Tick();
@@ -99,6 +99,6 @@ public sealed class AudioTests : HeadlessGameTest
     static SoundAnalysis Analyse(string name)
     {
         Sound sound = Sound.Read(File.ReadAllBytes(Path.Combine(GameContent.FindFolder(), "Audio", name + ".wav")));
-        return new([.. sound.Samples.Select(one => one / 32768f)], sound.Channels, sound.Rate);
+        return new([.. sound.Samples.Select(sample => sample / 32768f)], sound.Channels, sound.Rate);
     }
 }

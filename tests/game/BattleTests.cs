@@ -16,10 +16,10 @@ public sealed class BattleTests : HeadlessGameTest
         public int ChangeCount;
 
         public override int Order => 2000;
-        protected override void OnUpdate() => Look();
-        protected override void OnLateUpdate() => Look();
+        protected override void OnUpdate() => Read();
+        protected override void OnLateUpdate() => Read();
 
-        void Look()
+        void Read()
         {
             if (Launch.Instance?.Match is not { } match) return;
             ulong time = match.GetMatchTimeMs();
@@ -28,22 +28,23 @@ public sealed class BattleTests : HeadlessGameTest
         }
     }
 
-    /// <summary>Records the checksum of the match, or compares it with the one that `Before` has recorded.</summary>
+    /// <summary>Records the checksum of the match, or compares it with the one that `First` has recorded.</summary>
     sealed class HashGuard : Component
     {
-        public int Place;
-        public HashGuard? Before;
+        public int UpdateOrder;
+        public HashGuard? First;
         public ulong Hash;
         public string? Error;
 
-        public override int Order => Place;
+        public override int Order => UpdateOrder;
         protected override void OnUpdate() => Check("an update");
         protected override void OnLateUpdate() => Check("a late update");
 
         void Check(string where)
         {
             Hash = Launch.Instance?.Match?.Checksum() ?? 0;
-            if (Before != null && Before.Hash != Hash) Error ??= $"After tick {Launch.Instance!.Ticks} {where} changed the match.";
+            if (First != null && First.Hash != Hash)
+                Error ??= $"After tick {Launch.Instance!.Ticks} {where} changed the match.";
         }
     }
 
@@ -54,7 +55,7 @@ public sealed class BattleTests : HeadlessGameTest
     {
         OpenMatch(new() { UserSide = 0, Seed = 4, StartAt = 10000 });
         HashGuard first = new Node("first", App.Root).Add<HashGuard>(), last = new Node("last", App.Root).Add<HashGuard>();
-        (first.Place, last.Place, last.Before) = (int.MinValue, 999, first);
+        (first.UpdateOrder, last.UpdateOrder, last.First) = (int.MinValue, 999, first);
         Ticks(900, () => last.Error != null);
         Assert.Null(last.Error);
         Assert.True(Launch.Instance!.Ticks > 800);
@@ -169,7 +170,7 @@ public sealed class BattleTests : HeadlessGameTest
         OpenMatch(new() { UserSide = 0, Seed = 4, StartAt = 10000 });
         Launch launch = Launch.Instance!;
         int Missing() =>
-            launch.Scene!.Players.Count(one => one.Player.IsOnPitch() && !one.GetHumanoidInfo().Node.Active);
+            launch.Scene!.Players.Count(player => player.Player.IsOnPitch() && !player.GetHumanoidInfo().Node.Active);
         Ticks(25000, () => Missing() > 0);
         Ticks(3);
         Assert.True(Missing() > 0);
@@ -252,7 +253,7 @@ public sealed class BattleTests : HeadlessGameTest
         Ticks(5);
         Assert.False(online.Match.IsPlayback());
         // Only the missing connection is logged.
-        Assert.All(warnings, one => Assert.StartsWith("client.connected", one));
+        Assert.All(warnings, warning => Assert.StartsWith("client.connected", warning));
     }
 
     /// <summary>Regression: while the match caught up, the user saw the half-time caption and the celebration of an old goal, and
@@ -484,10 +485,10 @@ public sealed class BattleTests : HeadlessGameTest
         OpenMatch(new() { UserSide = -1, Seed = 5, StartAt = 30000 });
         Ticks(120);
         Node ball = Launch.Instance!.Scene!.Ball;
-        Node[] all = [.. App.Find("staff")!.Children.Where(one => one.Name.StartsWith("photographer"))];
+        Node[] all = [.. App.Find("staff")!.Children.Where(person => person.Name.StartsWith("photographer"))];
         Assert.Equal(20, all.Length);
-        Assert.All(all, one => Assert.True(Vector3.Dot(one.Forward,
-            Vector3.Normalize(ball.WorldPosition - one.WorldPosition)) > 0.8f));
+        Assert.All(all, person => Assert.True(Vector3.Dot(person.Forward,
+            Vector3.Normalize(ball.WorldPosition - person.WorldPosition)) > 0.8f));
     }
 
     [Fact]
@@ -557,7 +558,7 @@ public sealed class BattleTests : HeadlessGameTest
     public void EverySkillWithItsOwnSoundIsInTheTables()
     {
         Node ball = Assets.Make("Audio/Audios", App.Root)!.Find<BallSounds>("ball")!.Node;
-        string[] names = [.. ball.Children.Select(one => one.Name)
+        string[] names = [.. ball.Children.Select(child => child.Name)
             .Where(name => name.StartsWith("Skill") || name.StartsWith("Tech"))];
         string folder = Path.Combine(GameContent.FindFolder(), "..", "..", "content", "tables");
         string tables = string.Concat(

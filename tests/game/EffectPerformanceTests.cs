@@ -81,23 +81,25 @@ public sealed class EffectPerformanceTests
             Assert.True(PlayCommand.OpenWindow());
             ScreenCommand.Open(["Home"]);
             Pass(1.5);
-            Node man = App.Root.All<Image>().Single(one => one.Node.Path.EndsWith("men/front", StringComparison.Ordinal)).Node;
+            Node man = App.Root.All<Image>()
+                .Single(image => image.Node.Path.EndsWith("men/front", StringComparison.Ordinal)).Node;
             man.Touched!(new() { Step = PointerStep.Enter });
             Pass(0.7);
-            GlowPrePass pass = App.Root.All<GlowPrePass>().Single(one => one.Enabled);
-            Image light = App.Root.All<GlowComposite>().Single(one => one.Source == pass).Node.Require<Image>();
+            GlowPrePass pass = App.Root.All<GlowPrePass>().Single(candidate => candidate.Enabled);
+            Image light = App.Root.All<GlowComposite>().Single(glow => glow.Source == pass).Node.Require<Image>();
             Camera glowCamera = pass.Node.Require<Camera>();
             Compare("glow under the pointer", on => (glowCamera.Enabled, light.Visible) = (on, on));
             ScreenCommand.Open(["Card", "Talent"]);
             Pass(1.5);
-            Node effect = App.Root.All<Node>().Single(one => one.Name == "Effect_UI_Card_P4" && one.ActiveInTree);
+            Node effect = App.Root.All<Node>().Single(node => node.Name == "Effect_UI_Card_P4" && node.ActiveInTree);
             // This camera does not render in every frame.
-            Camera stage = App.Root.All<Camera>().Single(one => one.Only is { } only && only.All<Node>().Contains(effect));
+            Camera stage = App.Root.All<Camera>()
+                .Single(camera => camera.Only is { } only && only.All<Node>().Contains(effect));
             Compare("best effect for a new player", on =>
             {
                 stage.Enabled = true;
-                foreach (Model one in effect.All<Model>()) one.Enabled = on;
-                foreach (Particles one in effect.All<Particles>()) one.Node.Layer = on ? 0 : 31;
+                foreach (Model model in effect.All<Model>()) model.Enabled = on;
+                foreach (Particles particles in effect.All<Particles>()) particles.Node.Layer = on ? 0 : 31;
             });
             File.WriteAllLines(GetOutputPath("effect-costs-menus.txt"), lines);
         }
@@ -116,28 +118,28 @@ public sealed class EffectPerformanceTests
         Node staff = App.Find("staff")!;
         Compare("people beside the pitch", on => staff.Active = on);
         Compare("shadows", on => Quality.Shadows = on ? Shadows.Soft : Shadows.None);
-        Light sun = App.Scene.All<Light>().First(one => one.Shadows);
+        Light sun = App.Scene.All<Light>().First(light => light.Shadows);
         Vector3[] lamps = sun.Lamps;
         if (lamps.Length > 0) Compare("four lamps instead of the sun", on => sun.Lamps = on ? lamps : []);
         if (App.Find("floodlights") is { Active: true } lights) Compare("glow around the lamps", on => lights.Active = on);
-        Compare("all widgets", on => { foreach (Canvas one in App.Root.All<Canvas>()) one.Visible = on; });
+        Compare("all widgets", on => { foreach (Canvas canvas in App.Root.All<Canvas>()) canvas.Visible = on; });
         foreach (var (name, men) in new[]
             { ("Fx_body_buff2", 22), ("Fx_body_fast3", 22), ("Fx_title", 2), ("MotionTrailEffect", 10), ("Fx_wings", 10) })
         {
-            MatchPlayerView[] wearers = [.. scene.Players.Where(one => one.Player.IsOnPitch()).Take(men)];
-            foreach (MatchPlayerView one in wearers) Send(one, name, EffectAction.Add);
+            MatchPlayerView[] wearers = [.. scene.Players.Where(view => view.Player.IsOnPitch()).Take(men)];
+            foreach (MatchPlayerView view in wearers) Send(view, name, EffectAction.Add);
             Pass(0.5);
-            Node[] worn = [.. App.Root.All<Node>().Where(one => one.Name == name && one.ActiveInTree)];
-            Band[] trails = [.. App.Root.All<Band>().Where(one => one.Node.Name == "trail" && one.Visible)];
+            Node[] worn = [.. App.Root.All<Node>().Where(node => node.Name == name && node.ActiveInTree)];
+            Band[] trails = [.. App.Root.All<Band>().Where(band => band.Node.Name == "trail" && band.Visible)];
             Compare($"{name} of {men}", on =>
             {
-                foreach (Model one in worn.SelectMany(node => node.All<Model>())) one.Enabled = on;
-                foreach (Band one in trails) one.Visible = on;
+                foreach (Model model in worn.SelectMany(node => node.All<Model>())) model.Enabled = on;
+                foreach (Band band in trails) band.Visible = on;
             });
-            foreach (MatchPlayerView one in wearers) Send(one, name, EffectAction.Delete);
+            foreach (MatchPlayerView view in wearers) Send(view, name, EffectAction.Delete);
         }
     }
 
-    static void Send(MatchPlayerView one, string name, EffectAction action) => Launch.Instance!.Signals.Show(
-        new(MatchSignalKind.PlayerEffect, one.Player.GetTeamIndex(), one.Player.GetPlayerIndex(), A: (int)action, Text: name));
+    static void Send(MatchPlayerView view, string name, EffectAction action) => Launch.Instance!.Signals.Show(
+        new(MatchSignalKind.PlayerEffect, view.Player.GetTeamIndex(), view.Player.GetPlayerIndex(), A: (int)action, Text: name));
 }

@@ -48,9 +48,9 @@ public sealed class EffectScreenshots
             OpenMatch(new() { Home = "ironquay", Away = "saltmere", UserSide = -1, Seed = 4 });
             Pass(7);
             MatchPlayerView Runner() =>
-                Launch.Instance!.Scene!.Players.Where(one => one.Player.IsOnPitch() && !one.Player.IsGoalkeeper())
-                .MaxBy(one => (float)one.Player.GetVelocity().Magnitude()
-                    - 3000 * Vector3.Distance(one.Place, Launch.Instance.Scene.Ball.WorldPosition))!;
+                Launch.Instance!.Scene!.Players.Where(view => view.Player.IsOnPitch() && !view.Player.IsGoalkeeper())
+                .MaxBy(view => (float)view.Player.GetVelocity().Magnitude()
+                    - 3000 * Vector3.Distance(view.Place, Launch.Instance.Scene.Ball.WorldPosition))!;
             foreach (var (name, seconds) in new[]
             {
                 ("Fx_body_buff2", 0.6), ("Fx_body_buff1_Yellow", 0.6), ("Fx_body_fast3", 0.6), ("Fx_body_buff5_yellow", 0.25),
@@ -59,11 +59,11 @@ public sealed class EffectScreenshots
             })
             {
                 if (!IsSelected(name)) continue;
-                MatchPlayerView one = Runner();
-                Send(MatchSignalKind.PlayerEffect, one.Player, name, (long)EffectAction.Add);
+                MatchPlayerView view = Runner();
+                Send(MatchSignalKind.PlayerEffect, view.Player, name, (long)EffectAction.Add);
                 Pass(seconds);
-                SaveScreenshot(name, one.Place, 14);
-                Send(MatchSignalKind.PlayerEffect, one.Player, name, (long)EffectAction.Delete);
+                SaveScreenshot(name, view.Place, 14);
+                Send(MatchSignalKind.PlayerEffect, view.Player, name, (long)EffectAction.Delete);
             }
             foreach (string name in new[] { PlayerEffectManager.kChain3Effect, PlayerEffectManager.kChain1Effect })
             {
@@ -72,9 +72,9 @@ public sealed class EffectScreenshots
                 bool isToTeammate = name == PlayerEffectManager.kChain3Effect;
                 int side = isToTeammate ? from.Player.GetTeamIndex() : 1 - from.Player.GetTeamIndex();
                 MatchPlayerView to =
-                    Launch.Instance!.Scene!.Players.Where(one => one != from && one.Player.GetTeamIndex() == side
-                        && one.Player.IsOnPitch())
-                    .MinBy(one => MathF.Abs(Vector3.Distance(one.Place, from.Place) - 11))!;
+                    Launch.Instance!.Scene!.Players.Where(view => view != from && view.Player.GetTeamIndex() == side
+                        && view.Player.IsOnPitch())
+                    .MinBy(view => MathF.Abs(Vector3.Distance(view.Place, from.Place) - 11))!;
                 Send(MatchSignalKind.PlayerChain, from.Player, name, 1, to.Player.GetPlayerIndex());
                 Pass(0.9);
                 SaveScreenshot(name, (from.Place + to.Place) / 2, 36);
@@ -119,7 +119,7 @@ public sealed class EffectScreenshots
             foreach (string name in (string[])["front", "left"])
             {
                 Node man =
-                    App.Root.All<Image>().Single(one => one.Node.Path.EndsWith("men/" + name, StringComparison.Ordinal)).Node;
+                    App.Root.All<Image>().Single(image => image.Node.Path.EndsWith("men/" + name, StringComparison.Ordinal)).Node;
                 man.Touched!(new() { Step = PointerStep.Enter });
                 Pass(0.7);
                 App.SaveScreenshot(Path.Combine(folder, $"glow-{name}.png"));
@@ -127,7 +127,7 @@ public sealed class EffectScreenshots
                 man.Touched!(new() { Step = PointerStep.Leave });
                 Pass(1);
             }
-            Assert.DoesNotContain(App.Root.All<GlowPrePass>(), one => one.Enabled);
+            Assert.DoesNotContain(App.Root.All<GlowPrePass>(), pass => pass.Enabled);
         }
         finally
         {

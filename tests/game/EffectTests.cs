@@ -12,10 +12,10 @@ public sealed class EffectTests : HeadlessGameTest
     {
         OpenMatch(new() { Seed = 3, UserSide = -1 });
         Launch launch = Launch.Instance!;
-        MatchPlayerView one = launch.Scene!.Players[9];
-        Node root = one.GetHumanoidInfo().GetEffectRoot()!;
+        MatchPlayerView view = launch.Scene!.Players[9];
+        Node root = view.GetHumanoidInfo().GetEffectRoot()!;
         void Send(EffectAction action, string name) => launch.Signals.Show(
-            new(MatchSignalKind.PlayerEffect, one.Player.GetTeamIndex(), one.Player.GetPlayerIndex(), A: (int)action,
+            new(MatchSignalKind.PlayerEffect, view.Player.GetTeamIndex(), view.Player.GetPlayerIndex(), A: (int)action,
                 Text: name));
 
         Send(EffectAction.Add, "Fx_body_buff2");
@@ -47,9 +47,9 @@ public sealed class EffectTests : HeadlessGameTest
         OpenMatch(new() { Seed = 3, UserSide = -1 });
         Launch launch = Launch.Instance!;
         GoalReplay replay = launch.Scene!.Replay!;
-        MatchPlayerView one = launch.Scene.Players[9];
+        MatchPlayerView view = launch.Scene.Players[9];
         void Send(EffectAction action, string name) => launch.Signals.Show(new(MatchSignalKind.PlayerEffect,
-            one.Player.GetTeamIndex(), one.Player.GetPlayerIndex(), A: (int)action, Text: name));
+            view.Player.GetTeamIndex(), view.Player.GetPlayerIndex(), A: (int)action, Text: name));
 
         Ticks(20);
         int before = replay.GetReplayFrameCount() - 5;
@@ -65,7 +65,7 @@ public sealed class EffectTests : HeadlessGameTest
         {
             replay.PlaybackPosition = frame;
             Ticks(1);
-            Assert.Equal(shown, string.Join(" ", one.GetHumanoidInfo().ReplayEffectRoot.Children.Select(effect => effect.Name)));
+            Assert.Equal(shown, string.Join(" ", view.GetHumanoidInfo().ReplayEffectRoot.Children.Select(effect => effect.Name)));
         }
     }
 
@@ -107,11 +107,11 @@ public sealed class EffectTests : HeadlessGameTest
         {
             App.Tick();
             MatchPlayerView[] now =
-                [.. Launch.Instance!.Scene!.Players.Where(one =>
-                    one.GetHumanoidInfo().GetEffectRoot()!.Find("Fx_title") != null)];
+                [.. Launch.Instance!.Scene!.Players.Where(view =>
+                    view.GetHumanoidInfo().GetEffectRoot()!.Find("Fx_title") != null)];
             Assert.True(now.Length < 2);
             if (now.Length == 1) carriers.Add(now[0].Player.GetPlayerIndex());
-            Assert.All(now, one => Assert.Equal(0, one.Player.GetTeamIndex()));
+            Assert.All(now, view => Assert.Equal(0, view.Player.GetTeamIndex()));
         }
         Assert.True(carriers.Count > 2);
     }
@@ -121,7 +121,7 @@ public sealed class EffectTests : HeadlessGameTest
     {
         Node node = new("flame");
         node.Add<Model>();
-        AnimatedTextureUV flame = node.Add<AnimatedTextureUV>(one => (one.totalCells, one.fps, one.loop) = (16, App.Rate, true));
+        AnimatedTextureUV flame = node.Add<AnimatedTextureUV>(x => (x.totalCells, x.fps, x.loop) = (16, App.Rate, true));
         flame.Play();
         Ticks(6);
         Assert.True(flame.index > 3);
@@ -163,9 +163,9 @@ public sealed class EffectTests : HeadlessGameTest
     public void AGlowEndsAndItsTextureFollowsTheWindowSize()
     {
         Texture texture = new(680, 680);
-        Camera camera = new Node("film").Add<Camera>(one => one.Target = texture);
-        GlowPrePass pass = new Node("glow", camera.Node).Add<GlowPrePass>(one => one.Follows = camera);
-        GlowObject man = new Node("man", camera.Node).Add<GlowObject>(one => one.GlowColor = new(1, 0, 0, 1));
+        Camera camera = new Node("film").Add<Camera>(x => x.Target = texture);
+        GlowPrePass pass = new Node("glow", camera.Node).Add<GlowPrePass>(x => x.Follows = camera);
+        GlowObject man = new Node("man", camera.Node).Add<GlowObject>(x => x.GlowColor = new(1, 0, 0, 1));
         Model body = man.Node.Add<Model>();
         App.Tick();
         Assert.False(man.Glows || man.Enabled);

@@ -247,17 +247,17 @@ public sealed partial class LessonTests
     {
         List<string> faults = [];
         Parallel.ForEach(lessons.SelectMany(_ => new[] { 1, 2 }, (name, seed) => (name, seed)),
-            new() { MaxDegreeOfParallelism = 2 }, one =>
+            new() { MaxDegreeOfParallelism = 2 }, attempt =>
         {
-            Obedient pupil = new(one.seed);
-            double time = Play(one.name, pupil, 150);
+            Obedient pupil = new(attempt.seed);
+            double time = Play(attempt.name, pupil, 150);
             string summary =
-                $"{one.name} with seed {one.seed}, {time:0} s: {(time < 150 ? "" : "stuck in " + pupil.Lesson.Scene)} "
+                $"{attempt.name} with seed {attempt.seed}, {time:0} s: {(time < 150 ? "" : "stuck in " + pupil.Lesson.Scene)} "
                 + $"{string.Join("; ", pupil.Lesson.SkippedScenes)}, {pupil.Missed} missed goals";
             lock (faults)
                 // A scene that only asks for a shot has to end with a goal. With opponents in the way, the chance may be missed.
-                if (time >= 150 || pupil.Lesson.SkippedScenes.Count > 0 || one.name == "Drill14" && pupil.Missed > 0
-                    || one.name == "First" && (pupil.Match.GetStatistics().GetGoalCount(0) < 2 || !pupil.IsLessonRemembered))
+                if (time >= 150 || pupil.Lesson.SkippedScenes.Count > 0 || attempt.name == "Drill14" && pupil.Missed > 0
+                    || attempt.name == "First" && (pupil.Match.GetStatistics().GetGoalCount(0) < 2 || !pupil.IsLessonRemembered))
                     faults.Add(summary);
         });
         Assert.True(faults.Count == 0, string.Join('\n', faults));

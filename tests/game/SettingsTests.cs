@@ -46,15 +46,21 @@ public class SettingsTests
     {
         // The first one follows the camera view, and the other one only takes certain numbers.
         string[] excluded = [nameof(GameSettings.CursorModeEx), nameof(GameSettings.FrameRate)];
-        var properties = typeof(GameSettings).GetProperties().Where(one => !excluded.Contains(one.Name)
-            && typeof(GameSettings).GetMethod("Set" + one.Name, [one.PropertyType]) != null).ToList();
+        var properties = typeof(GameSettings).GetProperties().Where(property => !excluded.Contains(property.Name)
+            && typeof(GameSettings).GetMethod("Set" + property.Name, [property.PropertyType]) != null).ToList();
         Assert.True(properties.Count > 10);
-        foreach (var one in properties)
+        foreach (var property in properties)
         {
-            object other = one.GetValue(first) switch { bool on => !on, int number => number == 1 ? 2 : 1, var same => same! };
-            typeof(GameSettings).GetMethod("Set" + one.Name, [one.PropertyType])!.Invoke(first, [other]);
+            object other = property.GetValue(first) switch
+            {
+                bool on => !on,
+                int number => number == 1 ? 2 : 1,
+                var same => same!,
+            };
+            typeof(GameSettings).GetMethod("Set" + property.Name, [property.PropertyType])!.Invoke(first, [other]);
         }
-        string Now(GameSettings settings) => string.Join('\n', properties.Select(one => $"{one.Name} {one.GetValue(settings)}"));
+        string Now(GameSettings settings) => string.Join('\n',
+            properties.Select(property => $"{property.Name} {property.GetValue(settings)}"));
         string before = Now(first);
         GameSettings second = new();
         second.Init();

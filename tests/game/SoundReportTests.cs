@@ -37,7 +37,7 @@ public sealed class SoundReportTests : IDisposable
         foreach (string file in Directory.EnumerateFiles(root, "*.wav", SearchOption.AllDirectories).Order())
         {
             Sound sound = Sound.Read(File.ReadAllBytes(file));
-            float[] samples = [.. sound.Samples.Select(one => one / 32768f)];
+            float[] samples = [.. sound.Samples.Select(sample => sample / 32768f)];
             SoundAnalysis ear = new(samples, sound.Channels, sound.Rate);
             // A sound that ends loudly clicks, unless it loops.
             bool loops = new[] { "crowd", "main_screen", "evening", "projector" }
@@ -45,7 +45,8 @@ public sealed class SoundReportTests : IDisposable
             Assert.True(ear.EndAmplitude < 0.01 || loops && ear.LoopSeam < 0.5, file);
             lines.Add(string.Create(CultureInfo.InvariantCulture,
                 $"{Path.GetRelativePath(root, file)[..^4],-22} {sound.Length,5:0.00} {ear.Peak,6:0.0} {ear.Loudness(),6:0.0} "
-                + $"{ear.EndAmplitude,5:0.000} {ear.LoopSeam,5:0.00}  {string.Join(' ', ear.BandShares().Select(share => $"{share * 100,5:0}"))}  "
+                + $"{ear.EndAmplitude,5:0.000} {ear.LoopSeam,5:0.00}  "
+                + $"{string.Join(' ', ear.BandShares().Select(share => $"{share * 100,5:0}"))}  "
                 + $"{string.Join(' ', ear.PeakFrequencies(3).Select(tone => $"{tone,5:0}"))}"));
         }
         File.WriteAllLines(Path.Combine(folder, "sounds.txt"), lines);
@@ -141,17 +142,19 @@ public sealed class SoundReportTests : IDisposable
             .Order()];
         report.Insert(0, $"delay of sounds after the image, in ticks: {string.Join(' ', delays)}\n");
         report.Insert(0,
-            string.Concat(moods.Where(one => one.Value.Count > 88200).Select(one =>
+            string.Concat(moods.Where(entry => entry.Value.Count > 88200).Select(entry =>
             {
-                SoundAnalysis part = new([.. one.Value], 2);
-                return $"{one.Key,8} {one.Value.Count / 88200.0,6:0.0} s {part.Loudness(),6:0.0} LUFS, "
+                SoundAnalysis part = new([.. entry.Value], 2);
+                return $"{entry.Key,8} {entry.Value.Count / 88200.0,6:0.0} s {part.Loudness(),6:0.0} LUFS, "
                     + $"middle {part.SpectralCentroid():0} Hz, "
                     + $"bands {string.Join(' ', part.BandShares().Select(share => $"{share * 100:0}"))}\n";
             }))
             + $"{steps.StepCount} footsteps, mixing takes {mixing:0.0} ms per second\n"
             + $"true peak {ear.TruePeak:0.0} dB, {ear.GatedLoudness():0.0} LUFS, compressed "
-            + $"{all.Count(one => Math.Abs(one) > 0.7f) * 100.0 / all.Length:0.000} %, starts at {start / 2 / 44100.0:0.0} s\n"
-            + $"bands {string.Join(' ', SoundAnalysis.Bands)}: {string.Join(' ', ear.BandShares().Select(share => $"{share * 100:0}"))}\n"
+            + $"{all.Count(sample => Math.Abs(sample) > 0.7f) * 100.0 / all.Length:0.000} %, "
+            + $"starts at {start / 2 / 44100.0:0.0} s\n"
+            + $"bands {string.Join(' ', SoundAnalysis.Bands)}: "
+            + $"{string.Join(' ', ear.BandShares().Select(share => $"{share * 100:0}"))}\n"
             + string.Concat(Enumerable.Range(0, all.Length / 88200).Select(second =>
             {
                 SoundAnalysis part = new(all[(second * 88200)..((second + 1) * 88200)], 2);
@@ -160,7 +163,7 @@ public sealed class SoundReportTests : IDisposable
             })));
         File.WriteAllText(Path.Combine(folder, $"match{seed}.txt"), report.ToString());
         Assert.InRange(delays[delays.Length / 2], -1, 1);
-        Assert.True(all.Count(one => Math.Abs(one) > 0.7f) < all.Length / 500, "Too many samples are louder than 0.7.");
+        Assert.True(all.Count(sample => Math.Abs(sample) > 0.7f) < all.Length / 500, "Too many samples are louder than 0.7.");
         Assert.True(ear.TruePeak < -0.5, $"The true peak is {ear.TruePeak:0.0} dB.");
         // In a short recording, a single goal raises the loudness too much.
         if (seconds >= 240) Assert.InRange(ear.GatedLoudness(), -22.5, -18.5);

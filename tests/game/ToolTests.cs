@@ -40,7 +40,7 @@ public sealed class ToolTests : HeadlessGameTest
     public void TheBoneTableHasTheSamePositionsAsTheMatch()
     {
         (Rig rig, AnimationLibrary library) = (GameContent.Instance.Rig, GameContent.Instance.Animations);
-        AnimClip clip = library.GetClips().Find(one => one.GetName() == "special_fist_walk")!;
+        AnimClip clip = library.GetClips().Find(clip => clip.GetName() == "special_fist_walk")!;
         foreach (FixTransformNode bone in BoneTable.Place(rig, clip, 45))
         {
             SFixMatrix there = BallBodyContact.GetBoneMatrixAtFrame(rig, bone.Name!, clip, 45);
@@ -73,7 +73,7 @@ public sealed class ToolTests : HeadlessGameTest
 
         void Type(string field, string text)
         {
-            Text input = tool.Node.All<Text>().First(one => one.Node.Name == field);
+            Text input = tool.Node.All<Text>().First(candidate => candidate.Node.Name == field);
             input.Value = text;
             input.Changed!();
         }
@@ -102,12 +102,12 @@ public sealed class ToolTests : HeadlessGameTest
         OpenMatch(new() { UserSide = 0, Seed = 3 });
         SceneBattleDebug tool = SceneBattleDebug.Make();
         App.Tick();
-        Text home = tool.Node.All<Text>().First(one => one.Node.Name == "Socre0");
+        Text home = tool.Node.All<Text>().First(text => text.Node.Name == "Socre0");
         home.Value = "3";
         home.Changed!();
         tool.OnClickMatchResult();
         Ticks(20);
-        Assert.Equal("3", App.Scene.All<Text>().First(one => one.Node.Name == "Score1").Value);
+        Assert.Equal("3", App.Scene.All<Text>().First(text => text.Node.Name == "Score1").Value);
         Assert.False(Launch.Instance!.Match!.IsGameOver());
     }
 
@@ -279,7 +279,7 @@ public sealed class ToolTests : HeadlessGameTest
     [Fact]
     public void ATextCanUseAnotherFont()
     {
-        YaHeiText text = new Node("text", App.Scene).Add<YaHeiText>(one => (one.Bold, one.Value) = (true, "教练"));
+        YaHeiText text = new Node("text", App.Scene).Add<YaHeiText>(x => (x.Bold, x.Value) = (true, "教练"));
         App.Tick();
         Assert.Equal((YaHeiFontLoader.GetBoldFont(), false), (text.Font, text.Bold));
         Assert.NotEqual(YaHeiFontLoader.GetRegularFont(), text.Font);
