@@ -155,7 +155,8 @@ public sealed partial class Launch : Component
         if (setup.Again != null) (setup.Again.Then, input) = (input, setup.Again);
         // The file format has no room for clubs and other machines.
         bool isLesson = GameContent.Instance.Tables.GetMatchDefineByID(setup.Define)?.RecorderProcess is { Length: > 0 };
-        if (setup.UserSide < 0 || Settings.File == null || setup.Teams != null || setup.Line != null || isLesson) return input;
+        if (setup.UserSide < 0 || Settings.File == null || setup.Teams != null || setup.Line != null || isLesson)
+            return input;
         try { return inputRecorder = new MatchInputRecorder(input, setup, MatchInputRecorder.LastFile); }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
         {

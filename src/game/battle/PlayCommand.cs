@@ -141,8 +141,8 @@ static class PlayCommand
         ulong lastMatchTime;
         double seconds, now, timeSinceMoment, lastFrameTime, lastAdvance;
         int screenshotCount;
-        List<(double Tick, double Picture)> times = [];
-        List<(double Tick, double Picture)>? matchTimes;
+        List<(double Tick, double Draw)> times = [];
+        List<(double Tick, double Draw)>? matchTimes;
 
         public void Begin(PlayOptions options, ulong momentTime)
         {
@@ -224,15 +224,15 @@ static class PlayCommand
             App.Quit();
         }
 
-        static void Print(string name, List<(double Tick, double Picture)> times) => Console.WriteLine(times.Count == 0
+        static void Print(string name, List<(double Tick, double Draw)> times) => Console.WriteLine(times.Count == 0
             ? $"{name}: no frames measured; use a higher value for --seconds"
             : string.Create(CultureInfo.InvariantCulture,
-            $"{name}: {times.Average(frame => frame.Tick + frame.Picture):0.0} ms per frame on average, "
-            + $"maximum {times.Max(frame => frame.Tick + frame.Picture):0.0}, {times.Count} frames; "
+            $"{name}: {times.Average(frame => frame.Tick + frame.Draw):0.0} ms per frame on average, "
+            + $"maximum {times.Max(frame => frame.Tick + frame.Draw):0.0}, {times.Count} frames; "
             + $"median {Median(times, frame => frame.Tick):0.0} for the tick and "
-            + $"{Median(times, frame => frame.Picture):0.0} for drawing"));
+            + $"{Median(times, frame => frame.Draw):0.0} for drawing"));
 
-        static double Median(List<(double Tick, double Picture)> times, Func<(double Tick, double Picture), double> part) =>
+        static double Median(List<(double Tick, double Draw)> times, Func<(double Tick, double Draw), double> part) =>
             times.Select(part).Order().ElementAt(times.Count / 2);
 
         void End()

@@ -49,7 +49,7 @@ static class HelpCommand
         ("  --seed S", "random seed; the same seed gives the same match"),
         ("  --report", "print frame times"),
         ("  --seconds SECONDS", "quit after this time"),
-        ("./play screen NAME", "show one screen of the menus"),
+        ("./play screen NAME", "show one screen of the menus, such as Home"),
         ("  --picture FILE.png", "save a screenshot and quit"),
         ("  --keys KEY,KEY", "press keys first"),
         ("  --after SECONDS", "wait before the screenshot"),

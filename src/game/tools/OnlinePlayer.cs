@@ -142,7 +142,8 @@ sealed class OnlinePlayer : IDisposable
         {
             MatchSetup.Next = new()
             {
-                Home = teams[0], Away = teams[1], Seed = seed, UserSide = Side, Line = Line, ComesBack = json.Bool("back"),
+                Home = teams[0], Away = teams[1], Seed = seed, UserSide = Side, Line = Line,
+                ComesBack = json.Bool("back"),
             };
             BattleScene.Open();
             return;

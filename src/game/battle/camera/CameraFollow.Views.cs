@@ -181,7 +181,8 @@ public sealed partial class CameraFollow
         return Launch.Instance?.Scene?.Players.Any(player =>
         {
             float far = Vector3.Dot(Flat(player.Place - from), along);
-            return far > 0 && far < offset.Length() - beside && (Flat(player.Place - from) - along * far).Length() < wide;
+            return far > 0 && far < offset.Length() - beside
+                && (Flat(player.Place - from) - along * far).Length() < wide;
         }) == true;
     }
 

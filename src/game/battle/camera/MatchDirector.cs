@@ -494,7 +494,8 @@ public sealed class MatchDirector : Component
                     || IsPortrait && LooksOverShoulder(other.Place, cameraPosition, body))) hidden.Add(other);
 
         bool IsBefore(BodyView person) => person != target
-            && Vector3.DistanceSquared(cameraPosition, person.Place) < Vector3.DistanceSquared(cameraPosition, target!.Place);
+            && Vector3.DistanceSquared(cameraPosition, person.Place)
+                < Vector3.DistanceSquared(cameraPosition, target!.Place);
     }
 
     /// <summary>Whether somebody behind him, however far away, appears right beside his head, like a second one.</summary>
