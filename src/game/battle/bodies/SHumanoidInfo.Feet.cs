@@ -2,6 +2,7 @@ using Simulation;
 
 namespace Game;
 
+// Leg IK: planted feet stay in place, and the kicking foot meets the ball.
 public sealed partial class SHumanoidInfo
 {
     float upperLegLength, lowerLegLength;
