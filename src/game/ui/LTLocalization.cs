@@ -55,7 +55,7 @@ public static class LTLocalization
         if (textData != null) textData = FrozenDictionary<string, string>.Empty;
     }
 
-    /// <summary>Parses lines of a key, a comma and the text. Commas in the text are written as ";". Faulty lines are logged and
+    /// <summary>Parses lines of a key, a comma and the text. Commas in either are written as ";". Faulty lines are logged and
     /// skipped; of duplicate keys, the first counts.</summary>
     internal static Dictionary<string, string> Read(string language, string file)
     {
@@ -66,9 +66,9 @@ public static class LTLocalization
             number++;
             string line = ConfigMgr.NewLineHandle(row.TrimEnd('\r'));
             if (line is "" or " ") continue;
-            string[] parts = line.Split(',');
+            string[] parts = [.. line.Split(',').Select(part => part.Replace(';', ','))];
             string? fault = parts.Length < 2 ? "The comma between key and text is missing."
-                : read.TryAdd(parts[0], parts[1].Replace(';', ',')) ? null : $"Duplicate key \"{parts[0]}\".";
+                : read.TryAdd(parts[0], parts[1]) ? null : $"Duplicate key \"{parts[0]}\".";
             if (fault != null) Log.Error($"多语言表{language}第{number}行报错! {fault}"); // error in a line of a language's texts
         }
         return read;
