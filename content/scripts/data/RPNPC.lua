@@ -11,11 +11,11 @@ end
 return {
     Person("Halvard", {
         no = 1, role = 1, h = 188, b = 4, skin = 2, head = 8, shirt = 7,
-        task = "Keeper of the ground", about = "Forty years with the same key.",
+        task = "Groundsman", about = "Forty years with the same key.",
     }),
     Person("Orla", {
         no = 2, role = 1, h = 170, b = -2, skin = 1, head = 7, shirt = 7,
-        task = "Coach", about = "She says it once.",
+        task = "Coach", about = "She only says it once.",
     }),
     Person("Mika", {
         no = 27, role = 10, h = 176, b = -8, skin = 5, head = 10, top = 88, a = { 55, 66, 55, 55, 55, 66, 55, 20 },
