@@ -168,8 +168,8 @@ public sealed class HudTests : HeadlessGameTest
         Assert.Equal(expected, ScoreBoard.FormatAddedTime(addedTime, 20));
 
     [Theory]
-    [InlineData(MatchEndType.MatchForceEnd, "You gave up.")]
-    [InlineData(MatchEndType.MatchOppoForceEnd, "They gave up.")]
+    [InlineData(MatchEndType.MatchForceEnd, "You forfeited the match.")]
+    [InlineData(MatchEndType.MatchOppoForceEnd, "They forfeited the match.")]
     public void TheMessageSaysWhichTeamHasGivenUp(MatchEndType reason, string expected)
     {
         AppFacade.Instance.AddManager<PanelManager>("PanelManager");
