@@ -50,7 +50,7 @@ static class Corners
     sealed class KeyHolder(int mode, ButtonFunction? key = null) : IMatchInput
     {
         public int Mode => mode;
-        public int Ready => 1;
+        public int AvailableInputs => 1;
 
         public void Take(FrameInput side0, FrameInput side1)
         {

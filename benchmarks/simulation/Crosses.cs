@@ -57,7 +57,7 @@ static class Crosses
         FixVector3? landing;
         int firstTeam = -1;
 
-        public int Ready => 1;
+        public int AvailableInputs => 1;
 
         public void Take(FrameInput side0, FrameInput side1)
         {

@@ -54,7 +54,7 @@ static class DeadBalls
     {
         int held;
 
-        public int Ready => 1;
+        public int AvailableInputs => 1;
 
         public void Take(FrameInput side0, FrameInput side1)
         {

@@ -19,7 +19,7 @@ sealed class HumanLikePlayer(MatchSimulation match, int seed, bool isGood) : IMa
     ulong nextDecision, keyUntil, ballSince, nextKick;
     bool switchesPlayer;
 
-    public int Ready => 1;
+    public int AvailableInputs => 1;
 
     MatchTeam Team => match.GetLocalTeam();
 

@@ -19,7 +19,7 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
     FixVector3 stick;
     bool isSprinting, switchesPlayer;
 
-    public int Ready => 1;
+    public int AvailableInputs => 1;
     /// <summary>The key whose tap began with this sample, for measurements.</summary>
     public ButtonFunction? Tapped { get; private set; }
     public FixVector3 Stick => stick;

@@ -58,7 +58,7 @@ static class Levels
     {
         public Spectator(MatchSimulation match) => match.GetInputController(0).AutoMode = true;
 
-        public int Ready => 1;
+        public int AvailableInputs => 1;
         public void Take(FrameInput side0, FrameInput side1) => side0.modeSwitch = side1.modeSwitch = 0;
     }
 }

@@ -159,7 +159,7 @@ static class Skills
         readonly Random random = new(seed);
         ulong until, next = 6000;
 
-        public int Ready => 1;
+        public int AvailableInputs => 1;
 
         public void Take(FrameInput side0, FrameInput side1)
         {

@@ -35,7 +35,7 @@ static class Turns
         bool withBall;
         MatchPlayer? turningPlayer;
 
-        public int Ready => 1;
+        public int AvailableInputs => 1;
 
         public void Take(FrameInput side0, FrameInput side1)
         {

@@ -221,7 +221,7 @@ public sealed class BattleTests : HeadlessGameTest
     {
         const int bytes = 12;
         byte[] marker = [.. Enumerable.Repeat((byte)255, bytes)];
-        MatchSetup.Next = new() { UserSide = 0, Seed = 1, Line = line, ComesBack = true };
+        MatchSetup.Next = new() { UserSide = 0, Seed = 1, Connection = line, IsReconnect = true };
         BattleScene.Open();
         Ticks(20000, () =>
         {
@@ -355,7 +355,7 @@ public sealed class BattleTests : HeadlessGameTest
         for (int i = 0; i < 25000 && jumps < 3; i++)
         {
             App.Tick();
-            (before, now) = (now, [.. launch.Scene!.Players.Select(player => player.Place)]);
+            (before, now) = (now, [.. launch.Scene!.Players.Select(player => player.GroundPosition)]);
             bool jumped = before.Zip(now, Vector3.Distance).Any(distance => distance > 3);
             // Skip restarts that were awarded before the match became visible.
             if (i < 90 || !jumped || launch.Match!.IsPlayback()
@@ -406,7 +406,7 @@ public sealed class BattleTests : HeadlessGameTest
         });
         Ticks(5);
         MatchPlayer captain = team.GetPlayerByDatabaseId(team.GetTeamData().LeaderDatabaseID)!;
-        Assert.InRange(Vector3.Distance(camera.Position, launch.Scene!.Find(captain)!.Place), 0, 6);
+        Assert.InRange(Vector3.Distance(camera.Position, launch.Scene!.Find(captain)!.GroundPosition), 0, 6);
         Assert.Empty(warnings);
     }
 

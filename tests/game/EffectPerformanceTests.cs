@@ -80,17 +80,17 @@ public sealed class EffectPerformanceTests
         {
             Assert.True(PlayCommand.OpenWindow());
             ScreenCommand.Open(["Home"]);
-            Pass(1.5);
+            WaitSeconds(1.5);
             Node man = App.Root.All<Image>()
                 .Single(image => image.Node.Path.EndsWith("men/front", StringComparison.Ordinal)).Node;
             man.Touched!(new() { Step = PointerStep.Enter });
-            Pass(0.7);
+            WaitSeconds(0.7);
             GlowPrePass pass = App.Root.All<GlowPrePass>().Single(candidate => candidate.Enabled);
             Image light = App.Root.All<GlowComposite>().Single(glow => glow.Source == pass).Node.Require<Image>();
             Camera glowCamera = pass.Node.Require<Camera>();
             Compare("glow under the pointer", on => (glowCamera.Enabled, light.Visible) = (on, on));
             ScreenCommand.Open(["Card", "Talent"]);
-            Pass(1.5);
+            WaitSeconds(1.5);
             Node effect = App.Root.All<Node>().Single(node => node.Name == "Effect_UI_Card_P4" && node.ActiveInTree);
             // This camera does not render in every frame.
             Camera stage = App.Root.All<Camera>()
@@ -111,10 +111,10 @@ public sealed class EffectPerformanceTests
 
     void MeasureMatch()
     {
-        Pass(1);
+        WaitSeconds(1);
         MatchScene scene = Launch.Instance!.Scene!;
         if (App.Find("tifo") is { Active: true } cloth) Compare("banner at the kick-off", on => cloth.Active = on);
-        Pass(9);
+        WaitSeconds(9);
         Node staff = App.Find("staff")!;
         Compare("people beside the pitch", on => staff.Active = on);
         Compare("shadows", on => Quality.Shadows = on ? Shadows.Soft : Shadows.None);
@@ -128,7 +128,7 @@ public sealed class EffectPerformanceTests
         {
             MatchPlayerView[] wearers = [.. scene.Players.Where(view => view.Player.IsOnPitch()).Take(men)];
             foreach (MatchPlayerView view in wearers) Send(view, name, EffectAction.Add);
-            Pass(0.5);
+            WaitSeconds(0.5);
             Node[] worn = [.. App.Root.All<Node>().Where(node => node.Name == name && node.ActiveInTree)];
             Band[] trails = [.. App.Root.All<Band>().Where(band => band.Node.Name == "trail" && band.Visible)];
             Compare($"{name} of {men}", on =>

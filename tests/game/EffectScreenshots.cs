@@ -46,11 +46,11 @@ public sealed class EffectScreenshots
             Assert.True(PlayCommand.OpenWindow());
             Quality.Level = 2;
             OpenMatch(new() { Home = "ironquay", Away = "saltmere", UserSide = -1, Seed = 4 });
-            Pass(7);
+            WaitSeconds(7);
             MatchPlayerView Runner() =>
                 Launch.Instance!.Scene!.Players.Where(view => view.Player.IsOnPitch() && !view.Player.IsGoalkeeper())
                 .MaxBy(view => (float)view.Player.GetVelocity().Magnitude()
-                    - 3000 * Vector3.Distance(view.Place, Launch.Instance.Scene.Ball.WorldPosition))!;
+                    - 3000 * Vector3.Distance(view.GroundPosition, Launch.Instance.Scene.Ball.WorldPosition))!;
             foreach (var (name, seconds) in new[]
             {
                 ("Fx_body_buff2", 0.6), ("Fx_body_buff1_Yellow", 0.6), ("Fx_body_fast3", 0.6), ("Fx_body_buff5_yellow", 0.25),
@@ -61,8 +61,8 @@ public sealed class EffectScreenshots
                 if (!IsSelected(name)) continue;
                 MatchPlayerView view = Runner();
                 Send(MatchSignalKind.PlayerEffect, view.Player, name, (long)EffectAction.Add);
-                Pass(seconds);
-                SaveScreenshot(name, view.Place, 14);
+                WaitSeconds(seconds);
+                SaveScreenshot(name, view.GroundPosition, 14);
                 Send(MatchSignalKind.PlayerEffect, view.Player, name, (long)EffectAction.Delete);
             }
             foreach (string name in new[] { PlayerEffectManager.kChain3Effect, PlayerEffectManager.kChain1Effect })
@@ -74,24 +74,24 @@ public sealed class EffectScreenshots
                 MatchPlayerView to =
                     Launch.Instance!.Scene!.Players.Where(view => view != from && view.Player.GetTeamIndex() == side
                         && view.Player.IsOnPitch())
-                    .MinBy(view => MathF.Abs(Vector3.Distance(view.Place, from.Place) - 11))!;
+                    .MinBy(view => MathF.Abs(Vector3.Distance(view.GroundPosition, from.GroundPosition) - 11))!;
                 Send(MatchSignalKind.PlayerChain, from.Player, name, 1, to.Player.GetPlayerIndex());
-                Pass(0.9);
-                SaveScreenshot(name, (from.Place + to.Place) / 2, 36);
+                WaitSeconds(0.9);
+                SaveScreenshot(name, (from.GroundPosition + to.GroundPosition) / 2, 36);
                 Send(MatchSignalKind.PlayerChain, from.Player, name, 0, to.Player.GetPlayerIndex());
             }
             if (IsSelected("ball"))
             {
                 Ticks(900, () => Match.GetBall().GetMovementL().Magnitude() >= 130000);
                 Launch.Instance!.Queue(match => match.GetBall().SetBallTouchState(1, match.GetPossessionPlayer(), 5000));
-                Pass(0.4);
+                WaitSeconds(0.4);
                 SaveScreenshot("ball", Launch.Instance.Scene!.Ball.WorldPosition, 24);
             }
             // Last, since it covers everything else.
             if (IsSelected("pause"))
             {
                 MatchPanelView.Instance!.Pause();
-                Pass(0.5);
+                WaitSeconds(0.5);
                 App.SaveScreenshot(Path.Combine(folder, "pause.png"));
                 App.Tick();
                 Assert.Null(Camera.Main);
@@ -115,17 +115,17 @@ public sealed class EffectScreenshots
         {
             Assert.True(PlayCommand.OpenWindow());
             ScreenCommand.Open(["Home"]);
-            Pass(1.5);
+            WaitSeconds(1.5);
             foreach (string name in (string[])["front", "left"])
             {
                 Node man =
                     App.Root.All<Image>().Single(image => image.Node.Path.EndsWith("men/" + name, StringComparison.Ordinal)).Node;
                 man.Touched!(new() { Step = PointerStep.Enter });
-                Pass(0.7);
+                WaitSeconds(0.7);
                 App.SaveScreenshot(Path.Combine(folder, $"glow-{name}.png"));
                 App.Tick();
                 man.Touched!(new() { Step = PointerStep.Leave });
-                Pass(1);
+                WaitSeconds(1);
             }
             Assert.DoesNotContain(App.Root.All<GlowPrePass>(), pass => pass.Enabled);
         }
@@ -146,18 +146,18 @@ public sealed class EffectScreenshots
         {
             Assert.True(PlayCommand.OpenWindow());
             ScreenCommand.Open(["Evening", "1"]);
-            Pass(1.5);
+            WaitSeconds(1.5);
             foreach (string action in (string[])["nod", "no", "point", "give", "shake", "crossed", "ball", "cheer"])
             {
                 DialogueHelper.Current!.PlayAction("Halvard", action);
                 foreach (double after in (double[])[0.25, 0.6])
                 {
-                    Pass(after);
+                    WaitSeconds(after);
                     App.SaveScreenshot(Path.Combine(folder, $"people-{action}-{after}.png"));
                     App.Tick();
                 }
                 DialogueHelper.Current.PlayAction("Halvard", "stand");
-                Pass(0.7);
+                WaitSeconds(0.7);
             }
             Assert.Empty(errors);
         }

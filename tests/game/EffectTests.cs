@@ -152,9 +152,9 @@ public sealed class EffectTests : HeadlessGameTest
         BallSounds sounds = Assets.Make("Audio/Audios", App.Scene)!.Find<BallSounds>("ball")!;
         App.Tick();
         sounds.Touch(action, 0.6f);
-        Assert.Equal(expected, sounds.Last);
+        Assert.Equal(expected, sounds.LastSound);
         sounds.PlayImpact(BallObstacle.GoalFrame, 0.5f);
-        Assert.Equal("post", sounds.Last);
+        Assert.Equal("post", sounds.LastSound);
         Assert.Empty(warnings);
     }
 
@@ -164,24 +164,24 @@ public sealed class EffectTests : HeadlessGameTest
     {
         Texture texture = new(680, 680);
         Camera camera = new Node("film").Add<Camera>(x => x.Target = texture);
-        GlowPrePass pass = new Node("glow", camera.Node).Add<GlowPrePass>(x => x.Follows = camera);
+        GlowPrePass pass = new Node("glow", camera.Node).Add<GlowPrePass>(x => x.SourceCamera = camera);
         GlowObject man = new Node("man", camera.Node).Add<GlowObject>(x => x.GlowColor = new(1, 0, 0, 1));
         Model body = man.Node.Add<Model>();
         App.Tick();
-        Assert.False(man.Glows || man.Enabled);
+        Assert.False(man.IsGlowing || man.Enabled);
 
         man.SetHovered(true);
         App.Tick();
         Assert.Equal(10 * App.Delta, body.Material.Get("_GlowColor").X, 0.001);
         Ticks(90);
-        Assert.Equal((new Vector4(1, 0, 0, 1), true, false), (man.CurrentColor, man.Glows, man.Enabled));
+        Assert.Equal((new Vector4(1, 0, 0, 1), true, false), (man.CurrentColor, man.IsGlowing, man.Enabled));
         Assert.Equal((170, 170), (pass.blurredTexture.Width, pass.blurredTexture.Height));
         texture.Resize(1020, 1020);
         App.Tick();
         Assert.Equal(255, pass.blurredTexture.Width);
         man.SetHovered(false);
         Ticks(90);
-        Assert.False(man.Glows || man.Enabled);
+        Assert.False(man.IsGlowing || man.Enabled);
     }
 
     /// <summary>The area lies ahead of the player, whichever way his team attacks, and is mirrored on the other wing.</summary>

@@ -41,9 +41,9 @@ public sealed class FrameworkTests : HeadlessGameTest
         App.Tick();
         Assert.Equal(("nothing", "open", false), (Shown, Blocked, panels.IsBlock()));
         panels.ShowWait("OnSendConnect");
-        Pass(5.1);
+        WaitSeconds(5.1);
         Assert.Equal("tips", Shown);
-        Pass(0.5);
+        WaitSeconds(0.5);
         Assert.True(Overlay.CloseTips());
         Assert.Equal("nothing", Shown);
     }
@@ -81,7 +81,7 @@ public sealed class FrameworkTests : HeadlessGameTest
         Press("key:Enter");
         Assert.True(Overlay.CloseTips());
         Assert.Equal(("confirm", ""), (Shown, answers));
-        Pass(0.5);
+        WaitSeconds(0.5);
         Press("key:Enter");
         Press("key:Enter");
         Assert.Equal("first ", answers);
@@ -89,10 +89,10 @@ public sealed class FrameworkTests : HeadlessGameTest
         panels.ShowTips("half time");
         App.Tick();
         Assert.Equal("confirm", Shown);
-        Pass(0.5);
+        WaitSeconds(0.5);
         Press("key:Enter");
         Assert.Equal("first second", answers);
-        Pass(0.1);
+        WaitSeconds(0.1);
         Assert.Equal("light", Shown);
     }
 
@@ -101,7 +101,7 @@ public sealed class FrameworkTests : HeadlessGameTest
     {
         for (int i = 0; i < times; i++)
         {
-            Pass(0.6);
+            WaitSeconds(0.6);
             Press("key:Enter");
             App.Tick();
         }
@@ -141,7 +141,7 @@ public sealed class FrameworkTests : HeadlessGameTest
         App.Tick();
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);
         Overlay.DropQuestions();
-        Pass(0.6);
+        WaitSeconds(0.6);
         Press("key:Enter");
         App.Tick();
         Assert.Equal("nothing", Shown);
@@ -158,23 +158,23 @@ public sealed class FrameworkTests : HeadlessGameTest
         App.Tick();
         Text seconds = overlay.Node.Require<Text>("n7/n12");
         Assert.Equal("03", seconds.Value);
-        Pass(2.1);
+        WaitSeconds(2.1);
         Assert.Equal("01", seconds.Value);
         overlay.ShowNothing();
         overlay.OpenWindow("another", "question", null);
         facade.SendMessageCommand(NotiConst.NORMAL_CONNECTION);
-        Pass(5);
+        WaitSeconds(5);
         Assert.Equal(("confirm", "another"), (Shown, overlay.Node.Require<Text>("n7/n9").Value));
         // The connection recovers in the last second of the countdown.
         facade.SendMessageCommand(NotiConst.POOR_CONNECTION, 1);
-        Pass(1.1);
+        WaitSeconds(1.1);
         Assert.Equal("00", seconds.Value);
         facade.SendMessageCommand(NotiConst.NORMAL_CONNECTION);
         App.Tick();
         Assert.Equal("nothing", Shown);
         // The connection recovers a little later.
         facade.SendMessageCommand(NotiConst.POOR_CONNECTION, 1);
-        Pass(2.5);
+        WaitSeconds(2.5);
         Assert.Equal(("confirm", false), (Shown, seconds.Visible));
         facade.SendMessageCommand(NotiConst.NORMAL_CONNECTION);
         App.Tick();
@@ -182,7 +182,7 @@ public sealed class FrameworkTests : HeadlessGameTest
         facade.SendMessageCommand(NotiConst.OPP_POOR_CONNECTION, 1);
         App.Tick();
         overlay.OpenTips("something", "else");
-        Pass(2.5);
+        WaitSeconds(2.5);
         Assert.Equal("tips", Shown);
     }
 
@@ -194,11 +194,11 @@ public sealed class FrameworkTests : HeadlessGameTest
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);
         CmWaitView overlay = Overlay;
         facade.SendMessageCommand(NotiConst.POOR_CONNECTION, 2);
-        Pass(after);
+        WaitSeconds(after);
         if (after < 2) Press("pad:Left");
         Press("pad:A");
         Assert.Equal("nothing", Shown);
-        Pass(2.2);
+        WaitSeconds(2.2);
         Assert.Equal("confirm", Shown);
     }
 
@@ -257,13 +257,13 @@ public sealed class FrameworkTests : HeadlessGameTest
         Assert.True(atlases.AddPackage("Finish", "Finish", "FinishPanel"));
         Assert.False(atlases.AddPackage("Nowhere", "Nowhere", "FinishPanel"));
         atlases.UnLoadAtlas(SceneAtlas.EnterMainDel);
-        Pass(0.2);
+        WaitSeconds(0.2);
         Assert.Equal(["Finish"], atlases.Packages.Keys);
         Assert.Equal(["finish.zip"], resources.Bundles.Where(one => one.Value != null).Select(one => one.Key));
         atlases.RemoveAltalsPackage("Finish", "Finish", "FinishPanel", true);
         Assert.Equal(["Finish"], atlases.Packages.Keys);
         atlases.UnLoadAtlas(SceneAtlas.Stay);
-        Pass(0.2);
+        WaitSeconds(0.2);
         Assert.Empty(atlases.Packages);
         // The package of the result panel only stays loaded when a match ends.
         atlases.Name("BattleFinishStay", "Result", "Result");
@@ -302,13 +302,13 @@ public sealed class FrameworkTests : HeadlessGameTest
         SoundManager sounds = facade.GetManager<SoundManager>("SoundManager")!;
         Speaker music = sounds.Node.Require<Speaker>();
         sounds.SwitchBacksound("Audio/UI/main_screen");
-        Pass(2.2);
+        WaitSeconds(2.2);
         Assert.Equal(1, music.Volume);
         float length = sounds.PlaySoundEffect("Audio/whistle_three", true);
-        Pass(length / 2);
+        WaitSeconds(length / 2);
         sounds.PlaySoundEffect("Audio/whistle_three", true);
         Assert.Equal(0.1f, music.Volume);
-        Pass(length + 0.1);
+        WaitSeconds(length + 0.1);
         Assert.Equal(1, music.Volume);
         Assert.Equal(0, sounds.PlaySoundEffect("Audio/nothing"));
     }

@@ -83,12 +83,12 @@ public sealed class HudLayoutTests : HeadlessGameTest
             Widget? widget = at.Find<Widget>();
             alpha *= widget?.Alpha ?? 1;
             if (!at.ActiveInTree || widget?.Visible == false || alpha < 0.15f || at.Name is "shade" or "shadow") return;
-            if (widget is Text { Value: not "" } words)
+            if (widget is Text { Value: not "" } text)
             {
-                if (words.Value.Contains("[NoDefine]")) missingTexts.Add(words.Value);
-                Vector2 size = words.Extent, free = Vector2.Max(words.Size - size, default);
-                float left = (words.Align & Align.Right) != 0 ? free.X : (words.Align & Align.Center) != 0 ? free.X / 2 : 0;
-                Extend(words, new(left, free.Y / 2), size);
+                if (text.Value.Contains("[NoDefine]")) missingTexts.Add(text.Value);
+                Vector2 size = text.Extent, free = Vector2.Max(text.Size - size, default);
+                float left = (text.Align & Align.Right) != 0 ? free.X : (text.Align & Align.Center) != 0 ? free.X / 2 : 0;
+                Extend(text, new(left, free.Y / 2), size);
             }
             else if (widget is Image) Extend(widget, default, widget.Size);
             foreach (Node child in at.Children) Add(child, alpha);

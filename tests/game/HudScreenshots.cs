@@ -89,18 +89,18 @@ public sealed class HudScreenshots
             match.GetReferee()
                 .BeginStoryRestart(new() { StartSide = 0, StartRestartType = kind, StartMinute = 20, FreeKickSpot = [29, 5] });
         });
-        Pass(8, () => CameraFollow.Instance!.CameraMoveType is ECameraMove.Cornerview or ECameraMove.FreeKickview);
-        Pass(2);
+        WaitSeconds(8, () => CameraFollow.Instance!.CameraMoveType is ECameraMove.Cornerview or ECameraMove.FreeKickview);
+        WaitSeconds(2);
         Hold("Up", key);
-        Pass(kind == 3 ? 1.1 : 0.5);
+        WaitSeconds(kind == 3 ? 1.1 : 0.5);
         SaveScreenshot(name);
         Hold();
-        Pass(3);
+        WaitSeconds(3);
     }
 
     static MatchTeam Own => Match.GetLocalTeam();
-    static MatchPlayer Steered => PlayerHubMgr.GetUserPlayer(Match);
-    static MatchPlayer Teammate => Own.GetPlayers()[Own.GetPlayers()[9] == Steered ? 8 : 9];
+    static MatchPlayer Controlled => PlayerHubMgr.GetUserPlayer(Match);
+    static MatchPlayer Teammate => Own.GetPlayers()[Own.GetPlayers()[9] == Controlled ? 8 : 9];
 
     /// <summary>The order matters: some situations begin where the previous one has ended.</summary>
     static void PlaySituations(string[] selected)
@@ -114,10 +114,10 @@ public sealed class HudScreenshots
 
         Show(("kickoff", KickOff), ("way", () => AttackDirection(IsSelected("kickoff"))));
         Hold("S");
-        Pass(20, () => Match.IsClockRunning());
-        Pass(0.7);
+        WaitSeconds(20, () => Match.IsClockRunning());
+        WaitSeconds(0.7);
         Hold("Right");
-        Pass(6);
+        WaitSeconds(6);
         Show(("play", () => SaveScreenshot("play")), ("large", LargeWriting), ("route", Routes), ("charge", Charge));
         WaitForBall();
         Show(("text", Texts), ("skills", Skills), ("move", TacticRoutine), ("page", FatiguePage), ("corners", Corners),
@@ -127,33 +127,33 @@ public sealed class HudScreenshots
             ("typed", TypedResult), ("left", OpponentLeft));
     }
 
-    static void WaitForBall() => Pass(40, () => Own.CanPlayBallAlone() && Steered.Reach.CanPlayBall);
+    static void WaitForBall() => WaitSeconds(40, () => Own.CanPlayBallAlone() && Controlled.Reach.CanPlayBall);
 
     static void ShowCard()
     {
         Send(MatchSignalKind.Notice, a: 2, b: 1, text: "Game5");
-        Send(MatchSignalKind.Notification, text: "PlayerEvent", record: new MatchPlayerEventRecord(Steered.GetPlayerData(),
+        Send(MatchSignalKind.Notification, text: "PlayerEvent", record: new MatchPlayerEventRecord(Controlled.GetPlayerData(),
             Own.GetTeamData(), MatchPlayerEventKind.YellowCard, 60000));
     }
 
     static void KickOff()
     {
-        Pass(2.5);
+        WaitSeconds(2.5);
         SaveScreenshot("kickoff1");
-        Pass(2);
+        WaitSeconds(2);
         SaveScreenshot("kickoff2");
     }
 
     static void AttackDirection(bool late)
     {
-        Pass(late ? 0.7 : 5.4);
+        WaitSeconds(late ? 0.7 : 5.4);
         SaveScreenshot("way");
     }
 
     static void TypedResult()
     {
         SceneBattleDebug typed = SceneBattleDebug.Make();
-        Pass(0.2);
+        WaitSeconds(0.2);
         SaveScreenshot("typed");
         typed.Close();
     }
@@ -162,7 +162,7 @@ public sealed class HudScreenshots
     {
         AppFacade.Instance.AddManager<PanelManager>("PanelManager");
         AppFacade.Instance.AddManager<UIManager>("UIManager").ShowSpecialTips(MatchEndType.MatchLoseEnd, null);
-        Pass(0.5);
+        WaitSeconds(0.5);
         SaveScreenshot("left");
         AppFacade.Instance.RemoveManager("UIManager");
         AppFacade.Instance.RemoveManager("PanelManager");
@@ -171,24 +171,24 @@ public sealed class HudScreenshots
     static void LargeWriting()
     {
         GameSettings.Instance.SetLargeWriting(true);
-        Pass(0.2);
+        WaitSeconds(0.2);
         SaveScreenshot("large");
         GameSettings.Instance.SetLargeWriting(false);
     }
 
     static void Routes()
     {
-        Send(MatchSignalKind.PassRoute, 0, Steered.GetPlayerIndex(), Teammate.GetPlayerIndex(),
+        Send(MatchSignalKind.PassRoute, 0, Controlled.GetPlayerIndex(), Teammate.GetPlayerIndex(),
             (int)PlayerActionType.ShortPass);
-        Pass(0.3);
+        WaitSeconds(0.3);
         SaveScreenshot("route");
-        Send(MatchSignalKind.PassRoute, 0, Steered.GetPlayerIndex(), Teammate.GetPlayerIndex(),
+        Send(MatchSignalKind.PassRoute, 0, Controlled.GetPlayerIndex(), Teammate.GetPlayerIndex(),
             (int)PlayerActionType.HighPass);
-        Pass(0.3);
+        WaitSeconds(0.3);
         SaveScreenshot("high");
-        Send(MatchSignalKind.PassRoute, 0, Steered.GetPlayerIndex(),
+        Send(MatchSignalKind.PassRoute, 0, Controlled.GetPlayerIndex(),
             Match.GetOpponentTeam().GetControlledPlayer().GetPlayerIndex(), 0);
-        Pass(0.2);
+        WaitSeconds(0.2);
         SaveScreenshot("press");
         Send(MatchSignalKind.PassRouteHidden);
     }
@@ -198,21 +198,21 @@ public sealed class HudScreenshots
         WaitForBall();
         SaveScreenshot("ball");
         Hold("Right", "D");
-        Pass(0.4);
+        WaitSeconds(0.4);
         SaveScreenshot("charge");
         Hold("Right", "E");
-        Pass(3);
+        WaitSeconds(3);
     }
 
     static void Texts()
     {
-        Steered.Stamina.AddFatigueFactorInv(new SFix(-45, 100));
-        Send(MatchSignalKind.HeadBarText, 0, Steered.GetPlayerIndex(), a: (int)HeadBarTextType.SkillText,
+        Controlled.Stamina.AddFatigueFactorInv(new SFix(-45, 100));
+        Send(MatchSignalKind.HeadBarText, 0, Controlled.GetPlayerIndex(), a: (int)HeadBarTextType.SkillText,
             text: "SkillVision");
         ShowCard();
-        Pass(0.6);
+        WaitSeconds(0.6);
         SaveScreenshot("text");
-        Pass(2);
+        WaitSeconds(2);
         SaveScreenshot("tired");
     }
 
@@ -222,43 +222,43 @@ public sealed class HudScreenshots
         foreach (string name in new[] { "Burst", "Vision", "PowerShot", "StepOver", "Hunter", "FirmTackle" })
         {
             PlayerHubMgr.Instance!.AddSkillUITips(name, 10, 900);
-            Pass(0.6);
+            WaitSeconds(0.6);
             SaveScreenshot("skill-" + name);
-            Pass(1);
+            WaitSeconds(1);
         }
         Hold();
     }
 
     static void TacticRoutine()
     {
-        KeyStepInfo Step(MatchPlayer one) =>
-            new() { playerId = one.GetPlayerData().DatabaseID, playerName = one.GetLastName() };
-        MatchPlayer[] men = [Own.GetPlayers()[6], Own.GetPlayers()[8], Teammate];
-        Send(MatchSignalKind.RoutineChain, 0, a: 1, record: men.Select(Step).ToArray());
-        Pass(0.6);
+        KeyStepInfo Step(MatchPlayer player) =>
+            new() { playerId = player.GetPlayerData().DatabaseID, playerName = player.GetLastName() };
+        MatchPlayer[] players = [Own.GetPlayers()[6], Own.GetPlayers()[8], Teammate];
+        Send(MatchSignalKind.RoutineChain, 0, a: 1, record: players.Select(Step).ToArray());
+        WaitSeconds(0.6);
         SaveScreenshot("chain");
         TacticRoutineInfo info = new() { teamId = 0, name = "SkillVision", routineType = 1 };
-        info.names.AddRange(men.Select(one => one.GetLastName()));
-        info.playerIds.AddRange(men.Select(one => one.GetPlayerData().DatabaseID));
+        info.names.AddRange(players.Select(player => player.GetLastName()));
+        info.playerIds.AddRange(players.Select(player => player.GetPlayerData().DatabaseID));
         ulong now = Match.GetMatchClock();
-        foreach (MatchPlayer one in Own.GetPlayers().Where(one => !one.IsGoalkeeper()))
-            one.Skills.AddBuffState(new() { enabled = 1, available = 1, startTime = now, endTime = now + 15000 });
+        foreach (MatchPlayer player in Own.GetPlayers().Where(one => !one.IsGoalkeeper()))
+            player.Skills.AddBuffState(new() { enabled = 1, available = 1, startTime = now, endTime = now + 15000 });
         Send(MatchSignalKind.RoutineActivated, 0, record: info);
-        Pass(0.25);
+        WaitSeconds(0.25);
         SaveScreenshot("move1");
-        Pass(0.5);
+        WaitSeconds(0.5);
         SaveScreenshot("move2");
-        Pass(3);
+        WaitSeconds(3);
     }
 
     static void FatiguePage()
     {
         Panel.FatiguePage();
-        Pass(0.6);
+        WaitSeconds(0.6);
         SaveScreenshot("page");
-        Pass(2);
+        WaitSeconds(2);
         Hold("E");
-        Pass(0.5);
+        WaitSeconds(0.5);
     }
 
     static void Corners()
@@ -270,7 +270,7 @@ public sealed class HudScreenshots
         Panel.Board.ShowPing(200);
         ShowCard();
         Hold("Left", "E");
-        Pass(0.6);
+        WaitSeconds(0.6);
         SaveScreenshot("corners");
         Hold();
         Panel.Tasks.FadeTasks(tasks.Length, 0);
@@ -280,60 +280,60 @@ public sealed class HudScreenshots
     {
         Hold();
         Panel.ShowTouchLayer();
-        Pass(0.5);
+        WaitSeconds(0.5);
         SaveScreenshot("touch");
         // Let the AI bring the ball back into play. Then show the controls for a thumb that sprints, and can kick without being
         // lifted.
         Launch.Controls.ModeSwitched(false);
-        Pass(40, () => Match.IsClockRunning() && Own.CanPlayBallAlone() && !Panel.IsCloseUp);
+        WaitSeconds(40, () => Match.IsClockRunning() && Own.CanPlayBallAlone() && !Panel.IsCloseUp);
         Launch.Controls.ModeSwitched(true);
         Panel.ShowTouchLayer();
-        Pass(0.3);
+        WaitSeconds(0.3);
         SprintJoyMgr.Instance!.OnTouchStart();
-        Pass(0.3);
+        WaitSeconds(0.3);
         SaveScreenshot("sprint");
         SprintJoyMgr.Instance.OnTouchEnd();
-        Pass(5);
+        WaitSeconds(5);
     }
 
     static void RecoveredStamina()
     {
-        Send(MatchSignalKind.Notification, 0, Steered.GetPlayerIndex(), text: "StrategyEvent",
+        Send(MatchSignalKind.Notification, 0, Controlled.GetPlayerIndex(), text: "StrategyEvent",
             record: new StrategyEventMessage
             {
                 kind = StrategyEventKind.ResumeFatigue, barFrom = 35, barTo = 70, stateIndex = 2,
             });
-        Pass(0.9);
+        WaitSeconds(0.9);
         SaveScreenshot("fresh");
-        Pass(3);
+        WaitSeconds(3);
     }
 
     /// <summary>The direction for the stick, the moment for a first touch, and the text for a perfect shot.</summary>
     static void Rings()
     {
-        Panel.Heads.GetHeadBar(Steered)!.AddPerfectText(LTLocalization.GetText("Perfect"));
-        PlayerHubMgr.Instance!.ShowInputTime(1000, 220, 78, [0, 250], false, new(1, 1, 1, 1), Panel.Chalk.Colour,
+        Panel.Heads.GetHeadBar(Controlled)!.AddPerfectText(LTLocalization.GetText("Perfect"));
+        PlayerHubMgr.Instance!.ShowInputTime(1000, 220, 78, [0, 250], false, new(1, 1, 1, 1), Panel.Style.Colour,
             Match.GetMatchClock() + 900);
-        Pass(0.3);
+        WaitSeconds(0.3);
         SaveScreenshot("rings1");
-        Pass(0.8);
-        PlayerHubMgr.Instance.ShowInputTime(1000, 220, 78, [0, 250], true, new(1, 1, 1, 1), Panel.Chalk.Colour,
+        WaitSeconds(0.8);
+        PlayerHubMgr.Instance.ShowInputTime(1000, 220, 78, [0, 250], true, new(1, 1, 1, 1), Panel.Style.Colour,
             Match.GetMatchClock() + 600);
         Panel.ShowGuideInfo(0, -1, 0.5f);
-        Pass(0.2);
+        WaitSeconds(0.2);
         SaveScreenshot("rings2");
         Panel.HideGuideInfo();
         Panel.DeactiveGuideUI();
-        Pass(1);
+        WaitSeconds(1);
     }
 
     static void Waiting()
     {
         Panel.Captions.ShowWaitRival(12);
-        Pass(0.6);
+        WaitSeconds(0.6);
         SaveScreenshot("waiting");
         Panel.Captions.ShowWaitRival(0);
-        Pass(1);
+        WaitSeconds(1);
     }
 
     static void TimeOut()
@@ -343,10 +343,10 @@ public sealed class HudScreenshots
             match.GetTeam(0)!.GetTeamData().SetPauseApplyCount(1);
             match.RequestPause();
         });
-        Pass(1.2);
+        WaitSeconds(1.2);
         SaveScreenshot("timeout");
         Press("key:Enter");
-        Pass(1);
+        WaitSeconds(1);
     }
 
     /// <summary>Charges a cross on the wing, then shows the area from which crosses are possible.</summary>
@@ -357,66 +357,66 @@ public sealed class HudScreenshots
         {
             MatchTeam own = match.GetLocalTeam();
             int direction = own.GetAttackDirection();
-            FixVector3 spot = new(direction * 400000, 260000, 0);
+            FixVector3 ballPosition = new(direction * 400000, 260000, 0);
             MatchPlayer winger = own.GetPlayers()[7];
             var everybody = match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers());
-            FixVector3[] places = [.. everybody.Select((man, i) =>
-                man == winger ? spot - new FixVector3(direction * 6000, 0, 0)
+            FixVector3[] positions = [.. everybody.Select((player, i) =>
+                player == winger ? ballPosition - new FixVector3(direction * 6000, 0, 0)
                     : new FixVector3(direction * (380000 + i % 4 * 30000), (i % 11 - 6) * 40000, 0))];
             match.GetReferee()
-                .SetupRecordedSituation(spot, winger, match.GetMatchClock(), match.GetUserSide(), 0, places);
+                .SetupRecordedSituation(ballPosition, winger, match.GetMatchClock(), match.GetUserSide(), 0, positions);
         });
-        Pass(0.3);
+        WaitSeconds(0.3);
         Hold("Right", "A");
-        Pass(0.5);
+        WaitSeconds(0.5);
         SaveScreenshot("cross1");
         Hold();
-        Pass(0.2);
+        WaitSeconds(0.2);
         DrawArea.Instance!.Hide();
         long[] bounds = new long[4];
         Match.Areas.GetMergedAreaBounds([1, 5, 6, 10, 11, 15], bounds);
-        DrawArea.Instance.AddLine(bounds, Steered);
-        Pass(0.4);
+        DrawArea.Instance.AddLine(bounds, Controlled);
+        WaitSeconds(0.4);
         SaveScreenshot("cross2");
         DrawArea.Instance.Hide();
-        Pass(3);
+        WaitSeconds(3);
     }
 
     static void RequestedReplay()
     {
         Panel.Pause();
-        Pass(0.4);
+        WaitSeconds(0.4);
         SaveScreenshot("again1");
         Press("key:Down");
         Press("key:Enter");
-        Pass(2);
+        WaitSeconds(2);
         SaveScreenshot("again2");
         Press("key:Enter");
-        Pass(0.3);
+        WaitSeconds(0.3);
         Press("key:Escape");
-        Pass(1);
+        WaitSeconds(1);
     }
 
     static void Goal()
     {
         Send(MatchSignalKind.Goal, 0, Teammate.GetPlayerIndex());
-        Pass(1);
+        WaitSeconds(1);
         SaveScreenshot("goal");
         Launch.Queue(match => match.EnterPlayback());
-        Pass(2);
+        WaitSeconds(2);
         SaveScreenshot("replay1");
         Input.Set("key:Left", 1);
-        Pass(0.5);
+        WaitSeconds(0.5);
         SaveScreenshot("replay2");
         Input.Set("key:Left", 0);
         Press("key:Enter");
-        Pass(2);
+        WaitSeconds(2);
     }
 
     static void HalfTime()
     {
         Send(MatchSignalKind.PeriodEnds, a: (long)MatchPeriod.FirstHalf);
-        Pass(1);
+        WaitSeconds(1);
         SaveScreenshot("halftime");
     }
 
@@ -425,11 +425,11 @@ public sealed class HudScreenshots
         Panel.ShowGuideInfo(0, 2, -1);
         Panel.ShowTargetArrow(40, 0, 10);
         Panel.ShowGuideTips("Run to the ring");
-        Pass(0.5);
+        WaitSeconds(0.5);
         SaveScreenshot("guide1");
         Panel.DeactiveGuideUI();
         Panel.ShowGuideDialog(12, 1);
-        Pass(0.8);
+        WaitSeconds(0.8);
         SaveScreenshot("dialog");
         Panel.HideGuideDialog();
         System.Xml.XmlDocument choices = new();
@@ -437,12 +437,12 @@ public sealed class HudScreenshots
             + "<Drill Title=\"Take it\"><Good Name=\"Solvane\" TechID=\"2002\"/></Drill></Choices>");
         Panel.InitGuideChoice(choices.DocumentElement!.ChildNodes);
         Panel.ShowGuideChoice(1, -1);
-        Pass(0.4);
+        WaitSeconds(0.4);
         SaveScreenshot("guide2");
         Panel.HideGuideChoice();
         Panel.UpdateGuideFinish("Passing", "3 of 3", "Passing +2");
         Panel.ShowGuideFinish(true, "");
-        Pass(0.4);
+        WaitSeconds(0.4);
         SaveScreenshot("guide3");
         Panel.HideGuideFinish();
     }

@@ -243,9 +243,9 @@ public sealed class HudTests : HeadlessGameTest
         // Stop the match, so that nobody scores.
         Launch.Instance!.ProcessNum = 0;
         Text big = Panel.Node.Require<Text>("Main/captions/place/caption/big");
-        Panel.Captions.Caption(CaptionRank.Move, 3, "", "move", "", Vector4.One);
+        Panel.Captions.Caption(CaptionRank.Routine, 3, "", "move", "", Vector4.One);
         Ticks(5);
-        Panel.Captions.Caption(CaptionRank.Rest, 3, "", "rest", "", Vector4.One);
+        Panel.Captions.Caption(CaptionRank.Other, 3, "", "rest", "", Vector4.One);
         Panel.Captions.Caption(CaptionRank.Goal, 3, "", "goal", "", Vector4.One);
         Ticks(20);
         Assert.Equal("move", big.Value);
@@ -548,7 +548,7 @@ public sealed class HudTests : HeadlessGameTest
         OpenMatch(new() { UserSide = 0, Seed = 2 });
         KickOff();
         Ticks(2);
-        Vector2? place = Panel.Heads.GetHeadBar(PlayerHubMgr.GetUserPlayer(Match))!.Place;
+        Vector2? place = Panel.Heads.GetHeadBar(PlayerHubMgr.GetUserPlayer(Match))!.TextPosition;
         Image mark = Panel.Main.Node.All<Image>()
             .First(image => image.Node.Name == "Tag" && image.Node.Parent!.Require<Widget>().At == place);
         float usual = mark.At.Y;

@@ -65,11 +65,11 @@ public sealed class KickTests : HeadlessGameTest
         // Run into the opponents instead of to the ring.
         Input.Set("key:Right", 1);
         Input.Set("key:Down", 1);
-        Pass(LessonRules.Patience - 1, () => LessonRules.HasTakenBall(launch.Match!, 1));
+        WaitSeconds(LessonRules.Patience - 1, () => LessonRules.HasTakenBall(launch.Match!, 1));
         Assert.True(LessonRules.HasTakenBall(launch.Match!, 1));
         bool placed = false;
         launch.Signals.On(MatchSignalKind.SituationBegins, launch, _ => placed = true);
-        Pass(3, () => placed);
+        WaitSeconds(3, () => placed);
         Assert.Equal((true, 0), (placed, launch.Match!.GetPossessionTeamIndex()));
     }
 }

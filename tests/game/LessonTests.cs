@@ -33,7 +33,7 @@ public sealed partial class LessonTests
         /// <summary>Everything that the panel has shown, in this order.</summary>
         public readonly List<string> Seen = [];
 
-        public int Ready => 1;
+        public int AvailableInputs => 1;
 
         public void Take(FrameInput side0, FrameInput side1) =>
             (side0.buttons, side0.joystickX, side0.joystickY) = (Buttons, (int)Stick.x, (int)Stick.y);

@@ -77,15 +77,15 @@ public sealed class MenuTests : HeadlessGameTest
     {
         PlayerModelManager models = App.Root.Add<PlayerModelManager>();
         Node panel = new Node("panel").Add<Canvas>().Node;
-        Image Picture(string name) => new Node(name, panel).Add<Image>(one => one.Size = new(600, 600));
-        PlayerModelInfo man = models.GetPlayerModel();
-        Image first = Picture("first"), second = Picture("second");
-        models.ShowIn(man, first);
+        Image MakeImage(string name) => new Node(name, panel).Add<Image>(image => image.Size = new(600, 600));
+        PlayerModelInfo model = models.GetPlayerModel();
+        Image first = MakeImage("first"), second = MakeImage("second");
+        models.ShowIn(model, first);
         Assert.True(first.Contains(new(300, 300)) && !first.Contains(new(40, 300)));
         first.Node.Touched!(new() { Step = PointerStep.Enter });
         Ticks(30);
         Assert.True(Assert.Single(App.Root.All<GlowPrePass>()).Enabled);
-        models.RecylePlayerModel(man);
+        models.RecylePlayerModel(model);
         models.ShowIn(models.GetPlayerModel(), second);
         App.Tick();
         Assert.False(Assert.Single(App.Root.All<GlowPrePass>()).Enabled);
@@ -158,12 +158,12 @@ public sealed class MenuTests : HeadlessGameTest
     [Fact]
     public void TheMapMarkerIsUprightAgainAfterItsAnimation()
     {
-        Node place = new("map", App.Root), route = new("way", place), player = new("player", place), image = new("Image", player);
+        Node map = new("map", App.Root), route = new("way", map), player = new("player", map), image = new("Image", player);
         new Node("town", route).Position = new(10, 0, 0);
         image.Angles = new(-46, 0, 0);
-        MapView map = place.Add<MapView>(x => (x.player, x.wayView) = (player, place));
+        MapView view = map.Add<MapView>(x => (x.player, x.wayView) = (player, map));
         bool arrived = false;
-        map.DOPath("way", "2", () => arrived = true);
+        view.DOPath("way", "2", () => arrived = true);
         Ticks(200, () => arrived);
         Assert.True(arrived);
         Assert.True(Vector3.Distance(new(-46, 0, 0), image.Angles) < 0.1f, $"{image.Angles}");

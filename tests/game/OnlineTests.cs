@@ -129,7 +129,7 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.Equal((true, false), (Accepts(ServerTrust.KeyOf(certificate)), ServerTrust.HasChanged()));
         // However often the game tries: only the user can accept the new key.
         for (int i = 0; i < 3; i++) Assert.Equal((false, true), (Accepts("AA"), ServerTrust.HasChanged()));
-        string letters = ServerTrust.GetRejectedLetters("changed.example");
+        string letters = ServerTrust.GetRejectedCode("changed.example");
         Assert.Equal((true, false), (Accepts("#" + letters), ServerTrust.HasChanged()));
         Assert.Equal((false, true), (Accepts("#AAAAAAAA"), ServerTrust.HasChanged()));
     }
@@ -178,7 +178,7 @@ public sealed class OnlineTests : IAsyncLifetime
 
     sealed class NoInput : IMatchInput
     {
-        public int Ready => 1;
+        public int AvailableInputs => 1;
         public InputContext Context => new(ECameraMove.TV);
         public void Take(FrameInput side0, FrameInput side1) { }
     }

@@ -9,7 +9,7 @@ public sealed class RecordingTests
     sealed class RandomInput : IMatchInput
     {
         readonly Random random = new(7);
-        public int Ready => 1;
+        public int AvailableInputs => 1;
         public InputContext Context => new(ECameraMove.TV);
 
         public void Take(FrameInput side0, FrameInput side1)
@@ -39,7 +39,7 @@ public sealed class RecordingTests
 
         // The same when the first half of the time is simulated at once, without drawing.
         RecordedMatch record = RecordedMatch.Read(file);
-        MatchRunner resumed = new(Launch.MakeMatch(record.Setup with { StartAt = startAt, Again = record }, record), record);
+        MatchRunner resumed = new(Launch.MakeMatch(record.Setup with { StartAt = startAt, Recording = record }, record), record);
         resumed.RunUntil(end);
         Assert.Equal(played, resumed.Match.Checksum());
         File.Delete(file);
@@ -63,7 +63,7 @@ public sealed class RecordingTests
             played = runner.Match.Checksum();
         }
         RecordedMatch record = RecordedMatch.Read(file);
-        MatchRunner resumed = new(Launch.MakeMatch(record.Setup with { StartAt = startAt, Again = record }, record), record);
+        MatchRunner resumed = new(Launch.MakeMatch(record.Setup with { StartAt = startAt, Recording = record }, record), record);
         resumed.RunUntil(end);
         Assert.Equal(played, resumed.Match.Checksum());
         File.Delete(file);
@@ -72,8 +72,8 @@ public sealed class RecordingTests
     sealed class IdleInput : IMatchInput
     {
         int taken;
-        public int Ready => 1;
-        public InputContext Context => new(ECameraMove.TV, HelpsIdle: taken > 400);
+        public int AvailableInputs => 1;
+        public InputContext Context => new(ECameraMove.TV, AutoMode: taken > 400);
         public void Take(FrameInput side0, FrameInput side1) => taken++;
     }
 
@@ -91,7 +91,7 @@ public sealed class RecordingTests
         {
             FrameInput side = new();
             record.Take(side, new());
-            played.Add((side.buttons, record.Context.HelpsIdle));
+            played.Add((side.buttons, record.Context.AutoMode));
         }
         Assert.Equal([(16, true), (16, true), (32, false), (0, false)], played);
         File.Delete(file);

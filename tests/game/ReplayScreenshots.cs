@@ -46,10 +46,10 @@ public sealed class ReplayScreenshots
                 {
                     // Foul: before the players are moved to their positions. Penalty: once it has been taken.
                     ulong requestTime = kind switch { "foul" => time - 1000, "penalty" => time + 8000, _ => time + 1500 };
-                    Pass(20, () => replay.IsShowing || Launch.Instance.Match!.GetMatchTimeMs() > requestTime);
+                    WaitSeconds(20, () => replay.IsShowing || Launch.Instance.Match!.GetMatchTimeMs() > requestTime);
                     if (!replay.IsShowing) Launch.Instance.Queue(match => match.EnterPlayback());
                 }
-                Pass(20, () => replay.IsShowing);
+                WaitSeconds(20, () => replay.IsShowing);
                 Assert.True(replay.IsShowing);
                 if (Enum.TryParse(kind, out ECameraMove view)) replay.FirstView = view;
                 SaveScreenshots(replay, kind);
@@ -72,7 +72,7 @@ public sealed class ReplayScreenshots
             App.SaveScreenshot(Path.Combine(folder, $"{kind}-{number:00}.png"));
             App.Tick();
             LowerQuality();
-            Pass(interval, () => !replay.IsShowing);
+            WaitSeconds(interval, () => !replay.IsShowing);
         }
     }
 }

@@ -81,11 +81,11 @@ public sealed class SoundReportTests : IDisposable
         Mixer.Recorder = samples.AddRange;
         SoundManager sounds = AppFacade.Instance.AddManager<SoundManager>("SoundManager");
         sounds.SwitchBacksound("Audio/UI/main_screen");
-        Pass(30);
+        WaitSeconds(30);
         foreach (string name in (string[])["click", "click", "begin", "invited", "won", "lost", "title", "key_player_show"])
         {
             sounds.PlaySoundEffect("Audio/UI/" + name, true);
-            Pass(5);
+            WaitSeconds(5);
         }
         using FileStream file = File.Create(Path.Combine(folder, "menus.wav"));
         Sound.From([.. samples], 44100, 2).Write(file);

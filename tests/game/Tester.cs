@@ -35,7 +35,7 @@ static class Tester
         for (int i = 0; i < count && until?.Invoke() != true; i++) App.Tick();
     }
 
-    internal static void Pass(double seconds, Func<bool>? until = null)
+    internal static void WaitSeconds(double seconds, Func<bool>? until = null)
     {
         for (double end = App.Now + seconds; App.Now < end - 0.001 && until?.Invoke() != true;) App.Tick();
     }

@@ -224,11 +224,11 @@ public sealed class ToolTests : HeadlessGameTest
         Node node = new("board");
         Model board = node.Add<Model>();
         node.Add<BannerControl>(x => x.stayTime = 2);
-        Pass(0.9);
+        WaitSeconds(0.9);
         Assert.Equal(0, board.Material.Offset.Y);
-        Pass(2.8);
+        WaitSeconds(2.8);
         Assert.Equal(0.25f, board.Material.Offset.Y);
-        Pass(3 * 4.7);
+        WaitSeconds(3 * 4.7);
         Assert.Equal(0, board.Material.Offset.Y);
     }
 
@@ -241,10 +241,10 @@ public sealed class ToolTests : HeadlessGameTest
         Node camera = new("camera") { Position = new(0, 10, -10) };
         camera.Add<Camera>(x => x.Height = 9);
         camera.Add<FollowPlayer>(x => (x.target, x.bgBounds) = (player, model));
-        Pass(3);
+        WaitSeconds(3);
         Assert.Equal(0, Vector3.Distance(new(1, 10, -8), camera.Position), 2);
         player.Position = new(-19, 0, 0);
-        Pass(3);
+        WaitSeconds(3);
         Assert.Equal(-12, camera.Position.X, 2);
     }
 

@@ -27,19 +27,19 @@ public sealed partial class Launch : IView
     {
         NetworkManager? network = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager");
         if (network == null || Util.CallMethod("MatchModule", "IsOnline") is not [true, ..])
-            return setup with { Line = null, ComesBack = false, HelpsIdle = [true, true] };
+            return setup with { Connection = null, IsReconnect = false, HelpsIdle = [true, true] };
         return setup with
         {
-            Line = network.Connection,
-            ComesBack = network.IsRejoining,
+            Connection = network.Connection,
+            IsReconnect = network.IsRejoining,
             HelpsIdle = OnlineMatch.HelpsIdle(setup.UserSide, network.HelpsWhenIdle, helpsOpponent),
         };
     }
 
     MatchRunner MakeRunner(MatchSimulation match, MatchSetup setup, IMatchInput input)
     {
-        if (setup.Line == null) return new(match, input, Signals);
-        Online = new OnlineMatch(setup.Line, match, setup.ComesBack) { View = Signals, LocalInput = Controls };
+        if (setup.Connection == null) return new(match, input, Signals);
+        Online = new OnlineMatch(setup.Connection, match, setup.IsReconnect) { View = Signals, LocalInput = Controls };
         Controller.Instance.RegisterViewCommand(this, NotiConst.Pause_Panel_Close);
         return Online.Runner;
     }

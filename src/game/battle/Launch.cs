@@ -128,7 +128,7 @@ public sealed partial class Launch : Component
     {
         if (match.Options.RecorderEnable && setup.UserSide >= 0 && LessonPanel != null)
             input = MakeLesson(match, input, LessonPanel);
-        if (Lesson == null && setup.UserSide >= 0 && setup.Line == null && LessonPanel != null)
+        if (Lesson == null && setup.UserSide >= 0 && setup.Connection == null && LessonPanel != null)
             input = Recorder = new(input, Controls, LessonPanel, Queue);
         runner = MakeRunner(match, setup, input);
         scene.PrepareReplay(runner, Signals, this);
@@ -152,10 +152,10 @@ public sealed partial class Launch : Component
     IMatchInput MakeInput(MatchSetup setup)
     {
         IMatchInput input = Controls;
-        if (setup.Again != null) (setup.Again.Then, input) = (input, setup.Again);
+        if (setup.Recording != null) (setup.Recording.NextInput, input) = (input, setup.Recording);
         // The file format has no room for clubs and other machines.
         bool isLesson = GameContent.Instance.Tables.GetMatchDefineByID(setup.Define)?.RecorderProcess is { Length: > 0 };
-        if (setup.UserSide < 0 || Settings.File == null || setup.Teams != null || setup.Line != null || isLesson)
+        if (setup.UserSide < 0 || Settings.File == null || setup.Teams != null || setup.Connection != null || isLesson)
             return input;
         try { return inputRecorder = new MatchInputRecorder(input, setup, MatchInputRecorder.LastFile); }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
@@ -179,14 +179,14 @@ public sealed partial class Launch : Component
             AILevel = setup.AILevel,
             TutorialEnable = options.TutorialEnable || setup.IsTutorial,
             IsTraining = setup.IsTraining,
-            IsOnline = setup.Line != null,
-            IsOnlineSync = setup.Line != null,
+            IsOnline = setup.Connection != null,
+            IsOnlineSync = setup.Connection != null,
             AutoMode = setup.HelpsIdle,
             MatchRule = options.MatchRule | setup.Rules,
         };
         if (setup.Minute > 0) options = options with { MatchBG = new() { StartMinute = setup.Minute, StartRestartType = 6 } };
         // Two machines that play the same match don't know each other's menus.
-        if (setup.Teams != null && setup.Line == null) options = GameSettings.Instance.AddMenuChoices(options);
+        if (setup.Teams != null && setup.Connection == null) options = GameSettings.Instance.AddMenuChoices(options);
         TeamData[] teams = setup.Teams ?? [content.LineUp(setup.Home), content.LineUp(setup.Away)];
         if (setup.KnowsMoves)
             foreach (TeamData team in teams) (team.perks[0], team.perks[1], team.perks[2]) = (1001, 1002, 1003);
@@ -195,7 +195,7 @@ public sealed partial class Launch : Component
         MatchSimulation match = new(options, teams[0], teams[1]);
         if (setup.StartAt > 0)
         {
-            MatchRunner fastForward = new(match, setup.Again == null ? null : input);
+            MatchRunner fastForward = new(match, setup.Recording == null ? null : input);
             fastForward.RunUntil(setup.StartAt);
             while (!fastForward.NeedsInput && !match.IsGameOver()) fastForward.Tick();
         }

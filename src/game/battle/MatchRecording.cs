@@ -24,10 +24,10 @@ sealed class MatchInputRecorder : IMatchInput, IDisposable
         // Deleted, not overwritten: another instance may still be writing its own match to the old file.
         File.Delete(path);
         file = new StreamWriter(path);
-        file.WriteLine(JsonSerializer.Serialize(setup with { Again = null, StartAt = 0 }));
+        file.WriteLine(JsonSerializer.Serialize(setup with { Recording = null, StartAt = 0 }));
     }
 
-    public int Ready => source.Ready;
+    public int AvailableInputs => source.AvailableInputs;
     public InputContext Context => source.Context;
     public bool TryContinue() => source.TryContinue();
 
@@ -78,14 +78,14 @@ sealed class MatchInputRecorder : IMatchInput, IDisposable
     }
 }
 
-/// <summary>Plays a recorded match back. When the recording ends, `Then` takes over.</summary>
+/// <summary>Plays a recorded match back. When the recording ends, `NextInput` takes over.</summary>
 sealed class RecordedMatch : IMatchInput
 {
     readonly List<int[]> pieces = [];
     int index, repeatsLeft;
 
     public MatchSetup Setup { get; }
-    public IMatchInput Then { get; set; } = new NoMatchInput();
+    public IMatchInput NextInput { get; set; } = new NoMatchInput();
     public InputContext Context { get; private set; }
 
     public static RecordedMatch Read(string path)
@@ -120,14 +120,14 @@ sealed class RecordedMatch : IMatchInput
     /// <summary>Older files lack the last two numbers: `HelpsIdle` and the kind of controller.</summary>
     const int numbersPerLine = 1 + 5 + 5 + 5, minNumbersPerLine = numbersPerLine - 2;
 
-    public int Ready => index < pieces.Count ? 1 : Then.Ready;
+    public int AvailableInputs => index < pieces.Count ? 1 : NextInput.AvailableInputs;
 
     public void Take(FrameInput side0, FrameInput side1)
     {
         if (index >= pieces.Count)
         {
-            Then.Take(side0, side1);
-            Context = Then.Context;
+            NextInput.Take(side0, side1);
+            Context = NextInput.Context;
             return;
         }
         int[] piece = pieces[index];
@@ -136,7 +136,7 @@ sealed class RecordedMatch : IMatchInput
         Read(piece.AsSpan(6), side1);
         bool helps = piece.Length > 14 ? piece[14] != 0 : GameSettings.Instance.AutoMode;
         ControllerKind kind = piece.Length > 15 ? (ControllerKind)piece[15] : ControllerKind.Gamepad;
-        Context = new((ECameraMove)piece[11], piece[12], piece[13] != 0, HelpsIdle: helps, Kind: kind);
+        Context = new((ECameraMove)piece[11], piece[12], piece[13] != 0, AutoMode: helps, Kind: kind);
         if (--repeatsLeft == 0) index++;
     }
 
@@ -144,7 +144,7 @@ sealed class RecordedMatch : IMatchInput
         $"{input.buttons} {input.joystickX} {input.joystickY} {(int)input.swipe} {input.modeSwitch}";
 
     internal static string Write(in InputContext context) =>
-        $"{(int)context.CameraMoveType} {context.CameraSide} {(context.IsPageOpen ? 1 : 0)} {(context.HelpsIdle ? 1 : 0)} "
+        $"{(int)context.CameraMoveType} {context.CameraSide} {(context.PausesIdleTimer ? 1 : 0)} {(context.AutoMode ? 1 : 0)} "
         + $"{(int)context.Kind}";
 
     static void Read(ReadOnlySpan<int> numbers, FrameInput input)

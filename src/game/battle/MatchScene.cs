@@ -106,7 +106,7 @@ public sealed class MatchScene
 
     /// <summary>A player's position on the ground, as displayed.</summary>
     internal Vector3 GetGroundPosition(MatchPlayer player) =>
-        (Find(player)?.Place ?? player.GetPosition().ToSceneVector()) with { Y = 0 };
+        (Find(player)?.GroundPosition ?? player.GetPosition().ToSceneVector()) with { Y = 0 };
 
     bool IsCelebrationOver =>
         goalTime != 0 && match.GetRestartFlag() && match.GetMatchTimeMs() - goalTime > celebrationInReplay;

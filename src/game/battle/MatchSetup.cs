@@ -33,12 +33,12 @@ sealed record MatchSetup
     /// <summary>Fast-forwards to this match time without drawing, in ms.</summary>
     public ulong StartAt { get; init; }
     /// <summary>Connection to the server of an online match. `null`: local match.</summary>
-    [JsonIgnore] public LuaFramework.ServerConnection? Line { get; init; }
+    [JsonIgnore] public LuaFramework.ServerConnection? Connection { get; init; }
     /// <summary>Whether the user reconnects to a match in progress.</summary>
-    [JsonIgnore] public bool ComesBack { get; init; }
+    [JsonIgnore] public bool IsReconnect { get; init; }
     /// <summary>Whether the computer plays for a team while its user presses nothing. Both users choose this before the
     /// match.</summary>
     [JsonIgnore] public IReadOnlyList<bool> HelpsIdle { get; init; } = [true, true];
     /// <summary>Recording to play back.</summary>
-    [JsonIgnore] public RecordedMatch? Again { get; init; }
+    [JsonIgnore] public RecordedMatch? Recording { get; init; }
 }

@@ -20,7 +20,7 @@ static class MomentFinder
         const ulong openPlay = 30000, maxTime = 1800000, maxTimeForSkill = 300000;
         if (moment == MatchMoment.Play) return openPlay;
         // A recording is only one match.
-        int matches = setup.Again == null ? 40 : 1;
+        int matches = setup.Recording == null ? 40 : 1;
         string name = skill == "" ? $"{moment}" : skill;
         if (skill != "") setup = setup with { KnowsMoves = true };
         for (int i = 0; i < matches; i++, setup = setup with { Seed = setup.Seed + 1 })

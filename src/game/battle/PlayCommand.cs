@@ -66,7 +66,7 @@ static class PlayCommand
 
     static MatchSetup SetupOf(PlayOptions options, bool isAutomatic)
     {
-        if (options.Setup.Again != null) return options.Setup;
+        if (options.Setup.Recording != null) return options.Setup;
         // Few matches get that far, so start these a minute before.
         int minute = options.Moment switch { MatchMoment.ExtraTime => 89, MatchMoment.ShootOut => 119, _ => 0 };
         if (minute > 0)
@@ -256,7 +256,7 @@ static class PlayCommand
             Time = given.Number("--at", 0.0), Moment = given.Kind<MatchMoment>("--at"), After = given.Number("--after", 0.0),
             Skill = given.Text("--skill", name => IsSkill(name)
                 || GameContent.Instance.Tables.TeamStrategySkill.Exists(row => row.Name == name)) ?? "",
-            Setup = ReadSetup(given, recording?.Setup ?? new(), side, lesson) with { Again = recording },
+            Setup = ReadSetup(given, recording?.Setup ?? new(), side, lesson) with { Recording = recording },
             Level = given.Number("--level", 0, percent => percent is >= 40 and <= 200),
             IsWatching = given.Has("--auto") || recording != null ? true : side != null || lesson != null ? false : null,
             View = given.Kind<ECameraMove>("--view"), Notes = given.Has("--notes"), Size = given.Size(),

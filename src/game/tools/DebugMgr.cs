@@ -126,7 +126,7 @@ public sealed class DebugMgr : Component
             yield break;
         }
         MatchSetup setup = MatchSetup.Next;
-        if (setup.Teams != null || setup.Line != null)
+        if (setup.Teams != null || setup.Connection != null)
         {
             Log.Info("Content reloaded for the next match. This one was not recorded, so it cannot be restarted.");
             yield break;
@@ -135,8 +135,8 @@ public sealed class DebugMgr : Component
         // A lesson starts again from the beginning.
         bool isLesson = launch.Lesson != null;
         RecordedMatch? recording = isLesson || match.GetUserSide() < 0
-            ? setup.Again : RecordedMatch.Read(MatchInputRecorder.LastFile);
-        MatchSetup.Next = setup with { StartAt = isLesson ? 0 : match.GetMatchTimeMs(), Again = recording };
+            ? setup.Recording : RecordedMatch.Read(MatchInputRecorder.LastFile);
+        MatchSetup.Next = setup with { StartAt = isLesson ? 0 : match.GetMatchTimeMs(), Recording = recording };
         BattleScene.Open();
         Log.Info("Content reloaded.");
     }

@@ -142,8 +142,8 @@ sealed class OnlinePlayer : IDisposable
         {
             MatchSetup.Next = new()
             {
-                Home = teams[0], Away = teams[1], Seed = seed, UserSide = Side, Line = Line,
-                ComesBack = json.Bool("back"),
+                Home = teams[0], Away = teams[1], Seed = seed, UserSide = Side, Connection = Line,
+                IsReconnect = json.Bool("back"),
             };
             BattleScene.Open();
             return;

@@ -11,7 +11,7 @@ public sealed class AnimatorController
     internal sealed record State(float Seconds, (int Bone, Quaternion Rotation)[] Joints, string HeldObject, float Grip,
         string NextState);
 
-    const string show = "show=", grip = "grip=", then = "then=";
+    const string showPrefix = "show=", gripPrefix = "grip=", thenPrefix = "then=";
 
     readonly Dictionary<string, State> states = [];
 
@@ -25,26 +25,26 @@ public sealed class AnimatorController
     /// optionally show=OBJECT, grip=FRACTION and then=STATE for the state that follows automatically.</summary>
     public static AnimatorController Parse(string name, string text)
     {
-        AnimatorController made = new(name);
+        AnimatorController controller = new(name);
         foreach ((int number, string[] words) in WordLines.Read(text))
         {
             if (words.Length < 2 || !float.TryParse(words[1], CultureInfo.InvariantCulture, out float seconds))
                 throw new FormatException($"{name}, line {number}: the blend time in seconds is missing.");
-            float gripValue = float.TryParse(Value(grip), CultureInfo.InvariantCulture, out float part) ? part : 0;
+            float gripValue = float.TryParse(GetOption(gripPrefix), CultureInfo.InvariantCulture, out float part) ? part : 0;
             var joints = words[2..].Where(word =>
-                !(word.StartsWith(show) || word.StartsWith(grip) || word.StartsWith(then)));
-            made.states[words[0]] =
-                new(seconds, [.. joints.Select(ParseJoint)], Value(show), gripValue, Value(then));
+                !(word.StartsWith(showPrefix) || word.StartsWith(gripPrefix) || word.StartsWith(thenPrefix)));
+            controller.states[words[0]] =
+                new(seconds, [.. joints.Select(ParseJoint)], GetOption(showPrefix), gripValue, GetOption(thenPrefix));
 
-            string Value(string of) => words.FirstOrDefault(word => word.StartsWith(of), of)[of.Length..];
+            string GetOption(string prefix) => words.FirstOrDefault(word => word.StartsWith(prefix), prefix)[prefix.Length..];
         }
-        return made;
+        return controller;
     }
 
     static (int, Quaternion) ParseJoint(string word)
     {
         string[] parts = word.Split('=');
-        float[] angles = [.. parts[1].Split(',').Select(one => float.Parse(one, CultureInfo.InvariantCulture))];
+        float[] angles = [.. parts[1].Split(',').Select(angle => float.Parse(angle, CultureInfo.InvariantCulture))];
         return (SHumanoidInfo.IndexOf(parts[0]), Maths.FromAngles(new(angles[0], angles[1], angles[2])));
     }
 }
@@ -55,8 +55,8 @@ public sealed class Animator : Component
 {
     const string standing = "000_idlelevel1";
 
-    readonly Quaternion[] from = new Quaternion[SHumanoidInfo.BoneCount],
-        current = new Quaternion[SHumanoidInfo.BoneCount];
+    readonly Quaternion[] startRotations = new Quaternion[SHumanoidInfo.BoneCount],
+        currentRotations = new Quaternion[SHumanoidInfo.BoneCount];
     /// <summary>Arm rotations of the standing animation without breathing: folded arms must not slide over each other.</summary>
     readonly Quaternion[] withoutBreathing = new Quaternion[SHumanoidInfo.BoneCount];
     readonly BodyPose pose = new();
@@ -68,8 +68,8 @@ public sealed class Animator : Component
 
     public Animator()
     {
-        Array.Fill(from, Quaternion.Identity);
-        Array.Fill(current, Quaternion.Identity);
+        Array.Fill(startRotations, Quaternion.Identity);
+        Array.Fill(currentRotations, Quaternion.Identity);
     }
 
     /// <summary>The skeleton to pose.</summary>
@@ -114,7 +114,7 @@ public sealed class Animator : Component
     void Enter(string name)
     {
         if (Controller?.Find(name) is not { } found) return;
-        current.CopyTo(from, 0);
+        currentRotations.CopyTo(startRotations, 0);
         (state, stateTime) = (found, 0);
         foreach (Node thing in Node.Find("things")?.Children ?? []) thing.Active = thing.Name == found.HeldObject;
     }
@@ -137,24 +137,24 @@ public sealed class Animator : Component
         }
         float progress = state is not { Seconds: > 0 } ? 1 : Math.Clamp(stateTime / state.Seconds, 0, 1);
         progress = progress * progress * (3 - 2 * progress);
-        for (int bone = 1; bone < current.Length; bone++)
+        for (int bone = 1; bone < currentRotations.Length; bone++)
         {
             Quaternion target = Quaternion.Identity;
             foreach (var (joint, turn) in state?.Joints ?? [])
                 if (joint == bone) target = turn;
-            current[bone] = Quaternion.Slerp(from[bone], target, progress);
-            if (current[bone] == Quaternion.Identity) continue;
+            currentRotations[bone] = Quaternion.Slerp(startRotations[bone], target, progress);
+            if (currentRotations[bone] == Quaternion.Identity) continue;
             // The further the pose turns a joint, the less of the breathing remains.
             Quaternion baseRotation = rig.Bones[bone].Rotation;
-            float stillness = MathF.Min(1, 4 * (1 - MathF.Abs(current[bone].W)));
+            float stillness = MathF.Min(1, 4 * (1 - MathF.Abs(currentRotations[bone].W)));
             if (Stands) baseRotation = Quaternion.Slerp(baseRotation, withoutBreathing[bone], stillness);
-            rig.Bones[bone].Rotation = baseRotation * current[bone];
+            rig.Bones[bone].Rotation = baseRotation * currentRotations[bone];
         }
     }
 
     void ApplyStandingClip(SHumanoidInfo rig)
     {
-        clip ??= GameContent.Instance.Animations.GetClips().Find(one => one.GetName() == standing);
+        clip ??= GameContent.Instance.Animations.GetClips().Find(candidate => candidate.GetName() == standing);
         if (clip == null) return;
         if (!attached)
         {

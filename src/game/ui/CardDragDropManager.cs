@@ -23,7 +23,7 @@ public sealed class CardDragDropManager
             Log.Error("脱拽复制的对象为空"); // the dragged object is null
             return;
         }
-        if (dragging || Input.Pointers.FirstOrDefault(one => one.Id == touchPointID) is not { Held: true } pointer)
+        if (dragging || Input.Pointers.FirstOrDefault(candidate => candidate.Id == touchPointID) is not { Held: true } pointer)
             return;
         (_agent, _sourceData, wasTouchable) = (source, sourceData, source.Touchable);
         // Widgets under the card must receive the pointer events.

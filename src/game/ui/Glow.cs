@@ -13,13 +13,13 @@ public sealed class GlowPrePass : Component
     readonly Blur blur = new();
 
     /// <summary>The camera that renders the footballer.</summary>
-    public Camera? Follows { get; set; }
+    public Camera? SourceCamera { get; set; }
     public Texture blurredTexture { get; } = new(1, 1) { Repeats = false, HasMipmaps = false };
 
     protected override void OnCreate()
     {
-        camera = Node.Add<Camera>(one =>
-            (one.Enabled, one.Target, one.Shader, one.Background) = (false, blurredTexture, "GlowReplace", default));
+        camera = Node.Add<Camera>(added =>
+            (added.Enabled, added.Target, added.Shader, added.Background) = (false, blurredTexture, "GlowReplace", default));
         camera.Effects = blur.Effects;
     }
 
@@ -32,7 +32,7 @@ public sealed class GlowPrePass : Component
 
     protected override void OnLateUpdate()
     {
-        if (Follows is not { Target: { } image } source) return;
+        if (SourceCamera is not { Target: { } image } source) return;
         blurredTexture.Resize(Math.Max(1, image.Width / downscale), Math.Max(1, image.Height / downscale));
         blur.SetSize(blurredTexture, sampleDistance);
         (camera.Only, camera.Layers) = (source.Only, source.Layers);
@@ -49,18 +49,18 @@ public sealed class GlowComposite : Component
 
     public float Intensity { get; set; } = 0.7f;
     public GlowPrePass? Source { get; set; }
-    public Image? Picture { get; set; }
+    public Image? PlayerImage { get; set; }
 
-    protected override void OnCreate() => glow = Node.Add<Image>(one => one.Touchable = false);
+    protected override void OnCreate() => glow = Node.Add<Image>(image => image.Touchable = false);
 
     protected override void OnLateUpdate()
     {
-        glow.Visible = Source is { Running: true } && Picture.Alive() is { Running: true, Visible: true };
+        glow.Visible = Source is { Running: true } && PlayerImage.Alive() is { Running: true, Visible: true };
         if (!glow.Visible) return;
-        (glow.Texture, glow.Alpha) = (Source!.blurredTexture, Intensity * Picture!.Alpha);
-        (glow.Size, glow.At) = (Picture.Size, Picture.At);
+        (glow.Texture, glow.Alpha) = (Source!.blurredTexture, Intensity * PlayerImage!.Alpha);
+        (glow.Size, glow.At) = (PlayerImage.Size, PlayerImage.At);
         // Cropped less than the image, because the glow is wider than he is.
-        glow.Spare = Picture.Spare / 2;
+        glow.Spare = PlayerImage.Spare / 2;
     }
 }
 
@@ -80,7 +80,7 @@ public sealed class GlowObject : Component
     public Model[] Renderers { get; private set; } = [];
     public Color CurrentColor { get; private set; }
     /// <summary>Whether there is a visible glow.</summary>
-    public bool Glows => CurrentColor != default && CurrentColor != dark || targetColor != CurrentColor;
+    public bool IsGlowing => CurrentColor != default && CurrentColor != dark || targetColor != CurrentColor;
 
     /// <summary>Starts or ends the glow when the pointer enters or leaves.</summary>
     public void SetHovered(bool on)
@@ -88,20 +88,20 @@ public sealed class GlowObject : Component
         // The footballer's clothes may have changed since the last time.
         Renderers = [.. Node.All<Model>()];
         glowMaterials.Clear();
-        foreach (Model one in Renderers) glowMaterials.AddRange(one.Materials);
+        foreach (Model model in Renderers) glowMaterials.AddRange(model.Materials);
         targetColor = on ? GlowColor : dark;
         Enabled = true;
     }
 
     /// <summary>Stops at once, for a footballer who is no longer visible.</summary>
-    public void End() => CurrentColor = targetColor = default;
+    public void StopAtOnce() => CurrentColor = targetColor = default;
 
     protected override void OnUpdate()
     {
         CurrentColor += (targetColor - CurrentColor) * Math.Clamp(App.Delta * LerpFactor, 0, 1);
         Vector4 remaining = Vector4.Abs(targetColor - CurrentColor);
         if (Vector4.LessThanAll(remaining, new(colorTolerance))) CurrentColor = targetColor;
-        foreach (Material one in glowMaterials) one.Set("_GlowColor", CurrentColor);
+        foreach (Material material in glowMaterials) material.Set("_GlowColor", CurrentColor);
         Enabled = CurrentColor != targetColor;
     }
 }

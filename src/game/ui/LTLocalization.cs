@@ -24,13 +24,13 @@ public static class LTLocalization
     {
         Text.Words = GetText;
         if (Settings.Has(chosenKey)) languageName = Chosen;
-        Dictionary<string, string> read = new(StringComparer.Ordinal);
+        Dictionary<string, string> texts = new(StringComparer.Ordinal);
         // Missing translations fall back to English.
         foreach (string language in new[] { defaultLanguage, languageName }.Distinct())
             if (Assets.Load<string>("texts/" + language) is { } file)
-                foreach (var (key, text) in Read(language, file)) read[key] = text;
-        textData = read.ToFrozenDictionary(StringComparer.Ordinal);
-        return read.Count > 0;
+                foreach (var (key, text) in Read(language, file)) texts[key] = text;
+        textData = texts.ToFrozenDictionary(StringComparer.Ordinal);
+        return texts.Count > 0;
     }
 
     public static string GetText(string key)
@@ -59,7 +59,7 @@ public static class LTLocalization
     /// skipped; of duplicate keys, the first counts.</summary>
     internal static Dictionary<string, string> Read(string language, string file)
     {
-        Dictionary<string, string> read = new(StringComparer.Ordinal);
+        Dictionary<string, string> texts = new(StringComparer.Ordinal);
         int number = 1;
         foreach (string row in file.Split('\n').Skip(1))
         {
@@ -68,19 +68,19 @@ public static class LTLocalization
             if (line is "" or " ") continue;
             string[] parts = [.. line.Split(',').Select(part => part.Replace(';', ','))];
             string? fault = parts.Length < 2 ? "The comma between key and text is missing."
-                : read.TryAdd(parts[0], parts[1]) ? null : $"Duplicate key \"{parts[0]}\".";
+                : texts.TryAdd(parts[0], parts[1]) ? null : $"Duplicate key \"{parts[0]}\".";
             if (fault != null) Log.Error($"多语言表{language}第{number}行报错! {fault}"); // error in a line of a language's texts
         }
-        return read;
+        return texts;
     }
 
     [DllImport("kernel32.dll")] static extern ushort GetUserDefaultUILanguage();
 
     static string SystemLanguage()
     {
-        const int chinese = 4, primary = 0x3ff;
+        const int chineseLanguage = 4, primaryLanguageMask = 0x3ff;
         if (OperatingSystem.IsWindows())
-            return (GetUserDefaultUILanguage() & primary) == chinese ? "chinese" : defaultLanguage;
+            return (GetUserDefaultUILanguage() & primaryLanguageMask) == chineseLanguage ? "chinese" : defaultLanguage;
         // The first variable that is set counts.
         string? name = new[] { "LC_ALL", "LC_MESSAGES", "LANG" }.Select(Environment.GetEnvironmentVariable)
             .FirstOrDefault(value => !string.IsNullOrEmpty(value));

@@ -82,13 +82,13 @@ public sealed class MapView : Component
 
     void Arrive(Node marker)
     {
-        if (map?.Find<Widget>() is { Size: { X: > 0, Y: > 0 } } picture) SetZoomCentre(picture, marker.Position);
+        if (map?.Find<Widget>() is { Size: { X: > 0, Y: > 0 } } mapWidget) SetZoomCentre(mapWidget, marker.Position);
         if (finishType == "1")
         {
-            Zoom();
-            Shrink(marker, Cover);
+            ZoomIn();
+            Shrink(marker, FadeInMask);
         }
-        else if (finishType == "2") Pop(marker, () => Zoom().Ended = Cover);
+        else if (finishType == "2") Pop(marker, () => ZoomIn().Ended = FadeInMask);
     }
 
     /// <summary>Makes the map zoom around this position from now on, without moving it yet.</summary>
@@ -99,11 +99,11 @@ public sealed class MapView : Component
         mapWidget.At += offset;
     }
 
-    Tween Zoom() => Grow(map, zoom, 0.5f);
+    Tween ZoomIn() => ScaleTo(map, zoom, 0.5f);
 
-    void Shrink(Node marker, Action then) => Grow(marker, 0, 0.5f).Ended = then;
+    void Shrink(Node marker, Action then) => ScaleTo(marker, 0, 0.5f).Ended = then;
 
-    Tween Grow(Node? node, float to, float seconds, Ease ease = Ease.OutQuad)
+    Tween ScaleTo(Node? node, float to, float seconds, Ease ease = Ease.OutQuad)
     {
         Vector3 from = node?.Scale ?? Vector3.One;
         return Tween.Run(node ?? Node, seconds, t => { if (node != null) node.Scale = Vector3.Lerp(from, new(to), t); }, ease);
@@ -115,7 +115,7 @@ public sealed class MapView : Component
         Node image = marker.Find("Image") ?? marker;
         // The marker stands upright on a map that lies on a table, so its angles are not 0.
         Vector3 upright = image.Angles;
-        Grow(image, 1, 0.15f, Ease.OutBack).Ended = () =>
+        ScaleTo(image, 1, 0.15f, Ease.OutBack).Ended = () =>
         {
             Tween wiggle = Tween.Run(image, 0.3f, t =>
                 image.Angles = upright with { Z = upright.Z + maxAngle * MathF.Sin(t * 46 * 0.3f) * (1 - t) });
@@ -123,12 +123,12 @@ public sealed class MapView : Component
         };
     }
 
-    void Cover()
+    void FadeInMask()
     {
-        if (mask?.Find<Widget>() is { } cover)
+        if (mask?.Find<Widget>() is { } maskWidget)
         {
-            float from = cover.Alpha;
-            Tween.Run(cover, 0.3f, t => cover.Alpha = from + (1 - from) * t);
+            float from = maskWidget.Alpha;
+            Tween.Run(maskWidget, 0.3f, t => maskWidget.Alpha = from + (1 - from) * t);
         }
         onEnd?.Invoke();
     }
@@ -163,7 +163,7 @@ public sealed class MapView : Component
         return points[^1];
     }
 
-    public void HideNpc(Node obj) => Grow(obj, 0, 0.2f).Ended = obj.Destroy;
+    public void HideNpc(Node obj) => ScaleTo(obj, 0, 0.2f).Ended = obj.Destroy;
 }
 
 /// <summary>A point of a route where the marker turns to `angle`. 0: no turn.</summary>
@@ -177,11 +177,11 @@ public sealed class MapAgent : Component
 {
     Vector3 last;
 
-    public bool Moves { get; private set; }
+    public bool IsMoving { get; private set; }
 
     protected override void OnUpdate()
     {
-        Moves = Node.Position != last;
+        IsMoving = Node.Position != last;
         last = Node.Position;
     }
 }
@@ -212,7 +212,7 @@ public sealed class LeagueMap : Component
     {
         if (mapCamera.Alive() is not { Target: not null } camera || agent.Alive() is not { } marker) return;
         // Ticks whose frame was skipped, because the machine is slow, have shown nothing and don't count.
-        if (marker.Moves) ticksWithoutMove = 0;
+        if (marker.IsMoving) ticksWithoutMove = 0;
         else if (lastFrame != App.FrameCount || !App.HasWindow) ticksWithoutMove++;
         lastFrame = App.FrameCount;
         camera.Enabled = ticksWithoutMove < ticksUntilIdle;
@@ -223,14 +223,14 @@ public sealed class LeagueMap : Component
     {
         if (mapCamera.Alive() is not { } camera) return;
         (Widget Widget, Vector3 At)? nearest = null;
-        foreach (Widget one in (camera.Only ?? Node).All<Widget>())
+        foreach (Widget widget in (camera.Only ?? Node).All<Widget>())
         {
-            if (!one.Touchable || one.Data == null || !one.Node.ActiveInTree) continue;
-            Vector3 at = camera.ToScreen(one.Node.WorldPosition), low = camera.ToScreen(one.ToWorld(default)),
-                high = camera.ToScreen(one.ToWorld(one.Size));
+            if (!widget.Touchable || widget.Data == null || !widget.Node.ActiveInTree) continue;
+            Vector3 at = camera.ToScreen(widget.Node.WorldPosition), low = camera.ToScreen(widget.ToWorld(default)),
+                high = camera.ToScreen(widget.ToWorld(widget.Size));
             bool inside = screenPosition.X >= MathF.Min(low.X, high.X) && screenPosition.X <= MathF.Max(low.X, high.X)
                 && screenPosition.Y >= MathF.Min(low.Y, high.Y) && screenPosition.Y <= MathF.Max(low.Y, high.Y);
-            if (inside && at.Z is > 0 and < 100 && (nearest == null || at.Z < nearest.Value.At.Z)) nearest = (one, at);
+            if (inside && at.Z is > 0 and < 100 && (nearest == null || at.Z < nearest.Value.At.Z)) nearest = (widget, at);
         }
         if (nearest is { } found) onClick?.Invoke(found.Widget.Node.WorldPosition, found.Widget.Node);
     }

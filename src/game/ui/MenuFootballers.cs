@@ -6,7 +6,7 @@ namespace Game;
 /// like.</summary>
 public sealed class MenuFootballers : Component
 {
-    const int outfieldPlayers = 9;
+    const int ownPlayerCount = 9;
     const string running = "movement_sprint_000", dribbling = "ballcontrol_sprint_000", waiting = "movement_ready_a";
 
     static MenuFootballers? shown;
@@ -41,12 +41,12 @@ public sealed class MenuFootballers : Component
     {
         Config.Table tables = GameContent.Instance.Tables;
         Config.TeamShirtDefine first = tables.GetTeamShirtByID(1)!, own = tables.GetTeamShirtByID(shirt) ?? first;
-        Config.TeamShirtDefine others = own.ShirtType == first.ShirtType ? tables.GetTeamShirtByID(3)! : first;
+        Config.TeamShirtDefine opponents = own.ShirtType == first.ShirtType ? tables.GetTeamShirtByID(3)! : first;
         for (int i = 0; i < players.Length; i++)
         {
             // One player per tick, so that the menus stay responsive.
             if (i > 0) yield return Wait.NextTick;
-            Make(i, i < outfieldPlayers ? own : others);
+            Make(i, i < ownPlayerCount ? own : opponents);
         }
         Node ball = new("ball", Node)
         { Position = new(players[0].X + 1.1f, 0.11f, players[0].Z - 0.2f), Scale = GameDefines.kBallNormalScale };
@@ -64,7 +64,7 @@ public sealed class MenuFootballers : Component
         Node body = player.Require<Node>("Position");
         body.Require<Model>("shirt").Material.Texture = PlayerKit.Cloth("PlayerModel/Shirt/Low_n/", row.ShirtType, i % 3);
         Material number = body.Require<Model>("number").Material;
-        PlayerKit.PutNumber(number, i % outfieldPlayers + 2);
+        PlayerKit.PutNumber(number, i % ownPlayerCount + 2);
         number.Color = PlayerKit.Colour(FloatColor.ColorFromList(row.ShirtNoColor));
         foreach (string unused in (string[])["name", "label", "leader"]) body.Require<Node>(unused).Active = false;
         Color skin = PlayerKit.Colour(skins[i % skins.Length]);
@@ -77,7 +77,7 @@ public sealed class MenuFootballers : Component
         }
         BodyPose pose = new();
         pose.Attach(rig);
-        if (GameContent.Instance.Animations.GetClips().Find(one => one.GetName() == clip) is { } found)
+        if (GameContent.Instance.Animations.GetClips().Find(candidate => candidate.GetName() == clip) is { } found)
             pose.ApplyPoseToBones(new(found, time, new(x, 0, z), true));
     }
 

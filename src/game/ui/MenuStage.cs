@@ -29,7 +29,7 @@ public sealed class MenuStage : Component
     Image photoImage = null!;
     readonly Blur blur = new(rounds: 1);
     /// <summary>The photo of each view, and the state that it shows.</summary>
-    readonly Dictionary<Node, (Texture Picture, Scenery? Of)> photos = [];
+    readonly Dictionary<Node, (Texture Image, Scenery? Scenery)> photos = [];
     Node? currentView;
     Vector3 startPosition, startAngles;
     float startFov, moveTime, restTime;
@@ -84,17 +84,17 @@ public sealed class MenuStage : Component
         }
         stage.blurCamera = null;
         if (!on) return null;
-        Texture picture = new(softWidth, softHeight) { Repeats = false, Samples = 4 };
-        stage.softBlur.SetSize(picture, 1);
+        Texture image = new(softWidth, softHeight) { Repeats = false, Samples = 4 };
+        stage.softBlur.SetSize(image, 1);
         stage.blurCamera = new Node("softener", stage.Node).Add<Camera>(x =>
         {
-            Camera seen = stage.camera;
-            (x.Only, x.Sky, x.Background) = (seen.Only, seen.Sky, seen.Background);
-            (x.Near, x.Far, x.Layers) = (seen.Near, seen.Far, seen.Layers);
-            (x.Target, x.Effects) = (picture, stage.softBlur.Effects);
+            Camera source = stage.camera;
+            (x.Only, x.Sky, x.Background) = (source.Only, source.Sky, source.Background);
+            (x.Near, x.Far, x.Layers) = (source.Near, source.Far, source.Layers);
+            (x.Target, x.Effects) = (image, stage.softBlur.Effects);
         });
         stage.UpdateBlurCamera();
-        return picture;
+        return image;
     }
 
     /// <summary>Keeps the blurred image in step with the camera, which may be moving.</summary>
@@ -108,15 +108,15 @@ public sealed class MenuStage : Component
     void DiscardPhoto()
     {
         (startPosition, startAngles, startFov, moveTime) = (camera.Node.Position, camera.Node.Angles, camera.Fov, 0);
-        if (currentView != null && photos.Remove(currentView, out var old)) old.Picture.Release();
+        if (currentView != null && photos.Remove(currentView, out var old)) old.Image.Release();
     }
 
     /// <summary>Converts a point in the stadium to a position on the panels, in design pixels.</summary>
     public static Vector2 At(Vector3 point)
     {
         if (instance.Alive() is not { } stage) return default;
-        Vector3 seen = stage.camera.ToScreen(point);
-        return new Vector2(seen.X, seen.Y) / Canvas.PixelScale;
+        Vector3 screen = stage.camera.ToScreen(point);
+        return new Vector2(screen.X, screen.Y) / Canvas.PixelScale;
     }
 
     /// <summary>Design pixels per metre at this point in the stadium.</summary>
@@ -158,8 +158,8 @@ public sealed class MenuStage : Component
         Light light = wanted.Node.Find<Light>() ?? evening;
         (sun.Color, sun.Sky, sun.Ground) = (light.Color, light.Sky, light.Ground);
         (moveTime, restTime) = (jumps ? moveSeconds : 0, 0);
-        Move();
-        Picture();
+        MoveCamera();
+        UpdatePhoto();
     }
 
     protected override void OnUpdate()
@@ -167,7 +167,7 @@ public sealed class MenuStage : Component
         moveTime += App.Delta;
         restTime += App.Delta;
         if (photographer.Enabled && App.FrameCount != requestedAtFrame
-            && photos.GetValueOrDefault(currentView!).Picture is { } done && done == photographer.Target)
+            && photos.GetValueOrDefault(currentView!).Image is { } done && done == photographer.Target)
         {
             (band, requestedAtFrame) = (band + 1, App.FrameCount);
             if (photographer.Drawn.Bottom == 1)
@@ -178,12 +178,12 @@ public sealed class MenuStage : Component
             }
         }
         if (isLent && Vector3.Distance(camera.Node.Position, startPosition) > positionTolerance) DiscardPhoto();
-        Move();
-        Picture();
+        MoveCamera();
+        UpdatePhoto();
         UpdateBlurCamera();
     }
 
-    void Move()
+    void MoveCamera()
     {
         if (isLent || currentView?.Find<Camera>() is not { } wanted) return;
         float t = Math.Clamp(moveTime / moveSeconds, 0, 1);
@@ -195,11 +195,11 @@ public sealed class MenuStage : Component
 
     /// <summary>Shows the photo while the camera rests, and renders it when it is out of date. The photo drifts slowly from side
     /// to side, as if somebody looked around.</summary>
-    void Picture()
+    void UpdatePhoto()
     {
         bool soft = currentView?.Tag == "soft", still = currentView?.Tag == "still";
         bool rests = moveTime >= moveSeconds && !MenuFootballers.AreLoading;
-        bool needsNewPhoto = rests && !soft && photos.GetValueOrDefault(currentView!).Of == null;
+        bool needsNewPhoto = rests && !soft && photos.GetValueOrDefault(currentView!).Scenery == null;
         (camera.Enabled, behind.Visible) = (!rests || needsNewPhoto, rests && !needsNewPhoto);
         if (!rests || behind.Size.X <= 0)
         {
@@ -209,13 +209,13 @@ public sealed class MenuStage : Component
         float scale = still ? 1 : margin;
         (int width, int height) = soft ? (softWidth, softHeight)
             : ((int)(App.Width * camera.View.Width * scale), (int)(App.Height * camera.View.Height * scale));
-        var (photo, of) = photos.GetValueOrDefault(currentView!);
+        var (photo, shownScenery) = photos.GetValueOrDefault(currentView!);
         if (photo?.Width != width || photo.Height != height)
         {
             photo?.Release();
-            photos[currentView!] = (photo, of) = (new(width, height) { Samples = 4, Repeats = false }, null);
+            photos[currentView!] = (photo, shownScenery) = (new(width, height) { Samples = 4, Repeats = false }, null);
         }
-        bool isOutdated = of != scenery;
+        bool isOutdated = shownScenery != scenery;
         if (isOutdated)
         {
             if (photoScenery != scenery || !photographer.Enabled || photographer.Target != photo)

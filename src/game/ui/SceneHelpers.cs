@@ -170,6 +170,6 @@ public sealed class FollowPlayer : Component
         Node.WorldPosition = Maths.Damp(at, goal, ref velocity, smoothTime, App.Delta);
     }
 
-    static float ClampToEdge(float at, float seen, float edge) =>
-        seen + MathF.Abs(at) > edge ? (at < 0 ? -1 : 1) * (edge - seen) : at;
+    static float ClampToEdge(float at, float halfVisible, float edge) =>
+        halfVisible + MathF.Abs(at) > edge ? (at < 0 ? -1 : 1) * (edge - halfVisible) : at;
 }

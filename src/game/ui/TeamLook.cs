@@ -11,7 +11,7 @@ public sealed class TeamLook
 
     public string Name { get; }
     /// <summary>Three-letter abbreviation for the scoreboard.</summary>
-    public string Short { get; }
+    public string Abbreviation { get; }
     /// <summary>The shirt's colour, lightened where it would not stand out from the dark panels.</summary>
     public Color Color { get; }
     public Texture? Crest { get; }
@@ -20,7 +20,7 @@ public sealed class TeamLook
     {
         Name = team.Name;
         string letters = new([.. team.Name.Where(char.IsLetterOrDigit).Take(3)]);
-        Short = letters.ToUpperInvariant();
+        Abbreviation = letters.ToUpperInvariant();
         Color = Lighten(team.ShirtColor);
         Crest = CrestOf(match, team);
     }

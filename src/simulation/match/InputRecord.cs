@@ -5,7 +5,7 @@ namespace Simulation;
 /// metre.</summary>
 public sealed class InputRecord
 {
-    const int kFrameBytes = 13, kShortHeader = 44, kLongHeader = 48, kPlaceBytes = 24;
+    const int kFrameBytes = 13, kShortHeader = 44, kLongHeader = 48, kPositionBytes = 24;
     const int kButtons = (1 << (int)ButtonFunction.e_ButtonFunction_Size) - 1;
 
     public uint RandomState { get; init; } = 1;
@@ -34,21 +34,21 @@ public sealed class InputRecord
             FixVector3 ball = new(reader.ReadInt64(), reader.ReadInt64(), 0);
             int side = reader.ReadInt32(), holder = reader.ReadInt32();
             ulong clock = reader.ReadUInt64();
-            int header = clock == 0 ? kShortHeader : kLongHeader + players * kPlaceBytes;
+            int header = clock == 0 ? kShortHeader : kLongHeader + players * kPositionBytes;
             if (data.Length < header || (data.Length - header) % kFrameBytes != 0)
                 throw new InvalidDataException($"the record was not made for {players} players");
             if (side is not (0 or 1) || holder is < 0 or > 2 * GameDefines.kPlayerNum)
                 throw new InvalidDataException("the record names a team or player that does not exist");
             var setPiece = clock == 0 ? SetPieceType.None : (SetPieceType)reader.ReadInt32();
-            FixVector3[] places = new FixVector3[clock == 0 ? 0 : players];
-            for (int i = 0; i < places.Length; i++)
-                places[i] = new(reader.ReadInt64(), reader.ReadInt64(), reader.ReadInt64());
+            FixVector3[] positions = new FixVector3[clock == 0 ? 0 : players];
+            for (int i = 0; i < positions.Length; i++)
+                positions[i] = new(reader.ReadInt64(), reader.ReadInt64(), reader.ReadInt64());
             List<FrameInput> frames = new((data.Length - header) / kFrameBytes);
             while (reader.BaseStream.Position < data.Length) frames.Add(ReadFrame(reader));
             return new()
             {
                 RandomState = random, AiLevel = level, Ball = ball, Side = side, Holder = holder, Clock = clock,
-                SetPiece = setPiece, Positions = places, Inputs = frames,
+                SetPiece = setPiece, Positions = positions, Inputs = frames,
             };
         }
         catch (EndOfStreamException) { throw new InvalidDataException("the record ends too early"); }
@@ -81,11 +81,11 @@ public sealed class InputRecord
         if (Clock != 0)
         {
             writer.Write((int)SetPiece);
-            foreach (FixVector3 place in Positions)
+            foreach (FixVector3 position in Positions)
             {
-                writer.Write(place.x);
-                writer.Write(place.y);
-                writer.Write(place.z);
+                writer.Write(position.x);
+                writer.Write(position.y);
+                writer.Write(position.z);
             }
         }
         foreach (FrameInput frame in Inputs)

@@ -39,7 +39,7 @@ public sealed partial class MatchRunner
 
     /// <summary>After an interruption of the connection, the missed steps run all at once. Rendering and sound should skip
     /// them.</summary>
-    public bool IsCatchingUp => IsOnline && Math.Max(availableInputs, input.Ready) > kMaxBacklog;
+    public bool IsCatchingUp => IsOnline && Math.Max(availableInputs, input.AvailableInputs) > kMaxBacklog;
 
     /// <summary>Fills `upload` with the input that this machine sends: the user's buttons, and those that the match presses for
     /// him when he delays play. Called 30 times a second.</summary>
@@ -59,7 +59,7 @@ public sealed partial class MatchRunner
         if (predictedInputCount > 0 || !input.TryContinue()) return false;
         if (Match.IsPlayback()) Match.CloseReplay();
         else Match.ContinueAfterPause();
-        availableInputs = input.Ready;
+        availableInputs = input.AvailableInputs;
         return true;
     }
 
@@ -171,7 +171,7 @@ public sealed partial class MatchRunner
 
     void ReconcileInputs()
     {
-        availableInputs = input.Ready;
+        availableInputs = input.AvailableInputs;
         while (predictedInputCount > 0 && availableInputs > 0)
         {
             TakeInput();

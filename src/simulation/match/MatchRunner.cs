@@ -5,7 +5,7 @@ namespace Simulation;
 public interface IMatchInput
 {
     /// <summary>Number of inputs available. Without any, an online match predicts a few, and then the match waits.</summary>
-    int Ready { get; }
+    int AvailableInputs { get; }
 
     /// <summary>Takes the next input. Both records arrive blank; that of a team without a user stays so.</summary>
     void Take(FrameInput side0, FrameInput side1);
@@ -24,7 +24,7 @@ public interface IMatchInput
 /// <summary>No input: the AI plays both teams.</summary>
 public sealed class NoMatchInput : IMatchInput
 {
-    public int Ready => 1;
+    public int AvailableInputs => 1;
     public void Take(FrameInput side0, FrameInput side1) { }
 }
 
@@ -215,7 +215,7 @@ public sealed partial class MatchRunner
     FrameMode NextInput()
     {
         if (IsOnline) return NextNetworkInput();
-        if (input.Ready == 0) return FrameMode.Wait;
+        if (input.AvailableInputs == 0) return FrameMode.Wait;
         TakeInput();
         int side = Match.GetUserSide();
         if (side < 0 || !Match.IsInputEnabled()) return FrameMode.Normal;

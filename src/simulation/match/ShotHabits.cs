@@ -11,7 +11,7 @@ readonly record struct ShotHabits
     internal SFix EarlyShotChance { get; init; }
     /// <summary>Range of a random height, in metres, that is added to the height of the shot at the goal. The better the player,
     /// the lower he shoots.</summary>
-    internal (SFix Least, SFix Most) RandomHeight { get; init; }
+    internal (SFix Min, SFix Max) RandomHeight { get; init; }
     /// <summary>Maximum excess power of a shot from inside the penalty area, and what is added outside.</summary>
     internal SFix ExcessPower { get; init; }
     internal SFix ExcessPowerOutside { get; init; }

@@ -13,18 +13,18 @@ public sealed class SyncReports
 
     readonly MatchSimulation match;
     /// <summary>From steps that may still be rolled back.</summary>
-    readonly Queue<int> ballTrackQueuePending = new();
-    readonly Queue<StateReport> pendingNetBuffers = new();
+    readonly Queue<int> pendingBallTrack = new();
+    readonly Queue<StateReport> pendingReports = new();
 
     /// <summary>The last lines written for each player and for the ball, with the numbers of their steps.</summary>
-    readonly Queue<(int step, string line)>[] playerTextQueues = new Queue<(int, string)>[2 * GameDefines.kPlayerNum];
-    readonly Queue<(int step, string line)> textQueue = new();
+    readonly Queue<(int step, string line)>[] playerLines = new Queue<(int, string)>[2 * GameDefines.kPlayerNum];
+    readonly Queue<(int step, string line)> ballLines = new();
     readonly StringBuilder debugText = new();
 
     public SyncReports(MatchSimulation match)
     {
         this.match = match;
-        for (int i = 0; i < playerTextQueues.Length; i++) playerTextQueues[i] = new();
+        for (int i = 0; i < playerLines.Length; i++) playerLines[i] = new();
     }
 
     /// <summary>Position of the ball every 100 ms, condensed to one number. Each message with inputs carries one.</summary>
@@ -37,34 +37,34 @@ public sealed class SyncReports
     public void RecordStep()
     {
         if (match.GetMatchTimeMs() % 100 == 0) RecordBallTrack();
-        if (match.GetStepCount() % kStepsPerReport == 0) SendStateReport();
+        if (match.GetStepCount() % kStepsPerReport == 0) RecordState();
     }
 
     void RecordBallTrack()
     {
         var position = match.GetBall().PredictL(0);
-        (match.HasPredictedSteps ? ballTrackQueuePending : BallTrackQueue).Enqueue((int)(position.x + position.y));
+        (match.HasPredictedSteps ? pendingBallTrack : BallTrackQueue).Enqueue((int)(position.x + position.y));
     }
 
     /// <summary>Step number `step`, which ended at `time`, can no longer be rolled back.</summary>
     public void Confirm(int step, ulong time)
     {
-        if (pendingNetBuffers.TryPeek(out var report) && report.Step <= step) Reports.Enqueue(pendingNetBuffers.Dequeue());
-        if (time % 100 == 0 && ballTrackQueuePending.TryDequeue(out int value)) BallTrackQueue.Enqueue(value);
+        if (pendingReports.TryPeek(out var report) && report.Step <= step) Reports.Enqueue(pendingReports.Dequeue());
+        if (time % 100 == 0 && pendingBallTrack.TryDequeue(out int value)) BallTrackQueue.Enqueue(value);
     }
 
     /// <summary>Discards everything that was recorded on predictions.</summary>
     public void ClearVerificationData()
     {
-        pendingNetBuffers.Clear();
-        ballTrackQueuePending.Clear();
+        pendingReports.Clear();
+        pendingBallTrack.Clear();
         ClearDebugText();
     }
 
     void ClearDebugText()
     {
-        foreach (var kept in playerTextQueues) kept.Clear();
-        textQueue.Clear();
+        foreach (var kept in playerLines) kept.Clear();
+        ballLines.Clear();
     }
 
     /// <summary>State of all players and the ball when it was last recorded, for comparing two machines that are out of
@@ -72,16 +72,16 @@ public sealed class SyncReports
     public string GetDebugText()
     {
         debugText.Clear();
-        foreach (var kept in playerTextQueues.Append(textQueue))
+        foreach (var kept in playerLines.Append(ballLines))
             if (kept.Count > 0) debugText.Append(kept.Last().step).Append(": ").AppendLine(kept.Last().line);
         return debugText.ToString();
     }
 
     /// <summary>Records everybody's state in this step. From the checksums, a server knows which player differs between two
     /// machines; the lines that are kept here tell the rest.</summary>
-    void SendStateReport()
+    void RecordState()
     {
-        var sums = new uint[playerTextQueues.Length + 1];
+        var sums = new uint[playerLines.Length + 1];
         int index = 0;
         for (int side = 0; side < 2; side++)
         {
@@ -89,14 +89,14 @@ public sealed class SyncReports
             {
                 debugText.Clear();
                 Describe(player, debugText);
-                AddLine(playerTextQueues[index], debugText.ToString());
+                AddLine(playerLines[index], debugText.ToString());
             }
         }
         var ball = match.GetBall();
-        AddLine(textQueue, $"<color=blue>pos: </color>{ball.PredictL(0)}, "
+        AddLine(ballLines, $"<color=blue>pos: </color>{ball.PredictL(0)}, "
             + $"<color=blue>momentum: </color>{ball.GetMovementL()} {match.GetMatchClock()}");
 
-        (match.HasPredictedSteps ? pendingNetBuffers : Reports).Enqueue(new StateReport(match.GetStepCount(), sums));
+        (match.HasPredictedSteps ? pendingReports : Reports).Enqueue(new StateReport(match.GetStepCount(), sums));
 
         void AddLine(Queue<(int, string)> lines, string line)
         {

@@ -129,7 +129,7 @@ public class ContainerTests
         var random = new SimRandom();
         for (int keyCount = 1; keyCount < 2 * count; keyCount *= 3)
         {
-            var items = new List<(int Key, int Place)>();
+            var items = new List<(int Key, int Index)>();
             for (int i = 0; i < count; i++)
                 items.Add((random.Next(0, keyCount), i));
             (int, int)[] expected = [.. items.OrderBy(item => item.Key)];
@@ -145,6 +145,6 @@ public class ContainerTests
         foreach (int total in (int[])[1, 3, 2, 3])
             candidates.Add(new() { index = candidates.Count, total = total });
         StableSort.Sort(candidates);
-        Assert.Equal([1, 3, 2, 0], candidates.Select(place => place.index));
+        Assert.Equal([1, 3, 2, 0], candidates.Select(candidate => candidate.index));
     }
 }

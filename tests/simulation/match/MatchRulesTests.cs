@@ -66,11 +66,11 @@ public sealed class MatchRulesTests
     [InlineData(1500, -1000)]
     public void PlayersCannotStandInsideAGoalPost(int along, int across)
     {
-        var moment = new Situation();
-        FixVector3 post = new(moment.Match.Defines.pitchHalfWL, moment.Match.Defines.goalHalfWidthL, 0);
-        MatchPlayer keeper = moment.Player(0, 0);
+        var situation = new Situation();
+        FixVector3 post = new(situation.Match.Defines.pitchHalfWL, situation.Match.Defines.goalHalfWidthL, 0);
+        MatchPlayer keeper = situation.Player(0, 0);
         keeper.PlaceAndFace(post + new FixVector3(along, across, 0), default);
-        moment.Step(5);
+        situation.Step(5);
         Assert.True(FixVector3.Distance(keeper.GetPosition(), post) > 2800);
     }
 
@@ -81,33 +81,33 @@ public sealed class MatchRulesTests
     [InlineData(54, 7, 54, -7)]
     public void PlayersCannotRunThroughTheNet(double x, double y, double toX, double toY)
     {
-        Situation moment = new();
-        MatchPlayer runner = moment.Place(0, 4, x, y);
-        GameDefines pitch = moment.Match.Defines;
+        Situation situation = new();
+        MatchPlayer runner = situation.Place(0, 4, x, y);
+        GameDefines pitch = situation.Match.Defines;
         runner.SetOverrideController(
-            new HumanoidBodyTests.RouteRunner(moment.Match, GameDefines.kSprintVelocity, Situation.Point(toX, toY)));
+            new HumanoidBodyTests.RouteRunner(situation.Match, GameDefines.kSprintVelocity, Situation.Point(toX, toY)));
         bool wasInGoal = IsInGoal();
         for (int i = 0; i < 200; i++)
         {
-            moment.Step();
+            situation.Step();
             Assert.Equal(wasInGoal, IsInGoal());
         }
 
-        bool IsInGoal() => runner.GetPosition() is var place && Math.Abs(place.y) < pitch.goalHalfWidthL
-            && place.x > pitch.pitchHalfWL && place.x < pitch.pitchHalfWL + pitch.goalDepthL;
+        bool IsInGoal() => runner.GetPosition() is var position && Math.Abs(position.y) < pitch.goalHalfWidthL
+            && position.x > pitch.pitchHalfWL && position.x < pitch.pitchHalfWL + pitch.goalDepthL;
     }
 
     /// <summary>A skill lets him run through the others. Regression: they stayed inside his body.</summary>
     [Fact]
     public void PlayersWhoCannotBeStoppedPushOthersAside()
     {
-        Situation moment = new();
-        MatchPlayer strong = moment.Place(0, 9, 0, 0), other = moment.Place(1, 4, 0.25, 0.1);
-        other.SetOverrideController(new HumanoidBodyTests.RouteRunner(moment.Match, 0, other.GetPosition()));
+        Situation situation = new();
+        MatchPlayer strong = situation.Place(0, 9, 0, 0), other = situation.Place(1, 4, 0.25, 0.1);
+        other.SetOverrideController(new HumanoidBodyTests.RouteRunner(situation.Match, 0, other.GetPosition()));
         // Makes sure that his team has the ball.
-        moment.Match.SetBallHolder(strong);
+        situation.Match.SetBallHolder(strong);
         strong.Touch.SetTouchLevel(1, 3000);
-        moment.Step(15);
+        situation.Step(15);
         Assert.InRange(FixVector3.Distance(strong.GetPosition(), other.GetPosition()), 5000, 6500);
     }
 
@@ -195,7 +195,7 @@ public sealed class MatchRulesTests
 
     sealed class Caller(bool calls) : IMatchInput
     {
-        public int Ready => 1;
+        public int AvailableInputs => 1;
 
         public void Take(FrameInput side0, FrameInput side1)
         {

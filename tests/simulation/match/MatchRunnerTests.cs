@@ -34,7 +34,7 @@ public class MatchRunnerTests
 
     sealed class Stick(int x, int y) : IMatchInput
     {
-        public int Ready => 1;
+        public int AvailableInputs => 1;
         public void Take(FrameInput side0, FrameInput side1)
         {
             (side0.joystickX, side0.joystickY) = (x, y);
@@ -67,7 +67,7 @@ public class MatchRunnerTests
 
         public int WaitCount { get; private set; }
 
-        public int Ready
+        public int AvailableInputs
         {
             get
             {
@@ -107,7 +107,7 @@ public class MatchRunnerTests
             var match = TestMatch.New(o => o with { IsOnline = true, IsOnlineSync = true, Seed = (uint)seed });
             return new MatchRunner(match, new RandomInput(100000, late, seed: seed));
         }
-        Same.Matches(UndoCheck.FindDifference(Runner(false), Runner(true), 20000));
+        Expect.NoDifference(UndoCheck.FindDifference(Runner(false), Runner(true), 20000));
     }
 
     /// <summary>The ball bounces off players in its way, unless one of them is about to kick it. This is checked in the first
@@ -136,7 +136,7 @@ public class MatchRunnerTests
             });
             return new MatchRunner(match, new RandomInput(100000, late));
         }
-        Same.Matches(UndoCheck.FindDifference(Runner(false), Runner(true), 8000));
+        Expect.NoDifference(UndoCheck.FindDifference(Runner(false), Runner(true), 8000));
         Assert.True(checkCount > 50, $"{checkCount}");
     }
 
@@ -160,7 +160,7 @@ public class MatchRunnerTests
             });
             return new MatchRunner(match, new RandomInput(100000, late, seed: seed));
         }
-        Same.Matches(UndoCheck.FindDifference(Runner(false), Runner(true), 25000));
+        Expect.NoDifference(UndoCheck.FindDifference(Runner(false), Runner(true), 25000));
         Assert.True(startCount > 10);
     }
 
@@ -216,7 +216,7 @@ public class MatchRunnerTests
             return new MatchRunner(match, new RandomInput(100000, late, isEmpty: true));
         }
         var late = Runner(true);
-        Same.Matches(UndoCheck.FindDifference(Runner(false), late, 30000));
+        Expect.NoDifference(UndoCheck.FindDifference(Runner(false), late, 30000));
         Assert.InRange(late.Match.GetStatistics().GetOffSide(0), 5, 100);
     }
 

@@ -2,7 +2,7 @@ namespace Simulation.Tests;
 
 public class MatchSimulationTests
 {
-    static MatchPlayer Player(MatchSimulation match, int side, int place) => match.GetTeam(side)!.GetPlayerAt(place);
+    static MatchPlayer Player(MatchSimulation match, int side, int slot) => match.GetTeam(side)!.GetPlayerAt(slot);
 
     [Theory]
     [InlineData(30, 100)]

@@ -59,15 +59,15 @@ public class MatchTeamTests
     [InlineData(8, 2)]
     public void MisplacedPassesAreForTheTeammateWhoIsThereFirst(int distance, int expected)
     {
-        var moment = new Situation();
-        moment.Place(0, 1, 2, 0);
-        MatchPlayer receiver = moment.Place(0, 2, distance, 0);
-        moment.Ball(0, 0);
-        moment.Settle();
-        MatchTeam team = moment.Team(0);
+        var situation = new Situation();
+        situation.Place(0, 1, 2, 0);
+        MatchPlayer receiver = situation.Place(0, 2, distance, 0);
+        situation.Ball(0, 0);
+        situation.Settle();
+        MatchTeam team = situation.Team(0);
         team.SetFirstToBallOverride(receiver);
         team.UpdateReachTime();
-        Assert.Same(moment.Player(0, expected), team.GetFirstToBall());
+        Assert.Same(situation.Player(0, expected), team.GetFirstToBall());
     }
 
     [Fact]
@@ -137,12 +137,12 @@ public class MatchTeamTests
     [InlineData(4, 75, 75, 75, 199)]
     // A goalkeeper with full stamina is 1.4 times as good as his stats.
     [InlineData(0, 77, 0, 50, 135)]
-    public void ReactionDelaysDependOnThePlayersStats(int place, int markingOrSaving, int agility, int reaction, int delay)
+    public void ReactionDelaysDependOnThePlayersStats(int slot, int markingOrSaving, int agility, int reaction, int delay)
     {
         var match = Match(userSide: 0);
-        var player = match.GetTeam(0)!.GetPlayerAt(place);
+        var player = match.GetTeam(0)!.GetPlayerAt(slot);
         var data = player.GetPlayerData();
-        data.SetStat((int)(place == 0 ? PlayerProperty.KeeperSave : PlayerProperty.TechMarking),
+        data.SetStat((int)(slot == 0 ? PlayerProperty.KeeperSave : PlayerProperty.TechMarking),
             new SFix(markingOrSaving, 100), true);
         data.SetStat((int)PlayerProperty.PhyAgility, new SFix(agility, 100), true);
         data.SetStat((int)PlayerProperty.PhyReaction, new SFix(reaction, 100), true);
@@ -275,25 +275,25 @@ public class MatchTeamTests
     [Fact]
     public void TheUserControlsTheGoalkeeperWhileHisTeamHasTheBall()
     {
-        var scene = new Situation(userSide: 0);
-        var keeper = scene.Place(0, 0, -50, 0);
-        var defender = scene.Place(0, 2, -40, 8);
-        var striker = scene.Place(1, 9, -42, 0);
+        var situation = new Situation(userSide: 0);
+        var keeper = situation.Place(0, 0, -50, 0);
+        var defender = situation.Place(0, 2, -40, 8);
+        var striker = situation.Place(1, 9, -42, 0);
         Give(keeper, -49.5);
         Assert.True(keeper.IsUserControlled);
 
         Give(striker, -42.5);
-        Assert.Same(defender, scene.Team(0).GetActiveSlotPlayer());
+        Assert.Same(defender, situation.Team(0).GetActiveSlotPlayer());
         // The ball bounces off him, so the opponents may still score.
-        scene.Team(0).TakeBall(keeper, null, BallTouchKind.Accidental);
-        scene.Step(2);
+        situation.Team(0).TakeBall(keeper, null, BallTouchKind.Accidental);
+        situation.Step(2);
         Assert.False(keeper.IsUserControlled);
 
         void Give(MatchPlayer player, double x)
         {
-            scene.Ball(x, 0);
-            scene.Match.GiveBall(player);
-            scene.Step(3);
+            situation.Ball(x, 0);
+            situation.Match.GiveBall(player);
+            situation.Step(3);
         }
     }
 
@@ -302,9 +302,9 @@ public class MatchTeamTests
     [InlineData(SetPieceType.Corner, 0, false)]
     public void TheUserTakesGoalKicksWithTheGoalkeeper(SetPieceType restart, int lastTouch, bool isHis)
     {
-        Situation scene = OverOurGoalLine(lastTouch);
-        Assert.Equal(restart, scene.Match.GetSetPieceType());
-        Assert.Equal(isHis, scene.Team(0).FindGoalkeeper()!.IsUserControlled);
+        Situation situation = OverOurGoalLine(lastTouch);
+        Assert.Equal(restart, situation.Match.GetSetPieceType());
+        Assert.Equal(isHis, situation.Team(0).FindGoalkeeper()!.IsUserControlled);
     }
 
     /// <summary>A user who was attacking until just now cannot pass at the opponents' corner.</summary>
@@ -313,19 +313,19 @@ public class MatchTeamTests
     [InlineData(1, ControlMode.OwnRestart, ControlMode.Defence)]
     public void TheControlModeDependsOnWhoTakesTheRestart(int lastTouch, ControlMode own, ControlMode other)
     {
-        Situation scene = OverOurGoalLine(lastTouch);
-        Assert.Equal((own, other), (scene.Team(0).KeyMode, scene.Team(1).KeyMode));
-        Assert.Equal(own == ControlMode.OwnRestart, scene.Team(0).HasBallToPlay);
+        Situation situation = OverOurGoalLine(lastTouch);
+        Assert.Equal((own, other), (situation.Team(0).KeyMode, situation.Team(1).KeyMode));
+        Assert.Equal(own == ControlMode.OwnRestart, situation.Team(0).HasBallToPlay);
     }
 
     static Situation OverOurGoalLine(int lastTouch)
     {
-        var scene = new Situation(userSide: 0);
-        scene.Match.GiveBall(scene.Player(lastTouch, 4));
-        scene.Ball(-54, 15);
-        for (int i = 0; i < 600 && !(scene.Match.IsPlayStopped() && scene.Match.IsHoldFlagSet()); i++) scene.Step();
-        scene.Step(2);
-        return scene;
+        var situation = new Situation(userSide: 0);
+        situation.Match.GiveBall(situation.Player(lastTouch, 4));
+        situation.Ball(-54, 15);
+        for (int i = 0; i < 600 && !(situation.Match.IsPlayStopped() && situation.Match.IsHoldFlagSet()); i++) situation.Step();
+        situation.Step(2);
+        return situation;
     }
 
     [Fact]
@@ -338,8 +338,8 @@ public class MatchTeamTests
         remote.RequestManualMode(true);
         for (int i = 0; i < 90; i++)
         {
-            own.Sample(new InputContext(IsPageOpen: true, HelpsIdle: true));
-            remote.Sample(new InputContext(IsPageOpen: true, IsRecorderOn: true));
+            own.Sample(new InputContext(PausesIdleTimer: true, AutoMode: true));
+            remote.Sample(new InputContext(PausesIdleTimer: true, IsLessonRunning: true));
         }
         Assert.True(own.IsManualControl());
         Assert.False(remote.IsManualControl());
@@ -429,22 +429,22 @@ public class MatchTeamTests
     [Fact]
     public void TheRefereeStepsOutOfTheWay()
     {
-        var scene = new Situation();
-        MatchPlayer player = scene.Place(0, 9, 0, 0);
-        player.SetOverrideController(new HumanoidBodyTests.RouteRunner(scene.Match, 0, player.GetPosition()));
-        MatchOfficial referee = scene.Match.GetOfficialsCrew().Referee;
-        scene.Step();
+        var situation = new Situation();
+        MatchPlayer player = situation.Place(0, 9, 0, 0);
+        player.SetOverrideController(new HumanoidBodyTests.RouteRunner(situation.Match, 0, player.GetPosition()));
+        MatchOfficial referee = situation.Match.GetOfficialsCrew().Referee;
+        situation.Step();
         referee.PlaceAndFace(Situation.Point(0.3, 0.1), default);
-        scene.Step(15);
+        situation.Step(15);
         Assert.InRange(FixVector3.Distance(referee.GetPosition(), player.GetPosition()), 6000, 11000);
     }
 
     [Fact]
     public void TallerPlayersAreBetterAtHighBalls()
     {
-        var scene = new Situation();
-        MatchPlayer player = scene.Place(0, 9, 0, 0);
-        scene.Place(1, 4, 1, 0);
+        var situation = new Situation();
+        MatchPlayer player = situation.Place(0, 9, 0, 0);
+        situation.Place(1, 4, 1, 0);
         Assert.True(Rating(195) > Rating(170));
 
         SFix Rating(int height)
@@ -459,9 +459,9 @@ public class MatchTeamTests
     {
         MatchSimulation match = Match();
         Stamina[] tired = [.. new[] { 0, 1 }.Select(side => match.GetTeam(side)!.GetPlayerAt(9).Stamina)];
-        foreach (Stamina one in tired) one.AddFatigueFactorInv(-SFix.kHalf);
-        SFix[] before = [.. tired.Select(one => one.Fraction)];
+        foreach (Stamina stamina in tired) stamina.AddFatigueFactorInv(-SFix.kHalf);
+        SFix[] before = [.. tired.Select(stamina => stamina.Fraction)];
         match.SetPeriod(MatchPeriod.SecondHalf);
-        Assert.All(tired.Zip(before), one => Assert.True(one.First.Fraction > one.Second));
+        Assert.All(tired.Zip(before), pair => Assert.True(pair.First.Fraction > pair.Second));
     }
 }

@@ -42,7 +42,7 @@ public class OnlineMatchTests
         sealed class Receiver(Exchange exchange) : IMatchInput
         {
             int taken;
-            public int Ready => exchange.batches.Count - taken;
+            public int AvailableInputs => exchange.batches.Count - taken;
 
             public void Take(FrameInput side0, FrameInput side1)
             {
@@ -58,10 +58,10 @@ public class OnlineMatchTests
 
     static string? Difference(Exchange exchange)
     {
-        MatchSimulation one = exchange.Runners[0].Match, other = exchange.Runners[1].Match;
-        if (one.GetMatchTimeMs() == other.GetMatchTimeMs() && one.Checksum() == other.Checksum()) return null;
-        return $"{one.GetMatchTimeMs()} and {other.GetMatchTimeMs()} ms\n" + string.Join("\n",
-            StateImage.Of(one).DifferencesTo(StateImage.Of(other), "match"));
+        MatchSimulation first = exchange.Runners[0].Match, second = exchange.Runners[1].Match;
+        if (first.GetMatchTimeMs() == second.GetMatchTimeMs() && first.Checksum() == second.Checksum()) return null;
+        return $"{first.GetMatchTimeMs()} and {second.GetMatchTimeMs()} ms\n" + string.Join("\n",
+            StateImage.Of(first).DifferencesTo(StateImage.Of(second), "match"));
     }
 
     static void SetRandomInput(Random random, FrameInput held)
@@ -88,19 +88,19 @@ public class OnlineMatchTests
             // Between two batches, the machine with the higher tick rate predicts, or is a step ahead.
             if (!exchange.Runners.All(runner => runner.IsConfirmed && runner.NeedsInput)
                 || exchange.Runners[0].Match.GetMatchTimeMs() != exchange.Runners[1].Match.GetMatchTimeMs()) continue;
-            Same.Matches(Difference(exchange));
+            Expect.NoDifference(Difference(exchange));
             compared++;
         }
         Assert.InRange(compared, 100, 1500);
         Assert.True(exchange.Runners[0].Match.GetMatchClock() > 10000);
         // The reports that the server compares.
-        var (one, other) = (exchange.Runners[0].Match, exchange.Runners[1].Match);
-        Assert.Equal(450, one.SyncReports.BallTrackQueue.Count);
-        Assert.Equal(one.SyncReports.BallTrackQueue.Take(449), other.SyncReports.BallTrackQueue.Take(449));
-        Assert.Equal(one.SyncReports.Reports.Select(report => report.Step),
+        var (first, second) = (exchange.Runners[0].Match, exchange.Runners[1].Match);
+        Assert.Equal(450, first.SyncReports.BallTrackQueue.Count);
+        Assert.Equal(first.SyncReports.BallTrackQueue.Take(449), second.SyncReports.BallTrackQueue.Take(449));
+        Assert.Equal(first.SyncReports.Reports.Select(report => report.Step),
             Enumerable.Range(1, 45).Select(second => 100 * second));
-        Assert.Equal(one.SyncReports.Reports.Take(44).Select(report => string.Join(' ', report.Checksums)),
-            other.SyncReports.Reports.Take(44).Select(report => string.Join(' ', report.Checksums)));
+        Assert.Equal(first.SyncReports.Reports.Take(44).Select(report => string.Join(' ', report.Checksums)),
+            second.SyncReports.Reports.Take(44).Select(report => string.Join(' ', report.Checksums)));
     }
 
     /// <summary>One machine draws a frame after every step, the other one after nine.</summary>
@@ -117,7 +117,7 @@ public class OnlineMatchTests
             if (batch % 3 == 0) exchange.Runners[1].Tick();
         }
         Assert.True(exchange.Runners[0].Match.IsGameOver());
-        Same.Matches(Difference(exchange));
+        Expect.NoDifference(Difference(exchange));
     }
 
     [Fact]
@@ -130,7 +130,7 @@ public class OnlineMatchTests
             foreach (MatchRunner runner in exchange.Runners) runner.Tick();
         }
         Assert.InRange(exchange.Runners[0].Match.GetMatchClock(), 1000UL, 20000UL);
-        Same.Matches(Difference(exchange));
+        Expect.NoDifference(Difference(exchange));
     }
 
     /// <summary>A losing user could refuse to kick off until the match was called off, and a leading one could leave the ball in
@@ -156,7 +156,7 @@ public class OnlineMatchTests
             longestDelay = Math.Max(longestDelay, delay);
         }
         Assert.InRange(longestDelay, 10000, 20000);
-        Same.Matches(Difference(exchange));
+        Expect.NoDifference(Difference(exchange));
     }
 
     /// <summary>Regression: online matches took a tenth longer. Inputs come every 30 ms, whatever the frame rate.</summary>

@@ -25,7 +25,7 @@ public class RollbackTests
     public void AWholeMatchCanBeRolledBack()
     {
         var undo = new UndoCheck { StepsAhead = 9, Interval = 7 };
-        Same.Matches(UndoCheck.FindDifference(Runner(seed: 8), Runner(seed: 8, undo), 600000));
+        Expect.NoDifference(UndoCheck.FindDifference(Runner(seed: 8), Runner(seed: 8, undo), 600000));
         Assert.True(undo.Faults.Count == 0, string.Join("\n", undo.Faults));
     }
 
@@ -34,15 +34,15 @@ public class RollbackTests
     {
         readonly Random random = new(3);
         readonly FrameInput held = new();
-        int left;
+        int remaining;
 
-        public int Ready => 1;
+        public int AvailableInputs => 1;
 
         public void Take(FrameInput side0, FrameInput side1)
         {
-            if (left-- <= 0)
+            if (remaining-- <= 0)
             {
-                left = random.Next(20);
+                remaining = random.Next(20);
                 held.Reset();
                 held.joystickX = 10000 - 10000 * random.Next(3);
                 held.joystickY = 10000 - 10000 * random.Next(3);
@@ -78,7 +78,7 @@ public class RollbackTests
         {
             StepsAhead = 2, Interval = 12, BeforeRestore = match => filled += ScratchFields.Fill(match, random),
         };
-        Same.Matches(UndoCheck.FindDifference(Runner(), Runner(undo: undo), 20000));
+        Expect.NoDifference(UndoCheck.FindDifference(Runner(), Runner(undo: undo), 20000));
         Assert.True(filled > 1000, $"{filled}");
     }
 
@@ -151,11 +151,11 @@ public class RollbackTests
     public void RollbacksDoNotChangeTheMatch()
     {
         var undo = new UndoCheck { StepsAhead = 4, Interval = 2 };
-        Same.Matches(UndoCheck.FindDifference(Runner(), Runner(undo: undo), 30000));
+        Expect.NoDifference(UndoCheck.FindDifference(Runner(), Runner(undo: undo), 30000));
     }
 
     [Fact]
-    public void TheSameSeedGivesTheSameMatch() => Same.Matches(UndoCheck.FindDifference(Runner(), Runner(), 30000));
+    public void TheSameSeedGivesTheSameMatch() => Expect.NoDifference(UndoCheck.FindDifference(Runner(), Runner(), 30000));
 
     /// <summary>Matches must not share anything that they change.</summary>
     [Fact]

@@ -9,10 +9,10 @@ public sealed class SituationTests
     /// ball.</summary>
     static FixVector3[] CreatePositions(FixVector3 holder, int slot, int side)
     {
-        FixVector3[] places = new FixVector3[22];
-        for (int i = 0; i < 22; i++) places[i] = new((i < 11 ? -250000 : 250000) + i % 3 * 50000, (i % 11 - 5) * 60000, 0);
-        places[side * 11 + slot - 1] = holder;
-        return places;
+        FixVector3[] positions = new FixVector3[22];
+        for (int i = 0; i < 22; i++) positions[i] = new((i < 11 ? -250000 : 250000) + i % 3 * 50000, (i % 11 - 5) * 60000, 0);
+        positions[side * 11 + slot - 1] = holder;
+        return positions;
     }
 
     static MatchSimulation SetUp(MatchSimulation match, int side, int slot, int user = 0)

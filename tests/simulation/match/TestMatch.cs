@@ -45,10 +45,10 @@ sealed class SignalLog : IMatchView
     public void Show(in MatchSignal signal) => Signals.Add(signal);
 }
 
-static class Same
+static class Expect
 {
     /// <summary>Expects no difference. Unlike `Assert.Null`, this shows the whole text if there is one.</summary>
-    public static void Matches(string? difference) => Assert.True(difference == null, difference);
+    public static void NoDifference(string? difference) => Assert.True(difference == null, difference);
 }
 
 /// <summary>Access to private fields, for situations that would take long to reach by playing.</summary>

@@ -14,14 +14,14 @@ public sealed partial class PlayerModelManager
     public void ShowIn(PlayerModelInfo playerModel, Image picture)
     {
         (picture.Texture, picture.Spare) = (playerModel.image, emptyMargin);
-        if (playerModel.glow is { } shown && shown.Picture == picture) return;
+        if (playerModel.glow is { } shown && shown.PlayerImage == picture) return;
         EndGlow(playerModel);
         Node cameraNode = playerModel.renderCamera!.Node;
         GlowObject glowObject = playerModel.rollGO!.Find<GlowObject>() ?? playerModel.rollGO!.Add<GlowObject>();
         GlowPrePass pass = cameraNode.Find<GlowPrePass>("glow")
-            ?? new Node("glow", cameraNode).Add<GlowPrePass>(one => (one.Follows, one.Enabled) = (playerModel.renderCamera, false));
+            ?? new Node("glow", cameraNode).Add<GlowPrePass>(one => (one.SourceCamera, one.Enabled) = (playerModel.renderCamera, false));
         Node glowNode = new("glow", picture.Node.Parent) { Index = picture.Node.Index };
-        playerModel.glow = glowNode.Add<GlowComposite>(one => (one.Source, one.Picture) = (pass, picture));
+        playerModel.glow = glowNode.Add<GlowComposite>(one => (one.Source, one.PlayerImage) = (pass, picture));
         // Beside the player, the pointer belongs to his neighbours.
         picture.Hit = at => Math.Abs(at.X / picture.Size.X - 0.5f) < (at.Y < shouldersTop * picture.Size.Y ? neck : shoulders)
             && at.Y > headTop * picture.Size.Y;
@@ -36,10 +36,10 @@ public sealed partial class PlayerModelManager
     void EndGlow(PlayerModelInfo model)
     {
         if (model.glow.Alive() is not { } glow) return;
-        model.rollGO!.Find<GlowObject>()?.End();
+        model.rollGO!.Find<GlowObject>()?.StopAtOnce();
         if (glow.Source.Alive() is { } pass) pass.Enabled = false;
         // The image may show another player by now.
-        if (glow.Picture.Alive() is { } picture && !activeModels.Exists(one => one != model && one.glow.Alive()?.Picture == picture))
+        if (glow.PlayerImage.Alive() is { } picture && !activeModels.Exists(one => one != model && one.glow.Alive()?.PlayerImage == picture))
             (picture.Hit, picture.Node.Touched) = (null, null);
         glow.Node.Destroy();
         model.glow = null;
@@ -47,6 +47,6 @@ public sealed partial class PlayerModelManager
 
     static void UpdateGlow(PlayerModelInfo model)
     {
-        if (model.glow.Alive()?.Source is { } pass) pass.Enabled = model.rollGO!.Find<GlowObject>() is { Glows: true };
+        if (model.glow.Alive()?.Source is { } pass) pass.Enabled = model.rollGO!.Find<GlowObject>() is { IsGlowing: true };
     }
 }

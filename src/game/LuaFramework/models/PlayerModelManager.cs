@@ -22,7 +22,7 @@ public sealed partial class PlayerModelManager : Manager
 
     /// <summary>Small images get a smaller texture: scaling down a large one would cause jagged edges.</summary>
     static int GetTextureSize(PlayerModelInfo model) =>
-        model.glow?.Picture is { Size.Y: > 0 and < textureSize / 2 } small
+        model.glow?.PlayerImage is { Size.Y: > 0 and < textureSize / 2 } small
             ? (int)(2 * small.Size.Y * Canvas.PixelScale) : TextureSize;
 
     readonly Queue<PlayerModelInfo> modelQueue = [];

@@ -100,7 +100,7 @@ public sealed class NetworkManager : Manager
     /// <summary>Asks the user whether a server with a changed key can be trusted. If so, accepts its key and calls
     /// `accepted`.</summary>
     public void AskAboutServer(Action accepted) => CmWaitView.Instance.Alive()?.OpenDoubtful(LTLocalization.GetText("ServerOther"),
-        string.Format(LTLocalization.GetText("ServerOtherAsk"), ServerTrust.GetRejectedLetters(Host)), () =>
+        string.Format(LTLocalization.GetText("ServerOtherAsk"), ServerTrust.GetRejectedCode(Host)), () =>
         {
             ServerTrust.AcceptRejectedKey(Host);
             accepted();

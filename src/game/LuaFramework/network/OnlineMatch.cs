@@ -194,7 +194,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
 
     // Input for the match
 
-    public int Ready => IsAlone ? 1 : HasBegun && missingEntries == 0 ? pieces.Count : 0;
+    public int AvailableInputs => IsAlone ? 1 : HasBegun && missingEntries == 0 ? pieces.Count : 0;
 
     public void Take(FrameInput side0, FrameInput side1)
     {

@@ -13,7 +13,7 @@ public static class ServerTrust
 {
     const string secretKey = AppConst.AppPrefix + "Secret", serverKey = AppConst.AppPrefix + "ServerKey_";
     /// <summary>Prefix of key letters that the user has typed. The complete key replaces them at the first contact.</summary>
-    const char lettersPrefix = '#';
+    const char codePrefix = '#';
 
     /// <summary>By host: keys that were rejected because they differ from the known ones.</summary>
     static readonly Dictionary<string, string> rejectedKeys = [];
@@ -26,21 +26,21 @@ public static class ServerTrust
     /// invalid.</summary>
     internal static bool SelectServer(string name)
     {
-        string[] parts = name.Split(lettersPrefix, 2);
-        string host = parts[0].Trim('[', ']'), letters = parts.Length > 1 ? parts[1].ToUpperInvariant() : "";
-        if (Uri.CheckHostName(host) == UriHostNameType.Unknown || letters != "" && !ServerFingerprint.IsCode(letters)) return false;
+        string[] parts = name.Split(codePrefix, 2);
+        string host = parts[0].Trim('[', ']'), code = parts.Length > 1 ? parts[1].ToUpperInvariant() : "";
+        if (Uri.CheckHostName(host) == UriHostNameType.Unknown || code != "" && !ServerFingerprint.IsCode(code)) return false;
         // Users who run a server may type the address that they give to friends: connect locally, as without it.
-        if (IsThisComputer(host)) (host, letters) = (AppConst.OwnServer, "");
+        if (IsThisComputer(host)) (host, code) = (AppConst.OwnServer, "");
         AppConst.UseServer(host);
         // Typing the letters also confirms a server whose key has changed.
-        if (letters != "" && !HasLetters(KeyOf(host), letters)) Settings.Set(serverKey + host, lettersPrefix + letters);
+        if (code != "" && !HasCode(KeyOf(host), code)) Settings.Set(serverKey + host, codePrefix + code);
         return true;
     }
 
     static bool IsThisComputer(string host) => IPAddress.TryParse(host, out IPAddress? named) && NetworkInterface.GetAllNetworkInterfaces()
         .SelectMany(one => one.GetIPProperties().UnicastAddresses).Any(own => own.Address.Equals(named));
 
-    static bool HasLetters(string key, string letters) => key is [not lettersPrefix, ..] && ServerFingerprint.GetCode(key) == letters;
+    static bool HasCode(string key, string code) => key is [not codePrefix, ..] && ServerFingerprint.GetCode(key) == code;
 
     /// <summary>Accepts a new server if its key has the letters that the user has typed, if any. Rejects a server whose key has
     /// changed until the user has confirmed it. Runs on the connection's thread.</summary>
@@ -48,7 +48,7 @@ public static class ServerTrust
     {
         string currentKey = key = KeyOf(certificate);
         if (key == "" || key == known) return key != "";
-        if (known == "" || known[0] == lettersPrefix && HasLetters(key, known[1..]))
+        if (known == "" || known[0] == codePrefix && HasCode(key, known[1..]))
         {
             App.Post(() => Settings.Set(serverKey + host, currentKey));
             return true;
@@ -63,7 +63,7 @@ public static class ServerTrust
 
     /// <summary>Whether the server's key differs from the known one.</summary>
     internal static bool HasDifferentKey(string known, X509Certificate? certificate) =>
-        known is [not lettersPrefix, ..] && known != KeyOf(certificate);
+        known is [not codePrefix, ..] && known != KeyOf(certificate);
 
     internal static string KeyOf(X509Certificate? certificate) => certificate == null ? "" : ServerFingerprint.Of(certificate);
 
@@ -79,7 +79,7 @@ public static class ServerTrust
     }
 
     /// <summary>Letters of the rejected key, which the user can compare with those shown to the server's owner.</summary>
-    internal static string GetRejectedLetters(string host)
+    internal static string GetRejectedCode(string host)
     {
         lock (rejectedKeys) return rejectedKeys.TryGetValue(host, out string? key) ? ServerFingerprint.GetCode(key) : "";
     }
@@ -101,7 +101,7 @@ public static class ServerTrust
     public static string GetToken(string server)
     {
         // Letters typed by the user are not a key. A server gets no token before its complete key is known.
-        byte[] key = server is [lettersPrefix, ..] ? [] : Convert.FromHexString(server);
+        byte[] key = server is [codePrefix, ..] ? [] : Convert.FromHexString(server);
         return Convert.ToHexString(SHA256.HashData([.. GetSecret(), .. key]));
     }
 

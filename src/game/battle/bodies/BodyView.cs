@@ -16,7 +16,7 @@ public abstract class BodyView : Component
     public abstract MatchPlayerBase Figure { get; }
     public SHumanoidInfo GetHumanoidInfo() => humanoidInfo;
     /// <summary>Displayed position, on the ground below the body.</summary>
-    public Vector3 Place => humanoidInfo.Node.WorldPosition;
+    public Vector3 GroundPosition => humanoidInfo.Node.WorldPosition;
     /// <summary>Offset of the displayed from the simulated position.</summary>
     protected Vector3 Lag => pose.Lag;
     protected HumanoidBase Body => Figure.GetBody();

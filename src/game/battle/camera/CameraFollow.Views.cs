@@ -180,9 +180,9 @@ public sealed partial class CameraFollow
         Vector3 offset = Flat(ball - from), along = Unit(offset);
         return Launch.Instance?.Scene?.Players.Any(player =>
         {
-            float far = Vector3.Dot(Flat(player.Place - from), along);
+            float far = Vector3.Dot(Flat(player.GroundPosition - from), along);
             return far > 0 && far < offset.Length() - beside
-                && (Flat(player.Place - from) - along * far).Length() < wide;
+                && (Flat(player.GroundPosition - from) - along * far).Length() < wide;
         }) == true;
     }
 

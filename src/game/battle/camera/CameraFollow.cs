@@ -155,7 +155,7 @@ public sealed partial class CameraFollow : Component
 
     /// <summary>Displayed position of a player, also in replays.</summary>
     static Vector3? GetGroundPosition(MatchPlayer? player) =>
-        player != null && Launch.Instance?.Scene?.Find(player) is { } view ? Flat(view.Place) : null;
+        player != null && Launch.Instance?.Scene?.Find(player) is { } view ? Flat(view.GroundPosition) : null;
 
     /// <summary>The scorer, or else the player with `TargetPlayerID`.</summary>
     Vector3? FocusPlayer(MatchSimulation match) =>

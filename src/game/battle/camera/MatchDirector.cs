@@ -249,7 +249,7 @@ public sealed class MatchDirector : Component
     void ShowCard(MatchPlayer offender, RestartState restart)
     {
         BodyView? booked = scene.Find(offender), referee = scene.Referee;
-        if (booked != null && referee != null && IsTooNear(booked, referee, BehindShoulder(booked, referee.Place)))
+        if (booked != null && referee != null && IsTooNear(booked, referee, BehindShoulder(booked, referee.GroundPosition)))
             (booked, referee) = (referee, booked);
         // In the foreground, the raised arm with the card needs more height.
         Show(referee ?? booked, restart.startTime + 100, booked == scene.Referee ? running : standing);
@@ -258,7 +258,7 @@ public sealed class MatchDirector : Component
 
     /// <summary>Whether a player is so close to the camera that little of him would be visible.</summary>
     static bool IsTooNear(BodyView person, BodyView other, Vector3 from) =>
-        Vector3.Distance(from, person.Place) < Vector3.Distance(from, other.Place) * minShoulderDistancePart;
+        Vector3.Distance(from, person.GroundPosition) < Vector3.Distance(from, other.GroundPosition) * minShoulderDistancePart;
 
     /// <summary>Films the selected player or a shot at goal, or leaves the selected view as it is.</summary>
     void FilmPlay(CameraFollow view, RestartState restart, float now)
@@ -365,7 +365,7 @@ public sealed class MatchDirector : Component
         void LeaveOut(BodyView other)
         {
             const float beside = 3.6f;
-            if (Vector3.Dot(other.Place - viewpoint, direction) < behind - beside) other.HideModel();
+            if (Vector3.Dot(other.GroundPosition - viewpoint, direction) < behind - beside) other.HideModel();
         }
 
         float Below(Vector3 point) =>
@@ -402,7 +402,7 @@ public sealed class MatchDirector : Component
         foreach (MatchPlayerView other in scene.Players)
         {
             if (other == target || !other.Player.IsOnPitch()) continue;
-            Vector3 body = other.Place with { Y = to.Y };
+            Vector3 body = other.GroundPosition with { Y = to.Y };
             float along = Vector3.Dot(body - from, direction);
             if (along < length * minDistancePart || along > length + 1) continue;
             clearance = Math.Min(clearance, Vector3.Distance(body, from + direction * along));
@@ -455,10 +455,10 @@ public sealed class MatchDirector : Component
         camera.Fov = 2 * MathF.Atan(viewHeight / 2 / distance) * 180 / MathF.PI;
         // Clip everything in front of him.
         float from = distance * minDistancePart;
-        if (foreground != null) from = Math.Min(from, Vector3.Distance(cameraPosition, foreground.Place) - 1.5f);
+        if (foreground != null) from = Math.Min(from, Vector3.Distance(cameraPosition, foreground.GroundPosition) - 1.5f);
         (camera.Near, camera.Far) = (Math.Max(1, from), 260);
         BlurBackground(true);
-        Vector3 toTarget = target.Place with { Y = aim.Y } - cameraPosition,
+        Vector3 toTarget = target.GroundPosition with { Y = aim.Y } - cameraPosition,
             toBall = scene.Ball.WorldPosition with { Y = aim.Y } - cameraPosition;
         // Teammates who run up to embrace him may be in the image, players waiting beside the ball may not.
         HideObstacles(Vector3.Normalize(toTarget), toTarget.Length(), takes ? 0.2f : 0.8f);
@@ -480,7 +480,7 @@ public sealed class MatchDirector : Component
         hidden.Clear();
         if (takes)
             hidden.AddRange(scene.Players.Where(player =>
-                player != target && LooksOverShoulder(player.Place, cameraPosition, target!.Place)));
+                player != target && LooksOverShoulder(player.GroundPosition, cameraPosition, target!.GroundPosition)));
         // A card only involves two people.
         if (foreground != null) hidden.AddRange(scene.Players.Where(player => player != foreground && IsBefore(player)));
         else if (takes && scene.Referee is { } referee && IsBefore(referee)) hidden.Add(referee);
@@ -489,13 +489,13 @@ public sealed class MatchDirector : Component
         float distance = Vector3.Distance(cameraPosition, body);
         foreach (MatchPlayerView other in scene.Players)
             if (other != target && (isAlone || other.Player.GetTeamIndex() != shownPlayer.GetTeamIndex()
-                    || isPeriodOver && Vector3.Distance(other.Place with { Y = body.Y }, body) > embrace)
-                && (Vector3.Dot(other.Place - cameraPosition, direction) < distance + beside
-                    || IsPortrait && LooksOverShoulder(other.Place, cameraPosition, body))) hidden.Add(other);
+                    || isPeriodOver && Vector3.Distance(other.GroundPosition with { Y = body.Y }, body) > embrace)
+                && (Vector3.Dot(other.GroundPosition - cameraPosition, direction) < distance + beside
+                    || IsPortrait && LooksOverShoulder(other.GroundPosition, cameraPosition, body))) hidden.Add(other);
 
         bool IsBefore(BodyView person) => person != target
-            && Vector3.DistanceSquared(cameraPosition, person.Place)
-                < Vector3.DistanceSquared(cameraPosition, target!.Place);
+            && Vector3.DistanceSquared(cameraPosition, person.GroundPosition)
+                < Vector3.DistanceSquared(cameraPosition, target!.GroundPosition);
     }
 
     /// <summary>Whether somebody behind him, however far away, appears right beside his head, like a second one.</summary>
@@ -545,8 +545,8 @@ public sealed class MatchDirector : Component
     {
         // The referee is on the right of the image: on the left, the scoreboard would hide his card.
         float aside = person == scene.Referee ? -0.9f : 0.9f;
-        Vector3 between = Vector3.Normalize((person.Place - other) with { Y = 0 });
-        Vector3 offset = person.Place + new Vector3(-between.Z, 0, between.X) * aside - other;
+        Vector3 between = Vector3.Normalize((person.GroundPosition - other) with { Y = 0 });
+        Vector3 offset = person.GroundPosition + new Vector3(-between.Z, 0, between.X) * aside - other;
         float far = Math.Min(Room(other.X, offset.X, maxCameraX), Room(other.Z, offset.Z, -cameraZ));
         return (other + offset * far) with { Y = minCameraY + 0.5f };
 
@@ -568,7 +568,7 @@ public sealed class MatchDirector : Component
         void Hide(BodyView other)
         {
             if (other == target) return;
-            Vector3 body = other.Place - Node.Position;
+            Vector3 body = other.GroundPosition - Node.Position;
             float along = Vector3.Dot(body, direction), aside = ((body - direction * along) with { Y = 0 }).Length();
             bool isCut = Math.Abs(along - camera.Near) < wide,
                 isBefore = along > camera.Near && along < to - space && aside < slim;

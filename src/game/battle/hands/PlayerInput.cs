@@ -59,7 +59,7 @@ public sealed class PlayerInput : IUserInput
     bool isChip, isChipReleased;
     MatchSimulation? match;
 
-    public int Ready => 1;
+    public int AvailableInputs => 1;
     public int Buttons => current.buttons;
     public bool IsSteering => (current.joystickX, current.joystickY) != (0, 0);
     public SwipeDirection Swipe { get; private set; }
@@ -109,10 +109,10 @@ public sealed class PlayerInput : IUserInput
         if (Input.Pressed("AutoPlay")) ModeSwitched(!match.GetLocalInputController().IsManualControl());
         CameraFollow? camera = CameraFollow.Instance;
         // The camera view tells the match that a user who aims a free kick is not idle.
-        Context = new(camera?.CameraMoveType ?? ECameraMove.none, camera?.PosSide ?? 0, IsPageOpen: match.IsPlayStopped(),
-            IsRecorderOn: TutorialTimeline.Instance.Alive() != null,
+        Context = new(camera?.CameraMoveType ?? ECameraMove.none, camera?.PosSide ?? 0, PausesIdleTimer: match.IsPlayStopped(),
+            IsLessonRunning: TutorialTimeline.Instance.Alive() != null,
             // Online, the other machine does not know this machine's settings.
-            HelpsIdle: !match.Options.IsOnline && GameSettings.Instance.AutoMode, Kind: kind);
+            AutoMode: !match.Options.IsOnline && GameSettings.Instance.AutoMode, Kind: kind);
     }
 
     /// <summary>Keys that are held now have no effect until they are pressed again, like the button that ended a pause.</summary>

@@ -78,7 +78,7 @@ public sealed partial class AudioMgr : Component
         speaker.Volume = volume;
         speaker.Pitch = 1 + pitchVariation * (2 * random.NextSingle() - 1);
         if (slot is AudioSlot.Pass or AudioSlot.Shot)
-            (speaker.Volume, speaker.Pan) = (volume * BallSounds.Near(), BallSounds.Side());
+            (speaker.Volume, speaker.Pan) = (volume * BallSounds.GetBallVolume(), BallSounds.GetBallPan());
         speaker.Play();
     }
 

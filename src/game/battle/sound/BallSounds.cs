@@ -18,7 +18,7 @@ public sealed class BallSounds : Component
     uint randomState = 1;
 
     /// <summary>Name of the last sound played.</summary>
-    public string Last { get; private set; } = "";
+    public string LastSound { get; private set; } = "";
 
     protected override void OnStart()
     {
@@ -71,15 +71,15 @@ public sealed class BallSounds : Component
     {
         if (volume < minVolume || !sounds.TryGetValue(name, out var sound) || App.Now - sound.Last < minInterval) return;
         sounds[name] = (sound.Sound, App.Now);
-        Last = name;
+        LastSound = name;
         randomState = randomState * 1664525 + 1013904223;
         speaker.Pitch = pitch * (1 + pitchVariation * ((randomState >> 8) / 8388608f - 1));
-        speaker.Pan = Side();
-        speaker.PlayOnce(sound.Sound, MathF.Min(1, volume) * Near());
+        speaker.Pan = GetBallPan();
+        speaker.PlayOnce(sound.Sound, MathF.Min(1, volume) * GetBallVolume());
     }
 
     /// <summary>Slight stereo pan towards the ball's position on the screen.</summary>
-    internal static float Side() => Launch.Instance?.Scene is { } scene ? GetPan(scene.Ball.WorldPosition) : 0;
+    internal static float GetBallPan() => Launch.Instance?.Scene is { } scene ? GetPan(scene.Ball.WorldPosition) : 0;
 
     internal static float GetPan(Vector3 position)
     {
@@ -91,7 +91,7 @@ public sealed class BallSounds : Component
 
     /// <summary>Volume of the ball relative to a camera in the stand. Distance matters far less than in reality, since
     /// microphones stand all around the pitch.</summary>
-    internal static float Near()
+    internal static float GetBallVolume()
     {
         const float standDistance = 45, quieter = 0.75f, louder = 1.35f;
         if (Camera.Main is not { } camera || Launch.Instance?.Scene is not { } scene) return 1;
@@ -123,7 +123,7 @@ public sealed class StepSounds : Component
         Vector3 ear = camera.Node.WorldPosition;
         for (int i = 0; i < scene.Players.Count; i++)
         {
-            Vector3 position = scene.Players[i].Place;
+            Vector3 position = scene.Players[i].GroundPosition;
             if (i == runners.Count) runners.Add((position, 0));
             var (before, distance) = runners[i];
             float moved = Vector3.Distance(position, before), away = Vector3.Distance(position, ear);

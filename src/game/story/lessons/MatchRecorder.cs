@@ -356,7 +356,7 @@ sealed partial class MatchRecorder : IMatchInput
 
     // Input for the match
 
-    public int Ready => source.Ready;
-    public InputContext Context => source.Context with { IsRecorderOn = Enable || source.Context.IsRecorderOn };
+    public int AvailableInputs => source.AvailableInputs;
+    public InputContext Context => source.Context with { IsLessonRunning = Enable || source.Context.IsLessonRunning };
     public bool TryContinue() => source.TryContinue();
 }

@@ -36,7 +36,7 @@ public sealed class SkillTip(Node node) : AnimatedTip(node)
     public override void Play()
     {
         base.Play();
-        foreach (Node one in particles.Node.Children) one.Play("in");
+        foreach (Node particle in particles.Node.Children) particle.Play("in");
     }
 
     /// <summary>Puts the icon in front of the name, which is centred.</summary>

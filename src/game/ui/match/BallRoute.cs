@@ -18,7 +18,7 @@ public sealed class BallRoute : Component
     public static BallRoute? Instance { get; private set; }
 
     MatchScene scene = null!;
-    Chalk chalk = null!;
+    HudStyle style = null!;
     Band doubleLine = null!, dotLine = null!, shadow = null!, curve = null!;
     Ring destination = null!;
     readonly Vector3[] flight = new Vector3[curveSegments];
@@ -32,10 +32,10 @@ public sealed class BallRoute : Component
 
     /// <summary>Followed by `MakeFlight` later. The order matters: marks on the grass are drawn first, what flies above them
     /// last.</summary>
-    internal static BallRoute Make(MatchScene scene, Chalk chalk)
+    internal static BallRoute Make(MatchScene scene, HudStyle style)
     {
         Node node = Assets.Make("ui://Match/BallRoute", App.Scene)!;
-        return node.Add<BallRoute>(route => (route.scene, route.chalk) = (scene, chalk));
+        return node.Add<BallRoute>(route => (route.scene, route.style) = (scene, style));
     }
 
     protected override void OnCreate()
@@ -44,14 +44,14 @@ public sealed class BallRoute : Component
         (doubleLine, dotLine) = (Node.Require<Band>("doubleLine"), Node.Require<Band>("dotLine"));
         shadow = Node.Require<Band>("shadow");
         destination = Node.Require<Ring>("Destination");
-        (doubleLine.Texture, destination.Texture) = (chalk.Club, chalk.Club);
-        (dotLine.Texture, shadow.Texture) = (chalk.White, chalk.Glow);
+        (doubleLine.Texture, destination.Texture) = (style.ClubLine, style.ClubLine);
+        (dotLine.Texture, shadow.Texture) = (style.WhiteLine, style.GlowLine);
     }
 
     internal void MakeFlight()
     {
         curve = Assets.Make("ui://Match/BallFlight", App.Scene)!.Require<Band>("curve");
-        curve.Texture = chalk.Club;
+        curve.Texture = style.ClubLine;
     }
 
     protected override void OnDestroy()
@@ -123,16 +123,16 @@ public sealed class BallRoute : Component
         }
         Vector3 ball = scene.Ball.WorldPosition with { Y = 0 };
         // After the kick, the line starts at the ball and gets shorter.
-        bool atFeet = GameDefines.passLineConnectPlayerMode
+        bool startsAtPlayer = GameDefines.passLineConnectPlayerMode
             || hideRequested && Vector3.Distance(ball, to) >= Vector3.Distance(from, to);
-        if (!atFeet) from = ball;
+        if (!startsAtPlayer) from = ball;
         if (routeKind != PlayerActionType.ShortPass)
         {
             if (!hideRequested) fromPoint = from;
             PutFlight(fromPoint, to, destination.Radius);
             return;
         }
-        ChangeColor(CanBeIntercepted(ball, to) ? Chalk.Red : Color.One);
+        ChangeColor(CanBeIntercepted(ball, to) ? HudStyle.Red : Color.One);
         PutDestination(to, 0.78f);
         if (!Shorten(ref from, ref to, ballGap, playerGap)) return;
         doubleLine.Points = [from, to];
@@ -150,7 +150,7 @@ public sealed class BallRoute : Component
     public void ChangeColor(Color color)
     {
         bool plain = color == Color.One;
-        (doubleLine.Texture, doubleLine.Color) = (plain ? chalk.Club : chalk.White, color);
+        (doubleLine.Texture, doubleLine.Color) = (plain ? style.ClubLine : style.WhiteLine, color);
         (destination.Texture, destination.Color) = (doubleLine.Texture, color);
     }
 
@@ -163,10 +163,10 @@ public sealed class BallRoute : Component
         float length = direction.Length();
         if (length < atFoot) return false;
         direction /= length;
-        foreach (MatchPlayerView one in scene.Players)
+        foreach (MatchPlayerView view in scene.Players)
         {
-            if (one.Player.GetTeamIndex() == fromPlayer!.GetTeamIndex() || !one.Player.IsOnPitch()) continue;
-            Vector3 at = scene.GetGroundPosition(one.Player) - from;
+            if (view.Player.GetTeamIndex() == fromPlayer!.GetTeamIndex() || !view.Player.IsOnPitch()) continue;
+            Vector3 at = scene.GetGroundPosition(view.Player) - from;
             float along = Vector3.Dot(at, direction);
             bool isBetween = along > atFoot && along < length - atFoot / 2;
             if (isBetween && (at - direction * along).Length() < near + reachPerMetre * along) return true;

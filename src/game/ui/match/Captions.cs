@@ -1,7 +1,7 @@
 namespace Game;
 
 /// <summary>Topics of captions, the most important first.</summary>
-public enum CaptionRank { TimeOut, Goal, Lesson, Move, Rest }
+public enum CaptionRank { TimeOut, Goal, Lesson, Routine, Other }
 
 /// <summary>Large text at the lower left, one caption at a time. A new one waits until the current one has been read.</summary>
 public sealed class Captions
@@ -36,8 +36,8 @@ public sealed class Captions
     /// <summary>`fill` writes the text when its turn has come. A caption without a time limit stays until `Hide`.</summary>
     public void Show(CaptionRank rank, Widget widget, float seconds, Action? fill = null)
     {
-        waiting.RemoveAll(one => one.Widget == widget && one.Rank == rank);
-        int index = waiting.FindIndex(one => one.Rank > rank);
+        waiting.RemoveAll(entry => entry.Widget == widget && entry.Rank == rank);
+        int index = waiting.FindIndex(entry => entry.Rank > rank);
         waiting.Insert(index < 0 ? waiting.Count : index, new(rank, widget, seconds, fill));
         if (current == null) Next();
     }
@@ -45,7 +45,7 @@ public sealed class Captions
     /// <summary>Ends the captions of this rank. Others on the same widget still have to be read.</summary>
     public void Hide(CaptionRank rank)
     {
-        waiting.RemoveAll(one => one.Rank == rank);
+        waiting.RemoveAll(entry => entry.Rank == rank);
         if (current?.Rank == rank) End();
     }
 
@@ -53,9 +53,9 @@ public sealed class Captions
     /// corner has a shade.</summary>
     public void Place(bool right)
     {
-        const float words = 480, radar = 92;
-        (onRight, lifted) = (right, false);
-        Place(right ? Math.Max(container.Size.X - words, container.Size.X / 2 + radar) : leftMargin);
+        const float textWidth = 480, radarMargin = 92;
+        (isOnRight, isLifted) = (right, false);
+        Place(right ? Math.Max(container.Size.X - textWidth, container.Size.X / 2 + radarMargin) : leftMargin);
     }
 
     void Place(float left)
@@ -64,7 +64,7 @@ public sealed class Captions
         shade.Color = left > leftMargin ? default : Color.One;
     }
 
-    bool onRight, lifted;
+    bool isOnRight, isLifted;
     /// <summary>A single small line gets no shade, which might cover players.</summary>
     bool isSingleLine;
 
@@ -78,17 +78,17 @@ public sealed class Captions
     /// <summary>Moves the captions back to the bottom.</summary>
     public void Lower()
     {
-        if (lifted) Place(onRight);
+        if (isLifted) Place(isOnRight);
         Raise(0);
     }
 
     /// <summary>Moves the captions to the top centre, while thumbs cover the lower corners.</summary>
     public void Lift()
     {
-        lifted = true;
-        const float below = 154, half = 200, bottom = 36;
-        Place(container.Size.X / 2 - half);
-        Raise(container.Size.Y - bottom - below);
+        isLifted = true;
+        const float fromTop = 154, halfTextWidth = 200, fromBottom = 36;
+        Place(container.Size.X / 2 - halfTextWidth);
+        Raise(container.Size.Y - fromBottom - fromTop);
     }
 
     /// <summary>Moves the captions up, to make room for a bar at the lower edge.</summary>
@@ -106,9 +106,9 @@ public sealed class Captions
 
     public void Tick()
     {
-        foreach (Entry one in waiting) one.Age += App.Delta;
+        foreach (Entry entry in waiting) entry.Age += App.Delta;
         // Drops captions that are out of date.
-        waiting.RemoveAll(one => one.Age > maxWait && one.Seconds < maxWait);
+        waiting.RemoveAll(entry => entry.Age > maxWait && entry.Seconds < maxWait);
         if (current != null)
         {
             current.Age += App.Delta;
@@ -130,10 +130,10 @@ public sealed class Captions
         // The plate reaches far beyond the text, because its edges are very soft.
         const float marginRatio = 0.42f, minMargin = 30, singleLineHeight = 30;
         Vector2 from = new(float.MaxValue), to = new(float.MinValue);
-        foreach (Text words in current.Widget.Node.All<Text>())
+        foreach (Text text in current.Widget.Node.All<Text>())
         {
-            if (!words.Visible || words.Value == "") continue;
-            (from, to) = (Vector2.Min(from, words.At), Vector2.Max(to, words.At + new Vector2(words.Extent.X, words.Size.Y)));
+            if (!text.Visible || text.Value == "") continue;
+            (from, to) = (Vector2.Min(from, text.At), Vector2.Max(to, text.At + new Vector2(text.Extent.X, text.Size.Y)));
         }
         if (from.X > to.X) return;
         isSingleLine = to.Y - from.Y < singleLineHeight;

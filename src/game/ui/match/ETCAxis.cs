@@ -54,14 +54,14 @@ public sealed class ETCAxis(string name)
 
     /// <summary>Whether the stick is pushed: 1 in the tick in which the value crosses the threshold, 2 from then on until the
     /// stick is centred, else 0. Negative to the left and down.</summary>
-    internal int Push(float before)
+    internal int GetPushPhase(float previous)
     {
         float pushed = invertedAxis ? -axisValue : axisValue;
-        bool crosses = axisThreshold > Math.Abs(before) && axisThreshold <= Math.Abs(axisValue);
+        bool crosses = axisThreshold > Math.Abs(previous) && axisThreshold <= Math.Abs(axisValue);
         return pushed == 0 ? 0 : crosses ? Math.Sign(pushed) : axisState != AxisState.None ? 2 * Math.Sign(pushed) : 0;
     }
 
-    internal void Act()
+    internal void PerformAction()
     {
         if (actionOn == AxisTrigger.Press
             || axisState is AxisState.DownUp or AxisState.DownDown or AxisState.DownLeft or AxisState.DownRight)

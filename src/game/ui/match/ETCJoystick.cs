@@ -19,7 +19,7 @@ public sealed class ETCJoystick : Component
     /// <summary>From this deflection on the stick counts as fully pushed.</summary>
     const float fullDeflection = 0.9f;
 
-    Widget own = null!;
+    Widget widget = null!;
     Widget? pressSprite, autoTag;
     Vector2 orgPosition, touchPos, thumbRest, oldTmpAxis;
     int pointerId = none;
@@ -94,9 +94,9 @@ public sealed class ETCJoystick : Component
 
     protected override void OnCreate()
     {
-        own = Node.Require<Widget>();
+        widget = Node.Require<Widget>();
         (pressSprite, autoTag) = (Node.Find<Widget>("pressBg"), Node.Find<Widget>("Auto"));
-        (orgPosition, thumbRest) = (own.At, thumb?.At ?? default);
+        (orgPosition, thumbRest) = (widget.At, thumb?.At ?? default);
         InitCurve();
         Node.Touched += OnTouched;
     }
@@ -117,8 +117,8 @@ public sealed class ETCJoystick : Component
         float radiusFraction = joystickType == JoystickType.Static ? inputRadius + 0.02f : inputRadius;
         return radiusBase switch
         {
-            RadiusBase.Width => own.Size.X * radiusFraction,
-            RadiusBase.Height => own.Size.Y * radiusFraction,
+            RadiusBase.Width => widget.Size.X * radiusFraction,
+            RadiusBase.Height => widget.Size.Y * radiusFraction,
             RadiusBase.UserDefined => radiusBaseValue,
             _ => 0,
         };
@@ -130,7 +130,7 @@ public sealed class ETCJoystick : Component
     public void SetJoystickType(JoystickType type)
     {
         joystickType = type;
-        if (type == JoystickType.Static && isOnTouch) own.At = orgPosition;
+        if (type == JoystickType.Static && isOnTouch) widget.At = orgPosition;
     }
 
     /// <summary>Applies the user's settings.</summary>
@@ -166,21 +166,21 @@ public sealed class ETCJoystick : Component
 
     void OnTouched(Pointer pointer)
     {
-        if (pointer.Step == PointerStep.Down) Take(pointer);
+        if (pointer.Step == PointerStep.Down) CapturePointer(pointer);
         else if (pointer.Id != pointerId) return;
         else if (pointer.Step == PointerStep.Drag) Drag(pointer.Screen);
         else if (pointer.Step == PointerStep.Up) ReleaseStick();
     }
 
     /// <summary>Follows this finger from now on, even if it came down earlier.</summary>
-    public void Take(Pointer pointer)
+    public void CapturePointer(Pointer pointer)
     {
         if (pointerId != none || joystickType == JoystickType.Dynamic && !IsScreenPointInArea(pointer.Screen)) return;
         // The resting position, read anew because the window may have been resized since the last touch.
-        (orgPosition, pointerId, touchPos) = (own.At, pointer.Id, pointer.Screen);
+        (orgPosition, pointerId, touchPos) = (widget.At, pointer.Id, pointer.Screen);
         pointer.Target = Node;
-        if (joystickType == JoystickType.Dynamic) own.At = InParent(pointer.Screen);
-        else if (IsNoOffsetThumb) touchPos = own.ToScreen(own.Size / 2);
+        if (joystickType == JoystickType.Dynamic) widget.At = ToParentPosition(pointer.Screen);
+        else if (IsNoOffsetThumb) touchPos = widget.ToScreen(widget.Size / 2);
         if (pressSprite != null) pressSprite.Visible = true;
         ShowState(normalState);
         onTouchStart?.Invoke();
@@ -209,7 +209,7 @@ public sealed class ETCJoystick : Component
         };
     }
 
-    Vector2 InParent(Vector2 screen) => Node.Parent?.Find<Widget>()?.ToLocal(screen) ?? screen / Canvas.PixelScale;
+    Vector2 ToParentPosition(Vector2 screen) => Node.Parent?.Find<Widget>()?.ToLocal(screen) ?? screen / Canvas.PixelScale;
 
     void Drag(Vector2 screen)
     {
@@ -223,10 +223,10 @@ public sealed class ETCJoystick : Component
         }
         else
         {
-            Vector2 finger = InParent(screen), from = finger - own.At;
+            Vector2 finger = ToParentPosition(screen), from = finger - widget.At;
             float distance = from.Length(), reach = radius * dragRadius, maxDistance = 0.7f * radius + reach;
             // A finger that moves too far away pulls the joystick along.
-            if (distance > maxDistance) own.At = finger - from * (maxDistance / distance);
+            if (distance > maxDistance) widget.At = finger - from * (maxDistance / distance);
             // A finger exactly on the centre has no direction.
             offset = distance < 0.5f ? default : SnapToPixels(new Vector2(from.X, -from.Y) * (reach / distance));
         }
@@ -263,7 +263,7 @@ public sealed class ETCJoystick : Component
             ShowThumb(1);
             axisX.axisState = axisY.axisState = AxisState.None;
         }
-        if (joystickType == JoystickType.Dynamic) own.At = orgPosition;
+        if (joystickType == JoystickType.Dynamic) widget.At = orgPosition;
         SetJoyStickImageToNormal();
         ShowState(normalState);
         if (!IsNoReturnThumb && !axisX.isEnertia && !axisY.isEnertia)
@@ -303,8 +303,8 @@ public sealed class ETCJoystick : Component
             if (isTurnAndMove) TurnAndMove(now);
             else
             {
-                axisX.Act();
-                axisY.Act();
+                axisX.PerformAction();
+                axisY.PerformAction();
             }
             onMove?.Invoke(now);
             onMoveSpeed?.Invoke(new(axisX.axisSpeedValue, axisY.axisSpeedValue));
@@ -319,7 +319,7 @@ public sealed class ETCJoystick : Component
     static void RaiseAxisEvents(ETCAxis axis, float before, (AxisState, Action?) down, (AxisState, Action?) press,
         (AxisState, Action?) downBack, (AxisState, Action?) pressBack)
     {
-        (axis.axisState, Action? call) = axis.Push(before) switch
+        (axis.axisState, Action? call) = axis.GetPushPhase(before) switch
         {
             1 => down,
             2 => press,

@@ -17,7 +17,7 @@ public sealed class EventStrips : MatchPart
     ulong preShowSubInfoTime;
     /// <summary>The same in match time, which runs on while play is stopped.</summary>
     ulong shownSince;
-    readonly Queue<(StrategyEventMessage Message, PlayerData? Man)> strategyEventQueue = new();
+    readonly Queue<(StrategyEventMessage Message, PlayerData? Player)> strategyEventQueue = new();
     Portrait strategyEventIcon = null!;
 
     protected override void OnCreate()
@@ -51,22 +51,22 @@ public sealed class EventStrips : MatchPart
 
     internal void CheckPlayerEventMessage()
     {
-        ulong now = match.GetMatchClock(), shown = now - preShowSubInfoTime;
+        ulong now = match.GetMatchClock(), elapsed = now - preShowSubInfoTime;
         // A waiting event may cut the current one short, so that a booking is announced while the card can be seen.
         bool canReplace = playerEventQueue.Count > 0 && match.GetMatchTimeMs() > shownSince + eventComKeepTime / 2;
-        if (now < preShowSubInfoTime || shown > eventComKeepTime || preShowSubInfoTime == 0 || canReplace)
+        if (now < preShowSubInfoTime || elapsed > eventComKeepTime || preShowSubInfoTime == 0 || canReplace)
         {
             // The caption of a goal comes first.
-            bool free = hud.Captions.ShownRank != CaptionRank.Goal && hud.Board.IsSmall;
-            if (free && playerEventQueue.TryDequeue(out MatchPlayerEventRecord? record))
+            bool canShow = hud.Captions.ShownRank != CaptionRank.Goal && hud.Board.IsSmall;
+            if (canShow && playerEventQueue.TryDequeue(out MatchPlayerEventRecord? record))
             {
                 preShowSubInfoTime = Math.Max(1, now);
                 shownSince = match.GetMatchTimeMs();
                 ShowEvent(record);
             }
-            else if (!free || !CheckStrategyEventMessage(now)) scoreboardEventController.Index = 0;
+            else if (!canShow || !CheckStrategyEventMessage(now)) scoreboardEventController.Index = 0;
         }
-        else if (shown > eventComKeepTime - eventOutTime) scoreboardEventController.Index = 0;
+        else if (elapsed > eventComKeepTime - eventOutTime) scoreboardEventController.Index = 0;
         Slide(subCom, scoreboardEventController.Index == 1);
         Slide(eventCom, scoreboardEventController.Index == 2);
         Slide(strategyEventCom, scoreboardEventController.Index == 3);
@@ -77,7 +77,7 @@ public sealed class EventStrips : MatchPart
     {
         if (!strategyEventQueue.TryDequeue(out var message)) return false;
         preShowSubInfoTime = Math.Max(1, now);
-        ShowStrategyEvent(message.Message, message.Man);
+        ShowStrategyEvent(message.Message, message.Player);
         message.Message.Reset();
         return true;
     }
@@ -136,11 +136,11 @@ public sealed class EventStrips : MatchPart
         // Recovered stamina is only shown for the user's own players, tactics also for the opponents. It is not shown for a
         // goalkeeper who has just conceded a goal.
         if (recovers && (message.teamIndex != match.GetUserSide() || player?.IsGoalkeeper() == true)) return;
-        StrategyEventMessage kept = match.Pools.hudTags.Acquire();
-        (kept.kind, kept.teamIndex, kept.headIcon) = (message.kind, message.teamIndex, message.headIcon);
-        (kept.skillName, kept.barFrom, kept.barTo) = (message.skillName, message.barFrom, message.barTo);
-        kept.stateIndex = message.stateIndex;
-        strategyEventQueue.Enqueue((kept, player?.GetPlayerData()));
+        StrategyEventMessage copy = match.Pools.hudTags.Acquire();
+        (copy.kind, copy.teamIndex, copy.headIcon) = (message.kind, message.teamIndex, message.headIcon);
+        (copy.skillName, copy.barFrom, copy.barTo) = (message.skillName, message.barFrom, message.barTo);
+        copy.stateIndex = message.stateIndex;
+        strategyEventQueue.Enqueue((copy, player?.GetPlayerData()));
     }
 
     void ShowStrategyEvent(StrategyEventMessage message, PlayerData? player)

@@ -39,8 +39,8 @@ public sealed class FloatingTipsManager
     {
         if (!pools.TryGetValue(kind, out var pool)) pools[kind] = pool = new(null, Deactivate, () => Make(kind));
         // Taking more than are free makes the pool create new ones.
-        AnimationTextItem[] free = [.. Enumerable.Range(0, pool.countInactive + count).Select(_ => pool.Get())];
-        foreach (AnimationTextItem one in free) pool.Release(one);
+        AnimationTextItem[] tips = [.. Enumerable.Range(0, pool.countInactive + count).Select(_ => pool.Get())];
+        foreach (AnimationTextItem tip in tips) pool.Release(tip);
     }
 
     void Deactivate(AnimationTextItem tip)
@@ -52,7 +52,7 @@ public sealed class FloatingTipsManager
     /// <summary>Destroys all of them, including those in use, so that nothing is left for the next match.</summary>
     public void ClearPools()
     {
-        foreach (AnimationTextItem one in all) one.itemTransform.Destroy();
+        foreach (AnimationTextItem tip in all) tip.itemTransform.Destroy();
         holder?.Destroy();
         holder = null;
         all.Clear();
@@ -61,8 +61,8 @@ public sealed class FloatingTipsManager
 
     AnimationTextItem Make(TipKind kind)
     {
-        Node node = Assets.Make("ui://Match/" + Array.Find(kinds, one => one.Kind == kind).Template, holder)!;
-        AnimationTextItem made = kind switch
+        Node node = Assets.Make("ui://Match/" + Array.Find(kinds, entry => entry.Kind == kind).Template, holder)!;
+        AnimationTextItem tip = kind switch
         {
             TipKind.HeadBar => new PlayerHeadBarWidgets(node) { itemText = node.Require<Text>("Name") },
             TipKind.HeadBarTips => new ValueTip(node),
@@ -71,8 +71,8 @@ public sealed class FloatingTipsManager
             TipKind.PerfectTips => new AnimatedTip(node) { itemText = node.Require<Text>("Text") },
             _ => new AnimatedTip(node) { itemText = node.Require<Text>("Talent") },
         };
-        all.Add(made);
-        return made;
+        all.Add(tip);
+        return tip;
     }
 
     /// <summary>Takes a tip from its pool, the one that was released last. An empty pool grows by one.</summary>

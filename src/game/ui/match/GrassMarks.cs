@@ -33,7 +33,7 @@ public sealed class GrassMarks : MatchPart
         if (playerHubMgr != null)
         {
             playerHubMgr.IsRingShown = GameSettings.Instance.CursorMode;
-            playerHubMgr.Defends = !hud.Keys.ContrlTypeOffense;
+            playerHubMgr.IsDefending = !hud.Keys.ContrlTypeOffense;
         }
         if (!live)
         {
@@ -75,7 +75,7 @@ public sealed class GrassMarks : MatchPart
         // The ball must come to him, not past him.
         if (seconds < soonest || seconds > latest || Vector3.Dot(speed, toPlayer) < 0.96f * pace * distance) return;
         int time = (int)(seconds * 1000);
-        hub.ShowInputTime(time, widest, narrowest, [0, good], ball.Y > overHead, Color.One with { W = 0.6f }, chalk.Colour,
+        hub.ShowInputTime(time, widest, narrowest, [0, good], ball.Y > overHead, Color.One with { W = 0.6f }, style.Colour,
             match.GetMatchClock() + (ulong)time);
     }
 
@@ -93,7 +93,7 @@ public sealed class GrassMarks : MatchPart
     {
         if (signal.Side != match.GetUserSide() || App.Now > perfectUntil) return;
         perfectUntil = 0;
-        if (match.GetTeam(signal.Side)?.GetPlayers().Find(one => one.GetPlayerIndex() == signal.Player) is { } shooter)
+        if (match.GetTeam(signal.Side)?.GetPlayers().Find(player => player.GetPlayerIndex() == signal.Player) is { } shooter)
             hud.Heads.GetHeadBar(shooter)?.AddPerfectText(LTLocalization.GetText("Perfect"));
     }
 
@@ -112,12 +112,12 @@ public sealed class GrassMarks : MatchPart
         MatchScene scene = launch.Scene!;
         int side = Math.Max(0, match.GetUserSide());
         teamLogo = PitchBoard.Make(match, looks);
-        SkillAreaTips.Make(chalk);
+        SkillAreaTips.Make(style);
         tacticLines[1 - side] = TacticLineView.Make(match, scene, 1 - side, new(looks[1 - side].Color));
-        tacticLines[side] = TacticLineView.Make(match, scene, side, chalk);
+        tacticLines[side] = TacticLineView.Make(match, scene, side, style);
         if (match.GetUserSide() < 0) return;
-        ballRoute = BallRoute.Make(scene, chalk);
-        playerHubMgr = PlayerHubMgr.Make(match, scene, chalk);
+        ballRoute = BallRoute.Make(scene, style);
+        playerHubMgr = PlayerHubMgr.Make(match, scene, style);
         ballRoute.MakeFlight();
     }
 
@@ -163,7 +163,7 @@ public sealed class GrassMarks : MatchPart
     /// shows it again, it stays longer; any other event replaces it.</summary>
     void HideAreaAfter(ulong ms, SkillDefine? skill)
     {
-        PooledTimedEntry? entry = timed.Find(one => one.skill == skill);
+        PooledTimedEntry? entry = timed.Find(candidate => candidate.skill == skill);
         if (entry == null)
         {
             foreach (PooledTimedEntry other in timed) other.Reset();
@@ -198,6 +198,6 @@ public sealed class GrassMarks : MatchPart
     {
         // There is no room for both on the grass.
         teamLogo.ShowTeamLogo(false);
-        teamLogo.ShowAttackDirection(match.GetUserSide(), chalk.Colour);
+        teamLogo.ShowAttackDirection(match.GetUserSide(), style.Colour);
     }
 }

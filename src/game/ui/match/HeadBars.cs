@@ -19,7 +19,7 @@ public sealed class HeadBars : MatchPart
     {
         On(MatchSignalKind.HeadBarText, AddHeadBarText);
         On(MatchSignalKind.StaminaChange, ShowStaminaChange);
-        On(MatchSignalKind.RestartBegins, _ => { foreach (PlayerHeadBar one in headBars) one.ResetForRestart(); });
+        On(MatchSignalKind.RestartBegins, _ => { foreach (PlayerHeadBar bar in headBars) bar.ResetForRestart(); });
         On(MatchSignalKind.ReplayBegins, _ =>
         {
             HideAll();
@@ -38,7 +38,7 @@ public sealed class HeadBars : MatchPart
 
     void HideAll()
     {
-        foreach (PlayerHeadBar one in headBars) one.Hide2D();
+        foreach (PlayerHeadBar bar in headBars) bar.Hide2D();
     }
 
     internal void InitHeadBars()
@@ -49,17 +49,17 @@ public sealed class HeadBars : MatchPart
         ownHead = canvas.Node.Require<Node>("SkillTextRoot/own");
         tips.InitPools(match.Pools);
         foreach (MatchPlayerView view in launch.Scene!.Players)
-            headBars.Add(new(view, match, tips, chalk.Colour));
+            headBars.Add(new(view, match, tips, style.Colour));
     }
 
     PlayerHeadBar? FindHeadBar(in MatchSignal signal)
     {
-        foreach (PlayerHeadBar one in headBars)
-            if (one.Player.GetPlayerIndex() == signal.Player && one.Player.GetTeamIndex() == signal.Side) return one;
+        foreach (PlayerHeadBar bar in headBars)
+            if (bar.Player.GetPlayerIndex() == signal.Player && bar.Player.GetTeamIndex() == signal.Side) return bar;
         return null;
     }
 
-    internal PlayerHeadBar? GetHeadBar(MatchPlayer player) => headBars.Find(one => one.Player == player);
+    internal PlayerHeadBar? GetHeadBar(MatchPlayer player) => headBars.Find(bar => bar.Player == player);
 
     internal void AddHeadBarText(MatchSignal signal)
     {
@@ -97,40 +97,40 @@ public sealed class HeadBars : MatchPart
             HideAll();
             return;
         }
-        MatchPlayer? steered = match.GetUserSide() >= 0 ? PlayerHubMgr.GetUserPlayer(match) : null;
-        MatchPlayer? next = steered == null || hud.Keys.ContrlType != ControlMode.Defence
+        MatchPlayer? controlled = match.GetUserSide() >= 0 ? PlayerHubMgr.GetUserPlayer(match) : null;
+        MatchPlayer? next = controlled == null || hud.Keys.ContrlType != ControlMode.Defence
             ? null : match.GetLocalTeam().GetSwitchCandidate();
-        if (next == steered) next = null;
+        if (next == controlled) next = null;
         string nextKey = GetSwitchKey(next);
-        bool lines = GameSettings.Instance.IsCursorMode && match.Options.ShowPlayerInfo;
+        bool showsTexts = GameSettings.Instance.IsCursorMode && match.Options.ShowPlayerInfo;
         textPositions.Clear();
         PlayerHeadBar? ownBar = null, nextBar = null;
-        foreach (PlayerHeadBar one in headBars)
-            if (one.Player == steered) ownBar = one;
-            else if (one.Player == next) nextBar = one;
+        foreach (PlayerHeadBar bar in headBars)
+            if (bar.Player == controlled) ownBar = bar;
+            else if (bar.Player == next) nextBar = bar;
         if (ownBar != null)
         {
             (ownBar.Tip, ownBar.HasTouchControls) = (hud.Tutorial.GetTip(), hud.TouchControls.AreShown);
             ownBar.TipMotion = hud.Lesson.guideKey == null ? -1 : hud.Lesson.guideBtnType;
-            if (Input.Pressed("Skill") && PlayerHubMgr.GetKeySkill(steered!) is { } skill && !skill.IsActive()
+            if (Input.Pressed("Skill") && PlayerHubMgr.GetKeySkill(controlled!) is { } skill && !skill.IsActive()
                 && !skill.IsRageEnough()) ownBar.ShowStaminaShortage();
-            ownBar.Put2D(ownHead, true, null, lines, textPositions);
-            if (ownBar.Place is { } own) textPositions.Add(own);
+            ownBar.Put2D(ownHead, true, null, showsTexts, textPositions);
+            if (ownBar.TextPosition is { } own) textPositions.Add(own);
         }
-        nextBar?.Put2D(otherHeads, false, nextKey, lines, textPositions);
-        if (nextBar?.Place is { } second) textPositions.Add(second);
+        nextBar?.Put2D(otherHeads, false, nextKey, showsTexts, textPositions);
+        if (nextBar?.TextPosition is { } second) textPositions.Add(second);
         // Texts about what a player does take precedence over names.
         namePositions.Clear();
         namePositions.AddRange(textPositions);
-        foreach (PlayerHeadBar one in headBars)
-            if (one.HasText && one != ownBar && one != nextBar && one.Place is { } position) namePositions.Add(position);
-        foreach (PlayerHeadBar one in headBars)
+        foreach (PlayerHeadBar bar in headBars)
+            if (bar.HasText && bar != ownBar && bar != nextBar && bar.TextPosition is { } position) namePositions.Add(position);
+        foreach (PlayerHeadBar bar in headBars)
         {
-            if (one == ownBar || one == nextBar) continue;
-            bool hasText = one.HasText;
-            one.Put2D(otherHeads, false, null, lines, hasText ? textPositions : namePositions);
+            if (bar == ownBar || bar == nextBar) continue;
+            bool hasText = bar.HasText;
+            bar.Put2D(otherHeads, false, null, showsTexts, hasText ? textPositions : namePositions);
             // When two neighbours do something at the same time, only one text is shown.
-            if (one.Place is { } position) (hasText ? textPositions : namePositions).Add(position);
+            if (bar.TextPosition is { } position) (hasText ? textPositions : namePositions).Add(position);
         }
     }
 

@@ -95,7 +95,7 @@ public sealed class KeyGuide
         float x = 0;
         for (int i = keys.Length - 1; i >= 0; i--)
         {
-            Widget key = Make(row.Node, KeyFor(keys[i].Button), keys[i].Text, out float width);
+            Widget key = MakeKey(row.Node, KeyFor(keys[i].Button), keys[i].Text, out float width);
             key.At = new(x - width, 0);
             x -= width + gap;
         }
@@ -124,8 +124,8 @@ public sealed class KeyGuide
         label.At += new Vector2(iconSize + space, 0);
         Vector2 at = new(key.Require<Widget>().Size.X + space, 2);
         for (int i = 0; i < 2; i++)
-            skillBack = new Node("Icon", key).Add<Image>(one =>
-                (one.Source, one.At, one.Size, one.Color, one.FillWay) =
+            skillBack = new Node("Icon", key).Add<Image>(image =>
+                (image.Source, image.At, image.Size, image.Color, image.FillWay) =
                     (skill.Icon, at, new(iconSize), i == 0 ? new(1, 1, 1, 0.35f) : Color.One, FillWay.Up));
         skillBack!.Fill = skill.Recharge;
         Width = key.Require<Widget>().Size.X + iconSize + 2 * space + Measure(label);
@@ -135,7 +135,7 @@ public sealed class KeyGuide
     /// <summary>Adds a single key with its label in this font size. Returns the width.</summary>
     public float Put(Node parent, ButtonFunction button, string text, float size = 16)
     {
-        Widget made = Make(parent, TipFor(button), text, out float width);
+        Widget made = MakeKey(parent, TipFor(button), text, out float width);
         made.At = default;
         Text label = made.Node.Require<Text>("label");
         float before = Measure(label);
@@ -146,19 +146,19 @@ public sealed class KeyGuide
     /// <summary>Adds a key that belongs to no button of the match. On a touchscreen, users touch the label instead.</summary>
     public float PutKey(Node parent, string key, string text)
     {
-        Make(parent, UsesTouch ? "" : key, text, out float width).At = default;
+        MakeKey(parent, UsesTouch ? "" : key, text, out float width).At = default;
         return width;
     }
 
     /// <summary>Shows all keys, in three columns.</summary>
     public void ShowAll(Widget panel)
     {
-        Column(0, "Always", [.. Always[..2].Select(Of), Of((e_ButtonFunction_Skill, "KeySkill")), Of(Always[2]),
+        Column(0, "Always", [.. Always[..2].Select(ToRow), ToRow((e_ButtonFunction_Skill, "KeySkill")), ToRow(Always[2]),
             (AutoKey, "Coach1")]);
-        Column(1, "WithBall", [.. attack[..4].Select(Of), Of((e_ButtonFunction_Dribble, "KeyClose"))]);
-        Column(2, "WithoutBall", [.. allDefence.Select(Of), Of((e_ButtonFunction_KeeperRush, "KeyKeeper"))]);
+        Column(1, "WithBall", [.. attack[..4].Select(ToRow), ToRow((e_ButtonFunction_Dribble, "KeyClose"))]);
+        Column(2, "WithoutBall", [.. allDefence.Select(ToRow), ToRow((e_ButtonFunction_KeeperRush, "KeyKeeper"))]);
 
-        (string, string) Of((ButtonFunction Button, string Text) one) => (KeyFor(one.Button), one.Text);
+        (string, string) ToRow((ButtonFunction Button, string Text) entry) => (KeyFor(entry.Button), entry.Text);
         void Column(int index, string title, (string Key, string Text)[] keys)
         {
             const float width = 230, top = 76, line = 42;
@@ -166,20 +166,20 @@ public sealed class KeyGuide
             (head.FontSize, head.Value) = (16, LTLocalization.GetText(title));
             (head.At, head.Color) = (new(index * width, top), new(0.68f, 0.72f, 0.78f, 1));
             for (int i = 0; i < keys.Length; i++)
-                Make(panel.Node, keys[i].Key, keys[i].Text, out _).At = new(index * width, top + 36 + i * line);
+                MakeKey(panel.Node, keys[i].Key, keys[i].Text, out _).At = new(index * width, top + 36 + i * line);
         }
     }
 
     /// <summary>The label on the key, or on the part of the gamepad.</summary>
     public string KeyFor(ButtonFunction button) => button switch
     {
-        sideways => Input.UsesPad ? "L" : Keys("Left", "Right"),
-        stick => Input.UsesPad ? "L" : Keys("Left", "Up", "Down", "Right"),
+        sideways => Input.UsesPad ? "L" : JoinLabels("Left", "Right"),
+        stick => Input.UsesPad ? "L" : JoinLabels("Left", "Up", "Down", "Right"),
         pause => Input.UsesPad ? "Start" : "Esc",
         _ => Input.UsesPad ? pad.KeyFor(button) : keyboard.KeyFor(button),
     };
 
-    static string Keys(params string[] names) =>
+    static string JoinLabels(params string[] names) =>
         string.Join(' ', names.Select(static name => KeyChoice.Label("key:", name)));
 
     /// <summary>The key that lets the computer play, and takes over again.</summary>
@@ -191,7 +191,7 @@ public sealed class KeyGuide
         // There is no touch button for this: the user pushes the sprint stick to the right.
         : button == e_ButtonFunction_HighPass ? LTLocalization.GetText("Speed") + " →" : "";
 
-    static Widget Make(Node parent, string key, string text, out float width)
+    static Widget MakeKey(Node parent, string key, string text, out float width)
     {
         const float cap = 28;
         Widget made = Assets.Make("ui://Match/Key", parent)!.Require<Widget>();

@@ -22,9 +22,9 @@ public sealed class KeysRow : MatchPart
     internal override void Put(bool live)
     {
         PutKeys(live);
-        if (FGUIEmoji.Instance is not { } lines || match.GetUserSide() < 0) return;
-        ShowControlType(lines);
-        ShowButtonMsg(lines);
+        if (FGUIEmoji.Instance is not { } overlay || match.GetUserSide() < 0) return;
+        ShowControlType(overlay);
+        ShowButtonMsg(overlay);
     }
 
     /// <summary>The user's control mode, with a short delay: see `UpdateControlType`.</summary>
@@ -34,20 +34,20 @@ public sealed class KeysRow : MatchPart
     internal void HelpBeginner() => hintSeconds = 90;
 
     /// <summary>Writes mode changes to the developers' overlay, if there is one.</summary>
-    void ShowControlType(FGUIEmoji lines)
+    void ShowControlType(FGUIEmoji overlay)
     {
         ControlMode mode = match.GetLocalTeam().ControlMode;
-        if (mode != loggedMode) lines.AddMsg($"contrlType=={(int)(loggedMode = mode)}，Time={App.Now:0.00}");
+        if (mode != loggedMode) overlay.AddMsg($"contrlType=={(int)(loggedMode = mode)}，Time={App.Now:0.00}");
     }
 
-    void ShowButtonMsg(FGUIEmoji lines)
+    void ShowButtonMsg(FGUIEmoji overlay)
     {
         InputController input = match.GetLocalInputController();
         foreach (var (button, text) in new[]
         {
             (ButtonFunction.e_ButtonFunction_Shot, "Shoot"), (ButtonFunction.e_ButtonFunction_Switch, "Substitution"),
         })
-            if (input.IsNewlyPressed(button)) lines.AddMsg($"{LTLocalization.GetText(text)} Time:{App.Now:0.00}");
+            if (input.IsNewlyPressed(button)) overlay.AddMsg($"{LTLocalization.GetText(text)} Time:{App.Now:0.00}");
     }
 
     /// <summary>Shows the hints at the start of the match, whenever the user takes a restart, and while skills are still new to
@@ -55,34 +55,34 @@ public sealed class KeysRow : MatchPart
     internal void PutKeys(bool live)
     {
         if (match.GetUserSide() < 0) return;
-        bool computer = live && !match.GetLocalInputController().IsManualControl();
-        bool begins = hud.LiveSeconds == 0 && match.GetMatchClock() == 0;
-        SkillState? skill = live && !computer && hud.LiveSeconds >= hintSeconds && hud.Tutorial.IsLearningSkills
+        bool computerPlays = live && !match.GetLocalInputController().IsManualControl();
+        bool isBeforeKickOff = hud.LiveSeconds == 0 && match.GetMatchClock() == 0;
+        SkillState? skill = live && !computerPlays && hud.LiveSeconds >= hintSeconds && hud.Tutorial.IsLearningSkills
             ? hud.Tutorial.GetCurrentSkill() : null;
         // In lessons the user takes no kick-offs.
-        bool restarts = keyMode == ControlMode.OwnRestart
+        bool takesRestart = keyMode == ControlMode.OwnRestart
             && match.GetReferee().GetRestartState().kind != SetPieceType.KickOff;
-        bool isWanted = !hud.TouchControls.AreShown && !hud.TimeOuts.IsPaused && (!IsLesson || restarts)
+        bool isWanted = !hud.TouchControls.AreShown && !hud.TimeOuts.IsPaused && (!IsLesson || takesRestart)
             && hud.Tutorial.ActiveLayers == TutorialLayers.None
-            && (begins || live && !computer
+            && (isBeforeKickOff || live && !computerPlays
                 && (hud.LiveSeconds < hintSeconds || keyMode == ControlMode.OwnRestart || skill != null));
         string skillName = keyMode != ControlMode.OwnRestart ? skill?.Name ?? "" : "";
-        (ButtonFunction, string)[] keys = begins ? KeyGuide.Always : KeyGuide.GetKeys(keyMode, match);
+        (ButtonFunction, string)[] keys = isBeforeKickOff ? KeyGuide.Always : KeyGuide.GetKeys(keyMode, match);
         // Hints for other keys fade in after the old ones have faded out. A new label for the same keys appears at once.
         bool keysChange = isWanted && !keyGuide.IsShowing(keys, skillName);
         keysAlpha = MoveTowards(keysAlpha, isWanted && !keysChange ? 1 : 0, keysChange ? 2 * QuickFade : 3);
         if (keysChange && keysAlpha <= 0)
         {
-            if (skillName != "") keyGuide.ShowSkill(skill!.Value, chalk.Colour);
+            if (skillName != "") keyGuide.ShowSkill(skill!.Value, style.Colour);
             else keyGuide.Show(keys);
         }
-        else if (isWanted && !keysChange && skillName != "") keyGuide.ShowSkill(skill!.Value, chalk.Colour);
+        else if (isWanted && !keysChange && skillName != "") keyGuide.ShowSkill(skill!.Value, style.Colour);
         else if (isWanted && !keysChange) keyGuide.Show(keys);
         (keysRow.Alpha, keysRow.Visible) = (keysAlpha, keysAlpha > 0);
         // Large text must not reach the radar.
         float availableWidth = main.Size.X / 2 - 64 - hud.Radar.radar.Size.X / 2 * hud.Radar.radar.Node.Scale.X - 12;
         keysRow.Node.Scale = new(Math.Min(1, availableWidth / Math.Max(1, keyGuide.Width)));
-        bool showsNote = computer && !hud.Captions.IsShown && !hud.Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page)
+        bool showsNote = computerPlays && !hud.Captions.IsShown && !hud.Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page)
             && !hud.TouchControls.AreShown;
         autoPlayNoteAlpha = MoveTowards(autoPlayNoteAlpha, showsNote ? 1 : 0, 3);
         (autoPlayNote.Alpha, autoPlayNote.Visible) = (autoPlayNoteAlpha, autoPlayNoteAlpha > 0);

@@ -144,7 +144,7 @@ public sealed class LessonPages : MatchPart
         guideTarget = new(x, 0, z);
         if (guideRing.Alive() == null)
             guideRing = new Node("target", App.Scene).Add<Ring>(ring =>
-                (ring.Radius, ring.Width, ring.Texture) = (1.5f, 0.27f, chalk.Club));
+                (ring.Radius, ring.Width, ring.Texture) = (1.5f, 0.27f, style.ClubLine));
         guideRing!.Node.Position = new(x, 0.03f, z);
         guideRing.Visible = true;
     }
@@ -164,10 +164,10 @@ public sealed class LessonPages : MatchPart
         float? angle = guideJoystickAngle;
         if (guideKey != null && guideTarget is { } to && launch.Scene!.Find(PlayerHubMgr.GetUserPlayer(match)) is { } view)
         {
-            Vector3 direction = to - view.Place;
+            Vector3 direction = to - view.GroundPosition;
             if (direction.Length() > 3) angle = MathF.Atan2(direction.X, direction.Z) * 180 / MathF.PI;
         }
-        ring.ShowTargetRing(angle, angle == null && highLightBtn == ButtonFunction.e_ButtonFunction_Up, chalk.Colour);
+        ring.ShowTargetRing(angle, angle == null && highLightBtn == ButtonFunction.e_ButtonFunction_Up, style.Colour);
     }
 
     internal void UpdateGuide()
@@ -175,14 +175,14 @@ public sealed class LessonPages : MatchPart
         UpdateDirectionArrow();
         if (guideTarget is not { } target || Camera.Main is not { } camera) return;
         const float margin = 64;
-        Vector3 seen = camera.ToScreen(target);
-        Vector2 size = main.Size, at = new Vector2(seen.X, seen.Y) / Canvas.PixelScale;
-        if (seen.Z < 0) at = new(size.X - at.X, size.Y * 2);
+        Vector3 screen = camera.ToScreen(target);
+        Vector2 size = main.Size, at = new Vector2(screen.X, screen.Y) / Canvas.PixelScale;
+        if (screen.Z < 0) at = new(size.X - at.X, size.Y * 2);
         Image arrow = Guide.Require<Image>("GuideArrow2");
         Vector2 inside = Vector2.Clamp(at, new(margin, 120), size - new Vector2(margin, margin));
         arrow.Visible = Vector2.Distance(at, inside) > 40;
         arrow.At = inside;
-        arrow.Color = chalk.Colour;
+        arrow.Color = style.Colour;
         arrow.Node.Angles = new(0, 0, MathF.Atan2(at.X - inside.X, at.Y - inside.Y) * 180 / MathF.PI);
     }
 
@@ -197,7 +197,7 @@ public sealed class LessonPages : MatchPart
         }
         // The match waits until the user presses the key, or clicks.
         hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText(row.Name),
-            LTLocalization.GetText(row.Text), "", chalk.Colour, 25, speaker: row.Image, perk: row.Perk,
+            LTLocalization.GetText(row.Text), "", style.Colour, 25, speaker: row.Image, perk: row.Perk,
             key: GetKeyName("Enter", "A"));
         return row.Perk > 0 ? Math.Max(interval, perkDelay) : interval;
     }
@@ -309,13 +309,13 @@ public sealed class LessonPages : MatchPart
             Node row = new($"00{i + 1}", group);
             row.Add<Widget>().At = new(i * columnWidth, 0);
             if (id > 0)
-                new Node("S_Scon", row).Add<Image>(one => (one.Source, one.At, one.Size) =
+                new Node("S_Scon", row).Add<Image>(image => (image.Source, image.At, image.Size) =
                     (MatchPanelView.GetSkillIcon(match.Tables, id, isTechnique), new(0, 16), new(iconSize)));
             Write("P_Name", name, skill == "" ? 20 : 9);
             Write("S_Name", skill, name == "" ? 20 : 30);
 
             void Write(string nodeName, string text, float y) =>
-                new Node(nodeName, row).Add<Text>(one => (one.At, one.Size, one.FontSize, one.Align, one.Value) =
+                new Node(nodeName, row).Add<Text>(label => (label.At, label.Size, label.FontSize, label.Align, label.Value) =
                     (new(id > 0 ? left : 0, y), new(columnWidth - left - 6, 20), 16, Align.Left, text));
         }
     }
@@ -326,14 +326,14 @@ public sealed class LessonPages : MatchPart
     void SetTrainingComplete(int choice, bool done)
     {
         Guide.Require<Widget>($"GuideChoice/list/Btn_{choice + 1}/done").Visible = done;
-        foreach (Widget one in InfoGroup(choice).All<Widget>()) ModifyColor(one, -1, -1, -1, done ? 0.55f : 1);
+        foreach (Widget widget in InfoGroup(choice).All<Widget>()) ModifyColor(widget, -1, -1, -1, done ? 0.55f : 1);
     }
 
     /// <summary>Components below 0 stay unchanged.</summary>
-    static void ModifyColor(Widget one, float r, float g, float b, float a)
+    static void ModifyColor(Widget widget, float r, float g, float b, float a)
     {
-        Color now = one.Color;
-        one.Color = new(r < 0 ? now.X : r, g < 0 ? now.Y : g, b < 0 ? now.Z : b, a < 0 ? now.W : a);
+        Color now = widget.Color;
+        widget.Color = new(r < 0 ? now.X : r, g < 0 ? now.Y : g, b < 0 ? now.Z : b, a < 0 ? now.W : a);
     }
 
     /// <summary>Bits 0 and 1 of `choiceMask` mark the choices already done. Once both are, the list can be closed.</summary>
@@ -391,7 +391,7 @@ public sealed class LessonPages : MatchPart
 
     /// <summary>For users who have only clicked so far: explains that there are keys, and offers a way out that can be
     /// clicked.</summary>
-    public void ShowWayOut(Action onExit)
+    public void ShowExit(Action onExit)
     {
         if (skipAction != onExit) HideSkip();
         ShowGuideTips(LTLocalization.GetText("MouseOnly"));
@@ -443,7 +443,7 @@ public sealed class LessonPages : MatchPart
         Widget panel = Guide.Require<Widget>("GuideFinish");
         panel.Node.Require<Text>("Rank").Value = performance != ""
             ? performance : LTLocalization.GetText(success ? "Goal" : "NoGoal");
-        panel.Node.Require<Image>("bar").Color = chalk.Colour;
+        panel.Node.Require<Image>("bar").Color = style.Colour;
         Node keys = panel.Node.Require<Node>("keys");
         foreach (Node child in keys.Children.ToArray()) child.Destroy();
         keyGuide.PutKey(keys, GetKeyName("Enter", "A"), "Continue");
@@ -477,7 +477,7 @@ public sealed class LessonPages : MatchPart
         guideCDNum = 0;
         HideTargetArrow();
         HideGuideInfo();
-        hud.Grass.playerHubMgr?.ShowTargetRing(null, false, chalk.Colour);
+        hud.Grass.playerHubMgr?.ShowTargetRing(null, false, style.Colour);
         guideDesc?.Destroy();
         guideDesc = null;
         hud.Captions.Hide(CaptionRank.Lesson);
@@ -493,13 +493,13 @@ public sealed class LessonPages : MatchPart
         if (reason == "") hud.Captions.Hide(CaptionRank.Lesson);
         else
             hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText("Trainer1"), reason, "",
-                chalk.Colour, 25);
+                style.Colour, 25);
         // From the first scene on, the score is shown in its usual place.
         hud.Board.ShowSmallBoard();
         hud.Grass.teamLogo.ShowTeamLogo(false);
     }
 
-    internal void SayNothing()
+    internal void ClearSentence()
     {
         HideGuideInfo();
         hud.Captions.Hide(CaptionRank.Lesson);

@@ -79,29 +79,29 @@ public sealed class MatchCaptions : MatchPart
     /// <summary>Shows a small headline with a bar in the team's colour, a large text, and a small line below. Empty ones take no
     /// space. `key` is the key that continues.</summary>
     public void Caption(CaptionRank rank, float seconds, string head, string big, string line, Color colour, float size = 40,
-        TeamLook? crest = null, IReadOnlyList<(PlayerData Man, int Energy, string Skill)>? players = null, string speaker = "",
+        TeamLook? crest = null, IReadOnlyList<(PlayerData Player, int Energy, string Skill)>? players = null, string speaker = "",
         int perk = 0, string key = "") =>
         captions.Show(rank, caption, seconds, () =>
         {
             ShowSpeaker(speaker, perk);
-            FillCaption(head, big, line, colour, size, crest, players?.Count > 0 ? menHeight : key != "" ? keyHeight : 0);
+            FillCaption(head, big, line, colour, size, crest, players?.Count > 0 ? playersHeight : key != "" ? keyHeight : 0);
             ShowPlayers(players ?? [], colour);
             ShowKey(key);
         });
 
-    const float menHeight = 78, keyHeight = 32;
+    const float playersHeight = 78, keyHeight = 32;
     Widget? dialogImage;
 
     /// <summary>Shows the speaker's picture, and on top of it one of four symbols for what he means.</summary>
     void ShowSpeaker(string name, int perk)
     {
         dialogImage = null;
-        foreach (Node one in caption.Node.Require<Node>("SpriteRoot").Children)
+        foreach (Node child in caption.Node.Require<Node>("SpriteRoot").Children)
         {
-            Widget image = one.Require<Widget>();
-            image.Visible = one.Name == name || one.Name == $"Perk_{perk}";
-            if (one.Name == name) dialogImage = image;
-            else if (image.Visible) one.Play("in");
+            Widget image = child.Require<Widget>();
+            image.Visible = child.Name == name || child.Name == $"Perk_{perk}";
+            if (child.Name == name) dialogImage = image;
+            else if (image.Visible) child.Play("in");
         }
     }
 
@@ -117,35 +117,35 @@ public sealed class MatchCaptions : MatchPart
 
     /// <summary>Shows players side by side: portrait, name, the energy that each has contributed, and the skill that he
     /// used.</summary>
-    void ShowPlayers(IReadOnlyList<(PlayerData Man, int Energy, string Skill)> players, Color colour)
+    void ShowPlayers(IReadOnlyList<(PlayerData Player, int Energy, string Skill)> players, Color colour)
     {
         const float size = 44, spacing = 104;
         Node strategyCom = caption.Node.Require<Node>("men");
-        foreach (Portrait one in portraits) one.Release();
+        foreach (Portrait portrait in portraits) portrait.Release();
         portraits.Clear();
         foreach (Node child in strategyCom.Children.ToArray()) child.Destroy();
         for (int i = 0; i < players.Count; i++)
         {
             var (player, energy, skill) = players[i];
             Node slot = new($"n{i + 1}", strategyCom);
-            slot.Add<Widget>().At = new(i * spacing, -menHeight);
+            slot.Add<Widget>().At = new(i * spacing, -playersHeight);
             portraits.Add(new(slot, size));
             portraits[i].Show(player, colour);
             Write("Name", new(0, size + 2), new(spacing - 6, 20), 16, Util.RemoveNumber(player.LastName));
             if (energy > 0) Write("title", new(size + 6, 12), new(40, 20), 15, $"+{energy}");
             if (skill != "")
-                new Node("skill", slot).Add<Image>(one => (one.Source, one.At, one.Size) =
+                new Node("skill", slot).Add<Image>(image => (image.Source, image.At, image.Size) =
                     (MatchPanelView.GetSkillIcon(skill), new(size - 14, size - 18), new(20)));
 
             void Write(string name, Vector2 at, Vector2 room, float font, string text) =>
-                new Node(name, slot).Add<Text>(one =>
-                    (one.At, one.Size, one.FontSize, one.Align, one.Value, one.Outline) =
-                        (at, room, font, Align.Left, text, Chalk.Ink with { W = 0.5f }));
+                new Node(name, slot).Add<Text>(label =>
+                    (label.At, label.Size, label.FontSize, label.Align, label.Value, label.Outline) =
+                        (at, room, font, Align.Left, text, HudStyle.Ink with { W = 0.5f }));
         }
     }
 
     internal void FillCaption(string head, string big, string line, Color colour, float size, TeamLook? crest,
-        float below = 0)
+        float bottomSpace = 0)
     {
         Node at = caption.Node;
         Text top = at.Require<Text>("head"), middle = at.Require<Text>("big"), last = at.Require<Text>("line");
@@ -153,7 +153,7 @@ public sealed class MatchCaptions : MatchPart
         (top.Value, middle.Value, last.Value, middle.FontSize, bar.Color) = (head, big, line, size, colour);
         if (crest != null) ShowCrest(badge, crest);
         else badge.Visible = false;
-        float left = badge.Visible || dialogImage != null ? 102 : 0, y = -below;
+        float left = badge.Visible || dialogImage != null ? 102 : 0, y = -bottomSpace;
         if (line != "") last.At = new(dialogImage != null ? left : 0, y -= 24);
         if (big != "")
         {
@@ -175,12 +175,12 @@ public sealed class MatchCaptions : MatchPart
     {
         if (Camera.Main is not { } camera || launch.Scene is not { } scene || IsCloseUp) return false;
         MatchPlayer? own = match.GetUserSide() >= 0 ? PlayerHubMgr.GetUserPlayer(match) : null;
-        return IsThere(scene.Ball.WorldPosition) || own != null && scene.Find(own) is { } view && IsThere(view.Place);
+        return IsThere(scene.Ball.WorldPosition) || own != null && scene.Find(own) is { } view && IsThere(view.GroundPosition);
 
         bool IsThere(Vector3 position)
         {
-            Vector3 seen = camera.ToScreen(position) / Canvas.PixelScale;
-            return seen.Z > 0 && seen.X < 480 && seen.Y > main.Size.Y - 200;
+            Vector3 screen = camera.ToScreen(position) / Canvas.PixelScale;
+            return screen.Z > 0 && screen.X < 480 && screen.Y > main.Size.Y - 200;
         }
     }
 
@@ -249,7 +249,7 @@ public sealed class MatchCaptions : MatchPart
         if (waitRivalTime > 0) captions.Hide(CaptionRank.TimeOut);
         waitRivalTime = Math.Max(0, seconds);
         if (waitRivalTime == 0) return;
-        Caption(CaptionRank.TimeOut, waitRivalTime + 1, WaitingFor, waitRivalTime.ToString(), "", chalk.Colour);
+        Caption(CaptionRank.TimeOut, waitRivalTime + 1, WaitingFor, waitRivalTime.ToString(), "", style.Colour);
         Every(1, CountRival, waitRivalTime);
     }
 
@@ -257,7 +257,7 @@ public sealed class MatchCaptions : MatchPart
     {
         if (--waitRivalTime == 0) captions.Hide(CaptionRank.TimeOut);
         else if (captions.ShownRank == CaptionRank.TimeOut)
-            FillCaption(WaitingFor, waitRivalTime.ToString(), "", chalk.Colour, 40, null);
+            FillCaption(WaitingFor, waitRivalTime.ToString(), "", style.Colour, 40, null);
     }
 
     string WaitingFor =>

@@ -46,7 +46,7 @@ public sealed partial class MatchPanelView : ILessonPanel
     public Action? OnClickTrainingReward { get => Lesson.OnClickTrainingReward; set => Lesson.OnClickTrainingReward = value; }
 
     void ILessonPanel.Say(string text, ButtonFunction? key, int gesture) => Lesson.Say(text, key, gesture);
-    void ILessonPanel.ClearSentence() => Lesson.SayNothing();
+    void ILessonPanel.ClearSentence() => Lesson.ClearSentence();
     void ILessonPanel.RememberLesson() => Tutorial.RememberLesson();
 
     public void ShowGuideInfo(int btnType, int buttonIndex, float direction) =>
@@ -76,7 +76,7 @@ public sealed partial class MatchPanelView : ILessonPanel
     public void HideGuideChoice() => Lesson.HideGuideChoice();
     public void ShowTeamChoice() => Lesson.ShowTeamChoice();
     public void ShowSkip() => Lesson.ShowSkip();
-    public void ShowExit(Action onExit) => Lesson.ShowWayOut(onExit);
+    public void ShowExit(Action onExit) => Lesson.ShowExit(onExit);
     public void HideSkip() => Lesson.HideSkip();
     public void UpdateGuideFinish(string title, string score, string reward) => Lesson.UpdateGuideFinish(title, score, reward);
     public void ShowGuideFinish(bool success, string performance) => Lesson.ShowGuideFinish(success, performance);

@@ -86,10 +86,10 @@ public sealed partial class MatchPanelView
                 Launch.EndMatch(MatchEndType.MatchEnd);
                 break;
             case NotiConst.Player_Event when body is IEnumerable<MatchPlayerEventRecord> records:
-                foreach (MatchPlayerEventRecord one in records) Strips.playerEventQueue.Enqueue(one);
+                foreach (MatchPlayerEventRecord record in records) Strips.playerEventQueue.Enqueue(record);
                 break;
-            case NotiConst.Player_Event when body is MatchPlayerEventRecord one:
-                Strips.playerEventQueue.Enqueue(one);
+            case NotiConst.Player_Event when body is MatchPlayerEventRecord record:
+                Strips.playerEventQueue.Enqueue(record);
                 break;
             case NotiConst.Effect_Event when body is PlayerTagItem effect: Radar.ShowEffect(effect); break;
             case NotiConst.Show_Match_Mask: Wipe.Sweep(IsTrue(body)); break;
@@ -106,7 +106,7 @@ public sealed partial class MatchPanelView
     /// <summary>The elements of a C# list or of a script's table.</summary>
     static object?[]? ToArray(object? body) => body switch
     {
-        ScriptTable table => [.. Enumerable.Range(1, table.Count).Select(place => table[place])],
+        ScriptTable table => [.. Enumerable.Range(1, table.Count).Select(index => table[index])],
         IEnumerable list and not string => [.. list.Cast<object?>()],
         _ => null,
     };

@@ -6,7 +6,7 @@ namespace Game;
 /// updates them in order, and handles messages from the rest of the application.</summary>
 public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Match", "Skills")
 {
-    const float largeWriting = 1.25f, almostInvisible = 0.003f;
+    const float largeTextZoom = 1.25f, almostInvisible = 0.003f;
     /// <summary>Sorting order: above the pitch, below all menus.</summary>
     const int sortingOrder = 10;
 
@@ -22,7 +22,7 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
     internal Widget Main { get; private set; } = null!;
     internal Pages PanelController { get; private set; } = null!;
     internal KeyGuide KeyGuide { get; private set; } = null!;
-    internal Chalk Chalk { get; private set; } = null!;
+    internal HudStyle Style { get; private set; } = null!;
 
     internal PauseMenu Menu { get; private set; } = null!;
     internal MatchCaptions Captions { get; private set; } = null!;
@@ -95,7 +95,7 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
 
     T Add<T>() where T : MatchPart, new()
     {
-        T made = Node.Add<T>(one => one.hud = this);
+        T made = Node.Add<T>(part => part.hud = this);
         parts.Add(made);
         return made;
     }
@@ -126,7 +126,7 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
         if (AppConst.IsNotchInScreen && Camera.Main is { } camera) ScreenAdaptation.Instance?.SetCameraRectToNotchMode(camera);
         Match = match;
         Looks = [new(match, match.GetTeam(0)!.GetTeamData()), new(match, match.GetTeam(1)!.GetTeamData())];
-        Chalk = new(Looks[Math.Max(0, match.GetUserSide())].Color);
+        Style = new(Looks[Math.Max(0, match.GetUserSide())].Color);
         CheckOpeningScore(match);
         foreach (MatchPart part in parts) part.Begin();
     }
@@ -188,7 +188,7 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
         if (Match == null || Launch.Scene == null) return;
         // Menus keep their size, also over a match.
         bool menu = !IsReady || IsMenuOpen || Launch.IsPaused || Match.IsGameOver();
-        Canvas.Zoom = GameSettings.Instance.LargeWriting && !menu ? largeWriting : 1;
+        Canvas.Zoom = GameSettings.Instance.LargeWriting && !menu ? largeTextZoom : 1;
         if (Match.IsGameOver() || Launch.IsPaused) return;
         PutMatchTime();
         if (Replay.IsShowing) Replay.ReplayProcess();

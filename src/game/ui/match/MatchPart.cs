@@ -17,7 +17,7 @@ public abstract class MatchPart : Component
     protected TeamLook[] looks => hud.Looks;
     protected Widget main => hud.Main;
     protected KeyGuide keyGuide => hud.KeyGuide;
-    protected Chalk chalk => hud.Chalk;
+    protected HudStyle style => hud.Style;
 
     /// <summary>Subscribes to signals of the match.</summary>
     internal virtual void Listen() { }

@@ -113,9 +113,9 @@ public sealed class PauseMenu : MatchPart
         float y = 0;
         foreach (Node row in list.Children)
         {
-            if (row.Find<Widget>() is not { Visible: true } one) continue;
-            one.At = one.At with { Y = y };
-            y += one.Size.Y + gap;
+            if (row.Find<Widget>() is not { Visible: true } widget) continue;
+            widget.At = widget.At with { Y = y };
+            y += widget.Size.Y + gap;
         }
     }
 

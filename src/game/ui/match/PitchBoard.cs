@@ -89,10 +89,10 @@ public sealed class PitchBoard : Component
         alpha = Math.Clamp(alpha + (isShown ? App.Delta / fadeInSeconds : -App.Delta / fadeOutSeconds), 0, 1);
         // If they are hidden before the fade-in has begun, the widgets still have to be switched off.
         if (alpha == before && (alpha > 0 || !crests[0].Visible && !crests[1].Visible)) return;
-        foreach (Widget one in crests) one.Alpha = alpha;
-        foreach (Widget one in scores) one.Alpha = alpha;
+        foreach (Widget crest in crests) crest.Alpha = alpha;
+        foreach (Widget score in scores) score.Alpha = alpha;
         if (alpha > 0) return;
-        foreach (Widget one in crests) one.Visible = false;
-        foreach (Widget one in scores) one.Visible = false;
+        foreach (Widget crest in crests) crest.Visible = false;
+        foreach (Widget score in scores) score.Visible = false;
     }
 }

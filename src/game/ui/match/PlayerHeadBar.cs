@@ -50,7 +50,7 @@ public sealed class PlayerHeadBar
     float slowValue = 1, alpha, crowdingAlpha = 1, tipAlpha, staminaAlpha, nameAlpha;
     /// <summary>Pixels per metre at his head.</summary>
     float pixelsPerMetre;
-    bool wasMarked, wasHolder, isHelped, atEdge, isBehindScore;
+    bool wasMarked, hadBall, isHelped, atEdge, isBehindScore;
     GuideTip shownTip;
     /// <summary>The effect that weakens him, and a text with its name and the opponent's.</summary>
     (string Key, string Words) weakness = ("", "");
@@ -74,7 +74,7 @@ public sealed class PlayerHeadBar
     /// <summary>How to press the key: 0 tap, above 0 hold, below 0 unspecified.</summary>
     public int TipMotion { get; set; } = -1;
     /// <summary>Position of his text in design pixels, or null if he has none.</summary>
-    public Vector2? Place => widgets != null && alpha > 0 ? widgets.Root.At : null;
+    public Vector2? TextPosition => widgets != null && alpha > 0 ? widgets.Root.At : null;
 
     /// <summary>Whether there is a skill or number to read, and not only his name.</summary>
     public bool HasText => shown != null;
@@ -156,7 +156,7 @@ public sealed class PlayerHeadBar
     {
         ReturnWidgets();
         ResetForRestart();
-        wasMarked = wasHolder = false;
+        wasMarked = hadBall = false;
     }
 
     public void ReturnWidgets()
@@ -170,26 +170,26 @@ public sealed class PlayerHeadBar
 
     /// <summary>Called in every tick of live play. `switchKey`: for the player whom the user would switch to, the key that does
     /// so, or "" if it isn't shown; null for all others. `taken`: positions of more important texts.</summary>
-    internal void Put2D(Node parent, bool isControlled, string? switchKey, bool showsLines, List<Vector2> taken)
+    internal void Put2D(Node parent, bool isControlled, string? switchKey, bool showsTexts, List<Vector2> taken)
     {
         ulong now = match.GetMatchTimeMs();
         ForgetOldTexts(now);
-        float legs = StaminaRatio;
-        slowValue = Math.Max(legs, slowValue - slowBarSpeed * App.Delta);
+        float stamina = StaminaRatio;
+        slowValue = Math.Max(stamina, slowValue - slowBarSpeed * App.Delta);
 
-        bool holds = !ownSide && match.GetPossessionPlayer() == player;
+        bool hasBall = !ownSide && match.GetPossessionPlayer() == player;
         if (isControlled && !wasMarked) nameUntil = now + nameStays;
-        if (holds && !wasHolder) nameUntil = now + holderStays;
-        (wasMarked, wasHolder) = (isControlled, holds);
+        if (hasBall && !hadBall) nameUntil = now + holderStays;
+        (wasMarked, hadBall) = (isControlled, hasBall);
 
         // A routine of his team has just made him stronger: for a moment his name shows who it is.
         isHelped = ownSide && player.Skills.FindActiveMarkedBuff() is { } granted
             && match.GetMatchClock() <= granted.startTime + helpStays;
         bool hasReason = IsWeakened() || isHelped || isStoryPlayer, staminaChanged = now < changeUntil;
-        bool hasName = showsLines && (hasReason || now < nameUntil && (isControlled || holds));
-        bool hasLegs = showsLines && (isControlled && legs < tiredThreshold || staminaChanged);
-        bool hasText = showsLines && (NextQueue != null || shown != null);
-        HeadBarStyle style = ChooseStyle(isControlled, switchKey != null, hasName, hasLegs);
+        bool hasName = showsTexts && (hasReason || now < nameUntil && (isControlled || hasBall));
+        bool hasStaminaBar = showsTexts && (isControlled && stamina < tiredThreshold || staminaChanged);
+        bool hasText = showsTexts && (NextQueue != null || shown != null);
+        HeadBarStyle style = ChooseStyle(isControlled, switchKey != null, hasName, hasStaminaBar);
         bool isWanted = player.IsOnPitch() && (style != HeadBarStyle.None || hasText);
         if (!isWanted && widgets == null) return;
         if (UpdateFade(ref alpha, isWanted) <= 0)
@@ -204,20 +204,20 @@ public sealed class PlayerHeadBar
         widgets.Root.Alpha = switchKey != null ? alpha : alpha * crowdingAlpha;
         // While it fades out, its content stays as it was.
         if (!isWanted) return;
-        UpdateText(ApplyHeadBarStyle(style, hasLegs, legs), isControlled, switchKey, hasName, now);
+        UpdateText(ApplyHeadBarStyle(style, hasStaminaBar, stamina), isControlled, switchKey, hasName, now);
     }
 
-    static HeadBarStyle ChooseStyle(bool steered, bool isNext, bool hasName, bool hasLegs) =>
-        steered ? HeadBarStyle.Self
+    static HeadBarStyle ChooseStyle(bool isControlled, bool isNext, bool hasName, bool hasStaminaBar) =>
+        isControlled ? HeadBarStyle.Self
         : isNext ? HeadBarStyle.NoBarAndName
         : hasName ? HeadBarStyle.BarAndName
-        : hasLegs ? HeadBarStyle.OnlyBar : HeadBarStyle.None;
+        : hasStaminaBar ? HeadBarStyle.OnlyBar : HeadBarStyle.None;
 
     /// <summary>Updates marker and stamina bar. Returns the position above them.</summary>
-    float ApplyHeadBarStyle(HeadBarStyle style, bool hasLegs, float legs)
+    float ApplyHeadBarStyle(HeadBarStyle style, bool hasStaminaBar, float stamina)
     {
         float top = ApplyTag(style);
-        if (UpdateFade(ref staminaAlpha, hasLegs && !atEdge) > 0) return UpdateStaminaBar(top, legs);
+        if (UpdateFade(ref staminaAlpha, hasStaminaBar && !atEdge) > 0) return UpdateStaminaBar(top, stamina);
         widgets!.barGroup.Visible = false;
         return top;
     }
@@ -226,7 +226,7 @@ public sealed class PlayerHeadBar
     bool IsWeakened()
     {
         // Effects with a duration are left out: they hit several players at once, and nobody could read that.
-        if (player.Skills.SkillHub?.Buffs.Weakness is not { duration: 0 } buff
+        if (player.Skills.SkillHub?.Buffs.LatestDebuff is not { duration: 0 } buff
             || match.GetMatchClock() > buff.startTime + weaknessStays)
         {
             weakness = ("", "");
@@ -247,31 +247,31 @@ public sealed class PlayerHeadBar
         // A text that has disappeared needs more space to come back, so that it does not flicker.
         float width = crowdingAlpha < 0.5f ? 124 : 110, height = crowdingAlpha < 0.5f ? 50 : 40;
         bool crowded = false;
-        foreach (Vector2 line in taken)
-            crowded |= Math.Abs(line.X - widgets!.Root.At.X) < width && Math.Abs(line.Y - widgets.Root.At.Y) < height;
+        foreach (Vector2 position in taken)
+            crowded |= Math.Abs(position.X - widgets!.Root.At.X) < width && Math.Abs(position.Y - widgets.Root.At.Y) < height;
         crowdingAlpha = Math.Clamp(crowdingAlpha + (crowded ? -fadeInSpeed : fadeOutSpeed) * App.Delta, 0, 1);
     }
 
     /// <summary>Moves the display above his head, or to the edge of the screen if he is out of view.</summary>
-    bool Place2D(bool steered)
+    bool Place2D(bool isControlled)
     {
         if (Camera.Main is not { } camera) return false;
         Vector3 head = view.GetHumanoidInfo().Bones[SHumanoidInfo.Neck].WorldPosition + new Vector3(0, aboveNeck, 0),
-            seen = camera.ToScreen(head);
-        Vector2 at = new Vector2(seen.X, seen.Y) / Canvas.PixelScale,
+            screen = camera.ToScreen(head);
+        Vector2 at = new Vector2(screen.X, screen.Y) / Canvas.PixelScale,
             size = new Vector2(App.Width, App.Height) / Canvas.PixelScale;
         // Points behind the camera are projected upside down.
-        if (seen.Z < 0) at = new(size.X - at.X, size.Y * 2);
+        if (screen.Z < 0) at = new(size.X - at.X, size.Y * 2);
         isBehindScore = at.X < scoreRight && at.Y < scoreBottom;
-        atEdge = seen.Z < 0 || at.X < 8 || at.Y < 8 || at.X > size.X - 8 || at.Y > size.Y + 20;
-        pixelsPerMetre = atEdge ? 0 : (seen.Y - camera.ToScreen(head + Vector3.UnitY).Y) / Canvas.PixelScale;
+        atEdge = screen.Z < 0 || at.X < 8 || at.Y < 8 || at.X > size.X - 8 || at.Y > size.Y + 20;
+        pixelsPerMetre = atEdge ? 0 : (screen.Y - camera.ToScreen(head + Vector3.UnitY).Y) / Canvas.PixelScale;
         if (!atEdge)
         {
             widgets!.Root.At = at;
             widgets.tagImage.Node.Angles = default;
             return true;
         }
-        if (!steered) return false;
+        if (!isControlled) return false;
         Vector2 min = new(edge, above), max = size - new Vector2(edge, HasTouchControls ? buttons : below);
         Vector2 inside = Vector2.Clamp(at, min, max), offset = at - inside;
         widgets!.Root.At = inside;
@@ -295,28 +295,28 @@ public sealed class PlayerHeadBar
     }
 
     /// <summary>The stamina bar.</summary>
-    float UpdateStaminaBar(float top, float legs)
+    float UpdateStaminaBar(float top, float stamina)
     {
         const float width = 44, height = 4;
         (widgets!.barGroup.Visible, widgets.barGroup.Alpha) = (true, staminaAlpha);
         float lift = ownSide ? Lift(GameSettings.Instance.BarPos, BarHeight)
             : Lift(GameSettings.Instance.OppoBarPos, OtherBarHeight);
         widgets.barGroup.At = new(-width / 2, top - height - lift);
-        (widgets.mainSlider.Value, widgets.slowSlider.Fill) = (legs, slowValue);
-        widgets.fillImage.Color = legs < exhaustedThreshold ? Chalk.Red : Color.One;
+        (widgets.mainSlider.Value, widgets.slowSlider.Fill) = (stamina, slowValue);
+        widgets.fillImage.Color = stamina < exhaustedThreshold ? HudStyle.Red : Color.One;
         return top - height - 2;
     }
 
     /// <summary>Shows the first of these: a tip, what he does, a number, his name.</summary>
-    void UpdateText(float top, bool steered, string? next, bool hasName, ulong now)
+    void UpdateText(float top, bool isControlled, string? next, bool hasName, ulong now)
     {
         top -= ownSide ? Lift(GameSettings.Instance.NamePos, NameHeight)
             : Lift(GameSettings.Instance.OppoNamePos, OtherNameHeight);
-        GuideTip? tip = isBehindScore ? null : steered ? Tip : next is { Length: > 0 } ? new(next, "") : null;
+        GuideTip? tip = isBehindScore ? null : isControlled ? Tip : next is { Length: > 0 } ? new(next, "") : null;
         SkillButtonTrigger? skill = PlayerHubMgr.GetKeySkill(player);
         FlushTexts(now, skill, tip != null || tipAlpha > 0 || atEdge || isBehindScore);
         widgets!.tip.Visible = UpdateFade(ref tipAlpha, tip != null && !atEdge) > 0;
-        widgets.tip.Alpha = steered ? tipAlpha : tipAlpha * crowdingAlpha;
+        widgets.tip.Alpha = isControlled ? tipAlpha : tipAlpha * crowdingAlpha;
         if (tipAlpha > 0) PutTip(top, tip ?? shownTip);
         // Never two lines, not even while one fades out.
         bool free = tipAlpha <= 0 && shown == null;
@@ -332,7 +332,7 @@ public sealed class PlayerHeadBar
     {
         const float height = 20, half = 110, beside = 14;
         words.Value = weakness.Words != "" ? weakness.Words : name;
-        (words.Color, words.FontSize) = weakness.Words != "" ? (Chalk.Red, 15) : isHelped ? (FloatingTipsManager.gainColor, 16)
+        (words.Color, words.FontSize) = weakness.Words != "" ? (HudStyle.Red, 15) : isHelped ? (FloatingTipsManager.gainColor, 16)
             : ownSide ? (FloatingTipsManager.ownTextColor, 16) : (FloatingTipsManager.otherTextColor, 15);
         bool left = widgets!.Root.At.X < App.Width / Canvas.PixelScale / 2;
         words.Align = !atEdge ? Align.Center : left ? Align.Left : Align.Right;
@@ -344,20 +344,20 @@ public sealed class PlayerHeadBar
     {
         if (shown != null)
         {
-            bool works = shown.textType == HeadBarTextType.SkillText && skill?.IsActive() == true;
-            if (shown.tip is SkillTip at) at.ShowTime(works ? skill!.GetActiveProgress() : 0);
+            bool isActive = shown.textType == HeadBarTextType.SkillText && skill?.IsActive() == true;
+            if (shown.tip is SkillTip skillTip) skillTip.ShowTime(isActive ? skill!.GetActiveProgress() : 0);
             bool makesWay = NextQueue != null && shown.textType < HeadBarTextType.Perfect
                 && now + textStays >= shown.showUntil + minNumberTime;
-            if (covered || now >= shown.showUntil && !works || makesWay) EndText();
+            if (covered || now >= shown.showUntil && !isActive || makesWay) EndText();
         }
         if (shown != null || covered || NextQueue is not { } next) return;
         shown = next[0];
         next.RemoveAt(0);
         shown.showUntil = now + (shown.textType == HeadBarTextType.SkillText ? skillStays : textStays);
         tips.ShowTextTip(shown, widgets!.itemTransform);
-        if (shown.tip is not SkillTip fresh) return;
-        fresh.ShowTime(skill?.GetActiveProgress() ?? 0);
-        fresh.Colour = PlayerKit.Colour(player.Skills.GetSkillColour());
+        if (shown.tip is not SkillTip newTip) return;
+        newTip.ShowTime(skill?.GetActiveProgress() ?? 0);
+        newTip.Colour = PlayerKit.Colour(player.Skills.GetSkillColour());
     }
 
     void PutTip(float top, GuideTip tip)

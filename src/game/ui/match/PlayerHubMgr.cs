@@ -19,7 +19,7 @@ public sealed class PlayerHubMgr : Component
     MatchSimulation match = null!;
     MatchScene scene = null!;
     InputController inputController = null!;
-    Chalk chalk = null!;
+    HudStyle style = null!;
     CachedTransform defaultRoot = null!, directionRoot = null!, arrow = null!, sprintArrow = null!, chargeBar = null!,
         placeKickArrow = null!;
     Ring discRenderer = null!, coolDownBar = null!, coolDownReady = null!, chargeBack = null!, chargeFill = null!;
@@ -37,13 +37,13 @@ public sealed class PlayerHubMgr : Component
     /// <summary>Whether the ring is shown. If not, only the aim of set pieces is.</summary>
     public bool IsRingShown { get; set; } = true;
     /// <summary>Whether the opponents have the ball: the ring then has gaps.</summary>
-    public bool Defends { get; set; }
+    public bool IsDefending { get; set; }
 
-    internal static PlayerHubMgr Make(MatchSimulation match, MatchScene scene, Chalk chalk)
+    internal static PlayerHubMgr Make(MatchSimulation match, MatchScene scene, HudStyle style)
     {
         Node node = Assets.Make("ui://Match/PlayerHubNew", App.Scene)!;
         return node.Add<PlayerHubMgr>(hub =>
-            (hub.match, hub.scene, hub.chalk, hub.inputController) = (match, scene, chalk, match.GetLocalInputController()));
+            (hub.match, hub.scene, hub.style, hub.inputController) = (match, scene, style, match.GetLocalInputController()));
     }
 
     protected override void OnCreate()
@@ -68,9 +68,9 @@ public sealed class PlayerHubMgr : Component
         inputRing = Node.Require<Ring>("Root/InputTime/ring");
         targetPicture = targetArrow.Require<Image>("arrow");
         targetDisc = Node.Require<Ring>("Root/Target_Ring/ring");
-        (inputRing.Texture, targetDisc.Texture) = (chalk.White, chalk.White);
-        (discRenderer.Texture, chargeFill.Texture, chargeBack.Texture) = (chalk.White, chalk.White, chalk.Glow);
-        (coolDownBar.Texture, coolDownReady.Texture) = (chalk.Club, chalk.Club);
+        (inputRing.Texture, targetDisc.Texture) = (style.WhiteLine, style.WhiteLine);
+        (discRenderer.Texture, chargeFill.Texture, chargeBack.Texture) = (style.WhiteLine, style.WhiteLine, style.GlowLine);
+        (coolDownBar.Texture, coolDownReady.Texture) = (style.ClubLine, style.ClubLine);
         HideUI();
     }
 
@@ -153,7 +153,7 @@ public sealed class PlayerHubMgr : Component
     {
         if (targetAngle != null || targetRingShown)
         {
-            Put(targetRing);
+            ShowAtHub(targetRing);
             targetArrow.Angles = new(0, targetAngle ?? 0, 0);
             targetPicture.Visible = targetAngle != null;
             targetDisc.Radius = targetRadius * (targetRingShown ? targetRingScale : 1);
@@ -164,7 +164,7 @@ public sealed class PlayerHubMgr : Component
             inputTime.Hide();
             return;
         }
-        Put(inputTime);
+        ShowAtHub(inputTime);
         int left = (int)(inputTimeEnd - match.GetMatchClock());
         float progress = Math.Clamp((float)left / inputTimeDuration, 0, 1);
         inputRing.Radius = Maths.Lerp(inputTimeNarrowest, inputTimeWidest, inputTimeIsHighBall ? 0.5f : progress) / 100;
@@ -181,20 +181,20 @@ public sealed class PlayerHubMgr : Component
     public void HideUI()
     {
         CachedTransform[] all = [defaultRoot, chargeBar, placeKickArrow, targetRing, inputTime];
-        foreach (CachedTransform one in all) one.Hide();
+        foreach (CachedTransform part in all) part.Hide();
         ClearActiveSkillTips();
         StopCornerAim();
     }
 
     public void PutUI()
     {
-        MatchPlayer steered = GetUserPlayer(match);
-        if (match.GetUserSide() < 0 || scene.Find(steered) is not { } view)
+        MatchPlayer controlled = GetUserPlayer(match);
+        if (match.GetUserSide() < 0 || scene.Find(controlled) is not { } view)
         {
             HideUI();
             return;
         }
-        ChangePlayer(steered);
+        ChangePlayer(controlled);
         UpdateSkillTips();
         ChargeValue = (player!.GetActiveController() as HumanPlayerController)?.ChargeMs ?? 0;
         bool inControl = match.GetControlSide() == match.GetUserSide();
@@ -218,7 +218,7 @@ public sealed class PlayerHubMgr : Component
             chargeBar.Hide();
             return;
         }
-        Put(defaultRoot);
+        ShowAtHub(defaultRoot);
         UpdateDirectionArrow(player);
         UpdateCoolDown(player);
         UpdateCharge();
@@ -247,13 +247,13 @@ public sealed class PlayerHubMgr : Component
     public void AddSkillUITips(string name, int scale, ulong duration)
     {
         string effect = SkillUI(name);
-        MatchPlayer steered = GetUserPlayer(match);
+        MatchPlayer controlled = GetUserPlayer(match);
         Color colour = scene.GetColour(match.GetUserSide());
-        if (scene.Find(steered)?.GetHumanoidInfo() is not { } rig
+        if (scene.Find(controlled)?.GetHumanoidInfo() is not { } rig
             || PlayerEffects.CreateEffectObject(effect, rig.GetTalentRoot(), rig, colour) is not { } mark) return;
         mark.Scale = new(scale / 10f, 1, scale / 10f);
         // The effect's model points along x.
-        mark.Angles = new(0, Yaw(steered.GetFacing()) - 90, 0);
+        mark.Angles = new(0, Yaw(controlled.GetFacing()) - 90, 0);
         PooledEffectInstance tip = skillTips.Acquire();
         (tip.effectName, tip.scaleTenths, tip.effectTransform) = (effect, scale, mark);
         tip.startClock = match.GetMatchClock();
@@ -264,7 +264,7 @@ public sealed class PlayerHubMgr : Component
     public void RemoveSkillUITips(string name)
     {
         string effect = SkillUI(name);
-        if (activeSkillTips.FindLast(one => one.effectName == effect) is { } last) last.endClock = match.GetMatchClock();
+        if (activeSkillTips.FindLast(tip => tip.effectName == effect) is { } last) last.endClock = match.GetMatchClock();
     }
 
     void UpdateSkillTips()
@@ -272,33 +272,33 @@ public sealed class PlayerHubMgr : Component
         ulong now = match.GetMatchClock();
         for (int i = activeSkillTips.Count - 1; i >= 0; i--)
         {
-            PooledEffectInstance one = activeSkillTips[i];
-            if (one.endClock > now && one.startClock <= now) continue;
-            MatchEffectSpawner.FinishEffectObject(one.effectTransform);
+            PooledEffectInstance tip = activeSkillTips[i];
+            if (tip.endClock > now && tip.startClock <= now) continue;
+            MatchEffectSpawner.FinishEffectObject(tip.effectTransform);
             activeSkillTips.RemoveAt(i);
-            fadingSkillTips.Add(one);
+            fadingSkillTips.Add(tip);
         }
         for (int i = fadingSkillTips.Count - 1; i >= 0; i--)
         {
-            PooledEffectInstance one = fadingSkillTips[i];
-            if (now < one.endClock + skillTipFadeOut && one.startClock <= now) continue;
-            one.Reset();
+            PooledEffectInstance tip = fadingSkillTips[i];
+            if (now < tip.endClock + skillTipFadeOut && tip.startClock <= now) continue;
+            tip.Reset();
             fadingSkillTips.RemoveAt(i);
         }
     }
 
     void ClearActiveSkillTips()
     {
-        foreach (PooledEffectInstance one in activeSkillTips) one.Reset();
-        foreach (PooledEffectInstance one in fadingSkillTips) one.Reset();
+        foreach (PooledEffectInstance tip in activeSkillTips) tip.Reset();
+        foreach (PooledEffectInstance tip in fadingSkillTips) tip.Reset();
         activeSkillTips.Clear();
         fadingSkillTips.Clear();
     }
 
-    void Put(CachedTransform one)
+    void ShowAtHub(CachedTransform part)
     {
-        one.Show();
-        one.GetTransform().Position = hubPosition with { Y = 0.03f };
+        part.Show();
+        part.GetTransform().Position = hubPosition with { Y = 0.03f };
     }
 
     void UpdateDirectionArrow(MatchPlayer player)
@@ -335,7 +335,7 @@ public sealed class PlayerHubMgr : Component
             ready = hasStamina && skillTrigger!.GetCooldownProgress() <= 0;
         float recharge = hasStamina ? 1 - skillTrigger!.GetCooldownProgress() : 0;
         foreach (Ring ring in (Ring[])[discRenderer, coolDownReady])
-            (ring.Pieces, ring.Gap, ring.From) = Defends ? (defencePieces, defenceGap, heading + 45) : (1, 0, heading);
+            (ring.Pieces, ring.Gap, ring.From) = IsDefending ? (defencePieces, defenceGap, heading + 45) : (1, 0, heading);
         (discRenderer.Visible, coolDownReady.Visible) = (!ready, ready);
         discRenderer.Alpha = hasStamina && !ready ? 0.55f : 0.95f;
         coolDownBar.Visible = hasStamina && !ready && recharge > 0.01f;
@@ -359,10 +359,10 @@ public sealed class PlayerHubMgr : Component
             chargeBar.Hide();
             return;
         }
-        Put(chargeBar);
+        ShowAtHub(chargeBar);
         float charge = Math.Clamp(ChargeValue / fullCharge, 0, 1), heading = Yaw(player!.GetFacing());
         (chargeFill.From, chargeFill.Sweep) = (heading + 180 - 180 * charge, 360 * charge);
-        chargeFill.Color = charge > overchargeStart ? Chalk.Red : Color.One;
+        chargeFill.Color = charge > overchargeStart ? HudStyle.Red : Color.One;
     }
 
     void Aim(MatchPlayer player)
@@ -383,12 +383,12 @@ public sealed class PlayerHubMgr : Component
             return;
         }
         StopCornerAim();
-        Put(placeKickArrow);
+        ShowAtHub(placeKickArrow);
         int side = player.GetTeam().GetDefendedSide();
         float yaw = stick != default ? Yaw(stick) : side < 0 ? 90 : -90;
         placeKickArrowRoot.Angles = new(-charge * maxTilt, yaw, 0);
         placeKickArrowRenderer.Fill = charge;
-        placeKickArrowRenderer.Color = charge > overchargeStart ? Chalk.Red : chalk.Colour;
+        placeKickArrowRenderer.Color = charge > overchargeStart ? HudStyle.Red : style.Colour;
         PutDistance(side, yaw);
     }
 

@@ -34,7 +34,7 @@ sealed class Portrait
     {
         LoadPortraitURL(PlayerKit.GetPortrait(player));
         back.Color = teamColor;
-        shirt.Color = Vector4.Lerp(teamColor, Color.One, Chalk.IsDark(teamColor) ? 0.25f : 0.12f) with { W = 1 };
+        shirt.Color = Vector4.Lerp(teamColor, Color.One, HudStyle.IsDark(teamColor) ? 0.25f : 0.12f) with { W = 1 };
         face.Color = PlayerKit.Colour(player.Skincolor) with { W = 1 };
         hair.Color = new(PlayerKit.Hair(player), 1);
     }

@@ -41,9 +41,9 @@ public sealed class Radar : MatchPart
         {
             // Black shirts have a dot image of their own. All other colours get full brightness, as dark green would be lost on
             // the grass.
-            bool dark = Chalk.IsDark(colour);
+            bool dark = HudStyle.IsDark(colour);
             if (!dark) colour = (colour / Math.Max(colour.X, Math.Max(colour.Y, colour.Z))) with { W = 1 };
-            Image dot = new Node(name, parent).Add<Image>(one => one.Source = dark ? "ui://Match/darkdot" : "ui://Match/dot");
+            Image dot = new Node(name, parent).Add<Image>(image => image.Source = dark ? "ui://Match/darkdot" : "ui://Match/dot");
             (dot.Size, dot.Pivot, dot.Color, dot.Visible) = (new(size), new(0.5f), dark ? Color.One : colour, false);
             return dot;
         }
@@ -58,7 +58,7 @@ public sealed class Radar : MatchPart
         UpdatePulses();
         if (!radar.Visible) return;
         radarBall.At = ToRadarPosition(match.GetBall().PredictL(0));
-        MatchPlayer? steered = radarOwn == null ? null : PlayerHubMgr.GetUserPlayer(match);
+        MatchPlayer? controlled = radarOwn == null ? null : PlayerHubMgr.GetUserPlayer(match);
         for (int side = 0; side < 2; side++)
         {
             List<MatchPlayer> players = match.GetTeam(side)!.GetPlayers();
@@ -67,7 +67,7 @@ public sealed class Radar : MatchPart
                 Image dot = radarTeams[side][i];
                 dot.Visible = players[i].IsOnPitch();
                 if (dot.Visible) dot.At = ToRadarPosition(players[i].GetPosition());
-                if (players[i] == steered) (radarOwn!.At, radarOwn.Visible) = (dot.At, dot.Visible);
+                if (players[i] == controlled) (radarOwn!.At, radarOwn.Visible) = (dot.At, dot.Visible);
             }
         }
     }
@@ -80,7 +80,7 @@ public sealed class Radar : MatchPart
             || effect.playerKey is not [.. var id, var side]) return;
         // The key is the player's database ID, followed by his team's index.
         MatchTeam team = match.GetTeam(side - '0')!;
-        int index = team.GetPlayers().FindIndex(one => one.GetPlayerData().DatabaseID.ToString() == id);
+        int index = team.GetPlayers().FindIndex(player => player.GetPlayerData().DatabaseID.ToString() == id);
         if (index < 0 || index >= GameDefines.kPlayerNum || team.GetPlayers()[index].FormationFxNames.Contains(effect.effectName)
             || effect.effectName == team.GetTeamData().GetClubTitleEffect()) return;
         pulseStarts[radarTeams[side - '0'][index]] = App.Now;
@@ -110,11 +110,11 @@ public sealed class Radar : MatchPart
         if (Camera.Main is not { } camera) return false;
         Vector3 ball = launch.Scene!.Ball.WorldPosition;
         if (Covers(ball)) return true;
-        MatchPlayer? steered = match.GetUserSide() >= 0 ? PlayerHubMgr.GetUserPlayer(match) : null;
-        foreach (MatchPlayerView one in launch.Scene.Players)
+        MatchPlayer? controlled = match.GetUserSide() >= 0 ? PlayerHubMgr.GetUserPlayer(match) : null;
+        foreach (MatchPlayerView view in launch.Scene.Players)
         {
-            Vector3 position = one.Place;
-            if ((one.Player == steered || Vector3.DistanceSquared(position, ball) < near * near) && one.Player.IsOnPitch()
+            Vector3 position = view.GroundPosition;
+            if ((view.Player == controlled || Vector3.DistanceSquared(position, ball) < near * near) && view.Player.IsOnPitch()
                 && Covers(position)) return true;
         }
         return false;
@@ -122,9 +122,9 @@ public sealed class Radar : MatchPart
         bool Covers(Vector3 position)
         {
             const float margin = 14;
-            Vector3 seen = camera.ToScreen(position);
-            Vector2 at = radar.ToLocal(new(seen.X, seen.Y));
-            return seen.Z > 0 && at.X > -margin && at.Y > -margin && at.X < radar.Size.X + margin
+            Vector3 screen = camera.ToScreen(position);
+            Vector2 at = radar.ToLocal(new(screen.X, screen.Y));
+            return screen.Z > 0 && at.X > -margin && at.Y > -margin && at.X < radar.Size.X + margin
                 && at.Y < radar.Size.Y + 5 * margin;
         }
     }

@@ -135,7 +135,7 @@ public sealed class ReplayBar : MatchPart
         Node tag = main.Node.Require<Node>("playBack/tag");
         // White would be invisible on white.
         var goal = hud.Captions.lastGoal;
-        tag.Require<Image>("team").Color = Chalk.IsWhite(goal.Colour) ? grey : goal.Colour;
+        tag.Require<Image>("team").Color = HudStyle.IsWhite(goal.Colour) ? grey : goal.Colour;
         hud.Captions.Clear();
         if (goal.Name != null)
             hud.Captions.Caption(CaptionRank.Goal, float.MaxValue, goal.Head, goal.Name, "", goal.Colour);

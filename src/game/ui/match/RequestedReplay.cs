@@ -18,14 +18,14 @@ public sealed class RequestedReplay : MatchPart
         && launch.Scene?.Replay?.GetReplayFrameCount() > 1;
 
     /// <summary>Sets up the row of the pause menu.</summary>
-    internal void ShowRow(Widget row) => (row.Visible, row.Clicked) = (CanReplay, Ask);
+    internal void ShowRow(Widget row) => (row.Visible, row.Clicked) = (CanReplay, StartReplay);
 
     void OnClickRadarBtn()
     {
-        if (!hud.Menu.HasKeys) Ask();
+        if (!hud.Menu.HasKeys) StartReplay();
     }
 
-    void Ask()
+    void StartReplay()
     {
         if (!CanReplay) return;
         isRequested = true;

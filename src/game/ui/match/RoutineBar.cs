@@ -6,7 +6,7 @@ namespace Game;
 /// complete.</summary>
 public sealed class RoutineBar : MatchPart
 {
-    internal const float MoveSeconds = 2, DotGap = 17, PageDelay = 0.5f;
+    internal const float CaptionSeconds = 2, DotGap = 17, PageDelay = 0.5f;
 
     internal Widget strategyUICom = null!, strategyKey = null!;
     internal readonly Image[] strategyEnergy = new Image[4];
@@ -28,7 +28,7 @@ public sealed class RoutineBar : MatchPart
         {
             if (signal.Record is KeyStepInfo[] steps) StrategyStateChange(signal.Side, steps, (int)signal.A);
         });
-        On(MatchSignalKind.RoutineActivated, signal => { if (signal.Record is TacticRoutineInfo move) ShowRoutine(move); });
+        On(MatchSignalKind.RoutineActivated, signal => { if (signal.Record is TacticRoutineInfo routine) ShowRoutine(routine); });
     }
 
     internal override void Put(bool live) => UpdateStrategy(live);
@@ -42,7 +42,7 @@ public sealed class RoutineBar : MatchPart
         for (int i = 0; i < strategyEnergy.Length; i++)
         {
             strategyEnergy[i].Visible = i < steps.Length;
-            strategyEnergy[i].Color = chalk.Colour;
+            strategyEnergy[i].Color = style.Colour;
         }
         // The key follows the last dot, and moves on when more dots are added.
         if (canActiveType > 0) strategyKey.At = new(Math.Min(steps.Length, strategyEnergy.Length) * DotGap + 9, 0);
@@ -72,46 +72,46 @@ public sealed class RoutineBar : MatchPart
     }
 
     /// <summary>The players who took part, each with the sum of his energy and the icon of a skill that he used.</summary>
-    IEnumerable<(PlayerData Man, int Energy, string Skill)> Participants(TacticRoutineInfo move)
+    IEnumerable<(PlayerData Player, int Energy, string Skill)> Participants(TacticRoutineInfo routine)
     {
         const int maxPlayers = 5;
-        MatchTeam team = match.GetTeam(move.teamId)!;
-        foreach (int id in move.playerIds.Distinct().Take(maxPlayers))
+        MatchTeam team = match.GetTeam(routine.teamId)!;
+        foreach (int id in routine.playerIds.Distinct().Take(maxPlayers))
         {
             if (team.GetPlayerByDatabaseId(id)?.GetPlayerData() is not { } player) continue;
             float energy = 0;
             string skill = "";
-            for (int i = 0; i < move.playerIds.Count; i++)
+            for (int i = 0; i < routine.playerIds.Count; i++)
             {
-                if (move.playerIds[i] != id) continue;
-                if (i < move.energies.Count) energy += (float)move.energies[i];
-                if (i >= move.skills.Count || move.skills[i] < 1) continue;
-                if (match.Tables.GetPlayerSkillListByID(move.skills[i]) is { } row) skill = row.ShowUI;
-                else Log.Error("PlayerSkillList 不包含 ID = " + move.skills[i]); // no skill with this id
+                if (routine.playerIds[i] != id) continue;
+                if (i < routine.energies.Count) energy += (float)routine.energies[i];
+                if (i >= routine.skills.Count || routine.skills[i] < 1) continue;
+                if (match.Tables.GetPlayerSkillListByID(routine.skills[i]) is { } row) skill = row.ShowUI;
+                else Log.Error("PlayerSkillList 不包含 ID = " + routine.skills[i]); // no skill with this id
             }
             yield return (player, (int)energy, skill);
         }
     }
 
     /// <summary>Called when a routine is complete.</summary>
-    internal void ShowRoutine(TacticRoutineInfo move)
+    internal void ShowRoutine(TacticRoutineInfo routine)
     {
-        hud.Grass.tacticLines[move.teamId].ShowSuccess(move.playerIds);
+        hud.Grass.tacticLines[routine.teamId].ShowSuccess(routine.playerIds);
         // The routine's name and power appear above the player who has completed it.
-        if (move.playerIds.Count > 0
-            && match.GetTeam(move.teamId)!.GetPlayerByDatabaseId(move.playerIds[^1]) is { } last)
-            hud.Heads.GetHeadBar(last)?.AddStrategyText(LTLocalization.GetText(move.name), (int)(float)move.power);
-        TeamLook look = looks[move.teamId];
-        string name = LTLocalization.GetText(move.name);
-        if (move.teamId == match.GetUserSide())
+        if (routine.playerIds.Count > 0
+            && match.GetTeam(routine.teamId)!.GetPlayerByDatabaseId(routine.playerIds[^1]) is { } last)
+            hud.Heads.GetHeadBar(last)?.AddStrategyText(LTLocalization.GetText(routine.name), (int)(float)routine.power);
+        TeamLook look = looks[routine.teamId];
+        string name = LTLocalization.GetText(routine.name);
+        if (routine.teamId == match.GetUserSide())
         {
             preCanActiveType = 0;
-            hud.Captions.Caption(CaptionRank.Move, MoveSeconds,
-                MatchCaptions.GetMenuText("GetMoveCoach", "OurMove", move.name), name, "", look.Color,
-                players: [.. Participants(move)]);
+            hud.Captions.Caption(CaptionRank.Routine, CaptionSeconds,
+                MatchCaptions.GetMenuText("GetMoveCoach", "OurMove", routine.name), name, "", look.Color,
+                players: [.. Participants(routine)]);
             // The tutorial page comes later, so that the user first sees what it is about.
-            After(PageDelay, () => { if (match.IsHoldFlagSet() && !match.IsPlayback()) hud.Tutorial.RoutinePage(move); });
+            After(PageDelay, () => { if (match.IsHoldFlagSet() && !match.IsPlayback()) hud.Tutorial.RoutinePage(routine); });
         }
-        else hud.Captions.Caption(CaptionRank.Rest, MoveSeconds, $"{look.Name}: {name}", "", "", look.Color);
+        else hud.Captions.Caption(CaptionRank.Other, CaptionSeconds, $"{look.Name}: {name}", "", "", look.Color);
     }
 }

@@ -55,7 +55,7 @@ public sealed class ScoreBoard : MatchPart
             bool big = board == hud.Captions.scoreboardBig.Node;
             for (int side = 0; side < 2; side++)
             {
-                board.Require<Text>($"Team{side + 1}").Value = big ? looks[side].Name : looks[side].Short;
+                board.Require<Text>($"Team{side + 1}").Value = big ? looks[side].Name : looks[side].Abbreviation;
                 if (!big) board.Require<Image>($"t{side + 1}").Color = looks[side].Color;
             }
         }

@@ -16,10 +16,10 @@ public sealed class SkillAreaTips : Component
     MatchPlayerView? followed;
     bool twoZones, circle;
 
-    internal static SkillAreaTips Make(Chalk chalk)
+    internal static SkillAreaTips Make(HudStyle style)
     {
         SkillAreaTips made = Assets.Make("ui://Match/SkillAreaTips", App.Scene)!.Add<SkillAreaTips>();
-        made.followRing.Texture = chalk.White;
+        made.followRing.Texture = style.WhiteLine;
         return made;
     }
 
@@ -75,7 +75,7 @@ public sealed class SkillAreaTips : Component
 
     protected override void OnLateUpdate()
     {
-        if (followRing.Visible && followed != null) followRing.Node.Position = followed.Place with { Y = 0 };
+        if (followRing.Visible && followed != null) followRing.Node.Position = followed.GroundPosition with { Y = 0 };
     }
 
     public void Hide()

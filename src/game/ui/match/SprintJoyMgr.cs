@@ -57,13 +57,13 @@ public sealed class SprintJoyMgr : Component
     {
         if (thumbImage != null) thumbImage.Visible = held;
         // White text on white would be illegible.
-        if (title != null) title.Color = held ? Chalk.Ink : Color.One;
-        setControStatus(held && Kicks);
+        if (title != null) title.Color = held ? HudStyle.Ink : Color.One;
+        setControStatus(held && CanKick);
     }
 
     /// <summary>Whether the team has the ball. Without it the directions do nothing. Possession can change while the stick is
     /// held.</summary>
-    public bool Kicks
+    public bool CanKick
     {
         get => field;
         set
@@ -77,16 +77,16 @@ public sealed class SprintJoyMgr : Component
     {
         float lastStickMagnitude = stickMagnitude;
         stickMagnitude = stickVector.Length();
-        if (lastStickMagnitude > stickMagnitude && stickMagnitude <= releaseThreshold) Choose(false, false, false, false);
+        if (lastStickMagnitude > stickMagnitude && stickMagnitude <= releaseThreshold) SetKick(false, false, false, false);
         if (stickMagnitude < pushThreshold) return;
         float x = stickVector.X, y = stickVector.Y;
-        if (Math.Abs(x) < y) Choose(true, false, false, false);
-        else if (Math.Abs(x) < -y) Choose(false, true, false, false);
-        else if (x > Math.Abs(y)) Choose(false, false, true, false);
-        else if (-x > Math.Abs(y)) Choose(false, false, false, true);
+        if (Math.Abs(x) < y) SetKick(true, false, false, false);
+        else if (Math.Abs(x) < -y) SetKick(false, true, false, false);
+        else if (x > Math.Abs(y)) SetKick(false, false, true, false);
+        else if (-x > Math.Abs(y)) SetKick(false, false, false, true);
     }
 
-    void Choose(bool through, bool pass, bool longPass, bool shot)
+    void SetKick(bool through, bool pass, bool longPass, bool shot)
     {
         if ((Through, Pass, LongPass, Shot) == (through, pass, longPass, shot)) return;
         (Through, Pass, LongPass, Shot) = (through, pass, longPass, shot);
@@ -98,7 +98,7 @@ public sealed class SprintJoyMgr : Component
 
     public void OnTouchEnd()
     {
-        Choose(false, false, false, false);
+        SetKick(false, false, false, false);
         (OnTouch, stickMagnitude) = (false, 0);
         Input.Set("Sprint", 0);
         ShowHeld(false);

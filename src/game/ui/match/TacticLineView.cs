@@ -15,12 +15,12 @@ public sealed class TacticLineView : Component
     const float runSeconds = 0.3f, remainSeconds = 1.5f;
     const float glowAlpha = 0.26f;
 
-    sealed class TacticLineSegment(Node node, Chalk chalk)
+    sealed class TacticLineSegment(Node node, HudStyle style)
     {
-        public readonly Band Line = Prepare(node.Require<Band>("line"), chalk.Club),
-            Glow = Prepare(node.Require<Band>("glow"), chalk.Glow),
-            Run = Prepare(node.Require<Band>("run"), chalk.Glow);
-        public readonly Ring Ring = Prepare(node.Require<Ring>("ring"), chalk.Club);
+        public readonly Band Line = Prepare(node.Require<Band>("line"), style.ClubLine),
+            Glow = Prepare(node.Require<Band>("glow"), style.GlowLine),
+            Run = Prepare(node.Require<Band>("run"), style.GlowLine);
+        public readonly Ring Ring = Prepare(node.Require<Ring>("ring"), style.ClubLine);
         public float Alpha;
 
         static T Prepare<T>(T band, Texture texture) where T : Band
@@ -35,7 +35,7 @@ public sealed class TacticLineView : Component
     MatchSimulation match = null!;
     MatchScene scene = null!;
     MatchTeam team = null!;
-    Chalk chalk = null!;
+    HudStyle style = null!;
     readonly List<TacticLineSegment> segments = [];
     /// <summary>The players involved, oldest first. The last one has the ball, or has completed the routine.</summary>
     readonly List<MatchPlayer> players = [];
@@ -48,13 +48,13 @@ public sealed class TacticLineView : Component
     public int Stage => stage;
     public int Count => players.Count;
 
-    internal static TacticLineView Make(MatchSimulation match, MatchScene scene, int side, Chalk chalk) =>
+    internal static TacticLineView Make(MatchSimulation match, MatchScene scene, int side, HudStyle style) =>
         new Node($"TacticLines{side}").Add<TacticLineView>(view =>
-            (view.match, view.scene, view.team, view.chalk) = (match, scene, match.GetTeam(side)!, chalk));
+            (view.match, view.scene, view.team, view.style) = (match, scene, match.GetTeam(side)!, style));
 
     protected override void OnCreate()
     {
-        for (int i = 0; i < TacticLinkCount; i++) segments.Add(new(Assets.Make("ui://Match/TacticLine", Node)!, chalk));
+        for (int i = 0; i < TacticLinkCount; i++) segments.Add(new(Assets.Make("ui://Match/TacticLine", Node)!, style));
     }
 
     /// <summary>Called when the steps of the routine in progress have changed.</summary>
@@ -86,10 +86,10 @@ public sealed class TacticLineView : Component
     {
         players.Clear();
         (stage, successTime) = (0, -1);
-        foreach (TacticLineSegment one in segments)
+        foreach (TacticLineSegment segment in segments)
         {
-            one.Alpha = 0;
-            one.Hide();
+            segment.Alpha = 0;
+            segment.Hide();
         }
     }
 
@@ -100,43 +100,43 @@ public sealed class TacticLineView : Component
             Clear();
             BuildLines(nextChain.Steps, nextChain.Stage);
         }
-        bool fired = successTime >= 0, own = team.GetIndex() == match.GetUserSide();
-        bool isVisible = GameSettings.Instance.TacticLineShowMode && (own || fired);
-        MatchPlayer? holder = fired ? null : team.GetBallHolder();
-        float maxAlpha = fired || stage > 0 ? 1 : buildUpAlpha;
+        bool hasSucceeded = successTime >= 0, own = team.GetIndex() == match.GetUserSide();
+        bool isVisible = GameSettings.Instance.TacticLineShowMode && (own || hasSucceeded);
+        MatchPlayer? holder = hasSucceeded ? null : team.GetBallHolder();
+        float maxAlpha = hasSucceeded || stage > 0 ? 1 : buildUpAlpha;
         for (int i = 0; i < segments.Count; i++)
         {
-            TacticLineSegment one = segments[i];
+            TacticLineSegment segment = segments[i];
             MatchPlayer? from = isVisible && i < players.Count ? players[i] : null,
                 to = i + 1 < players.Count ? players[i + 1] : holder != from ? holder : null;
             float goal = from != null ? maxAlpha : 0;
-            one.Alpha += Math.Clamp(goal - one.Alpha, -fadeOutSpeed * App.Delta, fadeInSpeed * App.Delta);
-            one.Hide();
-            if (from == null || one.Alpha <= 0) continue;
+            segment.Alpha += Math.Clamp(goal - segment.Alpha, -fadeOutSpeed * App.Delta, fadeInSpeed * App.Delta);
+            segment.Hide();
+            if (from == null || segment.Alpha <= 0) continue;
             Vector3 start = scene.GetGroundPosition(from);
             if (from != PlayerHubMgr.GetUserPlayer(match) || !own)
             {
-                one.Ring.Node.Position = start;
-                (one.Ring.Alpha, one.Ring.Visible) = (one.Alpha, true);
+                segment.Ring.Node.Position = start;
+                (segment.Ring.Alpha, segment.Ring.Visible) = (segment.Alpha, true);
             }
-            if (to != null) Draw(one, start, scene.GetGroundPosition(to), i);
+            if (to != null) Draw(segment, start, scene.GetGroundPosition(to), i);
         }
     }
 
-    void Draw(TacticLineSegment one, Vector3 from, Vector3 to, int index)
+    void Draw(TacticLineSegment segment, Vector3 from, Vector3 to, int index)
     {
         Vector3 direction = to - from;
         float length = direction.Length();
         if (length < 2 * playerGap + 0.5f) return;
         direction /= length;
         Vector3[] points = [from + direction * playerGap, to - direction * playerGap];
-        (one.Line.Points, one.Line.Alpha, one.Line.Visible) = (points, one.Alpha, true);
-        (one.Glow.Points, one.Glow.Alpha, one.Glow.Color, one.Glow.Visible) =
-            (points, glowAlpha * one.Alpha, chalk.Colour, true);
+        (segment.Line.Points, segment.Line.Alpha, segment.Line.Visible) = (points, segment.Alpha, true);
+        (segment.Glow.Points, segment.Glow.Alpha, segment.Glow.Color, segment.Glow.Visible) =
+            (points, glowAlpha * segment.Alpha, style.Colour, true);
         // The light runs from the first player to the last.
         float light = successTime / runSeconds * Math.Max(1, players.Count - 1) - index;
         if (successTime < 0 || light is <= 0 or >= 1.4f) return;
-        (one.Run.Points, one.Run.Hidden, one.Run.Fill, one.Run.Visible) =
+        (segment.Run.Points, segment.Run.Hidden, segment.Run.Fill, segment.Run.Visible) =
             (points, Math.Max(0, light - 0.4f), Math.Min(1, light), true);
     }
 }

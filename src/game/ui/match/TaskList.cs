@@ -56,7 +56,7 @@ public sealed class TaskList : MatchPart
         // A task may be for the user's own player and mention his name.
         string own = match.GetLocalTeam().GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId)?.GetLastName() ?? "";
         task.Node.Require<Text>("title").Value = string.Format(LTLocalization.GetText(text), LTLocalization.Say(own));
-        Color lit = match.Options.MatchBG is { GoldTaskIcon: > 0 } ? gold : chalk.Colour;
+        Color lit = match.Options.MatchBG is { GoldTaskIcon: > 0 } ? gold : style.Colour;
         task.Node.Require<Image>("lamp").Color = done ? lit : Color.One;
         task.Pages("c1").Index = done ? 1 : 0;
     }
@@ -73,17 +73,17 @@ public sealed class TaskList : MatchPart
     public void ShowRolePlayFail(bool show)
     {
         if (show)
-            hud.Captions.Caption(CaptionRank.Goal, RoutineBar.MoveSeconds, "", LTLocalization.GetText("NotThisTime"),
-                attempts < maxAttempts ? LTLocalization.GetText("OnceMore") : "", chalk.Colour);
+            hud.Captions.Caption(CaptionRank.Goal, RoutineBar.CaptionSeconds, "", LTLocalization.GetText("NotThisTime"),
+                attempts < maxAttempts ? LTLocalization.GetText("OnceMore") : "", style.Colour);
         else hud.Captions.Hide(CaptionRank.Goal);
     }
 
     internal void RolePlayFail()
     {
         if (launch.HasEnded) return;
-        bool goesOn = match.Options.IsRolePlay && ++attempts >= maxAttempts;
+        bool skipsScene = match.Options.IsRolePlay && ++attempts >= maxAttempts;
         if (match.Options.IsRolePlay) ShowRolePlayFail(true);
-        After(match.Options.IsRolePlay ? RoutineBar.MoveSeconds : 0, goesOn ? EndScene : ReStartGame);
+        After(match.Options.IsRolePlay ? RoutineBar.CaptionSeconds : 0, skipsScene ? EndScene : ReStartGame);
     }
 
     void EndScene() => launch.EndMatch(MatchEndType.MatchEnd);

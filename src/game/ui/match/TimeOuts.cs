@@ -11,7 +11,7 @@ public sealed class TimeOuts : MatchPart
     internal int pauseType, pauseLeftTime;
     float originalNear;
     Widget? readyKey;
-    (string Head, int Side) timeOutWords;
+    (string Head, int Side) timeOutCaption;
     internal int pauseAskedBy = -1;
     /// <summary>Whether the user has asked for one since the last time-out.</summary>
     bool timeOutAsked;
@@ -41,7 +41,7 @@ public sealed class TimeOuts : MatchPart
         string head = string.Format(LTLocalization.GetText("TimeOutFor"), looks[side].Name);
         hud.Captions.Caption(CaptionRank.TimeOut, TimeOutSeconds + 1, head, Clock(), LTLocalization.GetText("TimeOutEnds"),
             looks[side].Color, 72, looks[side]);
-        timeOutWords = (head, side);
+        timeOutCaption = (head, side);
         Every(1, UpdatePauseTime, TimeOutSeconds);
         readyKey = new Node("ready", main.Node).Add<Widget>();
         float width = keyGuide.PutKey(readyKey.Node, Input.UsesPad ? "A" : "Enter", "Ready");
@@ -54,9 +54,9 @@ public sealed class TimeOuts : MatchPart
     void UpdatePauseTime()
     {
         pauseLeftTime = Math.Max(0, pauseLeftTime - 1);
-        TeamLook look = looks[timeOutWords.Side];
+        TeamLook look = looks[timeOutCaption.Side];
         if (hud.Captions.ShownRank == CaptionRank.TimeOut)
-            hud.Captions.FillCaption(timeOutWords.Head, Clock(), LTLocalization.GetText("TimeOutEnds"), look.Color, 72, look);
+            hud.Captions.FillCaption(timeOutCaption.Head, Clock(), LTLocalization.GetText("TimeOutEnds"), look.Color, 72, look);
         if (pauseLeftTime == 0) ReadyToPlay();
     }
 
@@ -83,7 +83,7 @@ public sealed class TimeOuts : MatchPart
     {
         if (pauseType != TimeOut) return;
         // The captain breathes, and may still be walking.
-        ShowCaptain(timeOutWords.Side);
+        ShowCaptain(timeOutCaption.Side);
         // In the first second, the key was still meant for play.
         if (IsConfirmed && pauseLeftTime < TimeOutSeconds) ReadyToPlay();
     }

@@ -24,7 +24,7 @@ public sealed class TouchButton : Component
         // The button may be removed while a finger is on it.
         if (Node.Find<Widget>("plate") is not { } plate) return;
         plate.Visible = held;
-        Node.Require<Text>("title").Color = held ? Chalk.Ink : Color.One;
+        Node.Require<Text>("title").Color = held ? HudStyle.Ink : Color.One;
     }
 }
 

@@ -28,7 +28,7 @@ public sealed class TouchControls : MatchPart
     internal override void Begin()
     {
         if (match.GetUserSide() < 0) return;
-        Layer = new(main.Node, chalk.Colour, hud.Menu.OnClickPauseBtn, launch.Controls.ModeSwitched);
+        Layer = new(main.Node, style.Colour, hud.Menu.OnClickPauseBtn, launch.Controls.ModeSwitched);
     }
 
     internal override void Put(bool live)

@@ -28,7 +28,7 @@ public sealed class TouchLayer
     readonly Widget[] controlBtns = new Widget[slots.Length];
     readonly Text[] controlBtnsName = new Text[slots.Length];
     readonly Text controlBtnSkillName, modeButtonText;
-    readonly Widget skill, left, guideBtn;
+    readonly Widget skill, stickWidget, guideBtn;
     readonly Image skillPicture, controlBtnSkillCD;
     readonly SprintJoyMgr sprint;
     (ButtonFunction, string)[]? shownKeys;
@@ -39,13 +39,13 @@ public sealed class TouchLayer
     internal TouchLayer(Node parent, Color colour, Action onPause, Action<bool> onModeSwitch)
     {
         root = MatchPart.MakePreloadedFullScreen(SceneBattleResManager.TouchCanvasName, parent);
-        left = root.Node.Require<Widget>("New Joystick");
-        stick = left.Node.Add<ETCJoystick>(one => (one.thumb, one.thumbArrow) =
-            (left.Node.Require<Widget>("Thumb"), left.Node.Require<Widget>("Rotate")));
-        root.Node.Require<Node>("touchPad").Add<CustomTouchPad>(pad => pad.joyStick = left.Node);
-        Node right = root.Node.Require<Node>("ControlBtn/SprintJoy");
-        right.Add<ETCJoystick>(one => (one.axisX.name, one.axisY.name) = ("SprintX", "SprintY"));
-        sprint = right.Add<SprintJoyMgr>();
+        stickWidget = root.Node.Require<Widget>("New Joystick");
+        stick = stickWidget.Node.Add<ETCJoystick>(joystick => (joystick.thumb, joystick.thumbArrow) =
+            (stickWidget.Node.Require<Widget>("Thumb"), stickWidget.Node.Require<Widget>("Rotate")));
+        root.Node.Require<Node>("touchPad").Add<CustomTouchPad>(pad => pad.joyStick = stickWidget.Node);
+        Node sprintNode = root.Node.Require<Node>("ControlBtn/SprintJoy");
+        sprintNode.Add<ETCJoystick>(joystick => (joystick.axisX.name, joystick.axisY.name) = ("SprintX", "SprintY"));
+        sprint = sprintNode.Add<SprintJoyMgr>();
         skill = root.Node.Require<Widget>("ControlBtn/Skill");
         controlBtnSkillName = skill.Node.Require<Text>("title");
         (skillPicture, controlBtnSkillCD) = (skill.Node.Require<Image>("Icon"), skill.Node.Require<Image>("Slider"));
@@ -58,10 +58,10 @@ public sealed class TouchLayer
         {
             Node button = root.Node.Require<Node>("ControlBtn/" + slots[i].Name);
             (controlBtns[i], controlBtnsName[i]) = (button.Require<Widget>(), button.Require<Text>("title"));
-            if (button != right) button.Add<TouchButton>(one => one.control = button.Name);
+            if (button != sprintNode) button.Add<TouchButton>(touchButton => touchButton.control = button.Name);
         }
         InitSkillBtn(colour);
-        foreach (Node more in root.Node.All<Node>().Where(one => one.Name == "more").ToArray()) more.Add<ETCBtnExtend>();
+        foreach (Node more in root.Node.All<Node>().Where(node => node.Name == "more").ToArray()) more.Add<ETCBtnExtend>();
     }
 
     public bool IsShown => root.Visible;
@@ -74,7 +74,7 @@ public sealed class TouchLayer
     void InitSkillBtn(Color colour)
     {
         controlBtnSkillCD.Color = root.Node.Require<Image>("GuideBtn/ring").Color = colour;
-        skill.Node.Add<TouchButton>(one => one.control = "Skill");
+        skill.Node.Add<TouchButton>(touchButton => touchButton.control = "Skill");
     }
 
     /// <summary>Shows only the buttons that are useful in this situation, with the labels of the key hints.</summary>
@@ -83,11 +83,11 @@ public sealed class TouchLayer
         if (shownKeys == keys && wasManual == manual) return;
         (shownKeys, wasManual) = (keys, manual);
         ShowJoyStickAuto(!manual);
-        bool attacks = Array.Exists(keys, one => one.Button == e_ButtonFunction_ShortPass);
+        bool attacks = Array.Exists(keys, key => key.Button == e_ButtonFunction_ShortPass);
         UpdateSprintBtn(attacks);
         for (int i = 0; i < slots.Length; i++)
         {
-            int key = Array.FindIndex(keys, one => one.Button == slots[i].Function);
+            int key = Array.FindIndex(keys, entry => entry.Button == slots[i].Function);
             controlBtns[i].Visible = key >= 0 && (mask >> i & 1) != 0;
             if (key < 0) continue;
             string? request = manual ? null : GetRequestText(slots[i].Function, attacks);
@@ -106,7 +106,7 @@ public sealed class TouchLayer
     }
 
     /// <summary>With the ball, the stick also kicks, in four directions.</summary>
-    void UpdateSprintBtn(bool attacks) => sprint.Kicks = attacks;
+    void UpdateSprintBtn(bool attacks) => sprint.CanKick = attacks;
 
     /// <summary>The user's request to the computer while it plays, as the key of a text in two lines.</summary>
     static string? GetRequestText(ButtonFunction button, bool attacks) => button switch
@@ -140,37 +140,37 @@ public sealed class TouchLayer
         root.Visible = root.Alpha > 0;
         if (!root.Visible) return;
         // The finger that has brought up the layer already controls the joystick.
-        if (wasAway && FindTouchInJoystickArea() is { } finger) stick.Take(finger);
-        if (wasAway && Array.Exists([.. Input.Pointers], one => one.IsFinger)) GameSettings.Instance.SetHasTouched();
+        if (wasAway && FindTouchInJoystickArea() is { } finger) stick.CapturePointer(finger);
+        if (wasAway && Array.Exists([.. Input.Pointers], pointer => pointer.IsFinger)) GameSettings.Instance.SetHasTouched();
         UpdateBtnState(keys, manual);
         // The four labels around the thumb need the space.
-        float otherAlpha = sprint is { OnTouch: true, Kicks: true } ? 0.2f : 1;
+        float otherAlpha = sprint is { OnTouch: true, CanKick: true } ? 0.2f : 1;
         for (int i = 1; i < controlBtns.Length; i++) controlBtns[i].Alpha = otherAlpha;
         UpdateSkillBtn(skillState);
     }
 
-    void UpdateSkillBtn(SkillState? good)
+    void UpdateSkillBtn(SkillState? skillState)
     {
-        skill.Visible = good != null;
-        if (good is not { } shown) return;
+        skill.Visible = skillState != null;
+        if (skillState is not { } shown) return;
         if (shown.Name != controlBtnSkillName.Value) InitTechBtn(shown);
         controlBtnSkillCD.Fill = shown.Recharge;
         controlBtnSkillName.Alpha = skillPicture.Alpha = shown.IsReady ? 1 : 0.5f;
     }
 
     /// <summary>Shows another skill on the button.</summary>
-    void InitTechBtn(SkillState good) =>
-        (controlBtnSkillName.Value, skillPicture.Source) = (good.Name, good.Icon);
+    void InitTechBtn(SkillState skillState) =>
+        (controlBtnSkillName.Value, skillPicture.Source) = (skillState.Name, skillState.Icon);
 
     /// <summary>Pulses a ring around the button that a lesson asks for. `e_ButtonFunction_Up` stands for the joystick.</summary>
     internal void HighLight(ButtonFunction? button)
     {
         int slot = button == e_ButtonFunction_Skill
-            ? slots.Length + 1 : Array.FindIndex(slots, one => one.Function == button);
+            ? slots.Length + 1 : Array.FindIndex(slots, entry => entry.Function == button);
         guideBtn.Visible = slot >= 0 ? ButtonAt(slot).Visible : button == e_ButtonFunction_Up;
         if (!guideBtn.Visible) return;
         guideBtn.At = slot >= 0 ? ControlBtnLocalPoint(slot, root) : JoystickLocalPoint(root);
-        float size = (slot >= 0 ? ButtonAt(slot).Size.X : left.Size.X * 0.75f) / 100;
+        float size = (slot >= 0 ? ButtonAt(slot).Size.X : stickWidget.Size.X * 0.75f) / 100;
         guideBtn.Node.Scale = new(size * (1.12f + 0.08f * MathF.Sin((float)(App.Now % 1) * MathF.Tau)));
     }
 
@@ -179,13 +179,13 @@ public sealed class TouchLayer
         slot < controlBtns.Length ? controlBtns[slot] : slot == controlBtns.Length ? controlBtns[0] : skill;
 
     /// <summary>The centre of a button, in the coordinates of another widget.</summary>
-    public Vector2 ControlBtnLocalPoint(int slot, Widget rectangle) => CentreOn(ButtonAt(slot), rectangle);
-    public Vector2 JoystickLocalPoint(Widget rectangle) => CentreOn(left, rectangle);
+    public Vector2 ControlBtnLocalPoint(int slot, Widget rectangle) => CentreOf(ButtonAt(slot), rectangle);
+    public Vector2 JoystickLocalPoint(Widget rectangle) => CentreOf(stickWidget, rectangle);
 
-    static Vector2 CentreOn(Widget one, Widget rectangle) => rectangle.ToLocal(one.ToScreen(one.Size / 2));
+    static Vector2 CentreOf(Widget widget, Widget rectangle) => rectangle.ToLocal(widget.ToScreen(widget.Size / 2));
 
     static Pointer? FindTouchInJoystickArea() =>
-        Input.Pointers.FirstOrDefault(one => one.Held && one.IsFinger && one.Screen.X < App.Width * 2 / 3f);
+        Input.Pointers.FirstOrDefault(pointer => pointer.Held && pointer.IsFinger && pointer.Screen.X < App.Width * 2 / 3f);
 
     internal void Hide() => (root.Visible, root.Alpha) = (false, 0);
 

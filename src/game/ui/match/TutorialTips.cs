@@ -220,12 +220,12 @@ public sealed class TutorialTips : MatchPart
         const float cone = 0.866f;
         Vector3 direction = player.GetVelocity().ToSceneVector(), at = player.GetPosition().ToSceneVector();
         if (direction.LengthSquared() < 0.01f) return false;
-        foreach (MatchPlayer one in match.GetOpponentTeam().GetPlayers())
+        foreach (MatchPlayer opponent in match.GetOpponentTeam().GetPlayers())
         {
-            Vector3 to = one.GetPosition().ToSceneVector() - at;
+            Vector3 to = opponent.GetPosition().ToSceneVector() - at;
             float distance = to.Length();
             bool isAhead = Vector3.Dot(to, direction) > cone * distance * direction.Length();
-            if (isAhead && distance < nearOpponent / 10000f && one.IsOnPitch()) return false;
+            if (isAhead && distance < nearOpponent / 10000f && opponent.IsOnPitch()) return false;
         }
         return true;
     }
@@ -335,9 +335,9 @@ public sealed class TutorialTips : MatchPart
 
     public bool CoachPage() => ShowTutorialPage(TutorialPage.CoachMode);
 
-    internal bool RoutinePage(TacticRoutineInfo move) =>
-        ShowTutorialPage(TutorialPage.Routine, LTLocalization.GetText(move.name),
-            RoutineBar.GetFinishingButton(move.routineType)?.Button);
+    internal bool RoutinePage(TacticRoutineInfo routine) =>
+        ShowTutorialPage(TutorialPage.Routine, LTLocalization.GetText(routine.name),
+            RoutineBar.GetFinishingButton(routine.routineType)?.Button);
 
     bool ShowTutorialPage(TutorialPage page, string title = "", ButtonFunction? button = null)
     {
@@ -402,9 +402,9 @@ public sealed class TutorialTips : MatchPart
         // On the side where the player is not.
         Vector2 size = main.Size;
         bool left = playerPosition.X > size.X / 2 && playerPosition.Y > size.Y - 340;
-        const float edge = 24, wide = 480;
-        words.Require<Widget>().At = new(left ? 64 : size.X - wide - edge, size.Y - 220);
-        words.Require<Image>("bar").Color = chalk.Colour;
+        const float edge = 24, width = 480;
+        words.Require<Widget>().At = new(left ? 64 : size.X - width - edge, size.Y - 220);
+        words.Require<Image>("bar").Color = style.Colour;
         words.Require<Text>("head").Value = head;
         words.Require<Text>("text").Value = text;
         Text letter = words.Require<Text>("letter"), name = words.Require<Text>("title");
@@ -414,13 +414,13 @@ public sealed class TutorialTips : MatchPart
         name.Value = title;
         name.At = name.At with { X = cap == 0 ? 0 : cap + 22 };
         // Long titles shrink before they leave the window.
-        name.Size = name.Size with { X = wide - name.At.X };
+        name.Size = name.Size with { X = width - name.At.X };
         guidePage.Visible = true;
 
         static Vector2 ToPanelPosition(Vector3 position)
         {
-            Vector3 seen = Camera.Main?.ToScreen(position) ?? default;
-            return new Vector2(seen.X, seen.Y) / Canvas.PixelScale;
+            Vector3 screen = Camera.Main?.ToScreen(position) ?? default;
+            return new Vector2(screen.X, screen.Y) / Canvas.PixelScale;
         }
     }
 

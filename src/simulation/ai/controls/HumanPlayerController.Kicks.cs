@@ -66,7 +66,7 @@ public sealed partial class HumanPlayerController
     SFix GetCharge(SFix charge)
     {
         bool isOther = SpecialKick == SpecialMoveCommand.None && Me.Skills.GetTimedMoveCommand() != SpecialMoveCommand.None;
-        return Me.Skills.TimedEffectValue == 0 || isOther ? charge : (SFix)Me.Skills.TimedEffectValue / kHoldLimitMs;
+        return Me.Skills.GrantedKickCharge == 0 || isOther ? charge : (SFix)Me.Skills.GrantedKickCharge / kHoldLimitMs;
     }
 
     static SFix GetPower(SFix charge, int exponentPercent, SFix min, SFix max) =>

@@ -4,7 +4,7 @@ namespace Simulation;
 public sealed class BuffManager(MatchPlayer player, MatchSimulation match) : MatchViewComponentBase(player, match)
 {
     /// <summary>The type of buffs that weaken a player. Cleansing removes them, protection prevents them.</summary>
-    public const int kHarmful = 2;
+    public const int kDebuff = 2;
 
     /// <summary>In the order in which they were added, since percentage changes of a stat build on one another.</summary>
     readonly RecordList<BuffRecord> buffs = new();
@@ -19,12 +19,12 @@ public sealed class BuffManager(MatchPlayer player, MatchSimulation match) : Mat
     public bool HasBuff(int buffId) => IndexOf(buffId) >= 0;
 
     /// <summary>The latest buff that weakens him, or null.</summary>
-    public BuffRecord? Weakness
+    public BuffRecord? LatestDebuff
     {
         get
         {
             for (int i = buffs.Count - 1; i >= 0; i--)
-                if (buffs[i].buffType == kHarmful) return buffs[i];
+                if (buffs[i].buffType == kDebuff) return buffs[i];
             return null;
         }
     }
@@ -169,7 +169,7 @@ public sealed class BuffManager(MatchPlayer player, MatchSimulation match) : Mat
     {
         for (int i = 0; i < buffs.Count;)
         {
-            if (buffs[i].buffType == kHarmful) player.Skills.SkillHub!.RemoveBuff(buffs[i].buffId);
+            if (buffs[i].buffType == kDebuff) player.Skills.SkillHub!.RemoveBuff(buffs[i].buffId);
             else i++;
         }
     }

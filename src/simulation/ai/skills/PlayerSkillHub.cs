@@ -46,7 +46,7 @@ public sealed class PlayerSkillHub : MatchViewComponentBase
             MatchDebugLog.Log("PlayerBuff 表不包含id{0}", buffId); // no row with this id
             return;
         }
-        if (row.BuffTpye == BuffManager.kHarmful && GetMatchClock() < protectedUntil) return;
+        if (row.BuffTpye == BuffManager.kDebuff && GetMatchClock() < protectedUntil) return;
         Buffs.AddBuff(buffId, source, skillId, tag, value);
         EffectManager.AddBuffEffect(buffId, source);
     }

@@ -42,7 +42,7 @@ public sealed class PlayerSkills : Undoable
     public ulong GetSkillCooldownEnd() => skillCooldownEnd;
     ulong skillCooldownEnd;
     /// <summary>The charge that a skill gives his kicks, in ms. 0: none.</summary>
-    public int TimedEffectValue => IsTimedEffectOn ? grantedCharge : 0;
+    public int GrantedKickCharge => IsTimedEffectOn ? grantedCharge : 0;
     /// <summary>The power of an AI player's kicks that a skill has granted. The same as for users who hold the button for this
     /// long.</summary>
     public SFix GrantedPower
@@ -50,14 +50,14 @@ public sealed class PlayerSkills : Undoable
         get
         {
             const int full = 800;
-            int charge = TimedEffectValue == 0 ? full / 2 : TimedEffectValue;
+            int charge = GrantedKickCharge == 0 ? full / 2 : GrantedKickCharge;
             return SFix.Clamp(SFix.Pow(new SFix(charge, full), SFix.kDotSix), SFix.kDotOne, SFix.kOne);
         }
     }
     /// <summary>The target of shots that a skill has granted him.</summary>
-    public ShotAimMode TimedEffectTarget => IsTimedEffectOn ? grantedShotAim : ShotAimMode.None;
+    public ShotAimMode GrantedShotAim => IsTimedEffectOn ? grantedShotAim : ShotAimMode.None;
     /// <summary>Distance from the middle of the goal, in percent of the distance to the post.</summary>
-    public int TimedEffectParam => grantedShotOffset;
+    public int GrantedShotOffset => grantedShotOffset;
 
     bool IsTimedEffectOn => match.GetMatchClock() < timedEffectEnd;
 

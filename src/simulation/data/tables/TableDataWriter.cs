@@ -8,18 +8,18 @@ public static class TableDataWriter
 {
     public static void Write(Table table, Stream file)
     {
-        byte[] body = Fill(writer =>
+        byte[] body = WriteToArray(writer =>
         {
             foreach (TableSchema schema in TableSchema.Tables)
                 foreach (object row in schema.RowsOf(table))
                 {
-                    byte[] fields = Fill(writer => WriteRow(writer, schema, row));
+                    byte[] fields = WriteToArray(writer => WriteRow(writer, schema, row));
                     writer.Write(schema.Tag);
                     writer.Write(fields.Length);
                     writer.Write(fields);
                 }
         });
-        file.Write(Fill(writer =>
+        file.Write(WriteToArray(writer =>
         {
             WriteText(writer, TableDataReader.Magic);
             writer.Write(TableDataReader.Version);
@@ -52,7 +52,7 @@ public static class TableDataWriter
         writer.Write(bytes);
     }
 
-    static byte[] Fill(Action<BinaryWriter> write)
+    static byte[] WriteToArray(Action<BinaryWriter> write)
     {
         using var bytes = new MemoryStream();
         using var writer = new BinaryWriter(bytes);

@@ -30,15 +30,15 @@ public readonly struct SVector3 : IEquatable<SVector3>
         this.z = z;
     }
 
-    public SVector3(int cor) : this(cor, cor, cor) { }
+    public SVector3(int value) : this(value, value, value) { }
 
     /// <summary>Converts from scene coordinates: swaps y and z.</summary>
-    public SVector3(Float3 src) : this(src.X, src.Z, src.Y) { }
+    public SVector3(Float3 vector) : this(vector.X, vector.Z, vector.Y) { }
 
     /// <summary>(0, 0, -1) after the rotation.</summary>
-    public SVector3(SFixQuaternion quat)
+    public SVector3(SFixQuaternion rotation)
     {
-        SFixQuaternion turned = quat * new SFixQuaternion(0, 0, -1, 0) * quat.Inverse();
+        SFixQuaternion turned = rotation * new SFixQuaternion(0, 0, -1, 0) * rotation.Inverse();
         (x, y, z) = (turned.x, turned.y, turned.z);
     }
 
@@ -60,22 +60,22 @@ public readonly struct SVector3 : IEquatable<SVector3>
     public static bool operator <(SVector3 a, SVector3 b) => a.x != b.x ? a.x < b.x : a.y != b.y ? a.y < b.y : a.z < b.z;
     public static bool operator >(SVector3 a, SVector3 b) => b < a;
 
-    public SFix Dot(SVector3 fac) => x * fac.x + y * fac.y + z * fac.z;
+    public SFix Dot(SVector3 other) => x * other.x + y * other.y + z * other.z;
 
-    public SVector3 Cross(SVector3 fac) =>
-        new(y * fac.z - z * fac.y, z * fac.x - x * fac.z, x * fac.y - y * fac.x);
+    public SVector3 Cross(SVector3 other) =>
+        new(y * other.z - z * other.y, z * other.x - x * other.z, x * other.y - y * other.x);
 
     public SFix GetLength() => this == default ? default : SFix.Sqrt(Dot(this));
 
-    public SFix GetDistance(SVector3 fac)
+    public SFix GetDistance(SVector3 other)
     {
-        SFix distance = (this - fac).GetLength();
+        SFix distance = (this - other).GetLength();
         return distance.rawValue <= DistanceTolerance ? default : distance;
     }
 
-    public SFix GetDistanceSquare(SVector3 fac)
+    public SFix GetDistanceSquare(SVector3 other)
     {
-        SVector3 difference = this - fac;
+        SVector3 difference = this - other;
         SFix square = difference.Dot(difference);
         return square.rawValue <= DistanceTolerance ? default : square;
     }
@@ -88,10 +88,10 @@ public readonly struct SVector3 : IEquatable<SVector3>
         return this * (SFix.kOne / GetLength());
     }
 
-    public SVector3 GetNormalized(SVector3 ifNull)
+    public SVector3 GetNormalized(SVector3 fallback)
     {
         SFix length = GetLength();
-        return length.rawValue == 0 ? ifNull : this * (SFix.kOne / length);
+        return length.rawValue == 0 ? fallback : this * (SFix.kOne / length);
     }
 
     public SVector3 GetNormalizedTo(SFix length)
@@ -111,10 +111,10 @@ public readonly struct SVector3 : IEquatable<SVector3>
         return angle.rawValue < 0 ? angle + SFix.kPiTimes2 : angle;
     }
 
-    /// <summary>Signed angle on the ground from `test` to this direction: positive to the left.</summary>
-    public SFix GetAngle2D(SVector3 test)
+    /// <summary>Signed angle on the ground from `other` to this direction: positive to the left.</summary>
+    public SFix GetAngle2D(SVector3 other)
     {
-        SFix angle = SFix.Atan2(x * test.y - y * test.x, y * test.y + x * test.x);
+        SFix angle = SFix.Atan2(x * other.y - y * other.x, y * other.y + x * other.x);
         return SFixMath.Wrap(-SFix.kPi, SFix.kPi, -angle);
     }
 
@@ -152,9 +152,9 @@ public readonly struct SVector3 : IEquatable<SVector3>
     /// <summary>The distance covered in `time` milliseconds; `direction` is in units per second.</summary>
     public static SVector3 Extrapolate(SVector3 direction, ulong time) => direction * (SFix)time / 1000;
 
-    /// <summary>Returns `mat` with this vector on its diagonal.</summary>
-    public SFixMatrix3 ConstructMatrix(in SFixMatrix3 mat) =>
-        new(x, mat.m01, mat.m02, mat.m10, y, mat.m12, mat.m20, mat.m21, z);
+    /// <summary>Returns `matrix` with this vector on its diagonal.</summary>
+    public SFixMatrix3 ConstructMatrix(in SFixMatrix3 matrix) =>
+        new(x, matrix.m01, matrix.m02, matrix.m10, y, matrix.m12, matrix.m20, matrix.m21, z);
 
     /// <summary>Swaps y and z.</summary>
     public SVector3 Revert() => new(x, z, y);

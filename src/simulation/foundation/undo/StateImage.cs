@@ -155,8 +155,8 @@ public sealed class StateImage
             return !ReferenceEquals(a, b) && (now.numbers.ContainsKey(a) || was.numbers.ContainsKey(b));
         }
 
-        static string NameOf(StateImage image, int number, Dictionary<int, PathNode> places) =>
-            places.TryGetValue(number, out var place) ? place.ToString() : image.objects[number].GetType().Name;
+        static string NameOf(StateImage image, int number, Dictionary<int, PathNode> paths) =>
+            paths.TryGetValue(number, out var path) ? path.ToString() : image.objects[number].GetType().Name;
 
         void CompareObjects(int before, int after, PathNode path)
         {

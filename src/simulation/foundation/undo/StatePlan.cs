@@ -70,7 +70,7 @@ abstract class StatePlan
             image.AddText(null);
         else
             image.AddText(string.Join(", ", handlers.GetInvocationList().Select(
-                static one => $"{one.Target?.GetType().Name}.{one.Method.Name}")));
+                static handler => $"{handler.Target?.GetType().Name}.{handler.Method.Name}")));
     }
 
     internal static bool IsExcluded(FieldInfo field)

@@ -209,7 +209,7 @@ public static partial class BallBodyContact
         }
         if (GetSkillShare(player, playback) is { } skillShare)
         {
-            if (player.Skills.TimedEffectTarget == ShotAimMode.BestShotAngle) AimPastKeeper();
+            if (player.Skills.GrantedShotAim == ShotAimMode.BestShotAngle) AimPastKeeper();
             return Between(skillShare + match.Random.Random(-SFix.kDotTwo, SFix.kDotTwo) * error);
         }
         bool isHeader = player.IsPlayingHeaderClip();
@@ -246,10 +246,10 @@ public static partial class BallBodyContact
 
     /// <summary>Where a skill sends the shot, from the centre of the goal (0) to a post (1); `null`: it does not say.</summary>
     static SFix? GetSkillShare(MatchPlayer player, ClipPlayback playback) =>
-        !playback.command.specialMoves.IsShot() ? null : player.Skills.TimedEffectTarget switch
+        !playback.command.specialMoves.IsShot() ? null : player.Skills.GrantedShotAim switch
         {
             ShotAimMode.None => null,
-            _ => new SFix(player.Skills.TimedEffectParam, 100),
+            _ => new SFix(player.Skills.GrantedShotOffset, 100),
         };
 
     /// <summary>Whether the goalkeeper stands on this side of the line from the ball to the centre of the goal, which leaves the

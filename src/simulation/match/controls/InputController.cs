@@ -6,11 +6,11 @@ public readonly record struct InputContext(
     /// <summary>Below 1: the camera faces the goal at negative x.</summary>
     int CameraSide = 0,
     /// <summary>Whether the idle time is paused, for instance because the user is looking where to take a free kick.</summary>
-    bool IsPageOpen = false,
+    bool PausesIdleTimer = false,
     /// <summary>Whether a lesson or a recording is running. The AI then never takes over.</summary>
-    bool IsRecorderOn = false,
+    bool IsLessonRunning = false,
     /// <summary>Whether the user wants the AI to play for him while he is idle.</summary>
-    bool HelpsIdle = false,
+    bool AutoMode = false,
     /// <summary>The device in use.</summary>
     ControllerKind Kind = ControllerKind.Gamepad);
 
@@ -130,7 +130,7 @@ public partial class InputController : Undoable
     /// <summary>Call this after setting the new buttons and the stick.</summary>
     public virtual void Sample(in InputContext context)
     {
-        (AutoMode, Kind) = (context.HelpsIdle, context.Kind);
+        (AutoMode, Kind) = (context.AutoMode, context.Kind);
         AdjustInput();
         UpdateAutoMode(context);
         UpdateButtonTimers();
@@ -187,7 +187,7 @@ public partial class InputController : Undoable
         {
             wantsToPlay = manualRequested || hasRawDirection;
         }
-        if (wantsToPlay || context.IsRecorderOn)
+        if (wantsToPlay || context.IsLessonRunning)
         {
             autoCountdown = GameDefines.kAttackToAutoTime;
             manualControl = manualRequested = true;
@@ -203,7 +203,7 @@ public partial class InputController : Undoable
         if (autoCountdown >= 1)
         {
             if (!manualControl) return;
-            if (!context.IsPageOpen) autoCountdown--;
+            if (!context.PausesIdleTimer) autoCountdown--;
             if (autoCountdown > 0) return;
         }
         if (IsAutoModeAllowed) manualControl = manualRequested = false;

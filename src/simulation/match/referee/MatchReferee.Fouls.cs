@@ -12,7 +12,7 @@ public sealed partial class MatchReferee
     static readonly SFix kYellowTackle = new(19, 10);
     static readonly SFix kRedTackle = new(23, 10);
     /// <summary>Control ratio from which a team has a clear lead in the contest for the ball.</summary>
-    static readonly SFix kChargeRatio = new(11, 10);
+    static readonly SFix kClearLeadRatio = new(11, 10);
     /// <summary>Time after playing the ball in which a player may bring down an opponent without committing a foul; longer if he
     /// was sliding.</summary>
     const ulong kBallPlayed = 200;
@@ -94,7 +94,7 @@ public sealed partial class MatchReferee
     /// ball.</summary>
     void JudgeCharge(MatchPlayer victim, MatchPlayer offender, int contactKind)
     {
-        if (victim.GetTeam().GetSmoothedControlRatio() <= kChargeRatio && !HasPlayedBall(victim, kHadBall)) return;
+        if (victim.GetTeam().GetSmoothedControlRatio() <= kClearLeadRatio && !HasPlayedBall(victim, kHadBall)) return;
         // Slides are judged by what the leg hits.
         if (IsRecorded(offender) || HasWonBall(offender) || IsSliding(offender)) return;
         if (IsTackling(victim) || RunsInto(victim, offender)) return;
@@ -243,7 +243,7 @@ public sealed partial class MatchReferee
         foul.advantageShown = true;
     }
 
-    static bool HasClearLead(MatchTeam team) => team.GetSmoothedControlRatio() >= kChargeRatio;
+    static bool HasClearLead(MatchTeam team) => team.GetSmoothedControlRatio() >= kClearLeadRatio;
 
     /// <summary>Drops the foul but keeps its card.</summary>
     void DropFoul()

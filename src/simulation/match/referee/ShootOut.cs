@@ -24,8 +24,8 @@ public sealed class ShootOut
     {
         get
         {
-            int each = Math.Max(kRegularKicks, Math.Max(taken[0], taken[1])), lead = GetLead(0);
-            return lead > each - taken[1] || -lead > each - taken[0];
+            int kicksPerTeam = Math.Max(kRegularKicks, Math.Max(taken[0], taken[1])), lead = GetLead(0);
+            return lead > kicksPerTeam - taken[1] || -lead > kicksPerTeam - taken[0];
         }
     }
 

@@ -42,7 +42,7 @@ public sealed partial class MatchTeam
     FormationEntry PlaceOnSmallPitch(FormationEntry entry, int slot)
     {
         SFix deep = new SFix(-15, 100), wide = new SFix(65, 100);
-        (PlayerRole role, SVector3 position)? place = slot switch
+        (PlayerRole role, SVector3 position)? assignment = slot switch
         {
             2 => (PlayerRole.CB, new SVector3(new SFix(-98, 100), 0, 0)),
             5 => (PlayerRole.DM, new SVector3(deep, match.Options.GroundType == kFiveASide ? wide : 0, 0)),
@@ -51,7 +51,7 @@ public sealed partial class MatchTeam
             _ => null,
         };
         scratchFormationEntry.Clone(entry);
-        if (place is var (role, position))
+        if (assignment is var (role, position))
         {
             scratchFormationEntry.role = role;
             scratchFormationEntry.position = position;

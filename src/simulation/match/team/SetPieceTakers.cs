@@ -38,15 +38,15 @@ public static class SetPieceTakers
         return team.GetControlledPlayer();
     }
 
-    static bool ShootsBefore(MatchPlayer one, MatchPlayer other)
+    static bool ShootsBefore(MatchPlayer player, MatchPlayer other)
     {
-        if (one.IsGoalkeeper() != other.IsGoalkeeper()) return other.IsGoalkeeper();
-        int regularTakerId = one.GetTeamData().PenaltyPlayerDatabaseID;
-        if (one.GetPlayerData().DatabaseID == regularTakerId || other.GetPlayerData().DatabaseID == regularTakerId)
-            return one.GetPlayerData().DatabaseID == regularTakerId;
-        SFix skill = one.GetPlayerData().GetStat(PlayerProperty.Techpenaltykick),
+        if (player.IsGoalkeeper() != other.IsGoalkeeper()) return other.IsGoalkeeper();
+        int regularTakerId = player.GetTeamData().PenaltyPlayerDatabaseID;
+        if (player.GetPlayerData().DatabaseID == regularTakerId || other.GetPlayerData().DatabaseID == regularTakerId)
+            return player.GetPlayerData().DatabaseID == regularTakerId;
+        SFix skill = player.GetPlayerData().GetStat(PlayerProperty.Techpenaltykick),
             otherSkill = other.GetPlayerData().GetStat(PlayerProperty.Techpenaltykick);
-        return skill > otherSkill || skill == otherSkill && one.GetPlayerIndex() < other.GetPlayerIndex();
+        return skill > otherSkill || skill == otherSkill && player.GetPlayerIndex() < other.GetPlayerIndex();
     }
 
     /// <summary>0: the nearest player takes it.</summary>

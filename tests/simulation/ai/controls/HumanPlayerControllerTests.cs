@@ -208,10 +208,10 @@ public class HumanPlayerControllerTests
         var powerShot = new SkillEffectDefine { ActionValues = [4] };
         (powerShot.Values[0], powerShot.Values[1]) = ([1, 800], [2, 1, 60]);
         player.Skills.SetTimedSkillEffect(powerShot, 300);
-        Assert.Equal((800, ShotAimMode.GoalCenter), (player.Skills.TimedEffectValue, player.Skills.TimedEffectTarget));
+        Assert.Equal((800, ShotAimMode.GoalCenter), (player.Skills.GrantedKickCharge, player.Skills.GrantedShotAim));
         match.SetHoldFlag();
         Step(31);
-        Assert.Equal((0, ShotAimMode.None), (player.Skills.TimedEffectValue, player.Skills.TimedEffectTarget));
+        Assert.Equal((0, ShotAimMode.None), (player.Skills.GrantedKickCharge, player.Skills.GrantedShotAim));
     }
 
     /// <summary>The move ends by the clock of live play, which only runs again after the kick.</summary>

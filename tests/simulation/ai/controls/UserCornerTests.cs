@@ -21,7 +21,7 @@ public sealed class UserCornerTests
         bool hasReleased;
 
         public FixVector3 Direction { get; private set; }
-        public int Ready => 1;
+        public int AvailableInputs => 1;
 
         public void Take(FrameInput side0, FrameInput side1)
         {
@@ -60,7 +60,7 @@ public sealed class UserCornerTests
 
     sealed class IdleUser : IMatchInput
     {
-        public int Ready => 1;
+        public int AvailableInputs => 1;
         public void Take(FrameInput side0, FrameInput side1) => side0.modeSwitch = 1;
     }
 

@@ -8,7 +8,7 @@ public sealed class UserPassTests
     /// <summary>Taps the pass button at a given match time in ms. The stick always points towards +x.</summary>
     sealed class Passer(MatchSimulation match, ulong time) : IMatchInput
     {
-        public int Ready => 1;
+        public int AvailableInputs => 1;
 
         public void Take(FrameInput side0, FrameInput side1)
         {

@@ -34,7 +34,7 @@ public sealed class UserThrowInTests
         const int wait = 900, tap = 90;
 
         public ulong Pressed { get; private set; } = ulong.MaxValue;
-        public int Ready => 1;
+        public int AvailableInputs => 1;
 
         public void Take(FrameInput side0, FrameInput side1)
         {

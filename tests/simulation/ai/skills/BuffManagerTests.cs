@@ -129,9 +129,9 @@ public class BuffManagerTests
         s.Hub.AddBuff(500, other, 1004, "SkillHunter", default);
         s.Hub.TakeSnapshot();
         s.Hub.RemoveBuff(500);
-        Assert.Null(s.Hub.Buffs.Weakness);
+        Assert.Null(s.Hub.Buffs.LatestDebuff);
         s.Hub.RestoreSnapshot(true);
-        var buff = s.Hub.Buffs.Weakness!;
+        var buff = s.Hub.Buffs.LatestDebuff!;
         Assert.Equal((other.GetLastName(), 1004, "SkillHunter", 1),
             (buff.sourcePlayerName, buff.sourceSkillId, buff.sourceTag, buff.sourceTeamIndex));
     }

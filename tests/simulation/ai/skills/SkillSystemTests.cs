@@ -448,7 +448,7 @@ public class SkillSystemTests
 
         var undo = new UndoCheck { StepsAhead = 4, Interval = 3 };
         var undone = Runner(undo);
-        Same.Matches(UndoCheck.FindDifference(Runner(null), undone, 30000));
+        Expect.NoDifference(UndoCheck.FindDifference(Runner(null), undone, 30000));
         Assert.Contains(undone.Match.GetTeam(0)!.GetPlayers(), player => player.Skills.KeyTriggers[0].GetCooldownProgress() > 0);
         Assert.True(undo.Faults.Count == 0, string.Join("\n", undo.Faults));
     }

@@ -86,9 +86,9 @@ public class BallBodyContactTests
             MatchTeam team = Match.GetTeam(side)!;
             Player = team.GetPlayerAt(9);
             Forward = FixVector3.UnitX * team.GetAttackDirection();
-            FixVector3 place = Forward * (530000 - distance) / 10000;
-            Player.PlaceAndFace(place, Forward * 53);
-            Match.GetBall().ResetSituation((place + Forward * 6 / 10).ToSVector3());
+            FixVector3 position = Forward * (530000 - distance) / 10000;
+            Player.PlaceAndFace(position, Forward * 53);
+            Match.GetBall().ResetSituation((position + Forward * 6 / 10).ToSVector3());
             Match.GetBall().Touch(Forward * 4, PlayerActionType.BallControl, Player);
 
             Playback.anim = Clip(clip);

@@ -4,7 +4,7 @@ namespace Simulation.Tests;
 
 public class InputControllerTests
 {
-    static void Hold(InputController controller, bool down, int samples, Action? each = null)
+    static void Hold(InputController controller, bool down, int samples, Action? afterSample = null)
     {
         for (int i = 0; i < samples; i++)
         {
@@ -12,7 +12,7 @@ public class InputControllerTests
             if (down) input.Press(e_ButtonFunction_ShortPass);
             controller.SetInput(input);
             controller.Sample(default);
-            each?.Invoke();
+            afterSample?.Invoke();
         }
     }
 
@@ -25,7 +25,7 @@ public class InputControllerTests
         var controller = new InputController();
         Hold(controller, false, 1);
         var held = new List<int>();
-        Hold(controller, true, 3, each: () => held.Add(controller.GetHoldTime(e_ButtonFunction_ShortPass)));
+        Hold(controller, true, 3, afterSample: () => held.Add(controller.GetHoldTime(e_ButtonFunction_ShortPass)));
         Assert.Equal([30, 60, 90], held);
         Assert.False(controller.GetDoubleTap(e_ButtonFunction_ShortPass));
 

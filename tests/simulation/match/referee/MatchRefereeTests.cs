@@ -207,8 +207,8 @@ public class MatchRefereeTests
         });
         game.Play();
         MatchTeam attackers = game.match.GetTeam(0)!;
-        game.StepUntil(() => game.match.GetPossessionPlayer() is { } one && one.GetTeam() == attackers
-            && !one.IsGoalkeeper() && one.GetPosition().x is > 0 and < 300000 && one.GetVelocity().x > 35000, 20000);
+        game.StepUntil(() => game.match.GetPossessionPlayer() is { } owner && owner.GetTeam() == attackers
+            && !owner.IsGoalkeeper() && owner.GetPosition().x is > 0 and < 300000 && owner.GetVelocity().x > 35000, 20000);
         MatchPlayer victim = game.match.GetPossessionPlayer()!;
         MatchPlayer[] defenders = [.. game.match.GetTeam(1)!.GetPlayers().Where(player => !player.IsGoalkeeper())];
         FixVector3 position = fromWing ? new(300000, 320000, 0) : victim.GetPosition();
@@ -293,8 +293,8 @@ public class MatchRefereeTests
         game.PutBall(0, 340000);
         game.StepUntil(() => game.Restart.active, 5);
         game.StepUntil(game.match.IsClockRunning, 3000);
-        Assert.All(offenders, each =>
-            Assert.Equal((1, 0), (each.GetPlayerData().YellowCards, each.GetPlayerData().RedCards)));
+        Assert.All(offenders, offender =>
+            Assert.Equal((1, 0), (offender.GetPlayerData().YellowCards, offender.GetPlayerData().RedCards)));
     }
 
     /// <summary>Regression: after a user had requested the replay during the celebration, it was shown again, without the
@@ -626,6 +626,6 @@ public class MatchRefereeTests
         game.StepUntil(game.match.IsClockRunning);
         Assert.Equal(PlayerActionType.Shot, game.match.GetBall().GetBallTouchType());
         for (int i = 0; i < 40; i++) game.Step();
-        Assert.All(wall, man => Assert.Equal(PlayerActionType.Special, man.GetBody().GetPlaybackActionKind()));
+        Assert.All(wall, player => Assert.Equal(PlayerActionType.Special, player.GetBody().GetPlaybackActionKind()));
     }
 }

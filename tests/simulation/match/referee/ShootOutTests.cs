@@ -38,7 +38,7 @@ public class ShootOutTests
         Assert.Equal(11, takers.Distinct().Count());
         Assert.Equal(team.GetTeamData().PenaltyPlayerDatabaseID, takers[0].GetPlayerData().DatabaseID);
         Assert.True(takers[^1].IsGoalkeeper());
-        SFix[] skills = [.. takers[1..^1].Select(one => one.GetPlayerData().GetStat(PlayerProperty.Techpenaltykick))];
+        SFix[] skills = [.. takers[1..^1].Select(taker => taker.GetPlayerData().GetStat(PlayerProperty.Techpenaltykick))];
         Assert.Equal(skills.OrderDescending(), skills);
     }
 
@@ -61,7 +61,7 @@ public class ShootOutTests
         const ulong delay = 1500, holdTime = 300;
         ulong turnStart;
 
-        public int Ready => 1;
+        public int AvailableInputs => 1;
 
         public void Take(FrameInput side0, FrameInput side1)
         {
@@ -127,7 +127,7 @@ public class ShootOutTests
     public void ShootOutsCanBeRolledBack()
     {
         var undo = new UndoCheck { StepsAhead = 6, Interval = 5 };
-        Same.Matches(UndoCheck.FindDifference(StartMatch(1, 2), StartMatch(1, 2, undo: undo), 420000));
+        Expect.NoDifference(UndoCheck.FindDifference(StartMatch(1, 2), StartMatch(1, 2, undo: undo), 420000));
         Assert.True(undo.Faults.Count == 0, string.Join("\n", undo.Faults));
     }
 }

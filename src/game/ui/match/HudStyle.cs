@@ -2,7 +2,7 @@ namespace Game;
 
 /// <summary>The HUD's colour, and textures for its lines on the grass. The textures are cross-sections of a line: white, or white
 /// with the team's colour at the edges.</summary>
-public sealed class Chalk
+public sealed class HudStyle
 {
     /// <summary>Cross-section of a line, in fractions of half its width: white up to `core`, coloured up to `edge`, then a dark
     /// outline that separates it from the grass. `outlineAlpha` is the outline's alpha.</summary>
@@ -18,15 +18,15 @@ public sealed class Chalk
 
     /// <summary>For marks and texts in a single colour.</summary>
     public Color Colour { get; }
-    public Texture White { get; } = Paint(Color.One);
-    public Texture Club { get; }
+    public Texture WhiteLine { get; } = MakeLine(Color.One);
+    public Texture ClubLine { get; }
     /// <summary>A soft glow, to be tinted.</summary>
-    public Texture Glow { get; } = Make(far => new(1, 1, 1, MathF.Pow(1 - far, 2)));
+    public Texture GlowLine { get; } = MakeTexture(distance => new(1, 1, 1, MathF.Pow(1 - distance, 2)));
 
-    public Chalk(Color club)
+    public HudStyle(Color club)
     {
         Color line = IsHardToSee(club) ? gold : club;
-        Club = Paint(line);
+        ClubLine = MakeLine(line);
         Colour = IsDark(line) ? gold : line;
     }
 
@@ -36,27 +36,27 @@ public sealed class Chalk
 
     static bool IsHardToSee(Color c) => IsWhite(c) || c.Y > 1.15f * c.X && c.Y > 1.15f * c.Z;
 
-    static Texture Paint(Color colour) => Make(far =>
+    static Texture MakeLine(Color colour) => MakeTexture(distance =>
     {
-        if (far < core) return Color.One;
-        if (far < edge) return colour;
-        return Ink with { W = outlineAlpha * (1 - (far - edge) / (1 - edge)) };
+        if (distance < core) return Color.One;
+        if (distance < edge) return colour;
+        return Ink with { W = outlineAlpha * (1 - (distance - edge) / (1 - edge)) };
     });
 
     /// <summary>`paint` receives the distance from the centre line, from 0 to 1 at the edges.</summary>
-    static Texture Make(Func<float, Color> paint)
+    static Texture MakeTexture(Func<float, Color> paint)
     {
         const int width = 4, height = 64;
-        Texture made = new(width, height) { Repeats = false, MipBias = mipBias };
+        Texture texture = new(width, height) { Repeats = false, MipBias = mipBias };
         for (int y = 0; y < height; y++)
         {
             Color colour = paint(MathF.Abs((y + 0.5f) / height * 2 - 1));
             for (int x = 0; x < width; x++)
                 for (int channel = 0; channel < 4; channel++)
-                    made.Pixels[(y * width + x) * 4 + channel] =
+                    texture.Pixels[(y * width + x) * 4 + channel] =
                         (byte)(255 * (channel == 3 ? colour.W : colour[channel] * colour.W) + 0.5f);
         }
-        made.Changed();
-        return made;
+        texture.Changed();
+        return texture;
     }
 }
