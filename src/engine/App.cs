@@ -63,7 +63,7 @@ public static class App
     /// <summary>Frames drawn so far. Late ticks skip theirs.</summary>
     public static long FrameCount { get; private set; }
     public static float CurrentFPS { get; private set; }
-    /// <summary>Seconds that the last frame took to draw, and the last tick without drawing.</summary>
+    /// <summary>Seconds spent on drawing the last frame, and on the last tick without its drawing.</summary>
     public static double FrameTime { get; private set; }
     public static double TickTime { get; private set; }
     public static HttpClient Web => web.Value;

@@ -41,8 +41,8 @@ readonly record struct ClientNetwork
     public override string ToString() => $"{prefix}";
 }
 
-/// <summary>Token-bucket rate limiter with one bucket per client network. A bucket holds `capacity` tokens, and an empty one is full
-/// again after `minutes`.</summary>
+/// <summary>Token-bucket rate limiter with one bucket per client network. A bucket holds `capacity` tokens, and an empty one is
+/// full again after `minutes`.</summary>
 sealed class RateLimiter(int capacity, double minutes)
 {
     const int minCleanupSize = 10000;

@@ -159,8 +159,8 @@ public sealed class GameServer : IAsyncDisposable
         return app;
     }
 
-    /// <summary>Replaces the default, which handles all signals to end the program itself, so that the program would
-    /// continue.</summary>
+    /// <summary>Replaces the default, which intercepts SIGINT and SIGTERM and only stops the web server, so that the program
+    /// would go on running.</summary>
     sealed class Lifetime : IHostLifetime
     {
         public Task WaitForStartAsync(CancellationToken cancellationToken) => Task.CompletedTask;

@@ -4,8 +4,8 @@ using Variant = Engine.ShaderFile.Variant;
 namespace Engine;
 
 /// <summary>Draws what the cameras see. Equal models are drawn in one call, with their transforms, colours and bones in one
-/// table. This file renders the image of a camera, step by step. Gather: culling and sorting. Batches: instanced drawing.
-/// Shadows: planar shadows.</summary>
+/// table. This file renders the image of a camera, step by step; the others contain culling and sorting, instanced drawing
+/// (batches), and planar shadows.</summary>
 static unsafe partial class Renderer
 {
     static readonly List<(Mesh Mesh, Matrix4x4 At, Material With, int Layer)> singleDraws = [];

@@ -183,8 +183,8 @@ public sealed class Texture
         (Width, Height, pixels) = (width, height, null);
     }
 
-    /// <summary>For render targets that no camera will use for a while: keeps the image, but frees the rest of the GPU's
-    /// memory.</summary>
+    /// <summary>Call this on a render target that no camera will use for a while: keeps the image, but frees the rest of the
+    /// GPU's memory.</summary>
     public void Finish() => gpu?.RecycleBuffers();
 
     /// <summary>Hides a render target until a camera has rendered it again.</summary>

@@ -17,9 +17,9 @@ partial class Store
     internal static string CopyOf(string file) => file + ".before";
     internal static string DamagedOf(string file) => file + ".damaged";
 
-    /// <summary>Checks the whole database first. If it is damaged, its copy takes its place and `report` is called. Without a copy,
-    /// creates a new database if `onReset` is set, and otherwise throws an exception with a message for the server's
-    /// operator.</summary>
+    /// <summary>Opens a database, and checks all of it first. If it is damaged, its copy takes its place and `report` is called.
+    /// Without a copy, creates a new database if `onReset` is set, and otherwise throws an exception with a message for the
+    /// server's operator.</summary>
     public static Store Open(string file, Action<string> report, Action? onReset = null)
     {
         string copy = CopyOf(file);

@@ -72,7 +72,7 @@ sealed class DisputeQueue(ServerOptions options)
         }
     }
 
-    /// <summary>Writes to the disk, which may be full.</summary>
+    /// <summary>Ends a dispute, which writes to the disk: that may be full.</summary>
     void End(Dispute one, MatchVerdict? verdict)
     {
         try { one.End(verdict); }

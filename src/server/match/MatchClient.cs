@@ -70,7 +70,8 @@ sealed class MatchClient(Player player, string lineUp, bool auto)
     public readonly List<byte> Checks = [];
     public readonly Dictionary<int, uint[]> Reports = [];
 
-    /// <summary>Buttons count even if the message is late; the direction is taken from the newest one only.</summary>
+    /// <summary>Adds the client's input. Buttons count even if the message is late; the direction is taken from the newest one
+    /// only.</summary>
     public void Order(int step, int input, short mode, long now)
     {
         if (!IsWithinLimit(now)) return;

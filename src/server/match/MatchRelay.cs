@@ -233,7 +233,7 @@ sealed class MatchRelay : IDisposable
         }
     }
 
-    /// <summary>In ms.</summary>
+    /// <summary>Like `Now`, but with fractions of a millisecond.</summary>
     static double Time => Stopwatch.GetTimestamp() * 1000.0 / Stopwatch.Frequency;
 
     public void Dispose()

@@ -31,7 +31,7 @@ sealed class Connection
     /// <summary>Match results that were sent, each with the number of its message.</summary>
     readonly Queue<(long Result, ushort Message)> sentResults = [];
     int pendingBytes;
-    /// <summary>From then on, anything sent is dropped.</summary>
+    /// <summary>Whether the connection is closed: then anything sent is dropped.</summary>
     bool isClosed;
 
     // Rate limits

@@ -197,7 +197,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchRelay relay, Operato
             if (!HasRoom(ticket.Account.Id, from.Network, out Player? evicted)) throw new InvalidDataException("The server is full.");
             if (evicted?.Connection is { } connection)
             {
-                // Now, or the next player to arrive could be given the same slot.
+                // At once, or the next player to arrive could be given the same slot.
                 OnDisconnected(connection);
                 connection.Close();
             }

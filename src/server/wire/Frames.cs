@@ -10,7 +10,8 @@ public sealed class FrameReader
     byte[] received = new byte[1024];
     int start, end;
 
-    /// <summary>Longer messages end the stream. Clients that have not signed in get a lower limit.</summary>
+    /// <summary>Maximum length of a message: longer ones end the stream. Clients that have not signed in get a lower
+    /// limit.</summary>
     public int Limit { get; set; } = MaxBytes;
 
     public void Append(ReadOnlySpan<byte> bytes)

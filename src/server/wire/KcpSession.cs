@@ -19,8 +19,8 @@ public sealed class KcpSession
     /// <summary>In ms. Only a timestamp that comes back within this time proves that the peer reads our datagrams. Guessing one
     /// would cost an attacker more data than there is to gain.</summary>
     const int maxProofAge = 2000;
-    /// <summary>Maximum number until the next flush, in case the peer repeats the same segments. An honest one sends them again
-    /// anyway.</summary>
+    /// <summary>Maximum number of pending acknowledgements, in case the peer repeats the same segments. An honest one sends them
+    /// again anyway.</summary>
     const int maxAcknowledgements = 1024;
 
     sealed class Segment
