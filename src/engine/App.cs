@@ -105,7 +105,8 @@ public static class App
     public static void Quit() => quitting = true;
 
     /// <summary>Saves the next frame as a PNG file.</summary>
-    public static void SaveScreenshot(string file, Action<string>? saved = null) => (screenshotFile, screenshotTaken) = (file, saved);
+    public static void SaveScreenshot(string file, Action<string>? saved = null) =>
+        (screenshotFile, screenshotTaken) = (file, saved);
 
     /// <summary>Returns false if a window was requested but cannot be opened; the log says why.</summary>
     public static bool Start(bool window)
@@ -187,7 +188,7 @@ public static class App
         }
         Input.Tick();
         if (nextScene != null) SwitchScene();
-        for (int left = posted.Count; left > 0 && posted.TryDequeue(out Action? call); left--) InvokeAll(call);
+        for (int remaining = posted.Count; remaining > 0 && posted.TryDequeue(out Action? call); remaining--) InvokeAll(call);
         Log.Deliver();
         Settings.Tick();
         Timers.Tick();

@@ -41,7 +41,7 @@ public static class AtomicFile
         const int step = 10;
         for (int waited = 0; waited < timeout; waited += step)
         {
-            try { if (TryLock(file) is { } turn) return turn; }
+            try { if (TryLock(file) is { } fileLock) return fileLock; }
             catch (UnauthorizedAccessException) { return null; }
             Thread.Sleep(step);
         }

@@ -18,7 +18,7 @@ public static class Input
     /// <summary>Raised with the direction of a swipe, y up.</summary>
     public static event Action<Vector2>? Swiped;
     /// <summary>Whether the last press came from a gamepad rather than the keyboard or mouse.</summary>
-    public static bool UsesPad => Devices.HasPad && Devices.WasPadUsedLast;
+    public static bool UsesPad => InputDevices.HasPad && InputDevices.WasPadUsedLast;
     /// <summary>Whether the last press was a mouse button: then no key hints are needed.</summary>
     public static bool UsesMouse { get; private set; }
 
@@ -27,9 +27,9 @@ public static class Input
     {
         if (current.TryGetValue(name, out float value)) return value;
         queried.Add(name);
-        value = Value(name);
+        value = GetValue(name);
         // On the first query of a control, a key that has been held for longer does not count as just pressed.
-        if (!previous.ContainsKey(name) && !justSet.Contains(name) && !Devices.WasPressed(name)) previous[name] = value;
+        if (!previous.ContainsKey(name) && !justSet.Contains(name) && !InputDevices.WasPressed(name)) previous[name] = value;
         return current[name] = value;
     }
 
@@ -38,7 +38,7 @@ public static class Input
     public static bool Pressed(string name) => Held(name) && MathF.Abs(previous.GetValueOrDefault(name)) <= 0.5f;
 
     /// <summary>Whether any key or button is down.</summary>
-    public static bool AnyHeld => Devices.FindHeld() != null || setValues.Values.Any(value => value != 0);
+    public static bool AnyHeld => InputDevices.FindHeld() != null || setValues.Values.Any(value => value != 0);
 
     /// <summary>Sets a control's value, which holds until it is set again.</summary>
     public static void Set(string name, float value) => pendingValues[name] = value;
@@ -57,12 +57,12 @@ public static class Input
 
     /// <summary>Returns the sources of a control, such as "key:S pad:A", for hints and key settings.</summary>
     public static string Sources(string name) => controls.TryGetValue(name, out Source[]? found)
-        ? string.Join(' ', found.Select(one => (one.Sign < 0 ? "-" : "") + one.Name)) : "";
+        ? string.Join(' ', found.Select(source => (source.Sign < 0 ? "-" : "") + source.Name)) : "";
 
     public static IEnumerable<string> Names => controls.Keys;
 
     /// <summary>Whether there is such a key, mouse button or part of a gamepad.</summary>
-    public static bool IsKnownSource(string source) => Devices.IsKnown(source);
+    public static bool IsKnownSource(string source) => InputDevices.IsKnown(source);
 
     /// <summary>The source pressed since the last tick, such as "key:S", for key settings. `null`: none.</summary>
     public static string? Newest { get; private set; }
@@ -70,11 +70,11 @@ public static class Input
     public static void Bind(string name, string sources)
     {
         List<Source> list = [];
-        foreach (string word in sources.Split([' ', '\t'], StringSplitOptions.RemoveEmptyEntries))
+        foreach (string source in sources.Split([' ', '\t'], StringSplitOptions.RemoveEmptyEntries))
         {
-            string plain = word.TrimStart('-', '+');
-            if (Devices.IsKnown(plain)) list.Add(new(plain, word[0] == '-' ? -1 : 1));
-            else Log.Warn($"The control {name} uses \"{plain}\", which is not a key, mouse button or part of a gamepad.");
+            string input = source.TrimStart('-', '+');
+            if (InputDevices.IsKnown(input)) list.Add(new(input, source[0] == '-' ? -1 : 1));
+            else Log.Warn($"The control {name} uses \"{input}\", which is not a key, mouse button or part of a gamepad.");
         }
         controls[name] = [.. list];
         if (!queried.Contains(name)) queried.Add(name);
@@ -100,33 +100,34 @@ public static class Input
 
     internal static void Tick()
     {
-        Devices.Tick();
-        if (hasSimulatedText || pendingText != "") (Devices.TypedText, pendingText, hasSimulatedText) = (pendingText, "", pendingText != "");
-        Newest = Devices.Newest;
+        InputDevices.Tick();
+        if (hasSimulatedText || pendingText != "")
+            (InputDevices.TypedText, pendingText, hasSimulatedText) = (pendingText, "", pendingText != "");
+        Newest = InputDevices.Newest;
         justSet.Clear();
         foreach (var (name, value) in pendingValues)
         {
             bool isPress = value > 0.5f && setValues.GetValueOrDefault(name) <= 0.5f;
-            if (isPress && justSet.Add(name) && Devices.IsKnown(name)) Newest ??= name;
+            if (isPress && justSet.Add(name) && InputDevices.IsKnown(name)) Newest ??= name;
             setValues[name] = value;
         }
         pendingValues.Clear();
         if (Newest != null) UsesMouse = Newest.StartsWith("mouse:", StringComparison.Ordinal);
         (previous, current) = (current, previous);
         current.Clear();
-        foreach (string name in queried) current[name] = Value(name);
+        foreach (string name in queried) current[name] = GetValue(name);
         Touch.Tick();
         Focus.Tick();
     }
 
-    static float Value(string name)
+    static float GetValue(string name)
     {
         float set = setValues.GetValueOrDefault(name);
-        if (!controls.TryGetValue(name, out Source[]? sources)) return set != 0 ? set : Devices.Value(name);
+        if (!controls.TryGetValue(name, out Source[]? sources)) return set != 0 ? set : InputDevices.Value(name);
         float low = 0, high = 0;
-        foreach (Source one in sources)
+        foreach (Source source in sources)
         {
-            float value = Value(one.Name) * one.Sign;
+            float value = GetValue(source.Name) * source.Sign;
             (low, high) = (MathF.Min(low, value), MathF.Max(high, value));
         }
         // Left and right together cancel each other out.

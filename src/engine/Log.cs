@@ -13,7 +13,7 @@ public readonly record struct LogEntry(LogKind Kind, string Text, DateTime At, s
 /// <summary>Logs from any thread. `Written` is raised on the main thread, in the next tick.</summary>
 public static class Log
 {
-    static readonly ConcurrentQueue<LogEntry> waiting = new();
+    static readonly ConcurrentQueue<LogEntry> undelivered = new();
     static readonly ConcurrentDictionary<string, bool> warnedOnce = new();
 
     static int errorCount;
@@ -70,10 +70,10 @@ public static class Log
     static void Print(LogKind kind, string text, string trace)
     {
         if (trace != "") text += "\n" + trace;
-        if (file is not { } kept) (kind == LogKind.Info ? Console.Out : Console.Error).WriteLine(text);
+        if (file is not { } logFile) (kind == LogKind.Info ? Console.Out : Console.Error).WriteLine(text);
         else
             // A full disk must not stop the game.
-            try { kept.Write(text); }
+            try { logFile.Write(text); }
             catch (Exception fault) when (fault is IOException or UnauthorizedAccessException or ObjectDisposedException) { }
     }
 
@@ -82,12 +82,12 @@ public static class Log
         LogEntry entry = new(kind, text, DateTime.Now, trace);
         if (entry.IsError) Interlocked.Increment(ref errorCount);
         Print(kind, text, trace);
-        if (Written != null) waiting.Enqueue(entry);
+        if (Written != null) undelivered.Enqueue(entry);
     }
 
     internal static void Deliver()
     {
-        for (int left = waiting.Count; left > 0 && waiting.TryDequeue(out LogEntry entry); left--)
+        for (int remaining = undelivered.Count; remaining > 0 && undelivered.TryDequeue(out LogEntry entry); remaining--)
             try { Written?.Invoke(entry); }
             // Only printed: if it was logged, it would reach the same event handler again.
             catch (Exception fault) { Console.Error.WriteLine(fault); }

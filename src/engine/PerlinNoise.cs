@@ -28,23 +28,23 @@ public sealed class PerlinNoise(int octaves, float frequency, float amplitude, i
     public float Noise2(Vector2 at)
     {
         if (needsInit) Init();
-        var (bx0, bx1, rx0) = Cell(at.X);
-        var (by0, by1, ry0) = Cell(at.Y);
-        float rx1 = rx0 - 1, ry1 = ry0 - 1, sx = Curve(rx0), sy = Curve(ry0);
+        var (bx0, bx1, rx0) = GetCell(at.X);
+        var (by0, by1, ry0) = GetCell(at.Y);
+        float rx1 = rx0 - 1, ry1 = ry0 - 1, sx = SmoothStep(rx0), sy = SmoothStep(ry0);
         int i = p[bx0], j = p[bx1];
-        float a = Mix(sx, Vector2.Dot(g2[p[i + by0]], new(rx0, ry0)), Vector2.Dot(g2[p[j + by0]], new(rx1, ry0)));
-        float b = Mix(sx, Vector2.Dot(g2[p[i + by1]], new(rx0, ry1)), Vector2.Dot(g2[p[j + by1]], new(rx1, ry1)));
-        return Mix(sy, a, b);
+        float a = Lerp(sx, Vector2.Dot(g2[p[i + by0]], new(rx0, ry0)), Vector2.Dot(g2[p[j + by0]], new(rx1, ry0)));
+        float b = Lerp(sx, Vector2.Dot(g2[p[i + by1]], new(rx0, ry1)), Vector2.Dot(g2[p[j + by1]], new(rx1, ry1)));
+        return Lerp(sy, a, b);
 
-        static float Curve(float t) => t * t * (3 - 2 * t);
-        static float Mix(float t, float a, float b) => a + t * (b - a);
+        static float SmoothStep(float t) => t * t * (3 - 2 * t);
+        static float Lerp(float t, float a, float b) => a + t * (b - a);
     }
 
-    static (int, int, float) Cell(float at)
+    static (int, int, float) GetCell(float at)
     {
-        float moved = at + kN;
-        int cell = (int)moved;
-        return (cell & kBM, cell + 1 & kBM, moved - cell);
+        float shifted = at + kN;
+        int cell = (int)shifted;
+        return (cell & kBM, cell + 1 & kBM, shifted - cell);
     }
 
     void Init()
@@ -54,9 +54,9 @@ public sealed class PerlinNoise(int octaves, float frequency, float amplitude, i
         for (int i = 0; i < kB; i++)
         {
             p[i] = i;
-            g1[i] = Draw();
-            g2[i] = Normalize2(new(Draw(), Draw()));
-            g3[i] = Normalize3(new(Draw(), Draw(), Draw()));
+            g1[i] = NextValue();
+            g2[i] = Normalize2(new(NextValue(), NextValue()));
+            g3[i] = Normalize3(new(NextValue(), NextValue(), NextValue()));
         }
         for (int i = kB - 1; i > 0; i--)
         {
@@ -65,7 +65,7 @@ public sealed class PerlinNoise(int octaves, float frequency, float amplitude, i
         }
         for (int i = 0; i < kB + 2; i++) (p[kB + i], g1[kB + i], g2[kB + i], g3[kB + i]) = (p[i], g1[i], g2[i], g3[i]);
 
-        float Draw() => (random.Next() % (2 * kB) - kB) / (float)kB;
+        float NextValue() => (random.Next() % (2 * kB) - kB) / (float)kB;
     }
 
     static Vector2 Normalize2(Vector2 vector) => vector == default ? Vector2.UnitX : Vector2.Normalize(vector);

@@ -95,24 +95,24 @@ public static class Settings
         }
     }
 
-    static void ReadInto(SortedDictionary<string, string> all, string from, HashSet<string> except)
+    static void ReadInto(SortedDictionary<string, string> into, string path, HashSet<string> exceptKeys)
     {
-        if (!System.IO.File.Exists(from)) return;
-        foreach (string line in System.IO.File.ReadLines(from))
-            if (line.IndexOf('=') is > 0 and var at && !except.Contains(line[..at]))
-                all[line[..at]] = Regex.Replace(line[(at + 1)..], @"\\(.)",
-                    one => one.Value switch { @"\n" => "\n", @"\r" => "\r", _ => one.Groups[1].Value });
+        if (!System.IO.File.Exists(path)) return;
+        foreach (string line in System.IO.File.ReadLines(path))
+            if (line.IndexOf('=') is > 0 and var separator && !exceptKeys.Contains(line[..separator]))
+                into[line[..separator]] = Regex.Replace(line[(separator + 1)..], @"\\(.)",
+                    escape => escape.Value switch { @"\n" => "\n", @"\r" => "\r", _ => escape.Groups[1].Value });
     }
 
     /// <summary>Merges the changes into the file, so that settings saved by a second window of the game are kept.</summary>
-    static void Write(string path, SortedDictionary<string, string> all, HashSet<string> changedKeys)
+    static void Write(string path, SortedDictionary<string, string> values, HashSet<string> changedKeys)
     {
         try
         {
             using FileStream? fileLock = AtomicFile.Lock(path);
-            ReadInto(all, path, changedKeys);
+            ReadInto(values, path, changedKeys);
             StringBuilder text = new();
-            foreach (var (key, value) in all)
+            foreach (var (key, value) in values)
                 text.Append(key).Append('=')
                     .Append(value.Replace("\\", "\\\\").Replace("\n", "\\n").Replace("\r", "\\r")).Append('\n');
             AtomicFile.Write(path, text.ToString(), true);

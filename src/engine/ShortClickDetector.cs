@@ -11,28 +11,28 @@ static unsafe class ShortClickDetector
 
     struct XIEventMask
     {
-        public int DeviceId, Length;
-        public uint* Events;
+        public int DeviceId, MaskLength;
+        public uint* Mask;
     }
 
     [StructLayout(LayoutKind.Explicit, Size = 192)]
     struct XGenericEvent
     {
-        [FieldOffset(0)] public int Kind;
-        [FieldOffset(36)] public int What;
-        [FieldOffset(48)] public byte* More;
+        [FieldOffset(0)] public int Type;
+        [FieldOffset(36)] public int EventType;
+        [FieldOffset(48)] public byte* Data;
     }
 
     /// <summary>Offset of the button number in `More`.</summary>
     const int buttonOffset = 56;
 
-    [DllImport("libX11.so.6")] static extern nint XDefaultRootWindow(nint screen);
-    [DllImport("libX11.so.6")] static extern int XPending(nint screen);
-    [DllImport("libX11.so.6")] static extern int XNextEvent(nint screen, out XGenericEvent next);
-    [DllImport("libX11.so.6")] static extern int XGetEventData(nint screen, ref XGenericEvent next);
-    [DllImport("libX11.so.6")] static extern void XFreeEventData(nint screen, ref XGenericEvent next);
-    [DllImport("libXi.so.6")] static extern int XIQueryVersion(nint screen, ref int major, ref int minor);
-    [DllImport("libXi.so.6")] static extern int XISelectEvents(nint screen, nint window, ref XIEventMask wanted, int count);
+    [DllImport("libX11.so.6")] static extern nint XDefaultRootWindow(nint display);
+    [DllImport("libX11.so.6")] static extern int XPending(nint display);
+    [DllImport("libX11.so.6")] static extern int XNextEvent(nint display, out XGenericEvent next);
+    [DllImport("libX11.so.6")] static extern int XGetEventData(nint display, ref XGenericEvent next);
+    [DllImport("libX11.so.6")] static extern void XFreeEventData(nint display, ref XGenericEvent next);
+    [DllImport("libXi.so.6")] static extern int XIQueryVersion(nint display, ref int major, ref int minor);
+    [DllImport("libXi.so.6")] static extern int XISelectEvents(nint display, nint window, ref XIEventMask wanted, int count);
 
     static nint display;
 
@@ -44,8 +44,8 @@ static unsafe class ShortClickDetector
             int major = 2, minor = 2;
             if (XIQueryVersion(ownDisplay, ref major, ref minor) != 0) return;
             uint events = 1 << rawButtonPress;
-            XIEventMask wanted = new() { DeviceId = allMasterDevices, Length = sizeof(uint), Events = &events };
-            if (XISelectEvents(ownDisplay, XDefaultRootWindow(ownDisplay), ref wanted, 1) == 0) display = ownDisplay;
+            XIEventMask mask = new() { DeviceId = allMasterDevices, MaskLength = sizeof(uint), Mask = &events };
+            if (XISelectEvents(ownDisplay, XDefaultRootWindow(ownDisplay), ref mask, 1) == 0) display = ownDisplay;
         }
         // Without the extension, only clicks that last for a frame are noticed.
         catch (DllNotFoundException) { }
@@ -58,8 +58,8 @@ static unsafe class ShortClickDetector
         while (display != 0 && XPending(display) > 0)
         {
             XNextEvent(display, out XGenericEvent next);
-            if (next.Kind != genericEvent || XGetEventData(display, ref next) == 0) continue;
-            any |= next.What == rawButtonPress && *(int*)(next.More + buttonOffset) == leftButton;
+            if (next.Type != genericEvent || XGetEventData(display, ref next) == 0) continue;
+            any |= next.EventType == rawButtonPress && *(int*)(next.Data + buttonOffset) == leftButton;
             XFreeEventData(display, ref next);
         }
         return any;

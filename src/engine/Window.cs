@@ -113,7 +113,7 @@ static unsafe class Window
         CloseRequested |= Raylib.WindowShouldClose();
         everFocused |= Raylib.IsWindowFocused();
         // A click beside the window, or on another window in front of it, is not meant for the game.
-        Devices.Read(clicked && Raylib.IsCursorOnScreen() && (Raylib.IsWindowFocused() || !everFocused));
+        InputDevices.Read(clicked && Raylib.IsCursorOnScreen() && (Raylib.IsWindowFocused() || !everFocused));
     }
 
     /// <summary>Keeps polling the input while it waits, so that short key presses are not missed.</summary>
@@ -178,19 +178,20 @@ static unsafe class Window
     {
         set
         {
-            if (value != hasHandCursor) Raylib.SetMouseCursor((hasHandCursor = value) ? MouseCursor.PointingHand : MouseCursor.Default);
+            if (value != hasHandCursor)
+                Raylib.SetMouseCursor((hasHandCursor = value) ? MouseCursor.PointingHand : MouseCursor.Default);
         }
     }
 }
 
 /// <summary>Keys, mouse and gamepad in the current tick. Anything pressed since the last tick counts as held in this one, even if
 /// it has been released since.</summary>
-static unsafe class Devices
+static unsafe class InputDevices
 {
     static readonly HashSet<int> held = [], pending = [], justPressed = [];
     /// <summary>Keys and buttons pressed since the last tick, including those that were held before.</summary>
     static readonly HashSet<int> pressed = [];
-    static readonly Dictionary<string, int> codes = Codes();
+    static readonly Dictionary<string, int> codes = BuildCodes();
     static float wheel, pendingWheel;
     static string pendingText = "";
 
@@ -204,7 +205,7 @@ static unsafe class Devices
     internal static bool WasPadUsedLast { get; private set; }
     internal static bool HasPad => App.HasWindow && Raylib.IsGamepadAvailable(0);
 
-    static Dictionary<string, int> Codes()
+    static Dictionary<string, int> BuildCodes()
     {
         Dictionary<string, int> all = new(StringComparer.OrdinalIgnoreCase);
         foreach (KeyboardKey key in Enum.GetValues<KeyboardKey>()) all.TryAdd("key:" + key, (int)key);
@@ -255,7 +256,7 @@ static unsafe class Devices
         {
             pressed.Add(key);
             if (IsPrintable(key)) ReadLetter();
-            Remove((KeyboardKey)key);
+            AppendDeletion((KeyboardKey)key);
             if (!IsHeld(KeyboardKey.LeftControl) && !IsHeld(KeyboardKey.RightControl)) continue;
             if (key == (int)KeyboardKey.V) pendingText += Raylib.GetClipboardText_();
             if (key == (int)KeyboardKey.A) pendingText += '\x1';
@@ -263,7 +264,7 @@ static unsafe class Devices
         // Characters repeated by held keys, or typed with several keys at once.
         while (ReadLetter()) { }
         foreach (KeyboardKey key in (ReadOnlySpan<KeyboardKey>)[KeyboardKey.Backspace, KeyboardKey.Delete])
-            if (Raylib.IsKeyPressedRepeat(key)) Remove(key);
+            if (Raylib.IsKeyPressedRepeat(key)) AppendDeletion(key);
 
         static bool ReadLetter()
         {
@@ -272,7 +273,7 @@ static unsafe class Devices
             return letter != 0;
         }
 
-        static void Remove(KeyboardKey key) =>
+        static void AppendDeletion(KeyboardKey key) =>
             pendingText += key switch { KeyboardKey.Backspace => "\b", KeyboardKey.Delete => "\x7f", _ => "" };
     }
 
@@ -280,7 +281,7 @@ static unsafe class Devices
     static bool IsHeld(KeyboardKey key) => Raylib.IsKeyDown(key) || pending.Contains((int)key) || pressed.Contains((int)key);
 
     /// <summary>Touch points, on screens that report more than one.</summary>
-    internal static IReadOnlyList<(int Id, Vector2 At)> Fingers()
+    internal static IReadOnlyList<(int Id, Vector2 At)> GetFingers()
     {
         int count = Raylib.GetTouchPointCount();
         // A single touch point may be the mouse.
@@ -313,7 +314,7 @@ static unsafe class Devices
         // Keys still held were handled in an earlier tick; keys already released count as down in this tick only.
         held.RemoveWhere(code => !IsDown(code) || pressed.Contains(code));
         foreach (int code in pending)
-            if (!held.Contains(code) && justPressed.Add(code)) Newest ??= codes.FirstOrDefault(one => one.Value == code).Key;
+            if (!held.Contains(code) && justPressed.Add(code)) Newest ??= codes.FirstOrDefault(entry => entry.Value == code).Key;
         held.UnionWith(pending);
         if (pending.Count > 0) WasPadUsedLast = pending.Any(code => code >= firstPad);
         pending.Clear();

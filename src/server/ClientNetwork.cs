@@ -77,14 +77,14 @@ sealed class RateLimiter(int capacity, double minutes)
     {
         if (buckets.Count > cleanupSize)
         {
-            foreach (var (known, one) in buckets)
-                if (GetCurrent(one) >= capacity) buckets.Remove(known);
+            foreach (var (other, state) in buckets)
+                if (GetCurrent(state) >= capacity) buckets.Remove(other);
             // Otherwise each new client would cause a search through all of them.
             cleanupSize = Math.Max(minCleanupSize, 2 * buckets.Count);
         }
         return buckets.TryGetValue(network, out var bucket) ? GetCurrent(bucket) : capacity;
 
-        double GetCurrent((double Left, long At) one) =>
-            Math.Min(capacity, one.Left + (Environment.TickCount64 - one.At) * capacity / (60000.0 * minutes));
+        double GetCurrent((double Tokens, long Time) one) =>
+            Math.Min(capacity, one.Tokens + (Environment.TickCount64 - one.Time) * capacity / (60000.0 * minutes));
     }
 }

@@ -125,7 +125,8 @@ public sealed class GameServer : IAsyncDisposable
 
         async Task WaitForJudge(int timeout)
         {
-            for (long end = Environment.TickCount64 + timeout; relay.Count > 0 && Environment.TickCount64 < end;) await Task.Delay(200);
+            for (long end = Environment.TickCount64 + timeout; relay.Count > 0 && Environment.TickCount64 < end;)
+                await Task.Delay(200);
         }
     }
 
@@ -155,7 +156,7 @@ public sealed class GameServer : IAsyncDisposable
         builder.Services.AddSingleton<IHostLifetime, Lifetime>();
         builder.Services.AddSingleton<IConnectionListenerFactory>(new ConnectionLimiter(options, log));
         WebApplication app = builder.Build();
-        app.Run(new WebFiles(options).Answer);
+        app.Run(new WebFiles(options).Respond);
         return app;
     }
 
@@ -195,7 +196,7 @@ public sealed class GameServer : IAsyncDisposable
             int first = await PeekFirstByte(context);
             if (first == 'G')
             {
-                if (context.Features.Get<ConnectionLimiter.Slot>() is { } line) line.IsDownload = true;
+                if (context.Features.Get<ConnectionLimiter.Slot>() is { } slot) slot.IsDownload = true;
                 await next(context);
             }
             else if (first >= 0) await Serve(context);

@@ -13,9 +13,9 @@ sealed class OperatorLog(ServerOptions options)
     readonly Lock gate = new();
     int suppressed;
 
-    public void Info(ClientNetwork network, string news)
+    public void Info(ClientNetwork network, string text)
     {
-        if (IsWithinLimits(network)) options.LogActivity(PlainText.Clean(news, maxLength));
+        if (IsWithinLimits(network)) options.LogActivity(PlainText.Clean(text, maxLength));
     }
 
     /// <summary>Logs an error that a client may have caused on purpose.</summary>

@@ -9,14 +9,14 @@ sealed class WebFiles(ServerOptions options)
     readonly string[] roots = [.. (options.Www ?? "").Split(Path.PathSeparator, StringSplitOptions.RemoveEmptyEntries)
         .Select(folder => Path.GetFullPath(folder) + Path.DirectorySeparatorChar)];
 
-    readonly Telemetry records = new(options);
+    readonly Telemetry telemetry = new(options);
 
-    public async Task Answer(HttpContext context)
+    public async Task Respond(HttpContext context)
     {
         string path = context.Request.Path.Value ?? "";
         if (!HttpMethods.IsGet(context.Request.Method)) context.Response.StatusCode = StatusCodes.Status405MethodNotAllowed;
         else if (path.StartsWith(Telemetry.Path, StringComparison.Ordinal)
-            && records.Take(context.Request, new(context.Connection.RemoteIpAddress))) context.Response.ContentLength = 0;
+            && telemetry.Take(context.Request, new(context.Connection.RemoteIpAddress))) context.Response.ContentLength = 0;
         else if (FindFile(path) is { } file) await context.Response.SendFileAsync(file);
         else if (options.FallbackFiles.TryGetValue(path.TrimStart('/'), out string? text))
         {

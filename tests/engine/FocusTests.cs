@@ -19,7 +19,7 @@ public class FocusTests
     {
         Node screen = Layout.Parse(text).Make();
         foreach (string name in new[] { "tab", "play", "lineup" })
-            if (screen.Find<Widget>(name) is { } one) one.Clicked = () => { };
+            if (screen.Find<Widget>(name) is { } widget) widget.Clicked = () => { };
         if (screen.Find<ListView>("table") is { } table) table.Count = 5;
         App.Tick();
         App.Tick();
@@ -195,19 +195,19 @@ public class FocusTests
         using Stage stage = new();
         ListView table = Open().Find<ListView>("table")!;
         table.Chosen = Focus.Hold;
-        Go(0, true);
-        Go(0, false);
-        Go(1, false);
+        MovePointer(0, true);
+        MovePointer(0, false);
+        MovePointer(1, false);
         Assert.Equal("row 0", FocusedName);
-        Go(1, true);
+        MovePointer(1, true);
         Assert.Equal("row 1", FocusedName);
-        Go(1, false);
+        MovePointer(1, false);
         Press("key:Up");
-        Go(2, false);
+        MovePointer(2, false);
         Assert.Equal("row 2", FocusedName);
         Input.Point(default, false);
 
-        void Go(int row, bool held)
+        void MovePointer(int row, bool held)
         {
             for (int i = 0; i < 3; i++)
             {
@@ -276,9 +276,9 @@ public class FocusTests
 
         void Write(string letters)
         {
-            Devices.TypedText = letters;
+            InputDevices.TypedText = letters;
             App.Tick();
-            Devices.TypedText = "";
+            InputDevices.TypedText = "";
         }
     }
 

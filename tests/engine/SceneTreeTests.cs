@@ -38,7 +38,7 @@ public class SceneTreeTests
         using Stage stage = new();
         log = [];
         Node node = new("a");
-        LoggingComponent one = node.Add<LoggingComponent>(x => x.Name = "a");
+        LoggingComponent component = node.Add<LoggingComponent>(x => x.Name = "a");
         Assert.Equal("a create, a enable", TakeLog());
         stage.Tick();
         Assert.Equal("a start, a update, a late", TakeLog());
@@ -50,7 +50,7 @@ public class SceneTreeTests
         Assert.Equal("a enable, a update, a late", TakeLog());
         node.Destroy();
         Assert.Equal("a disable, a destroy", TakeLog());
-        Assert.Null(one.Alive());
+        Assert.Null(component.Alive());
         Assert.Null(App.Find("a"));
     }
 
@@ -102,14 +102,14 @@ public class SceneTreeTests
     public void ReparentingCanKeepTheWorldPosition()
     {
         using Stage stage = new();
-        Node one = new("one") { Position = new(3, 0, 0), Angles = new(0, 90, 0) },
-            two = new("two") { Position = new(0, 5, 1), Scale = new(2) };
-        Node child = new("child", one) { Position = new(0, 0, 2) };
+        Node firstParent = new("one") { Position = new(3, 0, 0), Angles = new(0, 90, 0) },
+            secondParent = new("two") { Position = new(0, 5, 1), Scale = new(2) };
+        Node child = new("child", firstParent) { Position = new(0, 0, 2) };
         AssertNear(new(5, 0, 0), child.WorldPosition);
-        child.Move(two, keepWorldTransform: true);
+        child.Move(secondParent, keepWorldTransform: true);
         AssertNear(new(5, 0, 0), child.WorldPosition);
         AssertNear(new(0, 90, 0), child.WorldAngles);
-        two.Position = default;
+        secondParent.Position = default;
         AssertNear(new(5, -5, -1), child.WorldPosition);
     }
 
@@ -150,18 +150,18 @@ public class SceneTreeTests
         using Stage stage = new();
         FGUIPool.Init();
         Image first = GImagePool.Dequeue("first", App.Scene), other = GImagePool.Dequeue("other", App.Scene);
-        var properties = typeof(Image).GetProperties().Where(one => one.SetMethod is { IsPublic: true, IsStatic: false }
-            && one.Name is not ("Focused" or "Enabled" or "Scroll")).ToArray();
+        var properties = typeof(Image).GetProperties().Where(property => property.SetMethod is { IsPublic: true, IsStatic: false }
+            && property.Name is not ("Focused" or "Enabled" or "Scroll")).ToArray();
         Action nothing = static () => { };
-        object?[] asNew = [.. properties.Select(one => one.GetValue(other))];
-        foreach (var one in properties)
-            one.SetValue(first, one.PropertyType switch
+        object?[] asNew = [.. properties.Select(property => property.GetValue(other))];
+        foreach (var property in properties)
+            property.SetValue(first, property.PropertyType switch
             {
-                var type when type == typeof(bool) => !(bool)one.GetValue(first)!,
+                var type when type == typeof(bool) => !(bool)property.GetValue(first)!,
                 var type when type == typeof(float) => 0.25f,
                 var type when type == typeof(Vector2) => new Vector2(3, 4),
                 var type when type == typeof(Vector4) || type == typeof(Vector4?) => new Vector4(1, 2, 3, 4),
-                var type when type == typeof(string) => one.Name == "Source" ? "" : "something",
+                var type when type == typeof(string) => property.Name == "Source" ? "" : "something",
                 var type when type.IsEnum => Enum.GetValues(type).GetValue(1),
                 var type when type == typeof(Action) => nothing,
                 _ => null,
@@ -173,7 +173,7 @@ public class SceneTreeTests
         Image again = GImagePool.Dequeue("again", App.Scene);
         Assert.Same(first, again);
         Assert.True(again.Running);
-        Assert.Equal(asNew, properties.Select(one => one.GetValue(again)));
+        Assert.Equal(asNew, properties.Select(property => property.GetValue(again)));
         Assert.Equal((Vector3.One, 0, "again"), (again.Node.Scale, again.Node.Layer, again.Node.Name));
         // An image with child nodes does not return to the pool, since they would come along.
         new Node("below", other.Node);

@@ -10,12 +10,12 @@ public class TimeTests
     public void TimersLastAsLongAtEveryTickRate(int rate)
     {
         using Stage stage = new(rate);
-        TestComponent one = new Node("n").Add<TestComponent>();
+        TestComponent component = new Node("n").Add<TestComponent>();
         bool timer = false, tween = false;
         float last = 0;
-        one.After(1, () => timer = true);
-        Routine routine = one.Run(Wait(1));
-        Tween.Run(one, 1, t => last = t).Ended = () => tween = true;
+        component.After(1, () => timer = true);
+        Routine routine = component.Run(Wait(1));
+        Tween.Run(component, 1, t => last = t).Ended = () => tween = true;
         stage.Tick(rate - 1);
         Assert.False(timer || tween || routine.Done);
         stage.Tick();
@@ -29,17 +29,17 @@ public class TimeTests
     public void SchedulingTheSameCallAgainRestartsItsTimer()
     {
         using Stage stage = new();
-        TestComponent one = new Node("n").Add<TestComponent>();
+        TestComponent component = new Node("n").Add<TestComponent>();
         int calls = 0;
         Action call = () => calls++;
-        one.After(0.5f, call);
+        component.After(0.5f, call);
         stage.Tick(10);
-        one.After(0.5f, call);
+        component.After(0.5f, call);
         stage.Tick(14);
         Assert.Equal(0, calls);
         stage.Tick(30);
         Assert.Equal(1, calls);
-        one.Every(0.1f, call, 3);
+        component.Every(0.1f, call, 3);
         stage.Tick(60);
         Assert.Equal(4, calls);
     }
@@ -60,19 +60,19 @@ public class TimeTests
     public void RoutinesStartAtOnceAndContinueInTheNextTick()
     {
         using Stage stage = new();
-        TestComponent one = new Node("n").Add<TestComponent>();
-        List<long> parts = [];
-        one.After(0.1f, () => one.Run(Steps()));
-        stage.TickUntil(() => parts.Count > 0);
-        Assert.Single(parts);
+        TestComponent component = new Node("n").Add<TestComponent>();
+        List<long> ticks = [];
+        component.After(0.1f, () => component.Run(Steps()));
+        stage.TickUntil(() => ticks.Count > 0);
+        Assert.Single(ticks);
         stage.Tick();
-        Assert.Equal([parts[0], parts[0] + 1], parts);
+        Assert.Equal([ticks[0], ticks[0] + 1], ticks);
 
         IEnumerator<Wait> Steps()
         {
-            parts.Add(App.TickCount);
+            ticks.Add(App.TickCount);
             yield return Engine.Wait.NextTick;
-            parts.Add(App.TickCount);
+            ticks.Add(App.TickCount);
         }
     }
 
@@ -80,16 +80,16 @@ public class TimeTests
     public void RoutinesCanWaitForRoutinesAndConditions()
     {
         using Stage stage = new();
-        TestComponent one = new Node("n").Add<TestComponent>();
+        TestComponent component = new Node("n").Add<TestComponent>();
         bool isOpen = false;
-        Routine outer = one.Run(Outer());
+        Routine outer = component.Run(Outer());
         stage.Tick(20);
         Assert.False(outer.Done);
         isOpen = true;
         stage.Tick(2);
         Assert.True(outer.Done);
 
-        IEnumerator<Wait> Outer() { yield return one.Run(Inner()); }
+        IEnumerator<Wait> Outer() { yield return component.Run(Inner()); }
         IEnumerator<Wait> Inner() { yield return Wait.Until(() => isOpen); }
     }
 
@@ -97,22 +97,22 @@ public class TimeTests
     public void DeactivatingANodeEndsRoutinesAndPausesTimersAndTweens()
     {
         using Stage stage = new();
-        TestComponent one = new Node("n").Add<TestComponent>();
+        TestComponent component = new Node("n").Add<TestComponent>();
         int calls = 0;
-        float at = 0;
-        one.After(0.2f, () => calls++);
-        Tween.Run(one.Node, 0.2f, t => at = t, Ease.Linear);
-        Routine routine = one.Run(Long());
+        float progress = 0;
+        component.After(0.2f, () => calls++);
+        Tween.Run(component.Node, 0.2f, t => progress = t, Ease.Linear);
+        Routine routine = component.Run(Long());
         stage.Tick(3);
-        one.Node.Active = false;
+        component.Node.Active = false;
         stage.Tick(30);
         Assert.True(routine.Done);
         Assert.Equal(0, calls);
-        Assert.Equal(0.5f, at, 2);
-        one.Node.Active = true;
+        Assert.Equal(0.5f, progress, 2);
+        component.Node.Active = true;
         stage.Tick(3);
         Assert.Equal(1, calls);
-        Assert.Equal(1, at);
+        Assert.Equal(1, progress);
 
         static IEnumerator<Wait> Long() { yield return 100; }
     }
@@ -122,13 +122,13 @@ public class TimeTests
     public void RoutinesRunTheirFinallyBlocksHoweverTheyEnd()
     {
         using Stage stage = new();
-        TestComponent one = new Node("n").Add<TestComponent>();
+        TestComponent component = new Node("n").Add<TestComponent>();
         int held = 0;
-        one.Run(Hold(Wait.Until(() => throw new InvalidOperationException("Nobody knows."))));
-        one.Run(Hold(100)).Stop();
+        component.Run(Hold(Wait.Until(() => throw new InvalidOperationException("Nobody knows."))));
+        component.Run(Hold(100)).Stop();
         stage.Tick(2);
         Assert.Equal(0, held);
-        one.Run(Leave());
+        component.Run(Leave());
         stage.Tick(2);
         Assert.Equal(0, held);
 
@@ -138,7 +138,7 @@ public class TimeTests
             try
             {
                 yield return Wait.NextTick;
-                one.StopAll();
+                component.StopAll();
                 yield return 100;
             }
             finally { held--; }
@@ -180,14 +180,14 @@ public class TimeTests
     {
         using Stage stage = new();
         Node node = new("n"), other = new("m");
-        float gone = 0, swing = -1, peak = 0;
-        Tween.Run(node, 1, t => gone = t);
+        float stopped = 0, swing = -1, peak = 0;
+        Tween.Run(node, 1, t => stopped = t);
         Tween tween = Tween.Run(other, 0.5f, t => peak = MathF.Max(peak, swing = t), Ease.Linear).Loop(2, alternates: true);
         stage.Tick(5);
-        float before = gone;
+        float before = stopped;
         node.Destroy();
         stage.Tick(40);
-        Assert.Equal(before, gone);
+        Assert.Equal(before, stopped);
         Assert.False(tween.Running);
         Assert.Equal(0, swing);
         Assert.True(peak > 0.9f);
@@ -226,9 +226,9 @@ public class TimeTests
     {
         using Stage stage = new();
         float left = 0, right = 0;
-        Mixer.Recorder = heard =>
+        Mixer.Recorder = samples =>
         {
-            for (int i = 0; i < heard.Length; i += 2) (left, right) = (left + heard[i], right + heard[i + 1]);
+            for (int i = 0; i < samples.Length; i += 2) (left, right) = (left + samples[i], right + samples[i + 1]);
         };
         try
         {

@@ -41,10 +41,11 @@ public class TouchTests
     public void AnIdleMouseHoversOverNothingUntilItIsUsedAgain()
     {
         using Stage stage = new();
-        Widget man = Screen("  man Image at=0,0 size=100,100").Find<Widget>("man")!;
+        Widget player = Screen("  man Image at=0,0 size=100,100").Find<Widget>("man")!;
         int clicks = 0, hovers = 0;
-        man.Clicked = () => clicks++;
-        man.Node.Touched = pointer => hovers += pointer.Step switch { PointerStep.Enter => 1, PointerStep.Leave => -1, _ => 0 };
+        player.Clicked = () => clicks++;
+        player.Node.Touched = pointer =>
+            hovers += pointer.Step switch { PointerStep.Enter => 1, PointerStep.Leave => -1, _ => 0 };
         Touch(new(50, 50), false);
         Assert.Equal(1, hovers);
         for (int i = 0; i < 4 * App.Rate; i++) Touch(new(50, 50), false);
@@ -75,11 +76,11 @@ public class TouchTests
     public void DestroyedWidgetsAndEndedTweensReleaseTheirCallbacks()
     {
         using Stage stage = new();
-        Widget one = Screen("  a Image size=10,10\n    :pages state off on").Find<Widget>("a")!;
-        Pages pages = one.Pages("state");
-        one.Clicked = one.Changed = pages.Changed = () => { };
-        one.Destroy();
-        Assert.True(one.Clicked == null && one.Changed == null && pages.Changed == null);
+        Widget widget = Screen("  a Image size=10,10\n    :pages state off on").Find<Widget>("a")!;
+        Pages pages = widget.Pages("state");
+        widget.Clicked = widget.Changed = pages.Changed = () => { };
+        widget.Destroy();
+        Assert.True(widget.Clicked == null && widget.Changed == null && pages.Changed == null);
 
         string calls = "";
         Tween done = Tween.Run(stage, 0.01f, _ => calls += "step "), stopped = Tween.Run(stage, 1, _ => { });
@@ -95,10 +96,10 @@ public class TouchTests
     public void RotatedAndScaledWidgetsAreHitWhereTheyAreDrawn()
     {
         using Stage stage = new();
-        Widget one = Screen("  a Image at=500,300 size=100,20 pivot=0.5,0.5 scale=2 angles=0,0,90").Find<Widget>("a")!;
-        Assert.Same(one.Node, Engine.Touch.Find(new(500, 390)));
+        Widget widget = Screen("  a Image at=500,300 size=100,20 pivot=0.5,0.5 scale=2 angles=0,0,90").Find<Widget>("a")!;
+        Assert.Same(widget.Node, Engine.Touch.Find(new(500, 390)));
         Assert.Null(Engine.Touch.Find(new(590, 300)));
-        Vector2 there = one.ToScreen(new(10, 5)), back = one.ToLocal(there);
+        Vector2 screen = widget.ToScreen(new(10, 5)), back = widget.ToLocal(screen);
         Assert.True(Vector2.Distance(back, new(10, 5)) < 0.01f);
     }
 

@@ -46,7 +46,7 @@ public class WindowTests
                 };
                 x.Material.Shader = "TestGround";
             });
-            Mesh figure = Figure();
+            Mesh figure = CreateFigure();
             Vector4 red = new(1, 0, 0, 1), white = Vector4.One;
             foreach (var (x, shirt) in new[] { (-2f, red), (2f, white) })
             {
@@ -118,7 +118,7 @@ public class WindowTests
         {
             Assert.True(App.Start(true), "the window did not open");
             new Node("roof") { Layer = 1, Position = new(0, 0.5f, 5) }.Add<Model>(x =>
-                (x.Mesh, x.Material) = (Figure(), new() { Shader = "Plain", Color = new(1, 0, 0, 1), TwoSided = true }));
+                (x.Mesh, x.Material) = (CreateFigure(), new() { Shader = "Plain", Color = new(1, 0, 0, 1), TwoSided = true }));
             Texture far = new(64, 64), near = new(64, 64);
             Add(2, far, null);
             if (behindAPanel) Add(4, near, far);
@@ -140,7 +140,7 @@ public class WindowTests
     }
 
     /// <summary>A box two metres high that is attached to a single bone.</summary>
-    static Mesh Figure()
+    static Mesh CreateFigure()
     {
         Vector3[] points =
             [.. Enumerable.Range(0, 8).Select(i => new Vector3((i & 1) * 0.8f - 0.4f, (i >> 1 & 1) * 2, (i >> 2) * 0.4f - 0.2f))];
@@ -233,7 +233,7 @@ public class WindowTests
     [DllImport("libX11.so.6")]
     static extern int XChangeProperty(nint screen, nint window, nint name, nint kind, int bits, int how, nint[] value, int count);
 
-    [DllImport("libX11.so.6")] static extern int XSendEvent(nint screen, nint window, bool further, nint mask, nint[] what);
+    [DllImport("libX11.so.6")] static extern int XSendEvent(nint screen, nint window, bool further, nint mask, nint[] data);
 
     /// <summary>Sets the window's state as a window manager would; virtual displays have none.</summary>
     static void SetMinimised(string title, bool isMinimised) => FindWindow(title, (screen, window) =>

@@ -19,7 +19,7 @@ public sealed class EveningTests : IDisposable
     [Fact, Trait("Speed", "slow")]
     public void TwoNewUsersPlayEachOtherAndReturnToTheirClubs()
     {
-        int port = FreePort();
+        int port = FindFreePort();
         string meet = Directory.CreateDirectory(Path.Combine(folder, "meet")).FullName;
         string[] first = PlayBoth(port, "--meet", meet), second = PlayBoth(port, "--return");
         for (int i = 0; i < devices.Length; i++)
@@ -33,26 +33,26 @@ public sealed class EveningTests : IDisposable
     [Theory, InlineData("keys"), InlineData("mouse"), Trait("Speed", "slow")]
     public void ADrillAndAStoryMatchCountForTheClub(string device)
     {
-        int port = FreePort();
+        int port = FindFreePort();
         for (int start = 0; start < 2; start++) Play(device, port, ["--lessons"]);
     }
 
     [Fact, Trait("Speed", "slow")]
-    public void AWholeSeasonLeadsToTheNextOne() => Play("keys", FreePort(), ["--season"]);
+    public void AWholeSeasonLeadsToTheNextOne() => Play("keys", FindFreePort(), ["--season"]);
 
     /// <summary>The second start continues where the user quit.</summary>
     [Fact, Trait("Speed", "slow")]
     public void UsersWhoPressEverythingAndQuitHalfwayStillGetThrough()
     {
-        int port = FreePort();
+        int port = FindFreePort();
         for (int start = 0; start < 2; start++) Play("keys", port, ["--stubborn"]);
     }
 
     string[] PlayBoth(int port, params string[] options)
     {
-        Task<string>[] both = [.. devices.Select(one => Task.Run(() => Play(one, port, options)))];
+        Task<string>[] both = [.. devices.Select(device => Task.Run(() => Play(device, port, options)))];
         Task.WaitAll(both);
-        return [.. both.Select(one => one.Result)];
+        return [.. both.Select(game => game.Result)];
     }
 
     string Play(string device, int port, string[] options)
@@ -78,7 +78,7 @@ public sealed class EveningTests : IDisposable
         return output;
     }
 
-    static int FreePort()
+    static int FindFreePort()
     {
         using TcpListener listener = new(IPAddress.Loopback, 0);
         listener.Start();

@@ -22,9 +22,8 @@ public sealed class AttackTests : IAsyncLifetime
 
     ServerOptions Options => new()
     {
-        Port = 0, DataFile = Path.Combine(folder, "data.db"), UdpTimeout = 0.1, MinMatchDuration = minDuration, RequestBurst = 8000,
-        NewConnectionsPerMinute = 1000,
-        LogActivity = text => { lock (activityLog) activityLog.Add(text); },
+        Port = 0, DataFile = Path.Combine(folder, "data.db"), UdpTimeout = 0.1, MinMatchDuration = minDuration,
+        RequestBurst = 8000, NewConnectionsPerMinute = 1000, LogActivity = text => { lock (activityLog) activityLog.Add(text); },
     };
 
     public async ValueTask InitializeAsync() => server = (await GameServer.Start(Options))!;
@@ -43,17 +42,18 @@ public sealed class AttackTests : IAsyncLifetime
 
     // Matches
 
-    static void KickOff(TestClient one, TestClient other)
+    static void KickOff(TestClient host, TestClient guest)
     {
-        ServerTests.Match(one, other);
-        foreach (TestClient each in new[] { one, other }) each.Wait(MessageId.Match);
-        Load(one, other);
+        ServerTests.Match(host, guest);
+        foreach (TestClient client in new[] { host, guest }) client.Wait(MessageId.Match);
+        Load(host, guest);
     }
 
-    static void Load(TestClient one, TestClient other)
+    static void Load(TestClient host, TestClient guest)
     {
-        foreach (TestClient each in new[] { one, other }) each.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "a" });
-        foreach (TestClient each in new[] { one, other }) each.Wait(MessageId.KickOff);
+        foreach (TestClient client in new[] { host, guest })
+            client.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "a" });
+        foreach (TestClient client in new[] { host, guest }) client.Wait(MessageId.KickOff);
     }
 
     static byte[] MakeInput(int step)
@@ -68,7 +68,7 @@ public sealed class AttackTests : IAsyncLifetime
     {
         for (int step = 0; step < seconds * 20; step++)
         {
-            foreach (TestClient one in players) one.Send(MakeInput(step));
+            foreach (TestClient player in players) player.Send(MakeInput(step));
             Thread.Sleep(50);
         }
     }
@@ -222,7 +222,8 @@ public sealed class AttackTests : IAsyncLifetime
         KickOff(ann, ben);
         SendInput(1.5, ann, ben);
         // Ann and Ben agree, so this match needs no judge.
-        foreach (TestClient one in new[] { ann, ben }) one.Send(MessageId.Result, new() { ["goals"] = new JsonArray(2, 2) });
+        foreach (TestClient client in new[] { ann, ben })
+            client.Send(MessageId.Result, new() { ["goals"] = new JsonArray(2, 2) });
         Assert.Equal(-1, ben.Wait(MessageId.Result).Int("winner", -1, 1));
         ben.WaitFor(MessageId.MatchOver);
         verdict.SetResult(new([0, 1], null));
@@ -264,9 +265,9 @@ public sealed class AttackTests : IAsyncLifetime
         server = (await GameServer.Start(next))!;
         ben.SignIn();
         eve.SignIn();
-        foreach (TestClient one in new[] { eve, ben })
+        foreach (TestClient client in new[] { eve, ben })
         {
-            JsonElement result = one.Wait(MessageId.Result);
+            JsonElement result = client.Wait(MessageId.Result);
             Assert.Equal((true, 1), (result.Bool("counts"), result.Int("winner", -1, 1)));
         }
         Assert.Equal(["ann", "ben"], judged!.LineUps);
@@ -279,7 +280,10 @@ public sealed class AttackTests : IAsyncLifetime
     [Fact]
     public async Task ReceivedResultsAreNotSentAgain()
     {
-        await Restart(Options with { MinMatchDuration = 1, Judge = static _ => Task.FromResult<MatchVerdict?>(new([1, 0], null)) });
+        await Restart(Options with
+        {
+            MinMatchDuration = 1, Judge = static _ => Task.FromResult<MatchVerdict?>(new([1, 0], null)),
+        });
         using TestClient ann = TestClient.New(server), ben = TestClient.New(server);
         KickOff(ann, ben);
         SendInput(1.5, ann, ben);
@@ -322,9 +326,9 @@ public sealed class AttackTests : IAsyncLifetime
     {
         SemaphoreSlim next = new(0);
         using ManualResetEventSlim isJudging = new();
-        using CountdownEvent heard = new(41);
+        using CountdownEvent remaining = new(41);
         List<int> order = [];
-        DisputeQueue quarrels = new(Options with
+        DisputeQueue queue = new(Options with
         {
             Judge = async dispute =>
             {
@@ -342,17 +346,17 @@ public sealed class AttackTests : IAsyncLifetime
         }
         Add(100, friend, eve);
         next.Release(41);
-        Assert.True(heard.Wait(10000));
+        Assert.True(remaining.Wait(10000));
         // The first dispute was already with the judge. Then comes the player without earlier disputes, and then the others.
         // Those beyond the limit are dropped.
-        List<int> judged = order.FindAll(one => one >= 0);
+        List<int> judged = order.FindAll(number => number >= 0);
         Assert.Equal([0, 100, 1, 2], judged[..4]);
         Assert.InRange(judged.Count, 10, 20);
 
-        void Add(int number, params Player[] both) => quarrels.Add(both, new(() => new(0, 1, [], [], [], number), verdict =>
+        void Add(int number, params Player[] both) => queue.Add(both, new(() => new(0, 1, [], [], [], number), verdict =>
         {
             lock (order) order.Add(verdict?.Goals![0] ?? -1);
-            heard.Signal();
+            remaining.Signal();
         }));
     }
 
@@ -369,11 +373,11 @@ public sealed class AttackTests : IAsyncLifetime
             {
                 if (time > 0)
                 {
-                    foreach (TestClient one in new[] { eve, rival }) one.Wait(MessageId.Match);
+                    foreach (TestClient client in new[] { eve, rival }) client.Wait(MessageId.Match);
                     Load(eve, rival);
                 }
                 // An input batch shows that play has restarted.
-                foreach (TestClient one in new[] { eve, rival }) one.Discard(MessageId.Inputs);
+                foreach (TestClient client in new[] { eve, rival }) client.Discard(MessageId.Inputs);
                 SendInput(0.5, eve, rival);
                 rival.WaitFor(MessageId.Inputs);
                 byte[] checksums = new byte[6 + 4 * ServerMessage.ChecksumsInReport];
@@ -428,9 +432,9 @@ public sealed class AttackTests : IAsyncLifetime
         await Restart(Options with { NewConnectionsPerMinute = 30, FirstMessageTimeout = 0.2 });
         Parallel.For(0, 150, new() { MaxDegreeOfParallelism = 8 }, _ =>
         {
-            using TestClient many = new(server.Port);
+            using TestClient client = new(server.Port);
             // Some connections are closed, others are told that there are no new accounts at the moment.
-            try { many.SignIn(); }
+            try { client.SignIn(); }
             catch (Exception fault) when (fault is IOException or InvalidDataException or SocketException) { }
         });
         using TestClient other = new(server.Port) { OwnAddress = IPAddress.Parse("127.0.0.9") };
@@ -449,25 +453,25 @@ public sealed class AttackTests : IAsyncLifetime
         using TestClient friend = TestClient.New(server);
         friend.Dispose();
         List<TestClient> crowd = [];
-        for (int house = 1; house <= 2 * players; house++)
+        for (int network = 1; network <= 2 * players; network++)
         {
-            TestClient one = new(server.Port) { OwnAddress = IPAddress.Parse($"127.0.1.{house / 3}") };
-            crowd.Add(one);
+            TestClient client = new(server.Port) { OwnAddress = IPAddress.Parse($"127.0.1.{network / 3}") };
+            crowd.Add(client);
             // The last ones are refused, because they are new and the server is full.
-            try { one.SignIn(); }
+            try { client.SignIn(); }
             catch (Exception fault) when (fault is IOException or InvalidDataException or SocketException) { }
         }
         Assert.Equal(players, server.ConnectedPlayers.Count);
         // Others connect, but never sign in.
-        for (int house = 1; house <= 2 * connections; house++)
+        for (int network = 1; network <= 2 * connections; network++)
         {
-            TestClient one = new(server.Port) { OwnAddress = IPAddress.Parse($"127.0.2.{house}") };
-            crowd.Add(one);
-            one.Connect();
+            TestClient client = new(server.Port) { OwnAddress = IPAddress.Parse($"127.0.2.{network}") };
+            crowd.Add(client);
+            client.Connect();
         }
         friend.SignIn();
         friend.Ping();
-        foreach (TestClient one in crowd) one.Dispose();
+        foreach (TestClient client in crowd) client.Dispose();
     }
 
     /// <summary>A message that the server logs, twenty times a second: five gigabytes a day.</summary>
@@ -490,13 +494,13 @@ public sealed class AttackTests : IAsyncLifetime
     public async Task ConnectionsThatReadNothingAreClosed()
     {
         Pipe sent = new(), unread = new(new(pauseWriterThreshold: 1, resumeWriterThreshold: 0));
-        DefaultConnectionContext line = new() { Transport = new DuplexPipe(sent.Reader, unread.Writer) };
-        line.ConnectionClosed.Register(() => unread.Reader.Complete());
-        Connection connection = new(line, Options, new(Options), new(1, 1));
+        DefaultConnectionContext context = new() { Transport = new DuplexPipe(sent.Reader, unread.Writer) };
+        context.ConnectionClosed.Register(() => unread.Reader.Complete());
+        Connection connection = new(context, Options, new(Options), new(1, 1));
         connection.Send(new byte[1000]);
-        Task all = connection.Run((_, _) => throw new InvalidDataException());
+        Task running = connection.Run((_, _) => throw new InvalidDataException());
         await sent.Writer.WriteAsync(FrameReader.Frame([1, 2]));
-        await all.WaitAsync(TimeSpan.FromSeconds(20));
+        await running.WaitAsync(TimeSpan.FromSeconds(20));
     }
 
     sealed record DuplexPipe(PipeReader Input, PipeWriter Output) : IDuplexPipe;
@@ -507,10 +511,10 @@ public sealed class AttackTests : IAsyncLifetime
     {
         await Restart(Options with { NewAccountsPerHour = 3 });
         for (int i = 0; i < 3; i++) TestClient.New(server).Dispose();
-        using TestClient next = new(server.Port);
-        next.Connect();
-        next.Send(MessageId.SignIn, new() { ["secret"] = new string('a', 64), ["version"] = "1", ["content"] = "" });
-        Assert.Equal("busy", next.Wait(MessageId.Ticket).Text("error", 40));
+        using TestClient client = new(server.Port);
+        client.Connect();
+        client.Send(MessageId.SignIn, new() { ["secret"] = new string('a', 64), ["version"] = "1", ["content"] = "" });
+        Assert.Equal("busy", client.Wait(MessageId.Ticket).Text("error", 40));
         Assert.Contains(activityLog, text => text.StartsWith("Refused: 127.0.0.1"));
     }
 
@@ -520,15 +524,15 @@ public sealed class AttackTests : IAsyncLifetime
     public async Task MassSignUpsLeaveRoomForOtherNewPlayers()
     {
         await Restart(Options with { NewAccountsPerHour = 1 });
-        int made = 0;
-        for (int house = 1; house <= 30; house++)
+        int accepted = 0;
+        for (int network = 1; network <= 30; network++)
         {
-            using TestClient many = new(server.Port) { OwnAddress = IPAddress.Parse($"127.5.0.{house}") };
-            try { many.SignIn(); }
+            using TestClient client = new(server.Port) { OwnAddress = IPAddress.Parse($"127.5.0.{network}") };
+            try { client.SignIn(); }
             catch (InvalidDataException) { continue; }
-            made++;
+            accepted++;
         }
-        Assert.InRange(made, 20, 21);
+        Assert.InRange(accepted, 20, 21);
         using TestClient friend = new(server.Port) { OwnAddress = IPAddress.Parse("127.6.0.1") };
         friend.SignIn();
     }
@@ -560,19 +564,19 @@ public sealed class AttackTests : IAsyncLifetime
         List<TestClient> greedy = [];
         for (int i = 0; i < connections; i++)
         {
-            TestClient one = TestClient.New(server);
-            one.Send(MessageId.SaveClub, new() { ["rev"] = 1, ["club"] = new JsonObject { ["x"] = new string('x', 29900) } });
-            one.Wait(MessageId.SaveClub);
-            greedy.Add(one);
+            TestClient client = TestClient.New(server);
+            client.Send(MessageId.SaveClub, new() { ["rev"] = 1, ["club"] = new JsonObject { ["x"] = new string('x', 29900) } });
+            client.Wait(MessageId.SaveClub);
+            greedy.Add(client);
         }
         long before = GC.GetTotalMemory(true);
         for (int i = 0; i < 400; i++)
-            foreach (TestClient one in greedy)
-                try { one.Send(MessageId.LoadClub, []); }
+            foreach (TestClient client in greedy)
+                try { client.Send(MessageId.LoadClub, []); }
                 catch (Exception fault) when (fault is IOException or InvalidOperationException) { }
         // The memory for data in transit, and that of other tests, is freed a moment later.
         bool isLittle = SpinWait.SpinUntil(() => (GC.GetTotalMemory(true) - before) / connections < 1 << 20, 10000);
-        foreach (TestClient one in greedy) one.Dispose();
+        foreach (TestClient client in greedy) client.Dispose();
         Assert.True(isLittle);
     }
 
@@ -587,14 +591,14 @@ public sealed class AttackTests : IAsyncLifetime
         greedy[0].Send(load);
         long before = GC.GetTotalMemory(true);
         // Data that the server does not read stays with the client.
-        Task[] talking = [.. greedy.Select(one => Task.Run(() =>
+        Task[] sending = [.. greedy.Select(client => Task.Run(() =>
         {
-            for (int i = 0; i < messages; i++) one.Send(load);
+            for (int i = 0; i < messages; i++) client.Send(load);
         }))];
-        await Task.WhenAny(Task.WhenAll(talking), Task.Delay(3000));
-        long each = (GC.GetTotalMemory(true) - before) / connections;
-        foreach (TestClient one in greedy) one.Dispose();
-        Assert.InRange(each, long.MinValue, 1 << 19);
+        await Task.WhenAny(Task.WhenAll(sending), Task.Delay(3000));
+        long bytesPerConnection = (GC.GetTotalMemory(true) - before) / connections;
+        foreach (TestClient client in greedy) client.Dispose();
+        Assert.InRange(bytesPerConnection, long.MinValue, 1 << 19);
     }
 
     /// <summary>A hundred friends kept changing their names. The updates to each other kept the server so busy that everybody
@@ -643,14 +647,14 @@ public sealed class AttackTests : IAsyncLifetime
         {
             Visit(9, today * day);
             store.DeleteInactive(7);
-            Assert.All(all, one => Assert.NotNull(store.FindByCode(one.Code)));
+            Assert.All(all, account => Assert.NotNull(store.FindByCode(account.Code)));
         }
         for (int today = 1004; today < 1012; today++) Visit(9, today * day);
         store.DeleteInactive(7);
-        Assert.Equal([false, true, true, false], all.Select(one => store.FindByCode(one.Code) != null));
+        Assert.Equal([false, true, true, false], all.Select(account => store.FindByCode(account.Code) != null));
         Assert.Null(store.LoadClub(all[0].Id));
 
-        Account Visit(int who, long now) => store.SignIn([(byte)who], () => true, now)!;
+        Account Visit(int secret, long now) => store.SignIn([(byte)secret], () => true, now)!;
     }
 
     /// <summary>Two accounts of one person could produce such matches without limit.</summary>
@@ -672,7 +676,7 @@ public sealed class AttackTests : IAsyncLifetime
         using Store store = new(Path.Combine(folder, "store.db"));
         int user = store.SignIn(new byte[32], () => true)!.Id;
         for (byte i = 0; i < 100; i++) store.SaveResult(user, [i]);
-        Assert.Equal(Enumerable.Range(80, 20), store.GetResults(user).Select(one => (int)one.Message[0]));
+        Assert.Equal(Enumerable.Range(80, 20), store.GetResults(user).Select(result => (int)result.Message[0]));
     }
 
     static string RunQuery(string file, string sql)
@@ -770,7 +774,8 @@ public sealed class AttackTests : IAsyncLifetime
         using TestClient ann = TestClient.New(server), eve = TestClient.New(server);
         ServerTests.Match(ann, eve);
         ann.Wait(MessageId.Match);
-        Assert.Equal([(ann.Code, eve.Code), (eve.Code, ann.Code)], server.ConnectedPlayers.Select(one => (one.Code, one.Opponent!)));
+        Assert.Equal([(ann.Code, eve.Code), (eve.Code, ann.Code)],
+            server.ConnectedPlayers.Select(player => (player.Code, player.Opponent!)));
         Assert.Null(server.Ban("nobody"));
         Assert.Equal(eve.Code, server.Ban(eve.Code.ToLowerInvariant())!.Code);
         Assert.True(eve.IsDisconnected());
@@ -865,9 +870,9 @@ public sealed class AttackTests : IAsyncLifetime
         }
         Assert.InRange(batches, 10, 1000);
 
-        static UdpClient ChooseUdp(TestClient one, out byte[] head)
+        static UdpClient ChooseUdp(TestClient client, out byte[] head)
         {
-            (UdpClient socket, head) = one.OpenUdp();
+            (UdpClient socket, head) = client.OpenUdp();
             socket.Send([.. head, 203, 0]);
             IPEndPoint? from = null;
             socket.Receive(ref from);
@@ -887,9 +892,9 @@ public sealed class AttackTests : IAsyncLifetime
         ann.SignIn();
         ben.SignIn();
         ServerTests.Match(ann, ben);
-        foreach (TestClient one in new[] { ann, ben })
+        foreach (TestClient client in new[] { ann, ben })
         {
-            var (socket, head) = one.OpenUdp();
+            var (socket, head) = client.OpenUdp();
             using (socket)
             {
                 socket.Client.ReceiveTimeout = 5000;
@@ -905,10 +910,10 @@ public sealed class AttackTests : IAsyncLifetime
     public void PlayersNamedLikeAnothersCodeCanBeBanned()
     {
         using TestClient eve = TestClient.New(server), twin = TestClient.New(server);
-        foreach (var (one, other) in new[] { (eve, twin), (twin, eve) })
+        foreach (var (client, namesake) in new[] { (eve, twin), (twin, eve) })
         {
-            one.Send(MessageId.SaveClub, new() { ["rev"] = 1, ["club"] = new JsonObject { ["name"] = other.Code } });
-            one.Wait(MessageId.SaveClub);
+            client.Send(MessageId.SaveClub, new() { ["rev"] = 1, ["club"] = new JsonObject { ["name"] = namesake.Code } });
+            client.Wait(MessageId.SaveClub);
         }
         Assert.Equal(eve.Code, server.Ban(eve.Code)?.Code);
     }
@@ -921,22 +926,22 @@ public sealed class AttackTests : IAsyncLifetime
         using TestClient eve = TestClient.New(server), twin = TestClient.New(server), ann = TestClient.New(server);
         eve.Befriend(ann);
         twin.Befriend(ann);
-        foreach (TestClient one in new[] { eve, twin })
+        foreach (TestClient client in new[] { eve, twin })
         {
-            Invite(one);
+            Invite(client);
             ann.Wait(MessageId.Invite);
-            ann.Send(MessageId.Answer, new() { ["user"] = one.User, ["yes"] = false });
-            one.Wait(MessageId.Answer);
+            ann.Send(MessageId.Answer, new() { ["user"] = client.User, ["yes"] = false });
+            client.Wait(MessageId.Answer);
         }
-        foreach (TestClient one in new[] { eve, twin })
+        foreach (TestClient client in new[] { eve, twin })
         {
-            Invite(one);
-            one.Wait(MessageId.Answer);
+            Invite(client);
+            client.Wait(MessageId.Answer);
         }
         ann.Ping();
         Assert.False(ann.HasReceived(MessageId.Invite));
 
-        void Invite(TestClient one) => one.Send(MessageId.Invite, new() { ["user"] = ann.User, ["lineup"] = "eve" });
+        void Invite(TestClient client) => client.Send(MessageId.Invite, new() { ["user"] = ann.User, ["lineup"] = "eve" });
     }
 
     /// <summary>Strangers who knew a player's code could fill up her friend requests, and again as soon as she had declined
@@ -972,13 +977,13 @@ public sealed class AttackTests : IAsyncLifetime
         ann.Discard(MessageId.Friends);
         ann.Send(MessageId.Friends, []);
         Assert.Contains(ann.Wait(MessageId.Friends).GetProperty("asks").EnumerateArray(),
-            one => one.Int("user", 1, int.MaxValue) == friend.User);
+            request => request.Int("user", 1, int.MaxValue) == friend.User);
     }
 
-    static JsonElement RequestFriendship(TestClient one, TestClient other)
+    static JsonElement RequestFriendship(TestClient sender, TestClient receiver)
     {
-        one.Send(MessageId.AddFriend, new() { ["code"] = other.Code });
-        return one.Wait(MessageId.AddFriend);
+        sender.Send(MessageId.AddFriend, new() { ["code"] = receiver.Code });
+        return sender.Wait(MessageId.AddFriend);
     }
 
     /// <summary>A provider gives one customer up to 65,536 IPv6 networks, each of which was allowed sixteen

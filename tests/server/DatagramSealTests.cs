@@ -12,7 +12,7 @@ public sealed class DatagramSealTests
         return datagram;
     }
 
-    static (bool IsHis, bool IsNewest, byte[] Content) Verify(DatagramSeal seal, ReadOnlySpan<byte> datagram)
+    static (bool IsAuthentic, bool IsFresh, byte[] Content) Verify(DatagramSeal seal, ReadOnlySpan<byte> datagram)
     {
         bool isAuthentic = seal.Open(ref datagram, out bool isFresh);
         return (isAuthentic, isFresh, datagram.ToArray());
@@ -33,15 +33,15 @@ public sealed class DatagramSealTests
         Assert.Equal([4], content);
         // Late and replayed datagrams are accepted, but do not show the peer's current address.
         foreach (byte[] late in new[] { first, second })
-            Assert.Equal((true, false), (Verify(server, late).IsHis, Verify(server, late).IsNewest));
+            Assert.Equal((true, false), (Verify(server, late).IsAuthentic, Verify(server, late).IsFresh));
         for (int i = 0; i < first.Length; i++)
         {
             byte[] changed = [.. first];
             changed[i] ^= 1;
-            Assert.False(Verify(server, changed).IsHis);
+            Assert.False(Verify(server, changed).IsAuthentic);
         }
-        Assert.False(Verify(server, Sign(stranger, 1, 2, 3)).IsHis);
-        Assert.False(Verify(server, Sign(server, 1, 2, 3)).IsHis);
-        Assert.False(Verify(server, first.AsSpan(0, 5)).IsHis);
+        Assert.False(Verify(server, Sign(stranger, 1, 2, 3)).IsAuthentic);
+        Assert.False(Verify(server, Sign(server, 1, 2, 3)).IsAuthentic);
+        Assert.False(Verify(server, first.AsSpan(0, 5)).IsAuthentic);
     }
 }

@@ -17,7 +17,8 @@ public sealed class InvalidMessageTests : IAsyncLifetime
     public async ValueTask InitializeAsync() => server = (await GameServer.Start(new()
     {
         Port = 0, DataFile = Path.Combine(folder, "data.db"), Log = log.Add,
-        FirstMessageTimeout = 1, ConnectionsPerNetwork = maxConnections, NewConnectionsPerMinute = 10000, NewAccountsPerHour = 10000,
+        FirstMessageTimeout = 1, ConnectionsPerNetwork = maxConnections, NewConnectionsPerMinute = 10000,
+        NewAccountsPerHour = 10000,
     }))!;
 
     public async ValueTask DisposeAsync()

@@ -133,7 +133,8 @@ public class KcpTests
     [InlineData(25)]
     [InlineData(50)]
     public void TheClockIsCorrectHoweverLongTheServerRuns(int days) => Assert.Equal(7u,
-        KcpSession.ToMilliseconds(TimeSpan.FromDays(days) + TimeSpan.FromMilliseconds(7)) - KcpSession.ToMilliseconds(TimeSpan.FromDays(days)));
+        KcpSession.ToMilliseconds(TimeSpan.FromDays(days) + TimeSpan.FromMilliseconds(7))
+        - KcpSession.ToMilliseconds(TimeSpan.FromDays(days)));
 
     /// <summary>During an interruption the retransmission timeouts grow. Once it is over, the data must not wait for
     /// them.</summary>
@@ -160,31 +161,32 @@ public class KcpTests
     public void AcknowledgementsOfRepeatedSegmentsAreLimited()
     {
         byte[] datagram = [];
-        int answered = 0;
-        KcpSession one = new(7, (bytes, length) => datagram = bytes[..length]), other = new(7, (_, length) => answered += length);
-        one.NoDelay(1, 10, 2, 1);
-        one.Send([1]);
-        one.Flush(false);
-        for (int i = 0; i < 100000; i++) other.Input(datagram, false, false);
-        other.Flush(false);
-        Assert.InRange(answered, KcpSession.HeaderSize, 50000);
+        int responseBytes = 0;
+        KcpSession sender = new(7, (bytes, length) => datagram = bytes[..length]),
+            receiver = new(7, (_, length) => responseBytes += length);
+        sender.NoDelay(1, 10, 2, 1);
+        sender.Send([1]);
+        sender.Flush(false);
+        for (int i = 0; i < 100000; i++) receiver.Input(datagram, false, false);
+        receiver.Flush(false);
+        Assert.InRange(responseBytes, KcpSession.HeaderSize, 50000);
     }
 
     [Fact]
     public void InvalidDatagramsAreRejected()
     {
         List<byte[]> datagrams = [];
-        KcpSession one = new(7, (bytes, length) => datagrams.Add(bytes.AsSpan(0, length).ToArray())),
-            other = new(8, (_, _) => { });
-        Assert.Equal(-2, one.Send(new byte[1376 * 255 + 1]));
-        one.Send(new byte[2752]);
-        one.NoDelay(1, 10, 2, 1);
-        one.Flush(false);
+        KcpSession session = new(7, (bytes, length) => datagrams.Add(bytes.AsSpan(0, length).ToArray())),
+            otherSession = new(8, (_, _) => { });
+        Assert.Equal(-2, session.Send(new byte[1376 * 255 + 1]));
+        session.Send(new byte[2752]);
+        session.NoDelay(1, 10, 2, 1);
+        session.Flush(false);
         Assert.Equal([1, 0], datagrams.Select(datagram => (int)datagram[5]));
-        Assert.Equal(-1, other.Input(datagrams[0], true, true));
-        Assert.Equal(-1, one.Input(new byte[23], true, true));
-        Assert.Equal(-2, one.Input(datagrams[0].AsSpan(0, 100), true, true));
+        Assert.Equal(-1, otherSession.Input(datagrams[0], true, true));
+        Assert.Equal(-1, session.Input(new byte[23], true, true));
+        Assert.Equal(-2, session.Input(datagrams[0].AsSpan(0, 100), true, true));
         datagrams[0][4] = 85;
-        Assert.Equal(-3, one.Input(datagrams[0], true, true));
+        Assert.Equal(-3, session.Input(datagrams[0], true, true));
     }
 }

@@ -67,7 +67,10 @@ public sealed class ServerTests : IAsyncLifetime
     {
         string contentHash = "old";
         await using GameServer strict =
-            (await GameServer.Start(Options with { DataFile = Path.Combine(folder, "strict.db"), GetContentHash = () => contentHash }))!;
+            (await GameServer.Start(Options with
+            {
+                DataFile = Path.Combine(folder, "strict.db"), GetContentHash = () => contentHash,
+            }))!;
         Assert.False(SignIn("old").TryGetProperty("error", out _));
         contentHash = "new";
         Assert.Equal("version", SignIn("old").Text("error", 40));
@@ -111,10 +114,10 @@ public sealed class ServerTests : IAsyncLifetime
         using TestClient ann = TestClient.New(server), ben = TestClient.New(server), eve = TestClient.New(server);
         eve.Befriend(ben);
         Match(ann, ben);
-        JsonElement one = ann.Wait(MessageId.Match), other = ben.Wait(MessageId.Match);
-        Assert.Equal((0, 1), (one.Int("side", 0, 1), other.Int("side", 0, 1)));
-        Assert.Equal(one.GetProperty("seed").GetInt64(), other.GetProperty("seed").GetInt64());
-        Assert.Equal("[\"ann\",\"ben\"]", one.GetProperty("lineups").GetRawText());
+        JsonElement forAnn = ann.Wait(MessageId.Match), forBen = ben.Wait(MessageId.Match);
+        Assert.Equal((0, 1), (forAnn.Int("side", 0, 1), forBen.Int("side", 0, 1)));
+        Assert.Equal(forAnn.GetProperty("seed").GetInt64(), forBen.GetProperty("seed").GetInt64());
+        Assert.Equal("[\"ann\",\"ben\"]", forAnn.GetProperty("lineups").GetRawText());
 
         // Players in a match cannot be invited.
         eve.Send(MessageId.Invite, new() { ["user"] = ben.User, ["lineup"] = "eve" });
@@ -161,8 +164,9 @@ public sealed class ServerTests : IAsyncLifetime
     {
         using TestClient ann = TestClient.New(server), ben = TestClient.New(server);
         Match(ann, ben, false);
-        JsonElement one = ann.Wait(MessageId.Match), other = ben.Wait(MessageId.Match);
-        Assert.Equal((true, false, false, true), (one.Bool("auto"), one.Bool("own"), other.Bool("auto"), other.Bool("own")));
+        JsonElement forAnn = ann.Wait(MessageId.Match), forBen = ben.Wait(MessageId.Match);
+        Assert.Equal((true, false, false, true),
+            (forAnn.Bool("auto"), forAnn.Bool("own"), forBen.Bool("auto"), forBen.Bool("own")));
         ann.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "a" });
         Assert.Equal(0, ann.Wait(MessageId.Rival).Int("state", 0, 1));
         ben.Dispose();
@@ -184,7 +188,8 @@ public sealed class ServerTests : IAsyncLifetime
         ann.Wait(MessageId.Match);
         if (hasLoaded)
         {
-            foreach (TestClient one in new[] { ann, ben }) one.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "a" });
+            foreach (TestClient client in new[] { ann, ben })
+                client.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "a" });
             ben.Wait(MessageId.KickOff);
         }
         ben.Dispose();
@@ -318,20 +323,20 @@ public sealed class ServerTests : IAsyncLifetime
     public void TheEndOfAMatchDoesNotDelayOtherMatches()
     {
         using Store store = new(Path.Combine(folder, "store.db"));
-        using MatchRelay link = new(Options, 0) { Store = store, Log = new(Options) };
-        using CountdownEvent heard = new(2);
+        using MatchRelay relay = new(Options, 0) { Store = store, Log = new(Options) };
+        using CountdownEvent ended = new(2);
         using ManualResetEventSlim disk = new();
-        link.Ended = _ =>
+        relay.Ended = _ =>
         {
-            heard.Signal();
+            ended.Signal();
             disk.Wait();
         };
         for (int i = 0; i < 2; i++)
         {
-            link.Begin([new(new(1, "", "", 0)), new(new(2, "", "", 0))], ["", ""], [true, true]).Abandon();
+            relay.Begin([new(new(1, "", "", 0)), new(new(2, "", "", 0))], ["", ""], [true, true]).Abandon();
             Thread.Sleep(100);
         }
-        bool both = heard.Wait(10000);
+        bool both = ended.Wait(10000);
         disk.Set();
         Assert.True(both);
     }
@@ -341,13 +346,13 @@ public sealed class ServerTests : IAsyncLifetime
     public void ALateDisconnectDoesNotAffectTheNewConnection()
     {
         using Store store = new(Path.Combine(folder, "store.db"));
-        using MatchRelay link = new(Options, 0) { Store = store, Log = new(Options) };
+        using MatchRelay relay = new(Options, 0) { Store = store, Log = new(Options) };
         Player[] both = [.. new[] { 1, 2 }.Select(id =>
             new Player(new(id, "", "", 0))
             {
                 Connection = new(new DefaultConnectionContext(), Options, new(Options), new(1, 1)),
             })];
-        RunningMatch match = link.Begin(both, ["", ""], [true, true]);
+        RunningMatch match = relay.Begin(both, ["", ""], [true, true]);
         match.Return(both[0]);
         uint conversation = match.Clients[0].Conversation;
         match.Leave(both[0]);
@@ -363,14 +368,14 @@ public sealed class ServerTests : IAsyncLifetime
     public void InputIsAcceptedAgainAfterATimeOut()
     {
         const int minute = 60000, pass = 128;
-        MatchClient side = new(new(new(1, "", "", 0)), "", true);
-        for (int time = 0; time < minute; time += 33) side.Order(0, 0, -1, time);
-        side.TakeInput();
-        side.Order(1, pass, -1, minute);
-        Assert.Equal((pass, minute), (side.TakeInput().Input, side.LastInputAt));
+        MatchClient client = new(new(new(1, "", "", 0)), "", true);
+        for (int time = 0; time < minute; time += 33) client.Order(0, 0, -1, time);
+        client.TakeInput();
+        client.Order(1, pass, -1, minute);
+        Assert.Equal((pass, minute), (client.TakeInput().Input, client.LastInputAt));
         // Input beyond the rate that a game needs is ignored.
-        for (int step = 2; step < 1000; step++) side.Order(step, 0, -1, minute);
-        Assert.InRange(side.Step, 2, 100);
+        for (int step = 2; step < 1000; step++) client.Order(step, 0, -1, minute);
+        Assert.InRange(client.Step, 2, 100);
     }
 
     internal static void Match(TestClient host, TestClient guest, bool hostWantsHelp = true)
@@ -414,11 +419,11 @@ public sealed class ServerTests : IAsyncLifetime
         using HttpClient web = new();
         Assert.Equal(System.Net.HttpStatusCode.NotFound,
             (await web.GetAsync($"http://127.0.0.1:{server.Port}/{record}")).StatusCode);
-        string kept = Path.Combine(folder, "records.txt");
-        await using GameServer curious =
-            (await GameServer.Start(Options with { DataFile = Path.Combine(folder, "curious.db"), TelemetryFile = kept }))!;
-        for (int i = 0; i < 2; i++) (await web.GetAsync($"http://127.0.0.1:{curious.Port}/{record}")).EnsureSuccessStatusCode();
-        string[] lines = await File.ReadAllLinesAsync(kept);
+        string records = Path.Combine(folder, "records.txt");
+        await using GameServer recording =
+            (await GameServer.Start(Options with { DataFile = Path.Combine(folder, "curious.db"), TelemetryFile = records }))!;
+        for (int i = 0; i < 2; i++) (await web.GetAsync($"http://127.0.0.1:{recording.Port}/{record}")).EnsureSuccessStatusCode();
+        string[] lines = await File.ReadAllLinesAsync(records);
         Assert.Equal(2, lines.Length);
         JsonElement first = JsonDocument.Parse(lines[0]).RootElement;
         Assert.Equal(("guide", "Redmoor \"A\"", "a\nb"),

@@ -29,7 +29,8 @@ sealed class TestClient : IDisposable
     public IPAddress OwnAddress { get; init; } = IPAddress.Loopback;
     /// <summary>The address at which to connect to the server. `null`: the loopback address.</summary>
     public IPAddress? ServerAddress { get; init; }
-    IPAddress Target => ServerAddress ?? (OwnAddress.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Loopback : IPAddress.Loopback);
+    IPAddress Target =>
+        ServerAddress ?? (OwnAddress.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Loopback : IPAddress.Loopback);
 
     public TestClient(int port) => this.port = port;
 

@@ -26,8 +26,8 @@ public static class Assets
         {
             string address = Path.GetRelativePath(folder, file).Replace('\\', '/');
             address = address[..^Path.GetExtension(address).Length];
-            if (!files.TryGetValue(address, out List<string>? same)) files[address] = same = [];
-            same.Insert(0, file);
+            if (!files.TryGetValue(address, out List<string>? paths)) files[address] = paths = [];
+            paths.Insert(0, file);
         }
         cache.Clear();
         ShaderFile.Reload();
@@ -39,8 +39,8 @@ public static class Assets
         folder = Path.GetFullPath(folder);
         if (!folders.Remove(folder)) return;
         string inside = folder + Path.DirectorySeparatorChar;
-        foreach (var (address, same) in files.ToArray())
-            if (same.RemoveAll(file => file.StartsWith(inside, StringComparison.Ordinal)) > 0 && same.Count == 0)
+        foreach (var (address, paths) in files.ToArray())
+            if (paths.RemoveAll(file => file.StartsWith(inside, StringComparison.Ordinal)) > 0 && paths.Count == 0)
                 files.Remove(address);
         cache.Clear();
     }
@@ -50,10 +50,10 @@ public static class Assets
     /// <summary>Picks up changes in the folders. Assets in use stay as they are.</summary>
     public static void Reload()
     {
-        string[] again = [.. folders];
+        string[] previous = [.. folders];
         folders.Clear();
         files.Clear();
-        foreach (string folder in again) AddFolder(folder);
+        foreach (string folder in previous) AddFolder(folder);
     }
 
     public static bool Has<T>(string address) => FindFile(typeof(T), address) != null;
@@ -67,21 +67,21 @@ public static class Assets
     {
         if (address == "") return null;
         address = address.StartsWith("ui://", StringComparison.OrdinalIgnoreCase) ? "ui/" + address[5..] : address;
-        if (cache.TryGetValue((type, address), out WeakReference? known) && known.Target is { } alive) return alive;
-        object? made = null;
+        if (cache.TryGetValue((type, address), out WeakReference? known) && known.Target is { } cached) return cached;
+        object? asset = null;
         if (FindFile(type, address) is { } file)
         {
-            try { made = Read(type, address, file); }
+            try { asset = Read(type, address, file); }
             catch (Exception fault)
                 when (fault is IOException or InvalidDataException or FormatException or UnauthorizedAccessException)
             {
                 Log.WarnOnce($"{file} cannot be loaded: {fault.Message}");
             }
         }
-        else if (type == typeof(string)) made = LoadEmbedded(address);
-        if (made == null) Log.WarnOnce($"There is no {type.Name.ToLowerInvariant()} \"{address}\".");
-        else cache[(type, address)] = new(made);
-        return made;
+        else if (type == typeof(string)) asset = LoadEmbedded(address);
+        if (asset == null) Log.WarnOnce($"There is no {type.Name.ToLowerInvariant()} \"{address}\".");
+        else cache[(type, address)] = new(asset);
+        return asset;
     }
 
     /// <summary>Loads an asset as the type that its file's extension stands for.</summary>
@@ -98,9 +98,9 @@ public static class Assets
 
     static string? FindFile(Type type, string address)
     {
-        if (!files.TryGetValue(address, out List<string>? same)) return null;
-        return extensions.TryGetValue(type, out string[]? wanted)
-            ? same.Find(file => wanted.Contains(Path.GetExtension(file), StringComparer.OrdinalIgnoreCase)) : same[0];
+        if (!files.TryGetValue(address, out List<string>? paths)) return null;
+        return extensions.TryGetValue(type, out string[]? accepted)
+            ? paths.Find(file => accepted.Contains(Path.GetExtension(file), StringComparer.OrdinalIgnoreCase)) : paths[0];
     }
 
     static object? Read(Type type, string address, string file)

@@ -41,7 +41,7 @@ public sealed class Layout
         foreach (string row in text.Split('\n'))
         {
             number++;
-            List<string> words = Words(row, address, number);
+            List<string> words = SplitWords(row, address, number);
             if (words.Count == 0) continue;
             int depth = row.TakeWhile(char.IsWhiteSpace).Sum(c => c == '\t' ? 4 : 1);
             if (motion is { } open)
@@ -108,29 +108,29 @@ public sealed class Layout
         catch (Exception fault) when (fault is FormatException or OverflowException or ArgumentException) { return false; }
     }
 
-    static List<string> Words(string row, string address, int number)
+    static List<string> SplitWords(string row, string address, int number)
     {
         List<string> words = [];
         System.Text.StringBuilder word = new();
-        bool quoted = false, any = false;
+        bool quoted = false, hasWord = false;
         foreach (char c in row)
         {
-            if (c == '"') { quoted = !quoted; any = true; }
-            else if (quoted || !char.IsWhiteSpace(c)) { word.Append(c); any = true; }
-            else if (any) { if (End()) return words; }
+            if (c == '"') { quoted = !quoted; hasWord = true; }
+            else if (quoted || !char.IsWhiteSpace(c)) { word.Append(c); hasWord = true; }
+            else if (hasWord) { if (EndWord()) return words; }
         }
         if (quoted) throw new InvalidDataException($"{address}, line {number}: a quotation mark is missing.");
-        if (any) End();
+        if (hasWord) EndWord();
         return words;
 
         // "#ccc" is a colour, "# ccc" a comment.
-        bool End()
+        bool EndWord()
         {
-            string done = word.ToString();
+            string text = word.ToString();
             word.Clear();
-            any = false;
-            if (done == "#") return true;
-            words.Add(done);
+            hasWord = false;
+            if (text == "#") return true;
+            words.Add(text);
             return false;
         }
     }
@@ -141,36 +141,36 @@ public sealed class Layout
     /// <summary>Creates the tree with its top widget as a canvas.</summary>
     public Node MakeCanvas(Node? parent = null) => Make(parent, true);
 
-    Node Make(Node? parent, bool screen)
+    Node Make(Node? parent, bool isCanvas)
     {
         List<Action> deferred = [];
-        List<Component> made = [];
+        List<Component> components = [];
         Node top;
-        if (lines.Count == 1) top = Build(lines[0], parent, deferred, made, screen);
+        if (lines.Count == 1) top = Build(lines[0], parent, deferred, components, isCanvas);
         else
         {
             top = new(address[(address.LastIndexOf('/') + 1)..], parent);
-            if (screen) top.Add<Canvas>();
-            foreach (Line line in lines) Build(line, top, deferred, made);
+            if (isCanvas) top.Add<Canvas>();
+            foreach (Line line in lines) Build(line, top, deferred, components);
         }
         foreach (Action set in deferred) set();
         // Layouts are designed for 1280 x 720; this canvas may be wider.
         if (top.Parent?.Find<Canvas>() is { } canvas)
-            foreach (Widget one in top.Find<Widget>() is { } only
-                ? [only] : top.Children.Select(child => child.Find<Widget>()).OfType<Widget>())
-                one.FollowGrowth(canvas.Size - Canvas.MinSize);
-        foreach (Component one in made) one.Create();
+            foreach (Widget topWidget in top.Find<Widget>() is { } widget
+                ? [widget] : top.Children.Select(child => child.Find<Widget>()).OfType<Widget>())
+                topWidget.FollowGrowth(canvas.Size - Canvas.MinSize);
+        foreach (Component component in components) component.Create();
         return top;
     }
 
-    Node Build(Line line, Node? parent, List<Action> later, List<Component> made, bool screen = false)
+    Node Build(Line line, Node? parent, List<Action> deferred, List<Component> components, bool isCanvas = false)
     {
         Node node = new(line.Name, parent) { Motions = line.Motions };
         foreach (var (type, settings) in line.Parts)
         {
-            object? target = type == null ? node : Attach(type, node, line, screen);
+            object? target = type == null ? node : Attach(type, node, line, isCanvas);
             if (target == null) continue;
-            if (target is Component component) made.Add(component);
+            if (target is Component component) components.Add(component);
             foreach (var (key, value) in settings)
             {
                 if (target == node && key == "make") { Assets.Make(value, node); continue; }
@@ -180,7 +180,7 @@ public sealed class Layout
                     continue;
                 }
                 // References to other nodes are set once those exist.
-                if (member.IsReference) later.Add(() => Set(member, value, node, line));
+                if (member.IsReference) deferred.Add(() => Set(member, value, node, line));
                 else Set(member, value, node, line);
             }
         }
@@ -195,14 +195,15 @@ public sealed class Layout
             list.RowLayout = new(address);
             list.RowLayout.lines.Add(line.Children[0]);
         }
-        else foreach (Line child in line.Children) Build(child, node, later, made);
-        foreach (var (name, names, settings) in line.PageRules) later.Add(() => AddPageRule(name, names, settings, node, line));
+        else foreach (Line child in line.Children) Build(child, node, deferred, components);
+        foreach (var (name, names, settings) in line.PageRules)
+            deferred.Add(() => AddPageRule(name, names, settings, node, line));
         return node;
     }
 
-    Component? Attach(string type, Node node, Line line, bool screen)
+    Component? Attach(string type, Node node, Line line, bool isCanvas)
     {
-        if ((screen && type == nameof(Widget) ? typeof(Canvas) : PropertyAccessor.FindType<Component>(type)) is not { } found)
+        if ((isCanvas && type == nameof(Widget) ? typeof(Canvas) : PropertyAccessor.FindType<Component>(type)) is not { } found)
         {
             Log.WarnOnce($"{address}, line {line.Number}: there is no component \"{type}\".");
             return null;

@@ -7,10 +7,10 @@ namespace Engine;
 /// "position.y".</summary>
 sealed class PropertyAccessor
 {
-    const BindingFlags members = BindingFlags.Instance | BindingFlags.Public | BindingFlags.IgnoreCase;
+    const BindingFlags memberFlags = BindingFlags.Instance | BindingFlags.Public | BindingFlags.IgnoreCase;
 
-    static readonly Dictionary<(Type, string), (Type? Found, int Among)> typesByName = [];
-    static readonly Dictionary<(Type, string), MemberInfo?> known = [];
+    static readonly Dictionary<(Type, string), (Type? Found, int AssemblyCount)> typesByName = [];
+    static readonly Dictionary<(Type, string), MemberInfo?> memberCache = [];
 
     object owner;
     readonly MemberInfo? info;
@@ -26,7 +26,8 @@ sealed class PropertyAccessor
     }
 
     /// <summary>A value of the material's shader.</summary>
-    PropertyAccessor(Material material, string name) => (owner, this.material, Name, Type) = (material, material, name, typeof(Color));
+    PropertyAccessor(Material material, string name) =>
+        (owner, this.material, Name, Type) = (material, material, name, typeof(Color));
 
     /// <summary>Finds a subclass of `T` by its name, in the engine or the game.</summary>
     internal static Type? FindType<T>(string name)
@@ -34,11 +35,12 @@ sealed class PropertyAccessor
         if (typesByName.TryGetValue((typeof(T), name), out var known) && known.Found != null) return known.Found;
         Assembly[] all = AppDomain.CurrentDomain.GetAssemblies();
         // If it was missing before, an assembly loaded since may contain it.
-        if (known.Among == all.Length) return null;
+        if (known.AssemblyCount == all.Length) return null;
         string engine = typeof(PropertyAccessor).Assembly.GetName().Name!;
         Type? found = all
-            .Where(one => one.GetName().Name == engine || one.GetReferencedAssemblies().Any(other => other.Name == engine))
-            .SelectMany(one => one.GetTypes())
+            .Where(assembly => assembly.GetName().Name == engine
+                || assembly.GetReferencedAssemblies().Any(other => other.Name == engine))
+            .SelectMany(assembly => assembly.GetTypes())
             .FirstOrDefault(type => type.Name == name && !type.IsAbstract && type.IsSubclassOf(typeof(T)));
         typesByName[(typeof(T), name)] = (found, all.Length);
         return found;
@@ -59,8 +61,8 @@ sealed class PropertyAccessor
             }
             PropertyAccessor? next = FindMember(at, names[i], member);
             if (next == null && at is Node node)
-                foreach (Component one in node.Components)
-                    if ((next = FindMember(one, names[i], null)) != null) break;
+                foreach (Component component in node.Components)
+                    if ((next = FindMember(component, names[i], null)) != null) break;
             if (next == null) return null;
             member = next;
         }
@@ -70,12 +72,13 @@ sealed class PropertyAccessor
     static PropertyAccessor? FindMember(object at, string name, PropertyAccessor? inside)
     {
         Type type = at.GetType();
-        if (!known.TryGetValue((type, name), out MemberInfo? info))
+        if (!memberCache.TryGetValue((type, name), out MemberInfo? info))
         {
-            info = type.GetProperties(members)
-                .FirstOrDefault(one => one.Name.Equals(name, StringComparison.OrdinalIgnoreCase) && one.CanRead);
-            info ??= type.GetFields(members).FirstOrDefault(one => one.Name.Equals(name, StringComparison.OrdinalIgnoreCase));
-            known[(type, name)] = info;
+            info = type.GetProperties(memberFlags)
+                .FirstOrDefault(property => property.Name.Equals(name, StringComparison.OrdinalIgnoreCase) && property.CanRead);
+            info ??= type.GetFields(memberFlags)
+                .FirstOrDefault(field => field.Name.Equals(name, StringComparison.OrdinalIgnoreCase));
+            memberCache[(type, name)] = info;
         }
         if (info != null) return new(at, info, type.IsValueType ? inside : null);
         return at is Material material ? new(material, name) : null;
@@ -128,8 +131,8 @@ sealed class PropertyAccessor
             float GetPart(int i) =>
                 numbers.Length == 1 && type != typeof(Vector4) ? numbers[0] : i < numbers.Length ? numbers[i] : 0;
             return type == typeof(Vector2) ? new Vector2(GetPart(0), GetPart(1))
-                : type == typeof(Vector3)
-                    ? new Vector3(GetPart(0), GetPart(1), GetPart(2)) : new Vector4(GetPart(0), GetPart(1), GetPart(2), GetPart(3));
+                : type == typeof(Vector3) ? new Vector3(GetPart(0), GetPart(1), GetPart(2))
+                : new Vector4(GetPart(0), GetPart(1), GetPart(2), GetPart(3));
         }
         if (type == typeof(System.Drawing.RectangleF))
             return text.Split(',').Select(Number).ToArray() is [var x, var y, var width, var height]
@@ -165,11 +168,11 @@ sealed class PropertyAccessor
     {
         if (text.Split('.') is [var type, var name])
             for (Node? node = at; node != null; node = node.Parent)
-                foreach (Component one in node.Components)
-                    if (one.GetType().Name == type)
+                foreach (Component component in node.Components)
+                    if (component.GetType().Name == type)
                     {
-                        MethodInfo? found = one.GetType().GetMethod(name, members | BindingFlags.NonPublic, []);
-                        if (found != null) return found.CreateDelegate<Action>(one);
+                        MethodInfo? found = component.GetType().GetMethod(name, memberFlags | BindingFlags.NonPublic, []);
+                        if (found != null) return found.CreateDelegate<Action>(component);
                     }
         LogMissing(at, text);
         return null;

@@ -44,8 +44,8 @@ public sealed class Camera : Component
         get
         {
             Camera? first = null;
-            foreach (Camera one in All)
-                if (one.Target == null && (first == null || CompareOrder(one, first) < 0)) first = one;
+            foreach (Camera camera in All)
+                if (camera.Target == null && (first == null || CompareOrder(camera, first) < 0)) first = camera;
             return first;
         }
     }
@@ -89,11 +89,11 @@ public sealed class Camera : Component
     /// it.</summary>
     public Vector3 ToScreen(Vector3 world)
     {
-        Vector3 seen = Vector3.Transform(world, ViewMatrix);
-        Vector4 clip = Vector4.Transform(seen, Projection);
+        Vector3 viewPosition = Vector3.Transform(world, ViewMatrix);
+        Vector4 clip = Vector4.Transform(viewPosition, Projection);
         float w = MathF.Abs(clip.W) < 1e-6f ? 1e-6f : clip.W;
         Vector2 pixels = Resolution, corner = Target != null ? default : new(View.X * App.Width, View.Y * App.Height);
-        return new(corner.X + (clip.X / w + 1) / 2 * pixels.X, corner.Y + (1 - clip.Y / w) / 2 * pixels.Y, seen.Z);
+        return new(corner.X + (clip.X / w + 1) / 2 * pixels.X, corner.Y + (1 - clip.Y / w) / 2 * pixels.Y, viewPosition.Z);
     }
 
     /// <summary>Returns the point at the distance `screen.Z` from the camera.</summary>
@@ -103,8 +103,8 @@ public sealed class Camera : Component
         Matrix4x4 projection = Projection;
         float x = (screen.X - corner.X) / pixels.X * 2 - 1, y = 1 - (screen.Y - corner.Y) / pixels.Y * 2;
         float depth = Height > 0 ? 1 : screen.Z;
-        Vector3 seen = new(x * depth / projection.M11, y * depth / projection.M22, screen.Z);
-        return Vector3.Transform(seen, Maths.Invert(ViewMatrix));
+        Vector3 viewPosition = new(x * depth / projection.M11, y * depth / projection.M22, screen.Z);
+        return Vector3.Transform(viewPosition, Maths.Invert(ViewMatrix));
     }
 
     /// <summary>Whether it draws models of this node.</summary>

@@ -195,7 +195,7 @@ static unsafe class Gl
         return id;
     }
 
-    internal static void Set(int what, bool on) { if (on) Enable(what); else Disable(what); }
+    internal static void Set(int capability, bool isEnabled) { if (isEnabled) Enable(capability); else Disable(capability); }
 
     /// <summary>Marks an object for deletion. Can be called from any thread, as by finalisers.</summary>
     internal static void Release(GlObjectKind kind, uint id, int contextId)
@@ -205,11 +205,11 @@ static unsafe class Gl
 
     internal static void DeleteReleased()
     {
-        while (released.TryDequeue(out var gone))
+        while (released.TryDequeue(out var item))
         {
-            if (gone.ContextId != ContextId) continue;
-            uint id = gone.Id;
-            switch (gone.Kind)
+            if (item.ContextId != ContextId) continue;
+            uint id = item.Id;
+            switch (item.Kind)
             {
                 case GlObjectKind.Texture: DeleteTextures(1, &id); break;
                 case GlObjectKind.Buffer: DeleteBuffers(1, &id); break;
@@ -235,9 +235,10 @@ static unsafe class Gl
                 ShaderSource(shader, 1, &at, &length);
             }
             CompileShader(shader);
-            int good;
-            GetShader(shader, CompileStatus, &good);
-            if (good == 0) throw new InvalidDataException($"The shader \"{name}\" is invalid:\n{Text(GetShaderLog, shader)}");
+            int isCompiled;
+            GetShader(shader, CompileStatus, &isCompiled);
+            if (isCompiled == 0)
+                throw new InvalidDataException($"The shader \"{name}\" is invalid:\n{Text(GetShaderLog, shader)}");
             AttachShader(program, shader);
             DeleteShader(shader);
         }
@@ -249,11 +250,11 @@ static unsafe class Gl
         return program;
     }
 
-    static string Text(delegate* unmanaged<uint, int, int*, byte*, void> read, uint id)
+    static string Text(delegate* unmanaged<uint, int, int*, byte*, void> getLog, uint id)
     {
         byte* text = stackalloc byte[4096];
         int length;
-        read(id, 4096, &length, text);
+        getLog(id, 4096, &length, text);
         return Encoding.UTF8.GetString(text, length);
     }
 
@@ -281,35 +282,35 @@ sealed unsafe class GpuTexture
     /// texture is read.</summary>
     internal static GpuTexture CreateTarget(int width, int height, int samples = 0)
     {
-        GpuTexture made = new() { Width = width, Height = height, Samples = samples, IsRenderTarget = true };
-        Gl.BindTexture(Gl.Texture2D, made.Id);
+        GpuTexture target = new() { Width = width, Height = height, Samples = samples, IsRenderTarget = true };
+        Gl.BindTexture(Gl.Texture2D, target.Id);
         Gl.TexImage(Gl.Texture2D, 0, Gl.Rgba8, width, height, 0, Gl.Rgba, Gl.UnsignedByte, null);
         Gl.TexParameter(Gl.Texture2D, Gl.MinFilter, Gl.Linear);
         Gl.TexParameter(Gl.Texture2D, Gl.MagFilter, Gl.Linear);
         Gl.TexParameter(Gl.Texture2D, Gl.WrapS, Gl.ClampToEdge);
         Gl.TexParameter(Gl.Texture2D, Gl.WrapT, Gl.ClampToEdge);
-        made.Framebuffer = Gl.New(Gl.GenFramebuffers);
-        Gl.BindFramebuffer(Gl.Framebuffer, made.Framebuffer);
-        (made.Color, made.Depth, made.bufferWidth, made.bufferHeight) = NGraphicsPool.Dequeue(width, height, samples);
+        target.Framebuffer = Gl.New(Gl.GenFramebuffers);
+        Gl.BindFramebuffer(Gl.Framebuffer, target.Framebuffer);
+        (target.Color, target.Depth, target.bufferWidth, target.bufferHeight) = NGraphicsPool.Dequeue(width, height, samples);
         if (samples > 0)
         {
-            if (made.Color == 0) made.Color = CreateRenderbuffer(Gl.Rgba8, width, height, samples);
-            Gl.FramebufferRenderbuffer(Gl.Framebuffer, Gl.ColorAttachment, Gl.Renderbuffer, made.Color);
+            if (target.Color == 0) target.Color = CreateRenderbuffer(Gl.Rgba8, width, height, samples);
+            Gl.FramebufferRenderbuffer(Gl.Framebuffer, Gl.ColorAttachment, Gl.Renderbuffer, target.Color);
         }
-        else Gl.FramebufferTexture(Gl.Framebuffer, Gl.ColorAttachment, Gl.Texture2D, made.Id, 0);
-        if (made.Depth == 0) made.Depth = CreateRenderbuffer(Gl.Depth24Stencil8, width, height, samples);
-        Gl.FramebufferRenderbuffer(Gl.Framebuffer, Gl.DepthStencilAttachment, Gl.Renderbuffer, made.Depth);
+        else Gl.FramebufferTexture(Gl.Framebuffer, Gl.ColorAttachment, Gl.Texture2D, target.Id, 0);
+        if (target.Depth == 0) target.Depth = CreateRenderbuffer(Gl.Depth24Stencil8, width, height, samples);
+        Gl.FramebufferRenderbuffer(Gl.Framebuffer, Gl.DepthStencilAttachment, Gl.Renderbuffer, target.Depth);
         if (Gl.CheckFramebuffer(Gl.Framebuffer) != Gl.FramebufferComplete)
             Log.WarnOnce("The GPU does not support this type of render target.");
-        return made;
+        return target;
     }
 
     static uint CreateRenderbuffer(int format, int width, int height, int samples)
     {
-        uint made = Gl.New(Gl.GenRenderbuffers);
-        Gl.BindRenderbuffer(Gl.Renderbuffer, made);
+        uint renderbuffer = Gl.New(Gl.GenRenderbuffers);
+        Gl.BindRenderbuffer(Gl.Renderbuffer, renderbuffer);
         Gl.RenderbufferSamples(Gl.Renderbuffer, samples, format, width, height);
-        return made;
+        return renderbuffer;
     }
 
     /// <summary>Releases the buffers that are only needed for rendering; the image stays.</summary>

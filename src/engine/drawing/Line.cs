@@ -35,8 +35,8 @@ public class Line : Model
             Vector3 offset = Vector3.Cross(Flat ? Vector3.UnitY : eye - at, along);
             offset = offset.LengthSquared() < 1e-12f ? default : Vector3.Normalize(offset) * (Width / 2);
             (ribbon.Points[2 * i], ribbon.Points[2 * i + 1]) = (at - offset, at + offset);
-            float part = i / (float)(count - 1);
-            (ribbon.Uvs[2 * i], ribbon.Uvs[2 * i + 1]) = (new(part, 0), new(part, 1));
+            float fraction = i / (float)(count - 1);
+            (ribbon.Uvs[2 * i], ribbon.Uvs[2 * i + 1]) = (new(fraction, 0), new(fraction, 1));
             ribbon.Normals[2 * i] = ribbon.Normals[2 * i + 1] = Vector3.UnitY;
         }
         ribbon.Changed();

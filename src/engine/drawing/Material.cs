@@ -58,17 +58,17 @@ public sealed class Material
         HashCode hash = new();
         hash.Add(Blend);
         hash.Add(TwoSided);
-        long sum = 0;
+        long listHash = 0;
         foreach (ref readonly ShaderFile.Value value in file.Values.AsSpan())
         {
-            if (value.Each) continue;
+            if (value.IsPerInstance) continue;
             if (Values.TryGetValue(value.Name, out Vector4 own)) hash.Add(own);
-            else if (Textures.TryGetValue(value.Name, out Texture? picture)) hash.Add(picture?.Id ?? 0);
+            else if (Textures.TryGetValue(value.Name, out Texture? ownTexture)) hash.Add(ownTexture?.Id ?? 0);
             else if (Lists.TryGetValue(value.Name, out Vector4[]? list))
-                sum += System.Runtime.CompilerServices.RuntimeHelpers.GetHashCode(list);
+                listHash += System.Runtime.CompilerServices.RuntimeHelpers.GetHashCode(list);
             else hash.Add(value.Name);
         }
-        hash.Add(sum);
+        hash.Add(listHash);
         return batchKey = (long)file.Id << 52 | (long)(texture?.Id ?? 0) << 32 | (uint)hash.ToHashCode();
     }
 

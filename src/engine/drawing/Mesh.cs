@@ -56,57 +56,58 @@ public sealed class Mesh
     /// <summary>Writes a mesh file, as the content tool does and `Assets.Load` reads.</summary>
     public void Write(Stream stream)
     {
-        using BinaryWriter to = new(stream, System.Text.Encoding.UTF8, true);
-        to.Write(signature);
-        WriteArray(to, Points);
-        WriteArray(to, Normals);
-        WriteArray(to, Uvs);
-        WriteArray(to, Tints);
-        WriteArray(to, Triangles);
-        WriteArray(to, Bones);
-        WriteArray(to, Weights);
-        WriteArray(to, BindPoses);
-        WriteArray(to, Parts);
-        to.Write(BoneNames.Length);
-        foreach (string name in BoneNames) to.Write(name);
+        using BinaryWriter writer = new(stream, System.Text.Encoding.UTF8, true);
+        writer.Write(signature);
+        WriteArray(writer, Points);
+        WriteArray(writer, Normals);
+        WriteArray(writer, Uvs);
+        WriteArray(writer, Tints);
+        WriteArray(writer, Triangles);
+        WriteArray(writer, Bones);
+        WriteArray(writer, Weights);
+        WriteArray(writer, BindPoses);
+        WriteArray(writer, Parts);
+        writer.Write(BoneNames.Length);
+        foreach (string name in BoneNames) writer.Write(name);
     }
 
     public static Mesh Read(Stream stream)
     {
-        using BinaryReader from = new(stream, System.Text.Encoding.UTF8, true);
-        if (from.ReadUInt32() != signature) throw new InvalidDataException("it is not a mesh file.");
+        using BinaryReader reader = new(stream, System.Text.Encoding.UTF8, true);
+        if (reader.ReadUInt32() != signature) throw new InvalidDataException("it is not a mesh file.");
         Mesh mesh = new()
         {
-            Points = ReadArray<Vector3>(from), Normals = ReadArray<Vector3>(from), Uvs = ReadArray<Vector2>(from), Tints = ReadArray<Color>(from),
-            Triangles = ReadArray<int>(from), Bones = ReadArray<(byte, byte, byte, byte)>(from), Weights = ReadArray<Vector4>(from),
-            BindPoses = ReadArray<Matrix4x4>(from), Parts = ReadArray<int>(from),
+            Points = ReadArray<Vector3>(reader), Normals = ReadArray<Vector3>(reader), Uvs = ReadArray<Vector2>(reader),
+            Tints = ReadArray<Color>(reader),
+            Triangles = ReadArray<int>(reader), Bones = ReadArray<(byte, byte, byte, byte)>(reader),
+            Weights = ReadArray<Vector4>(reader), BindPoses = ReadArray<Matrix4x4>(reader), Parts = ReadArray<int>(reader),
         };
-        mesh.BoneNames = new string[ReadCount(from)];
-        for (int i = 0; i < mesh.BoneNames.Length; i++) mesh.BoneNames[i] = from.ReadString();
+        mesh.BoneNames = new string[ReadCount(reader)];
+        for (int i = 0; i < mesh.BoneNames.Length; i++) mesh.BoneNames[i] = reader.ReadString();
         int count = mesh.Points.Length;
-        foreach (int point in mesh.Triangles)
-            if ((uint)point >= (uint)count)
+        foreach (int vertex in mesh.Triangles)
+            if ((uint)vertex >= (uint)count)
                 throw new InvalidDataException("a triangle refers to a vertex that does not exist.");
         return mesh;
     }
 
-    static void WriteArray<T>(BinaryWriter to, T[] values) where T : unmanaged
+    static void WriteArray<T>(BinaryWriter writer, T[] values) where T : unmanaged
     {
-        to.Write(values.Length);
-        to.Write(System.Runtime.InteropServices.MemoryMarshal.AsBytes(values.AsSpan()));
+        writer.Write(values.Length);
+        writer.Write(System.Runtime.InteropServices.MemoryMarshal.AsBytes(values.AsSpan()));
     }
 
-    static T[] ReadArray<T>(BinaryReader from) where T : unmanaged
+    static T[] ReadArray<T>(BinaryReader reader) where T : unmanaged
     {
-        T[] values = new T[ReadCount(from)];
-        from.BaseStream.ReadExactly(System.Runtime.InteropServices.MemoryMarshal.AsBytes(values.AsSpan()));
+        T[] values = new T[ReadCount(reader)];
+        reader.BaseStream.ReadExactly(System.Runtime.InteropServices.MemoryMarshal.AsBytes(values.AsSpan()));
         return values;
     }
 
-    static int ReadCount(BinaryReader from)
+    static int ReadCount(BinaryReader reader)
     {
         const int maxCount = 1 << 24;
-        int count = from.ReadInt32();
+        int count = reader.ReadInt32();
         return count is >= 0 and <= maxCount ? count : throw new InvalidDataException("the mesh file is damaged.");
     }
 }

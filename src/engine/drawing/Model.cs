@@ -35,7 +35,8 @@ public class Model : Component
     internal Matrix4x4 GetBoneTransform(int bone) => frozenPose?[bone] ?? Bones[bone].World;
 
     /// <summary>Draws a mesh without a node, in the frame of this tick only.</summary>
-    public static void Draw(Mesh mesh, Matrix4x4 at, Material with, int layer = 0) => Renderer.DrawOnce(mesh, at, with, layer);
+    public static void Draw(Mesh mesh, Matrix4x4 transform, Material material, int layer = 0) =>
+        Renderer.DrawOnce(mesh, transform, material, layer);
 
     // Where its bones are in the instance table, and for which view and bind poses they were written.
     internal long BonesView = -1;

@@ -14,14 +14,15 @@ public static class NGraphicsPool
         int found = -1;
         for (int i = 0; i < idle.Count; i++)
         {
-            var one = idle[i];
-            if (one.ContextId == Gl.ContextId && one.Samples == samples && one.Width >= width && one.Height >= height
-                && (found < 0 || one.Width * one.Height < idle[found].Width * idle[found].Height)) found = i;
+            var buffers = idle[i];
+            if (buffers.ContextId == Gl.ContextId && buffers.Samples == samples && buffers.Width >= width
+                && buffers.Height >= height
+                && (found < 0 || buffers.Width * buffers.Height < idle[found].Width * idle[found].Height)) found = i;
         }
         if (found < 0) return default;
-        var (color, depth, wide, high, _, _) = idle[found];
+        var (color, depth, bufferWidth, bufferHeight, _, _) = idle[found];
         idle.RemoveAt(found);
-        return (color, depth, wide, high);
+        return (color, depth, bufferWidth, bufferHeight);
     }
 
     internal static void Enqueue(uint color, uint depth, int width, int height, int samples, int contextId)

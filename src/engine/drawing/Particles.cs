@@ -6,7 +6,7 @@ public sealed class Particles : Component
     struct Particle
     {
         internal Vector3 At, Speed;
-        internal float Age, Life, Size, Turn, Spin;
+        internal float Age, Life, Size, Angle, Spin;
     }
 
     internal static readonly List<Particles> All = [];
@@ -77,7 +77,7 @@ public sealed class Particles : Component
             particles[count++] = new()
             {
                 At = at, Speed = direction * GetRandom(Speed), Life = MathF.Max(0.01f, GetRandom(Life)), Size = GetRandom(Size),
-                Spin = GetRandom(Spin) * MathF.PI / 180, Turn = Spin == default ? 0 : GetRandom(new(0, MathF.Tau)),
+                Spin = GetRandom(Spin) * MathF.PI / 180, Angle = Spin == default ? 0 : GetRandom(new(0, MathF.Tau)),
             };
         }
     }
@@ -116,12 +116,12 @@ public sealed class Particles : Component
         float speedFactor = MathF.Max(0, 1 - Drag * delta);
         for (int i = count - 1; i >= 0; i--)
         {
-            ref Particle one = ref particles[i];
-            one.Age += delta;
-            if (one.Age >= one.Life) { particles[i] = particles[--count]; continue; }
-            one.Speed = new Vector3(one.Speed.X, one.Speed.Y - Gravity * delta, one.Speed.Z) * speedFactor;
-            one.At += one.Speed * delta;
-            one.Turn += one.Spin * delta;
+            ref Particle particle = ref particles[i];
+            particle.Age += delta;
+            if (particle.Age >= particle.Life) { particles[i] = particles[--count]; continue; }
+            particle.Speed = new Vector3(particle.Speed.X, particle.Speed.Y - Gravity * delta, particle.Speed.Z) * speedFactor;
+            particle.At += particle.Speed * delta;
+            particle.Angle += particle.Spin * delta;
         }
     }
 
@@ -132,20 +132,21 @@ public sealed class Particles : Component
         Vector3 right = Vector3.Transform(Vector3.UnitX, facing), up = Vector3.Transform(Vector3.UnitY, facing);
         for (int i = 0; i < count; i++)
         {
-            ref Particle one = ref particles[i];
-            float t = one.Age / one.Life, size = one.Size * (1 + (Grow - 1) * t) / 2;
-            Vector3 at = Follow ? Vector3.Transform(one.At, world) : one.At;
-            var (sin, cos) = MathF.SinCos(one.Turn);
+            ref Particle particle = ref particles[i];
+            float t = particle.Age / particle.Life, size = particle.Size * (1 + (Grow - 1) * t) / 2;
+            Vector3 at = Follow ? Vector3.Transform(particle.At, world) : particle.At;
+            var (sin, cos) = MathF.SinCos(particle.Angle);
             Vector3 x = (right * cos + up * sin) * size, y = (up * cos - right * sin) * size;
-            Color light = Color.Lerp(Color, EndColor, t);
+            Color tint = Color.Lerp(Color, EndColor, t);
             if (Flutters)
             {
-                float turned = MathF.Cos(one.Turn * 2.7f + one.Life * 9);
-                x *= turned;
-                light = (light * (0.72f + 0.28f * MathF.Abs(turned))) with { W = light.W };
+                float flip = MathF.Cos(particle.Angle * 2.7f + particle.Life * 9);
+                x *= flip;
+                tint = (tint * (0.72f + 0.28f * MathF.Abs(flip))) with { W = tint.W };
             }
-            uint color = Colors.Pack(light);
-            QuadBatch.Quad(Texture, at - x + y, at + x + y, at + x - y, at - x - y, default, Vector2.One, color, color, 0, Blend);
+            uint color = Colors.Pack(tint);
+            QuadBatch.DrawQuad(Texture, at - x + y, at + x + y, at + x - y, at - x - y, default, Vector2.One, color, color, 0,
+                Blend);
         }
     }
 }

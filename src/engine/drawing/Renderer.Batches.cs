@@ -9,7 +9,7 @@ static unsafe partial class Renderer
     {
         internal Item First;
         internal int Count, Row;
-        internal Variant Use;
+        internal Variant Variant;
     }
 
     static readonly List<Batch> batches = [];
@@ -19,34 +19,34 @@ static unsafe partial class Renderer
     static ShaderProgram? currentProgram;
 
     /// <summary>Joins equal neighbours into batches, and writes their data to the instance table.</summary>
-    static void BuildBatches(List<Item> items, Variant use)
+    static void BuildBatches(List<Item> items, Variant variant)
     {
         for (int i = 0; i < items.Count;)
         {
             Item first = items[i];
             int end = i + 1;
-            while (end < items.Count && items[end].Group == first.Group && items[end].MeshId == first.MeshId
-                && items[end].Material.Queue == first.Material.Queue && Skinned(items[end]) == Skinned(first)) end++;
-            bool skinned = Skinned(first), isInstanced = skinned || end - i > 1 || first.File.IsAlwaysInstanced;
-            Batch batch = new() { First = first, Count = end - i, Row = -1, Use = use };
-            if (first.Material.Blend == Blend.Cutout && use == 0) batch.Use |= Variant.Cutout;
+            while (end < items.Count && items[end].BatchKey == first.BatchKey && items[end].MeshId == first.MeshId
+                && items[end].Material.Queue == first.Material.Queue && IsSkinned(items[end]) == IsSkinned(first)) end++;
+            bool isSkinned = IsSkinned(first), isInstanced = isSkinned || end - i > 1 || first.File.IsAlwaysInstanced;
+            Batch batch = new() { First = first, Count = end - i, Row = -1, Variant = variant };
+            if (first.Material.Blend == Blend.Cutout && variant == 0) batch.Variant |= Variant.Cutout;
             if (isInstanced)
             {
-                batch.Use |= skinned ? Variant.Many | Variant.Skinned : Variant.Many;
+                batch.Variant |= isSkinned ? Variant.Instanced | Variant.Skinned : Variant.Instanced;
                 int rows = first.File.Rows;
                 // The bones come first, then the rows of all models in one block.
-                if (skinned)
+                if (isSkinned)
                     for (int k = i; k < end; k++) WriteBones(items[k]);
                 batch.Row = usedRows;
                 usedRows += rows * batch.Count;
                 EnsureTableSize();
-                for (int k = i, row = batch.Row; k < end; k++, row += rows) WriteInstance(items[k], row, skinned);
+                for (int k = i, row = batch.Row; k < end; k++, row += rows) WriteInstance(items[k], row, isSkinned);
             }
             batches.Add(batch);
             i = end;
         }
 
-        static bool Skinned(in Item item) => item.Model is { Bones.Length: > 0 };
+        static bool IsSkinned(in Item item) => item.Model is { Bones.Length: > 0 };
     }
 
     static void EnsureTableSize()
@@ -74,21 +74,21 @@ static unsafe partial class Renderer
         instanceTable[row + 2] = new(m.M13, m.M23, m.M33, m.M43);
     }
 
-    static void WriteInstance(in Item item, int row, bool skinned)
+    static void WriteInstance(in Item item, int row, bool isSkinned)
     {
-        if (skinned) instanceTable[row] = new(item.Model!.BonesRow, 0, 0, 0);
-        else WriteMatrix(row, item.Place);
-        Material with = item.Material;
-        instanceTable[row + 3] = with.Color;
-        instanceTable[row + 4] = new(with.Tiling, with.Offset.X, with.Offset.Y);
+        if (isSkinned) instanceTable[row] = new(item.Model!.BonesRow, 0, 0, 0);
+        else WriteMatrix(row, item.Transform);
+        Material material = item.Material;
+        instanceTable[row + 3] = material.Color;
+        instanceTable[row + 4] = new(material.Tiling, material.Offset.X, material.Offset.Y);
         row += 5;
         foreach (ref readonly ShaderFile.Value value in item.File.Values.AsSpan())
-            if (value.Each) instanceTable[row++] = GetValue(with, value);
+            if (value.IsPerInstance) instanceTable[row++] = GetValue(material, value);
     }
 
-    static Vector4 GetValue(Material with, in ShaderFile.Value value) =>
-        with.Values.TryGetValue(value.Name, out Vector4 own) || Material.Global.Values.TryGetValue(value.Name, out own)
-            ? own : value.Usual;
+    static Vector4 GetValue(Material material, in ShaderFile.Value value) =>
+        material.Values.TryGetValue(value.Name, out Vector4 own) || Material.Global.Values.TryGetValue(value.Name, out own)
+            ? own : value.Default;
 
     static void UploadTable()
     {
@@ -104,24 +104,25 @@ static unsafe partial class Renderer
     static void Draw(in Batch batch, in View cameraView)
     {
         Item item = batch.First;
-        if (item.File.GetProgram(batch.Use) is not { } program) return;
-        Material with = item.Material;
+        if (item.File.GetProgram(batch.Variant) is not { } program) return;
+        Material material = item.Material;
         if (currentProgram != program) Gl.UseProgram(program.Id);
         currentProgram = program;
         if (program.View != viewId) SetViewUniforms(program, cameraView);
-        if (batch.Row >= 0) Gl.Uniform1I(program.First, batch.Row);
+        if (batch.Row >= 0) Gl.Uniform1I(program.FirstRow, batch.Row);
         else
         {
-            Gl.UniformMatrix(program.Place, 1, 0, &item.Place.M11);
-            Vector4 color = with.Color, tiles = new(with.Tiling, with.Offset.X, with.Offset.Y);
+            Gl.UniformMatrix(program.Transform, 1, 0, &item.Transform.M11);
+            Vector4 color = material.Color, tiling = new(material.Tiling, material.Offset.X, material.Offset.Y);
             Gl.Uniform4(program.Color, 1, &color.X);
-            Gl.Uniform4(program.Tiles, 1, &tiles.X);
+            Gl.Uniform4(program.Tiling, 1, &tiling.X);
         }
-        foreach (ref readonly var own in program.Uniforms.AsSpan()) SetUniform(with, own.Value, own.At, own.Slot);
-        if (!batch.Use.HasFlag(Variant.Shadow)) Gl.BindTexture(Gl.Texture2D, (with.Texture ?? Texture.White).GetGpuTexture().Id);
-        Gl.Set(Gl.CullFace, !with.TwoSided);
-        if (with.Blend == Blend.Add) Gl.BlendFuncSeparate(Gl.One, Gl.One, Gl.Zero, Gl.One);
-        else if (with.Blend == Blend.Light) Gl.BlendFunc(Gl.DestinationColor, Gl.One);
+        foreach (ref readonly var own in program.Uniforms.AsSpan()) SetUniform(material, own.Value, own.Location, own.Slot);
+        if (!batch.Variant.HasFlag(Variant.Shadow))
+            Gl.BindTexture(Gl.Texture2D, (material.Texture ?? Texture.White).GetGpuTexture().Id);
+        Gl.Set(Gl.CullFace, !material.TwoSided);
+        if (material.Blend == Blend.Add) Gl.BlendFuncSeparate(Gl.One, Gl.One, Gl.Zero, Gl.One);
+        else if (material.Blend == Blend.Light) Gl.BlendFunc(Gl.DestinationColor, Gl.One);
 
         Mesh mesh = item.Mesh;
         if (mesh.Gpu?.ContextId != Gl.ContextId) mesh.Gpu = new();
@@ -131,7 +132,7 @@ static unsafe partial class Renderer
         int to = item.Part < 0 || item.Part + 1 >= mesh.Parts.Length ? mesh.Gpu.Count : mesh.Parts[item.Part + 1];
         if (batch.Row >= 0) Gl.DrawElementsInstanced(Gl.Triangles, to - from, Gl.UnsignedInt, from * 4, batch.Count);
         else Gl.DrawElements(Gl.Triangles, to - from, Gl.UnsignedInt, from * 4);
-        if (with.Blend is Blend.Add or Blend.Light) Gl.BlendFunc(Gl.One, Gl.OneMinusSourceAlpha);
+        if (material.Blend is Blend.Add or Blend.Light) Gl.BlendFunc(Gl.One, Gl.OneMinusSourceAlpha);
     }
 
     static Vector3 Rgb(Color c) => new(c.X, c.Y, c.Z);
@@ -139,8 +140,8 @@ static unsafe partial class Renderer
     static void SetViewUniforms(ShaderProgram program, in View cameraView)
     {
         program.View = viewId;
-        Matrix4x4 viewProjection = cameraView.Sight;
-        Gl.UniformMatrix(program.Sight, 1, 0, &viewProjection.M11);
+        Matrix4x4 viewProjection = cameraView.ViewProjection;
+        Gl.UniformMatrix(program.ViewProjection, 1, 0, &viewProjection.M11);
         Put3(program.Eye, cameraView.Eye);
         Light light = sun ?? defaultLight;
         float time = (float)(App.Now % 3600), ground = light.GroundHeight;
@@ -148,12 +149,12 @@ static unsafe partial class Renderer
         Gl.Uniform1(program.Ground, 1, &ground);
         Put3(program.Sun, toSun);
         Put3(program.Shade, light.Shade);
-        Vector4 from = lamp;
-        Gl.Uniform4(program.Lamp, 1, &from.X);
+        Vector4 lampPosition = lamp;
+        Gl.Uniform4(program.Lamp, 1, &lampPosition.X);
         Vector4 fading = light.Fading;
         Gl.Uniform4(program.Fading, 1, &fading.X);
-        Vector4 gone = lightTaken;
-        Gl.Uniform4(program.Taken, 1, &gone.X);
+        Vector4 removed = lightTaken;
+        Gl.Uniform4(program.RemovedLight, 1, &removed.X);
         Put3(program.SunColor, Rgb(light.Color));
         Put3(program.SkyColor, Rgb(light.Sky) + extraLight);
         Put3(program.GroundColor, Rgb(light.Ground));
@@ -161,11 +162,11 @@ static unsafe partial class Renderer
         static void Put3(int at, Vector3 value) => Gl.Uniform3(at, 1, &value.X);
     }
 
-    static void SetUniform(Material with, in ShaderFile.Value value, int at, int slot)
+    static void SetUniform(Material material, in ShaderFile.Value value, int at, int slot)
     {
         if (slot >= 0)
         {
-            Texture? texture = with.Textures.GetValueOrDefault(value.Name)
+            Texture? texture = material.Textures.GetValueOrDefault(value.Name)
                 ?? Material.Global.Textures.GetValueOrDefault(value.Name);
             Gl.ActiveTexture(Gl.Texture0 + slot);
             Gl.BindTexture(Gl.Texture2D, (texture ?? Texture.White).GetGpuTexture().Id);
@@ -174,19 +175,19 @@ static unsafe partial class Renderer
         }
         if (value.Count > 0)
         {
-            if (!with.Lists.TryGetValue(value.Name, out Vector4[]? list)
-                && !Material.Global.Lists.TryGetValue(value.Name, out list)) return;
-            fixed (Vector4* start = list) Gl.Uniform4(at, Math.Min(value.Count, list.Length), (float*)start);
+            if (!material.Lists.TryGetValue(value.Name, out Vector4[]? array)
+                && !Material.Global.Lists.TryGetValue(value.Name, out array)) return;
+            fixed (Vector4* start = array) Gl.Uniform4(at, Math.Min(value.Count, array.Length), (float*)start);
             return;
         }
-        Vector4 one = GetValue(with, value);
+        Vector4 vector = GetValue(material, value);
         switch (value.Type)
         {
-            case "float": Gl.Uniform1(at, 1, &one.X); break;
-            case "vec2": Gl.Uniform2(at, 1, &one.X); break;
-            case "vec3": Gl.Uniform3(at, 1, &one.X); break;
-            case "vec4": Gl.Uniform4(at, 1, &one.X); break;
-            default: Gl.Uniform1I(at, (int)one.X); break;
+            case "float": Gl.Uniform1(at, 1, &vector.X); break;
+            case "vec2": Gl.Uniform2(at, 1, &vector.X); break;
+            case "vec3": Gl.Uniform3(at, 1, &vector.X); break;
+            case "vec4": Gl.Uniform4(at, 1, &vector.X); break;
+            default: Gl.Uniform1I(at, (int)vector.X); break;
         }
     }
 }

@@ -24,7 +24,8 @@ static unsafe partial class Renderer
         {
             Vector3 toLight = LampCount > 0 ? Vector3.Normalize(sun!.Lamps[i] - middle) : toSun;
             float slant = MathF.Max(toLight.Y, 0.05f);
-            if (IsInFrustum(viewProjection, (middle - toLight * (height / slant)) with { Y = ground }, radius / slant)) return true;
+            if (IsInFrustum(viewProjection, (middle - toLight * (height / slant)) with { Y = ground }, radius / slant))
+                return true;
         }
         return false;
     }
@@ -32,31 +33,32 @@ static unsafe partial class Renderer
     /// <summary>Draws the shadows. The depth buffer protects everything in front of the ground. Soft shadows are drawn in several
     /// passes, each offset by about a pixel and taking away a part of the light. Large ones cost most and need softness least, so
     /// they get half as many passes.</summary>
-    static void DrawShadows(in View cameraView, int width, int height, int count)
+    static void DrawShadows(in View cameraView, int width, int height, int batchCount)
     {
-        int lamps = LampCount, lights = Math.Max(1, lamps);
-        int times = Quality.Shadows == Shadows.Soft ? maxPasses / (hasLargeCaster ? 2 : 1) / lights : 1;
-        Light from = sun!;
+        int lampCount = LampCount, lightCount = Math.Max(1, lampCount);
+        int passesPerLight = Quality.Shadows == Shadows.Soft ? maxPasses / (hasLargeCaster ? 2 : 1) / lightCount : 1;
+        Light light = sun!;
         // Grass catches a little more sunlight than a flat floor.
-        Vector4 all = Vector4.Max(from.Sky + from.Color * (toSun.Y * 1.36f), new(0.001f));
-        Vector4 left = lamps > 0 ? new(1 - lampShare) : from.Sky / all;
-        lightTaken = new(Part(left.X), Part(left.Y), Part(left.Z), 0);
-        float Part(float left) => 1 - MathF.Pow(Math.Clamp(left, 0, 1), 1f / times);
+        Vector4 fullLight = Vector4.Max(light.Sky + light.Color * (toSun.Y * 1.36f), new(0.001f));
+        Vector4 remaining = lampCount > 0 ? new(1 - lampShare) : light.Sky / fullLight;
+        lightTaken = new(GetPassShare(remaining.X), GetPassShare(remaining.Y), GetPassShare(remaining.Z), 0);
+        float GetPassShare(float left) => 1 - MathF.Pow(Math.Clamp(left, 0, 1), 1f / passesPerLight);
 
         Gl.Enable(Gl.StencilTest);
         Gl.StencilOp(Gl.Keep, Gl.Keep, Gl.Invert);
         Gl.Enable(Gl.Blend);
         Gl.BlendFunc(Gl.Zero, Gl.OneMinusSourceColor);
         Gl.DepthMask(0);
-        for (int one = 0; one < lights * times; one++)
+        for (int pass = 0; pass < lightCount * passesPerLight; pass++)
         {
-            Gl.StencilFunc(Gl.Equal, 0, 1 << one);
-            Gl.StencilMask(1 << one);
-            if (lamps > 0) lamp = new(from.Lamps[one % lamps], 1);
-            var (y, x) = times > 1 ? MathF.SinCos(MathF.Tau * (one / lights + 0.1f) / times) : default;
-            View offsetView = cameraView with { Sight = cameraView.Sight * Matrix4x4.CreateTranslation(x * 1.2f / width, y * 1.2f / height, 0) };
+            Gl.StencilFunc(Gl.Equal, 0, 1 << pass);
+            Gl.StencilMask(1 << pass);
+            if (lampCount > 0) lamp = new(light.Lamps[pass % lampCount], 1);
+            var (y, x) = passesPerLight > 1 ? MathF.SinCos(MathF.Tau * (pass / lightCount + 0.1f) / passesPerLight) : default;
+            Matrix4x4 offset = Matrix4x4.CreateTranslation(x * 1.2f / width, y * 1.2f / height, 0);
+            View offsetView = cameraView with { ViewProjection = cameraView.ViewProjection * offset };
             viewId++;
-            for (int i = 0; i < count; i++) Draw(batches[i], offsetView);
+            for (int i = 0; i < batchCount; i++) Draw(batches[i], offsetView);
         }
         lamp = default;
         Gl.StencilMask(0xff);

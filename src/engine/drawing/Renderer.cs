@@ -8,7 +8,7 @@ namespace Engine;
 /// (batches), and planar shadows.</summary>
 static unsafe partial class Renderer
 {
-    static readonly List<(Mesh Mesh, Matrix4x4 At, Material With, int Layer)> singleDraws = [];
+    static readonly List<(Mesh Mesh, Matrix4x4 Transform, Material Material, int Layer)> singleDraws = [];
     static readonly Mesh skyBox = CreateSkyBox(), fullScreenQuad = new()
     {
         Points = [new(-1, -1, 0), new(1, -1, 0), new(1, 1, 0), new(-1, 1, 0)], Uvs = [new(0, 0), new(1, 0), new(1, 1), new(0, 1)],
@@ -42,7 +42,8 @@ static unsafe partial class Renderer
         ShaderFile.DropPrograms();
     }
 
-    internal static void DrawOnce(Mesh mesh, Matrix4x4 at, Material with, int layer) => singleDraws.Add((mesh, at, with, layer));
+    internal static void DrawOnce(Mesh mesh, Matrix4x4 transform, Material material, int layer) =>
+        singleDraws.Add((mesh, transform, material, layer));
 
     /// <summary>Drops what was drawn for one tick only.</summary>
     internal static void ClearSingleDraws() => singleDraws.Clear();
@@ -98,9 +99,9 @@ static unsafe partial class Renderer
         DrawSolid(shadowBatches, solidBatches, cameraView);
         if (shadows) DrawShadows(cameraView, width, height, shadowBatches);
         if (camera.Beyond != null) DrawBackdrop(camera);
-        else if (camera.Sky is { } sky && GetHorizon(camera) is < 1 and var lowest)
+        else if (camera.Sky is { } sky && GetHorizon(camera) is < 1 and var horizon)
         {
-            SetScissor(camera, target, width, height, lowest);
+            SetScissor(camera, target, width, height, horizon);
             DrawSky(sky, camera, cameraView);
             SetScissor(camera, target, width, height);
         }
@@ -136,11 +137,11 @@ static unsafe partial class Renderer
     {
         if (camera.Target is { } texture) return texture.GetRenderTarget();
         float scale = Math.Clamp(Quality.Scale, 0.5f, 2);
-        int smoothing = Math.Clamp(Quality.Multisampling, 0, Gl.SupportedSamples);
-        if (scale == 1 && smoothing == 0) return null;
+        int samples = Math.Clamp(Quality.Multisampling, 0, Gl.SupportedSamples);
+        if (scale == 1 && samples == 0) return null;
         (width, height) = ((int)(width * scale), (int)(height * scale));
-        if (sceneTarget == null || sceneTarget.Width != width || sceneTarget.Height != height || sceneTarget.Samples != smoothing)
-            sceneTarget = GpuTexture.CreateTarget(width, height, samples: smoothing);
+        if (sceneTarget == null || sceneTarget.Width != width || sceneTarget.Height != height || sceneTarget.Samples != samples)
+            sceneTarget = GpuTexture.CreateTarget(width, height, samples: samples);
         return sceneTarget;
     }
 
@@ -148,13 +149,14 @@ static unsafe partial class Renderer
     {
         // The portrait of a player has its own light, which must not light the rest of the world.
         Node root = camera.Only ?? App.Scene;
-        sun = Light.All.Find(one => (one.Layers & camera.Layers) != 0 && one.Node.IsSameOrBelow(root));
-        sun ??= Light.All.Find(one => (one.Layers & camera.Layers) != 0);
+        sun = Light.All.Find(light => (light.Layers & camera.Layers) != 0 && light.Node.IsSameOrBelow(root));
+        sun ??= Light.All.Find(light => (light.Layers & camera.Layers) != 0);
         // Each further light makes everything slightly brighter.
         extraLight = default;
         if (camera.Only == null)
-            foreach (Light one in Light.All)
-                if (one != sun && (one.Layers & camera.Layers) != 0 && one.Node.IsSameOrBelow(root)) extraLight += Rgb(one.Color) * 0.4f;
+            foreach (Light light in Light.All)
+                if (light != sun && (light.Layers & camera.Layers) != 0 && light.Node.IsSameOrBelow(root))
+                    extraLight += Rgb(light.Color) * 0.4f;
         toSun = sun == null ? Vector3.Normalize(new(0.3f, 0.8f, -0.4f)) : -sun.Node.Forward;
     }
 
@@ -188,8 +190,8 @@ static unsafe partial class Renderer
 
     static void Clear(Camera camera)
     {
-        Color back = camera.Background;
-        Gl.ClearColor(back.X * back.W, back.Y * back.W, back.Z * back.W, back.W);
+        Color background = camera.Background;
+        Gl.ClearColor(background.X * background.W, background.Y * background.W, background.Z * background.W, background.W);
         Gl.Clear(Gl.ColorBit | Gl.DepthBit);
     }
 
@@ -219,7 +221,7 @@ static unsafe partial class Renderer
             First = new()
             {
                 Mesh = skyBox, Material = sky, File = ShaderFile.Find(sky.Shader), MeshId = -1, Part = -1,
-                Place = Matrix4x4.CreateScale(camera.Far * 0.5f) * Matrix4x4.CreateTranslation(camera.Node.WorldPosition),
+                Transform = Matrix4x4.CreateScale(camera.Far * 0.5f) * Matrix4x4.CreateTranslation(camera.Node.WorldPosition),
             },
             Count = 1, Row = -1,
         }, cameraView);
@@ -235,29 +237,32 @@ static unsafe partial class Renderer
     }
 
     /// <summary>Draws a full-screen quad.</summary>
-    static void DrawFullScreen(Material with, in Matrix4x4 place)
+    static void DrawFullScreen(Material material, in Matrix4x4 transform)
     {
         viewId++;
         Draw(new Batch
         {
-            First = new() { Mesh = fullScreenQuad, Material = with, File = ShaderFile.Find(with.Shader), Part = -1, Place = place },
-            Count = 1, Row = -1,
+            First = new()
+            {
+                Mesh = fullScreenQuad, Material = material, File = ShaderFile.Find(material.Shader), Part = -1,
+                Transform = transform,
+            }, Count = 1, Row = -1,
         }, new(Matrix4x4.Identity, default));
         viewId++;
     }
 
     /// <summary>Post-processing: the effects read from one texture and write to the other, in turn.</summary>
-    static void ApplyEffects(Camera camera, GpuTexture picture)
+    static void ApplyEffects(Camera camera, GpuTexture image)
     {
         if (camera.Effects.Length == 0) return;
-        camera.EffectBuffer ??= new(picture.Width, picture.Height) { Repeats = false, HasMipmaps = false };
-        camera.EffectBuffer.Resize(picture.Width, picture.Height);
+        camera.EffectBuffer ??= new(image.Width, image.Height) { Repeats = false, HasMipmaps = false };
+        camera.EffectBuffer.Resize(image.Width, image.Height);
         GpuTexture buffer = camera.EffectBuffer.GetRenderTarget();
         Gl.Disable(Gl.DepthTest);
         bool isInBuffer = false;
         foreach (Material effect in camera.Effects)
         {
-            Gl.BindFramebuffer(Gl.Framebuffer, isInBuffer ? picture.FinishedFramebuffer : buffer.Framebuffer);
+            Gl.BindFramebuffer(Gl.Framebuffer, isInBuffer ? image.FinishedFramebuffer : buffer.Framebuffer);
             effect.Texture = isInBuffer ? camera.EffectBuffer : camera.Target;
             DrawFullScreen(effect, Matrix4x4.Identity);
             isInBuffer = !isInBuffer;
@@ -266,25 +271,26 @@ static unsafe partial class Renderer
         currentProgram = null;
         if (!isInBuffer) return;
         Gl.BindFramebuffer(Gl.ReadFramebuffer, buffer.Framebuffer);
-        Gl.BindFramebuffer(Gl.DrawFramebuffer, picture.FinishedFramebuffer);
-        Gl.Blit(0, 0, picture.Width, picture.Height, 0, 0, picture.Width, picture.Height, Gl.ColorBit, Gl.Nearest);
+        Gl.BindFramebuffer(Gl.DrawFramebuffer, image.FinishedFramebuffer);
+        Gl.Blit(0, 0, image.Width, image.Height, 0, 0, image.Width, image.Height, Gl.ColorBit, Gl.Nearest);
     }
 
-    readonly record struct View(Matrix4x4 Sight, Vector3 Eye);
+    readonly record struct View(Matrix4x4 ViewProjection, Vector3 Eye);
 
     /// <summary>Returns how far up in the image the sky begins, from 0 to 1. Drawing the sky costs as much as all players
     /// together, even where something hides it, and cameras that look down on the ground do not need it.</summary>
     static float GetHorizon(Camera camera)
     {
         if (camera.Height > 0) return 0;
-        Quaternion turned = camera.Node.WorldRotation;
-        float up = GetRise(Vector3.UnitY) / camera.Projection.M22, aside = MathF.Abs(GetRise(Vector3.UnitX)) / camera.Projection.M11;
+        Quaternion rotation = camera.Node.WorldRotation;
+        float up = GetRise(Vector3.UnitY) / camera.Projection.M22,
+            sideways = MathF.Abs(GetRise(Vector3.UnitX)) / camera.Projection.M11;
         if (up <= 0) return 0;
         // Nothing is drawn beyond the far plane, so the sky shows there, too.
-        float highest = -camera.Node.WorldPosition.Y / camera.Far - GetRise(Vector3.UnitZ) - aside;
+        float highest = -camera.Node.WorldPosition.Y / camera.Far - GetRise(Vector3.UnitZ) - sideways;
         return Math.Clamp((highest / up + 1) / 2, 0, 1);
 
-        float GetRise(Vector3 way) => Vector3.Transform(way, turned).Y;
+        float GetRise(Vector3 direction) => Vector3.Transform(direction, rotation).Y;
     }
 
     static Mesh CreateSkyBox()
@@ -307,14 +313,14 @@ static unsafe partial class Renderer
     internal static void Save(string file)
     {
         int width = Window.Width, height = Window.Height;
-        Texture picture = new(width, height);
+        Texture image = new(width, height);
         byte[] rows = new byte[width * height * 4];
         Gl.BindFramebuffer(Gl.Framebuffer, 0);
         Gl.PixelStore(Gl.PackAlignment, 1);
         fixed (byte* start = rows) Gl.ReadPixels(0, 0, width, height, Gl.Rgba, Gl.UnsignedByte, start);
         for (int y = 0; y < height; y++)
-            rows.AsSpan((height - 1 - y) * width * 4, width * 4).CopyTo(picture.Pixels.AsSpan(y * width * 4));
-        for (int i = 3; i < rows.Length; i += 4) picture.Pixels[i] = 255;
-        picture.Save(file);
+            rows.AsSpan((height - 1 - y) * width * 4, width * 4).CopyTo(image.Pixels.AsSpan(y * width * 4));
+        for (int i = 3; i < rows.Length; i += 4) image.Pixels[i] = 255;
+        image.Save(file);
     }
 }

@@ -18,9 +18,9 @@ namespace Engine;
 /// premultiplied by their alpha.</summary>
 sealed partial class ShaderFile
 {
-    internal enum Variant { One = 0, Many = 1, Skinned = 2, Shadow = 4, Cutout = 8 }
+    internal enum Variant { One = 0, Instanced = 1, Skinned = 2, Shadow = 4, Cutout = 8 }
 
-    internal readonly record struct Value(string Name, string Type, int Count, Vector4 Usual, bool Each);
+    internal readonly record struct Value(string Name, string Type, int Count, Vector4 Default, bool IsPerInstance);
 
     static readonly Dictionary<string, ShaderFile> files = [];
     static int count;
@@ -40,23 +40,25 @@ sealed partial class ShaderFile
         List<Value> values = [];
         text = Declaration().Replace(text, match =>
         {
-            bool each = match.Groups[1].Value == "each";
+            bool isPerInstance = match.Groups[1].Value == "each";
             int count = match.Groups[4].Success ? int.Parse(match.Groups[4].Value, CultureInfo.InvariantCulture) : 0;
-            Vector4 usual = default;
+            Vector4 defaultValue = default;
             if (match.Groups[5].Success)
             {
                 // "vec4(1)" and "1" set all components.
-                string list = match.Groups[5].Value;
-                float[] numbers = [.. Number().Matches(list.Contains('(') ? list[list.IndexOf('(')..] : list)
-                    .Select(one => float.Parse(one.Value, CultureInfo.InvariantCulture))];
+                string numberList = match.Groups[5].Value;
+                float[] numbers =
+                    [.. Number().Matches(numberList.Contains('(') ? numberList[numberList.IndexOf('(')..] : numberList)
+                        .Select(number => float.Parse(number.Value, CultureInfo.InvariantCulture))];
                 for (int i = 0; i < 4 && numbers.Length > 0; i++)
-                    usual[i] = numbers.Length == 1 ? numbers[0] : i < numbers.Length ? numbers[i] : 0;
+                    defaultValue[i] = numbers.Length == 1 ? numbers[0] : i < numbers.Length ? numbers[i] : 0;
             }
-            values.Add(new(match.Groups[3].Value, match.Groups[2].Value, count, usual, each));
-            return each ? "" : $"uniform {match.Groups[2].Value} {match.Groups[3].Value}{(count > 0 ? $"[{count}]" : "")};";
+            values.Add(new(match.Groups[3].Value, match.Groups[2].Value, count, defaultValue, isPerInstance));
+            return isPerInstance ? ""
+                : $"uniform {match.Groups[2].Value} {match.Groups[3].Value}{(count > 0 ? $"[{count}]" : "")};";
         });
         Values = [.. values];
-        Rows = 5 + Values.Count(one => one.Each);
+        Rows = 5 + Values.Count(value => value.IsPerInstance);
         int v = text.IndexOf("#vertex", StringComparison.Ordinal), f = text.IndexOf("#fragment", StringComparison.Ordinal);
         int end = v < 0 ? f : f < 0 ? v : Math.Min(v, f);
         common = end < 0 ? text : text[..end];
@@ -85,12 +87,12 @@ sealed partial class ShaderFile
         foreach (ShaderFile file in files.Values) file.programs.Clear();
     }
 
-    internal ShaderProgram? GetProgram(Variant use)
+    internal ShaderProgram? GetProgram(Variant variant)
     {
-        if (programs.TryGetValue(use, out ShaderProgram? known)) return known;
-        try { known = new(Gl.Compile(name, BuildVertexShader(use), BuildFragmentShader(use)), this, use); }
+        if (programs.TryGetValue(variant, out ShaderProgram? known)) return known;
+        try { known = new(Gl.Compile(name, BuildVertexShader(variant), BuildFragmentShader(variant)), this, variant); }
         catch (InvalidDataException fault) { Log.Error(fault.Message); }
-        return programs[use] = known;
+        return programs[variant] = known;
     }
 
     const string shared = """
@@ -110,9 +112,9 @@ sealed partial class ShaderFile
 
         """;
 
-    string BuildVertexShader(Variant use)
+    string BuildVertexShader(Variant variant)
     {
-        bool many = use.HasFlag(Variant.Many);
+        bool isInstanced = variant.HasFlag(Variant.Instanced);
         StringBuilder text = new("#version 330 core\n");
         text.Append(shared).Append("""
             layout(location = 0) in vec3 point;
@@ -132,20 +134,20 @@ sealed partial class ShaderFile
             out vec4 tint;
 
             """);
-        if (use.HasFlag(Variant.Shadow)) text.Append("uniform vec4 fading;\nout float dark;\n");
-        text.Append(many ? "flat out vec4 color;\n" : "uniform mat4 place;\nuniform vec4 color;\nuniform vec4 tiles;\n");
-        foreach (Value one in Values)
-            if (one.Each) text.Append($"{(many ? "flat out" : "uniform")} {one.Type} {one.Name};\n");
+        if (variant.HasFlag(Variant.Shadow)) text.Append("uniform vec4 fading;\nout float dark;\n");
+        text.Append(isInstanced ? "flat out vec4 color;\n" : "uniform mat4 place;\nuniform vec4 color;\nuniform vec4 tiles;\n");
+        foreach (Value value in Values)
+            if (value.IsPerInstance) text.Append($"{(isInstanced ? "flat out" : "uniform")} {value.Type} {value.Name};\n");
         text.Append("#line 1\n").Append(common).Append(vertex).Append("\nvoid main()\n{\n");
-        if (many) ReadInstance(text, use.HasFlag(Variant.Skinned));
+        if (isInstanced) ReadInstance(text, variant.HasFlag(Variant.Skinned));
         else text.Append("    world = (place * vec4(point, 1)).xyz;\n    normal = normalize(mat3(place) * in_normal);\n");
         text.Append("    uv = in_uv * tiles.xy + tiles.zw;\n    tint = in_tint;\n");
         if (PlaceHook().IsMatch(vertex)) text.Append("    Place();\n");
         // Shadows fade with height. With floodlights, players cast fainter shadows than the ball, which must be easy to find.
-        if (use.HasFlag(Variant.Shadow))
+        if (variant.HasFlag(Variant.Shadow))
             text.Append("    float high = max(world.y - ground - fading.x, 0.0);\n"
                 + "    dark = 1.0 - fading.w * pow(high / (high + fading.y), fading.z);\n"
-                + (use.HasFlag(Variant.Skinned) ? "    if (lamp.w > 0.0) dark *= 0.77;\n" : "")
+                + (variant.HasFlag(Variant.Skinned) ? "    if (lamp.w > 0.0) dark *= 0.77;\n" : "")
                 + "    vec3 from = lamp.w > 0.0 ? normalize(lamp.xyz - world) : sun;\n"
                 + "    world -= from * ((max(world.y, ground) - ground) / max(from.y, 0.05));\n"
                 + "    world.y = ground + 0.01;\n");
@@ -153,16 +155,17 @@ sealed partial class ShaderFile
     }
 
     /// <summary>Reads the transform, colours and bones of an instance from the table.</summary>
-    void ReadInstance(StringBuilder text, bool skinned)
+    void ReadInstance(StringBuilder text, bool isSkinned)
     {
         text.Append(
             $"    int row = first + gl_InstanceID * {Rows};\n    color = texelFetch(table, row + 3);\n"
             + "    vec4 tiles = texelFetch(table, row + 4);\n");
         int at = 5;
-        foreach (Value one in Values)
-            if (one.Each) text.Append($"    {one.Name} = texelFetch(table, row + {at++}).{GetSwizzle(one.Type)};\n");
+        foreach (Value value in Values)
+            if (value.IsPerInstance)
+                text.Append($"    {value.Name} = texelFetch(table, row + {at++}).{GetSwizzle(value.Type)};\n");
         text.Append("    vec4 x = texelFetch(table, row);\n");
-        if (skinned)
+        if (isSkinned)
             text.Append("""
                     int bones = int(x.x);
                     int bone = bones + 3 * int(in_bones.x);
@@ -188,13 +191,13 @@ sealed partial class ShaderFile
             """);
     }
 
-    string BuildFragmentShader(Variant use)
+    string BuildFragmentShader(Variant variant)
     {
-        if (use.HasFlag(Variant.Shadow))
+        if (variant.HasFlag(Variant.Shadow))
             return "#version 330 core\nin vec3 world;\nin float dark;\nuniform vec3 shade;\nuniform vec4 taken;\n"
                 + "out vec4 result;\n"
                 + "void main() { result = taken * (dark * step(shade.z, dot(world.xz, shade.xy))); }\n";
-        bool many = use.HasFlag(Variant.Many);
+        bool isInstanced = variant.HasFlag(Variant.Instanced);
         StringBuilder text = new("#version 330 core\n");
         text.Append(shared).Append("""
             in vec3 world;
@@ -210,13 +213,13 @@ sealed partial class ShaderFile
             }
 
             """);
-        text.Append(many ? "flat in vec4 color;\n" : "uniform vec4 color;\n");
-        foreach (Value one in Values)
-            if (one.Each) text.Append($"{(many ? "flat in" : "uniform")} {one.Type} {one.Name};\n");
+        text.Append(isInstanced ? "flat in vec4 color;\n" : "uniform vec4 color;\n");
+        foreach (Value value in Values)
+            if (value.IsPerInstance) text.Append($"{(isInstanced ? "flat in" : "uniform")} {value.Type} {value.Name};\n");
         text.Append("vec4 Sample() { return texture(picture, uv) * tint * vec4(color.rgb * color.a, color.a); }\n");
         text.Append("#line 1\n").Append(common).Append(fragment);
         text.Append($"\nvoid main()\n{{\n    result = {(PaintHook().IsMatch(fragment) ? "Paint" : "Sample")}();\n");
-        if (use.HasFlag(Variant.Cutout)) text.Append("    if (result.a < 0.5) discard;\n    result.a = 1;\n");
+        if (variant.HasFlag(Variant.Cutout)) text.Append("    if (result.a < 0.5) discard;\n    result.a = 1;\n");
         return text.Append("}\n").ToString();
     }
 
@@ -232,37 +235,39 @@ sealed partial class ShaderFile
 sealed unsafe class ShaderProgram
 {
     internal readonly uint Id;
-    internal readonly int Sight, Place, Color, Tiles, First, Eye, Time, Sun, SunColor, SkyColor, GroundColor, Ground, Shade, Lamp,
-        Fading, Taken;
-    internal readonly (ShaderFile.Value Value, int At, int Slot)[] Uniforms;
+    internal readonly int ViewProjection, Transform, Color, Tiling, FirstRow, Eye, Time, Sun, SunColor, SkyColor, GroundColor,
+        Ground, Shade, Lamp, Fading, RemovedLight;
+    internal readonly (ShaderFile.Value Value, int Location, int Slot)[] Uniforms;
     /// <summary>The last view for which the values shared by all models were set.</summary>
     internal long View;
     readonly int contextId = Gl.ContextId;
 
-    internal ShaderProgram(uint id, ShaderFile file, ShaderFile.Variant use)
+    internal ShaderProgram(uint id, ShaderFile file, ShaderFile.Variant variant)
     {
         Id = id;
-        int At(string name) => Gl.Uniform(id, name);
-        (Sight, Place, Color, Tiles, First) = (At("sight"), At("place"), At("color"), At("tiles"), At("first"));
-        (Eye, Time, Sun, SunColor, SkyColor, GroundColor) = (At("eye"), At("time"), At("sun"), At("sun_color"), At("sky_color"),
-            At("ground_color"));
-        (Ground, Shade, Lamp) = (At("ground"), At("shade"), At("lamp"));
-        (Fading, Taken) = (At("fading"), At("taken"));
+        int GetLocation(string name) => Gl.Uniform(id, name);
+        (ViewProjection, Transform, Color, Tiling, FirstRow) =
+            (GetLocation("sight"), GetLocation("place"), GetLocation("color"), GetLocation("tiles"), GetLocation("first"));
+        (Eye, Time, Sun, SunColor, SkyColor, GroundColor) =
+            (GetLocation("eye"), GetLocation("time"), GetLocation("sun"), GetLocation("sun_color"), GetLocation("sky_color"),
+            GetLocation("ground_color"));
+        (Ground, Shade, Lamp) = (GetLocation("ground"), GetLocation("shade"), GetLocation("lamp"));
+        (Fading, RemovedLight) = (GetLocation("fading"), GetLocation("taken"));
         Gl.UseProgram(id);
-        Gl.Uniform1I(At("picture"), 0);
-        Gl.Uniform1I(At("table"), 1);
+        Gl.Uniform1I(GetLocation("picture"), 0);
+        Gl.Uniform1I(GetLocation("table"), 1);
         int slot = 2;
-        bool many = use.HasFlag(ShaderFile.Variant.Many);
-        List<(ShaderFile.Value, int, int)> own = [];
+        bool isInstanced = variant.HasFlag(ShaderFile.Variant.Instanced);
+        List<(ShaderFile.Value, int, int)> uniforms = [];
         foreach (ShaderFile.Value value in file.Values)
         {
-            int at = At(value.Name);
-            if (at < 0 || many && value.Each) continue;
-            bool picture = value.Type.StartsWith("sampler", StringComparison.Ordinal);
-            if (picture) Gl.Uniform1I(at, slot);
-            own.Add((value, at, picture ? slot++ : -1));
+            int location = GetLocation(value.Name);
+            if (location < 0 || isInstanced && value.IsPerInstance) continue;
+            bool isTexture = value.Type.StartsWith("sampler", StringComparison.Ordinal);
+            if (isTexture) Gl.Uniform1I(location, slot);
+            uniforms.Add((value, location, isTexture ? slot++ : -1));
         }
-        Uniforms = [.. own];
+        Uniforms = [.. uniforms];
     }
 
     /// <summary>When shaders change, they are compiled again and the old programs are no longer in use.</summary>

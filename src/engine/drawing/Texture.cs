@@ -17,7 +17,7 @@ public sealed class Texture
     bool dirty = true;
     System.Drawing.Rectangle changedArea;
     GpuTexture? gpu;
-    float bias, uploadedBias, softness, uploadedSoftness;
+    float bias, uploadedBias, minMipmap, uploadedMinMipmap;
     bool isHidden;
     internal readonly int Id = ++count;
 
@@ -30,7 +30,7 @@ public sealed class Texture
     /// <summary>Above 0: blurrier mipmaps; below 0: sharper ones.</summary>
     public float MipBias { get => bias; set => bias = value; }
     /// <summary>The first mipmap level that is used, however near the texture is, which makes it look out of focus.</summary>
-    public float MinMipmap { get => softness; set => softness = value; }
+    public float MinMipmap { get => minMipmap; set => minMipmap = value; }
     /// <summary>Whether it repeats beyond its edges. Otherwise the colour of the edges continues.</summary>
     public bool Repeats { get; set; } = true;
     /// <summary>Disables filtering: when it is enlarged, its pixels stay visible as squares.</summary>
@@ -62,9 +62,9 @@ public sealed class Texture
         using SKCodec? codec = SKCodec.Create(new SKMemoryStream(file));
         if (codec == null) return null;
         int width = codec.Info.Width, height = codec.Info.Height;
-        Texture made = new(width, height, Decode);
-        if (App.HasWindow) made.decoding = Task.Run(() => BuildMipmaps(Decode(), width, height));
-        return made;
+        Texture texture = new(width, height, Decode);
+        if (App.HasWindow) texture.decoding = Task.Run(() => BuildMipmaps(Decode(), width, height));
+        return texture;
 
         byte[] Decode()
         {
@@ -80,24 +80,25 @@ public sealed class Texture
         List<byte[]> all = [largest];
         while (width > 1 || height > 1)
         {
-            int wide = Math.Max(1, width / 2), high = Math.Max(1, height / 2);
-            byte[] smaller = new byte[wide * high * 4];
+            int halfWidth = Math.Max(1, width / 2), halfHeight = Math.Max(1, height / 2);
+            byte[] smaller = new byte[halfWidth * halfHeight * 4];
             Span<uint> from = MemoryMarshal.Cast<byte, uint>(all[^1].AsSpan()),
                 to = MemoryMarshal.Cast<byte, uint>(smaller.AsSpan());
             int right = width > 1 ? 1 : 0, below = height > 1 ? width : 0;
-            for (int y = 0; y < high; y++)
-                for (int x = 0; x < wide; x++)
+            for (int y = 0; y < halfHeight; y++)
+                for (int x = 0; x < halfWidth; x++)
                 {
                     int at = (y * width + x) * 2;
                     uint a = from[at], b = from[at + right], c = from[at + below], d = from[at + below + right];
                     // Averages two of the four channels at a time, with room for their sums.
-                    const uint two = 0x00ff00ff, half = 0x00020002;
-                    uint even = (a & two) + (b & two) + (c & two) + (d & two) + half;
-                    uint odd = (a >> 8 & two) + (b >> 8 & two) + (c >> 8 & two) + (d >> 8 & two) + half;
-                    to[y * wide + x] = even >> 2 & two | (odd >> 2 & two) << 8;
+                    const uint evenBytes = 0x00ff00ff, rounding = 0x00020002;
+                    uint even = (a & evenBytes) + (b & evenBytes) + (c & evenBytes) + (d & evenBytes) + rounding;
+                    uint odd = (a >> 8 & evenBytes) + (b >> 8 & evenBytes) + (c >> 8 & evenBytes) + (d >> 8 & evenBytes)
+                        + rounding;
+                    to[y * halfWidth + x] = even >> 2 & evenBytes | (odd >> 2 & evenBytes) << 8;
                 }
             all.Add(smaller);
-            (width, height) = (wide, high);
+            (width, height) = (halfWidth, halfHeight);
         }
         return [.. all];
     }
@@ -119,32 +120,32 @@ public sealed class Texture
         if (gpu != null && gpu.ContextId != Gl.ContextId) (gpu, dirty) = (null, true);
         if (gpu is { IsRenderTarget: true }) return gpu;
         if (!changedArea.IsEmpty) UploadChangedArea();
-        if (gpu != null && !dirty && uploadedBias == bias && uploadedSoftness == softness) return gpu;
-        bool fresh = gpu == null;
+        if (gpu != null && !dirty && uploadedBias == bias && uploadedMinMipmap == minMipmap) return gpu;
+        bool isNew = gpu == null;
         gpu ??= new() { Width = Width, Height = Height };
         Gl.BindTexture(Gl.Texture2D, gpu.Id);
         if (dirty)
         {
             dirty = false;
             Gl.PixelStore(Gl.UnpackAlignment, 1);
-            byte[][] sizes = decoding?.Result ?? (HasMipmaps ? BuildMipmaps(Pixels, Width, Height) : [Pixels]);
-            for (int size = 0; size < (HasMipmaps ? sizes.Length : 1); size++)
+            byte[][] mipmaps = decoding?.Result ?? (HasMipmaps ? BuildMipmaps(Pixels, Width, Height) : [Pixels]);
+            for (int level = 0; level < (HasMipmaps ? mipmaps.Length : 1); level++)
             {
-                int width = Math.Max(1, Width >> size), height = Math.Max(1, Height >> size);
-                fixed (byte* start = sizes[size])
-                    if (fresh) Gl.TexImage(Gl.Texture2D, size, Gl.Rgba8, width, height, 0, Gl.Rgba, Gl.UnsignedByte, start);
-                    else Gl.TexSubImage(Gl.Texture2D, size, 0, 0, width, height, Gl.Rgba, Gl.UnsignedByte, start);
+                int width = Math.Max(1, Width >> level), height = Math.Max(1, Height >> level);
+                fixed (byte* start = mipmaps[level])
+                    if (isNew) Gl.TexImage(Gl.Texture2D, level, Gl.Rgba8, width, height, 0, Gl.Rgba, Gl.UnsignedByte, start);
+                    else Gl.TexSubImage(Gl.Texture2D, level, 0, 0, width, height, Gl.Rgba, Gl.UnsignedByte, start);
             }
             decoding = null;
             if (source != null) pixels = null;
         }
-        int edge = Repeats ? Gl.Repeat : Gl.ClampToEdge;
-        Gl.TexParameter(Gl.Texture2D, Gl.WrapS, edge);
-        Gl.TexParameter(Gl.Texture2D, Gl.WrapT, edge);
+        int wrapMode = Repeats ? Gl.Repeat : Gl.ClampToEdge;
+        Gl.TexParameter(Gl.Texture2D, Gl.WrapS, wrapMode);
+        Gl.TexParameter(Gl.Texture2D, Gl.WrapT, wrapMode);
         Gl.TexParameter(Gl.Texture2D, Gl.MagFilter, IsPixelated ? Gl.Nearest : Gl.Linear);
         Gl.TexParameter(Gl.Texture2D, Gl.MinFilter, HasMipmaps ? Gl.LinearMipmapLinear : IsPixelated ? Gl.Nearest : Gl.Linear);
         Gl.TexParameterF(Gl.Texture2D, Gl.LodBias, uploadedBias = bias);
-        Gl.TexParameterF(Gl.Texture2D, Gl.MinLod, uploadedSoftness = softness);
+        Gl.TexParameterF(Gl.Texture2D, Gl.MinLod, uploadedMinMipmap = minMipmap);
         return gpu;
     }
 
@@ -152,8 +153,8 @@ public sealed class Texture
     /// upload may force the GPU to draw everything pending first.</summary>
     internal void MarkAreaChanged(int x, int y, int width, int height)
     {
-        System.Drawing.Rectangle one = new(x, y, width, height);
-        changedArea = changedArea.IsEmpty ? one : System.Drawing.Rectangle.Union(changedArea, one);
+        System.Drawing.Rectangle area = new(x, y, width, height);
+        changedArea = changedArea.IsEmpty ? area : System.Drawing.Rectangle.Union(changedArea, area);
     }
 
     unsafe void UploadChangedArea()

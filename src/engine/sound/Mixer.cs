@@ -28,8 +28,8 @@ public static unsafe class Mixer
     internal const int Rate = 44100;
     /// <summary>Maximum number of voices: more at once sound like noise. Beyond it the oldest one ends.</summary>
     const int maxVoices = 40;
-    /// <summary>Seconds that it takes to fade out a stopped loop, or a sound longer than `shortSound` seconds. Shorter ones end at
-    /// once.</summary>
+    /// <summary>Seconds that it takes to fade out a stopped loop, or a sound longer than `shortSound` seconds. Shorter ones end
+    /// at once.</summary>
     const float fadeOut = 0.3f, shortSound = 2;
 
     /// <summary>Receives what a sound device would play: samples of the left and right channel in turn. Only called where there
@@ -50,8 +50,9 @@ public static unsafe class Mixer
     const double deviceTimeout = 1;
     /// <summary>Time of the device's last request for samples.</summary>
     static long lastRequest;
-    static bool IsDeviceAlive => HasDevice && Stopwatch.GetElapsedTime(Volatile.Read(ref lastRequest)).TotalSeconds < deviceTimeout;
-    static volatile float master = 1;
+    static bool IsDeviceAlive =>
+        HasDevice && Stopwatch.GetElapsedTime(Volatile.Read(ref lastRequest)).TotalSeconds < deviceTimeout;
+    static volatile float masterFactor = 1;
 
     /// <summary>Master volume in dB. 0: as recorded; -80: silent.</summary>
     public static float Master { get; set; }
@@ -60,12 +61,12 @@ public static unsafe class Mixer
     public static void Blend(string snapshot, float seconds)
     {
         if (!hasReadSnapshots) ReadSnapshots();
-        if (!snapshots.TryGetValue(snapshot, out Dictionary<string, float>? wanted))
+        if (!snapshots.TryGetValue(snapshot, out Dictionary<string, float>? levels))
         {
             Log.WarnOnce($"mixer.txt has no snapshot \"{snapshot}\".");
             return;
         }
-        (blendFrom, blendTo, blendStart, blendDuration) = (new(groupLevels), wanted, App.Now, seconds);
+        (blendFrom, blendTo, blendStart, blendDuration) = (new(groupLevels), levels, App.Now, seconds);
         if (seconds <= 0) Tick();
     }
 
@@ -97,20 +98,20 @@ public static unsafe class Mixer
         Voice voice =
             new() { Sound = sound, Group = group, Volume = volume, Pitch = pitch, Loop = loop, Pan = pan, LastPan = pan };
         if (App.HasWindow && !HasDevice) OpenDevice();
-        voice.Loudness = Loudness(voice);
+        voice.Loudness = GetLoudness(voice);
         lock (voices)
         {
-            if (voices.Count >= maxVoices && voices.Find(static one => !one.Loop && !one.Stopping) is { } oldest)
+            if (voices.Count >= maxVoices && voices.Find(static voice => !voice.Loop && !voice.Stopping) is { } oldest)
                 oldest.Stopping = true;
             voices.Add(voice);
         }
         return voice;
     }
 
-    static float Loudness(Voice voice) =>
-        voice.Volume * Linear(groupLevels.GetValueOrDefault(voice.Group)) * userVolumes.GetValueOrDefault(voice.Group, 1);
-    static float Linear(float db) => db <= -80 ? 0 : MathF.Pow(10, db / 20);
-    static float Db(float linear) => MathF.Max(-80, 20 * MathF.Log10(linear));
+    static float GetLoudness(Voice voice) =>
+        voice.Volume * ToLinear(groupLevels.GetValueOrDefault(voice.Group)) * userVolumes.GetValueOrDefault(voice.Group, 1);
+    static float ToLinear(float db) => db <= -80 ? 0 : MathF.Pow(10, db / 20);
+    static float ToDb(float linear) => MathF.Max(-80, 20 * MathF.Log10(linear));
 
     internal static void Tick()
     {
@@ -119,15 +120,16 @@ public static unsafe class Mixer
             float progress = blendDuration <= 0 ? 1 : (float)Math.Clamp((App.Now - blendStart) / blendDuration, 0, 1);
             // Interpolates amplitudes, not dB: half way from silence is half as loud, not still silent.
             foreach (var (group, level) in blendTo)
-                groupLevels[group] = progress >= 1 ? level : Db(Maths.Lerp(Linear(blendFrom.GetValueOrDefault(group)), Linear(level), progress));
+                groupLevels[group] = progress >= 1 ? level
+                    : ToDb(Maths.Lerp(ToLinear(blendFrom.GetValueOrDefault(group)), ToLinear(level), progress));
             if (progress >= 1) blendTo = [];
         }
-        master = Linear(Master);
+        masterFactor = ToLinear(Master);
         lock (voices)
         {
             foreach (Voice voice in voices)
             {
-                voice.Loudness = !voice.Stopping ? Loudness(voice)
+                voice.Loudness = !voice.Stopping ? GetLoudness(voice)
                     : voice.Loop || voice.Sound.Length > shortSound ? MathF.Max(0, voice.Loudness - App.Delta / fadeOut) : 0;
                 // Without a sound device, playback positions still advance.
                 if (!IsDeviceAlive && Recorder == null) Advance(voice, App.Delta);
@@ -135,10 +137,10 @@ public static unsafe class Mixer
             if (!HasDevice && Recorder != null)
             {
                 unmixedFrames += App.Delta * Rate;
-                float[] heard = new float[(int)unmixedFrames * 2];
+                float[] samples = new float[(int)unmixedFrames * 2];
                 unmixedFrames -= (int)unmixedFrames;
-                Mix(heard);
-                Recorder(heard);
+                Mix(samples);
+                Recorder(samples);
             }
             voices.RemoveAll(static voice => voice.IsOver);
         }
@@ -162,22 +164,22 @@ public static unsafe class Mixer
         if (hasTriedDevice) return;
         hasTriedDevice = true;
         // Without a sound device the audio library prints a page of useless errors.
-        int errors = -1;
-        if (OperatingSystem.IsLinux() && open("/dev/null", 1) is >= 0 and var nothing)
+        int savedErrorStream = -1;
+        if (OperatingSystem.IsLinux() && open("/dev/null", 1) is >= 0 and var devNull)
         {
-            errors = dup(2);
-            dup2(nothing, 2);
-            close(nothing);
+            savedErrorStream = dup(2);
+            dup2(devNull, 2);
+            close(devNull);
         }
         Raylib.InitAudioDevice();
-        if (errors >= 0)
+        if (savedErrorStream >= 0)
         {
-            dup2(errors, 2);
-            close(errors);
+            dup2(savedErrorStream, 2);
+            close(savedErrorStream);
         }
         if (!Raylib.IsAudioDeviceReady()) return;
         stream = Raylib.LoadAudioStream(Rate, 32, 2);
-        Raylib.SetAudioStreamCallback(stream, &Fill);
+        Raylib.SetAudioStreamCallback(stream, &FillBuffer);
         Raylib.PlayAudioStream(stream);
         Volatile.Write(ref lastRequest, Stopwatch.GetTimestamp());
         HasDevice = true;
@@ -200,7 +202,7 @@ public static unsafe class Mixer
     }
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
-    static void Fill(void* buffer, uint frames)
+    static void FillBuffer(void* buffer, uint frames)
     {
         Volatile.Write(ref lastRequest, Stopwatch.GetTimestamp());
         Span<float> mix = new(buffer, (int)frames * 2);
@@ -211,9 +213,9 @@ public static unsafe class Mixer
     /// <summary>Returns the milliseconds that it takes to mix one second of the current sounds.</summary>
     internal static double MeasureMixing()
     {
-        float[] second = new float[Rate * 2];
+        float[] samples = new float[Rate * 2];
         long from = Stopwatch.GetTimestamp();
-        Mix(second);
+        Mix(samples);
         return Stopwatch.GetElapsedTime(from).TotalMilliseconds;
     }
 
@@ -222,7 +224,7 @@ public static unsafe class Mixer
         lock (voices)
         {
             foreach (Voice voice in voices)
-                if (!voice.IsOver) Add(voice, mix);
+                if (!voice.IsOver) MixVoice(voice, mix);
         }
         // A soft limiter compresses loud peaks instead of clipping them. It leaves some headroom for peaks between two samples.
         foreach (ref float sample in mix)
@@ -230,14 +232,15 @@ public static unsafe class Mixer
                 sample = MathF.CopySign(0.7f + 0.15f * MathF.Tanh((MathF.Abs(sample) - 0.7f) / 0.15f), sample);
     }
 
-    static void Add(Voice voice, Span<float> mix)
+    static void MixVoice(Voice voice, Span<float> mix)
     {
         Sound sound = voice.Sound;
         short[] samples = sound.Samples;
         int count = sound.FrameCount, channels = sound.Channels;
         double at = voice.Position, step = voice.Pitch * sound.Rate / Rate;
         // The loudness changes gradually within the block: a jump would click.
-        float targetLoudness = voice.Loudness * master, loudness = voice.LastLoudness < 0 ? targetLoudness : voice.LastLoudness,
+        float targetLoudness = voice.Loudness * masterFactor,
+            loudness = voice.LastLoudness < 0 ? targetLoudness : voice.LastLoudness,
             loudnessStep = (targetLoudness - loudness) / (mix.Length / 2);
         float pan = voice.LastPan, panStep = (voice.Pan - pan) / (mix.Length / 2);
         for (int i = 0; i < mix.Length; i += 2)
@@ -249,10 +252,10 @@ public static unsafe class Mixer
                 at %= count;
                 frame = (int)at;
             }
-            float part = (float)(at - frame);
+            float fraction = (float)(at - frame);
             int next = frame + 1 < count ? frame + 1 : voice.Loop ? 0 : frame;
-            float left = samples[frame * channels] * (1 - part) + samples[next * channels] * part;
-            float right = channels == 1 ? left : samples[frame * 2 + 1] * (1 - part) + samples[next * 2 + 1] * part;
+            float left = samples[frame * channels] * (1 - fraction) + samples[next * channels] * fraction;
+            float right = channels == 1 ? left : samples[frame * 2 + 1] * (1 - fraction) + samples[next * 2 + 1] * fraction;
             mix[i] += left * loudness * MathF.Min(1, 1 - pan) / 32768;
             mix[i + 1] += right * loudness * MathF.Min(1, 1 + pan) / 32768;
             loudness += loudnessStep;

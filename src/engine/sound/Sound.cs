@@ -15,9 +15,9 @@ public sealed class Sound
     /// <summary>Creates a sound from samples between -1 and 1. With two channels, left and right alternate.</summary>
     public static Sound From(ReadOnlySpan<float> samples, int rate = 44100, int channels = 1)
     {
-        short[] made = new short[samples.Length];
-        for (int i = 0; i < made.Length; i++) made[i] = (short)(Math.Clamp(samples[i], -1, 1) * short.MaxValue);
-        return new() { Samples = made, Rate = rate, Channels = channels };
+        short[] converted = new short[samples.Length];
+        for (int i = 0; i < converted.Length; i++) converted[i] = (short)(Math.Clamp(samples[i], -1, 1) * short.MaxValue);
+        return new() { Samples = converted, Rate = rate, Channels = channels };
     }
 
     internal static Sound Read(ReadOnlySpan<byte> file)
@@ -47,20 +47,20 @@ public sealed class Sound
     /// <summary>Writes a WAV file, as the content tool does.</summary>
     public void Write(Stream stream)
     {
-        using BinaryWriter to = new(stream, System.Text.Encoding.ASCII, true);
+        using BinaryWriter writer = new(stream, System.Text.Encoding.ASCII, true);
         int length = Samples.Length * 2;
-        to.Write("RIFF"u8);
-        to.Write(36 + length);
-        to.Write("WAVEfmt "u8);
-        to.Write(16);
-        to.Write((short)1);
-        to.Write((short)Channels);
-        to.Write(Rate);
-        to.Write(Rate * Channels * 2);
-        to.Write((short)(Channels * 2));
-        to.Write((short)16);
-        to.Write("data"u8);
-        to.Write(length);
-        to.Write(MemoryMarshal.AsBytes(Samples.AsSpan()));
+        writer.Write("RIFF"u8);
+        writer.Write(36 + length);
+        writer.Write("WAVEfmt "u8);
+        writer.Write(16);
+        writer.Write((short)1);
+        writer.Write((short)Channels);
+        writer.Write(Rate);
+        writer.Write(Rate * Channels * 2);
+        writer.Write((short)(Channels * 2));
+        writer.Write((short)16);
+        writer.Write("data"u8);
+        writer.Write(length);
+        writer.Write(MemoryMarshal.AsBytes(Samples.AsSpan()));
     }
 }

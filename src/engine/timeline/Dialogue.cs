@@ -14,10 +14,10 @@ public sealed class Dialogue : Component
 {
     const float charactersPerSecond = 45;
 
-    sealed record Entry(int ID, string Who, string Says, string Does, int? Next, Entry[] Answers);
+    sealed record Entry(int ID, string Speaker, string Sentence, string Commands, int? Next, Entry[] Answers);
 
     readonly Dictionary<string, List<Entry>> conversations = [];
-    readonly List<(float After, string Word, string[] Args)> scheduled = [];
+    readonly List<(float After, string Command, string[] Args)> scheduled = [];
     List<Entry>? conversation;
     Entry? entry;
     float typedCharacters;
@@ -44,13 +44,13 @@ public sealed class Dialogue : Component
 
     /// <summary>ID of the current line; 0: none.</summary>
     public int Line => entry?.ID ?? 0;
-    public bool IsTyping => entry != null && typedCharacters < Words.Length;
+    public bool IsTyping => entry != null && typedCharacters < CurrentSentence.Length;
     /// <summary>Whether the sentence is complete and a key shows the next line.</summary>
     public bool IsWaiting => entry != null && !IsTyping && !isAsking && CanContinue && !IsCovered;
     public bool IsAsking => isAsking;
     /// <summary>Fraction of the time to answer that is left; 0: nothing is asked, or there is no time limit.</summary>
     public float Left => isAsking && TimeOut > 0 ? MathF.Max(0, 1 - (float)answerSeconds / TimeOut) : 0;
-    string Words => entry == null ? "" : ReplaceVariables(Say(entry.Says));
+    string CurrentSentence => entry == null ? "" : ReplaceVariables(Say(entry.Sentence));
 
     /// <summary>Adds the conversations of a text. Throws an InvalidDataException that names the faulty line.</summary>
     public void Read(string text, string address)
@@ -65,15 +65,15 @@ public sealed class Dialogue : Component
     /// <summary>`targets`: the IDs that `next` may refer to.</summary>
     static Entry Read(Layout.Line line, HashSet<string> targets, string address)
     {
-        var all = line.Parts.SelectMany(part => part.Settings).ToDictionary(one => one.Key, one => one.Value);
-        if (all.Keys.FirstOrDefault(word => word is not ("says" or "do" or "next")) is { } unknown)
+        var settings = line.Parts.SelectMany(part => part.Settings).ToDictionary(one => one.Key, one => one.Value);
+        if (settings.Keys.FirstOrDefault(key => key is not ("says" or "do" or "next")) is { } unknown)
             throw new InvalidDataException($"{address}, line {line.Number}: there is no setting \"{unknown}\".");
-        int? next = all.TryGetValue("next", out string? wanted)
+        int? next = settings.TryGetValue("next", out string? wanted)
             ? targets.Contains(wanted) && int.TryParse(wanted, out int number) ? number
                 : throw new InvalidDataException($"{address}, line {line.Number}: next={wanted} refers to no line.") : null;
         int.TryParse(line.Name, out int id);
-        return new(id, line.Parts.Count > 1 ? line.Parts[1].Component! : "", all.GetValueOrDefault("says", ""),
-            all.GetValueOrDefault("do", ""), next,
+        return new(id, line.Parts.Count > 1 ? line.Parts[1].Component! : "", settings.GetValueOrDefault("says", ""),
+            settings.GetValueOrDefault("do", ""), next,
             [.. line.Children.Select(child => Read(child, targets, address))]);
     }
 
@@ -104,7 +104,7 @@ public sealed class Dialogue : Component
 
     public void GoTo(int id)
     {
-        if (conversation?.Find(one => one.ID == id) is { } found) Show(found);
+        if (conversation?.Find(line => line.ID == id) is { } found) Show(found);
         else End();
     }
 
@@ -113,11 +113,11 @@ public sealed class Dialogue : Component
         (entry, typedCharacters, answerSeconds, isAsking) = (next, 0, 0, false);
         scheduled.Clear();
         if (Answers is { } answers) answers.Visible = false;
-        string who = ReplaceVariables(next.Who);
-        if (Speaker is { } speaker) speaker.Value = ReplaceVariables(Say(who));
-        LineStarting?.Invoke(who);
+        string speakerName = ReplaceVariables(next.Speaker);
+        if (Speaker is { } speaker) speaker.Value = ReplaceVariables(Say(speakerName));
+        LineStarting?.Invoke(speakerName);
         if (Subtitle is { } subtitle) subtitle.Value = "";
-        Play(next.Does);
+        Play(next.Commands);
     }
 
     bool IsCovered => Covered?.Invoke() == true;
@@ -128,14 +128,14 @@ public sealed class Dialogue : Component
         if (entry == null || !CanContinue || isAsking || IsCovered) return;
         if (IsTyping) typedCharacters = float.MaxValue;
         else if (Continue is { } instead) instead();
-        else GoOn();
+        else ShowFollowing();
     }
 
-    void GoOn()
+    void ShowFollowing()
     {
-        int place = conversation!.IndexOf(entry!);
+        int index = conversation!.IndexOf(entry!);
         if (entry!.Next is { } next) GoTo(next);
-        else if (place + 1 < conversation.Count) Show(conversation[place + 1]);
+        else if (index + 1 < conversation.Count) Show(conversation[index + 1]);
         else End();
     }
 
@@ -144,10 +144,10 @@ public sealed class Dialogue : Component
         if (!isAsking || entry == null || (uint)answer >= entry.Answers.Length) return;
         Entry chosen = entry.Answers[answer];
         isAsking = false;
-        Chosen?.Invoke(chosen.Says);
+        Chosen?.Invoke(chosen.Sentence);
         if (chosen.Next is { } next) GoTo(next);
-        else GoOn();
-        Play(chosen.Does);
+        else ShowFollowing();
+        Play(chosen.Commands);
     }
 
     public Action<string>? Chosen { get; set; }
@@ -156,10 +156,11 @@ public sealed class Dialogue : Component
     public void Skip()
     {
         if (conversation == null || isAsking) return;
-        for (int steps = 0; entry is { Answers.Length: 0 } && conversation != null && !IsCovered && steps <= conversation.Count; steps++)
+        for (int steps = 0; entry is { Answers.Length: 0 } && conversation != null && !IsCovered
+            && steps <= conversation.Count; steps++)
         {
             RunScheduled();
-            GoOn();
+            ShowFollowing();
         }
         typedCharacters = float.MaxValue;
         // The conversation is a loop without a choice.
@@ -170,17 +171,18 @@ public sealed class Dialogue : Component
     {
         for (int i = 0; i < scheduled.Count; i++)
         {
-            var (after, word, args) = scheduled[i];
-            scheduled[i] = (after - App.Delta, word, args);
+            var (after, command, args) = scheduled[i];
+            scheduled[i] = (after - App.Delta, command, args);
             if (after > App.Delta) continue;
             scheduled.RemoveAt(i--);
-            RunCommand(word, args);
+            RunCommand(command, args);
         }
         if (entry == null) return;
-        string words = Words;
+        string sentence = CurrentSentence;
         typedCharacters += App.Delta * charactersPerSecond;
-        if (Subtitle is { } subtitle) subtitle.Value = typedCharacters >= words.Length ? words : words[..(int)typedCharacters];
-        if (typedCharacters < words.Length || entry.Answers.Length == 0) return;
+        if (Subtitle is { } subtitle)
+            subtitle.Value = typedCharacters >= sentence.Length ? sentence : sentence[..(int)typedCharacters];
+        if (typedCharacters < sentence.Length || entry.Answers.Length == 0) return;
         if (!isAsking) ShowAnswers(entry.Answers);
         else if (TimeOut > 0 && !IsCovered && (answerSeconds += App.Delta) > TimeOut) Choose(0);
     }
@@ -190,7 +192,7 @@ public sealed class Dialogue : Component
         isAsking = true;
         if (Answers is not { } answers) return;
         answers.Visible = true;
-        answers.Render = (row, widget) => widget.Title = ReplaceVariables(Say(offered[row].Says));
+        answers.Render = (row, widget) => widget.Title = ReplaceVariables(Say(offered[row].Sentence));
         answers.Chosen = _ => Choose(answers.Selected);
         answers.Count = offered.Length;
         if (answers.RowAt(0) is { } first) first.Focused = true;
@@ -206,18 +208,19 @@ public sealed class Dialogue : Component
     /// given.</summary>
     public void Play(string commands)
     {
-        foreach (string one in Split(ReplaceVariables(commands), ';'))
+        foreach (string command in Split(ReplaceVariables(commands), ';'))
         {
-            int open = one.IndexOf('('), close = one.LastIndexOf(')');
+            int open = command.IndexOf('('), close = command.LastIndexOf(')');
             if (open < 1 || close < open)
             {
-                Log.Error($"\"{one}\" is not a valid command in a conversation.");
+                Log.Error($"\"{command}\" is not a valid command in a conversation.");
                 continue;
             }
-            float.TryParse(one[(close + 1)..].TrimStart('@'), System.Globalization.CultureInfo.InvariantCulture, out float after);
-            string[] args = [.. Split(one[(open + 1)..close], ',')];
-            if (after > 0) scheduled.Add((after, one[..open], args));
-            else RunCommand(one[..open], args);
+            float.TryParse(command[(close + 1)..].TrimStart('@'), System.Globalization.CultureInfo.InvariantCulture,
+                out float after);
+            string[] args = [.. Split(command[(open + 1)..close], ',')];
+            if (after > 0) scheduled.Add((after, command[..open], args));
+            else RunCommand(command[..open], args);
         }
     }
 
@@ -242,15 +245,15 @@ public sealed class Dialogue : Component
     /// <summary>Runs the commands that a skipped line still had scheduled.</summary>
     void RunScheduled()
     {
-        foreach (var (_, word, args) in scheduled.ToArray()) RunCommand(word, args);
+        foreach (var (_, command, args) in scheduled.ToArray()) RunCommand(command, args);
         scheduled.Clear();
     }
 
-    void RunCommand(string word, string[] args)
+    void RunCommand(string name, string[] args)
     {
-        if (PropertyAccessor.FindType<SequenceCommand>("SequencerCommand" + word) is not { } type)
+        if (PropertyAccessor.FindType<SequenceCommand>("SequencerCommand" + name) is not { } type)
         {
-            Log.Error($"Conversations have no command \"{word}\".");
+            Log.Error($"Conversations have no command \"{name}\".");
             return;
         }
         var command = (SequenceCommand)Activator.CreateInstance(type, true)!;
@@ -267,10 +270,10 @@ public abstract class SequenceCommand : Component
     public string[] Args { get; internal set; } = [];
 
     protected string? Word(int index) => index < Args.Length && Args[index] != "" ? Args[index] : null;
-    protected int Integer(int place, int fallback = 0) => int.TryParse(Word(place), out int value) ? value : fallback;
-    protected bool Flag(int place) => bool.TryParse(Word(place), out bool value) && value;
-    protected float Number(int place, float fallback = 0) =>
-        float.TryParse(Word(place), System.Globalization.CultureInfo.InvariantCulture, out float value) ? value : fallback;
+    protected int Integer(int index, int fallback = 0) => int.TryParse(Word(index), out int value) ? value : fallback;
+    protected bool Flag(int index) => bool.TryParse(Word(index), out bool value) && value;
+    protected float Number(int index, float fallback = 0) =>
+        float.TryParse(Word(index), System.Globalization.CultureInfo.InvariantCulture, out float value) ? value : fallback;
 
     /// <summary>Runs the command.</summary>
     protected abstract void Do();

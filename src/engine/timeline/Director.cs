@@ -52,11 +52,11 @@ public class Director : Component
         if (timeline == null) return;
         behaviours = [.. timeline.All.Select(clip =>
         {
-            ClipBehaviour made = clip.Create(this);
-            (made.Director, made.Clip) = (this, clip);
-            return made;
+            ClipBehaviour behaviour = clip.Create(this);
+            (behaviour.Director, behaviour.Clip) = (this, clip);
+            return behaviour;
         })];
-        Length = behaviours.Length == 0 ? 0 : behaviours.Max(one => one.Clip.End);
+        Length = behaviours.Length == 0 ? 0 : behaviours.Max(behaviour => behaviour.Clip.End);
         (Playing, paused, time, previousTime, wasTimeSet) = (true, false, StartTime, StartTime, true);
     }
 
@@ -64,7 +64,7 @@ public class Director : Component
     {
         if (!Playing) return;
         Playing = false;
-        foreach (ClipBehaviour one in behaviours) StopClip(one);
+        foreach (ClipBehaviour behaviour in behaviours) StopClip(behaviour);
     }
 
     public void Pause() => paused = true;
@@ -74,7 +74,7 @@ public class Director : Component
     {
         if (!paused) return;
         paused = false;
-        foreach (ClipBehaviour one in behaviours) one.IsActive = false;
+        foreach (ClipBehaviour behaviour in behaviours) behaviour.IsActive = false;
         wasTimeSet = true;
     }
 
@@ -102,30 +102,30 @@ public class Director : Component
         bool wasSet = wasTimeSet;
         wasTimeSet = false;
         double now = time, from = previousTime;
-        foreach (ClipBehaviour one in behaviours)
+        foreach (ClipBehaviour behaviour in behaviours)
         {
-            bool inside = now >= one.Clip.Start && now < one.Clip.End;
+            bool inside = now >= behaviour.Clip.Start && now < behaviour.Clip.End;
             // The clip was shorter than a tick and must run all the same.
-            bool passed = !wasSet && !inside && !one.IsActive && one.Clip.Start > from && one.Clip.End <= now;
-            if ((inside || passed) && !one.IsActive)
+            bool passed = !wasSet && !inside && !behaviour.IsActive && behaviour.Clip.Start > from && behaviour.Clip.End <= now;
+            if ((inside || passed) && !behaviour.IsActive)
             {
-                one.IsActive = true;
-                Guard(one.OnStart);
+                behaviour.IsActive = true;
+                Guard(behaviour.OnStart);
             }
             if (!Playing) return;
-            if (one.IsActive && inside) Guard(one.OnTick);
-            else if (one.IsActive) StopClip(one);
+            if (behaviour.IsActive && inside) Guard(behaviour.OnTick);
+            else if (behaviour.IsActive) StopClip(behaviour);
             if (!Playing) return;
         }
         // A starting clip may set the time: the next tick continues there.
         if (wasTimeSet) previousTime = time;
     }
 
-    static void StopClip(ClipBehaviour one)
+    static void StopClip(ClipBehaviour behaviour)
     {
-        if (!one.IsActive) return;
-        one.IsActive = false;
-        Guard(one.OnStop);
+        if (!behaviour.IsActive) return;
+        behaviour.IsActive = false;
+        Guard(behaviour.OnStop);
     }
 
     static void Guard(Action call)

@@ -38,7 +38,8 @@ public class Track
         return track;
     }
 
-    static Type? FindTrackType(Layout.Line line) => line.Parts.Count < 2 ? null : PropertyAccessor.FindType<Track>(line.Parts[1].Component!);
+    static Type? FindTrackType(Layout.Line line) =>
+        line.Parts.Count < 2 ? null : PropertyAccessor.FindType<Track>(line.Parts[1].Component!);
 
     static ClipAsset ReadClip(Layout.Line line, string address, Track track)
     {

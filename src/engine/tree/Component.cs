@@ -132,21 +132,22 @@ static class ComponentUpdates
     static readonly Phase updates = new(), lateUpdates = new();
     static List<Component> notStarted = [], starting = [];
 
-    internal static void Add(Component one)
+    internal static void Add(Component component)
     {
-        if (!overrides.TryGetValue(one.GetType(), out var want))
-            overrides[one.GetType()] = want = (Overrides(one, "OnUpdate"), Overrides(one, "OnLateUpdate"));
-        if (want.Update) updates.Add(one);
-        if (want.Late) lateUpdates.Add(one);
+        if (!overrides.TryGetValue(component.GetType(), out var overridden))
+            overrides[component.GetType()] = overridden =
+                (Overrides(component, "OnUpdate"), Overrides(component, "OnLateUpdate"));
+        if (overridden.Update) updates.Add(component);
+        if (overridden.Late) lateUpdates.Add(component);
     }
 
-    internal static void Remove(Component one)
+    internal static void Remove(Component component)
     {
-        updates.Remove(one);
-        lateUpdates.Remove(one);
+        updates.Remove(component);
+        lateUpdates.Remove(component);
     }
 
-    internal static void QueueStart(Component one) => notStarted.Add(one);
+    internal static void QueueStart(Component component) => notStarted.Add(component);
 
     internal static void Update()
     {
@@ -155,25 +156,25 @@ static class ComponentUpdates
         {
             (notStarted, starting) = (starting, notStarted);
             starting.Sort(Phase.ByOrder);
-            foreach (Component one in starting)
+            foreach (Component component in starting)
             {
-                if (one.Started || !one.Running) continue;
-                one.Started = true;
-                one.Start();
+                if (component.Started || !component.Running) continue;
+                component.Started = true;
+                component.Start();
             }
             starting.Clear();
         }
-        foreach (Component one in updates.Snapshot())
-            if (one.Running && one.Started) one.Update();
+        foreach (Component component in updates.Snapshot())
+            if (component.Running && component.Started) component.Update();
     }
 
     internal static void LateUpdate()
     {
-        foreach (Component one in lateUpdates.Snapshot())
-            if (one.Running && one.Started) one.LateUpdate();
+        foreach (Component component in lateUpdates.Snapshot())
+            if (component.Running && component.Started) component.LateUpdate();
     }
 
-    static bool Overrides(Component one, string name) => one.GetType()
+    static bool Overrides(Component component, string name) => component.GetType()
         .GetMethod(name, System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.NonPublic)!.DeclaringType
         != typeof(Component);
 
@@ -182,25 +183,25 @@ static class ComponentUpdates
         internal static readonly Comparison<Component> ByOrder =
             (a, b) => a.Order != b.Order ? a.Order.CompareTo(b.Order) : a.Age.CompareTo(b.Age);
 
-        readonly List<Component> members = [];
+        readonly List<Component> components = [];
         Component[] snapshot = [];
         bool changed;
 
-        internal void Add(Component one)
+        internal void Add(Component component)
         {
-            members.Add(one);
+            components.Add(component);
             changed = true;
         }
 
-        internal void Remove(Component one) => changed |= members.Remove(one);
+        internal void Remove(Component component) => changed |= components.Remove(component);
 
         /// <summary>Returns a snapshot to iterate over: components added meanwhile are called from the next tick on.</summary>
         internal Component[] Snapshot()
         {
             if (!changed) return snapshot;
             changed = false;
-            members.Sort(ByOrder);
-            return snapshot = [.. members];
+            components.Sort(ByOrder);
+            return snapshot = [.. components];
         }
     }
 }

@@ -14,21 +14,21 @@ public sealed class Motions
         internal Ease Ease = Ease.OutQuad;
     }
 
-    readonly List<(string Name, List<string[]> Lines)> texts = [];
-    readonly Dictionary<string, MotionLine[]> changes = [];
+    readonly List<(string Name, List<string[]> Lines)> definitions = [];
+    readonly Dictionary<string, MotionLine[]> parsed = [];
 
     public string Name { get; set; } = "";
-    public IEnumerable<string> Names => texts.Select(one => one.Name);
+    public IEnumerable<string> Names => definitions.Select(definition => definition.Name);
 
-    internal void Add(string name, List<string[]> lines) => texts.Add((name, lines));
+    internal void Add(string name, List<string[]> lines) => definitions.Add((name, lines));
 
     MotionLine[]? Find(ref string name)
     {
-        if (name == "" && texts.Count > 0) name = texts[0].Name;
-        if (changes.TryGetValue(name, out MotionLine[]? known)) return known;
-        string wanted = name;
-        int at = texts.FindIndex(one => one.Name == wanted);
-        return at < 0 ? null : changes[name] = [.. texts[at].Lines.Select(Read).OfType<MotionLine>()];
+        if (name == "" && definitions.Count > 0) name = definitions[0].Name;
+        if (parsed.TryGetValue(name, out MotionLine[]? known)) return known;
+        string wantedName = name;
+        int at = definitions.FindIndex(definition => definition.Name == wantedName);
+        return at < 0 ? null : parsed[name] = [.. definitions[at].Lines.Select(Read).OfType<MotionLine>()];
     }
 
     MotionLine? Read(string[] words)
@@ -41,45 +41,45 @@ public sealed class Motions
             return null;
         }
         int slash = words[0].LastIndexOf('/'), dot = words[0].IndexOf('.', slash + 1);
-        MotionLine change = new()
+        MotionLine line = new()
         {
             Node = dot < 0 ? "" : words[0][..dot], Setting = words[0][(dot + 1)..], To = words[arrow + 1],
             From = arrow == 2 ? words[1] : null, Seconds = seconds,
         };
         for (int i = arrow + 3; i < words.Length; i++)
-            if (words[i] == "after" && i + 1 < words.Length) change.After = float.Parse(words[++i], CultureInfo.InvariantCulture);
-            else if (Enum.TryParse(words[i], true, out Ease ease)) change.Ease = ease;
+            if (words[i] == "after" && i + 1 < words.Length) line.After = float.Parse(words[++i], CultureInfo.InvariantCulture);
+            else if (Enum.TryParse(words[i], true, out Ease ease)) line.Ease = ease;
             else Log.WarnOnce($"{Name}: there is no easing function \"{words[i]}\".");
-        return change;
+        return line;
     }
 
     /// <summary>One line while it plays, with its start and end values.</summary>
     sealed class Segment
     {
         internal required PropertyAccessor Member;
-        internal required MotionLine Change;
+        internal required MotionLine Line;
         internal object? From, To;
 
         internal void Apply(float time)
         {
-            float progress = Change.Seconds <= 0 ? (time + 1e-5f >= Change.After ? 1 : 0)
-                : Math.Clamp((time - Change.After) / Change.Seconds, 0, 1);
+            float progress = Line.Seconds <= 0 ? (time + 1e-5f >= Line.After ? 1 : 0)
+                : Math.Clamp((time - Line.After) / Line.Seconds, 0, 1);
             if (progress > 0.9999f) progress = 1;
-            Member.Set(Interpolate(From, To, Tween.At(Change.Ease, progress), progress >= 1));
+            Member.Set(Interpolate(From, To, Tween.At(Line.Ease, progress), progress >= 1));
         }
     }
 
     internal static Tween Play(Node node, string name, int times, float delay)
     {
-        MotionLine[]? changes = node.Motions?.Find(ref name);
-        if (changes == null)
+        MotionLine[]? lines = node.Motions?.Find(ref name);
+        if (lines == null)
         {
             Log.WarnOnce($"{node.Path} has no motion \"{name}\".");
             return Tween.Run(node, 0, static _ => { });
         }
         Stop(node, name);
-        Segment[][] tracks = [.. changes.GroupBy(one => (one.Node, one.Setting)).Select(group => Track(node, name, group))];
-        float length = changes.Length == 0 ? 0 : changes.Max(one => one.After + one.Seconds);
+        Segment[][] tracks = [.. lines.GroupBy(line => (line.Node, line.Setting)).Select(group => BuildTrack(node, name, group))];
+        float length = lines.Length == 0 ? 0 : lines.Max(line => line.After + line.Seconds);
         Tween tween = Tween.Run(node, length, Apply, Ease.Linear).Loop(times).Delay(delay);
         (node.Playing ??= [])[name] = tween;
         if (delay <= 0) Apply(0);
@@ -91,7 +91,7 @@ public sealed class Motions
             foreach (Segment[] track in tracks)
             {
                 int last = track.Length - 1;
-                while (last > 0 && track[last].Change.After > time + 1e-5f) last--;
+                while (last > 0 && track[last].Line.After > time + 1e-5f) last--;
                 if (last >= 0) track[last].Apply(time);
             }
         }
@@ -99,9 +99,9 @@ public sealed class Motions
 
     /// <summary>Lines for the same setting play one after another, each from where the last one ended. Returns an empty track if
     /// the setting does not exist.</summary>
-    static Segment[] Track(Node node, string name, IGrouping<(string Node, string Setting), MotionLine> changes)
+    static Segment[] BuildTrack(Node node, string name, IGrouping<(string Node, string Setting), MotionLine> lines)
     {
-        var (path, setting) = changes.Key;
+        var (path, setting) = lines.Key;
         Node? target = FindTarget(node, path);
         // What looks like a child's name may be a setting of this node, as in "color.w".
         PropertyAccessor? member = target == null ? null : PropertyAccessor.Find(target, setting);
@@ -112,10 +112,10 @@ public sealed class Motions
             return [];
         }
         object? last = member.Read();
-        return [.. changes.OrderBy(one => one.After).Select(change => new Segment
+        return [.. lines.OrderBy(line => line.After).Select(line => new Segment
         {
-            Member = member, Change = change, From = change.From == null ? last : member.Parse(change.From, node),
-            To = last = member.Parse(change.To, node),
+            Member = member, Line = line, From = line.From == null ? last : member.Parse(line.From, node),
+            To = last = member.Parse(line.To, node),
         })];
     }
 

@@ -151,22 +151,22 @@ public sealed class Node
             Matrix4x4 local = at * Maths.Invert(to.ChildTransform);
             position = local.Translation;
             rotation = Quaternion.Normalize(Quaternion.Inverse(to.WorldRotation) * worldRotation);
-            scale = new(Row(local, 0), Row(local, 1), Row(local, 2));
+            scale = new(GetRowLength(local, 0), GetRowLength(local, 1), GetRowLength(local, 2));
         }
         InvalidateWorld();
-        foreach (Component one in All<Component>()) one.OnParentChanged();
+        foreach (Component component in All<Component>()) component.OnParentChanged();
         Refresh();
-        static float Row(in Matrix4x4 m, int i) => new Vector3(m[i, 0], m[i, 1], m[i, 2]).Length();
+        static float GetRowLength(in Matrix4x4 m, int i) => new Vector3(m[i, 0], m[i, 1], m[i, 2]).Length();
     }
 
     /// <summary>Adds a component. `set` runs before its `OnCreate`.</summary>
     public T Add<T>(Action<T>? set = null) where T : Component, new()
     {
-        T made = new();
-        Attach(made);
-        set?.Invoke(made);
-        made.Create();
-        return made;
+        T component = new();
+        Attach(component);
+        set?.Invoke(component);
+        component.Create();
+        return component;
     }
 
     internal void Attach(Component component)
@@ -181,8 +181,8 @@ public sealed class Node
     public IEnumerable<T> All<T>() where T : class
     {
         if (this is T self) yield return self;
-        foreach (Component one in components.ToArray())
-            if (one is T found) yield return found;
+        foreach (Component component in components.ToArray())
+            if (component is T found) yield return found;
         foreach (Node child in children.ToArray())
             foreach (T found in child.All<T>())
                 yield return found;
@@ -198,12 +198,12 @@ public sealed class Node
             int end = rest.IndexOf('/');
             ReadOnlySpan<char> name = end < 0 ? rest : rest[..end];
             rest = end < 0 ? default : rest[(end + 1)..];
-            at = name is ".." ? at.parent : at.Child(name);
+            at = name is ".." ? at.parent : at.FindChild(name);
         }
         if (at == null) return null;
         if (at is T node) return node;
-        foreach (Component one in at.components)
-            if (one is T found) return found;
+        foreach (Component component in at.components)
+            if (component is T found) return found;
         return null;
     }
 
@@ -217,10 +217,10 @@ public sealed class Node
         Log.WarnOnce($"{Path} has no {typeof(T).Name}{(path == "" ? "" : $" \"{path}\"")}.");
         Node standIn = new("missing", App.Detached, true);
         if (standIn is T node) return node;
-        var made = (Component)Activator.CreateInstance(typeof(T), true)!;
-        standIn.Attach(made);
-        made.Create();
-        return (T)(object)made;
+        var component = (Component)Activator.CreateInstance(typeof(T), true)!;
+        standIn.Attach(component);
+        component.Create();
+        return (T)(object)component;
     }
 
     /// <summary>Whether this is `top` or a node below it.</summary>
@@ -231,7 +231,7 @@ public sealed class Node
         return false;
     }
 
-    Node? Child(ReadOnlySpan<char> name)
+    Node? FindChild(ReadOnlySpan<char> name)
     {
         foreach (Node child in children)
             if (name.SequenceEqual(child.Name)) return child;
@@ -248,7 +248,7 @@ public sealed class Node
     {
         if (!IsAlive || this == App.Root) return;
         foreach (Node child in children.ToArray()) child.Destroy();
-        foreach (Component one in components.ToArray()) one.Destroy();
+        foreach (Component component in components.ToArray()) component.Destroy();
         IsAlive = false;
         ActiveInTree = false;
         parent?.children.Remove(this);
@@ -276,7 +276,7 @@ public sealed class Node
         bool isActive = IsAlive && active && (parent?.ActiveInTree ?? true);
         if (isActive == ActiveInTree) return;
         ActiveInTree = isActive;
-        ForEachCopied(components, static one => one.Refresh());
+        ForEachCopied(components, static component => component.Refresh());
         ForEachCopied(children, static child => child.Refresh());
     }
 

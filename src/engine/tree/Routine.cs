@@ -6,7 +6,7 @@ public readonly struct Wait
     internal readonly double Seconds;
     internal readonly object? Condition;
 
-    Wait(double seconds, object? what) => (Seconds, Condition) = (seconds, what);
+    Wait(double seconds, object? condition) => (Seconds, Condition) = (seconds, condition);
 
     public static Wait NextTick => default;
     public static Wait Until(Func<bool> test) => new(0, test);
@@ -56,11 +56,11 @@ public sealed class Routine
 
     internal static Routine Begin(Component owner, IEnumerator<Wait> steps)
     {
-        Routine made = new(owner, steps);
-        if (!owner.IsAlive) { made.Done = true; return made; }
-        all.Add(made);
-        made.Step();
-        return made;
+        Routine routine = new(owner, steps);
+        if (!owner.IsAlive) { routine.Done = true; return routine; }
+        all.Add(routine);
+        routine.Step();
+        return routine;
     }
 
     internal static void StopAll(Component owner)
@@ -72,7 +72,7 @@ public sealed class Routine
     internal static void Tick()
     {
         for (int i = 0; i < all.Count; i++) all[i].Advance();
-        all.RemoveAll(one => one.Done);
+        all.RemoveAll(routine => routine.Done);
     }
 
     void Advance()
@@ -147,23 +147,23 @@ static class Timers
 
     internal static void Cancel(Component owner, Action? call)
     {
-        foreach (Timer one in all)
-            if (one.Owner == owner && (call == null || one.Call == call)) one.IsCancelled = true;
+        foreach (Timer timer in all)
+            if (timer.Owner == owner && (call == null || timer.Call == call)) timer.IsCancelled = true;
     }
 
     internal static void Tick()
     {
         for (int i = 0, count = all.Count; i < count; i++)
         {
-            Timer one = all[i];
-            if (one.IsCancelled || one.StartTick == App.TickCount || !one.Owner.Node.ActiveInTree) continue;
-            if ((one.Remaining -= App.Delta) > Epsilon) continue;
-            if (one.Times == 1) one.IsCancelled = true;
-            else if (one.Times > 1) one.Times--;
-            one.Remaining = Math.Max(0, one.Remaining + one.Interval);
-            try { one.Call(); }
-            catch (Exception fault) { Log.Error($"Error in a timer of {one.Owner}", fault); }
+            Timer timer = all[i];
+            if (timer.IsCancelled || timer.StartTick == App.TickCount || !timer.Owner.Node.ActiveInTree) continue;
+            if ((timer.Remaining -= App.Delta) > Epsilon) continue;
+            if (timer.Times == 1) timer.IsCancelled = true;
+            else if (timer.Times > 1) timer.Times--;
+            timer.Remaining = Math.Max(0, timer.Remaining + timer.Interval);
+            try { timer.Call(); }
+            catch (Exception fault) { Log.Error($"Error in a timer of {timer.Owner}", fault); }
         }
-        all.RemoveAll(one => one.IsCancelled);
+        all.RemoveAll(timer => timer.IsCancelled);
     }
 }

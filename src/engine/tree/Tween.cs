@@ -30,15 +30,19 @@ public sealed class Tween
 
     public static Tween Run(object owner, float seconds, Action<float> step, Ease ease = Ease.OutQuad)
     {
-        Tween made = new(owner, seconds, step, ease) { Running = true };
-        all.Add(made);
-        return made;
+        Tween tween = new(owner, seconds, step, ease) { Running = true };
+        all.Add(tween);
+        return tween;
     }
 
     public Tween Delay(float seconds) { delay = seconds; return this; }
 
     /// <summary>`times`: -1 repeats for ever; 0 plays once, like 1. `alternates`: every second time it plays backwards.</summary>
-    public Tween Loop(int times, bool alternates = false) { (this.times, this.alternates) = (times == 0 ? 1 : times, alternates); return this; }
+    public Tween Loop(int times, bool alternates = false)
+    {
+        (this.times, this.alternates) = (times == 0 ? 1 : times, alternates);
+        return this;
+    }
 
     /// <summary>Stops where it is, without calling `Ended`. Releases its delegates, so that a reference to the tween does not
     /// keep their targets in memory.</summary>
@@ -51,14 +55,14 @@ public sealed class Tween
 
     public static void StopAll(object owner)
     {
-        foreach (Tween one in all)
-            if (one.Owner == owner) one.Stop();
+        foreach (Tween tween in all)
+            if (tween.Owner == owner) tween.Stop();
     }
 
     internal static void Tick()
     {
         for (int i = 0, count = all.Count; i < count; i++) all[i].Advance();
-        all.RemoveAll(one => !one.Running);
+        all.RemoveAll(tween => !tween.Running);
     }
 
     void Advance()
@@ -74,11 +78,11 @@ public sealed class Tween
             if (!Running) return;
             elapsed += App.Delta;
             int cycle = Seconds <= 0 ? int.MaxValue : (int)((elapsed + Timers.Epsilon) / Seconds);
-            bool over = times >= 0 && cycle >= times;
-            double progress = over ? 1 : elapsed / Seconds - cycle;
-            if (alternates && (over ? times - 1 : cycle) % 2 == 1) progress = 1 - progress;
+            bool isOver = times >= 0 && cycle >= times;
+            double progress = isOver ? 1 : elapsed / Seconds - cycle;
+            if (alternates && (isOver ? times - 1 : cycle) % 2 == 1) progress = 1 - progress;
             step(At(Ease, (float)Math.Clamp(progress, 0, 1)));
-            if (!over || !Running) return;
+            if (!isOver || !Running) return;
             Action? ended = Ended;
             Stop();
             ended?.Invoke();
@@ -93,7 +97,7 @@ public sealed class Tween
     public static float At(Ease ease, float t)
     {
         float u = 1 - t;
-        const float over = 1.70158f;
+        const float overshoot = 1.70158f;
         return ease switch
         {
             Ease.InQuad => t * t,
@@ -106,8 +110,8 @@ public sealed class Tween
             Ease.OutSine => MathF.Sin(t * MathF.PI / 2),
             Ease.InOutSine => (1 - MathF.Cos(t * MathF.PI)) / 2,
             Ease.OutExpo => t >= 1 ? 1 : 1 - MathF.Pow(2, -10 * t),
-            Ease.InBack => t * t * ((over + 1) * t - over),
-            Ease.OutBack => 1 - u * u * ((over + 1) * u - over),
+            Ease.InBack => t * t * ((overshoot + 1) * t - overshoot),
+            Ease.OutBack => 1 - u * u * ((overshoot + 1) * u - overshoot),
             Ease.OutElastic => t is <= 0 or >= 1 ? t : MathF.Pow(2, -10 * t) * MathF.Sin((t * 10 - 0.75f) * MathF.Tau / 3) + 1,
             Ease.OutBounce => Bounce(t),
             _ => t,

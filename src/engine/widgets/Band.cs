@@ -37,10 +37,10 @@ public class Band : Widget
         int i = Math.Clamp((int)position, 0, Points.Length - 2);
         Vector3 along = Points[i + 1] - Points[i];
         // Where two segments meet, both get the same edge.
-        float past = position - i;
-        if (past < 0.001f && i > 0) along += Points[i] - Points[i - 1];
-        else if (past > 0.999f && i + 2 < Points.Length) along += Points[i + 2] - Points[i + 1];
-        return (Vector3.Lerp(Points[i], Points[i + 1], past), along);
+        float fraction = position - i;
+        if (fraction < 0.001f && i > 0) along += Points[i] - Points[i - 1];
+        else if (fraction > 0.999f && i + 2 < Points.Length) along += Points[i + 2] - Points[i + 1];
+        return (Vector3.Lerp(Points[i], Points[i + 1], fraction), along);
     }
 
     internal override void Draw(in DrawState brush)
@@ -59,24 +59,24 @@ public class Band : Widget
         Matrix4x4 world = Node.World;
         // Every point of its path is a joint. Apart from those, there are only joints at the ends of the piece.
         int steps = Steps;
-        var (left, right) = Edges(from);
+        var (left, right) = GetEdges(from);
         for (int next = (int)(from * steps + 0.001f) + 1; ; next++)
         {
             float part = MathF.Min(to, next / (float)steps);
-            var (newLeft, newRight) = Edges(part);
-            QuadBatch.Quad(Texture, left, newLeft, newRight, right, new(0.5f, 0), new(0.5f, 1), color, color);
+            var (newLeft, newRight) = GetEdges(part);
+            QuadBatch.DrawQuad(Texture, left, newLeft, newRight, right, new(0.5f, 0), new(0.5f, 1), color, color);
             if (part >= to) return;
             (left, right) = (newLeft, newRight);
         }
 
-        (Vector3, Vector3) Edges(float part)
+        (Vector3, Vector3) GetEdges(float part)
         {
             var (at, along) = GetPoint(part);
             at = Vector3.Transform(at, world);
-            Vector3 side = Vector3.Cross(Faces ? QuadBatch.Eye - at : Vector3.UnitY, Vector3.TransformNormal(along, world));
+            Vector3 halfWidth = Vector3.Cross(Faces ? QuadBatch.Eye - at : Vector3.UnitY, Vector3.TransformNormal(along, world));
             float width = EndWidth > 0 ? Width + (EndWidth - Width) * part : Width;
-            side = side.LengthSquared() < 1e-12f ? default : Vector3.Normalize(side) * (width / 2);
-            return (at - side, at + side);
+            halfWidth = halfWidth.LengthSquared() < 1e-12f ? default : Vector3.Normalize(halfWidth) * (width / 2);
+            return (at - halfWidth, at + halfWidth);
         }
     }
 }

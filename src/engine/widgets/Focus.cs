@@ -61,54 +61,56 @@ public static class Focus
     /// <summary>Returns a direction when it is pressed, then repeatedly while it is held.</summary>
     static Vector2 GetDirection()
     {
-        Vector2 way = new(Side("key:Right", "pad:Right", "pad:LeftX") - Side("key:Left", "pad:Left", "pad:LeftX", -1),
-            Side("key:Down", "pad:Down", "pad:LeftY", -1) - Side("key:Up", "pad:Up", "pad:LeftY"));
-        if (way.Y != 0) way.X = 0;
-        if (way == heldDirection && (way == default || App.Now < nextRepeatTime)) return default;
-        nextRepeatTime = App.Now + (way == heldDirection ? nextRepeat : firstRepeat);
-        return heldDirection = way;
+        Vector2 direction = new(GetSign("key:Right", "pad:Right", "pad:LeftX") - GetSign("key:Left", "pad:Left", "pad:LeftX", -1),
+            GetSign("key:Down", "pad:Down", "pad:LeftY", -1) - GetSign("key:Up", "pad:Up", "pad:LeftY"));
+        if (direction.Y != 0) direction.X = 0;
+        if (direction == heldDirection && (direction == default || App.Now < nextRepeatTime)) return default;
+        nextRepeatTime = App.Now + (direction == heldDirection ? nextRepeat : firstRepeat);
+        return heldDirection = direction;
 
         // Reads all of them, as only controls that were read are tracked for the next tick.
-        static int Side(string key, string pad, string stick, int sign = 1) =>
+        static int GetSign(string key, string pad, string stick, int sign = 1) =>
             Input.Held(key) | Input.Held(pad) | Input.Axis(stick) * sign > 0.5f ? 1 : 0;
     }
 
     static void Move(Vector2 direction)
     {
-        Widget at = current!;
-        if (direction.X != 0 && at.HandleSideKey((int)direction.X)) return;
+        Widget from = current!;
+        if (direction.X != 0 && from.HandleSideKey((int)direction.X)) return;
         requested = null;
-        RectangleF here = GetBounds(at);
-        Widget? best = null, last = null, area = FindScrollArea(at);
+        RectangleF here = GetBounds(from);
+        Widget? best = null, last = null, area = FindScrollArea(from);
         float bestScore = float.MaxValue, furthestBack = 0;
-        foreach (Widget one in All())
+        foreach (Widget widget in GetFocusable())
         {
-            if (one == at) continue;
-            RectangleF there = GetBounds(one);
+            if (widget == from) continue;
+            RectangleF there = GetBounds(widget);
             // `along`: the gap between both widgets in this direction; `beside`: the gap across it.
             float along = direction.X > 0 ? there.Left - here.Right : direction.X < 0
                 ? here.Left - there.Right : direction.Y > 0 ? there.Top - here.Bottom : here.Top - there.Bottom;
-            float beside = direction.X != 0 ? Gap(here.Top, here.Bottom, there.Top, there.Bottom) : Gap(here.Left, here.Right,
-                there.Left, there.Right);
-            float back = -along - (direction.X != 0 ? here.Width + there.Width : here.Height + there.Height);
-            if (back >= -2 && beside <= 0 && back >= furthestBack && one.Visible && one.Node.Parent == at.Node.Parent)
-                (furthestBack, last) = (back, one);
+            float beside = direction.X != 0 ? GetGap(here.Top, here.Bottom, there.Top, there.Bottom)
+                : GetGap(here.Left, here.Right, there.Left, there.Right);
+            float behind = -along - (direction.X != 0 ? here.Width + there.Width : here.Height + there.Height);
+            if (behind >= -2 && beside <= 0 && behind >= furthestBack && widget.Visible && widget.Node.Parent == from.Node.Parent)
+                (furthestBack, last) = (behind, widget);
             // Of two widgets at the same distance, the one whose centre is closer to this direction wins.
-            float off = direction.X != 0 ? Middle(there.Top, there.Bottom) - Middle(here.Top, here.Bottom)
-                : Middle(there.Left, there.Right) - Middle(here.Left, here.Right);
-            float score = MathF.Max(along, 0) + 5 * beside + 0.1f * MathF.Abs(off);
-            if (along < -0.3f * (direction.X != 0 ? there.Width : there.Height) || score >= bestScore || !CanReach(one, area)) continue;
-            (bestScore, best) = (score, one);
+            float offset = direction.X != 0 ? GetMiddle(there.Top, there.Bottom) - GetMiddle(here.Top, here.Bottom)
+                : GetMiddle(there.Left, there.Right) - GetMiddle(here.Left, here.Right);
+            float score = MathF.Max(along, 0) + 5 * beside + 0.1f * MathF.Abs(offset);
+            if (along < -0.3f * (direction.X != 0 ? there.Width : there.Height) || score >= bestScore || !CanReach(widget, area))
+                continue;
+            (bestScore, best) = (score, widget);
         }
         // After the last widget comes the first.
         best ??= last != null && CanReach(last, area) ? last : null;
         if (best != null) MoveTo(best);
-        else if (direction.Y != 0) Touch.Scroll(area ?? Widget.All.Find(one => one.CanScroll && CanReach(one, null)), direction * 60);
+        else if (direction.Y != 0)
+            Touch.Scroll(area ?? Widget.All.Find(widget => widget.CanScroll && CanReach(widget, null)), direction * 60);
     }
 
-    static float Middle(float a, float b) => (a + b) / 2;
+    static float GetMiddle(float a, float b) => (a + b) / 2;
 
-    static float Gap(float a, float b, float c, float d) => MathF.Max(0, MathF.Max(c - b, a - d));
+    static float GetGap(float a, float b, float c, float d) => MathF.Max(0, MathF.Max(c - b, a - d));
 
     /// <summary>Keeps the focus on a row that the user has clicked to look at it. On the way to its buttons the mouse passes over
     /// other rows, which need a click or a key from now on.</summary>
@@ -116,12 +118,12 @@ public static class Focus
 
     /// <summary>Moves the focus to what the mouse has moved onto or presses. Returns false if only a press would do
     /// that.</summary>
-    internal static bool OnPointer(Node? under, bool presses)
+    internal static bool OnPointer(Node? node, bool isPress)
     {
-        for (; under != null; under = under.Parent)
-            if (under.Find<Widget>() is { } widget && CanFocus(widget))
+        for (; node != null; node = node.Parent)
+            if (node.Find<Widget>() is { } widget && CanFocus(widget))
             {
-                if (!presses && current != null && heldRow == current && widget.Node.Parent == current.Node.Parent) return false;
+                if (!isPress && current != null && heldRow == current && widget.Node.Parent == current.Node.Parent) return false;
                 requested = null;
                 MoveTo(widget);
                 return true;
@@ -133,7 +135,7 @@ public static class Focus
     {
         if (to == requested) requested = null;
         if (to == current) return;
-        history.RemoveAll(one => !one.IsAlive || one == current || one == to);
+        history.RemoveAll(widget => !widget.IsAlive || widget == current || widget == to);
         if (current is { IsAlive: true }) history.Add(current);
         if (history.Count > maxHistory) history.RemoveAt(0);
         (previous, current, focusTime) = (current.Alive(), to, App.Now);
@@ -148,55 +150,58 @@ public static class Focus
     /// order.</summary>
     static Widget? FindFallback()
     {
-        history.RemoveAll(static one => !one.IsAlive);
+        history.RemoveAll(static widget => !widget.IsAlive);
         for (int i = history.Count - 1; i >= 0; i--)
             if (CanReach(history[i], null)) return history[i];
         Widget? first = null;
-        foreach (Widget one in All())
-            if ((first == null || Before(GetBounds(one), GetBounds(first))) && CanReach(one, null)) first = one;
+        foreach (Widget widget in GetFocusable())
+            if ((first == null || IsBefore(GetBounds(widget), GetBounds(first))) && CanReach(widget, null)) first = widget;
         return first;
 
-        static bool Before(RectangleF a, RectangleF b) => MathF.Abs(a.Top - b.Top) > 8 ? a.Top < b.Top : a.Left < b.Left;
+        static bool IsBefore(RectangleF a, RectangleF b) => MathF.Abs(a.Top - b.Top) > 8 ? a.Top < b.Top : a.Left < b.Left;
     }
 
-    static IEnumerable<Widget> All() => Widget.All.Where(CanFocus);
+    static IEnumerable<Widget> GetFocusable() => Widget.All.Where(CanFocus);
 
-    static bool CanFocus(Widget one)
+    static bool CanFocus(Widget widget)
     {
-        if (one.Clicked == null && one.Turned == null && one is not (Slider { Touchable: true } or Text { Editable: true }))
+        if (widget.Clicked == null && widget.Turned == null
+            && widget is not (Slider { Touchable: true } or Text { Editable: true }))
             return false;
-        for (Node? at = one.Node; at != null; at = at.Parent)
+        for (Node? at = widget.Node; at != null; at = at.Parent)
             if (at.Find<Widget>() is { Focusable: false }) return false;
         return true;
     }
 
     /// <summary>Whether a click would reach it. Widgets in the same scroll area count even if they are scrolled out of
     /// view.</summary>
-    static bool CanReach(Widget one, Widget? inside)
+    static bool CanReach(Widget widget, Widget? inside)
     {
-        if (!one.IsAlive || !one.Running || !one.CanScroll && !CanFocus(one)) return false;
-        RectangleF place = GetBounds(one);
-        Vector2 middle = new(place.X + place.Width / 2, place.Y + place.Height / 2);
-        Node within = one.Node;
-        if (FindScrollArea(one) is { } area && area == inside)
+        if (!widget.IsAlive || !widget.Running || !widget.CanScroll && !CanFocus(widget)) return false;
+        RectangleF bounds = GetBounds(widget);
+        Vector2 middle = new(bounds.X + bounds.Width / 2, bounds.Y + bounds.Height / 2);
+        Node within = widget.Node;
+        if (FindScrollArea(widget) is { } area && area == inside)
         {
-            RectangleF window = GetBounds(area);
-            middle = Vector2.Clamp(middle, new(window.Left + 2, window.Top + 2), new(window.Right - 2, window.Bottom - 2));
+            RectangleF visibleArea = GetBounds(area);
+            middle = Vector2.Clamp(middle, new(visibleArea.Left + 2, visibleArea.Top + 2),
+                new(visibleArea.Right - 2, visibleArea.Bottom - 2));
             within = area.Node;
         }
         return Touch.Find(middle)?.IsSameOrBelow(within) == true;
     }
 
-    static Widget? FindScrollArea(Widget one)
+    static Widget? FindScrollArea(Widget widget)
     {
-        for (Node? at = one.Node.Parent; at != null; at = at.Parent)
+        for (Node? at = widget.Node.Parent; at != null; at = at.Parent)
             if (at.Find<Widget>() is { CanScroll: true } area) return area;
         return null;
     }
 
-    static RectangleF GetBounds(Widget one)
+    static RectangleF GetBounds(Widget widget)
     {
-        Vector2 a = one.ToScreen(default), b = one.ToScreen(one.Size), low = Vector2.Min(a, b), size = Vector2.Abs(b - a);
+        Vector2 a = widget.ToScreen(default), b = widget.ToScreen(widget.Size), low = Vector2.Min(a, b),
+            size = Vector2.Abs(b - a);
         return new(low.X, low.Y, size.X, size.Y);
     }
 
@@ -213,19 +218,20 @@ public static class Focus
 
     /// <summary>Whether the highlight slides: only from row to row, never sideways.</summary>
     static bool IsSliding =>
-        App.Now - focusTime < slideTime && previous is { Plated: true, IsAlive: true } && previous.Node.Parent == current!.Node.Parent
-        && MathF.Abs(previous.At.X - current.At.X) < 1;
+        App.Now - focusTime < slideTime && previous is { Plated: true, IsAlive: true }
+        && previous.Node.Parent == current!.Node.Parent && MathF.Abs(previous.At.X - current.At.X) < 1;
 
-    internal static void Draw(in DrawState brush)
+    internal static void Draw(in DrawState state)
     {
-        Widget at = current!;
-        RectangleF place = new(0, 0, at.Size.X, at.Size.Y);
+        Widget widget = current!;
+        RectangleF bounds = new(0, 0, widget.Size.X, widget.Size.Y);
         if (IsSliding)
         {
-            float left = 1 - Tween.At(Ease.OutCubic, (float)((App.Now - focusTime) / slideTime));
-            place.Offset(0, (previous!.At.Y - at.At.Y) * left);
-            place.Height += (previous.Size.Y - at.Size.Y) * left;
+            float remaining = 1 - Tween.At(Ease.OutCubic, (float)((App.Now - focusTime) / slideTime));
+            bounds.Offset(0, (previous!.At.Y - widget.At.Y) * remaining);
+            bounds.Height += (previous.Size.Y - widget.Size.Y) * remaining;
         }
-        at.DrawRounded(at.Node.ChildTransform, brush, place, 6, at.GetColor(brush, App.Now - pressedTime < pressTime ? PressedHighlight : Highlight, false));
+        widget.DrawRounded(widget.Node.ChildTransform, state, bounds, 6,
+            widget.GetColor(state, App.Now - pressedTime < pressTime ? PressedHighlight : Highlight, false));
     }
 }

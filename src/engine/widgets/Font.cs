@@ -14,7 +14,7 @@ public sealed class Font(string files)
         Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.UserProfile), ".local/share/fonts"),
     ];
     static readonly Dictionary<string, string> installed = Installed();
-    static readonly Dictionary<string, Font> known = [];
+    static readonly Dictionary<string, Font> fonts = [];
 
     /// <summary>Used by all texts without a font of their own.</summary>
     public static Font Regular { get; } = Of("Inter-Medium.otf,Inter-Regular.otf,Inter-Regular.ttf,NotoSansCJK-Regular.ttc:2,"
@@ -27,14 +27,14 @@ public sealed class Font(string files)
     internal SKTypeface[] Faces => faces ??= Open();
 
     /// <summary>Returns the same font for the same files, so that each letter is rendered only once.</summary>
-    public static Font Of(string files) => known.TryGetValue(files, out Font? font) ? font : known[files] = new(files);
+    public static Font Of(string files) => fonts.TryGetValue(files, out Font? font) ? font : fonts[files] = new(files);
 
     static Dictionary<string, string> Installed()
     {
         Dictionary<string, string> found = new(StringComparer.OrdinalIgnoreCase);
-        foreach (string place in folders)
-            if (Directory.Exists(place))
-                foreach (string file in Directory.EnumerateFiles(place, "*",
+        foreach (string folder in folders)
+            if (Directory.Exists(folder))
+                foreach (string file in Directory.EnumerateFiles(folder, "*",
                     new EnumerationOptions { RecurseSubdirectories = true, IgnoreInaccessible = true }))
                     found.TryAdd(Path.GetFileName(file), file);
         return found;
@@ -43,11 +43,12 @@ public sealed class Font(string files)
     SKTypeface[] Open()
     {
         List<SKTypeface> list = [];
-        foreach (string one in files.Split(','))
+        foreach (string entry in files.Split(','))
         {
-            string[] parts = one.Split(':');
+            string[] parts = entry.Split(':');
             int face = parts.Length > 1 ? int.Parse(parts[1], CultureInfo.InvariantCulture) : 0;
-            if (installed.TryGetValue(parts[0], out string? file) && SKTypeface.FromFile(file, face) is { } open) list.Add(open);
+            if (installed.TryGetValue(parts[0], out string? file) && SKTypeface.FromFile(file, face) is { } typeface)
+                list.Add(typeface);
         }
         if (list.Count > 0) return [.. list];
         Log.WarnOnce("No font was found: install fonts-inter and fonts-noto-cjk.");

@@ -27,10 +27,10 @@ static class GlyphAtlas
 
     internal static void Preload() => _ = SKTypeface.Default;
 
-    static SKFont FontFor(int letter, int size, Font from)
+    static SKFont CreateFont(int letter, int size, Font from)
     {
         SKTypeface[] all = from.Faces;
-        SKTypeface face = Array.Find(all, one => one.ContainsGlyph(letter)) ?? all[0];
+        SKTypeface face = Array.Find(all, candidate => candidate.ContainsGlyph(letter)) ?? all[0];
         return new(face, size) { Edging = SKFontEdging.Antialias, Hinting = SKFontHinting.None, Subpixel = true };
     }
 
@@ -47,7 +47,7 @@ static class GlyphAtlas
     internal static Glyph Find(int letter, int size, Font from, int outline)
     {
         if (glyphs.TryGetValue((letter, size, from, outline), out Glyph? known)) return known;
-        using SKFont font = FontFor(letter, size, from);
+        using SKFont font = CreateFont(letter, size, from);
         ushort id = font.GetGlyph(letter);
         float advance = font.GetGlyphWidths([id], out SKRect[] bounds)[0], shift = 0;
         if (letter is >= '0' and <= '9')
@@ -61,8 +61,8 @@ static class GlyphAtlas
         Glyph glyph = new() { Advance = advance, Slack = shift };
         if (box.Width > 0 && box.Height > 0)
         {
-            int rim = outline + 1, left = (int)MathF.Floor(box.Left) - rim, top = (int)MathF.Floor(box.Top) - rim;
-            int width = (int)MathF.Ceiling(box.Right) + rim - left, height = (int)MathF.Ceiling(box.Bottom) + rim - top;
+            int padding = outline + 1, left = (int)MathF.Floor(box.Left) - padding, top = (int)MathF.Floor(box.Top) - padding;
+            int width = (int)MathF.Ceiling(box.Right) + padding - left, height = (int)MathF.Ceiling(box.Bottom) + padding - top;
             AddGlyph(glyph, width, height, canvas =>
             {
                 using SKPaint paint = new() { Color = SKColors.White, IsAntialias = true };
@@ -79,7 +79,7 @@ static class GlyphAtlas
     }
 
     /// <summary>Returns a filled circle, for rounded corners.</summary>
-    internal static Glyph Disc(int radius)
+    internal static Glyph GetDisc(int radius)
     {
         if (discs.TryGetValue(radius, out Glyph? known)) return known;
         Glyph glyph = new();

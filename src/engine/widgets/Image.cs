@@ -49,26 +49,26 @@ public class Image : Widget
         (Corner, Border, Lower, Shape) = (0, default, null, null);
     }
 
-    internal override void Draw(in DrawState brush)
+    internal override void Draw(in DrawState state)
     {
         if (source != "" && Texture == null) return;
         Matrix4x4 at = Node.ChildTransform;
-        uint color = GetColor(brush, Color.One),
-            lower = Lower is { } other ? Colors.Pack(other with { W = other.W * brush.Alpha }) : color;
-        float gray = brush.Gray ? 1 : 0;
+        uint color = GetColor(state, Color.One),
+            lower = Lower is { } other ? Colors.Pack(other with { W = other.W * state.Alpha }) : color;
+        float gray = state.Gray ? 1 : 0;
         if (Shape is { Length: > 2 } shape)
         {
             for (int i = 1; i + 1 < shape.Length; i++)
-                QuadBatch.Triangle(Texture, ToPosition(at, shape[0].At.X, shape[0].At.Y), ToPosition(at, shape[i].At.X, shape[i].At.Y),
-                    ToPosition(at, shape[i + 1].At.X, shape[i + 1].At.Y),
-                    default, default, default, GetColor(brush, shape[0].Color), GetColor(brush, shape[i].Color),
-                    GetColor(brush, shape[i + 1].Color), gray);
+                QuadBatch.DrawTriangle(Texture, ToPosition(at, shape[0].At.X, shape[0].At.Y),
+                    ToPosition(at, shape[i].At.X, shape[i].At.Y), ToPosition(at, shape[i + 1].At.X, shape[i + 1].At.Y),
+                    default, default, default, GetColor(state, shape[0].Color), GetColor(state, shape[i].Color),
+                    GetColor(state, shape[i + 1].Color), gray);
             return;
         }
         float fill = Math.Clamp(Fill, 0, 1);
         if (fill <= 0) return;
         if (FillWay == FillWay.Round && fill < 1) { DrawRadialFill(at, fill, color, gray); return; }
-        if (Corner > 0 && Texture == null) { DrawRounded(at, brush, color, lower, gray, fill); return; }
+        if (Corner > 0 && Texture == null) { DrawRounded(at, state, color, lower, gray, fill); return; }
         if (Border != default && Texture != null) { DrawNineSlice(at, color, gray); return; }
         Vector2 from = default, to = Vector2.One;
         switch (FillWay)
@@ -80,27 +80,27 @@ public class Image : Widget
         }
         if (Opaque && color >> 24 == 255)
         {
-            QuadBatch.Quad(Texture, ToPosition(at, 0, 0), ToPosition(at, Size.X, 0), ToPosition(at, Size.X, Size.Y), ToPosition(at, 0, Size.Y), default,
-                Vector2.One, color, color, gray, Blend.None);
+            QuadBatch.DrawQuad(Texture, ToPosition(at, 0, 0), ToPosition(at, Size.X, 0), ToPosition(at, Size.X, Size.Y),
+                ToPosition(at, 0, Size.Y), default, Vector2.One, color, color, gray, Blend.None);
             return;
         }
         (from.X, to.X) = (MathF.Max(from.X, Spare), MathF.Min(to.X, 1 - Spare));
-        Rectangle(at, Texture, from.X * Size.X, from.Y * Size.Y, to.X * Size.X, to.Y * Size.Y, from, to, color, lower, gray);
+        DrawRectangle(at, Texture, from.X * Size.X, from.Y * Size.Y, to.X * Size.X, to.Y * Size.Y, from, to, color, lower, gray);
     }
 
-    void DrawRounded(in Matrix4x4 at, in DrawState brush, uint color, uint lower, float gray, float fill)
+    void DrawRounded(in Matrix4x4 at, in DrawState state, uint color, uint lower, float gray, float fill)
     {
         float width = FillWay is FillWay.Right or FillWay.Left ? Size.X * fill : Size.X,
             left = FillWay == FillWay.Left ? Size.X - width : 0;
-        DrawRounded(at, brush, new(left, 0, width, Size.Y), Corner, color, lower, gray);
+        DrawRounded(at, state, new(left, 0, width, Size.Y), Corner, color, lower, gray);
     }
 
     void DrawNineSlice(in Matrix4x4 at, uint color, float gray)
     {
-        Vector2 whole = new(Texture!.Width, Texture.Height);
+        Vector2 textureSize = new(Texture!.Width, Texture.Height);
         DrawNineSlice(at, Texture, [0, Border.X, Size.X - Border.Z, Size.X], [0, Border.Y, Size.Y - Border.W, Size.Y], default,
-            new Vector2(Border.X, Border.Y) / whole, Vector2.One - new Vector2(Border.Z, Border.W) / whole, Vector2.One, color,
-            color, gray);
+            new Vector2(Border.X, Border.Y) / textureSize, Vector2.One - new Vector2(Border.Z, Border.W) / textureSize,
+            Vector2.One, color, color, gray);
     }
 
     /// <summary>Draws a radial fill, clockwise from the top.</summary>
@@ -113,8 +113,8 @@ public class Image : Widget
             float angle = MathF.Min(step * MathF.Tau / 32, end);
             Vector2 direction = new(MathF.Sin(angle), -MathF.Cos(angle));
             Vector2 next = new Vector2(0.5f) + direction * (0.5f / MathF.Max(MathF.Abs(direction.X), MathF.Abs(direction.Y)));
-            QuadBatch.Triangle(Texture, ToPosition(at, Size.X / 2, Size.Y / 2), ToPosition(at, last.X * Size.X, last.Y * Size.Y),
-                ToPosition(at, next.X * Size.X, next.Y * Size.Y),
+            QuadBatch.DrawTriangle(Texture, ToPosition(at, Size.X / 2, Size.Y / 2),
+                ToPosition(at, last.X * Size.X, last.Y * Size.Y), ToPosition(at, next.X * Size.X, next.Y * Size.Y),
                 new(0.5f), last, next, color, color, color, gray);
             last = next;
             if (angle >= end) break;
@@ -133,7 +133,7 @@ public class Slider : Widget
         set
         {
             this.value = Math.Clamp(value, 0, max);
-            Show();
+            UpdateChildren();
         }
     }
 
@@ -143,7 +143,7 @@ public class Slider : Widget
         set
         {
             max = MathF.Max(value, 0.0001f);
-            Show();
+            UpdateChildren();
         }
     }
 
@@ -153,7 +153,7 @@ public class Slider : Widget
     {
         base.OnCreate();
         Node.Touched += Drag;
-        Show();
+        UpdateChildren();
     }
 
     /// <summary>Each key press moves it by a twentieth.</summary>
@@ -164,7 +164,7 @@ public class Slider : Widget
         return true;
     }
 
-    void Show()
+    void UpdateChildren()
     {
         if (Node.Find<Image>("bar") is { } bar) bar.Fill = value / max;
         if (Node.Find<Widget>("grip") is { } grip)

@@ -33,7 +33,7 @@ public class ListView : Widget
                 Recycle(rows[^1]);
                 rows.RemoveAt(rows.Count - 1);
             }
-            while (rows.Count < value && (TakeUnused() ?? Make()) is { } made) rows.Add(made);
+            while (rows.Count < value && (TakeUnused() ?? CreateRow()) is { } row) rows.Add(row);
             for (int i = 0; i < rows.Count; i++) Render?.Invoke(i, rows[i]);
             Arrange();
             Selected = selected;
@@ -75,17 +75,17 @@ public class ListView : Widget
         return null;
     }
 
-    Widget? Make()
+    Widget? CreateRow()
     {
         Node? node = RowLayout != null ? RowLayout.Make(Node) : Row != "" ? Assets.Make(Row, Node) : null;
-        if (node?.Find<Widget>() is not { } made)
+        if (node?.Find<Widget>() is not { } row)
         {
             Log.WarnOnce($"{Node.Path} has no template for its rows.");
             node?.Destroy();
             return null;
         }
-        made.Clicked ??= () => Choose(made);
-        return made;
+        row.Clicked ??= () => Choose(row);
+        return row;
     }
 
     void Choose(Widget row)

@@ -48,7 +48,7 @@ public sealed class Pages
             Log.WarnOnce($"{at.Path}: \"{text}\" is not a valid value for \"{member.Name}\".");
             return;
         }
-        if (!defaults.Exists(one => one.Member.Same(member))) defaults.Add((member, member.Read()));
+        if (!defaults.Exists(setting => setting.Member.Same(member))) defaults.Add((member, member.Read()));
         Apply();
     }
 
@@ -56,10 +56,10 @@ public sealed class Pages
     {
         foreach (var (member, value) in defaults)
         {
-            object? now = value;
+            object? current = value;
             foreach (Rule rule in rules)
-                if (rule.Member.Same(member) && Array.IndexOf(rule.Names, Name) >= 0) now = rule.Value;
-            member.Set(now);
+                if (rule.Member.Same(member) && Array.IndexOf(rule.Names, Name) >= 0) current = rule.Value;
+            member.Set(current);
         }
     }
 }

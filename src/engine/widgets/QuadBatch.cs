@@ -112,9 +112,9 @@ static unsafe class QuadBatch
         Gl.BindVertexArray(0);
     }
 
-    static void BeginBatch(in Matrix4x4 with)
+    static void BeginBatch(in Matrix4x4 newProjection)
     {
-        projection = with;
+        projection = newProjection;
         quadCount = 0;
         nextBlend = blend = Blend.Alpha;
         currentProgram = -1;
@@ -151,78 +151,78 @@ static unsafe class QuadBatch
         hasGray = false;
     }
 
-    static void SetState(uint texture, Blend how)
+    static void SetState(uint texture, Blend blendMode)
     {
-        if (texture == currentTexture && how == nextBlend && quadCount < maxQuads) return;
+        if (texture == currentTexture && blendMode == nextBlend && quadCount < maxQuads) return;
         Flush();
-        (currentTexture, nextBlend) = (texture, how);
+        (currentTexture, nextBlend) = (texture, blendMode);
     }
 
     /// <summary>Draws a quad with its corners in order around it.</summary>
-    internal static void Quad(Texture? texture, Vector3 a, Vector3 b, Vector3 c, Vector3 d, Vector2 from, Vector2 to, uint top,
-        uint bottom, float gray = 0, Blend blendMode = Blend.Alpha)
+    internal static void DrawQuad(Texture? texture, Vector3 a, Vector3 b, Vector3 c, Vector3 d, Vector2 from, Vector2 to,
+        uint top, uint bottom, float gray = 0, Blend blendMode = Blend.Alpha)
     {
         SetState((texture ?? Texture.White).GetGpuTexture().Id, blendMode);
         hasGray |= gray > 0;
         ref Vertex first = ref vertices[quadCount++ * 4];
-        Span<Vertex> four = MemoryMarshal.CreateSpan(ref first, 4);
-        four[0] = new() { At = a, Uv = from, Color = top, Gray = gray };
-        four[1] = new() { At = b, Uv = new(to.X, from.Y), Color = top, Gray = gray };
-        four[2] = new() { At = c, Uv = to, Color = bottom, Gray = gray };
-        four[3] = new() { At = d, Uv = new(from.X, to.Y), Color = bottom, Gray = gray };
+        Span<Vertex> corners = MemoryMarshal.CreateSpan(ref first, 4);
+        corners[0] = new() { At = a, Uv = from, Color = top, Gray = gray };
+        corners[1] = new() { At = b, Uv = new(to.X, from.Y), Color = top, Gray = gray };
+        corners[2] = new() { At = c, Uv = to, Color = bottom, Gray = gray };
+        corners[3] = new() { At = d, Uv = new(from.X, to.Y), Color = bottom, Gray = gray };
     }
 
-    internal static void Triangle(Texture? texture, Vector3 a, Vector3 b, Vector3 c, Vector2 ua, Vector2 ub, Vector2 uc, uint ca,
-        uint cb, uint cc, float gray = 0)
+    internal static void DrawTriangle(Texture? texture, Vector3 a, Vector3 b, Vector3 c, Vector2 ua, Vector2 ub, Vector2 uc,
+        uint ca, uint cb, uint cc, float gray = 0)
     {
         SetState((texture ?? Texture.White).GetGpuTexture().Id, Blend.Alpha);
         hasGray |= gray > 0;
         ref Vertex first = ref vertices[quadCount++ * 4];
-        Span<Vertex> four = MemoryMarshal.CreateSpan(ref first, 4);
-        four[0] = new() { At = a, Uv = ua, Color = ca, Gray = gray };
-        four[1] = new() { At = b, Uv = ub, Color = cb, Gray = gray };
-        four[2] = four[3] = new() { At = c, Uv = uc, Color = cc, Gray = gray };
+        Span<Vertex> corners = MemoryMarshal.CreateSpan(ref first, 4);
+        corners[0] = new() { At = a, Uv = ua, Color = ca, Gray = gray };
+        corners[1] = new() { At = b, Uv = ub, Color = cb, Gray = gray };
+        corners[2] = corners[3] = new() { At = c, Uv = uc, Color = cc, Gray = gray };
     }
 
     /// <summary>Draws a render target over its part of the window.</summary>
-    internal static void Show(GpuTexture from, System.Drawing.RectangleF part)
+    internal static void Show(GpuTexture target, System.Drawing.RectangleF part)
     {
         BeginBatch(Matrix4x4.Identity);
         Gl.Disable(Gl.Blend);
         float left = part.Left * 2 - 1, right = part.Right * 2 - 1, top = 1 - part.Top * 2, bottom = 1 - part.Bottom * 2;
-        SetState(from.Id, Blend.Alpha);
-        Span<Vertex> four = vertices.AsSpan(0, 4);
-        four[0] = new() { At = new(left, bottom, 0), Uv = new(0, 0), Color = uint.MaxValue };
-        four[1] = new() { At = new(right, bottom, 0), Uv = new(1, 0), Color = uint.MaxValue };
-        four[2] = new() { At = new(right, top, 0), Uv = new(1, 1), Color = uint.MaxValue };
-        four[3] = new() { At = new(left, top, 0), Uv = new(0, 1), Color = uint.MaxValue };
+        SetState(target.Id, Blend.Alpha);
+        Span<Vertex> corners = vertices.AsSpan(0, 4);
+        corners[0] = new() { At = new(left, bottom, 0), Uv = new(0, 0), Color = uint.MaxValue };
+        corners[1] = new() { At = new(right, bottom, 0), Uv = new(1, 0), Color = uint.MaxValue };
+        corners[2] = new() { At = new(right, top, 0), Uv = new(1, 1), Color = uint.MaxValue };
+        corners[3] = new() { At = new(left, top, 0), Uv = new(0, 1), Color = uint.MaxValue };
         quadCount = 1;
         Flush();
     }
 
     /// <summary>Draws particles, and widgets in the world.</summary>
-    internal static void DrawWorld(Camera camera, in Matrix4x4 with)
+    internal static void DrawWorld(Camera camera, in Matrix4x4 viewProjection)
     {
         bool hasBegun = false;
         Eye = camera.Node.WorldPosition;
-        foreach (Particles one in Particles.All)
-            if (camera.CanSee(one.Node)) { Start(with); one.Draw(camera); }
-        foreach (Widget one in Widget.All)
-            if (!one.IsInsideWidget && one is not Canvas && camera.CanSee(one.Node))
+        foreach (Particles emitter in Particles.All)
+            if (camera.CanSee(emitter.Node)) { Start(viewProjection); emitter.Draw(camera); }
+        foreach (Widget widget in Widget.All)
+            if (!widget.IsInsideWidget && widget is not Canvas && camera.CanSee(widget.Node))
             {
-                Start(with);
+                Start(viewProjection);
                 // Text is rendered at the size at which it is seen.
-                float distance = MathF.Max(0.1f, Vector3.Distance(one.Node.WorldPosition, camera.Node.WorldPosition));
-                DrawState brush = new() { Scale = camera.FocalLength / (camera.Height > 0 ? 1 : distance) / 100, Alpha = 1 };
-                one.DrawWithChildren(brush);
+                float distance = MathF.Max(0.1f, Vector3.Distance(widget.Node.WorldPosition, camera.Node.WorldPosition));
+                DrawState state = new() { Scale = camera.FocalLength / (camera.Height > 0 ? 1 : distance) / 100, Alpha = 1 };
+                widget.DrawWithChildren(state);
             }
         if (hasBegun) Flush();
 
-        void Start(in Matrix4x4 with)
+        void Start(in Matrix4x4 viewProjection)
         {
             if (hasBegun) return;
             hasBegun = true;
-            BeginBatch(with);
+            BeginBatch(viewProjection);
         }
     }
 
@@ -233,10 +233,10 @@ static unsafe class QuadBatch
         {
             Vector2 size = canvas.Size, pivot = canvas.Pivot * size;
             // From design pixels, with y up from the pivot, to the whole window.
-            Matrix4x4 to = new(2 / size.X, 0, 0, 0, 0, 2 / size.Y, 0, 0, 0, 0, 0, 0, pivot.X * 2 / size.X - 1,
+            Matrix4x4 projection = new(2 / size.X, 0, 0, 0, 0, 2 / size.Y, 0, 0, 0, 0, 0, 0, pivot.X * 2 / size.X - 1,
                 1 - pivot.Y * 2 / size.Y, 0, 1);
-            BeginBatch(to);
-            canvas.DrawWithChildren(new() { Scale = Canvas.PixelScale, Alpha = 1, IsOnScreen = true, Corner = new(pivot.X, pivot.Y) });
+            BeginBatch(projection);
+            canvas.DrawWithChildren(new() { Scale = Canvas.PixelScale, Alpha = 1, IsOnScreen = true, Corner = pivot });
             Flush();
             Gl.Disable(Gl.ScissorTest);
         }
@@ -247,9 +247,9 @@ static unsafe class QuadBatch
     {
         Flush();
         Gl.Set(Gl.ScissorTest, part != null);
-        if (part is not { } p) return;
-        int left = (int)MathF.Round(p.Left), top = (int)MathF.Round(p.Top), right = (int)MathF.Round(p.Right),
-            bottom = (int)MathF.Round(p.Bottom);
+        if (part is not { } area) return;
+        int left = (int)MathF.Round(area.Left), top = (int)MathF.Round(area.Top), right = (int)MathF.Round(area.Right),
+            bottom = (int)MathF.Round(area.Bottom);
         Gl.Scissor(Window.Left + left, Window.Bottom + App.Height - bottom, Math.Max(0, right - left), Math.Max(0, bottom - top));
     }
 }

@@ -23,7 +23,7 @@ static class RightToLeft
         ('\u06af', '\ufb92', 4), ('\u06cc', '\ufbfc', 4),
     ];
     static readonly Dictionary<char, (char Shape, int Shapes)> byLetter =
-        shapes.ToDictionary(static one => one.Letter, static one => (one.Shape, one.Shapes));
+        shapes.ToDictionary(static entry => entry.Letter, static one => (one.Shape, one.Shapes));
 
     /// <summary>Lam and a following alef form a ligature.</summary>
     const char lam = '\u0644';
@@ -35,56 +35,57 @@ static class RightToLeft
     public static string Order(string text)
     {
         if (!text.AsSpan().ContainsAnyInRange('\u0590', '\u08ff')) return text;
-        StringBuilder made = new(text.Length);
+        StringBuilder result = new(text.Length);
         for (int i = 0; i < text.Length; i++)
         {
-            if (!IsRightToLeft(text[i])) { made.Append(text[i]); continue; }
+            if (!IsRightToLeft(text[i])) { result.Append(text[i]); continue; }
             // Includes the spaces and numbers between its words.
             int end = i;
-            for (int at = i; at < text.Length && (IsRightToLeft(text[at]) || text[at] is ' ' or '-' || char.IsAsciiDigit(text[at])); at++)
+            for (int at = i; at < text.Length
+                && (IsRightToLeft(text[at]) || text[at] is ' ' or '-' || char.IsAsciiDigit(text[at])); at++)
                 if (IsRightToLeft(text[at])) end = at;
             // Names are written without vowel marks.
-            char[] letters = [.. text[i..(end + 1)].Where(static one => one is not (>= '\u064b' and <= '\u065f'))];
-            AppendReversed(Join(letters), made);
+            char[] letters = [.. text[i..(end + 1)].Where(static letter => letter is not (>= '\u064b' and <= '\u065f'))];
+            AppendReversed(JoinLetters(letters), result);
             i = end;
         }
-        return made.ToString();
+        return result.ToString();
     }
 
-    static string Join(ReadOnlySpan<char> word)
+    static string JoinLetters(ReadOnlySpan<char> word)
     {
-        StringBuilder made = new(word.Length);
-        bool joins = false;
+        StringBuilder result = new(word.Length);
+        bool joinsNext = false;
         for (int i = 0; i < word.Length; i++)
         {
             if (!byLetter.TryGetValue(word[i], out var letter))
             {
-                joins = word[i] == '\u0640';
-                made.Append(word[i]);
+                joinsNext = word[i] == '\u0640';
+                result.Append(word[i]);
                 continue;
             }
             char next = i + 1 < word.Length ? word[i + 1] : ' ';
-            bool before = joins && letter.Shapes > 1;
-            if (word[i] == lam && withLam.TryGetValue(next, out char both))
+            bool joinsPrevious = joinsNext && letter.Shapes > 1;
+            if (word[i] == lam && withLam.TryGetValue(next, out char ligature))
             {
-                made.Append((char)(both + (before ? 1 : 0)));
-                (joins, i) = (false, i + 1);
+                result.Append((char)(ligature + (joinsPrevious ? 1 : 0)));
+                (joinsNext, i) = (false, i + 1);
                 continue;
             }
-            joins = letter.Shapes == 4 && (next == '\u0640' || byLetter.TryGetValue(next, out var other) && other.Shapes > 1);
-            made.Append((char)(letter.Shape + (before ? 1 : 0) + (joins ? 2 : 0)));
+            joinsNext = letter.Shapes == 4 && (next == '\u0640' || byLetter.TryGetValue(next, out var other) && other.Shapes > 1);
+            result.Append((char)(letter.Shape + (joinsPrevious ? 1 : 0) + (joinsNext ? 2 : 0)));
         }
-        return made.ToString();
+        return result.ToString();
     }
 
     /// <summary>Reverses the text, except for numbers, which are read from left to right, too.</summary>
-    static void AppendReversed(string word, StringBuilder made)
+    static void AppendReversed(string word, StringBuilder result)
     {
         for (int i = word.Length - 1; i >= 0; i--)
         {
             int last = i;
             while (i > 0 && char.IsAsciiDigit(word[i]) && char.IsAsciiDigit(word[i - 1])) i--;
-            made.Append(word, i, last + 1 - i);
+            result.Append(word, i, last + 1 - i);
         }
     }
 }

@@ -14,7 +14,7 @@ public sealed class Shade : Widget
     public float[] Across { get => across; set => columns = ToSteps(across = value); }
     public float[] Down { get => down; set => rows = ToSteps(down = value); }
 
-    internal override void Draw(in DrawState brush)
+    internal override void Draw(in DrawState state)
     {
         Matrix4x4 at = Node.ChildTransform;
         ReadOnlySpan<(float At, float Strength)> columns = this.columns.Length > 1 ? this.columns : [(0, 0), (1, 0)],
@@ -31,14 +31,14 @@ public sealed class Shade : Widget
                 while (flat && k + 2 < columns.Length && IsStraight(columns[first], columns[k + 1], columns[k + 2])) k++;
                 var (left, before) = columns[first];
                 var (right, after) = columns[k + 1];
-                uint a = GetShade(brush, before, above), b = GetShade(brush, after, above), c = GetShade(brush, after, below),
-                    d = GetShade(brush, before, below);
+                uint a = GetShade(state, before, above), b = GetShade(state, after, above), c = GetShade(state, after, below),
+                    d = GetShade(state, before, below);
                 // Transparent parts are skipped.
                 if ((a | b | c | d) >> 24 == 0) continue;
                 Vector3 w = ToPosition(at, left * Size.X, top * Size.Y), x = ToPosition(at, right * Size.X, top * Size.Y),
                     y = ToPosition(at, right * Size.X, bottom * Size.Y), z = ToPosition(at, left * Size.X, bottom * Size.Y);
-                QuadBatch.Triangle(null, w, x, y, default, default, default, a, b, c);
-                QuadBatch.Triangle(null, w, y, z, default, default, default, a, c, d);
+                QuadBatch.DrawTriangle(null, w, x, y, default, default, default, a, b, c);
+                QuadBatch.DrawTriangle(null, w, y, z, default, default, default, a, c, d);
             }
         }
     }
@@ -46,8 +46,8 @@ public sealed class Shade : Widget
     static bool IsStraight((float At, float Strength) a, (float At, float Strength) b, (float At, float Strength) c) =>
         MathF.Abs((b.Strength - a.Strength) * (c.At - a.At) - (c.Strength - a.Strength) * (b.At - a.At)) < 0.0001f;
 
-    uint GetShade(in DrawState brush, float across, float down) =>
-        Colors.Pack(Color with { W = Color.W * brush.Alpha * (1 - (1 - across) * (1 - down)) });
+    uint GetShade(in DrawState state, float across, float down) =>
+        Colors.Pack(Color with { W = Color.W * state.Alpha * (1 - (1 - across) * (1 - down)) });
 
     /// <summary>Divides slopes into steps. Beyond its first and last position, a gradient has no effect.</summary>
     static (float, float)[] ToSteps(float[] percents)

@@ -19,7 +19,7 @@ public partial class Text
 
     internal override bool BlocksPointer => Editable;
 
-    bool IsTyped => Editable && Focus.Now == this;
+    bool IsEditing => Editable && Focus.Now == this;
 
     /// <summary>Handles the text typed since the last tick, and the arrow that is pressed.</summary>
     internal void Type(Vector2 direction)
@@ -31,7 +31,7 @@ public partial class Text
         if (Input.Pressed("key:Home")) caret = 0;
         if (Input.Pressed("key:End")) caret = text.Length;
         if (direction.X != 0 || Input.Pressed("key:Home") || Input.Pressed("key:End")) Marked = false;
-        foreach (Rune letter in Devices.TypedText.EnumerateRunes())
+        foreach (Rune letter in InputDevices.TypedText.EnumerateRunes())
             if (letter.Value == '\x1') isMarked = text != "";
             else if (Marked)
             {
@@ -70,25 +70,25 @@ public partial class Text
         (caret, isMarked) = (0, false);
         // Reading `Extent` lays the text out, in case it has just changed.
         if (Extent.X == 0) return;
-        float at = ToLocal(screen).X / laidUnit;
-        foreach (Letter one in letters)
-            if (one.At.X + one.Glyph.Advance * shrink / 2 < at) caret = NextIndex(caret);
+        float at = ToLocal(screen).X / layoutUnit;
+        foreach (Letter letter in letters)
+            if (letter.At.X + letter.Glyph.Advance * shrink / 2 < at) caret = NextIndex(caret);
     }
 
     // Characters above U+FFFF consist of two `char` values.
     int PreviousIndex(int at) => at > 1 && char.IsLowSurrogate(text[at - 1]) ? at - 2 : Math.Max(0, at - 1);
     int NextIndex(int at) => at < text.Length - 1 && char.IsHighSurrogate(text[at]) ? at + 2 : Math.Min(text.Length, at + 1);
 
-    void DrawSelection(in Matrix4x4 at, in DrawState brush, float unit)
+    void DrawSelection(in Matrix4x4 at, in DrawState state, float unit)
     {
         if (!Marked || letters.Count == 0) return;
         float middle = Size.Y > 0 ? Size.Y / 2 : fontSize * 0.6f;
-        Rectangle(at, null, letters[0].At.X * unit, middle - fontSize * 0.6f,
+        DrawRectangle(at, null, letters[0].At.X * unit, middle - fontSize * 0.6f,
             (letters[^1].At.X + letters[^1].Glyph.Advance * shrink) * unit, middle + fontSize * 0.6f, default, Vector2.One,
-            GetColor(brush, new(1, 1, 1, 0.3f)));
+            GetColor(state, new(1, 1, 1, 0.3f)));
     }
 
-    void DrawCaret(in Matrix4x4 at, in DrawState brush, float unit)
+    void DrawCaret(in Matrix4x4 at, in DrawState state, float unit)
     {
         if ((int)(App.Now * 2) % 2 == 1) return;
         int before = 0;
@@ -97,7 +97,7 @@ public partial class Text
             : letters.Count > 0 ? letters[0].At.X
             : (align & Align.Right) != 0 ? Size.X / unit : (align & Align.Center) != 0 ? Size.X / unit / 2 : 0;
         float middle = Size.Y > 0 ? Size.Y / 2 : fontSize * 0.6f;
-        Rectangle(at, null, x * unit, middle - fontSize * 0.6f, x * unit + 1.5f, middle + fontSize * 0.6f, default, Vector2.One,
-            GetColor(brush, Color.One));
+        DrawRectangle(at, null, x * unit, middle - fontSize * 0.6f, x * unit + 1.5f, middle + fontSize * 0.6f, default,
+            Vector2.One, GetColor(state, Color.One));
     }
 }

@@ -17,9 +17,9 @@ public partial class Text
     {
         Font font = Font ?? (bold ? Font.Bold : Font.Regular);
         int outline = Outline.W > 0 ? Math.Max(1, (int)MathF.Round(OutlineWidth * size / fontSize)) : 0;
-        if (laidSize == size && laidWidgetSize == Size && laidGeneration == GlyphAtlas.Generation && laidOutline == outline && laidFont == font
-            && laidUnit == unit) return;
-        (laidSize, laidWidgetSize, laidOutline, laidFont, laidUnit) = (size, Size, outline, font, unit);
+        if (layoutSize == size && layoutWidgetSize == Size && layoutGeneration == GlyphAtlas.Generation
+            && layoutOutline == outline && layoutFont == font && layoutUnit == unit) return;
+        (layoutSize, layoutWidgetSize, layoutOutline, layoutFont, layoutUnit) = (size, Size, outline, font, unit);
         Vector2 area = Size * (size / fontSize);
         var (above, below) = GlyphAtlas.Height(size, font);
         float line = above + below;
@@ -27,9 +27,9 @@ public partial class Text
         FillLines(wraps ? area.X : float.MaxValue);
         AlignLetters(area, Size.X / unit, above, line);
         // Its own letters may have filled the atlas and cleared it: then the text is laid out again.
-        if (laidGeneration == GlyphAtlas.Generation) return;
-        laidGeneration = GlyphAtlas.Generation;
-        laidSize = -1;
+        if (layoutGeneration == GlyphAtlas.Generation) return;
+        layoutGeneration = GlyphAtlas.Generation;
+        layoutSize = -1;
         LayOut(size, bold, unit);
     }
 
@@ -54,11 +54,12 @@ public partial class Text
             int letter = text[i];
             if (char.IsSurrogatePair(text, i)) letter = char.ConvertToUtf32(text[i], text[++i]);
             if (Secret) letter = '•';
-            Glyph glyph = GlyphAtlas.Find(letter, laidSize, laidFont!, 0);
+            Glyph glyph = GlyphAtlas.Find(letter, layoutSize, layoutFont!, 0);
             if (nextX + glyph.Advance > maxWidth && letters.Count > lines[^1].First && Wrap(letter)) continue;
             letters.Add(new()
             {
-                Glyph = glyph, Outline = laidOutline > 0 ? GlyphAtlas.Find(letter, laidSize, laidFont!, laidOutline) : null,
+                Glyph = glyph,
+                Outline = layoutOutline > 0 ? GlyphAtlas.Find(letter, layoutSize, layoutFont!, layoutOutline) : null,
                 At = new(nextX, lines.Count - 1), Upper = upper, Lower = lower, Colored = colored && !oneColor,
             });
             if (letter == ' ') (afterSpace, spaceX) = (letters.Count, nextX);
@@ -79,12 +80,12 @@ public partial class Text
             return true;
         }
         // Breaks at the last space. Chinese can break anywhere, but no line begins with closing punctuation.
-        bool atSpace = afterSpace > lines[^1].First && letter < 0x2e80,
-            closes = letter < char.MaxValue && closingPunctuation.Contains((char)letter);
-        int first = atSpace
-            ? afterSpace : closes && letters.Count - 1 > lines[^1].First ? letters.Count - 1 : letters.Count;
+        bool breaksAtSpace = afterSpace > lines[^1].First && letter < 0x2e80,
+            isClosing = letter < char.MaxValue && closingPunctuation.Contains((char)letter);
+        int first = breaksAtSpace
+            ? afterSpace : isClosing && letters.Count - 1 > lines[^1].First ? letters.Count - 1 : letters.Count;
         float shift = first < letters.Count ? letters[first].At.X : 0;
-        StartLine(first, atSpace ? spaceX : first < letters.Count ? shift : nextX);
+        StartLine(first, breaksAtSpace ? spaceX : first < letters.Count ? shift : nextX);
         for (int i = first; i < letters.Count; i++)
             letters[i] = letters[i] with { At = new(letters[i].At.X - shift, lines.Count - 1) };
         if (letters.Count > first) nextX = letters[^1].At.X + letters[^1].Glyph.Advance;
@@ -101,18 +102,18 @@ public partial class Text
 
     /// <summary>Converts positions within the lines to positions in the widget. Aligns the text, and shrinks it if a line is too
     /// long. `width`: the width of the widget for letters that are drawn unscaled.</summary>
-    void AlignLetters(Vector2 room, float width, float above, float line)
+    void AlignLetters(Vector2 area, float width, float above, float line)
     {
         float widest = lines.Max(static one => one.Width);
         extent = new(widest, lines.Count * line);
-        shrink = room.X > 0 && widest > room.X ? room.X / widest : 1;
-        float top = room.Y <= 0 || (align & Align.Top) != 0 ? 0
-            : (align & Align.Bottom) != 0 ? room.Y - extent.Y * shrink : (room.Y - extent.Y * shrink) / 2;
+        shrink = area.X > 0 && widest > area.X ? area.X / widest : 1;
+        float top = area.Y <= 0 || (align & Align.Top) != 0 ? 0
+            : (align & Align.Bottom) != 0 ? area.Y - extent.Y * shrink : (area.Y - extent.Y * shrink) / 2;
         for (int i = 0; i < letters.Count; i++)
         {
             int row = (int)letters[i].At.Y;
-            float free = MathF.Max(0, width) - lines[row].Width * shrink;
-            float left = (align & Align.Right) != 0 ? free : (align & Align.Center) != 0 ? free / 2 : 0;
+            float freeWidth = MathF.Max(0, width) - lines[row].Width * shrink;
+            float left = (align & Align.Right) != 0 ? freeWidth : (align & Align.Center) != 0 ? freeWidth / 2 : 0;
             letters[i] = letters[i] with
             {
                 At = new(MathF.Round(left + letters[i].At.X * shrink), MathF.Round(top + (row * line + above) * shrink)),
@@ -133,7 +134,7 @@ public partial class Text
             int comma = tag.IndexOf(',');
             if (!Colors.TryParse(comma < 0 ? tag : tag[..comma], out upper)) return false;
             lower = upper;
-            if (comma >= 0 && Colors.TryParse(tag[(comma + 1)..], out Color second)) lower = second;
+            if (comma >= 0 && Colors.TryParse(tag[(comma + 1)..], out Color secondColor)) lower = secondColor;
             colored = true;
         }
         else return false;

@@ -25,10 +25,10 @@ public partial class Text : Widget
     bool bold, oneColor;
     Align align;
     readonly List<Letter> letters = [];
-    Vector2 extent, laidWidgetSize;
-    int laidSize = -1, laidGeneration, laidOutline;
-    Font? laidFont;
-    float laidUnit, shrink = 1;
+    Vector2 extent, layoutWidgetSize;
+    int layoutSize = -1, layoutGeneration, layoutOutline;
+    Font? layoutFont;
+    float layoutUnit, shrink = 1;
 
     public string Value
     {
@@ -39,18 +39,18 @@ public partial class Text : Widget
             if (text == value) return;
             text = value;
             caret = value.Length;
-            laidSize = -1;
+            layoutSize = -1;
         }
     }
 
     // These are set in every frame: the text is only laid out again if they change.
-    public float FontSize { get => fontSize; set { if (fontSize != value) (fontSize, laidSize) = (value, -1); } }
-    public bool Bold { get => bold; set { if (bold != value) (bold, laidSize) = (value, -1); } }
+    public float FontSize { get => fontSize; set { if (fontSize != value) (fontSize, layoutSize) = (value, -1); } }
+    public bool Bold { get => bold; set { if (bold != value) (bold, layoutSize) = (value, -1); } }
     /// <summary>Ignores colour tags, for text written by other users.</summary>
-    public bool OneColor { get => oneColor; set { if (oneColor != value) (oneColor, laidSize) = (value, -1); } }
+    public bool OneColor { get => oneColor; set { if (oneColor != value) (oneColor, layoutSize) = (value, -1); } }
     /// <summary>`null`: the default font.</summary>
     public Font? Font { get; set; }
-    public Align Align { get => align; set { if (align != value) (align, laidSize) = (value, -1); } }
+    public Align Align { get => align; set { if (align != value) (align, layoutSize) = (value, -1); } }
     /// <summary>Colour of an outline around the letters.</summary>
     public Color Outline { get; set; }
     public float OutlineWidth { get; set; } = 1.5f;
@@ -62,9 +62,9 @@ public partial class Text : Widget
     {
         get
         {
-            if (laidSize > 0) LayOut(laidSize, bold, laidUnit);
+            if (layoutSize > 0) LayOut(layoutSize, bold, layoutUnit);
             else LayOut(PixelSize(1), bold, fontSize / PixelSize(1));
-            return extent * (fontSize / laidSize);
+            return extent * (fontSize / layoutSize);
         }
     }
 
@@ -84,46 +84,48 @@ public partial class Text : Widget
             ? (int)MathF.Round(size) : size < 64 ? (int)MathF.Round(size / 2) * 2 : (int)MathF.Round(size / 8) * 8, 5, 240);
     }
 
-    internal override void Draw(in DrawState brush)
+    internal override void Draw(in DrawState state)
     {
-        if (text.Length == 0 && !IsTyped) return;
-        int size = PixelSize(brush.Scale);
+        if (text.Length == 0 && !IsEditing) return;
+        int size = PixelSize(state.Scale);
         Matrix4x4 at = Node.ChildTransform;
-        bool flat = brush.IsOnScreen && at.M11 == 1 && at.M12 == 0;
+        bool isAligned = state.IsOnScreen && at.M11 == 1 && at.M12 == 0;
         // Letters that already have nearly the right size are drawn unscaled.
-        float unit = flat && fontSize * brush.Scale / size is > 0.97f and < 1.03f ? 1 / brush.Scale : fontSize / size;
-        LayOut(size, bold || brush.HasBoldTitle && Node.Name == "title", unit);
-        bool isHighlighted = brush.TextColor.W > 0;
+        float unit = isAligned && fontSize * state.Scale / size is > 0.97f and < 1.03f ? 1 / state.Scale : fontSize / size;
+        LayOut(size, bold || state.HasBoldTitle && Node.Name == "title", unit);
+        bool isHighlighted = state.TextColor.W > 0;
         Vector2 nudge = default;
-        if (flat)
+        if (isAligned)
         {
             // Letters are only sharp if they are aligned to whole pixels.
             Vector3 corner = ToPosition(at, 0, 0);
-            Vector2 pixels = new Vector2(corner.X + brush.Corner.X, brush.Corner.Y - corner.Y) * brush.Scale;
-            nudge = (new Vector2(MathF.Round(pixels.X), MathF.Round(pixels.Y)) - pixels) / brush.Scale;
+            Vector2 pixels = new Vector2(corner.X + state.Corner.X, state.Corner.Y - corner.Y) * state.Scale;
+            nudge = (new Vector2(MathF.Round(pixels.X), MathF.Round(pixels.Y)) - pixels) / state.Scale;
         }
-        uint upper = GetColor(brush, Color.One),
-            lower = Lower is { } other ? Colors.Pack(other with { W = other.W * brush.Alpha }) : upper;
-        if (isHighlighted) upper = lower = Colors.Pack(brush.TextColor with { W = Color.W * brush.Alpha });
-        if (IsTyped) DrawSelection(at, brush, unit);
+        uint upper = GetColor(state, Color.One),
+            lower = Lower is { } other ? Colors.Pack(other with { W = other.W * state.Alpha }) : upper;
+        if (isHighlighted) upper = lower = Colors.Pack(state.TextColor with { W = Color.W * state.Alpha });
+        if (IsEditing) DrawSelection(at, state, unit);
         if (Outline.W > 0 && !isHighlighted)
         {
-            uint rim = Colors.Pack(Outline with { W = Outline.W * brush.Alpha * Color.W });
-            foreach (Letter one in letters)
-                if (one.Outline is { Size.X: > 0 } glyph) DrawGlyph(at, glyph, one.At, unit, nudge, rim, rim, 0);
+            uint rim = Colors.Pack(Outline with { W = Outline.W * state.Alpha * Color.W });
+            foreach (Letter letter in letters)
+                if (letter.Outline is { Size.X: > 0 } glyph) DrawGlyph(at, glyph, letter.At, unit, nudge, rim, rim, 0);
         }
-        foreach (Letter one in letters)
-            if (one.Glyph.Size.X > 0)
-                DrawGlyph(at, one.Glyph, one.At, unit, nudge,
-                    one.Colored && !isHighlighted ? Colors.Pack(one.Upper with { W = one.Upper.W * brush.Alpha }) : upper,
-                    one.Colored && !isHighlighted ? Colors.Pack(one.Lower with { W = one.Lower.W * brush.Alpha }) : lower,
-                    brush.Gray ? 1 : 0);
-        if (IsTyped) DrawCaret(at, brush, unit);
+        foreach (Letter letter in letters)
+        {
+            if (letter.Glyph.Size.X <= 0) continue;
+            bool hasOwnColor = letter.Colored && !isHighlighted;
+            DrawGlyph(at, letter.Glyph, letter.At, unit, nudge,
+                hasOwnColor ? Colors.Pack(letter.Upper with { W = letter.Upper.W * state.Alpha }) : upper,
+                hasOwnColor ? Colors.Pack(letter.Lower with { W = letter.Lower.W * state.Alpha }) : lower, state.Gray ? 1 : 0);
+        }
+        if (IsEditing) DrawCaret(at, state, unit);
     }
 
     void DrawGlyph(in Matrix4x4 at, Glyph glyph, Vector2 place, float unit, Vector2 nudge, uint upper, uint lower, float gray)
     {
         Vector2 from = (place + glyph.Offset * shrink) * unit + nudge, to = from + glyph.Size * (unit * shrink);
-        Rectangle(at, GlyphAtlas.Atlas, from.X, from.Y, to.X, to.Y, glyph.UvMin, glyph.UvMax, upper, lower, gray);
+        DrawRectangle(at, GlyphAtlas.Atlas, from.X, from.Y, to.X, to.Y, glyph.UvMin, glyph.UvMax, upper, lower, gray);
     }
 }

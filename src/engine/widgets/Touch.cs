@@ -50,24 +50,25 @@ static class Touch
 
     internal static void Tick()
     {
-        foreach (Canvas canvas in Canvas.InOrder) canvas.Fit();
+        foreach (Canvas canvas in Canvas.InOrder) canvas.FitToWindow();
         if (App.HasWindow)
         {
-            UpdateFingers(Devices.Fingers());
+            UpdateFingers(InputDevices.GetFingers());
             // While fingers touch the screen, the mouse only repeats the first of them.
-            if (pointers.Count == 1 && !IsSimulated) Move(mouse, Devices.Pointer, Devices.Value("mouse:Left") > 0);
+            if (pointers.Count == 1 && !IsSimulated) Move(mouse, InputDevices.Pointer, InputDevices.Value("mouse:Left") > 0);
             Window.IsCursorVisible = !IsIdle(mouse);
             Window.HasHandCursor = FindClickable(mouse.Under.Alive()) != null;
         }
-        if (Input.Axis("mouse:wheel") is not 0 and var turned) Scroll(FindScrollArea(Find(mouse.Screen)), new(0, -turned * wheelStep));
+        if (Input.Axis("mouse:wheel") is not 0 and var turned)
+            Scroll(FindScrollArea(Find(mouse.Screen)), new(0, -turned * wheelStep));
         if (scrolling is not { IsAlive: true }) return;
-        Vector2 left = scrollTo - scrolling.Scroll, before = scrolling.Scroll;
-        scrolling.Scroll += left.Length() < 1 ? left : left * MathF.Min(1, 18 * App.Delta);
+        Vector2 remaining = scrollTo - scrolling.Scroll, before = scrolling.Scroll;
+        scrolling.Scroll += remaining.Length() < 1 ? remaining : remaining * MathF.Min(1, 18 * App.Delta);
         if (scrolling.Scroll == before) scrolling = null;
     }
 
     /// <summary>Whether the mouse has been left alone: users who play with the keys do not point at anything.</summary>
-    static bool IsIdle(Pointer one) => one.Id == 0 && !one.Held && one.RestingTicks >= hideAfter * App.Rate;
+    static bool IsIdle(Pointer pointer) => pointer.Id == 0 && !pointer.Held && pointer.RestingTicks >= hideAfter * App.Rate;
 
     /// <summary>Scrolls smoothly, so that the eye can follow.</summary>
     internal static void Scroll(Widget? area, Vector2 distance)
@@ -100,14 +101,14 @@ static class Touch
     {
         for (int i = pointers.Count - 1; i > 0; i--)
         {
-            Pointer one = pointers[i];
-            if (fingers.Any(finger => finger.Id + 1 == one.Id)) continue;
-            Move(one, one.Screen, false);
+            Pointer pointer = pointers[i];
+            if (fingers.Any(finger => finger.Id + 1 == pointer.Id)) continue;
+            Move(pointer, pointer.Screen, false);
             pointers.RemoveAt(i);
         }
         foreach (var (id, at) in fingers)
         {
-            Pointer? known = pointers.Find(one => one.Id == id + 1);
+            Pointer? known = pointers.Find(pointer => pointer.Id == id + 1);
             if (known == null) pointers.Add(known = new() { Id = id + 1, IsFinger = true });
             Move(known, at, true);
         }
@@ -118,9 +119,9 @@ static class Touch
     {
         const float jump = 50;
         const int minRest = 4;
-        float way = Vector2.Distance(pointer.Screen, screen);
-        if (held && !pointer.Held) pointer.IsFinger = way > jump && pointer.RestingTicks >= minRest;
-        pointer.RestingTicks = way > 0 ? 0 : pointer.RestingTicks + 1;
+        float distance = Vector2.Distance(pointer.Screen, screen);
+        if (held && !pointer.Held) pointer.IsFinger = distance > jump && pointer.RestingTicks >= minRest;
+        pointer.RestingTicks = distance > 0 ? 0 : pointer.RestingTicks + 1;
     }
 
     internal static void Move(Pointer pointer, Vector2 screen, bool held)
@@ -202,11 +203,11 @@ static class Touch
     /// <summary>An exception in a click handler must not end the game.</summary>
     internal static void Click(Widget widget) => Invoke(widget, widget.Click, "clicked");
 
-    internal static void Invoke(Widget widget, Action? call, string what)
+    internal static void Invoke(Widget widget, Action? call, string eventName)
     {
         string path = widget.Node.Path;
         try { call?.Invoke(); }
-        catch (Exception fault) { Log.Error($"{path}, {what}", fault); }
+        catch (Exception fault) { Log.Error($"{path}, {eventName}", fault); }
     }
 
     static void Raise(Node node, Pointer pointer, PointerStep step)

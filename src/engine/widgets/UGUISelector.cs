@@ -43,8 +43,8 @@ public sealed class UGUIColorSelector : UGUISelector
     {
         if (Find<Widget>() is { } own) own.Color = color[_index];
         if (Find<Text>() is { } text && _index < fontSize.Length) text.FontSize = fontSize[_index];
-        foreach (Widget? one in graphics)
-            if (one != null) one.Color = color[_index];
+        foreach (Widget? widget in graphics)
+            if (widget != null) widget.Color = color[_index];
     }
 }
 
@@ -77,7 +77,7 @@ public sealed class UGUISpriteSelector : UGUISelector
         {
             if (image == null) continue;
             image.Texture = sprites[_index];
-            if (setNativeSize && sprites[_index] is { } picture) image.Size = new(picture.Width, picture.Height);
+            if (setNativeSize && sprites[_index] is { } sprite) image.Size = new(sprite.Width, sprite.Height);
         }
     }
 }
@@ -97,8 +97,8 @@ public sealed class UGUISelectorGroup : UGUISelector
         set
         {
             _index = value;
-            foreach (UGUISelector? one in selectors)
-                if (one != null) one.index = value;
+            foreach (UGUISelector? selector in selectors)
+                if (selector != null) selector.index = value;
         }
     }
 }

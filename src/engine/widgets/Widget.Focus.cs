@@ -42,7 +42,7 @@ public partial class Widget
         set
         {
             // In quarters of a pixel: rows return to exactly where they were, however often they are scrolled.
-            Vector2 to = Vector2.Round(Vector2.Clamp(value, default, Vector2.Max(default, Reach() - size)) * 4) / 4,
+            Vector2 to = Vector2.Round(Vector2.Clamp(value, default, Vector2.Max(default, GetContentSize() - size)) * 4) / 4,
                 step = to - scroll;
             if (step == default) return;
             scroll = to;
@@ -56,24 +56,25 @@ public partial class Widget
         get
         {
             if (!Clips) return false;
-            Vector2 reach = Reach();
-            return reach.X > size.X + 0.5f || reach.Y > size.Y + 0.5f;
+            Vector2 content = GetContentSize();
+            return content.X > size.X + 0.5f || content.Y > size.Y + 0.5f;
         }
     }
 
     /// <summary>Draws a scroll bar beside the widget.</summary>
-    void DrawScrollBar(in DrawState brush)
+    void DrawScrollBar(in DrawState state)
     {
-        const float gap = 5, wide = 3, minHeight = 24;
-        float all = Reach().Y, high = MathF.Max(minHeight, size.Y * size.Y / all);
-        if (all <= size.Y + 0.5f) return;
-        float top = (size.Y - high) * scroll.Y / (all - size.Y);
-        DrawRounded(Node.ChildTransform, brush, new(size.X + gap, top, wide, high), wide / 2, GetColor(brush, new(1, 1, 1, 0.3f), false));
+        const float gap = 5, barWidth = 3, minHeight = 24;
+        float contentHeight = GetContentSize().Y, barHeight = MathF.Max(minHeight, size.Y * size.Y / contentHeight);
+        if (contentHeight <= size.Y + 0.5f) return;
+        float top = (size.Y - barHeight) * scroll.Y / (contentHeight - size.Y);
+        DrawRounded(Node.ChildTransform, state, new(size.X + gap, top, barWidth, barHeight), barWidth / 2,
+            GetColor(state, new(1, 1, 1, 0.3f), false));
     }
 
     IEnumerable<Widget> GetChildWidgets() => Node.Children.Select(child => child.Find<Widget>()).OfType<Widget>();
 
-    Vector2 Reach()
+    Vector2 GetContentSize()
     {
         Vector2 furthest = default;
         foreach (Widget child in GetChildWidgets())

@@ -82,7 +82,7 @@ public partial class Widget : Component
         set
         {
             title = value;
-            ShowParts();
+            UpdateChildren();
         }
     }
 
@@ -93,7 +93,7 @@ public partial class Widget : Component
         set
         {
             icon = value;
-            ShowParts();
+            UpdateChildren();
         }
     }
 
@@ -114,7 +114,8 @@ public partial class Widget : Component
 
     public void Click()
     {
-        if ((ClickSound != "" ? ClickSound : DefaultClickSound) is not "" and var sound) Mixer.PlayOnce(Assets.Load<Sound>(sound));
+        if ((ClickSound != "" ? ClickSound : DefaultClickSound) is not "" and var sound)
+            Mixer.PlayOnce(Assets.Load<Sound>(sound));
         // A handler may clear all handlers: the remaining ones still run.
         Clicked?.Invoke();
     }
@@ -144,7 +145,8 @@ public partial class Widget : Component
     public Vector2 ToScreen(Vector2 local)
     {
         Vector2 corner = CanvasOrigin;
-        Vector3 point = Vector3.Transform(new Vector3(local.X - pivot.X * size.X, pivot.Y * size.Y - local.Y, 0), Node.ChildTransform);
+        Vector3 point =
+            Vector3.Transform(new Vector3(local.X - pivot.X * size.X, pivot.Y * size.Y - local.Y, 0), Node.ChildTransform);
         return new Vector2(point.X + corner.X, corner.Y - point.Y) * Canvas.PixelScale;
     }
 
@@ -171,7 +173,7 @@ public partial class Widget : Component
     protected override void OnCreate()
     {
         OnParentChanged();
-        if (title != "" || icon != "") ShowParts();
+        if (title != "" || icon != "") UpdateChildren();
     }
 
     protected override void OnEnable() => All.Add(this);
@@ -206,7 +208,7 @@ public partial class Widget : Component
         if (this is not Canvas) Node.ChildScale = IsInsideWidget ? 1 : 0.01f;
     }
 
-    void ShowParts()
+    void UpdateChildren()
     {
         if (title != "" && Node.Find<Text>("title") is { } text) text.Value = title;
         if (icon != "" && Node.Find<Image>("icon") is { } image) image.Source = icon;
@@ -229,65 +231,65 @@ public partial class Widget : Component
     }
 
     /// <summary>Follows the growth of its parent.</summary>
-    internal void FollowGrowth(Vector2 gain)
+    internal void FollowGrowth(Vector2 growth)
     {
-        if (Anchor != default) At += gain * Anchor;
-        if (Stretch != default) Size += gain * Stretch;
+        if (Anchor != default) At += growth * Anchor;
+        if (Stretch != default) Size += growth * Stretch;
     }
 
-    internal void DrawWithChildren(DrawState brush)
+    internal void DrawWithChildren(DrawState state)
     {
         if (!Visible || !Running) return;
-        brush.Alpha = OwnAlpha ? Alpha : brush.Alpha * Alpha;
-        brush.Gray |= Gray;
-        if (brush.Alpha <= 0.002f) return;
-        if (Focus.Now == this && Plated) (brush.TextColor, brush.HasBoldTitle) = (Focus.HighlightedText, true);
-        else if (Selected) DrawSelected(ref brush);
-        Draw(brush);
-        RectangleF? outer = brush.Clip;
-        if (Clips && brush.IsOnScreen)
+        state.Alpha = OwnAlpha ? Alpha : state.Alpha * Alpha;
+        state.Gray |= Gray;
+        if (state.Alpha <= 0.002f) return;
+        if (Focus.Now == this && Plated) (state.TextColor, state.HasBoldTitle) = (Focus.HighlightedText, true);
+        else if (Selected) DrawSelected(ref state);
+        Draw(state);
+        RectangleF? outer = state.Clip;
+        if (Clips && state.IsOnScreen)
         {
             Vector2 from = ToScreen(default), to = ToScreen(size);
             RectangleF own = new(from.X, from.Y, to.X - from.X, to.Y - from.Y);
-            brush.Clip = outer is { } all ? RectangleF.Intersect(all, own) : own;
-            QuadBatch.SetClip(brush.Clip);
+            state.Clip = outer is { } outerArea ? RectangleF.Intersect(outerArea, own) : own;
+            QuadBatch.SetClip(state.Clip);
         }
-        DrawChildren(Node, brush);
-        if (!Clips || !brush.IsOnScreen) return;
+        DrawChildren(Node, state);
+        if (!Clips || !state.IsOnScreen) return;
         QuadBatch.SetClip(outer);
-        DrawScrollBar(brush);
+        DrawScrollBar(state);
     }
 
-    static void DrawChildren(Node node, in DrawState brush)
+    static void DrawChildren(Node node, in DrawState state)
     {
-        Node? highlighted = brush.IsOnScreen ? Focus.HighlightBefore : null;
+        Node? highlighted = state.IsOnScreen ? Focus.HighlightBefore : null;
         // There may be hundreds of rows above and below the visible ones.
         bool isList = node.Find<ListView>() is { };
         float height = isList ? node.Find<Widget>()!.size.Y : 0;
         foreach (Node child in node.Children)
         {
             if (!child.ActiveInTree) continue;
-            if (child == highlighted) Focus.Draw(brush);
-            if (child.Find<Widget>() is not { } widget) DrawChildren(child, brush);
-            else if (!isList || widget.Top < height && widget.Top + widget.size.Y > 0) widget.DrawWithChildren(brush);
+            if (child == highlighted) Focus.Draw(state);
+            if (child.Find<Widget>() is not { } widget) DrawChildren(child, state);
+            else if (!isList || widget.Top < height && widget.Top + widget.size.Y > 0) widget.DrawWithChildren(state);
         }
     }
 
     float Top => At.Y - pivot.Y * size.Y;
 
-    internal virtual void Draw(in DrawState brush) { }
+    internal virtual void Draw(in DrawState state) { }
 
-    internal uint GetColor(in DrawState brush, Color color, bool own = true) =>
-        Colors.Pack(own ? color * Color with { W = Color.W * brush.Alpha } : color with { W = color.W * brush.Alpha });
+    internal uint GetColor(in DrawState state, Color color, bool isTinted = true) =>
+        Colors.Pack(isTinted ? color * Color with { W = Color.W * state.Alpha } : color with { W = color.W * state.Alpha });
 
     /// <summary>Converts a point, relative to the top left corner, y down, to a position in the canvas or the world.</summary>
     internal Vector3 ToPosition(in Matrix4x4 at, float x, float y) =>
         Vector3.Transform(new Vector3(x - pivot.X * size.X, pivot.Y * size.Y - y, 0), at);
 
-    internal void Rectangle(in Matrix4x4 at, Texture? texture, float left, float top, float right, float bottom, Vector2 from,
+    internal void DrawRectangle(in Matrix4x4 at, Texture? texture, float left, float top, float right, float bottom, Vector2 from,
         Vector2 to, uint color, uint? below = null, float gray = 0) =>
-        QuadBatch.Quad(texture, ToPosition(at, left, top), ToPosition(at, right, top), ToPosition(at, right, bottom), ToPosition(at, left, bottom), from,
-            to, color, below ?? color, gray);
+        QuadBatch.DrawQuad(texture, ToPosition(at, left, top), ToPosition(at, right, top), ToPosition(at, right, bottom),
+            ToPosition(at, left, bottom), from, to, color, below ?? color, gray);
 }
 
 /// <summary>The screen: 1280 x 720 design pixels or more.</summary>
@@ -314,15 +316,15 @@ public class Canvas : Widget
     public static float Zoom { get; set; } = 1;
 
     internal static Canvas[] InOrder =>
-        inOrder ??= [.. All.OfType<Canvas>().OrderBy(one => one.Sorting).ThenBy(one => one.Age)];
+        inOrder ??= [.. All.OfType<Canvas>().OrderBy(canvas => canvas.Sorting).ThenBy(one => one.Age)];
 
-    internal void Fit() => Size = new Vector2(App.Width, App.Height) / PixelScale;
+    internal void FitToWindow() => Size = new Vector2(App.Width, App.Height) / PixelScale;
 
     protected override void OnCreate()
     {
         Node.IgnoresParentTransform = true;
         base.OnCreate();
-        Fit();
+        FitToWindow();
     }
 
     protected override void OnEnable()

@@ -41,8 +41,8 @@ partial class Store
             if (hasCopy) File.Copy(copy, file);
             store = new Store(file);
             if (!hasCopy) onReset!();
-            report(isLost ? $"{file} was missing and has been replaced by {replacement}, {Path.GetFileName(copy)}."
-                : $"{file} was damaged and has been replaced by {replacement}. It is kept as {Path.GetFileName(DamagedOf(file))}.");
+            report($"{file} was {(isLost ? "missing" : "damaged")} and has been replaced by {replacement}"
+                + (isLost ? $", {Path.GetFileName(copy)}." : $". It is kept as {Path.GetFileName(DamagedOf(file))}."));
         }
         store.upkeep = Task.WhenAll(Task.Run(() => store.RunUpkeep(file, report)), Task.Run(() => store.RunCheckpoints(file)));
         return store;
@@ -67,8 +67,8 @@ partial class Store
     {
         try
         {
-            using SqliteConnection look = Connect(copy, SqliteOpenMode.ReadOnly);
-            using SqliteCommand check = look.CreateCommand();
+            using SqliteConnection connection = Connect(copy, SqliteOpenMode.ReadOnly);
+            using SqliteCommand check = connection.CreateCommand();
             check.CommandText = "PRAGMA quick_check(1)";
             return check.ExecuteScalar() is "ok";
         }
@@ -89,7 +89,7 @@ partial class Store
         return made;
     }
 
-    async Task RunUpkeep(string file, Action<string> tell)
+    async Task RunUpkeep(string file, Action<string> report)
     {
         while (!stopping.IsCancellationRequested)
         {
@@ -102,7 +102,7 @@ partial class Store
             }
             catch (Exception fault) when (fault is SqliteException or IOException or UnauthorizedAccessException)
             {
-                tell($"{file} could not be copied: {fault.Message}");
+                report($"{file} could not be copied: {fault.Message}");
             }
             await Pause(upkeepInterval);
         }
@@ -117,10 +117,10 @@ partial class Store
             await Pause(checkpointInterval);
             try
             {
-                using SqliteConnection writing = Connect(file, SqliteOpenMode.ReadWrite);
-                using SqliteCommand write = writing.CreateCommand();
-                write.CommandText = "PRAGMA wal_checkpoint(PASSIVE)";
-                write.ExecuteNonQuery();
+                using SqliteConnection connection = Connect(file, SqliteOpenMode.ReadWrite);
+                using SqliteCommand command = connection.CreateCommand();
+                command.CommandText = "PRAGMA wal_checkpoint(PASSIVE)";
+                command.ExecuteNonQuery();
             }
             // The data stays in the log until the next attempt. If the disk is at fault, the next save reports it.
             catch (SqliteException) { }
@@ -133,17 +133,17 @@ partial class Store
     /// <summary>Uses its own connection to the database, so that nobody has to wait.</summary>
     internal static void Copy(string file)
     {
-        using Lock.Scope one = copying.EnterScope();
-        string made = CopyOf(file) + "-new";
-        File.Delete(made);
-        if (!OperatingSystem.IsWindows()) MakePrivate(made);
-        using (SqliteConnection reading = Connect(file, SqliteOpenMode.ReadOnly))
-        using (SqliteCommand copy = reading.CreateCommand())
+        using Lock.Scope copyLock = copying.EnterScope();
+        string newCopy = CopyOf(file) + "-new";
+        File.Delete(newCopy);
+        if (!OperatingSystem.IsWindows()) MakePrivate(newCopy);
+        using (SqliteConnection connection = Connect(file, SqliteOpenMode.ReadOnly))
+        using (SqliteCommand command = connection.CreateCommand())
         {
-            copy.CommandText = "VACUUM INTO $to";
-            copy.Parameters.AddWithValue("$to", made);
-            copy.ExecuteNonQuery();
+            command.CommandText = "VACUUM INTO $to";
+            command.Parameters.AddWithValue("$to", newCopy);
+            command.ExecuteNonQuery();
         }
-        File.Move(made, CopyOf(file), true);
+        File.Move(newCopy, CopyOf(file), true);
     }
 }

@@ -81,12 +81,12 @@ public sealed partial class Store : IDisposable
     [UnsupportedOSPlatform("windows")]
     static void MakePrivate(string file)
     {
-        const UnixFileMode own = UnixFileMode.UserRead | UnixFileMode.UserWrite;
+        const UnixFileMode ownerOnly = UnixFileMode.UserRead | UnixFileMode.UserWrite;
         new FileStream(file, new FileStreamOptions
         {
-            Mode = FileMode.OpenOrCreate, Access = FileAccess.ReadWrite, Share = FileShare.ReadWrite, UnixCreateMode = own,
+            Mode = FileMode.OpenOrCreate, Access = FileAccess.ReadWrite, Share = FileShare.ReadWrite, UnixCreateMode = ownerOnly,
         }).Dispose();
-        if (File.GetUnixFileMode(file) != own) File.SetUnixFileMode(file, own);
+        if (File.GetUnixFileMode(file) != ownerOnly) File.SetUnixFileMode(file, ownerOnly);
     }
 
     static long Now => DateTimeOffset.UtcNow.ToUnixTimeSeconds();
@@ -105,7 +105,7 @@ public sealed partial class Store : IDisposable
     public Account? SignIn(byte[] secret, Func<bool> canCreate) =>
         SignIn(secret, canCreate, Now);
 
-    internal Account? SignIn(byte[] secret, Func<bool> mayBeNew, long now)
+    internal Account? SignIn(byte[] secret, Func<bool> canCreate, long now)
     {
         lock (gate)
         {
@@ -123,7 +123,7 @@ public sealed partial class Store : IDisposable
                         TryRun("UPDATE account SET seen = $now WHERE id = $id", ("$now", now), ("$id", known.Id));
                     return known;
                 }
-                if (!mayBeNew()) return null;
+                if (!canCreate()) return null;
                 string code = System.Security.Cryptography.RandomNumberGenerator.GetString(ServerFingerprint.Alphabet, 6);
                 Run("INSERT OR IGNORE INTO account (secret, code, seen) VALUES ($secret, $code, $now)",
                     ("$secret", secret), ("$code", code), ("$now", now));
@@ -136,10 +136,10 @@ public sealed partial class Store : IDisposable
         lock (gate) return ReadAccount("code = $key", code.Trim().ToUpperInvariant());
     }
 
-    Account? ReadAccount(string where, object key) =>
-        Read($"SELECT id, code, name, crest FROM account WHERE {where}", AccountOf, ("$key", key)).FirstOrDefault();
+    Account? ReadAccount(string condition, object key) =>
+        Read($"SELECT id, code, name, crest FROM account WHERE {condition}", ToAccount, ("$key", key)).FirstOrDefault();
 
-    static Account AccountOf(SqliteDataReader row) => new(row.GetInt32(0), row.GetString(1), row.GetString(2), row.GetInt32(3));
+    static Account ToAccount(SqliteDataReader row) => new(row.GetInt32(0), row.GetString(1), row.GetString(2), row.GetInt32(3));
 
     // Clubs
 
@@ -256,12 +256,12 @@ public sealed partial class Store : IDisposable
     /// <summary>Returns the players whose friend requests are not answered yet.</summary>
     public List<Account> FriendRequests(int account) => ReadFriends(account, "NOT IN");
 
-    List<Account> ReadFriends(int account, string both)
+    List<Account> ReadFriends(int account, string membership)
     {
         lock (gate)
             return Read("SELECT id, code, name, crest FROM account JOIN friend ON friend.account = account.id "
-                + $"WHERE friend.friend = $id AND account.id {both} (SELECT friend FROM friend WHERE account = $id) "
-                + "ORDER BY name, id", AccountOf, ("$id", account));
+                + $"WHERE friend.friend = $id AND account.id {membership} (SELECT friend FROM friend WHERE account = $id) "
+                + "ORDER BY name, id", ToAccount, ("$id", account));
     }
 
     // Matches
@@ -283,8 +283,8 @@ public sealed partial class Store : IDisposable
 
     internal void SaveDisputed(DisputedMatch match)
     {
-        byte[] all = JsonSerializer.SerializeToUtf8Bytes(match);
-        lock (gate) TryRun("INSERT OR REPLACE INTO open VALUES ($seed, $match)", ("$seed", match.Seed), ("$match", all));
+        byte[] json = JsonSerializer.SerializeToUtf8Bytes(match);
+        lock (gate) TryRun("INSERT OR REPLACE INTO open VALUES ($seed, $match)", ("$seed", match.Seed), ("$match", json));
     }
 
     /// <summary>Returns the matches that wait for the judge, and deletes them from the database.</summary>
@@ -355,36 +355,36 @@ public sealed partial class Store : IDisposable
         }
     }
 
-    void Run(string text, params ReadOnlySpan<(string Name, object Value)> values)
+    void Run(string sql, params ReadOnlySpan<(string Name, object Value)> parameters)
     {
-        using SqliteCommand command = Command(text, values);
+        using SqliteCommand command = Command(sql, parameters);
         command.ExecuteNonQuery();
     }
 
     /// <summary>For data that is not essential: a full disk must not lock players out.</summary>
-    void TryRun(string text, params ReadOnlySpan<(string Name, object Value)> values)
+    void TryRun(string sql, params ReadOnlySpan<(string Name, object Value)> parameters)
     {
-        try { Run(text, values); }
+        try { Run(sql, parameters); }
         catch (SqliteException) { }
     }
 
-    int Count(string rows, params ReadOnlySpan<(string Name, object Value)> values) =>
-        Read("SELECT count(*) FROM " + rows, row => row.GetInt32(0), values)[0];
+    int Count(string rows, params ReadOnlySpan<(string Name, object Value)> parameters) =>
+        Read("SELECT count(*) FROM " + rows, row => row.GetInt32(0), parameters)[0];
 
-    List<T> Read<T>(string text, Func<SqliteDataReader, T> make, params ReadOnlySpan<(string Name, object Value)> values)
+    List<T> Read<T>(string sql, Func<SqliteDataReader, T> read, params ReadOnlySpan<(string Name, object Value)> parameters)
     {
-        using SqliteCommand command = Command(text, values);
+        using SqliteCommand command = Command(sql, parameters);
         using SqliteDataReader row = command.ExecuteReader();
         List<T> found = [];
-        while (row.Read()) found.Add(make(row));
+        while (row.Read()) found.Add(read(row));
         return found;
     }
 
-    SqliteCommand Command(string text, ReadOnlySpan<(string Name, object Value)> values)
+    SqliteCommand Command(string sql, ReadOnlySpan<(string Name, object Value)> parameters)
     {
         SqliteCommand command = connection.CreateCommand();
-        command.CommandText = text;
-        foreach (var (name, value) in values) command.Parameters.AddWithValue(name, value);
+        command.CommandText = sql;
+        foreach (var (name, value) in parameters) command.Parameters.AddWithValue(name, value);
         return command;
     }
 }

@@ -17,8 +17,8 @@ sealed class DisputeQueue(ServerOptions options)
 
     readonly Lock gate = new();
     readonly SortedDictionary<(TimeSpan Delay, int OldestPlayer, int Number), Dispute> waiting = [];
-    int lastNumber, running;
-    bool isOver;
+    int lastNumber, judgesRunning;
+    bool isClosed;
 
     /// <summary>Adds a dispute. Its `End` is called on another thread.</summary>
     public void Add(Player[] players, Dispute dispute)
@@ -26,16 +26,16 @@ sealed class DisputeQueue(ServerOptions options)
         // The player with fewer disputes decides the position, and need not wait because of the opponent. Disputes from before a
         // restart have no client network, and come first.
         TimeSpan delay = players.Select(player => player.Network).Distinct()
-            .Min(house => house == default ? TimeSpan.Zero : limiter.Reserve(house, maxDelay));
+            .Min(network => network == default ? TimeSpan.Zero : limiter.Reserve(network, maxDelay));
         Dispute? dropped = null;
         lock (gate)
         {
-            if (isOver || delay >= maxDelay) dropped = dispute;
+            if (isClosed || delay >= maxDelay) dropped = dispute;
             else waiting.Add((delay, players.Min(player => player.Id), ++lastNumber), dispute);
             if (waiting.Count > maxLength && waiting.Keys.Last() is var last) waiting.Remove(last, out dropped);
-            if (running < options.MaxParallelJudgements && waiting.Count > 0)
+            if (judgesRunning < options.MaxParallelJudgements && waiting.Count > 0)
             {
-                running++;
+                judgesRunning++;
                 Task.Run(ProcessQueue);
             }
         }
@@ -63,7 +63,7 @@ sealed class DisputeQueue(ServerOptions options)
         {
             if (waiting.Count == 0)
             {
-                running--;
+                judgesRunning--;
                 return null;
             }
             var first = waiting.Keys.First();
@@ -73,16 +73,16 @@ sealed class DisputeQueue(ServerOptions options)
     }
 
     /// <summary>Ends a dispute, which writes to the disk: that may be full.</summary>
-    void End(Dispute one, MatchVerdict? verdict)
+    void End(Dispute dispute, MatchVerdict? verdict)
     {
-        try { one.End(verdict); }
+        try { dispute.End(verdict); }
         catch (Exception fault) { options.Log($"A disputed match could not be ended: {fault}"); }
     }
 
     /// <summary>For a server that ends soon: ends all waiting disputes without a verdict.</summary>
     public void Close()
     {
-        foreach (Dispute one in DropAll()) End(one, null);
+        foreach (Dispute dispute in DropAll()) End(dispute, null);
     }
 
     /// <summary>For a server that ends now and stores nothing any more: drops all waiting disputes.</summary>
@@ -90,10 +90,10 @@ sealed class DisputeQueue(ServerOptions options)
     {
         lock (gate)
         {
-            isOver = true;
-            Dispute[] left = [.. waiting.Values];
+            isClosed = true;
+            Dispute[] dropped = [.. waiting.Values];
             waiting.Clear();
-            return left;
+            return dropped;
         }
     }
 }

@@ -16,10 +16,10 @@ sealed class MatchRecord
 
     public MatchRecord(byte[] packed)
     {
-        using DeflateStream inflate = new(new MemoryStream(packed), CompressionMode.Decompress);
-        MemoryStream all = new();
-        inflate.CopyTo(all);
-        bytes = all.ToArray();
+        using DeflateStream decompressor = new(new MemoryStream(packed), CompressionMode.Decompress);
+        MemoryStream content = new();
+        decompressor.CopyTo(content);
+        bytes = content.ToArray();
         Count = bytes.Length / BatchSize;
     }
 
@@ -49,7 +49,7 @@ sealed class MatchRecord
     public byte[] Pack()
     {
         MemoryStream packed = new();
-        using (DeflateStream deflate = new(packed, CompressionLevel.Fastest)) deflate.Write(bytes, 0, Count * BatchSize);
+        using (DeflateStream compressor = new(packed, CompressionLevel.Fastest)) compressor.Write(bytes, 0, Count * BatchSize);
         return packed.ToArray();
     }
 }

@@ -19,7 +19,7 @@ sealed class MatchRelay : IDisposable
     readonly ConcurrentDictionary<uint, (RunningMatch Match, MatchClient Client)> conversations = new();
     readonly List<RunningMatch> matches = [];
     readonly AutoResetEvent matchStarted = new(false);
-    readonly Thread reading, clock;
+    readonly Thread readThread, matchThread;
     volatile bool isStopping;
     int lastId, lastConversation;
     /// <summary>The lower half of each conversation's number. Its value also ensures that the first datagram is not mistaken for
@@ -39,10 +39,10 @@ sealed class MatchRelay : IDisposable
         socket.ReceiveBufferSize = socket.SendBufferSize = 4 << 20;
         if (OperatingSystem.IsLinux()) AttachFilter(conversationTag);
         socket.Bind(new IPEndPoint(options.Address, port));
-        reading = new Thread(Read) { IsBackground = true, Name = "match link" };
-        clock = new Thread(RunMatches) { IsBackground = true, Name = "match clock" };
-        reading.Start();
-        clock.Start();
+        readThread = new Thread(Read) { IsBackground = true, Name = "match link" };
+        matchThread = new Thread(RunMatches) { IsBackground = true, Name = "match clock" };
+        readThread.Start();
+        matchThread.Start();
     }
 
     public int Port { get; }
@@ -98,15 +98,15 @@ sealed class MatchRelay : IDisposable
             load | headOfUdp << 32, ifEqual | elseOneFurther | (ulong)BinaryPrimitives.ReverseEndianness(tag) << 32,
             take | all << 32, take | none << 32,
         ];
-        GCHandle there = GCHandle.Alloc(program, GCHandleType.Pinned);
+        GCHandle handle = GCHandle.Alloc(program, GCHandleType.Pinned);
         try
         {
-            nint[] where = [program.Length, there.AddrOfPinnedObject()];
-            socket.SetRawSocketOption(socketLevel, attachFilter, MemoryMarshal.AsBytes<nint>(where));
+            nint[] filter = [program.Length, handle.AddrOfPinnedObject()];
+            socket.SetRawSocketOption(socketLevel, attachFilter, MemoryMarshal.AsBytes<nint>(filter));
         }
         // Then `Receive` drops them, as on other systems.
         catch (SocketException) { }
-        finally { there.Free(); }
+        finally { handle.Free(); }
     }
 
     public void Open(RunningMatch match, MatchClient client)
@@ -180,10 +180,10 @@ sealed class MatchRelay : IDisposable
         {
             // A ping: its timestamp is returned. The sender is not authenticated, so the answer is shorter than the request.
             if (content.Length < 4 || found.Client.Address?.Equals(from) != true) return;
-            Span<byte> answer = stackalloc byte[6];
-            BinaryPrimitives.WriteUInt16LittleEndian(answer, MessageId.Ping);
-            content[..4].CopyTo(answer[2..]);
-            Send(found.Client, answer, from);
+            Span<byte> response = stackalloc byte[6];
+            BinaryPrimitives.WriteUInt16LittleEndian(response, MessageId.Ping);
+            content[..4].CopyTo(response[2..]);
+            Send(found.Client, response, from);
             found.Match.Ping(found.Client, content.Length);
         }
         else if (token == found.Client.Token) found.Match.Receive(found.Client, content, from, isNewest);
@@ -191,7 +191,7 @@ sealed class MatchRelay : IDisposable
 
     void RunMatches()
     {
-        List<RunningMatch> current = [], over = [];
+        List<RunningMatch> current = [], ended = [];
         while (!isStopping)
         {
             lock (matches)
@@ -211,23 +211,23 @@ sealed class MatchRelay : IDisposable
                 {
                     double due = match.Advance(time);
                     next = Math.Min(next, due);
-                    if (match.IsDone) over.Add(match);
+                    if (match.IsDone) ended.Add(match);
                 }
                 catch (Exception fault)
                 {
                     options.Log($"Error in match {match.Id}: {fault}");
                     match.Abandon();
-                    over.Add(match);
+                    ended.Add(match);
                 }
             }
-            foreach (RunningMatch match in over)
+            foreach (RunningMatch match in ended)
             {
                 lock (matches) matches.Remove(match);
                 foreach (MatchClient client in match.Clients) Close(client);
                 // Event handlers may wait for the disk; other matches must not.
                 Task.Run(() => Ended?.Invoke(match));
             }
-            over.Clear();
+            ended.Clear();
             // Batches may be a millisecond late: waiting for the exact time would take half a processor core.
             Thread.Sleep(Math.Clamp((int)Math.Ceiling(next - Time), 1, 50));
         }
@@ -242,8 +242,8 @@ sealed class MatchRelay : IDisposable
         isStopping = true;
         matchStarted.Set();
         socket.Dispose();
-        reading.Join();
-        clock.Join();
+        readThread.Join();
+        matchThread.Join();
         matchStarted.Dispose();
     }
 }

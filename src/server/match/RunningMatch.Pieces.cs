@@ -135,8 +135,10 @@ sealed partial class RunningMatch
     {
         foreach (MatchClient client in Clients)
         {
-            if (!client.IsTransportChosen && MatchRelay.Now - client.UdpOfferedAt > relay.Options.UdpTimeout * 1000) client.IsTransportChosen = true;
-            if (client.IsTransportChosen && client.Mark == 100 && !client.IsStreaming && client.Connection != null) StartStream(client);
+            if (!client.IsTransportChosen && MatchRelay.Now - client.UdpOfferedAt > relay.Options.UdpTimeout * 1000)
+                client.IsTransportChosen = true;
+            if (client.IsTransportChosen && client.Mark == 100 && !client.IsStreaming && client.Connection != null)
+                StartStream(client);
         }
     }
 
@@ -148,7 +150,9 @@ sealed partial class RunningMatch
         foreach (byte[] message in record.Messages()) client.Connection?.Send(message);
     }
 
-    bool CanStart() => Clients[0] is { HasSentInput: true, IsTransportChosen: true } && Clients[1] is { HasSentInput: true, IsTransportChosen: true };
+    bool CanStart() =>
+        Clients[0] is { HasSentInput: true, IsTransportChosen: true }
+        && Clients[1] is { HasSentInput: true, IsTransportChosen: true };
 
     void SendBatch()
     {
@@ -194,7 +198,8 @@ sealed partial class RunningMatch
         long now = MatchRelay.Now;
         if (resyncSince != 0)
         {
-            if (now - resyncSince < resyncTimeout && Array.Exists(Clients, client => client.Connection != null && !client.HasSentInput))
+            if (now - resyncSince < resyncTimeout
+                && Array.Exists(Clients, client => client.Connection != null && !client.HasSentInput))
                 return true;
             resyncSince = 0;
         }
@@ -202,13 +207,15 @@ sealed partial class RunningMatch
         {
             if (AllPresent(client => client.HasReplayEnded) || Array.Exists(Clients, HasPauseExpired)) Resume();
             // A single client cannot stop play: either both report the time-out, or one of them has requested it.
-            if (!AllPresent(client => client.PauseSince != 0) || pendingTimeOuts == 0 && Array.Exists(Clients, side => side.PauseSince == 0))
+            if (!AllPresent(client => client.PauseSince != 0)
+                || pendingTimeOuts == 0 && Array.Exists(Clients, client => client.PauseSince == 0))
                 return false;
             pendingTimeOuts = Math.Max(0, pendingTimeOuts - 1);
             isPaused = true;
             pausedSince = now;
         }
-        if (now - pausedSince < relay.Options.MaxTimeOutDuration * 1000 && !AllPresent(client => client.HasPauseEnded)) return true;
+        if (now - pausedSince < relay.Options.MaxTimeOutDuration * 1000 && !AllPresent(client => client.HasPauseEnded))
+            return true;
         isPaused = false;
         foreach (MatchClient client in Clients) client.ClearButtons();
         Resume();
@@ -260,7 +267,9 @@ sealed partial class RunningMatch
         if (!Array.TrueForAll(Clients, client => client.IsAway)) bothAwaySince = 0;
         else if (bothAwaySince == 0) bothAwaySince = now;
         if (resultSince != 0) SettleResult();
-        else if (bothAwaySince != 0 && now - bothAwaySince > bothAwayTimeout || now - startTime > relay.Options.MaxMatchDuration * 1000) CallOff("gone");
+        else if (bothAwaySince != 0 && now - bothAwaySince > bothAwayTimeout
+            || now - startTime > relay.Options.MaxMatchDuration * 1000)
+            CallOff("gone");
     }
 
     // Desync detection
@@ -268,28 +277,30 @@ sealed partial class RunningMatch
     /// <summary>Compares one byte for each 100 ms of the match. It only shows that the clients have diverged.</summary>
     void CompareCheck(MatchClient client, ReadOnlySpan<byte> message)
     {
-        if (message.Length != 13 || ServerMessage.IdOf(message) != MessageId.Input || client.IsReconnecting || client.Checks.Count > 20000)
+        if (message.Length != 13 || ServerMessage.IdOf(message) != MessageId.Input || client.IsReconnecting
+            || client.Checks.Count > 20000)
             return;
         int number = client.Checks.Count;
         client.Checks.Add(message[12]);
-        List<byte> others = Other(client).Checks;
-        if (number < others.Count && others[number] != message[12]) OnDesync($"check {number}");
+        List<byte> otherChecks = Other(client).Checks;
+        if (number < otherChecks.Count && otherChecks[number] != message[12]) OnDesync($"check {number}");
     }
 
     /// <summary>Compares checksums of every player and the ball, one set per second of the match, which show where the clients
     /// have diverged.</summary>
     void CompareReport(MatchClient client, ReadOnlySpan<byte> message)
     {
-        const int sums = ServerMessage.ChecksumsInReport, maxReports = 64;
-        if (message.Length != 6 + 4 * sums) throw new InvalidDataException($"A report must have {sums} checksums.");
+        const int checksumCount = ServerMessage.ChecksumsInReport, maxReports = 64;
+        if (message.Length != 6 + 4 * checksumCount)
+            throw new InvalidDataException($"A report must have {checksumCount} checksums.");
         int step = BinaryPrimitives.ReadInt32LittleEndian(message[2..]);
-        uint[] report = new uint[sums];
-        for (int i = 0; i < sums; i++) report[i] = BinaryPrimitives.ReadUInt32LittleEndian(message[(6 + 4 * i)..]);
+        uint[] report = new uint[checksumCount];
+        for (int i = 0; i < checksumCount; i++) report[i] = BinaryPrimitives.ReadUInt32LittleEndian(message[(6 + 4 * i)..]);
         if (Other(client).Reports.Remove(step, out uint[]? other))
         {
             int first = report.AsSpan().CommonPrefixLength(other);
-            if (first == sums) return;
-            OnDesync($"step {step}: " + (first == sums - 1 ? "the ball" : $"side {first / 11}, number {first % 11 + 1}"),
+            if (first == checksumCount) return;
+            OnDesync($"step {step}: " + (first == checksumCount - 1 ? "the ball" : $"side {first / 11}, number {first % 11 + 1}"),
                 step, Clients[0] == client ? [report, other] : [other, report]);
             return;
         }
@@ -322,7 +333,7 @@ sealed partial class RunningMatch
 
     /// <summary>Handles clients that have diverged. The first time, both replay the record, which needs no predictions that could
     /// go wrong.</summary>
-    void OnDesync(string what, int step = -1, uint[][]? sums = null)
+    void OnDesync(string what, int step = -1, uint[][]? checksums = null)
     {
         // Clients that have finished the match are not called back.
         if (isJudged || resyncSince != 0 || Array.Exists(Clients, client => client.Goals != null)) return;
@@ -332,7 +343,7 @@ sealed partial class RunningMatch
             RequestJudgement(step, (verdict, _) =>
             {
                 bool[] isWrong = [.. Clients.Select((_, i) =>
-                    verdict?.Checksums != null && sums != null && !sums[i].AsSpan().SequenceEqual(verdict.Checksums))];
+                    verdict?.Checksums != null && checksums != null && !checksums[i].AsSpan().SequenceEqual(verdict.Checksums))];
                 if (isWrong[0] == isWrong[1]) EndDesynced();
                 else Disqualify(isWrong[0] ? 0 : 1);
             });

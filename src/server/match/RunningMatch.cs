@@ -42,21 +42,22 @@ sealed partial class RunningMatch
     bool isJudged;
     double nextUpdate;
 
-    public RunningMatch(MatchRelay relay, int id, uint seed, MatchClient[] sides)
+    public RunningMatch(MatchRelay relay, int id, uint seed, MatchClient[] clients)
     {
         this.relay = relay;
         this.seed = seed;
-        contentHash = sides[0].Player.ContentHash;
+        contentHash = clients[0].Player.ContentHash;
         Id = id;
-        Clients = sides;
+        Clients = clients;
     }
 
     /// <summary>Restores a match that was waiting for the judge when the server ended. Nobody plays it any more.</summary>
     public RunningMatch(MatchRelay relay, int id, DisputedMatch open) : this(relay, id, open.Seed,
-        [.. open.Players.Select((player, i) => new MatchClient(new(player) { ContentHash = open.Content }, open.LineUps[i], open.Auto[i])
-        {
-            HasLeft = true, Goals = open.Goals[i],
-        })])
+        [.. open.Players.Select((player, i) =>
+            new MatchClient(new(player) { ContentHash = open.Content }, open.LineUps[i], open.Auto[i])
+            {
+                HasLeft = true, Goals = open.Goals[i],
+            })])
     {
         record = new(open.Record);
         phase = Phase.Playing;
@@ -85,7 +86,8 @@ sealed partial class RunningMatch
     public bool IsOverFor(Player player) => IsOver || FindClient(player) is { HasLeft: true } or { Goals: not null };
 
     MatchClient Other(MatchClient client) => Clients[0] == client ? Clients[1] : Clients[0];
-    MatchClient? FindClient(Player player) => Clients[0].Player == player ? Clients[0] : Clients[1].Player == player ? Clients[1] : null;
+    MatchClient? FindClient(Player player) =>
+        Clients[0].Player == player ? Clients[0] : Clients[1].Player == player ? Clients[1] : null;
 
     public void Start()
     {
@@ -109,8 +111,8 @@ sealed partial class RunningMatch
         Send(client, MessageId.Match, new()
         {
             ["match"] = Id, ["side"] = Clients[0] == client ? 0 : 1, ["seed"] = seed, ["define"] = relay.Options.MatchDefine,
-            ["lineups"] = new JsonArray(Clients[0].LineUp, Clients[1].LineUp), ["auto"] = Other(client).Auto, ["own"] = client.Auto,
-            ["rival"] = Describe(Other(client).Player.Account), ["back"] = isReconnect,
+            ["lineups"] = new JsonArray(Clients[0].LineUp, Clients[1].LineUp), ["auto"] = Other(client).Auto,
+            ["own"] = client.Auto, ["rival"] = Describe(Other(client).Player.Account), ["back"] = isReconnect,
         });
         byte[] host = Encoding.UTF8.GetBytes(client.Player.Host),
             key = client.Connection is { HasTls: true } ? DatagramSeal.NewKey() : [];
@@ -204,17 +206,19 @@ sealed partial class RunningMatch
     void SendRivalState(MatchClient client)
     {
         if (phase != Phase.Loading || client.Mark < 100) return;
-        bool isHere = Other(client).Connection != null;
-        double left = relay.Options.LoadTimeout - (MatchRelay.Now - startTime) / 1000;
+        bool isConnected = Other(client).Connection != null;
+        double secondsLeft = relay.Options.LoadTimeout - (MatchRelay.Now - startTime) / 1000;
         Send(client, MessageId.Rival, new()
         {
-            ["state"] = isHere ? 0 : 1, ["wait"] = (int)Math.Max(0, isHere ? left : Math.Min(left, relay.Options.ReconnectTimeout)),
+            ["state"] = isConnected ? 0 : 1,
+            ["wait"] = (int)Math.Max(0, isConnected ? secondsLeft : Math.Min(secondsLeft, relay.Options.ReconnectTimeout)),
         });
     }
 
     /// <summary>Before the kick-off, a client that has disconnected gets less time than one that is still loading.</summary>
     bool HasLeftForGood(MatchClient client) =>
-        client is { Connection: null, DisconnectedAt: > 0 } && MatchRelay.Now - client.DisconnectedAt > relay.Options.ReconnectTimeout * 1000;
+        client is { Connection: null, DisconnectedAt: > 0 }
+        && MatchRelay.Now - client.DisconnectedAt > relay.Options.ReconnectTimeout * 1000;
 
     void RequestTimeOut(MatchClient client)
     {
@@ -226,7 +230,8 @@ sealed partial class RunningMatch
     /// <summary>Changes whether the computer plays for a player who does nothing.</summary>
     void ChangeHelp(MatchClient client, bool auto)
     {
-        if (isRunning && ++client.HelpChanges <= maxHelpChanges) Schedule(client, MessageId.Help, auto ? 2 : 1, new() { ["auto"] = auto });
+        if (isRunning && ++client.HelpChanges <= maxHelpChanges)
+            Schedule(client, MessageId.Help, auto ? 2 : 1, new() { ["auto"] = auto });
     }
 
     /// <summary>Schedules an event for the same match time on both clients. `kind`: its code in the record.</summary>
@@ -320,7 +325,8 @@ sealed partial class RunningMatch
     {
         lock (gate)
             if (phase != Phase.Over)
-                relay.Store.SaveDisputed(new([.. Clients.Select(client => client.Player.Account)], seed, [Clients[0].LineUp, Clients[1].LineUp],
+                relay.Store.SaveDisputed(new([.. Clients.Select(client => client.Player.Account)], seed,
+                    [Clients[0].LineUp, Clients[1].LineUp],
                     [Clients[0].Auto, Clients[1].Auto], [Clients[0].Goals, Clients[1].Goals], contentHash, record.Pack()));
     }
 
@@ -378,8 +384,8 @@ sealed partial class RunningMatch
             {
                 if (phase == Phase.Over) return null;
                 reporters = Array.FindAll(Clients, client => client.Goals != null);
-                return new(seed, relay.Options.MatchDefine, [Clients[0].LineUp, Clients[1].LineUp], [Clients[0].Auto, Clients[1].Auto],
-                    [.. record.Messages()], step, contentHash);
+                return new(seed, relay.Options.MatchDefine, [Clients[0].LineUp, Clients[1].LineUp],
+                    [Clients[0].Auto, Clients[1].Auto], [.. record.Messages()], step, contentHash);
             }
         }
     }

@@ -81,7 +81,7 @@ sealed class Connection
 
     public bool WasSent(long result)
     {
-        lock (sentResults) return sentResults.Any(one => one.Result == result);
+        lock (sentResults) return sentResults.Any(sent => sent.Result == result);
     }
 
     /// <summary>Returns a result that the client has received, so that it need not be stored any more.</summary>
@@ -115,7 +115,8 @@ sealed class Connection
                 BinaryPrimitives.WriteUInt16LittleEndian(numbered[message.Length..], ++lastSent);
                 body = cipher.DesEncode(numbered);
             }
-            if (Interlocked.Add(ref pendingBytes, body.Length) > maxPendingBytes || !outgoing.Writer.TryWrite(FrameReader.Frame(body)))
+            if (Interlocked.Add(ref pendingBytes, body.Length) > maxPendingBytes
+                || !outgoing.Writer.TryWrite(FrameReader.Frame(body)))
                 Close();
         }
     }

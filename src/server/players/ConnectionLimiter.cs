@@ -71,9 +71,9 @@ sealed class ConnectionLimiter(ServerOptions options, OperatorLog log) : IConnec
                     count++;
                     own.Connections++;
                     own.Unauthenticated++;
-                    Slot line = new(this, network, own);
-                    line.ListNode = unauthenticated.AddLast(line);
-                    return line;
+                    Slot slot = new(this, network, own);
+                    slot.ListNode = unauthenticated.AddLast(slot);
+                    return slot;
                 }
                 if (own.Connections == 0) networks.Remove(network);
             }
@@ -86,31 +86,33 @@ sealed class ConnectionLimiter(ServerOptions options, OperatorLog log) : IConnec
     /// among sign-ins, whichever are more: the others are not in the way.</summary>
     bool MakeRoom()
     {
-        bool isDownload = 2 * unauthenticated.Count(static one => one.IsDownload) > unauthenticated.Count;
-        if (unauthenticated.Where(one => one.IsDownload == isDownload).MaxBy(static one => one.Counts.Unauthenticated) is not { } evicted) return false;
+        bool isDownload = 2 * unauthenticated.Count(static slot => slot.IsDownload) > unauthenticated.Count;
+        if (unauthenticated.Where(slot => slot.IsDownload == isDownload).MaxBy(static one => one.Counts.Unauthenticated)
+            is not { } evicted)
+            return false;
         Release(evicted);
         evicted.Context?.Abort();
         return true;
     }
 
-    void RemoveUnauthenticated(Slot line)
+    void RemoveUnauthenticated(Slot slot)
     {
-        if (line.ListNode == null) return;
-        unauthenticated.Remove(line.ListNode);
-        line.ListNode = null;
-        line.Counts.Unauthenticated--;
+        if (slot.ListNode == null) return;
+        unauthenticated.Remove(slot.ListNode);
+        slot.ListNode = null;
+        slot.Counts.Unauthenticated--;
     }
 
-    void Release(Slot line)
+    void Release(Slot slot)
     {
-        if (line.IsReleased) return;
-        RemoveUnauthenticated(line);
-        line.IsReleased = true;
+        if (slot.IsReleased) return;
+        RemoveUnauthenticated(slot);
+        slot.IsReleased = true;
         count--;
-        if (--line.Counts.Connections == 0) networks.Remove(line.Network);
+        if (--slot.Counts.Connections == 0) networks.Remove(slot.Network);
     }
 
-    sealed class Listener(ConnectionLimiter door, Socket socket) : IConnectionListener
+    sealed class Listener(ConnectionLimiter limiter, Socket socket) : IConnectionListener
     {
         /// <summary>The buffer holds two messages of maximum length: a client whose messages are delayed cannot fill any more
         /// memory.</summary>
@@ -128,14 +130,14 @@ sealed class ConnectionLimiter(ServerOptions options, OperatorLog log) : IConnec
                 {
                     Socket accepted = await socket.AcceptAsync(end);
                     accepted.NoDelay = true;
-                    if (door.TryAdmit(new((accepted.RemoteEndPoint as IPEndPoint)?.Address)) is not { } line)
+                    if (limiter.TryAdmit(new((accepted.RemoteEndPoint as IPEndPoint)?.Address)) is not { } slot)
                     {
                         CloseLater(accepted);
                         continue;
                     }
-                    line.Context = contextFactory.Create(accepted);
-                    line.Context.Features.Set(line);
-                    return line.Context;
+                    slot.Context = contextFactory.Create(accepted);
+                    slot.Context.Features.Set(slot);
+                    return slot.Context;
                 }
                 catch (Exception fault) when (fault is ObjectDisposedException or OperationCanceledException
                     or SocketException { SocketErrorCode: SocketError.OperationAborted })
@@ -159,7 +161,7 @@ sealed class ConnectionLimiter(ServerOptions options, OperatorLog log) : IConnec
             {
                 if (refused.Count < maxRefused)
                 {
-                    refused.Enqueue((call, Environment.TickCount64 + (long)(door.Options.FirstMessageTimeout * 1000)));
+                    refused.Enqueue((call, Environment.TickCount64 + (long)(limiter.Options.FirstMessageTimeout * 1000)));
                     if (refused.Count == 1) _ = CloseRefused();
                     return;
                 }
@@ -176,7 +178,8 @@ sealed class ConnectionLimiter(ServerOptions options, OperatorLog log) : IConnec
                 await Task.Delay(1000);
                 lock (refused)
                 {
-                    while (refused.TryPeek(out var next) && next.CloseAt <= Environment.TickCount64) refused.Dequeue().Socket.Close(0);
+                    while (refused.TryPeek(out var next) && next.CloseAt <= Environment.TickCount64)
+                        refused.Dequeue().Socket.Close(0);
                     if (refused.Count == 0) return;
                 }
             }

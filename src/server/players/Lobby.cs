@@ -25,7 +25,8 @@ sealed class Lobby(ServerOptions options, Store store, MatchRelay relay, Operato
     readonly Dictionary<string, Ticket> tickets = [];
     /// <summary>Limits for new accounts, per client network and in total. If an attack uses up the total, each provider still
     /// gets a few: the attackers can only come from some of them.</summary>
-    readonly RateLimiter accountsPerNetwork = new(options.NewAccountsPerHour, 60), accountsInTotal = new(20 * options.NewAccountsPerHour, 60),
+    readonly RateLimiter accountsPerNetwork = new(options.NewAccountsPerHour, 60),
+        accountsInTotal = new(20 * options.NewAccountsPerHour, 60),
         accountsPerProvider = new(Math.Max(1, options.NewAccountsPerHour / 10), 60);
 
     /// <summary>Whether no new matches can begin. Running ones continue to their end.</summary>
@@ -70,30 +71,33 @@ sealed class Lobby(ServerOptions options, Store store, MatchRelay relay, Operato
     public IReadOnlyList<ConnectedPlayer> GetConnectedPlayers()
     {
         lock (gate)
-            return [.. players.Values.Where(one => one.IsOnline).OrderBy(one => one.OnlineSince).Select(Describe)];
+            return [.. players.Values.Where(player => player.IsOnline).OrderBy(one => one.OnlineSince).Select(Describe)];
     }
 
-    static ConnectedPlayer Describe(Player one) => new(one.Account.Code, one.Account.Name, $"{one.Network}", one.OnlineSince,
-        one.Match is { IsOver: false } match ? $"{Array.Find(match.Clients, client => client.Player != one)?.Player}" : null);
+    static ConnectedPlayer Describe(Player player) =>
+        new(player.Account.Code, player.Account.Name, $"{player.Network}", player.OnlineSince,
+            player.Match is { IsOver: false } match
+                ? $"{Array.Find(match.Clients, client => client.Player != player)?.Player}" : null);
 
     public ConnectedPlayer? Ban(string codeOrName)
     {
         Player player;
-        ConnectedPlayer card;
+        ConnectedPlayer description;
         Connection? connection;
         lock (gate)
         {
             // Codes come first, as players can use somebody else's code as their name.
-            Player[] named = Here(one => one.Code);
-            if ((named.Length > 0 ? named : Here(one => one.Name)) is not [var only]) return null;
-            (player, card, connection) = (only, Describe(only), only.Connection);
+            Player[] named = FindOnline(one => one.Code);
+            if ((named.Length > 0 ? named : FindOnline(one => one.Name)) is not [var only]) return null;
+            (player, description, connection) = (only, Describe(only), only.Connection);
         }
         store.Ban(player.Id);
         connection?.Close();
-        return card;
+        return description;
 
-        Player[] Here(Func<Account, string> name) =>
-            [.. players.Values.Where(one => one.IsOnline && name(one.Account).Equals(codeOrName, StringComparison.OrdinalIgnoreCase))];
+        Player[] FindOnline(Func<Account, string> name) =>
+            [.. players.Values.Where(player => player.IsOnline
+                && name(player.Account).Equals(codeOrName, StringComparison.OrdinalIgnoreCase))];
     }
 
     /// <summary>Called when a match is over. Removes its players if they have disconnected.</summary>
@@ -106,7 +110,8 @@ sealed class Lobby(ServerOptions options, Store store, MatchRelay relay, Operato
             foreach (MatchClient client in match.Clients)
             {
                 // The player may have disconnected and signed in again since.
-                if (client.HasLeft && players.TryGetValue(client.Player.Id, out Player? now) && now.IsOnline) returned.Add(now);
+                if (client.HasLeft && players.TryGetValue(client.Player.Id, out Player? current) && current.IsOnline)
+                    returned.Add(current);
                 if (client.Player.Match != match) continue;
                 client.Player.Match = null;
                 if (!client.Player.IsOnline) players.Remove(client.Player.Id);
@@ -167,13 +172,13 @@ sealed class Lobby(ServerOptions options, Store store, MatchRelay relay, Operato
         string ticket = Convert.ToHexString(RandomNumberGenerator.GetBytes(16)), key = MessageCipher.NewKey();
         lock (gate)
         {
-            foreach (string old in tickets.Where(one => one.Value.Expires < Now).Select(one => one.Key).ToList())
-                tickets.Remove(old);
+            foreach (string expired in tickets.Where(entry => entry.Value.Expires < Now).Select(one => one.Key).ToList())
+                tickets.Remove(expired);
             // The network with the most open tickets loses one.
             if (tickets.Count >= options.Tickets)
             {
                 ClientNetwork largest = tickets.Values.CountBy(one => one.Network).MaxBy(one => one.Value).Key;
-                tickets.Remove(tickets.Where(one => one.Value.Network == largest).MinBy(one => one.Value.Expires).Key);
+                tickets.Remove(tickets.Where(entry => entry.Value.Network == largest).MinBy(one => one.Value.Expires).Key);
             }
             tickets[ticket] = new(account, from.Network, key, content, Now + ticketLifetime);
         }
@@ -182,7 +187,9 @@ sealed class Lobby(ServerOptions options, Store store, MatchRelay relay, Operato
             ["user"] = account.Id, ["code"] = account.Code, ["ticket"] = ticket, ["key"] = key, ["port"] = relay.Port,
         };
 
-        bool CanCreateAccount() => accountsPerNetwork.Take(from.Network) && (accountsInTotal.Take(default) || accountsPerProvider.Take(from.Network.Provider));
+        bool CanCreateAccount() =>
+            accountsPerNetwork.Take(from.Network)
+            && (accountsInTotal.Take(default) || accountsPerProvider.Take(from.Network.Provider));
     }
 
     void Enter(Connection from, JsonElement json)
@@ -194,7 +201,8 @@ sealed class Lobby(ServerOptions options, Store store, MatchRelay relay, Operato
         {
             if (!tickets.Remove(name, out Ticket? ticket) || ticket.Expires < Now)
                 throw new InvalidDataException("The ticket is not valid.");
-            if (!HasRoom(ticket.Account.Id, from.Network, out Player? evicted)) throw new InvalidDataException("The server is full.");
+            if (!HasRoom(ticket.Account.Id, from.Network, out Player? evicted))
+                throw new InvalidDataException("The server is full.");
             if (evicted?.Connection is { } connection)
             {
                 // At once, or the next player to arrive could be given the same slot.
@@ -228,15 +236,16 @@ sealed class Lobby(ServerOptions options, Store store, MatchRelay relay, Operato
     /// <summary>Whether there is room for a player. If the server is full, players from networks with few others take precedence,
     /// then older accounts, so that nobody can keep others out by signing in en masse. `evicted`: the player who has to
     /// leave.</summary>
-    bool HasRoom(int id, ClientNetwork house, out Player? evicted)
+    bool HasRoom(int id, ClientNetwork network, out Player? evicted)
     {
         evicted = null;
         if (players.Count < options.Players) return true;
-        Player[] online = [.. players.Values.Where(one => one.IsOnline && one.Id != id)];
+        Player[] online = [.. players.Values.Where(player => player.IsOnline && player.Id != id)];
         if (online.Length < options.Players) return true;
-        Dictionary<ClientNetwork, int> playersPerNetwork = online.CountBy(one => one.Network).ToDictionary();
-        evicted = online.MaxBy(one => (playersPerNetwork[one.Network], one.IsFree, one.Id))!;
-        return (playersPerNetwork[evicted.Network], evicted.Id).CompareTo((playersPerNetwork.GetValueOrDefault(house) + 1, id)) > 0;
+        Dictionary<ClientNetwork, int> playersPerNetwork = online.CountBy(player => player.Network).ToDictionary();
+        evicted = online.MaxBy(player => (playersPerNetwork[player.Network], player.IsFree, player.Id))!;
+        return (playersPerNetwork[evicted.Network], evicted.Id)
+            .CompareTo((playersPerNetwork.GetValueOrDefault(network) + 1, id)) > 0;
     }
 
     // Other messages
@@ -263,10 +272,10 @@ sealed class Lobby(ServerOptions options, Store store, MatchRelay relay, Operato
                 Answer(player, ServerMessage.Json(message));
                 break;
             case MessageId.LoadClub:
-                from.Send(Club(id, store.LoadClub(player.Id)));
+                from.Send(CreateClubMessage(id, store.LoadClub(player.Id)));
                 break;
             case MessageId.SaveClub:
-                Save(player, from, ServerMessage.Json(message));
+                SaveClub(player, from, ServerMessage.Json(message));
                 break;
             case MessageId.Friends:
                 lock (gate) SendFriends(player);
@@ -294,10 +303,10 @@ sealed class Lobby(ServerOptions options, Store store, MatchRelay relay, Operato
     }
 
     /// <summary>Returns the club exactly as it was saved.</summary>
-    static byte[] Club(int id, (long Rev, string Data)? stored) =>
+    static byte[] CreateClubMessage(int id, (long Rev, string Data)? stored) =>
         ServerMessage.Of(id, stored is { } club ? $$"""{"rev":{{club.Rev}},"club":{{club.Data}}}""" : "{}");
 
-    void Save(Player player, Connection from, JsonElement json)
+    void SaveClub(Player player, Connection from, JsonElement json)
     {
         long rev = json.Int("rev", 0, int.MaxValue);
         if (!json.TryGetProperty("club", out JsonElement club) || club.ValueKind != JsonValueKind.Object)
@@ -309,7 +318,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchRelay relay, Operato
         int crest = club.TryGetProperty("crest", out _) ? club.Int("crest", 0, 99) : 0;
         var newer = store.SaveClub(player.Id, rev, data, name, crest);
         if (newer == null) from.Send(MessageId.SaveClub, new() { ["rev"] = rev });
-        else from.Send(Club(MessageId.SaveClub, newer));
+        else from.Send(CreateClubMessage(MessageId.SaveClub, newer));
         if (newer != null || (player.Account.Name, player.Account.Crest) == (name, crest)) return;
         lock (gate)
         {
@@ -324,11 +333,12 @@ sealed class Lobby(ServerOptions options, Store store, MatchRelay relay, Operato
     void AddFriend(Player player, Connection from, JsonElement json)
     {
         Account? friend = json.TryGetProperty("user", out _)
-            ? store.FriendRequests(player.Id).Find(one => one.Id == json.Int("user", 1, int.MaxValue))
+            ? store.FriendRequests(player.Id).Find(account => account.Id == json.Int("user", 1, int.MaxValue))
             : store.FindByCode(json.Text("code", 12));
         bool isRequested = friend != null && store.HasRequested(friend.Id, player.Id);
         bool refused = friend != null && !isRequested && store.HasDeclined(friend.Id, player.Id);
-        bool possible = friend != null && !refused && friend.Id != player.Id && CanAddFriend(player.Id) && CanAddFriend(friend.Id);
+        bool possible = friend != null && !refused && friend.Id != player.Id && CanAddFriend(player.Id)
+            && CanAddFriend(friend.Id);
         bool found = possible && (isRequested || CanRequest(friend!.Id));
         if (found) store.AddFriend(player.Id, friend!.Id);
         from.Send(MessageId.AddFriend, new()
@@ -344,9 +354,9 @@ sealed class Lobby(ServerOptions options, Store store, MatchRelay relay, Operato
         // the list.
         bool CanRequest(int friend)
         {
-            List<Account> asking = store.FriendRequests(friend);
-            if (asking.Count < maxFriendRequests || asking.Exists(one => one.Id == player.Id)) return true;
-            int newest = asking.Max(one => one.Id);
+            List<Account> requests = store.FriendRequests(friend);
+            if (requests.Count < maxFriendRequests || requests.Exists(account => account.Id == player.Id)) return true;
+            int newest = requests.Max(account => account.Id);
             if (newest < player.Id) return false;
             store.RemoveFriend(newest, friend);
             return true;
@@ -413,13 +423,14 @@ sealed class Lobby(ServerOptions options, Store store, MatchRelay relay, Operato
                 players.TryGetValue(friend.Id, out Player? online) && online.IsOnline))]),
             // Only as many requests as there is room for: with more the message would be too long.
             ["asks"] = new JsonArray([.. store.FriendRequests(player.Id).Take(maxFriends - friends.Count)
-                .Select(one => ToJson(one, false))]),
+                .Select(account => ToJson(account, false))]),
         });
 
-        static JsonNode ToJson(Account one, bool isHere) =>
+        static JsonNode ToJson(Account account, bool isOnline) =>
             new JsonObject
             {
-                ["user"] = one.Id, ["name"] = one.Name, ["code"] = one.Code, ["crest"] = one.Crest, ["here"] = isHere,
+                ["user"] = account.Id, ["name"] = account.Name, ["code"] = account.Code, ["crest"] = account.Crest,
+                ["here"] = isOnline,
             };
     }
 
@@ -428,7 +439,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchRelay relay, Operato
     void Invite(Player host, JsonElement json)
     {
         int user = json.Int("user", 1, int.MaxValue);
-        string lineUp = LineUp(json);
+        string lineUp = ReadLineUp(json);
         lock (gate)
         {
             players.TryGetValue(user, out Player? guest);
@@ -463,7 +474,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchRelay relay, Operato
         guest.Invitation = null;
     }
 
-    static string LineUp(JsonElement json)
+    static string ReadLineUp(JsonElement json)
     {
         string lineUp = json.Text("lineup", maxLineUpLength);
         return ServerMessage.SizeOf(lineUp) <= maxLineUpBytes ? lineUp
@@ -474,11 +485,11 @@ sealed class Lobby(ServerOptions options, Store store, MatchRelay relay, Operato
     {
         int user = json.Int("user", 1, int.MaxValue);
         bool accepts = json.Bool("yes");
-        string lineUp = accepts ? LineUp(json) : "";
+        string lineUp = accepts ? ReadLineUp(json) : "";
         // The host can also say no, having begun something else since the invitation.
         if (!accepts) guest.Match?.Decline(guest, user);
         RunningMatch? match = null;
-        RunningMatch?[] before;
+        RunningMatch?[] previousMatches;
         lock (gate)
         {
             if (guest.Invitation is not { } invitation || invitation.Host.Id != user) return;
@@ -487,13 +498,13 @@ sealed class Lobby(ServerOptions options, Store store, MatchRelay relay, Operato
             if (!accepts) guest.DeclinedUntil[host.Id] = Now + (long)(options.InvitationTimeout * 1000);
             bool begins = accepts && invitation.Expires >= Now && host.IsFree && guest.IsFree && !RefusesMatches;
             host.Connection?.Send(MessageId.Answer, new() { ["user"] = guest.Id, ["yes"] = begins });
-            before = [host.Match, guest.Match];
+            previousMatches = [host.Match, guest.Match];
             if (begins) match = relay.Begin([host, guest], [invitation.LineUp, lineUp], [invitation.Auto, json.Bool("auto")]);
             // The invitation has expired, or the host has disconnected.
             else if (accepts) guest.Connection?.Send(MessageId.Answer, new() { ["user"] = user, ["yes"] = false });
         }
         if (match == null) return;
-        for (int i = 0; i < before.Length; i++) before[i]?.Leave(match.Clients[i].Player);
+        for (int i = 0; i < previousMatches.Length; i++) previousMatches[i]?.Leave(match.Clients[i].Player);
         log.Info(guest.Network, $"{match.Clients[0].Player} plays {match.Clients[1].Player}.");
         match.Start();
     }

@@ -19,9 +19,9 @@ public sealed class FrameReader
         if (end + bytes.Length > received.Length)
         {
             int unread = end - start;
-            byte[] room = unread + bytes.Length > received.Length ? new byte[(unread + bytes.Length) * 2] : received;
-            received.AsSpan(start, unread).CopyTo(room);
-            (received, start, end) = (room, 0, unread);
+            byte[] buffer = unread + bytes.Length > received.Length ? new byte[(unread + bytes.Length) * 2] : received;
+            received.AsSpan(start, unread).CopyTo(buffer);
+            (received, start, end) = (buffer, 0, unread);
         }
         bytes.CopyTo(received.AsSpan(end));
         end += bytes.Length;

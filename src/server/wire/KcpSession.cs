@@ -25,10 +25,10 @@ public sealed class KcpSession
 
     sealed class Segment
     {
-        public byte fragment;
-        public uint timestamp, number, resendAt;
-        public int rto, skips, transmissions;
-        public readonly PooledByteBuf data = PooledByteBuf.Allocate(64, false);
+        public byte Fragment;
+        public uint Timestamp, Number, ResendAt;
+        public int Rto, Skips, Transmissions;
+        public readonly PooledByteBuf Data = PooledByteBuf.Allocate(64, false);
     }
 
     public delegate void DatagramSink(byte[] bytes, int length);
@@ -64,7 +64,7 @@ public sealed class KcpSession
     int roundTrip, roundTripVariation;
     int rto = initialRto, minRto = defaultMinRto;
     int interval = 100;
-    bool updated;
+    bool hasTicked;
     uint flushAt;
     bool noDelay;
     /// <summary>Random offset of all timestamps that are sent, and so of those that come back.</summary>
@@ -131,7 +131,7 @@ public sealed class KcpSession
         {
             int size = Math.Min(message.Length, mss);
             Segment segment = NewSegment(message[..size]);
-            segment.fragment = (byte)i;
+            segment.Fragment = (byte)i;
             sendQueue.Enqueue(segment);
             message = message[size..];
         }
@@ -142,13 +142,13 @@ public sealed class KcpSession
     public int PeekSize()
     {
         if (!receiveQueue.TryPeek(out Segment? first)) return -1;
-        if (first.fragment == 0) return first.data.ReadableBytes;
-        if (receiveQueue.Count <= first.fragment) return -1;
+        if (first.Fragment == 0) return first.Data.ReadableBytes;
+        if (receiveQueue.Count <= first.Fragment) return -1;
         int size = 0;
         foreach (Segment segment in receiveQueue)
         {
-            size += segment.data.ReadableBytes;
-            if (segment.fragment == 0) break;
+            size += segment.Data.ReadableBytes;
+            if (segment.Fragment == 0) break;
         }
         return size;
     }
@@ -162,9 +162,9 @@ public sealed class KcpSession
         while (true)
         {
             Segment segment = receiveQueue.Dequeue();
-            segment.data.Readable.CopyTo(buffer);
-            buffer = buffer[segment.data.ReadableBytes..];
-            bool last = segment.fragment == 0;
+            segment.Data.Readable.CopyTo(buffer);
+            buffer = buffer[segment.Data.ReadableBytes..];
+            bool last = segment.Fragment == 0;
             Recycle(segment);
             if (last) break;
         }
@@ -228,27 +228,27 @@ public sealed class KcpSession
 
     void AcknowledgeBefore(uint una)
     {
-        int done = 0;
-        while (done < sendBuffer.Count && Difference(una, sendBuffer[done].number) > 0) Recycle(sendBuffer[done++]);
-        sendBuffer.RemoveRange(0, done);
-        sendUna = sendBuffer.Count > 0 ? sendBuffer[0].number : sendNext;
+        int count = 0;
+        while (count < sendBuffer.Count && Difference(una, sendBuffer[count].Number) > 0) Recycle(sendBuffer[count++]);
+        sendBuffer.RemoveRange(0, count);
+        sendUna = sendBuffer.Count > 0 ? sendBuffer[0].Number : sendNext;
     }
 
     void Acknowledge(uint number, uint timestamp)
     {
         if (Difference(number, sendUna) < 0 || Difference(number, sendNext) >= 0) return;
-        for (int i = 0; i < sendBuffer.Count && Difference(number, sendBuffer[i].number) >= 0; i++)
+        for (int i = 0; i < sendBuffer.Count && Difference(number, sendBuffer[i].Number) >= 0; i++)
         {
-            if (sendBuffer[i].number != number)
+            if (sendBuffer[i].Number != number)
             {
-                if (Difference(timestamp, sendBuffer[i].timestamp) >= 0) sendBuffer[i].skips++;
+                if (Difference(timestamp, sendBuffer[i].Timestamp) >= 0) sendBuffer[i].Skips++;
                 continue;
             }
             Recycle(sendBuffer[i]);
             sendBuffer.RemoveAt(i);
             break;
         }
-        sendUna = sendBuffer.Count > 0 ? sendBuffer[0].number : sendNext;
+        sendUna = sendBuffer.Count > 0 ? sendBuffer[0].Number : sendNext;
     }
 
     void Push(uint number, uint timestamp, byte fragment, ReadOnlySpan<byte> data)
@@ -257,10 +257,10 @@ public sealed class KcpSession
         if (acknowledgements.Count < maxAcknowledgements) acknowledgements.Add((number, timestamp));
         if (Difference(number, receiveNext) < 0) return;
         int index = receiveBuffer.Count;
-        while (index > 0 && Difference(receiveBuffer[index - 1].number, number) > 0) index--;
-        if (index > 0 && receiveBuffer[index - 1].number == number) return;
+        while (index > 0 && Difference(receiveBuffer[index - 1].Number, number) > 0) index--;
+        if (index > 0 && receiveBuffer[index - 1].Number == number) return;
         Segment segment = NewSegment(data);
-        (segment.number, segment.fragment) = (number, fragment);
+        (segment.Number, segment.Fragment) = (number, fragment);
         receiveBuffer.Insert(index, segment);
         SegmentReceived?.Invoke(data);
         MoveInOrder();
@@ -269,7 +269,7 @@ public sealed class KcpSession
     void MoveInOrder()
     {
         int moved = 0;
-        while (moved < receiveBuffer.Count && receiveBuffer[moved].number == receiveNext && receiveQueue.Count < receiveWindow)
+        while (moved < receiveBuffer.Count && receiveBuffer[moved].Number == receiveNext && receiveQueue.Count < receiveWindow)
         {
             receiveQueue.Enqueue(receiveBuffer[moved++]);
             receiveNext++;
@@ -314,9 +314,9 @@ public sealed class KcpSession
     public void Tick()
     {
         uint now = Clock();
-        if (!updated)
+        if (!hasTicked)
         {
-            updated = true;
+            hasTicked = true;
             flushAt = now;
         }
         int late = Difference(now, flushAt);
@@ -335,7 +335,7 @@ public sealed class KcpSession
     /// work again after an interruption.</summary>
     public void ResendAll()
     {
-        foreach (Segment segment in sendBuffer) (segment.rto, segment.resendAt) = (rto, Clock());
+        foreach (Segment segment in sendBuffer) (segment.Rto, segment.ResendAt) = (rto, Clock());
     }
 
     public void Flush(bool ackOnly)
@@ -382,40 +382,40 @@ public sealed class KcpSession
         while (sendQueue.Count > 0 && Difference(sendNext, sendUna + (uint)window) < 0)
         {
             Segment segment = sendQueue.Dequeue();
-            segment.number = sendNext++;
-            (segment.skips, segment.transmissions) = (0, 0);
+            segment.Number = sendNext++;
+            (segment.Skips, segment.Transmissions) = (0, 0);
             sendBuffer.Add(segment);
         }
         int repeatFrom = sendNext == firstNew ? int.MaxValue : -RedundantSegments;
         bool lost = false, skipped = false;
         foreach (Segment segment in sendBuffer)
         {
-            if (segment.transmissions == 0)
+            if (segment.Transmissions == 0)
             {
-                segment.rto = rto;
-                segment.resendAt = now + (uint)rto + (uint)(noDelay ? 0 : rto / 8);
+                segment.Rto = rto;
+                segment.ResendAt = now + (uint)rto + (uint)(noDelay ? 0 : rto / 8);
             }
-            else if (Difference(now, segment.resendAt) >= 0)
+            else if (Difference(now, segment.ResendAt) >= 0)
             {
-                segment.rto += noDelay ? segment.rto / 2 : Math.Max(segment.rto, rto);
-                segment.resendAt = now + (uint)segment.rto;
+                segment.Rto += noDelay ? segment.Rto / 2 : Math.Max(segment.Rto, rto);
+                segment.ResendAt = now + (uint)segment.Rto;
                 lost = true;
             }
-            else if (fastResend > 0 && segment.skips >= fastResend)
+            else if (fastResend > 0 && segment.Skips >= fastResend)
             {
-                segment.skips = 0;
-                segment.resendAt = now + (uint)segment.rto;
+                segment.Skips = 0;
+                segment.ResendAt = now + (uint)segment.Rto;
                 skipped = true;
             }
             else
             {
-                if (Difference(segment.number, firstNew) >= repeatFrom)
-                    Write(commandPush, segment.fragment, now + timestampOffset, segment.number, segment.data.Readable);
+                if (Difference(segment.Number, firstNew) >= repeatFrom)
+                    Write(commandPush, segment.Fragment, now + timestampOffset, segment.Number, segment.Data.Readable);
                 continue;
             }
-            segment.timestamp = now;
-            if (++segment.transmissions >= maxTransmissions) IsDead = true;
-            Write(commandPush, segment.fragment, now + timestampOffset, segment.number, segment.data.Readable);
+            segment.Timestamp = now;
+            if (++segment.Transmissions >= maxTransmissions) IsDead = true;
+            Write(commandPush, segment.Fragment, now + timestampOffset, segment.Number, segment.Data.Readable);
         }
         if (skipped)
         {
@@ -453,8 +453,8 @@ public sealed class KcpSession
     Segment NewSegment(ReadOnlySpan<byte> data)
     {
         if (!unusedSegments.TryPop(out Segment? segment)) segment = new Segment();
-        segment.data.Clear();
-        segment.data.WriteBytes(data);
+        segment.Data.Clear();
+        segment.Data.WriteBytes(data);
         return segment;
     }
 

@@ -15,8 +15,8 @@ public static class ServerMessage
 
     static readonly JsonDocumentOptions limits = new() { MaxDepth = 16 };
     /// <summary>Names in any language are sent unescaped: escapes would take twice the space, and messages are small.</summary>
-    static readonly JavaScriptEncoder plain = JavaScriptEncoder.UnsafeRelaxedJsonEscaping;
-    static readonly JsonSerializerOptions asPlain = new() { Encoder = plain };
+    static readonly JavaScriptEncoder encoder = JavaScriptEncoder.UnsafeRelaxedJsonEscaping;
+    static readonly JsonSerializerOptions serializerOptions = new() { Encoder = encoder };
 
     public static byte[] Of(int id, ReadOnlySpan<byte> content = default)
     {
@@ -26,7 +26,7 @@ public static class ServerMessage
         return message;
     }
 
-    public static byte[] Of(int id, JsonObject content) => Of(id, content.ToJsonString(asPlain));
+    public static byte[] Of(int id, JsonObject content) => Of(id, content.ToJsonString(serializerOptions));
 
     /// <summary>For JSON that is already serialised.</summary>
     public static byte[] Of(int id, string json)
@@ -40,7 +40,7 @@ public static class ServerMessage
     }
 
     /// <summary>Returns the number of bytes that a text takes in a message.</summary>
-    public static int SizeOf(string text) => JsonEncodedText.Encode(text, plain).EncodedUtf8Bytes.Length;
+    public static int SizeOf(string text) => JsonEncodedText.Encode(text, encoder).EncodedUtf8Bytes.Length;
 
     public static int IdOf(ReadOnlySpan<byte> message) =>
         message.Length < 2 ? -1 : BinaryPrimitives.ReadUInt16LittleEndian(message);
