@@ -282,7 +282,8 @@ public sealed class AttackTests : IAsyncLifetime
     {
         await Restart(Options with
         {
-            MinMatchDuration = 1, Judge = static _ => Task.FromResult<MatchVerdict?>(new([1, 0], null)),
+            MinMatchDuration = 1,
+            Judge = static _ => Task.FromResult<MatchVerdict?>(new([1, 0], null)),
         });
         using TestClient ann = TestClient.New(server), ben = TestClient.New(server);
         KickOff(ann, ben);

@@ -69,7 +69,8 @@ public sealed class ServerTests : IAsyncLifetime
         await using GameServer strict =
             (await GameServer.Start(Options with
             {
-                DataFile = Path.Combine(folder, "strict.db"), GetContentHash = () => contentHash,
+                DataFile = Path.Combine(folder, "strict.db"),
+                GetContentHash = () => contentHash,
             }))!;
         Assert.False(SignIn("old").TryGetProperty("error", out _));
         contentHash = "new";
