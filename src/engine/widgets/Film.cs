@@ -1,7 +1,7 @@
 namespace Engine;
 
-/// <summary>Plays short films, one after another. A film is a layout that plays its motion "film". A missing layout ends the
-/// series.</summary>
+/// <summary>Plays short films, one after another. A film is a layout that plays its motion "film". Missing layouts are
+/// skipped.</summary>
 public sealed class Film : Component
 {
     int index = -1;
@@ -22,8 +22,9 @@ public sealed class Film : Component
     {
         Close();
         if (HasEnded) return;
-        if (++index < Items.Length && Assets.Make(Items[index], Node) is { } film)
+        while (++index < Items.Length)
         {
+            if (Assets.Make(Items[index], Node) is not { } film) continue;
             showing = film;
             if (Muted)
                 foreach (Speaker speaker in film.All<Speaker>()) speaker.Volume = 0;
