@@ -10,7 +10,6 @@ namespace Engine;
 public static class App
 {
     static readonly ConcurrentQueue<Action> posted = new();
-    static readonly Lazy<HttpClient> web = new(() => new HttpClient { Timeout = TimeSpan.FromSeconds(20) });
     static string? nextScene, screenshotFile;
     static Action<string>? screenshotTaken;
     static volatile bool quitting;
@@ -66,7 +65,6 @@ public static class App
     /// <summary>Seconds spent on drawing the last frame, and on the last tick without its drawing.</summary>
     public static double FrameTime { get; private set; }
     public static double TickTime { get; private set; }
-    public static HttpClient Web => web.Value;
 
     /// <summary>Ticks per second: 30 or 60.</summary>
     public static int Rate

@@ -33,8 +33,6 @@ public static class Colors
         return true;
     }
 
-    public static Color Parse(string text) => TryParse(text, out Color color) ? color : Color.One;
-
     static Color Unpack(uint value) =>
         new Color(value >> 24, value >> 16 & 255, value >> 8 & 255, value & 255) / 255;
 

@@ -48,7 +48,6 @@ public sealed class Particles : Component
     public bool Follow { get; set; }
     public bool PlayOnEnable { get; set; } = true;
     public bool Playing { get; private set; }
-    public int Count => count;
 
     public void Play()
     {
