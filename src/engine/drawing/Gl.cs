@@ -1,10 +1,12 @@
 using System.Collections.Concurrent;
+using System.Reflection;
 using System.Runtime.InteropServices;
 using System.Text;
 
 namespace Engine;
 
-/// <summary>The functions of OpenGL, as loaded by Raylib. The constants have their names from the OpenGL manual.</summary>
+/// <summary>The functions of OpenGL, as loaded by Raylib. Functions and constants have the names of the OpenGL manual, without
+/// their prefix.</summary>
 static unsafe class Gl
 {
     internal const int Triangles = 4, UnsignedByte = 0x1401, UnsignedInt = 0x1405, Float = 0x1406;
@@ -34,46 +36,46 @@ static unsafe class Gl
     internal static delegate* unmanaged<int, void> StencilMask;
     internal static delegate* unmanaged<float, float, float, float, void> ClearColor;
     internal static delegate* unmanaged<int, int, int, int, void> Viewport, Scissor;
-    internal static delegate* unmanaged<int, int, void> BlendFunc, PixelStore;
+    internal static delegate* unmanaged<int, int, void> BlendFunc, PixelStorei;
     internal static delegate* unmanaged<int, int, int, int, void> BlendFuncSeparate;
     internal static delegate* unmanaged<byte, void> DepthMask;
     internal static delegate* unmanaged<double, double, void> DepthRange;
     internal static delegate* unmanaged<int, uint*, void> GenTextures, DeleteTextures, GenBuffers, DeleteBuffers, GenVertexArrays,
         DeleteVertexArrays, GenFramebuffers, DeleteFramebuffers, GenRenderbuffers, DeleteRenderbuffers;
     internal static delegate* unmanaged<int, uint, void> BindTexture, BindBuffer, BindFramebuffer, BindRenderbuffer;
-    internal static delegate* unmanaged<uint, void> BindVertexArray, UseProgram, EnableAttribute, DisableAttribute, CompileShader,
-        LinkProgram, DeleteShader, DeleteProgram;
-    internal static delegate* unmanaged<int, int, int, int, int, int, int, int, void*, void> TexImage;
-    internal static delegate* unmanaged<int, int, int, int, int, int, int, int, void*, void> TexSubImage;
-    internal static delegate* unmanaged<int, int, int, void> TexParameter;
-    internal static delegate* unmanaged<int, int, float, void> TexParameterF;
+    internal static delegate* unmanaged<uint, void> BindVertexArray, UseProgram, EnableVertexAttribArray,
+        DisableVertexAttribArray, CompileShader, LinkProgram, DeleteShader, DeleteProgram;
+    internal static delegate* unmanaged<int, int, int, int, int, int, int, int, void*, void> TexImage2D;
+    internal static delegate* unmanaged<int, int, int, int, int, int, int, int, void*, void> TexSubImage2D;
+    internal static delegate* unmanaged<int, int, int, void> TexParameteri;
+    internal static delegate* unmanaged<int, int, float, void> TexParameterf;
     internal static delegate* unmanaged<int, int, uint, void> TexBuffer;
     internal static delegate* unmanaged<int, nint, void*, int, void> BufferData;
-    internal static delegate* unmanaged<uint, int, int, byte, int, nint, void> AttributePointer;
-    internal static delegate* unmanaged<uint, float, float, float, float, void> Attribute;
+    internal static delegate* unmanaged<uint, int, int, byte, int, nint, void> VertexAttribPointer;
+    internal static delegate* unmanaged<uint, float, float, float, float, void> VertexAttrib4f;
     internal static delegate* unmanaged<int, int, int, nint, void> DrawElements;
     internal static delegate* unmanaged<int, int, int, nint, int, void> DrawElementsInstanced;
     internal static delegate* unmanaged<int, int, int, void> DrawArrays;
     internal static delegate* unmanaged<void> Flush;
+    internal static delegate* unmanaged<int, int*, void> GetIntegerv;
     internal static delegate* unmanaged<int, uint> CreateShader;
     internal static delegate* unmanaged<uint> CreateProgram;
     internal static delegate* unmanaged<uint, int, byte**, int*, void> ShaderSource;
-    internal static delegate* unmanaged<uint, int, int*, void> GetShader, GetProgram;
-    internal static delegate* unmanaged<uint, int, int*, byte*, void> GetShaderLog, GetProgramLog;
+    internal static delegate* unmanaged<uint, int, int*, void> GetShaderiv, GetProgramiv;
+    internal static delegate* unmanaged<uint, int, int*, byte*, void> GetShaderInfoLog, GetProgramInfoLog;
     internal static delegate* unmanaged<uint, uint, void> AttachShader;
-    internal static delegate* unmanaged<uint, byte*, int> GetUniform;
-    internal static delegate* unmanaged<int, int, void> Uniform1I;
-    internal static delegate* unmanaged<int, int, float*, void> Uniform1, Uniform2, Uniform3, Uniform4;
-    internal static delegate* unmanaged<int, int, byte, float*, void> UniformMatrix;
-    internal static delegate* unmanaged<int, int, int, uint, int, void> FramebufferTexture;
+    internal static delegate* unmanaged<uint, byte*, int> GetUniformLocation;
+    internal static delegate* unmanaged<int, int, void> Uniform1i;
+    internal static delegate* unmanaged<int, int, float*, void> Uniform1fv, Uniform2fv, Uniform3fv, Uniform4fv;
+    internal static delegate* unmanaged<int, int, byte, float*, void> UniformMatrix4fv;
+    internal static delegate* unmanaged<int, int, int, uint, int, void> FramebufferTexture2D;
     internal static delegate* unmanaged<int, int, int, uint, void> FramebufferRenderbuffer;
-    internal static delegate* unmanaged<int, int, int, int, int, void> RenderbufferSamples;
-    internal static delegate* unmanaged<int, int> CheckFramebuffer;
-    internal static delegate* unmanaged<int, int, int, int, int, int, int, int, int, int, void> Blit;
+    internal static delegate* unmanaged<int, int, int, int, int, void> RenderbufferStorageMultisample;
+    internal static delegate* unmanaged<int, int> CheckFramebufferStatus;
+    internal static delegate* unmanaged<int, int, int, int, int, int, int, int, int, int, void> BlitFramebuffer;
     internal static delegate* unmanaged<int, int, int, int, int, int, void*, void> ReadPixels;
 
     static readonly ConcurrentQueue<(GlObjectKind Kind, uint Id, int ContextId)> released = new();
-    static nint library;
 
     /// <summary>Incremented for each new window: OpenGL objects of an earlier one no longer exist.</summary>
     internal static int ContextId { get; private set; }
@@ -82,109 +84,14 @@ static unsafe class Gl
     internal static void Load()
     {
         ContextId++;
-        library = NativeLibrary.Load("raylib", typeof(Raylib_cs.Raylib).Assembly, null);
-        LoadState();
-        LoadTextures();
-        LoadMeshes();
-        LoadPrograms();
-        LoadTargets();
+        nint library = NativeLibrary.Load("raylib", typeof(Raylib_cs.Raylib).Assembly, null);
+        // Raylib exports a variable for each function, which contains its address.
+        foreach (FieldInfo field in typeof(Gl).GetFields(BindingFlags.Static | BindingFlags.NonPublic))
+            if (field.FieldType.IsFunctionPointer)
+                field.SetValue(null, *(nint*)NativeLibrary.GetExport(library, "glad_gl" + field.Name));
         int samples;
-        ((delegate* unmanaged<int, int*, void>)GetFunction("GetIntegerv"))(MaxSamples, &samples);
+        GetIntegerv(MaxSamples, &samples);
         SupportedSamples = samples;
-    }
-
-    static void* GetFunction(string name) => *(void**)NativeLibrary.GetExport(library, "glad_gl" + name);
-
-    static void LoadState()
-    {
-        Clear = (delegate* unmanaged<int, void>)GetFunction("Clear");
-        Enable = (delegate* unmanaged<int, void>)GetFunction("Enable");
-        Disable = (delegate* unmanaged<int, void>)GetFunction("Disable");
-        DepthFunc = (delegate* unmanaged<int, void>)GetFunction("DepthFunc");
-        FrontFace = (delegate* unmanaged<int, void>)GetFunction("FrontFace");
-        ClearColor = (delegate* unmanaged<float, float, float, float, void>)GetFunction("ClearColor");
-        Viewport = (delegate* unmanaged<int, int, int, int, void>)GetFunction("Viewport");
-        Scissor = (delegate* unmanaged<int, int, int, int, void>)GetFunction("Scissor");
-        BlendFunc = (delegate* unmanaged<int, int, void>)GetFunction("BlendFunc");
-        BlendFuncSeparate = (delegate* unmanaged<int, int, int, int, void>)GetFunction("BlendFuncSeparate");
-        DepthRange = (delegate* unmanaged<double, double, void>)GetFunction("DepthRange");
-        DepthMask = (delegate* unmanaged<byte, void>)GetFunction("DepthMask");
-        StencilFunc = (delegate* unmanaged<int, int, int, void>)GetFunction("StencilFunc");
-        StencilOp = (delegate* unmanaged<int, int, int, void>)GetFunction("StencilOp");
-        StencilMask = (delegate* unmanaged<int, void>)GetFunction("StencilMask");
-        Flush = (delegate* unmanaged<void>)GetFunction("Flush");
-    }
-
-    static void LoadTextures()
-    {
-        ActiveTexture = (delegate* unmanaged<int, void>)GetFunction("ActiveTexture");
-        PixelStore = (delegate* unmanaged<int, int, void>)GetFunction("PixelStorei");
-        GenTextures = (delegate* unmanaged<int, uint*, void>)GetFunction("GenTextures");
-        DeleteTextures = (delegate* unmanaged<int, uint*, void>)GetFunction("DeleteTextures");
-        BindTexture = (delegate* unmanaged<int, uint, void>)GetFunction("BindTexture");
-        TexImage = (delegate* unmanaged<int, int, int, int, int, int, int, int, void*, void>)GetFunction("TexImage2D");
-        TexSubImage = (delegate* unmanaged<int, int, int, int, int, int, int, int, void*, void>)GetFunction("TexSubImage2D");
-        TexParameter = (delegate* unmanaged<int, int, int, void>)GetFunction("TexParameteri");
-        TexParameterF = (delegate* unmanaged<int, int, float, void>)GetFunction("TexParameterf");
-        TexBuffer = (delegate* unmanaged<int, int, uint, void>)GetFunction("TexBuffer");
-    }
-
-    static void LoadMeshes()
-    {
-        GenBuffers = (delegate* unmanaged<int, uint*, void>)GetFunction("GenBuffers");
-        DeleteBuffers = (delegate* unmanaged<int, uint*, void>)GetFunction("DeleteBuffers");
-        GenVertexArrays = (delegate* unmanaged<int, uint*, void>)GetFunction("GenVertexArrays");
-        DeleteVertexArrays = (delegate* unmanaged<int, uint*, void>)GetFunction("DeleteVertexArrays");
-        BindBuffer = (delegate* unmanaged<int, uint, void>)GetFunction("BindBuffer");
-        BindVertexArray = (delegate* unmanaged<uint, void>)GetFunction("BindVertexArray");
-        EnableAttribute = (delegate* unmanaged<uint, void>)GetFunction("EnableVertexAttribArray");
-        DisableAttribute = (delegate* unmanaged<uint, void>)GetFunction("DisableVertexAttribArray");
-        BufferData = (delegate* unmanaged<int, nint, void*, int, void>)GetFunction("BufferData");
-        AttributePointer = (delegate* unmanaged<uint, int, int, byte, int, nint, void>)GetFunction("VertexAttribPointer");
-        Attribute = (delegate* unmanaged<uint, float, float, float, float, void>)GetFunction("VertexAttrib4f");
-        DrawElements = (delegate* unmanaged<int, int, int, nint, void>)GetFunction("DrawElements");
-        DrawElementsInstanced = (delegate* unmanaged<int, int, int, nint, int, void>)GetFunction("DrawElementsInstanced");
-        DrawArrays = (delegate* unmanaged<int, int, int, void>)GetFunction("DrawArrays");
-    }
-
-    static void LoadPrograms()
-    {
-        UseProgram = (delegate* unmanaged<uint, void>)GetFunction("UseProgram");
-        CompileShader = (delegate* unmanaged<uint, void>)GetFunction("CompileShader");
-        LinkProgram = (delegate* unmanaged<uint, void>)GetFunction("LinkProgram");
-        DeleteShader = (delegate* unmanaged<uint, void>)GetFunction("DeleteShader");
-        DeleteProgram = (delegate* unmanaged<uint, void>)GetFunction("DeleteProgram");
-        CreateShader = (delegate* unmanaged<int, uint>)GetFunction("CreateShader");
-        CreateProgram = (delegate* unmanaged<uint>)GetFunction("CreateProgram");
-        ShaderSource = (delegate* unmanaged<uint, int, byte**, int*, void>)GetFunction("ShaderSource");
-        GetShader = (delegate* unmanaged<uint, int, int*, void>)GetFunction("GetShaderiv");
-        GetProgram = (delegate* unmanaged<uint, int, int*, void>)GetFunction("GetProgramiv");
-        GetShaderLog = (delegate* unmanaged<uint, int, int*, byte*, void>)GetFunction("GetShaderInfoLog");
-        GetProgramLog = (delegate* unmanaged<uint, int, int*, byte*, void>)GetFunction("GetProgramInfoLog");
-        AttachShader = (delegate* unmanaged<uint, uint, void>)GetFunction("AttachShader");
-        GetUniform = (delegate* unmanaged<uint, byte*, int>)GetFunction("GetUniformLocation");
-        Uniform1I = (delegate* unmanaged<int, int, void>)GetFunction("Uniform1i");
-        Uniform1 = (delegate* unmanaged<int, int, float*, void>)GetFunction("Uniform1fv");
-        Uniform2 = (delegate* unmanaged<int, int, float*, void>)GetFunction("Uniform2fv");
-        Uniform3 = (delegate* unmanaged<int, int, float*, void>)GetFunction("Uniform3fv");
-        Uniform4 = (delegate* unmanaged<int, int, float*, void>)GetFunction("Uniform4fv");
-        UniformMatrix = (delegate* unmanaged<int, int, byte, float*, void>)GetFunction("UniformMatrix4fv");
-    }
-
-    static void LoadTargets()
-    {
-        GenFramebuffers = (delegate* unmanaged<int, uint*, void>)GetFunction("GenFramebuffers");
-        DeleteFramebuffers = (delegate* unmanaged<int, uint*, void>)GetFunction("DeleteFramebuffers");
-        GenRenderbuffers = (delegate* unmanaged<int, uint*, void>)GetFunction("GenRenderbuffers");
-        DeleteRenderbuffers = (delegate* unmanaged<int, uint*, void>)GetFunction("DeleteRenderbuffers");
-        BindFramebuffer = (delegate* unmanaged<int, uint, void>)GetFunction("BindFramebuffer");
-        BindRenderbuffer = (delegate* unmanaged<int, uint, void>)GetFunction("BindRenderbuffer");
-        FramebufferTexture = (delegate* unmanaged<int, int, int, uint, int, void>)GetFunction("FramebufferTexture2D");
-        FramebufferRenderbuffer = (delegate* unmanaged<int, int, int, uint, void>)GetFunction("FramebufferRenderbuffer");
-        RenderbufferSamples = (delegate* unmanaged<int, int, int, int, int, void>)GetFunction("RenderbufferStorageMultisample");
-        CheckFramebuffer = (delegate* unmanaged<int, int>)GetFunction("CheckFramebufferStatus");
-        Blit = (delegate* unmanaged<int, int, int, int, int, int, int, int, int, int, void>)GetFunction("BlitFramebuffer");
-        ReadPixels = (delegate* unmanaged<int, int, int, int, int, int, void*, void>)GetFunction("ReadPixels");
     }
 
     internal static uint New(delegate* unmanaged<int, uint*, void> generate)
@@ -235,17 +142,17 @@ static unsafe class Gl
             }
             CompileShader(shader);
             int isCompiled;
-            GetShader(shader, CompileStatus, &isCompiled);
+            GetShaderiv(shader, CompileStatus, &isCompiled);
             if (isCompiled == 0)
-                throw new InvalidDataException($"The shader \"{name}\" is invalid:\n{Text(GetShaderLog, shader)}");
+                throw new InvalidDataException($"The shader \"{name}\" is invalid:\n{Text(GetShaderInfoLog, shader)}");
             AttachShader(program, shader);
             DeleteShader(shader);
         }
         LinkProgram(program);
         int linked;
-        GetProgram(program, LinkStatus, &linked);
+        GetProgramiv(program, LinkStatus, &linked);
         if (linked == 0)
-            throw new InvalidDataException($"The shader \"{name}\" does not link:\n{Text(GetProgramLog, program)}");
+            throw new InvalidDataException($"The shader \"{name}\" does not link:\n{Text(GetProgramInfoLog, program)}");
         return program;
     }
 
@@ -259,7 +166,7 @@ static unsafe class Gl
 
     internal static int Uniform(uint program, string name)
     {
-        fixed (byte* text = Encoding.UTF8.GetBytes(name + "\0")) return GetUniform(program, text);
+        fixed (byte* text = Encoding.UTF8.GetBytes(name + "\0")) return GetUniformLocation(program, text);
     }
 }
 

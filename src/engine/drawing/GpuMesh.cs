@@ -59,13 +59,13 @@ sealed unsafe class GpuMesh
         {
             if (isPresent)
             {
-                Gl.EnableAttribute(slot);
-                Gl.AttributePointer(slot, parts, kind, (byte)(kind == Gl.UnsignedByte && scaled ? 1 : 0), size, offset);
+                Gl.EnableVertexAttribArray(slot);
+                Gl.VertexAttribPointer(slot, parts, kind, (byte)(kind == Gl.UnsignedByte && scaled ? 1 : 0), size, offset);
                 offset += bytes;
             }
             else
             {
-                Gl.DisableAttribute(slot);
+                Gl.DisableVertexAttribArray(slot);
                 constantAttributes.Add((slot, constant));
             }
         }
@@ -76,7 +76,7 @@ sealed unsafe class GpuMesh
     internal void Bind()
     {
         Gl.BindVertexArray(VertexArray);
-        foreach (var (slot, value) in constantAttributes) Gl.Attribute(slot, value.X, value.Y, value.Z, value.W);
+        foreach (var (slot, value) in constantAttributes) Gl.VertexAttrib4f(slot, value.X, value.Y, value.Z, value.W);
     }
 
     /// <summary>Packs bone weights into four bytes with a sum of exactly 255. Otherwise bodies far from the origin would be

@@ -17,11 +17,11 @@ sealed unsafe class GpuTexture
     {
         GpuTexture target = new() { Width = width, Height = height, Samples = samples, IsRenderTarget = true };
         Gl.BindTexture(Gl.Texture2D, target.Id);
-        Gl.TexImage(Gl.Texture2D, 0, Gl.Rgba8, width, height, 0, Gl.Rgba, Gl.UnsignedByte, null);
-        Gl.TexParameter(Gl.Texture2D, Gl.MinFilter, Gl.Linear);
-        Gl.TexParameter(Gl.Texture2D, Gl.MagFilter, Gl.Linear);
-        Gl.TexParameter(Gl.Texture2D, Gl.WrapS, Gl.ClampToEdge);
-        Gl.TexParameter(Gl.Texture2D, Gl.WrapT, Gl.ClampToEdge);
+        Gl.TexImage2D(Gl.Texture2D, 0, Gl.Rgba8, width, height, 0, Gl.Rgba, Gl.UnsignedByte, null);
+        Gl.TexParameteri(Gl.Texture2D, Gl.MinFilter, Gl.Linear);
+        Gl.TexParameteri(Gl.Texture2D, Gl.MagFilter, Gl.Linear);
+        Gl.TexParameteri(Gl.Texture2D, Gl.WrapS, Gl.ClampToEdge);
+        Gl.TexParameteri(Gl.Texture2D, Gl.WrapT, Gl.ClampToEdge);
         target.Framebuffer = Gl.New(Gl.GenFramebuffers);
         Gl.BindFramebuffer(Gl.Framebuffer, target.Framebuffer);
         (target.Color, target.Depth, target.bufferWidth, target.bufferHeight) = NGraphicsPool.Dequeue(width, height, samples);
@@ -30,10 +30,10 @@ sealed unsafe class GpuTexture
             if (target.Color == 0) target.Color = CreateRenderbuffer(Gl.Rgba8, width, height, samples);
             Gl.FramebufferRenderbuffer(Gl.Framebuffer, Gl.ColorAttachment, Gl.Renderbuffer, target.Color);
         }
-        else Gl.FramebufferTexture(Gl.Framebuffer, Gl.ColorAttachment, Gl.Texture2D, target.Id, 0);
+        else Gl.FramebufferTexture2D(Gl.Framebuffer, Gl.ColorAttachment, Gl.Texture2D, target.Id, 0);
         if (target.Depth == 0) target.Depth = CreateRenderbuffer(Gl.Depth24Stencil8, width, height, samples);
         Gl.FramebufferRenderbuffer(Gl.Framebuffer, Gl.DepthStencilAttachment, Gl.Renderbuffer, target.Depth);
-        if (Gl.CheckFramebuffer(Gl.Framebuffer) != Gl.FramebufferComplete)
+        if (Gl.CheckFramebufferStatus(Gl.Framebuffer) != Gl.FramebufferComplete)
             Log.WarnOnce("The GPU does not support this type of render target.");
         return target;
     }
@@ -42,7 +42,7 @@ sealed unsafe class GpuTexture
     {
         uint renderbuffer = Gl.New(Gl.GenRenderbuffers);
         Gl.BindRenderbuffer(Gl.Renderbuffer, renderbuffer);
-        Gl.RenderbufferSamples(Gl.Renderbuffer, samples, format, width, height);
+        Gl.RenderbufferStorageMultisample(Gl.Renderbuffer, samples, format, width, height);
         return renderbuffer;
     }
 
@@ -85,11 +85,11 @@ sealed unsafe class GpuTexture
         {
             resolveFramebuffer = Gl.New(Gl.GenFramebuffers);
             Gl.BindFramebuffer(Gl.Framebuffer, resolveFramebuffer);
-            Gl.FramebufferTexture(Gl.Framebuffer, Gl.ColorAttachment, Gl.Texture2D, Id, 0);
+            Gl.FramebufferTexture2D(Gl.Framebuffer, Gl.ColorAttachment, Gl.Texture2D, Id, 0);
         }
         Gl.BindFramebuffer(Gl.ReadFramebuffer, Framebuffer);
         Gl.BindFramebuffer(Gl.DrawFramebuffer, resolveFramebuffer);
-        Gl.Blit(0, 0, Width, Height, 0, 0, Width, Height, Gl.ColorBit, Gl.Nearest);
+        Gl.BlitFramebuffer(0, 0, Width, Height, 0, 0, Width, Height, Gl.ColorBit, Gl.Nearest);
     }
 
     ~GpuTexture() => Free();

@@ -44,7 +44,6 @@ public sealed class Material
 
     internal readonly Dictionary<string, Vector4> Values = [];
     internal readonly Dictionary<string, Texture?> Textures = [];
-    internal readonly Dictionary<string, Vector4[]> Lists = [];
     int version = 1, keyVersion, keyShader;
     long batchKey;
     internal void Touch() => version++;
@@ -58,17 +57,13 @@ public sealed class Material
         HashCode hash = new();
         hash.Add(Blend);
         hash.Add(TwoSided);
-        long listHash = 0;
         foreach (ref readonly ShaderFile.Value value in file.Values.AsSpan())
         {
             if (value.IsPerInstance) continue;
             if (Values.TryGetValue(value.Name, out Vector4 own)) hash.Add(own);
             else if (Textures.TryGetValue(value.Name, out Texture? ownTexture)) hash.Add(ownTexture?.Id ?? 0);
-            else if (Lists.TryGetValue(value.Name, out Vector4[]? list))
-                listHash += System.Runtime.CompilerServices.RuntimeHelpers.GetHashCode(list);
             else hash.Add(value.Name);
         }
-        hash.Add(listHash);
         return batchKey = (long)file.Id << 52 | (long)(texture?.Id ?? 0) << 32 | (uint)hash.ToHashCode();
     }
 
@@ -87,13 +82,6 @@ public sealed class Material
     public void Set(string name, Texture? value)
     {
         Textures[name] = value;
-        Touch();
-    }
-
-    /// <summary>Sets an array: "uniform vec4 name[N]".</summary>
-    public void Set(string name, Vector4[] values)
-    {
-        Lists[name] = values;
         Touch();
     }
 

@@ -29,7 +29,7 @@ static unsafe partial class Renderer
                 && items[end].Material.Queue == first.Material.Queue && IsSkinned(items[end]) == IsSkinned(first)) end++;
             bool isSkinned = IsSkinned(first), isInstanced = isSkinned || end - i > 1 || first.File.IsAlwaysInstanced;
             Batch batch = new() { First = first, Count = end - i, Row = -1, Variant = variant };
-            if (first.Material.Blend == Blend.Cutout && variant == 0) batch.Variant |= Variant.Cutout;
+            if (first.Material.Blend == Blend.Cutout && variant == Variant.None) batch.Variant |= Variant.Cutout;
             if (isInstanced)
             {
                 batch.Variant |= isSkinned ? Variant.Instanced | Variant.Skinned : Variant.Instanced;
@@ -109,13 +109,13 @@ static unsafe partial class Renderer
         if (currentProgram != program) Gl.UseProgram(program.Id);
         currentProgram = program;
         if (program.View != viewId) SetViewUniforms(program, cameraView);
-        if (batch.Row >= 0) Gl.Uniform1I(program.FirstRow, batch.Row);
+        if (batch.Row >= 0) Gl.Uniform1i(program.FirstRow, batch.Row);
         else
         {
-            Gl.UniformMatrix(program.Transform, 1, 0, &item.Transform.M11);
+            Gl.UniformMatrix4fv(program.Transform, 1, 0, &item.Transform.M11);
             Vector4 color = material.Color, tiling = new(material.Tiling, material.Offset.X, material.Offset.Y);
-            Gl.Uniform4(program.Color, 1, &color.X);
-            Gl.Uniform4(program.Tiling, 1, &tiling.X);
+            Gl.Uniform4fv(program.Color, 1, &color.X);
+            Gl.Uniform4fv(program.Tiling, 1, &tiling.X);
         }
         foreach (ref readonly var own in program.Uniforms.AsSpan()) SetUniform(material, own.Value, own.Location, own.Slot);
         if (!batch.Variant.HasFlag(Variant.Shadow))
@@ -141,25 +141,25 @@ static unsafe partial class Renderer
     {
         program.View = viewId;
         Matrix4x4 viewProjection = cameraView.ViewProjection;
-        Gl.UniformMatrix(program.ViewProjection, 1, 0, &viewProjection.M11);
+        Gl.UniformMatrix4fv(program.ViewProjection, 1, 0, &viewProjection.M11);
         Put3(program.Eye, cameraView.Eye);
         Light light = sun ?? defaultLight;
         float time = (float)(App.Now % 3600), ground = light.GroundHeight;
-        Gl.Uniform1(program.Time, 1, &time);
-        Gl.Uniform1(program.Ground, 1, &ground);
+        Gl.Uniform1fv(program.Time, 1, &time);
+        Gl.Uniform1fv(program.Ground, 1, &ground);
         Put3(program.Sun, toSun);
         Put3(program.Shade, light.Shade);
         Vector4 lampPosition = lamp;
-        Gl.Uniform4(program.Lamp, 1, &lampPosition.X);
+        Gl.Uniform4fv(program.Lamp, 1, &lampPosition.X);
         Vector4 fading = light.Fading;
-        Gl.Uniform4(program.Fading, 1, &fading.X);
+        Gl.Uniform4fv(program.Fading, 1, &fading.X);
         Vector4 removed = lightTaken;
-        Gl.Uniform4(program.RemovedLight, 1, &removed.X);
+        Gl.Uniform4fv(program.RemovedLight, 1, &removed.X);
         Put3(program.SunColor, Rgb(light.Color));
         Put3(program.SkyColor, Rgb(light.Sky) + extraLight);
         Put3(program.GroundColor, Rgb(light.Ground));
 
-        static void Put3(int at, Vector3 value) => Gl.Uniform3(at, 1, &value.X);
+        static void Put3(int at, Vector3 value) => Gl.Uniform3fv(at, 1, &value.X);
     }
 
     static void SetUniform(Material material, in ShaderFile.Value value, int at, int slot)
@@ -173,21 +173,14 @@ static unsafe partial class Renderer
             Gl.ActiveTexture(Gl.Texture0);
             return;
         }
-        if (value.Count > 0)
-        {
-            if (!material.Lists.TryGetValue(value.Name, out Vector4[]? array)
-                && !Material.Global.Lists.TryGetValue(value.Name, out array)) return;
-            fixed (Vector4* start = array) Gl.Uniform4(at, Math.Min(value.Count, array.Length), (float*)start);
-            return;
-        }
         Vector4 vector = GetValue(material, value);
         switch (value.Type)
         {
-            case "float": Gl.Uniform1(at, 1, &vector.X); break;
-            case "vec2": Gl.Uniform2(at, 1, &vector.X); break;
-            case "vec3": Gl.Uniform3(at, 1, &vector.X); break;
-            case "vec4": Gl.Uniform4(at, 1, &vector.X); break;
-            default: Gl.Uniform1I(at, (int)vector.X); break;
+            case "float": Gl.Uniform1fv(at, 1, &vector.X); break;
+            case "vec2": Gl.Uniform2fv(at, 1, &vector.X); break;
+            case "vec3": Gl.Uniform3fv(at, 1, &vector.X); break;
+            case "vec4": Gl.Uniform4fv(at, 1, &vector.X); break;
+            default: Gl.Uniform1i(at, (int)vector.X); break;
         }
     }
 }

@@ -85,9 +85,9 @@ static unsafe partial class Renderer
         bool shadows = sun is { Shadows: true } && Quality.Shadows != Shadows.None && shadowCasters.Count > 0;
         if (shadows) BuildBatches(shadowCasters, Variant.Shadow);
         int shadowBatches = batches.Count;
-        BuildBatches(opaque, 0);
+        BuildBatches(opaque, Variant.None);
         int solidBatches = batches.Count;
-        BuildBatches(transparent, 0);
+        BuildBatches(transparent, Variant.None);
         UploadTable();
 
         Gl.ActiveTexture(Gl.Texture0);
@@ -272,7 +272,7 @@ static unsafe partial class Renderer
         if (!isInBuffer) return;
         Gl.BindFramebuffer(Gl.ReadFramebuffer, buffer.Framebuffer);
         Gl.BindFramebuffer(Gl.DrawFramebuffer, image.FinishedFramebuffer);
-        Gl.Blit(0, 0, image.Width, image.Height, 0, 0, image.Width, image.Height, Gl.ColorBit, Gl.Nearest);
+        Gl.BlitFramebuffer(0, 0, image.Width, image.Height, 0, 0, image.Width, image.Height, Gl.ColorBit, Gl.Nearest);
     }
 
     readonly record struct View(Matrix4x4 ViewProjection, Vector3 Eye);
@@ -316,7 +316,7 @@ static unsafe partial class Renderer
         Texture image = new(width, height);
         byte[] rows = new byte[width * height * 4];
         Gl.BindFramebuffer(Gl.Framebuffer, 0);
-        Gl.PixelStore(Gl.PackAlignment, 1);
+        Gl.PixelStorei(Gl.PackAlignment, 1);
         fixed (byte* start = rows) Gl.ReadPixels(0, 0, width, height, Gl.Rgba, Gl.UnsignedByte, start);
         for (int y = 0; y < height; y++)
             rows.AsSpan((height - 1 - y) * width * 4, width * 4).CopyTo(image.Pixels.AsSpan(y * width * 4));

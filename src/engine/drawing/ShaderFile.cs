@@ -18,9 +18,10 @@ namespace Engine;
 /// premultiplied by their alpha.</summary>
 sealed partial class ShaderFile
 {
-    internal enum Variant { One = 0, Instanced = 1, Skinned = 2, Shadow = 4, Cutout = 8 }
+    [Flags]
+    internal enum Variant { None = 0, Instanced = 1, Skinned = 2, Shadow = 4, Cutout = 8 }
 
-    internal readonly record struct Value(string Name, string Type, int Count, Vector4 Default, bool IsPerInstance);
+    internal readonly record struct Value(string Name, string Type, Vector4 Default, bool IsPerInstance);
 
     static readonly Dictionary<string, ShaderFile> files = [];
     static int count;
@@ -41,21 +42,19 @@ sealed partial class ShaderFile
         text = Declaration().Replace(text, match =>
         {
             bool isPerInstance = match.Groups[1].Value == "each";
-            int count = match.Groups[4].Success ? int.Parse(match.Groups[4].Value, CultureInfo.InvariantCulture) : 0;
             Vector4 defaultValue = default;
-            if (match.Groups[5].Success)
+            if (match.Groups[4].Success)
             {
                 // "vec4(1)" and "1" set all components.
-                string numberList = match.Groups[5].Value;
+                string numberList = match.Groups[4].Value;
                 float[] numbers =
                     [.. Number().Matches(numberList.Contains('(') ? numberList[numberList.IndexOf('(')..] : numberList)
                         .Select(number => float.Parse(number.Value, CultureInfo.InvariantCulture))];
                 for (int i = 0; i < 4 && numbers.Length > 0; i++)
                     defaultValue[i] = numbers.Length == 1 ? numbers[0] : i < numbers.Length ? numbers[i] : 0;
             }
-            values.Add(new(match.Groups[3].Value, match.Groups[2].Value, count, defaultValue, isPerInstance));
-            return isPerInstance ? ""
-                : $"uniform {match.Groups[2].Value} {match.Groups[3].Value}{(count > 0 ? $"[{count}]" : "")};";
+            values.Add(new(match.Groups[3].Value, match.Groups[2].Value, defaultValue, isPerInstance));
+            return isPerInstance ? "" : $"uniform {match.Groups[2].Value} {match.Groups[3].Value};";
         });
         Values = [.. values];
         Rows = 5 + Values.Count(value => value.IsPerInstance);
@@ -66,7 +65,7 @@ sealed partial class ShaderFile
         fragment = f < 0 ? "" : text[(f + 9)..(v > f ? v : text.Length)];
     }
 
-    [GeneratedRegex(@"^[ \t]*(uniform|each)\s+(\w+)\s+(\w+)\s*(?:\[\s*(\d+)\s*\])?\s*(?:=\s*([^;]+))?;", RegexOptions.Multiline)]
+    [GeneratedRegex(@"^[ \t]*(uniform|each)\s+(\w+)\s+(\w+)\s*(?:=\s*([^;]+))?;", RegexOptions.Multiline)]
     private static partial Regex Declaration();
     [GeneratedRegex(@"(?<![\w.])-?\d*\.?\d+(?:e-?\d+)?")]
     private static partial Regex Number();
@@ -254,8 +253,8 @@ sealed unsafe class ShaderProgram
         (Ground, Shade, Lamp) = (GetLocation("ground"), GetLocation("shade"), GetLocation("lamp"));
         (Fading, RemovedLight) = (GetLocation("fading"), GetLocation("taken"));
         Gl.UseProgram(id);
-        Gl.Uniform1I(GetLocation("picture"), 0);
-        Gl.Uniform1I(GetLocation("table"), 1);
+        Gl.Uniform1i(GetLocation("picture"), 0);
+        Gl.Uniform1i(GetLocation("table"), 1);
         int slot = 2;
         bool isInstanced = variant.HasFlag(ShaderFile.Variant.Instanced);
         List<(ShaderFile.Value, int, int)> uniforms = [];
@@ -264,7 +263,7 @@ sealed unsafe class ShaderProgram
             int location = GetLocation(value.Name);
             if (location < 0 || isInstanced && value.IsPerInstance) continue;
             bool isTexture = value.Type.StartsWith("sampler", StringComparison.Ordinal);
-            if (isTexture) Gl.Uniform1I(location, slot);
+            if (isTexture) Gl.Uniform1i(location, slot);
             uniforms.Add((value, location, isTexture ? slot++ : -1));
         }
         Uniforms = [.. uniforms];

@@ -127,25 +127,25 @@ public sealed class Texture
         if (dirty)
         {
             dirty = false;
-            Gl.PixelStore(Gl.UnpackAlignment, 1);
+            Gl.PixelStorei(Gl.UnpackAlignment, 1);
             byte[][] mipmaps = decoding?.Result ?? (HasMipmaps ? BuildMipmaps(Pixels, Width, Height) : [Pixels]);
             for (int level = 0; level < (HasMipmaps ? mipmaps.Length : 1); level++)
             {
                 int width = Math.Max(1, Width >> level), height = Math.Max(1, Height >> level);
                 fixed (byte* start = mipmaps[level])
-                    if (isNew) Gl.TexImage(Gl.Texture2D, level, Gl.Rgba8, width, height, 0, Gl.Rgba, Gl.UnsignedByte, start);
-                    else Gl.TexSubImage(Gl.Texture2D, level, 0, 0, width, height, Gl.Rgba, Gl.UnsignedByte, start);
+                    if (isNew) Gl.TexImage2D(Gl.Texture2D, level, Gl.Rgba8, width, height, 0, Gl.Rgba, Gl.UnsignedByte, start);
+                    else Gl.TexSubImage2D(Gl.Texture2D, level, 0, 0, width, height, Gl.Rgba, Gl.UnsignedByte, start);
             }
             decoding = null;
             if (source != null) pixels = null;
         }
         int wrapMode = Repeats ? Gl.Repeat : Gl.ClampToEdge;
-        Gl.TexParameter(Gl.Texture2D, Gl.WrapS, wrapMode);
-        Gl.TexParameter(Gl.Texture2D, Gl.WrapT, wrapMode);
-        Gl.TexParameter(Gl.Texture2D, Gl.MagFilter, IsPixelated ? Gl.Nearest : Gl.Linear);
-        Gl.TexParameter(Gl.Texture2D, Gl.MinFilter, HasMipmaps ? Gl.LinearMipmapLinear : IsPixelated ? Gl.Nearest : Gl.Linear);
-        Gl.TexParameterF(Gl.Texture2D, Gl.LodBias, uploadedBias = bias);
-        Gl.TexParameterF(Gl.Texture2D, Gl.MinLod, uploadedMinMipmap = minMipmap);
+        Gl.TexParameteri(Gl.Texture2D, Gl.WrapS, wrapMode);
+        Gl.TexParameteri(Gl.Texture2D, Gl.WrapT, wrapMode);
+        Gl.TexParameteri(Gl.Texture2D, Gl.MagFilter, IsPixelated ? Gl.Nearest : Gl.Linear);
+        Gl.TexParameteri(Gl.Texture2D, Gl.MinFilter, HasMipmaps ? Gl.LinearMipmapLinear : IsPixelated ? Gl.Nearest : Gl.Linear);
+        Gl.TexParameterf(Gl.Texture2D, Gl.LodBias, uploadedBias = bias);
+        Gl.TexParameterf(Gl.Texture2D, Gl.MinLod, uploadedMinMipmap = minMipmap);
         return gpu;
     }
 
@@ -163,10 +163,10 @@ public sealed class Texture
         changedArea = default;
         if (gpu == null || dirty) { dirty = true; return; }
         Gl.BindTexture(Gl.Texture2D, gpu.Id);
-        Gl.PixelStore(Gl.UnpackRowLength, Width);
+        Gl.PixelStorei(Gl.UnpackRowLength, Width);
         fixed (byte* start = Pixels)
-            Gl.TexSubImage(Gl.Texture2D, 0, x, y, width, height, Gl.Rgba, Gl.UnsignedByte, start + (y * Width + x) * 4);
-        Gl.PixelStore(Gl.UnpackRowLength, 0);
+            Gl.TexSubImage2D(Gl.Texture2D, 0, x, y, width, height, Gl.Rgba, Gl.UnsignedByte, start + (y * Width + x) * 4);
+        Gl.PixelStorei(Gl.UnpackRowLength, 0);
     }
 
     /// <summary>Frees the GPU's memory at once. If the texture is drawn again, it is uploaded again.</summary>

@@ -99,11 +99,11 @@ static unsafe class QuadBatch
         Gl.BindBuffer(Gl.ArrayBuffer, buffer);
         int size = sizeof(Vertex);
         Gl.BufferData(Gl.ArrayBuffer, vertices.Length * size, null, Gl.StreamDraw);
-        for (uint slot = 0; slot < 4; slot++) Gl.EnableAttribute(slot);
-        Gl.AttributePointer(0, 3, Gl.Float, 0, size, 0);
-        Gl.AttributePointer(1, 2, Gl.Float, 0, size, 12);
-        Gl.AttributePointer(2, 4, Gl.UnsignedByte, 1, size, 20);
-        Gl.AttributePointer(3, 1, Gl.Float, 0, size, 24);
+        for (uint slot = 0; slot < 4; slot++) Gl.EnableVertexAttribArray(slot);
+        Gl.VertexAttribPointer(0, 3, Gl.Float, 0, size, 0);
+        Gl.VertexAttribPointer(1, 2, Gl.Float, 0, size, 12);
+        Gl.VertexAttribPointer(2, 4, Gl.UnsignedByte, 1, size, 20);
+        Gl.VertexAttribPointer(3, 1, Gl.Float, 0, size, 24);
         int[] triangles = new int[maxQuads * 6];
         for (int i = 0, t = 0; i < maxQuads; i++)
             foreach (int corner in (ReadOnlySpan<int>)[0, 1, 2, 0, 2, 3]) triangles[t++] = i * 4 + corner;
@@ -131,7 +131,7 @@ static unsafe class QuadBatch
         {
             currentProgram = program;
             Gl.UseProgram(programs[program]);
-            fixed (float* start = &projection.M11) Gl.UniformMatrix(projectionLocations[program], 1, 0, start);
+            fixed (float* start = &projection.M11) Gl.UniformMatrix4fv(projectionLocations[program], 1, 0, start);
         }
         Gl.BindTexture(Gl.Texture2D, currentTexture);
         // Additive blending keeps the image's alpha, as it may be shown in front of another one. Opaque quads need no blending.
