@@ -122,66 +122,67 @@ sealed partial class ShaderFile
             layout(location = 3) in vec4 in_tint;
             layout(location = 4) in vec4 in_bones;
             layout(location = 5) in vec4 in_weights;
-            uniform mat4 sight;
+            uniform mat4 view_projection;
             uniform float ground;
             uniform vec4 lamp;
-            uniform samplerBuffer table;
-            uniform int first;
+            uniform samplerBuffer instances;
+            uniform int first_row;
             out vec3 world;
             out vec3 normal;
             out vec2 uv;
             out vec4 tint;
 
             """);
-        if (variant.HasFlag(Variant.Shadow)) text.Append("uniform vec4 fading;\nout float dark;\n");
-        text.Append(isInstanced ? "flat out vec4 color;\n" : "uniform mat4 place;\nuniform vec4 color;\nuniform vec4 tiles;\n");
+        if (variant.HasFlag(Variant.Shadow)) text.Append("uniform vec4 fading;\nout float darkness;\n");
+        text.Append(isInstanced ? "flat out vec4 color;\n"
+            : "uniform mat4 transform;\nuniform vec4 color;\nuniform vec4 tiling;\n");
         foreach (Value value in Values)
             if (value.IsPerInstance) text.Append($"{(isInstanced ? "flat out" : "uniform")} {value.Type} {value.Name};\n");
         text.Append("#line 1\n").Append(common).Append(vertex).Append("\nvoid main()\n{\n");
         if (isInstanced) ReadInstance(text, variant.HasFlag(Variant.Skinned));
-        else text.Append("    world = (place * vec4(point, 1)).xyz;\n    normal = normalize(mat3(place) * in_normal);\n");
-        text.Append("    uv = in_uv * tiles.xy + tiles.zw;\n    tint = in_tint;\n");
+        else text.Append("    world = (transform * vec4(point, 1)).xyz;\n    normal = normalize(mat3(transform) * in_normal);\n");
+        text.Append("    uv = in_uv * tiling.xy + tiling.zw;\n    tint = in_tint;\n");
         if (PlaceHook().IsMatch(vertex)) text.Append("    Place();\n");
         // Shadows fade with height. With floodlights, players cast fainter shadows than the ball, which must be easy to find.
         if (variant.HasFlag(Variant.Shadow))
-            text.Append("    float high = max(world.y - ground - fading.x, 0.0);\n"
-                + "    dark = 1.0 - fading.w * pow(high / (high + fading.y), fading.z);\n"
-                + (variant.HasFlag(Variant.Skinned) ? "    if (lamp.w > 0.0) dark *= 0.77;\n" : "")
+            text.Append("    float height = max(world.y - ground - fading.x, 0.0);\n"
+                + "    darkness = 1.0 - fading.w * pow(height / (height + fading.y), fading.z);\n"
+                + (variant.HasFlag(Variant.Skinned) ? "    if (lamp.w > 0.0) darkness *= 0.77;\n" : "")
                 + "    vec3 from = lamp.w > 0.0 ? normalize(lamp.xyz - world) : sun;\n"
                 + "    world -= from * ((max(world.y, ground) - ground) / max(from.y, 0.05));\n"
                 + "    world.y = ground + 0.01;\n");
-        return text.Append("    gl_Position = sight * vec4(world, 1);\n}\n").ToString();
+        return text.Append("    gl_Position = view_projection * vec4(world, 1);\n}\n").ToString();
     }
 
     /// <summary>Reads the transform, colours and bones of an instance from the table.</summary>
     void ReadInstance(StringBuilder text, bool isSkinned)
     {
         text.Append(
-            $"    int row = first + gl_InstanceID * {Rows};\n    color = texelFetch(table, row + 3);\n"
-            + "    vec4 tiles = texelFetch(table, row + 4);\n");
+            $"    int row = first_row + gl_InstanceID * {Rows};\n    color = texelFetch(instances, row + 3);\n"
+            + "    vec4 tiling = texelFetch(instances, row + 4);\n");
         int at = 5;
         foreach (Value value in Values)
             if (value.IsPerInstance)
-                text.Append($"    {value.Name} = texelFetch(table, row + {at++}).{GetSwizzle(value.Type)};\n");
-        text.Append("    vec4 x = texelFetch(table, row);\n");
+                text.Append($"    {value.Name} = texelFetch(instances, row + {at++}).{GetSwizzle(value.Type)};\n");
+        text.Append("    vec4 x = texelFetch(instances, row);\n");
         if (isSkinned)
             text.Append("""
                     int bones = int(x.x);
                     int bone = bones + 3 * int(in_bones.x);
-                    x = texelFetch(table, bone) * in_weights.x;
-                    vec4 y = texelFetch(table, bone + 1) * in_weights.x, z = texelFetch(table, bone + 2) * in_weights.x;
+                    x = texelFetch(instances, bone) * in_weights.x;
+                    vec4 y = texelFetch(instances, bone + 1) * in_weights.x, z = texelFetch(instances, bone + 2) * in_weights.x;
                     for (int i = 1; i < 4; i++)
                     {
                         float weight = in_weights[i];
                         if (weight <= 0.0) break;
                         bone = bones + 3 * int(in_bones[i]);
-                        x += texelFetch(table, bone) * weight;
-                        y += texelFetch(table, bone + 1) * weight;
-                        z += texelFetch(table, bone + 2) * weight;
+                        x += texelFetch(instances, bone) * weight;
+                        y += texelFetch(instances, bone + 1) * weight;
+                        z += texelFetch(instances, bone + 2) * weight;
                     }
 
                 """);
-        else text.Append("    vec4 y = texelFetch(table, row + 1), z = texelFetch(table, row + 2);\n");
+        else text.Append("    vec4 y = texelFetch(instances, row + 1), z = texelFetch(instances, row + 2);\n");
         text.Append("""
                 vec4 at = vec4(point, 1);
                 world = vec3(dot(x, at), dot(y, at), dot(z, at));
@@ -193,9 +194,9 @@ sealed partial class ShaderFile
     string BuildFragmentShader(Variant variant)
     {
         if (variant.HasFlag(Variant.Shadow))
-            return "#version 330 core\nin vec3 world;\nin float dark;\nuniform vec3 shade;\nuniform vec4 taken;\n"
+            return "#version 330 core\nin vec3 world;\nin float darkness;\nuniform vec3 shade;\nuniform vec4 removed_light;\n"
                 + "out vec4 result;\n"
-                + "void main() { result = taken * (dark * step(shade.z, dot(world.xz, shade.xy))); }\n";
+                + "void main() { result = removed_light * (darkness * step(shade.z, dot(world.xz, shade.xy))); }\n";
         bool isInstanced = variant.HasFlag(Variant.Instanced);
         StringBuilder text = new("#version 330 core\n");
         text.Append(shared).Append("""
@@ -246,15 +247,16 @@ sealed unsafe class ShaderProgram
         Id = id;
         int GetLocation(string name) => Gl.Uniform(id, name);
         (ViewProjection, Transform, Color, Tiling, FirstRow) =
-            (GetLocation("sight"), GetLocation("place"), GetLocation("color"), GetLocation("tiles"), GetLocation("first"));
+            (GetLocation("view_projection"), GetLocation("transform"), GetLocation("color"), GetLocation("tiling"),
+                GetLocation("first_row"));
         (Eye, Time, Sun, SunColor, SkyColor, GroundColor) =
             (GetLocation("eye"), GetLocation("time"), GetLocation("sun"), GetLocation("sun_color"), GetLocation("sky_color"),
             GetLocation("ground_color"));
         (Ground, Shade, Lamp) = (GetLocation("ground"), GetLocation("shade"), GetLocation("lamp"));
-        (Fading, RemovedLight) = (GetLocation("fading"), GetLocation("taken"));
+        (Fading, RemovedLight) = (GetLocation("fading"), GetLocation("removed_light"));
         Gl.UseProgram(id);
         Gl.Uniform1i(GetLocation("picture"), 0);
-        Gl.Uniform1i(GetLocation("table"), 1);
+        Gl.Uniform1i(GetLocation("instances"), 1);
         int slot = 2;
         bool isInstanced = variant.HasFlag(ShaderFile.Variant.Instanced);
         List<(ShaderFile.Value, int, int)> uniforms = [];

@@ -37,7 +37,7 @@ static unsafe class QuadBatch
         layout(location = 1) in vec2 in_uv;
         layout(location = 2) in vec4 in_color;
         layout(location = 3) in float in_gray;
-        uniform mat4 sight;
+        uniform mat4 projection;
         out vec2 uv;
         out vec4 color;
         out float gray;
@@ -46,7 +46,7 @@ static unsafe class QuadBatch
             uv = in_uv;
             color = vec4(in_color.rgb * in_color.a, in_color.a);
             gray = in_gray;
-            gl_Position = sight * vec4(point, 1);
+            gl_Position = projection * vec4(point, 1);
         }
         """;
 
@@ -91,7 +91,7 @@ static unsafe class QuadBatch
         programs[0] = Gl.Compile("plain widgets", vertex, plain);
         programs[1] = Gl.Compile("widgets", vertex, textured);
         programs[2] = Gl.Compile("gray widgets", vertex, grayed);
-        for (int i = 0; i < programs.Length; i++) projectionLocations[i] = Gl.Uniform(programs[i], "sight");
+        for (int i = 0; i < programs.Length; i++) projectionLocations[i] = Gl.Uniform(programs[i], "projection");
         vertexArray = Gl.New(Gl.GenVertexArrays);
         buffer = Gl.New(Gl.GenBuffers);
         uint corners = Gl.New(Gl.GenBuffers);
