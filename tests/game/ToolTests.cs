@@ -164,15 +164,14 @@ public sealed class ToolTests : HeadlessGameTest
         marks.DrawRedCircle(position, 20000);
         marks.SetWhitePosition(position, 1);
         marks.SetBluePosition(new SVector3(1, 2, 3), 1);
-        Vector3[][] circles = [.. marks.Node.All<Line>().Select(line => line.Points)];
+        Vector3[][] circles = [.. marks.Node.All<Band>().Select(band => band.Points)];
         Assert.Equal(circles[0], circles[1]);
         Assert.Equal(3, circles[0][0].X, 3);
         Assert.Equal(2, circles[0][0].Z, 3);
         Assert.True(Vector3.Distance(circles[0][0], circles[0][^1]) < 0.001f);
-        Assert.All(marks.Node.All<Model>().Where(model => model is not Line),
-            dot => Assert.Equal(new(1, 3, 2), dot.Node.Position));
+        Assert.All(marks.Node.All<Model>(), dot => Assert.Equal(new(1, 3, 2), dot.Node.Position));
         marks.ExclusiveDrawRedCircle(position, 20000);
-        Assert.Equal(1, marks.Node.All<Line>().Count(line => line.Node.ActiveInTree));
+        Assert.Equal(1, marks.Node.All<Band>().Count(band => band.Node.ActiveInTree));
     }
 
     /// <summary>Also checks for overflows: the product of the areas is already large for a strip of ten metres.</summary>

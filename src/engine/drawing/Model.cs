@@ -2,13 +2,13 @@ namespace Engine;
 
 /// <summary>Draws a mesh at its node, or deformed by bones. Any number of models with the same mesh, shader and texture are drawn
 /// in one call; their colours and `each` values may differ.</summary>
-public class Model : Component
+public sealed class Model : Component
 {
     internal static readonly List<Model> All = [];
 
     Material[] materials = [new()];
 
-    public virtual Mesh? Mesh { get; set; }
+    public Mesh? Mesh { get; set; }
     /// <summary>One for each part of the mesh. Models do not share them.</summary>
     public Material[] Materials { get => materials; set => materials = value.Length > 0 ? value : [new()]; }
     public Material Material { get => materials[0]; set => materials[0] = value; }
@@ -42,10 +42,6 @@ public class Model : Component
     internal long BonesView = -1;
     internal Matrix4x4[]? BonesBindPoses;
     internal int BonesRow;
-
-    internal virtual Matrix4x4 Transform => Node.World;
-    /// <summary>Updates the mesh before each camera that draws it.</summary>
-    internal virtual void UpdateMesh(Camera camera) { }
 
     protected override void OnEnable() => All.Add(this);
     protected override void OnDisable() => All.Remove(this);

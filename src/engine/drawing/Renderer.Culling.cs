@@ -33,10 +33,9 @@ static unsafe partial class Renderer
         foreach (Model model in Model.All)
         {
             if (!camera.CanSee(model.Node)) continue;
-            model.UpdateMesh(camera);
             if (model.Mesh is not { } mesh || mesh.Triangles.Length == 0) continue;
             bool isSkinned = model.Bones.Length > 0;
-            Matrix4x4 transform = isSkinned ? Matrix4x4.Identity : model.Transform;
+            Matrix4x4 transform = isSkinned ? Matrix4x4.Identity : model.Node.World;
             var (min, max) = mesh.Bounds;
             var (center, radius) = GetBoundingSphere(model, transform, min, max);
             float distance = Vector3.Distance(center, eye);

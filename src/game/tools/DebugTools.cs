@@ -59,9 +59,10 @@ public sealed class DebugTools : Component
     {
         if (marks.TryGetValue((kind, color), out Node? mark)) return mark;
         marks[(kind, color)] = mark = new(kind, Node);
-        Material material = new() { Shader = "Plain", Color = color, TwoSided = kind != "dot" };
-        if (kind == "dot") mark.Add<Model>(model => (model.Mesh, model.Material) = (Assets.Load<Mesh>("Scene/ball"), material));
-        else mark.Add<Line>(line => (line.Material, line.Width, line.Flat) = (material, lineWidth, true));
+        if (kind != "dot") mark.Add<Band>(band => (band.Color, band.Width) = (color, lineWidth));
+        else
+            mark.Add<Model>(model => (model.Mesh, model.Material) =
+                (Assets.Load<Mesh>("Scene/ball"), new() { Shader = "Plain", Color = color }));
         return mark;
     }
 
@@ -72,7 +73,7 @@ public sealed class DebugTools : Component
     }
 
     void Line(Color color, FixVector3 from, FixVector3 to) =>
-        Mark("line", color).Require<Line>().Points = [Above(from), Above(to)];
+        Mark("line", color).Require<Band>().Points = [Above(from), Above(to)];
 
     void Circle(Color color, FixVector3 centre, long radius)
     {
@@ -85,7 +86,7 @@ public sealed class DebugTools : Component
             var (sin, cos) = MathF.SinCos(i * MathF.Tau / corners);
             points[i] = middle + new Vector3(cos, 0, sin) * (radius / 10000f);
         }
-        circle.Require<Line>().Points = points;
+        circle.Require<Band>().Points = points;
     }
 
     /// <summary>Raised slightly, to avoid flickering (z-fighting) with the grass.</summary>

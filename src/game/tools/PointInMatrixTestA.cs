@@ -14,7 +14,7 @@ public sealed class PointInMatrixTestA : Component
     static readonly Color chalk = new(1, 0.92f, 0.02f, 1);
 
     readonly FixVector3[] matrix = new FixVector3[4];
-    readonly Line[] sides = new Line[4];
+    readonly Band[] sides = new Band[4];
     readonly Node[] markers = new Node[3], corners = new Node[4];
     Camera camera = null!;
     Text verdicts = null!;
@@ -68,7 +68,7 @@ public sealed class PointInMatrixTestA : Component
             float larger = MathF.Max(1, MathF.Max(Away(between, start), Away(between, end)) / 5);
             camera.Height *= larger;
             foreach (Node mark in markers.Concat(corners)) mark.Scale *= larger / 2;
-            foreach (Line side in sides) side.Width *= larger / 2;
+            foreach (Band side in sides) side.Width *= larger / 2;
             return;
         }
 
@@ -114,10 +114,7 @@ public sealed class PointInMatrixTestA : Component
             corners[i].Scale = new(0.8f);
         }
         for (int i = 0; i < sides.Length; i++)
-            sides[i] = new Node("side", Node)
-                .Add<Line>(side =>
-                    (side.Material, side.Width, side.Flat) =
-                        (new() { Shader = "Plain", Color = chalk, TwoSided = true }, 0.05f, true));
+            sides[i] = new Node("side", Node).Add<Band>(side => (side.Color, side.Width) = (chalk, 0.05f));
         camera = new Node("camera") { Position = new(0, 20, -20), Angles = new(45, 0, 0) }.Add<Camera>(x => x.Height = 10);
         camera.Node.Add<FollowPlayer>(x => (x.target, x.bgBounds) = (Org, ground));
         Node canvas = new("canvas");
