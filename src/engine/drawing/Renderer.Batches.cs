@@ -93,8 +93,8 @@ static unsafe partial class Renderer
     static void UploadTable()
     {
         if (usedRows == 0) return;
-        // A software renderer compiles special programs for tables with a size near a power of two, which froze the game for 0.3
-        // s. These sizes avoid that.
+        // A software renderer compiles special programs for tables with a size near a power of two, which froze the game for a
+        // third of a second. These sizes avoid that.
         usedRows = usedRows / 512 * 512 + 768;
         EnsureTableSize();
         Gl.BindBuffer(Gl.TextureBuffer, tableBuffer);

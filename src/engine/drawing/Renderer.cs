@@ -195,9 +195,9 @@ static unsafe partial class Renderer
         Gl.Clear(Gl.ColorBit | Gl.DepthBit);
     }
 
-    /// <summary>A software renderer sets up triangles on one thread and fills them on others. The first flush gives them the
-    /// pitch, which covers a large area with few triangles. Later ones give them so many at a time that they are busy while the
-    /// next are set up.</summary>
+    /// <summary>Draws opaque models, with a flush from time to time: a software renderer sets up triangles on one thread and
+    /// fills them on others. The first flush gives them the pitch, which covers a large area with few triangles. Later ones give
+    /// them so many at a time that they are busy while the next are set up.</summary>
     static void DrawSolid(int from, int to, in View cameraView)
     {
         const int trianglesPerFlush = 12000;

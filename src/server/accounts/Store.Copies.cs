@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using Microsoft.Data.Sqlite;
 
 namespace Server;
@@ -128,7 +129,8 @@ partial class Store
     }
 
     /// <summary>Waits for this time, or until the server ends.</summary>
-    Task Pause(TimeSpan time) => Task.Delay(time, stopping.Token).ContinueWith(static _ => { }, TaskScheduler.Default);
+    ConfiguredTaskAwaitable Pause(TimeSpan time) =>
+        Task.Delay(time, stopping.Token).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
 
     /// <summary>Uses its own connection to the database, so that nobody has to wait.</summary>
     internal static void Copy(string file)

@@ -36,6 +36,7 @@ sealed class MatchClient(Player player, string lineUp, bool auto)
     public long UdpOfferedAt;
 
     // Loading
+    /// <summary>Loading progress in percent. 100: ready for the kick-off.</summary>
     public int Mark;
     public string Checksum = "";
     /// <summary>`IsStreaming`: the client gets each input batch as it is made. `IsReconnecting`: before that, it gets the whole

@@ -28,11 +28,18 @@ sealed partial class RunningMatch
     readonly long startTime = MatchRelay.Now;
     Phase phase;
     double nextBatch;
-    bool isRunning, isPaused;
+    /// <summary>Whether input batches are being sent. `Phase.Playing` begins a little earlier, while UDP or TCP is still being
+    /// chosen.</summary>
+    bool isRunning;
+    /// <summary>Whether play has stopped for a time-out, and since when.</summary>
+    bool isPaused;
+    long pausedSince;
     /// <summary>Whether it was restored after a restart. That happens only once: if the match crashes the judge, and the server
     /// with it, it would otherwise do so at every start.</summary>
     readonly bool isRestored;
-    long pausedSince, resultSince, bothAwaySince, resyncSince;
+    /// <summary>When the first client reported a result, both players became absent, and both clients began to load the match
+    /// again. 0: that is not the case.</summary>
+    long resultSince, bothAwaySince, resyncSince;
     /// <summary>Time-outs that players have requested and not taken yet.</summary>
     int pendingTimeOuts;
     readonly bool[] reportedAway = new bool[2];
