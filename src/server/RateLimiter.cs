@@ -43,7 +43,7 @@ sealed class RateLimiter(int capacity, double minutes)
         }
         return buckets.TryGetValue(network, out var bucket) ? GetCurrent(bucket) : capacity;
 
-        double GetCurrent((double Tokens, long Time) one) =>
-            Math.Min(capacity, one.Tokens + (Environment.TickCount64 - one.Time) * capacity / (60000.0 * minutes));
+        double GetCurrent((double Tokens, long Time) bucket) =>
+            Math.Min(capacity, bucket.Tokens + (Environment.TickCount64 - bucket.Time) * capacity / (60000.0 * minutes));
     }
 }

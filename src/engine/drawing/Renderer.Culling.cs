@@ -28,6 +28,7 @@ static unsafe partial class Renderer
         shadowCasters.Clear();
         hasLargeCaster = false;
         Vector3 eye = camera.Node.WorldPosition;
+        // Sizes on the screen, in pixels.
         const float maxVeryFarSize = 130, minLargeSize = 300;
         float focal = camera.FocalLength, maxFarSize = Quality.Level switch { 0 => 100000, 1 => 300, _ => 90 };
         foreach (Model model in Model.All)

@@ -65,7 +65,7 @@ public sealed class Dialogue : Component
     /// <summary>`targets`: the IDs that `next` may refer to.</summary>
     static Entry Read(Layout.Line line, HashSet<string> targets, string address)
     {
-        var settings = line.Parts.SelectMany(part => part.Settings).ToDictionary(one => one.Key, one => one.Value);
+        Dictionary<string, string> settings = line.Parts.SelectMany(part => part.Settings).ToDictionary();
         if (settings.Keys.FirstOrDefault(key => key is not ("says" or "do" or "next")) is { } unknown)
             throw new InvalidDataException($"{address}, line {line.Number}: there is no setting \"{unknown}\".");
         int? next = settings.TryGetValue("next", out string? wanted)

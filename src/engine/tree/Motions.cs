@@ -128,7 +128,7 @@ public sealed class Motions
 
     static Node? FindTarget(Node node, string path) =>
         path == "" || path == node.Name
-            ? node : node.Find<Node>(path) ?? node.All<Node>().FirstOrDefault(one => one.Name == path);
+            ? node : node.Find<Node>(path) ?? node.All<Node>().FirstOrDefault(child => child.Name == path);
 
     static object? Interpolate(object? from, object? to, float t, bool isOver) => (from, to) switch
     {

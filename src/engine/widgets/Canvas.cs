@@ -24,7 +24,7 @@ public class Canvas : Widget
     public static float Zoom { get; set; } = 1;
 
     internal static Canvas[] InOrder =>
-        inOrder ??= [.. All.OfType<Canvas>().OrderBy(canvas => canvas.Sorting).ThenBy(one => one.Age)];
+        inOrder ??= [.. All.OfType<Canvas>().OrderBy(canvas => canvas.Sorting).ThenBy(canvas => canvas.Age)];
 
     internal void FitToWindow() => Size = new Vector2(App.Width, App.Height) / PixelScale;
 

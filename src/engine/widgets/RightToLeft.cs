@@ -23,7 +23,7 @@ static class RightToLeft
         ('\u06af', '\ufb92', 4), ('\u06cc', '\ufbfc', 4),
     ];
     static readonly Dictionary<char, (char Shape, int Shapes)> byLetter =
-        shapes.ToDictionary(static entry => entry.Letter, static one => (one.Shape, one.Shapes));
+        shapes.ToDictionary(static entry => entry.Letter, static entry => (entry.Shape, entry.Shapes));
 
     /// <summary>Lam and a following alef form a ligature.</summary>
     const char lam = '\u0644';

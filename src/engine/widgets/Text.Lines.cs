@@ -104,7 +104,7 @@ public partial class Text
     /// long. `width`: the width of the widget for letters that are drawn unscaled.</summary>
     void AlignLetters(Vector2 area, float width, float above, float line)
     {
-        float widest = lines.Max(static one => one.Width);
+        float widest = lines.Max(static row => row.Width);
         extent = new(widest, lines.Count * line);
         shrink = area.X > 0 && widest > area.X ? area.X / widest : 1;
         float top = area.Y <= 0 || (align & Align.Top) != 0 ? 0

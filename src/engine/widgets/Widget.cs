@@ -129,7 +129,7 @@ public partial class Widget : Component
         return made;
     }
 
-    internal Pages? FindPages(string name) => pages?.Find(one => one.Title == name);
+    internal Pages? FindPages(string name) => pages?.Find(group => group.Title == name);
     internal void AddPages(Pages made) => (pages ??= []).Add(made);
 
     /// <summary>Converts pixels of the window to pixels from its own top left corner, y down.</summary>
@@ -187,7 +187,7 @@ public partial class Widget : Component
         Dropped = null;
         Hit = null;
         Data = null;
-        foreach (Pages one in pages ?? []) one.Changed = null;
+        foreach (Pages group in pages ?? []) group.Changed = null;
     }
 
     /// <summary>Restores the initial state.</summary>

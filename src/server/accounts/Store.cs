@@ -249,9 +249,9 @@ public sealed partial class Store : IDisposable
         lock (gate) return Count("friend WHERE account = $a AND friend = $b", ("$a", account), ("$b", friend)) > 0;
     }
 
-    public bool AreFriends(int one, int other)
+    public bool AreFriends(int account, int other)
     {
-        lock (gate) return HasRequested(one, other) && HasRequested(other, one);
+        lock (gate) return HasRequested(account, other) && HasRequested(other, account);
     }
 
     public List<Account> Friends(int account) => ReadFriends(account, "IN");

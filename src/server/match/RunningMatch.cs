@@ -195,7 +195,7 @@ sealed partial class RunningMatch
             else
             {
                 phase = Phase.Playing;
-                foreach (MatchClient one in Clients) Send(one, MessageId.KickOff, []);
+                foreach (MatchClient player in Clients) Send(player, MessageId.KickOff, []);
             }
         }
         else SendRivalState(client);

@@ -87,7 +87,7 @@ sealed class ConnectionLimiter(ServerOptions options, OperatorLog log) : IConnec
     bool MakeRoom()
     {
         bool isDownload = 2 * unauthenticated.Count(static slot => slot.IsDownload) > unauthenticated.Count;
-        if (unauthenticated.Where(slot => slot.IsDownload == isDownload).MaxBy(static one => one.Counts.Unauthenticated)
+        if (unauthenticated.Where(slot => slot.IsDownload == isDownload).MaxBy(static slot => slot.Counts.Unauthenticated)
             is not { } evicted)
             return false;
         Release(evicted);

@@ -71,7 +71,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchRelay relay, Operato
     public IReadOnlyList<ConnectedPlayer> GetConnectedPlayers()
     {
         lock (gate)
-            return [.. players.Values.Where(player => player.IsOnline).OrderBy(one => one.OnlineSince).Select(Describe)];
+            return [.. players.Values.Where(player => player.IsOnline).OrderBy(player => player.OnlineSince).Select(Describe)];
     }
 
     static ConnectedPlayer Describe(Player player) =>
@@ -87,8 +87,8 @@ sealed class Lobby(ServerOptions options, Store store, MatchRelay relay, Operato
         lock (gate)
         {
             // Codes come first, as players can use somebody else's code as their name.
-            Player[] named = FindOnline(one => one.Code);
-            if ((named.Length > 0 ? named : FindOnline(one => one.Name)) is not [var only]) return null;
+            Player[] named = FindOnline(account => account.Code);
+            if ((named.Length > 0 ? named : FindOnline(account => account.Name)) is not [var only]) return null;
             (player, description, connection) = (only, Describe(only), only.Connection);
         }
         store.Ban(player.Id);
@@ -172,13 +172,13 @@ sealed class Lobby(ServerOptions options, Store store, MatchRelay relay, Operato
         string ticket = Convert.ToHexString(RandomNumberGenerator.GetBytes(16)), key = MessageCipher.NewKey();
         lock (gate)
         {
-            foreach (string expired in tickets.Where(entry => entry.Value.Expires < Now).Select(one => one.Key).ToList())
+            foreach (string expired in tickets.Where(entry => entry.Value.Expires < Now).Select(entry => entry.Key).ToList())
                 tickets.Remove(expired);
             // The network with the most open tickets loses one.
             if (tickets.Count >= options.Tickets)
             {
-                ClientNetwork largest = tickets.Values.CountBy(one => one.Network).MaxBy(one => one.Value).Key;
-                tickets.Remove(tickets.Where(entry => entry.Value.Network == largest).MinBy(one => one.Value.Expires).Key);
+                ClientNetwork largest = tickets.Values.CountBy(entry => entry.Network).MaxBy(count => count.Value).Key;
+                tickets.Remove(tickets.Where(entry => entry.Value.Network == largest).MinBy(entry => entry.Value.Expires).Key);
             }
             tickets[ticket] = new(account, from.Network, key, content, Now + ticketLifetime);
         }
