@@ -48,7 +48,7 @@ public sealed class SceneBuildTests : IDisposable
                 Vector3 point = default;
                 int k = 0;
                 foreach (int bone in (int[])[a, b, c, d])
-                    point += (Vector3.Transform(mesh.Points[i], mesh.BindPoses[bone]) + GetPosition(bone, mesh)) * weights[k++];
+                    point += (Vector3.Transform(mesh.Vertices[i], mesh.BindPoses[bone]) + GetPosition(bone, mesh)) * weights[k++];
                 yield return point;
             }
         }

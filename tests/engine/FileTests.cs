@@ -105,7 +105,7 @@ public sealed class FileTests : IDisposable
     {
         Mesh mesh = new()
         {
-            Points = [default, new(1, 0, 0), new(0, 1, 0)], Triangles = [0, 1, 2], Uvs = [default, default, new(0.5f)],
+            Vertices = [default, new(1, 0, 0), new(0, 1, 0)], Triangles = [0, 1, 2], Uvs = [default, default, new(0.5f)],
             Bones = [(1, 2, 3, 4), default, default],
             Weights = [new(1, 0, 0, 0), default, default], BindPoses = [Matrix4x4.CreateTranslation(1, 2, 3)],
             BoneNames = ["hips"],
@@ -114,13 +114,13 @@ public sealed class FileTests : IDisposable
         mesh.Write(stream);
         stream.Position = 0;
         Mesh restored = Mesh.Read(stream);
-        Assert.Equal(mesh.Points, restored.Points);
+        Assert.Equal(mesh.Vertices, restored.Vertices);
         Assert.Equal(mesh.Bones, restored.Bones);
         Assert.Equal(mesh.BindPoses, restored.BindPoses);
         Assert.Equal(mesh.BoneNames, restored.BoneNames);
 
         MemoryStream wave = new();
-        Sound.From([0, 0.5f, -0.5f, 1], 8000).Write(wave);
+        Sound.FromSamples([0, 0.5f, -0.5f, 1], 8000).Write(wave);
         Sound restoredSound = Sound.Read(wave.ToArray());
         Assert.Equal((4, 8000, short.MaxValue), (restoredSound.FrameCount, restoredSound.Rate, restoredSound.Samples[3]));
     }

@@ -17,9 +17,9 @@ public class TimeTests
         Routine routine = component.Run(Wait(1));
         Tween.Run(component, 1, t => last = t).Ended = () => tween = true;
         stage.Tick(rate - 1);
-        Assert.False(timer || tween || routine.Done);
+        Assert.False(timer || tween || routine.IsDone);
         stage.Tick();
-        Assert.True(timer && tween && routine.Done);
+        Assert.True(timer && tween && routine.IsDone);
         Assert.Equal(1, last);
 
         static IEnumerator<Wait> Wait(float seconds) { yield return seconds; }
@@ -84,10 +84,10 @@ public class TimeTests
         bool isOpen = false;
         Routine outer = component.Run(Outer());
         stage.Tick(20);
-        Assert.False(outer.Done);
+        Assert.False(outer.IsDone);
         isOpen = true;
         stage.Tick(2);
-        Assert.True(outer.Done);
+        Assert.True(outer.IsDone);
 
         IEnumerator<Wait> Outer() { yield return component.Run(Inner()); }
         IEnumerator<Wait> Inner() { yield return Wait.Until(() => isOpen); }
@@ -106,7 +106,7 @@ public class TimeTests
         stage.Tick(3);
         component.Node.Active = false;
         stage.Tick(30);
-        Assert.True(routine.Done);
+        Assert.True(routine.IsDone);
         Assert.Equal(0, calls);
         Assert.Equal(0.5f, progress, 2);
         component.Node.Active = true;
@@ -197,7 +197,7 @@ public class TimeTests
     public void TooManySoundsEndTheOldestButNotLoops()
     {
         using Stage stage = new();
-        Sound sound = Sound.From(new float[44100]);
+        Sound sound = Sound.FromSamples(new float[44100]);
         Speaker first = new Node("first").Add<Speaker>(x => x.Sound = sound),
             crowd = new Node("crowd").Add<Speaker>(x => (x.Sound, x.Loop) = (sound, true));
         first.Play();
@@ -211,7 +211,7 @@ public class TimeTests
     public void SoundsLastAsLongWithoutASoundDevice()
     {
         using Stage stage = new();
-        Speaker speaker = new Node("n").Add<Speaker>(x => x.Sound = Sound.From(new float[44100 / 2]));
+        Speaker speaker = new Node("n").Add<Speaker>(x => x.Sound = Sound.FromSamples(new float[44100 / 2]));
         speaker.Play();
         Assert.True(speaker.Playing);
         Assert.Equal(15, stage.TickUntil(() => !speaker.Playing));
@@ -232,7 +232,7 @@ public class TimeTests
         };
         try
         {
-            new Node("n").Add<Speaker>(x => (x.Sound, x.Pan) = (Sound.From([.. Enumerable.Repeat(0.5f, 4410)]), -1)).Play();
+            new Node("n").Add<Speaker>(x => (x.Sound, x.Pan) = (Sound.FromSamples([.. Enumerable.Repeat(0.5f, 4410)]), -1)).Play();
             stage.Tick(2);
         }
         finally { Mixer.Recorder = null; }
@@ -243,7 +243,7 @@ public class TimeTests
     public void SoundsEndEvenIfTheSoundDeviceIsLost()
     {
         using Stage stage = new();
-        Speaker speaker = new Node("n").Add<Speaker>(x => x.Sound = Sound.From(new float[44100 / 2]));
+        Speaker speaker = new Node("n").Add<Speaker>(x => x.Sound = Sound.FromSamples(new float[44100 / 2]));
         try
         {
             Mixer.HasDevice = true;

@@ -41,7 +41,7 @@ public class WindowTests
             {
                 x.Mesh = new()
                 {
-                    Points = [new(-20, 0, -20), new(-20, 0, 20), new(20, 0, 20), new(20, 0, -20)],
+                    Vertices = [new(-20, 0, -20), new(-20, 0, 20), new(20, 0, 20), new(20, 0, -20)],
                     Triangles = [0, 1, 2, 0, 2, 3],
                 };
                 x.Material.Shader = "TestGround";
@@ -81,7 +81,7 @@ public class WindowTests
             Assert.InRange(letters, 1000, 12000);
 
             // A part of the view that is rendered alone looks the same as in the full image, also at its edges.
-            camera.Drawn = new(0.6f, 0.3f, 0.4f, 0.5f);
+            camera.RenderedArea = new(0.6f, 0.3f, 0.4f, 0.5f);
             App.SaveScreenshot(file);
             stage.Tick(2);
             byte[] part = Texture.Read(File.ReadAllBytes(file))!.Pixels;
@@ -136,7 +136,7 @@ public class WindowTests
         }
 
         static void Add(int layers, Texture? target, Texture? beyond) => new Node("camera").Add<Camera>(x =>
-            (x.Layers, x.Target, x.Beyond, x.Background) = (layers, target, beyond, new(0, 0, 1, 1)));
+            (x.Layers, x.Target, x.Backdrop, x.Background) = (layers, target, beyond, new(0, 0, 1, 1)));
     }
 
     /// <summary>A box two metres high that is attached to a single bone.</summary>
@@ -148,7 +148,7 @@ public class WindowTests
             0, 5, 4];
         return new()
         {
-            Points = points, Triangles = triangles, Bones = new (byte, byte, byte, byte)[8],
+            Vertices = points, Triangles = triangles, Bones = new (byte, byte, byte, byte)[8],
             Weights = [.. points.Select(_ => new Vector4(1, 0, 0, 0))],
             BindPoses = [Matrix4x4.CreateTranslation(0, -1, 0)], BoneNames = ["chest"],
         };

@@ -13,7 +13,7 @@ public sealed class AudioTests : HeadlessGameTest
         settings.SetMusic(false);
         Speaker[] speakers = new Speaker[13];
         for (int i = 0; i < speakers.Length; i++)
-            speakers[i] = new Node($"{i}").Add<Speaker>(x => x.Sound = Sound.From(new float[44100]));
+            speakers[i] = new Node($"{i}").Add<Speaker>(x => x.Sound = Sound.FromSamples(new float[44100]));
         AudioMgr audio = new Node("Audios").Add<AudioMgr>(x => x.audioSourceArray = speakers);
         audio.GameStart();
         audio.Request(AudioSlot.Shot);
@@ -41,7 +41,7 @@ public sealed class AudioTests : HeadlessGameTest
         float MeasurePeak(string group)
         {
             Speaker speaker = new Node(group).Add<Speaker>(x =>
-                (x.Group, x.Loop, x.Sound) = (group, true, Sound.From([.. Enumerable.Repeat(0.5f, 4410)])));
+                (x.Group, x.Loop, x.Sound) = (group, true, Sound.FromSamples([.. Enumerable.Repeat(0.5f, 4410)])));
             speaker.Play();
             loudest = 0;
             for (int i = 0; i < 6; i++) App.Tick();

@@ -148,7 +148,7 @@ public sealed class FootballerPoseTests : HeadlessGameTest
         Mesh cloth = Assets.Load<Mesh>("PlayerModel/Body/Outfield_cloth")!;
         Model model = rig.Node.Add<Model>(made => made.Mesh = cloth);
         rig.Bind(rig.Node);
-        int[] hem = [.. Enumerable.Range(0, cloth.Points.Length).Where(i => cloth.Points[i] is
+        int[] hem = [.. Enumerable.Range(0, cloth.Vertices.Length).Where(i => cloth.Vertices[i] is
             { X: > 0.05f and < 0.13f, Y: > 0.866f and < 0.888f, Z: < -0.08f })];
         Assert.NotEmpty(hem);
         float standing = Height(0);
@@ -168,7 +168,7 @@ public sealed class FootballerPoseTests : HeadlessGameTest
             Vector3 sum = default;
             int k = 0;
             foreach (int bone in (int[])[a, b, c, d])
-                sum += Vector3.Transform(cloth.Points[point], cloth.BindPoses[bone] * model.Bones[bone].World)
+                sum += Vector3.Transform(cloth.Vertices[point], cloth.BindPoses[bone] * model.Bones[bone].World)
                     * cloth.Weights[point][k++];
             return sum;
         }

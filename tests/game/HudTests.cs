@@ -104,7 +104,7 @@ public sealed class HudTests : HeadlessGameTest
         for (int i = 0; i < 120; i++)
         {
             App.Tick();
-            seen.Add(camera.Drawn switch
+            seen.Add(camera.RenderedArea switch
             {
                 { IsEmpty: true } => "none",
                 { Width: 1 } => "all",
@@ -113,15 +113,15 @@ public sealed class HudTests : HeadlessGameTest
             });
         }
         Assert.Equal(["all", "right", "none", "left"], seen);
-        Assert.Equal(1, camera.Drawn.Width);
+        Assert.Equal(1, camera.RenderedArea.Width);
 
         Panel.ActivateCanvasMask();
         Ticks(25);
-        Assert.NotEqual(1, camera.Drawn.Width);
+        Assert.NotEqual(1, camera.RenderedArea.Width);
         // The pause menu hides the band.
         Panel.Pause();
         Ticks(1);
-        Assert.Equal(1, camera.Drawn.Width);
+        Assert.Equal(1, camera.RenderedArea.Width);
     }
 
     /// <summary>The first rounds of the cup have a shorter pitch.</summary>

@@ -14,7 +14,7 @@ public sealed class ModelTests
 
         Assert.Equal(["body", "neck", "knee"], combined.BoneNames);
         Assert.Equal(3, combined.BindPoses.Length);
-        Assert.Equal([0, 3], combined.Parts);
+        Assert.Equal([0, 3], combined.PartStarts);
         Assert.Equal([0, 1, 2, 3, 4, 5], combined.Triangles);
         Assert.Equal((1, 0, 0, 0), combined.Bones[2]);
         Assert.Equal((0, 1, 1, 1), combined.Bones[5]);
@@ -22,7 +22,7 @@ public sealed class ModelTests
         // All vertices follow the last bone.
         static Mesh Part(params string[] bones) => new()
         {
-            Points = new Vector3[3], Triangles = [0, 1, 2], Weights = new Vector4[3],
+            Vertices = new Vector3[3], Triangles = [0, 1, 2], Weights = new Vector4[3],
             Bones = [.. Enumerable.Repeat(((byte)(bones.Length - 1), (byte)0, (byte)0, (byte)0), 3)],
             BindPoses = new Matrix4x4[bones.Length], BoneNames = bones,
         };

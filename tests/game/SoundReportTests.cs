@@ -88,7 +88,7 @@ public sealed class SoundReportTests : IDisposable
             WaitSeconds(5);
         }
         using FileStream file = File.Create(Path.Combine(folder, "menus.wav"));
-        Sound.From([.. samples], 44100, 2).Write(file);
+        Sound.FromSamples([.. samples], 44100, 2).Write(file);
         Assert.True(samples.Max(MathF.Abs) < 0.7f);
     }
 
@@ -133,7 +133,7 @@ public sealed class SoundReportTests : IDisposable
         StepSounds steps = App.Root.All<StepSounds>().Single();
         float[] all = [.. samples];
         double mixing = Mixer.MeasureMixing();
-        using (FileStream file = File.Create(Path.Combine(folder, $"match{seed}.wav"))) Sound.From(all, 44100, 2).Write(file);
+        using (FileStream file = File.Create(Path.Combine(folder, $"match{seed}.wav"))) Sound.FromSamples(all, 44100, 2).Write(file);
         SoundAnalysis ear = new(all, 2);
         // A kick is visible in the frame in which the path of the ball changes most.
         int[] delays =

@@ -118,7 +118,7 @@ public sealed class StoryTests : HeadlessGameTest
     sealed class SequencerCommandNote : SequenceCommand
     {
         internal static readonly List<string> Heard = [];
-        protected override void Do() => Heard.Add(string.Join('|', Args));
+        protected override void Execute() => Heard.Add(string.Join('|', Args));
     }
 
     /// <summary>Regression: the outer command was split at the semicolon, which was an error, and the second inner command ran

@@ -235,7 +235,7 @@ public sealed class ToolTests : HeadlessGameTest
     public void AFollowingCameraStaysWithinTheGround()
     {
         Node ground = new("ground"), player = new("player") { Position = new(1, 0, 2) };
-        Mesh mesh = new() { Points = [new(-20, 0, -20), new(20, 0, 20)] };
+        Mesh mesh = new() { Vertices = [new(-20, 0, -20), new(20, 0, 20)] };
         Model model = ground.Add<Model>(x => x.Mesh = mesh);
         Node camera = new("camera") { Position = new(0, 10, -10) };
         camera.Add<Camera>(x => x.Height = 9);

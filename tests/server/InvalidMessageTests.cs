@@ -56,7 +56,7 @@ public sealed class InvalidMessageTests : IAsyncLifetime
                 byte[] damaged = Damage(texts[i % texts.Length], random);
                 try
                 {
-                    _ = ServerMessage.Json(damaged).Int("user", 1, 100);
+                    _ = ServerMessage.ParseJson(damaged).Int("user", 1, 100);
                 }
                 catch (Exception fault)
                     when (fault is InvalidDataException or System.Text.Json.JsonException)
@@ -70,7 +70,7 @@ public sealed class InvalidMessageTests : IAsyncLifetime
             }
         });
         Assert.ThrowsAny<Exception>(() =>
-            ServerMessage.Json([1, 0, 40, 0, .. Encoding.ASCII.GetBytes(new string('[', 20) + new string(']', 20))]));
+            ServerMessage.ParseJson([1, 0, 40, 0, .. Encoding.ASCII.GetBytes(new string('[', 20) + new string(']', 20))]));
     }
 
     /// <summary>Datagrams from a player in a match, whose opponent plays on, and finally from somebody without a token.</summary>

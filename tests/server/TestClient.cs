@@ -97,7 +97,7 @@ sealed class TestClient : IDisposable
 
     /// <summary>Waits for a message of this type, or returns one that has arrived earlier. Throws if the connection ends
     /// first.</summary>
-    public JsonElement Wait(int id) => ServerMessage.Json(WaitFor(id));
+    public JsonElement Wait(int id) => ServerMessage.ParseJson(WaitFor(id));
 
     public byte[] WaitFor(int id)
     {

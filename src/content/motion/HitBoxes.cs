@@ -47,7 +47,7 @@ sealed class HitBoxes(Mesh[] body)
             foreach (int point in part.Triangles)
             {
                 if (bone < 0 || RigBoneOf(part.BoneNames[StrongestBone(part, point)]) != boneName) continue;
-                Vector at = Vector.Transform(part.Points[point], part.BindPoses[bone]);
+                Vector at = Vector.Transform(part.Vertices[point], part.BindPoses[bone]);
                 (min, max) = (Vector.Min(min, at), Vector.Max(max, at));
             }
         }

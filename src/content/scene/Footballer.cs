@@ -415,7 +415,7 @@ sealed class Footballer
         weights.AddRange([Vector4.UnitX, Vector4.UnitX]);
         return new()
         {
-            Points = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = triangles,
+            Vertices = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = triangles,
             Bones = [.. bones], Weights = [.. weights], BindPoses = rig.BindPoses[..joints],
             BoneNames = Names[..joints],
         };

@@ -256,7 +256,7 @@ sealed class Head
         int count = points.Count;
         return new()
         {
-            Points = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = triangles,
+            Vertices = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = triangles,
             Bones = [.. Enumerable.Repeat(((byte)Skeleton.Neck, (byte)0, (byte)0, (byte)0), count)],
             Weights = [.. Enumerable.Repeat(new Vector4(1, 0, 0, 0), count)],
             BindPoses = rig.BindPoses[..Skeleton.Joints], BoneNames = Skeleton.Names[..Skeleton.Joints],

@@ -82,7 +82,7 @@ sealed class MeshBuilder
     }
 
     public Mesh ToMesh() =>
-        new() { Points = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = [.. triangles] };
+        new() { Vertices = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = [.. triangles] };
 
     public void Write(string file)
     {

@@ -207,10 +207,10 @@ static partial class PitchObjects
                 // The texture coordinates follow below, because they run along the whole board.
             }
             Mesh mesh = board.ToMesh();
-            for (int i = 0; i < mesh.Points.Length; i++)
+            for (int i = 0; i < mesh.Vertices.Length; i++)
                 mesh.Uvs[i] =
-                    new(Vector3.Distance(mesh.Points[i] with { Y = 0 }, from) / metresPerRepeat,
-                        mesh.Points[i].Y > 0.5f ? top : bottom);
+                    new(Vector3.Distance(mesh.Vertices[i] with { Y = 0 }, from) / metresPerRepeat,
+                        mesh.Vertices[i].Y > 0.5f ? top : bottom);
             using FileStream stream = File.Create(Path.Combine(folder, name + ".mesh"));
             mesh.Write(stream);
             backs.AddQuad(to + outward * 0.3f, to + up + lean, from + up + lean, from + outward * 0.3f);

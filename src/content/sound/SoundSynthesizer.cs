@@ -54,7 +54,7 @@ sealed partial class SoundSynthesizer(int seed)
                 string path = Path.Combine(folder, line[1] + ".wav");
                 Directory.CreateDirectory(Path.GetDirectoryName(path)!);
                 using FileStream stream = File.Create(path);
-                Sound.From(sound, isMusic ? rate / 2 : rate, isStereo ? 2 : 1).Write(stream);
+                Sound.FromSamples(sound, isMusic ? rate / 2 : rate, isStereo ? 2 : 1).Write(stream);
             });
         }
     }

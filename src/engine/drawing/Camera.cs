@@ -25,7 +25,7 @@ public sealed class Camera : Component
     /// <summary>The part of its image that is rendered, from 0 to 1, measured from the top left corner. Parts that something else
     /// covers need no drawing. The rest of `Target` stays as it was, so that a large image can be rendered over several
     /// ticks.</summary>
-    public RectangleF Drawn { get; set; } = new(0, 0, 1, 1);
+    public RectangleF RenderedArea { get; set; } = new(0, 0, 1, 1);
     /// <summary>Post-processing effects for `Target`. Each of these shaders gets the result of the one before.</summary>
     public Material[] Effects { get; set; } = [];
     internal Texture? EffectBuffer;
@@ -36,7 +36,7 @@ public sealed class Camera : Component
     public Material? Sky { get; set; }
 
     /// <summary>Background image that replaces the sky: what another camera sees beyond the far plane of this one.</summary>
-    public Texture? Beyond { get; set; }
+    public Texture? Backdrop { get; set; }
 
     /// <summary>The first camera that renders to the window.</summary>
     public static Camera? Main

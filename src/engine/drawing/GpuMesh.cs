@@ -15,7 +15,7 @@ sealed unsafe class GpuMesh
     {
         Version = mesh.Version;
         Count = mesh.Triangles.Length;
-        int count = mesh.Points.Length;
+        int count = mesh.Vertices.Length;
         if (mesh.Normals.Length < count && mesh.Normals.Length > 0) Log.WarnOnce("A mesh has fewer normals than vertices.");
         bool normals = mesh.Normals.Length >= count, uvs = mesh.Uvs.Length >= count, tints = mesh.Tints.Length >= count,
             bones = mesh.Bones.Length >= count && mesh.Weights.Length >= count;
@@ -29,7 +29,7 @@ sealed unsafe class GpuMesh
             byte* at = start;
             for (int i = 0; i < count; i++)
             {
-                *(Vector3*)at = mesh.Points[i];
+                *(Vector3*)at = mesh.Vertices[i];
                 at += 12;
                 if (normals) { *(Vector3*)at = mesh.Normals[i]; at += 12; }
                 if (uvs) { *(Vector2*)at = mesh.Uvs[i]; at += 8; }

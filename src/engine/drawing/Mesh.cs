@@ -3,7 +3,7 @@ namespace Engine;
 /// <summary>A triangle mesh. Each triangle is visible from the side that Cross(b - a, c - a) points to.</summary>
 public sealed class Mesh
 {
-    public Vector3[] Points { get; set; } = [];
+    public Vector3[] Vertices { get; set; } = [];
     public Vector3[] Normals { get; set; } = [];
     public Vector2[] Uvs { get; set; } = [];
     /// <summary>A value for each vertex, "tint" in shaders: its colour, how far a seat sways, or which part of a kit it
@@ -20,7 +20,7 @@ public sealed class Mesh
 
     /// <summary>Start index in `Triangles` of each part with a material of its own. Empty: one material for the whole
     /// mesh.</summary>
-    public int[] Parts { get; set; } = [];
+    public int[] PartStarts { get; set; } = [];
 
     /// <summary>Simplified versions of the mesh: for models that are small on the screen, and for casting shadows.</summary>
     public Mesh? Far { get; set; }
@@ -35,9 +35,9 @@ public sealed class Mesh
         get
         {
             if (bounds is { } known) return known;
-            if (Points.Length == 0) return default;
-            Vector3 min = Points[0], max = min;
-            foreach (Vector3 point in Points) (min, max) = (Vector3.Min(min, point), Vector3.Max(max, point));
+            if (Vertices.Length == 0) return default;
+            Vector3 min = Vertices[0], max = min;
+            foreach (Vector3 point in Vertices) (min, max) = (Vector3.Min(min, point), Vector3.Max(max, point));
             bounds = (min, max);
             return (min, max);
         }
@@ -45,7 +45,7 @@ public sealed class Mesh
     }
 
     /// <summary>Must be called after any change to the data.</summary>
-    public void Changed()
+    public void MarkChanged()
     {
         Version++;
         bounds = null;
@@ -58,7 +58,7 @@ public sealed class Mesh
     {
         using BinaryWriter writer = new(stream, System.Text.Encoding.UTF8, true);
         writer.Write(signature);
-        WriteArray(writer, Points);
+        WriteArray(writer, Vertices);
         WriteArray(writer, Normals);
         WriteArray(writer, Uvs);
         WriteArray(writer, Tints);
@@ -66,7 +66,7 @@ public sealed class Mesh
         WriteArray(writer, Bones);
         WriteArray(writer, Weights);
         WriteArray(writer, BindPoses);
-        WriteArray(writer, Parts);
+        WriteArray(writer, PartStarts);
         writer.Write(BoneNames.Length);
         foreach (string name in BoneNames) writer.Write(name);
     }
@@ -77,14 +77,14 @@ public sealed class Mesh
         if (reader.ReadUInt32() != signature) throw new InvalidDataException("it is not a mesh file.");
         Mesh mesh = new()
         {
-            Points = ReadArray<Vector3>(reader), Normals = ReadArray<Vector3>(reader), Uvs = ReadArray<Vector2>(reader),
+            Vertices = ReadArray<Vector3>(reader), Normals = ReadArray<Vector3>(reader), Uvs = ReadArray<Vector2>(reader),
             Tints = ReadArray<Color>(reader),
             Triangles = ReadArray<int>(reader), Bones = ReadArray<(byte, byte, byte, byte)>(reader),
-            Weights = ReadArray<Vector4>(reader), BindPoses = ReadArray<Matrix4x4>(reader), Parts = ReadArray<int>(reader),
+            Weights = ReadArray<Vector4>(reader), BindPoses = ReadArray<Matrix4x4>(reader), PartStarts = ReadArray<int>(reader),
         };
         mesh.BoneNames = new string[ReadCount(reader)];
         for (int i = 0; i < mesh.BoneNames.Length; i++) mesh.BoneNames[i] = reader.ReadString();
-        int count = mesh.Points.Length;
+        int count = mesh.Vertices.Length;
         foreach (int vertex in mesh.Triangles)
             if ((uint)vertex >= (uint)count)
                 throw new InvalidDataException("a triangle refers to a vertex that does not exist.");

@@ -27,10 +27,10 @@ public sealed class Model : Component
     Matrix4x4[]? frozenPose;
 
     /// <summary>Keeps the current pose, whatever the bones do from now on.</summary>
-    public void Hold() => frozenPose = [.. Bones.Select(static bone => bone.World)];
+    public void FreezePose() => frozenPose = [.. Bones.Select(static bone => bone.World)];
 
     /// <summary>Follows the bones again.</summary>
-    public void Follow() => frozenPose = null;
+    public void UnfreezePose() => frozenPose = null;
 
     internal Matrix4x4 GetBoneTransform(int bone) => frozenPose?[bone] ?? Bones[bone].World;
 

@@ -128,8 +128,8 @@ static unsafe partial class Renderer
         if (mesh.Gpu?.ContextId != Gl.ContextId) mesh.Gpu = new();
         if (mesh.Gpu.Version != mesh.Version) mesh.Gpu.Fill(mesh);
         mesh.Gpu.Bind();
-        int from = item.Part < 0 ? 0 : mesh.Parts[item.Part];
-        int to = item.Part < 0 || item.Part + 1 >= mesh.Parts.Length ? mesh.Gpu.Count : mesh.Parts[item.Part + 1];
+        int from = item.Part < 0 ? 0 : mesh.PartStarts[item.Part];
+        int to = item.Part < 0 || item.Part + 1 >= mesh.PartStarts.Length ? mesh.Gpu.Count : mesh.PartStarts[item.Part + 1];
         if (batch.Row >= 0) Gl.DrawElementsInstanced(Gl.Triangles, to - from, Gl.UnsignedInt, from * 4, batch.Count);
         else Gl.DrawElements(Gl.Triangles, to - from, Gl.UnsignedInt, from * 4);
         if (material.Blend is Blend.Add or Blend.Light) Gl.BlendFunc(Gl.One, Gl.OneMinusSourceAlpha);

@@ -113,7 +113,7 @@ static unsafe partial class Renderer
             });
             return;
         }
-        int parts = Math.Max(1, mesh.Parts.Length);
+        int parts = Math.Max(1, mesh.PartStarts.Length);
         for (int part = 0; part < parts; part++)
             Add(model.Materials[Math.Min(part, model.Materials.Length - 1)], mesh, parts == 1 ? -1 : part, model, transform,
                 distance, camera);
@@ -125,7 +125,7 @@ static unsafe partial class Renderer
         (material.Blend is Blend.Alpha or Blend.Decal or Blend.Add or Blend.Light ? transparent : opaque).Add(new()
         {
             Mesh = mesh, Material = material, File = file, Model = model, Transform = transform,
-            Part = mesh.Parts.Length > 1 ? part : -1,
+            Part = mesh.PartStarts.Length > 1 ? part : -1,
             MeshId = GetMeshId(mesh) * 64 + part + 1, BatchKey = material.Group(file), Distance = distance,
         });
     }

@@ -11,7 +11,7 @@ static unsafe partial class Renderer
     static readonly List<(Mesh Mesh, Matrix4x4 Transform, Material Material, int Layer)> singleDraws = [];
     static readonly Mesh skyBox = CreateSkyBox(), fullScreenQuad = new()
     {
-        Points = [new(-1, -1, 0), new(1, -1, 0), new(1, 1, 0), new(-1, 1, 0)], Uvs = [new(0, 0), new(1, 0), new(1, 1), new(0, 1)],
+        Vertices = [new(-1, -1, 0), new(1, -1, 0), new(1, 1, 0), new(-1, 1, 0)], Uvs = [new(0, 0), new(1, 0), new(1, 1), new(0, 1)],
         Triangles = [0, 1, 2, 0, 2, 3],
     };
     static readonly Material backdrop = new() { Shader = "Plain", TwoSided = true };
@@ -71,13 +71,13 @@ static unsafe partial class Renderer
 
     static void Draw(Camera camera)
     {
-        if (camera.Drawn.IsEmpty) return;
+        if (camera.RenderedArea.IsEmpty) return;
         Vector2 pixels = camera.Resolution;
         int width = Math.Max(1, (int)pixels.X), height = Math.Max(1, (int)pixels.Y);
         Matrix4x4 viewProjection = camera.ViewMatrix * camera.Projection;
         GpuTexture? target = GetTarget(camera, ref width, ref height);
         ChooseLights(camera);
-        CollectVisible(camera, viewProjection * ZoomTo(camera.Drawn));
+        CollectVisible(camera, viewProjection * ZoomTo(camera.RenderedArea));
         // Textures start with their top row, OpenGL's render targets with the bottom one.
         if (camera.Target != null) viewProjection *= Matrix4x4.CreateScale(1, -1, 1);
         batches.Clear();
@@ -98,7 +98,7 @@ static unsafe partial class Renderer
         viewId++;
         DrawSolid(shadowBatches, solidBatches, cameraView);
         if (shadows) DrawShadows(cameraView, width, height, shadowBatches);
-        if (camera.Beyond != null) DrawBackdrop(camera);
+        if (camera.Backdrop != null) DrawBackdrop(camera);
         else if (camera.Sky is { } sky && GetHorizon(camera) is < 1 and var horizon)
         {
             SetScissor(camera, target, width, height, horizon);
@@ -117,7 +117,7 @@ static unsafe partial class Renderer
         currentProgram = null;
 
         // An image that is rendered over several ticks is only shown once it is complete.
-        if (camera.Drawn.Bottom == 1) target?.Resolve();
+        if (camera.RenderedArea.Bottom == 1) target?.Resolve();
         if (camera.Target != null && target != null) ApplyEffects(camera, target);
         if (target != sceneTarget || target == null) return;
         Gl.BindFramebuffer(Gl.Framebuffer, 0);
@@ -181,7 +181,7 @@ static unsafe partial class Renderer
     static void SetScissor(Camera camera, GpuTexture? target, int width, int height, float above = 0)
     {
         var (left, bottom) = GetCorner(camera, target, height);
-        RectangleF part = camera.Drawn;
+        RectangleF part = camera.RenderedArea;
         int from = (int)(part.Left * width), to = (int)MathF.Ceiling(part.Right * width), top = (int)(part.Top * height),
             end = (int)MathF.Ceiling(MathF.Min(part.Bottom, 1 - above) * height);
         // Render targets are stored upside down in OpenGL.
@@ -230,7 +230,7 @@ static unsafe partial class Renderer
 
     static void DrawBackdrop(Camera camera)
     {
-        backdrop.Texture = camera.Beyond;
+        backdrop.Texture = camera.Backdrop;
         Gl.DepthRange(1, 1);
         DrawFullScreen(backdrop, Matrix4x4.CreateScale(1, camera.Target == null ? -1 : 1, 1));
         Gl.DepthRange(0, 1);
@@ -306,7 +306,7 @@ static unsafe partial class Renderer
             if (Vector3.Dot(Vector3.Cross(b - a, c - a), a + b + c) > 0)
                 (triangles[i + 1], triangles[i + 2]) = (triangles[i + 2], triangles[i + 1]);
         }
-        return new() { Points = points, Triangles = triangles };
+        return new() { Vertices = points, Triangles = triangles };
     }
 
     /// <summary>Saves the window's last frame, before it is presented.</summary>

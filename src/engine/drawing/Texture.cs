@@ -40,10 +40,10 @@ public sealed class Texture
     /// <summary>Whether it has mipmaps, for drawing it at smaller sizes.</summary>
     public bool HasMipmaps { get; set; } = true;
 
-    /// <summary>RGBA, row by row from the top left corner, premultiplied by alpha. Call `Changed` after writing.</summary>
+    /// <summary>RGBA, row by row from the top left corner, premultiplied by alpha. Call `MarkChanged` after writing.</summary>
     public byte[] Pixels => pixels ??= source?.Invoke() ?? new byte[Width * Height * 4];
 
-    public void Changed() => (dirty, decoding) = (true, null);
+    public void MarkChanged() => (dirty, decoding) = (true, null);
 
     internal static Texture White
     {
@@ -186,10 +186,10 @@ public sealed class Texture
 
     /// <summary>Call this on a render target that no camera will use for a while: keeps the image, but frees the rest of the
     /// GPU's memory.</summary>
-    public void Finish() => gpu?.RecycleBuffers();
+    public void FinishRendering() => gpu?.RecycleBuffers();
 
     /// <summary>Hides a render target until a camera has rendered it again.</summary>
-    public void Forget() => isHidden = true;
+    public void HideUntilRendered() => isHidden = true;
 
     /// <summary>Returns the render target for a camera.</summary>
     internal GpuTexture GetRenderTarget()

@@ -13,7 +13,7 @@ public sealed class Sound
     public float Length => FrameCount / (float)Rate;
 
     /// <summary>Creates a sound from samples between -1 and 1. With two channels, left and right alternate.</summary>
-    public static Sound From(ReadOnlySpan<float> samples, int rate = 44100, int channels = 1)
+    public static Sound FromSamples(ReadOnlySpan<float> samples, int rate = 44100, int channels = 1)
     {
         short[] converted = new short[samples.Length];
         for (int i = 0; i < converted.Length; i++) converted[i] = (short)(Math.Clamp(samples[i], -1, 1) * short.MaxValue);

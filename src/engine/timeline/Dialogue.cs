@@ -31,7 +31,7 @@ public sealed class Dialogue : Component
     public ListView? Answers { get; set; }
     public Dictionary<string, string> Variables { get; } = [];
     /// <summary>Translates a sentence into the user's language.</summary>
-    public Func<string, string> Say { get; set; } = sentence => sentence;
+    public Func<string, string> Translate { get; set; } = sentence => sentence;
     /// <summary>Seconds until the first answer is chosen automatically; 0: never.</summary>
     public float TimeOut { get; set; }
     /// <summary>If set, called instead of showing the next line, once the sentence is complete.</summary>
@@ -50,7 +50,7 @@ public sealed class Dialogue : Component
     public bool IsAsking => isAsking;
     /// <summary>Fraction of the time to answer that is left; 0: nothing is asked, or there is no time limit.</summary>
     public float Left => isAsking && TimeOut > 0 ? MathF.Max(0, 1 - (float)answerSeconds / TimeOut) : 0;
-    string CurrentSentence => entry == null ? "" : ReplaceVariables(Say(entry.Sentence));
+    string CurrentSentence => entry == null ? "" : ReplaceVariables(Translate(entry.Sentence));
 
     /// <summary>Adds the conversations of a text. Throws an InvalidDataException that names the faulty line.</summary>
     public void Read(string text, string address)
@@ -114,7 +114,7 @@ public sealed class Dialogue : Component
         scheduled.Clear();
         if (Answers is { } answers) answers.Visible = false;
         string speakerName = ReplaceVariables(next.Speaker);
-        if (Speaker is { } speaker) speaker.Value = ReplaceVariables(Say(speakerName));
+        if (Speaker is { } speaker) speaker.Value = ReplaceVariables(Translate(speakerName));
         LineStarting?.Invoke(speakerName);
         if (Subtitle is { } subtitle) subtitle.Value = "";
         Play(next.Commands);
@@ -192,7 +192,7 @@ public sealed class Dialogue : Component
         isAsking = true;
         if (Answers is not { } answers) return;
         answers.Visible = true;
-        answers.Render = (row, widget) => widget.Title = ReplaceVariables(Say(offered[row].Sentence));
+        answers.Render = (row, widget) => widget.Title = ReplaceVariables(Translate(offered[row].Sentence));
         answers.Chosen = _ => Choose(answers.Selected);
         answers.Count = offered.Length;
         if (answers.RowAt(0) is { } first) first.Focused = true;
@@ -276,14 +276,14 @@ public abstract class SequenceCommand : Component
         float.TryParse(Word(index), System.Globalization.CultureInfo.InvariantCulture, out float value) ? value : fallback;
 
     /// <summary>Runs the command.</summary>
-    protected abstract void Do();
+    protected abstract void Execute();
 
     protected override void OnCreate()
     {
-        try { Do(); }
+        try { Execute(); }
         finally { if (!IsLasting) Destroy(); }
     }
 
-    /// <summary>Whether the command goes on after `Do` and destroys itself later.</summary>
+    /// <summary>Whether the command goes on after `Execute` and destroys itself later.</summary>
     protected virtual bool IsLasting => false;
 }

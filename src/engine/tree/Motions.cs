@@ -65,7 +65,7 @@ public sealed class Motions
             float progress = Line.Seconds <= 0 ? (time + 1e-5f >= Line.After ? 1 : 0)
                 : Math.Clamp((time - Line.After) / Line.Seconds, 0, 1);
             if (progress > 0.9999f) progress = 1;
-            Member.Set(Interpolate(From, To, Tween.At(Line.Ease, progress), progress >= 1));
+            Member.Set(Interpolate(From, To, Tween.Evaluate(Line.Ease, progress), progress >= 1));
         }
     }
 

@@ -22,7 +22,7 @@ public readonly struct Wait
     {
         null => true,
         Func<bool> test => test(),
-        Routine routine => routine.Done,
+        Routine routine => routine.IsDone,
         Tween tween => !tween.Running,
         Task task => task.IsCompleted,
         _ => true,
@@ -42,12 +42,12 @@ public sealed class Routine
 
     Routine(Component owner, IEnumerator<Wait> steps) => (this.owner, this.steps) = (owner, steps);
 
-    public bool Done { get; private set; }
+    public bool IsDone { get; private set; }
 
     public void Stop()
     {
-        if (Done) return;
-        Done = true;
+        if (IsDone) return;
+        IsDone = true;
         // An enumerator cannot be disposed while it runs: `Step` does that afterwards.
         if (!inStep) steps.Dispose();
     }
@@ -57,7 +57,7 @@ public sealed class Routine
     internal static Routine Begin(Component owner, IEnumerator<Wait> steps)
     {
         Routine routine = new(owner, steps);
-        if (!owner.IsAlive) { routine.Done = true; return routine; }
+        if (!owner.IsAlive) { routine.IsDone = true; return routine; }
         all.Add(routine);
         routine.Step();
         return routine;
@@ -72,12 +72,12 @@ public sealed class Routine
     internal static void Tick()
     {
         for (int i = 0; i < all.Count; i++) all[i].Advance();
-        all.RemoveAll(routine => routine.Done);
+        all.RemoveAll(routine => routine.IsDone);
     }
 
     void Advance()
     {
-        if (Done || lastTick == App.TickCount) return;
+        if (IsDone || lastTick == App.TickCount) return;
         if (!owner.Node.ActiveInTree) { Stop(); return; }
         if (remaining > 0 && (remaining -= App.Delta) > Timers.Epsilon) return;
         try
@@ -99,7 +99,7 @@ public sealed class Routine
         inStep = true;
         try
         {
-            if (!steps.MoveNext()) Done = true;
+            if (!steps.MoveNext()) IsDone = true;
             else
             {
                 wait = steps.Current;
@@ -108,12 +108,12 @@ public sealed class Routine
         }
         catch (Exception fault) { Fail(fault); }
         inStep = false;
-        if (Done) steps.Dispose();
+        if (IsDone) steps.Dispose();
     }
 
     void Fail(Exception fault)
     {
-        Done = true;
+        IsDone = true;
         Log.Error($"Error in a routine of {owner}", fault);
     }
 }

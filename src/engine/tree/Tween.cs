@@ -81,7 +81,7 @@ public sealed class Tween
             bool isOver = times >= 0 && cycle >= times;
             double progress = isOver ? 1 : elapsed / Seconds - cycle;
             if (alternates && (isOver ? times - 1 : cycle) % 2 == 1) progress = 1 - progress;
-            step(At(Ease, (float)Math.Clamp(progress, 0, 1)));
+            step(Evaluate(Ease, (float)Math.Clamp(progress, 0, 1)));
             if (!isOver || !Running) return;
             Action? ended = Ended;
             Stop();
@@ -94,7 +94,7 @@ public sealed class Tween
         }
     }
 
-    public static float At(Ease ease, float t)
+    public static float Evaluate(Ease ease, float t)
     {
         float u = 1 - t;
         const float overshoot = 1.70158f;

@@ -227,7 +227,7 @@ public static class Focus
         RectangleF bounds = new(0, 0, widget.Size.X, widget.Size.Y);
         if (IsSliding)
         {
-            float remaining = 1 - Tween.At(Ease.OutCubic, (float)((App.Now - focusTime) / slideTime));
+            float remaining = 1 - Tween.Evaluate(Ease.OutCubic, (float)((App.Now - focusTime) / slideTime));
             bounds.Offset(0, (previous!.At.Y - widget.At.Y) * remaining);
             bounds.Height += (previous.Size.Y - widget.Size.Y) * remaining;
         }

@@ -101,7 +101,7 @@ static class GlyphAtlas
             discs.Clear();
             (x, y, rowHeight) = (0, 0, 0);
             Atlas.Pixels.AsSpan().Clear();
-            Atlas.Changed();
+            Atlas.MarkChanged();
             Generation++;
         }
         using SKBitmap bitmap = new(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Premul));

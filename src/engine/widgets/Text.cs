@@ -18,7 +18,7 @@ public partial class Text : Widget
     }
 
     /// <summary>Returns the text for "@Key" in layouts, in the user's language.</summary>
-    public static Func<string, string?>? Words { get; set; }
+    public static Func<string, string?>? Translate { get; set; }
 
     string text = "", displayed = "";
     float fontSize = 24;

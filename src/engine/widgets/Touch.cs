@@ -24,7 +24,7 @@ public sealed class Pointer
     /// <summary>In pixels of the window, from its top left corner.</summary>
     public Vector2 Screen { get; internal set; }
     public PointerStep Step { get; internal set; }
-    public Node? Under { get; internal set; }
+    public Node? Hovered { get; internal set; }
     /// <summary>Gets all events until `Up`. A handler can set it.</summary>
     public Node? Target { get; set; }
     public bool Held { get; internal set; }
@@ -57,7 +57,7 @@ static class Touch
             // While fingers touch the screen, the mouse only repeats the first of them.
             if (pointers.Count == 1 && !IsSimulated) Move(mouse, InputDevices.Pointer, InputDevices.Value("mouse:Left") > 0);
             Window.IsCursorVisible = !IsIdle(mouse);
-            Window.HasHandCursor = FindClickable(mouse.Under.Alive()) != null;
+            Window.HasHandCursor = FindClickable(mouse.Hovered.Alive()) != null;
         }
         if (Input.Axis("mouse:wheel") is not 0 and var turned)
             Scroll(FindScrollArea(Find(mouse.Screen)), new(0, -turned * wheelStep));
@@ -131,15 +131,15 @@ static class Touch
         Vector2 last = pointer.Screen;
         pointer.Screen = screen;
         Node? under = !held && IsIdle(pointer) ? null : Find(screen);
-        if (under != pointer.Under && pointer.Target == null)
+        if (under != pointer.Hovered && pointer.Target == null)
         {
-            if (pointer.Under.Alive() is { } left) Raise(left, pointer, PointerStep.Leave);
-            pointer.Under = under;
+            if (pointer.Hovered.Alive() is { } left) Raise(left, pointer, PointerStep.Leave);
+            pointer.Hovered = under;
             if (under != null) Raise(under, pointer, PointerStep.Enter);
             // What appears under a resting mouse does not take the focus from the keys.
             pointer.IsFocusPending = moved;
         }
-        pointer.Under = under;
+        pointer.Hovered = under;
         UpdateFocus(pointer, Vector2.Distance(last, screen), held);
         if (held && !pointer.Held) Press(pointer, under);
         else if (held && moved) Drag(pointer, last);
@@ -189,7 +189,7 @@ static class Touch
         float speed = MathF.Max(distance, pointer.Distance) / App.Delta / Canvas.PixelScale;
         pointer.Distance = distance;
         if (!pointer.IsFocusPending || pointer.Id == 0 && !held && speed >= maxFocusSpeed) return;
-        pointer.IsFocusPending = !Focus.OnPointer(pointer.Under, held);
+        pointer.IsFocusPending = !Focus.OnPointer(pointer.Hovered, held);
     }
 
     /// <summary>Returns the nearest widget, here or above, that handles clicks.</summary>

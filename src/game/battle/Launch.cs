@@ -25,7 +25,7 @@ public sealed partial class Launch : Component
     /// <summary>Setup progress from 0 to 1.</summary>
     public float Progress { get; private set; }
     /// <summary>Whether the match could not be created; the log says why.</summary>
-    public bool Failed => setupRoutine is { Done: true } && Progress < 1;
+    public bool Failed => setupRoutine is { IsDone: true } && Progress < 1;
     /// <summary>Whether play has started; stays true while paused.</summary>
     public bool IsPlaying { get; private set; }
     /// <summary>Whether the user has paused the match.</summary>

@@ -19,7 +19,7 @@ public sealed class FGUITouchTarget : OverlayWindow
 
     protected override void OnUpdate()
     {
-        Node? under = Input.Pointers.Count > 0 ? Input.Pointers[0].Under : null;
+        Node? under = Input.Pointers.Count > 0 ? Input.Pointers[0].Hovered : null;
         Show(under);
         if (under?.Find<Widget>() is not { } widget) return;
         Vector2 from = Corner(widget, default), to = Corner(widget, widget.Size);

@@ -101,7 +101,7 @@ sealed class OnlinePlayer : IDisposable
                 Line.BeginEncrypt(Encoding.ASCII.GetBytes(key));
                 break;
             case MessageId.Ticket:
-                JsonElement response = ServerMessage.Json(data.ToBytes());
+                JsonElement response = ServerMessage.ParseJson(data.ToBytes());
                 if (response.TryGetProperty("error", out JsonElement error))
                 {
                     Error = error.GetString() ?? "";
@@ -111,22 +111,22 @@ sealed class OnlinePlayer : IDisposable
                 Line.ConnectGame(host, response.Int("port", 1, 65535), false);
                 break;
             case MessageId.Entered:
-                User = ServerMessage.Json(data.ToBytes()).Int("user", 1, int.MaxValue);
+                User = ServerMessage.ParseJson(data.ToBytes()).Int("user", 1, int.MaxValue);
                 break;
             case MessageId.Friends:
-                Friends = [.. ServerMessage.Json(data.ToBytes()).GetProperty("friends").EnumerateArray()
+                Friends = [.. ServerMessage.ParseJson(data.ToBytes()).GetProperty("friends").EnumerateArray()
                     .Select(friend => friend.Int("user", 1, int.MaxValue))];
                 break;
             case MessageId.Invite:
-                int from = ServerMessage.Json(data.ToBytes()).Int("user", 1, int.MaxValue);
+                int from = ServerMessage.ParseJson(data.ToBytes()).Int("user", 1, int.MaxValue);
                 Send(MessageId.Answer, new() { ["user"] = from, ["yes"] = Accepts, ["lineup"] = squad, ["auto"] = true });
                 break;
             case MessageId.Match:
-                Load(ServerMessage.Json(data.ToBytes()));
+                Load(ServerMessage.ParseJson(data.ToBytes()));
                 break;
             case MessageId.Result when Match?.HasBegun != true:
                 // Called off before it began.
-                Error = ServerMessage.Json(data.ToBytes()).Text("why", 40);
+                Error = ServerMessage.ParseJson(data.ToBytes()).Text("why", 40);
                 break;
         }
     }

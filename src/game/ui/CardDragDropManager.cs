@@ -41,7 +41,7 @@ public sealed class CardDragDropManager
         {
             object? data = _sourceData;
             Cancel();
-            for (Node? at = pointer.Under; at != null; at = at.Parent)
+            for (Node? at = pointer.Hovered; at != null; at = at.Parent)
                 if (at.Find<Widget>() is { Dropped: { } dropped } target)
                 {
                     target.Focused = true;

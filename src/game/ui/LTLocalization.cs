@@ -22,7 +22,7 @@ public static class LTLocalization
     /// <summary>Loads the texts. Returns false if there are none.</summary>
     public static bool Init()
     {
-        Text.Words = GetText;
+        Text.Translate = GetText;
         if (Settings.Has(chosenKey)) languageName = Chosen;
         Dictionary<string, string> texts = new(StringComparer.Ordinal);
         // Missing translations fall back to English.

@@ -170,11 +170,11 @@ public sealed class MenuStage : Component
             && photos.GetValueOrDefault(currentView!).Image is { } done && done == photographer.Target)
         {
             (band, requestedAtFrame) = (band + 1, App.FrameCount);
-            if (photographer.Drawn.Bottom == 1)
+            if (photographer.RenderedArea.Bottom == 1)
             {
                 photos[currentView!] = (done, photoScenery);
                 photographer.Enabled = false;
-                if (photoScenery == scenery) done.Finish();
+                if (photoScenery == scenery) done.FinishRendering();
             }
         }
         if (isLent && Vector3.Distance(camera.Node.Position, startPosition) > positionTolerance) DiscardPhoto();
@@ -223,7 +223,7 @@ public sealed class MenuStage : Component
             (photographer.Target, photographer.Near, photographer.Effects) = (photo, camera.Near, soft ? blur.Effects : []);
             if (soft) blur.SetSize(photo, 1);
             (photographer.Node.Position, photographer.Node.Angles) = (camera.Node.Position, camera.Node.Angles);
-            photographer.Drawn = needsNewPhoto ? new(0, (float)band / bands, 1, 1f / bands) : new(0, 0, 1, 1);
+            photographer.RenderedArea = needsNewPhoto ? new(0, (float)band / bands, 1, 1f / bands) : new(0, 0, 1, 1);
             photographer.Fov = MathF.Atan(MathF.Tan(camera.Fov * MathF.PI / 360) * scale) * 360 / MathF.PI;
         }
         photographer.Enabled = isOutdated;

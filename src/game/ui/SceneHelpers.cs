@@ -120,7 +120,7 @@ public sealed class SyncTargetParam : Component
 
     protected override void OnLateUpdate()
     {
-        if (ownCamera.Alive() is { } own && srcCamera.Alive() is { } source) (own.Fov, own.Drawn) = (source.Fov, source.Drawn);
+        if (ownCamera.Alive() is { } own && srcCamera.Alive() is { } source) (own.Fov, own.RenderedArea) = (source.Fov, source.RenderedArea);
     }
 }
 

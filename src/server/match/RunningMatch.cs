@@ -153,7 +153,7 @@ sealed partial class RunningMatch
                     CompareCheck(client, message);
                     break;
                 case MessageId.Loading:
-                    OnLoading(client, ServerMessage.Json(message));
+                    OnLoading(client, ServerMessage.ParseJson(message));
                     break;
                 case MessageId.GoOn:
                     client.HasReplayEnded = true;
@@ -168,13 +168,13 @@ sealed partial class RunningMatch
                     client.HasPauseEnded = true;
                     break;
                 case MessageId.Help:
-                    ChangeHelp(client, ServerMessage.Json(message).Bool("auto"));
+                    ChangeHelp(client, ServerMessage.ParseJson(message).Bool("auto"));
                     break;
                 case MessageId.Event:
-                    OnEvent(client, ServerMessage.Json(message));
+                    OnEvent(client, ServerMessage.ParseJson(message));
                     break;
                 case MessageId.Result:
-                    OnResult(client, ServerMessage.Json(message));
+                    OnResult(client, ServerMessage.ParseJson(message));
                     break;
                 default:
                     throw new InvalidDataException($"Unknown message {id}.");

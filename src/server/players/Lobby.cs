@@ -45,8 +45,8 @@ sealed class Lobby(ServerOptions options, Store store, MatchRelay relay, Operato
             // A full disk is not the player's fault: the connection stays, and the player's own computer keeps the club.
             catch (DbException fault) { log.Warn(player.Network, $"{player.Account.Code}, message {id}: {fault.Message}"); }
         }
-        else if (id == MessageId.SignIn) SignIn(from, ServerMessage.Json(message));
-        else if (id == MessageId.Enter) Enter(from, ServerMessage.Json(message));
+        else if (id == MessageId.SignIn) SignIn(from, ServerMessage.ParseJson(message));
+        else if (id == MessageId.Enter) Enter(from, ServerMessage.ParseJson(message));
         else if (id == MessageId.Ping) from.Send(message.AsSpan(0, Math.Min(6, message.Length)));
         else throw new InvalidDataException($"Message {id} is not allowed before signing in.");
     }
@@ -262,29 +262,29 @@ sealed class Lobby(ServerOptions options, Store store, MatchRelay relay, Operato
                 string now = string.Create(CultureInfo.InvariantCulture, $"{DateTimeOffset.UtcNow.ToUnixTimeMilliseconds()}");
                 from.Send(id, new JsonObject
                 {
-                    ["s"] = now, ["c"] = ServerMessage.Json(message).Text("c", 40), ["zone"] = DateTimeOffset.Now.Offset.Hours,
+                    ["s"] = now, ["c"] = ServerMessage.ParseJson(message).Text("c", 40), ["zone"] = DateTimeOffset.Now.Offset.Hours,
                 });
                 break;
             case MessageId.Invite:
-                Invite(player, ServerMessage.Json(message));
+                Invite(player, ServerMessage.ParseJson(message));
                 break;
             case MessageId.Answer:
-                Answer(player, ServerMessage.Json(message));
+                Answer(player, ServerMessage.ParseJson(message));
                 break;
             case MessageId.LoadClub:
                 from.Send(CreateClubMessage(id, store.LoadClub(player.Id)));
                 break;
             case MessageId.SaveClub:
-                SaveClub(player, from, ServerMessage.Json(message));
+                SaveClub(player, from, ServerMessage.ParseJson(message));
                 break;
             case MessageId.Friends:
                 lock (gate) SendFriends(player);
                 break;
             case MessageId.AddFriend:
-                AddFriend(player, from, ServerMessage.Json(message));
+                AddFriend(player, from, ServerMessage.ParseJson(message));
                 break;
             case MessageId.RemoveFriend:
-                RemoveFriend(player, ServerMessage.Json(message).Int("user", 1, int.MaxValue));
+                RemoveFriend(player, ServerMessage.ParseJson(message).Int("user", 1, int.MaxValue));
                 break;
             case MessageId.Log when message.Length >= 8:
                 // The length comes after a four-byte kind.

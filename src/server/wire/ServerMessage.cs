@@ -46,7 +46,7 @@ public static class ServerMessage
         message.Length < 2 ? -1 : BinaryPrimitives.ReadUInt16LittleEndian(message);
 
     /// <summary>Returns the JSON content. Throws if it is not an object, or nested too deeply.</summary>
-    public static JsonElement Json(ReadOnlySpan<byte> message)
+    public static JsonElement ParseJson(ReadOnlySpan<byte> message)
     {
         if (message.Length < 4 || BinaryPrimitives.ReadUInt16LittleEndian(message[2..]) is var length
             && length > message.Length - 4)

@@ -48,7 +48,7 @@ public sealed partial class PlayerModelManager : Manager
         if (posType is 1 or 2) place.Position = posType == 1 ? leftPos : rightPos;
         model.image ??= model.renderTexture;
         // The texture still shows the player who used this model before.
-        model.renderTexture!.Forget();
+        model.renderTexture!.HideUntilRendered();
         activeModels.Add(model);
         model.lastRendered = double.MinValue;
         // Another panel may have zoomed in.

@@ -53,7 +53,7 @@ public sealed class NetworkManager : Manager
                 OnConnectionLost();
                 return;
             case MessageId.Match:
-                System.Text.Json.JsonElement invitation = ServerMessage.Json(data.ToBytes());
+                System.Text.Json.JsonElement invitation = ServerMessage.ParseJson(data.ToBytes());
                 (IsRejoining, HelpsWhenIdle) = (invitation.Bool("back"), invitation.Bool("own"));
                 break;
         }

@@ -105,15 +105,15 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
                 HasBegun = true;
                 break;
             case MessageId.TimeOut:
-                JsonElement request = ServerMessage.Json(data.ToBytes());
+                JsonElement request = ServerMessage.ParseJson(data.ToBytes());
                 GrantTimeOut(request.Int("side", 0, 1), request.Int("time", 0, int.MaxValue));
                 break;
             case MessageId.Help:
-                JsonElement help = ServerMessage.Json(data.ToBytes());
+                JsonElement help = ServerMessage.ParseJson(data.ToBytes());
                 ChangeHelp(help.Int("side", 0, 1), help.Bool("auto"), help.Int("time", 0, int.MaxValue));
                 break;
             case MessageId.Result:
-                JsonElement result = ServerMessage.Json(data.ToBytes());
+                JsonElement result = ServerMessage.ParseJson(data.ToBytes());
                 JsonElement goals = result.GetProperty("goals");
                 Result = new([goals[0].GetInt32(), goals[1].GetInt32()], result.Int("winner", -1, 1), result.Bool("counts"),
                     result.Int("kind", 0, 100), result.Text("why", 40));

@@ -75,7 +75,7 @@ public sealed partial class AtlasManager : Manager
         {
             Routine loading = Run(OnAddPackageAsync(set[i].Key, set[i].Value, own, true));
             // Packages read before are available at once. One tick for each would delay the menus by half a second.
-            if (!loading.Done || Stopwatch.GetElapsedTime(begin).TotalSeconds > maxTickTime)
+            if (!loading.IsDone || Stopwatch.GetElapsedTime(begin).TotalSeconds > maxTickTime)
             {
                 yield return loading;
                 begin = Stopwatch.GetTimestamp();
@@ -129,7 +129,7 @@ public sealed partial class AtlasManager : Manager
         if (!packages.ContainsKey(package) && isIncremental && ResManager is { } resources)
         {
             Bundle? loaded = null;
-            if (Run(resources.LoadAssetBundleAsync(BundleOf(package, bundle), one => loaded = one)) is { Done: false } coming)
+            if (Run(resources.LoadAssetBundleAsync(BundleOf(package, bundle), one => loaded = one)) is { IsDone: false } coming)
                 yield return coming;
             if (loaded == null)
             {

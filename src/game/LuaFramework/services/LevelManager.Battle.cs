@@ -61,7 +61,7 @@ partial class LevelManager
         {
             yield return Wait.NextTick;
             if (Launch.Instance.Alive() is { } match) ExLoadResourceValue(70 + 30 * match.Progress);
-            if (loading.Done && pbValue < 100)
+            if (loading.IsDone && pbValue < 100)
             {
                 GiveUp();
                 yield break;

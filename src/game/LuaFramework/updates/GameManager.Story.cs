@@ -12,7 +12,7 @@ partial class GameManager
 
     Routine? storyLoads;
 
-    public bool IsLoadingStory => storyLoads is { Done: false };
+    public bool IsLoadingStory => storyLoads is { IsDone: false };
 
     /// <summary>`startProgress` and `endProgress`: percent on the loading panel.</summary>
     public Routine LoadStoryAsset(int startProgress, int endProgress, bool noticeProgress) =>

@@ -213,7 +213,7 @@ public sealed class MatchOfficialView : BodyView
     /// <summary>Slightly larger than a real card, to be visible from the last row.</summary>
     static readonly Mesh card = new()
     {
-        Points = [new(-0.05f, -0.07f, 0), new(-0.05f, 0.07f, 0), new(0.05f, 0.07f, 0), new(0.05f, -0.07f, 0)],
+        Vertices = [new(-0.05f, -0.07f, 0), new(-0.05f, 0.07f, 0), new(0.05f, 0.07f, 0), new(0.05f, -0.07f, 0)],
         Normals = [-Vector3.UnitZ, -Vector3.UnitZ, -Vector3.UnitZ, -Vector3.UnitZ],
         Uvs = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3],
     };
@@ -260,7 +260,7 @@ public sealed class MatchOfficialView : BodyView
             }
         return new()
         {
-            Points = [.. points], Normals = [.. points.Select(_ => Vector3.UnitX)], Uvs = new Vector2[points.Count],
+            Vertices = [.. points], Normals = [.. points.Select(_ => Vector3.UnitX)], Uvs = new Vector2[points.Count],
             Tints = [.. tints], Triangles = [.. triangles],
         };
     }

@@ -69,7 +69,7 @@ public sealed class SkinnedMeshCombiner : Component
         byte[] indices = GetBoneIndices(part, [.. all.BoneNames], [.. all.BindPoses]);
         return new()
         {
-            Points = body.Points, Normals = body.Normals, Uvs = body.Uvs, Tints = body.Tints, Triangles = body.Triangles,
+            Vertices = body.Vertices, Normals = body.Normals, Uvs = body.Uvs, Tints = body.Tints, Triangles = body.Triangles,
             Bones = [.. body.Bones.Select(vertex => MapBones(vertex, indices))], Weights = body.Weights,
             BindPoses = all.BindPoses, BoneNames = all.BoneNames, Far = body.Far is { } far ? MapShadow(far, part, all) : null,
         };
@@ -110,23 +110,23 @@ public sealed class SkinnedMeshCombiner : Component
         List<string> boneNames = [.. near?.BoneNames ?? []];
         foreach (Mesh part in parts)
         {
-            if (part.Weights.Length != part.Points.Length || part.BindPoses.Length < part.BoneNames.Length)
+            if (part.Weights.Length != part.Vertices.Length || part.BindPoses.Length < part.BoneNames.Length)
                 throw new InvalidDataException("A part of a player's model lacks bones or weights.");
             int first = points.Count;
             byte[] indices = GetBoneIndices(part, boneNames, bindPoses);
             starts.Add(triangles.Count);
-            points.AddRange(part.Points);
-            normals.AddRange(Filled(part.Normals, part.Points.Length));
-            uvs.AddRange(Filled(part.Uvs, part.Points.Length));
-            tints.AddRange(part.Tints.Length > 0 ? part.Tints : Enumerable.Repeat(Color.One, part.Points.Length));
+            points.AddRange(part.Vertices);
+            normals.AddRange(Filled(part.Normals, part.Vertices.Length));
+            uvs.AddRange(Filled(part.Uvs, part.Vertices.Length));
+            tints.AddRange(part.Tints.Length > 0 ? part.Tints : Enumerable.Repeat(Color.One, part.Vertices.Length));
             triangles.AddRange(part.Triangles.Select(point => point + first));
             bones.AddRange(part.Bones.Select(vertex => MapBones(vertex, indices)));
             weights.AddRange(part.Weights);
         }
         return new Mesh
         {
-            Points = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = [.. triangles],
-            Parts = [.. starts], Bones = [.. bones], Weights = [.. weights], BoneNames = [.. boneNames],
+            Vertices = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = [.. triangles],
+            PartStarts = [.. starts], Bones = [.. bones], Weights = [.. weights], BoneNames = [.. boneNames],
             // With the same array, the renderer calculates the bones' transforms only once for both.
             BindPoses = bindPoses.Count == near?.BindPoses.Length ? near.BindPoses : [.. bindPoses],
         };

@@ -35,7 +35,7 @@ sealed class LongLens
         {
             far.Enabled = on;
             near.Layers = on ? ~standsLayer : -1;
-            near.Beyond = on ? background : null;
+            near.Backdrop = on ? background : null;
         }
         if (!on) return;
         background.Resize(Width, Height);

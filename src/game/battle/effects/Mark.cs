@@ -20,7 +20,7 @@ public sealed class Mark : Component
 {
     static readonly Mesh square = new()
     {
-        Points = [new(-0.5f, 0, -0.5f), new(-0.5f, 0, 0.5f), new(0.5f, 0, 0.5f), new(0.5f, 0, -0.5f)],
+        Vertices = [new(-0.5f, 0, -0.5f), new(-0.5f, 0, 0.5f), new(0.5f, 0, 0.5f), new(0.5f, 0, -0.5f)],
         Normals = [Vector3.UnitY, Vector3.UnitY, Vector3.UnitY, Vector3.UnitY],
         Uvs = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3],
     };
@@ -96,7 +96,7 @@ public sealed class Mark : Component
         float alpha = Strength * gone * shown * (Shape == MarkShape.Ring ? 1 : came);
         model.Enabled = alpha > 0.004f;
         if (!model.Enabled) return;
-        float grown = Tween.At(Ease.OutQuad, Length > 0 ? MathF.Min(1, age / Length) : came),
+        float grown = Tween.Evaluate(Ease.OutQuad, Length > 0 ? MathF.Min(1, age / Length) : came),
             size = Grow.X + (Grow.Y - Grow.X) * grown;
         Vector2 all = Shape switch
         {

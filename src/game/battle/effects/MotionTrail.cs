@@ -70,7 +70,7 @@ public sealed class MotionTrailRenderer : Component
     IEnumerator<Wait> RunTrailFade()
     {
         if (!CopyMesh()) yield break;
-        model.Hold();
+        model.FreezePose();
         for (float t = 0; t < fadeEnd; t += valueDetail)
         {
             model.Material.Set(valueName, t);
@@ -82,7 +82,7 @@ public sealed class MotionTrailRenderer : Component
     IEnumerator<Wait> RunShell()
     {
         if (!CopyMesh()) yield break;
-        model.Follow();
+        model.UnfreezePose();
         model.Material.Set(valueName, 0);
         float larger = 1;
         for (; !stopRequested; larger = MathF.Min(maxSize, larger + growth))

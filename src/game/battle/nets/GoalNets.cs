@@ -23,7 +23,7 @@ sealed class GoalNets
         // The mesh may be shared with another match.
         model.Mesh = new()
         {
-            Points = [.. mesh.Points], Normals = mesh.Normals, Uvs = mesh.Uvs, Tints = mesh.Tints, Triangles = mesh.Triangles,
+            Vertices = [.. mesh.Vertices], Normals = mesh.Normals, Uvs = mesh.Uvs, Tints = mesh.Tints, Triangles = mesh.Triangles,
         };
         return new(model.Mesh);
     }

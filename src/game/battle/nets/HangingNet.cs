@@ -29,9 +29,9 @@ sealed class HangingNet
     public HangingNet(Mesh mesh)
     {
         this.mesh = mesh;
-        rest = [.. mesh.Points];
+        rest = [.. mesh.Vertices];
         Dictionary<Vector3, int> known = [];
-        knotIndices = [.. mesh.Points.Select(point => Knot(point))];
+        knotIndices = [.. mesh.Vertices.Select(point => Knot(point))];
         knots = [.. known.Keys];
         (offsets, speeds, stretch) = (new Vector3[knots.Length], new Vector3[knots.Length], new Vector3[knots.Length]);
         (low, high) = mesh.Bounds;
@@ -179,7 +179,7 @@ sealed class HangingNet
 
     void UpdateMesh()
     {
-        for (int i = 0; i < knotIndices.Length; i++) mesh.Points[i] = rest[i] + offsets[knotIndices[i]];
-        mesh.Changed();
+        for (int i = 0; i < knotIndices.Length; i++) mesh.Vertices[i] = rest[i] + offsets[knotIndices[i]];
+        mesh.MarkChanged();
     }
 }

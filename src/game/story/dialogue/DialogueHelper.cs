@@ -43,7 +43,7 @@ public sealed partial class DialogueHelper : Component
         playableDirector = Node.Find<Director>() ?? Node.Add<Director>();
         if (Node.Find<PlayTimeline>() == null) Node.Add<PlayTimeline>();
         dialogue = Node.Find<Dialogue>() ?? Node.Add<Dialogue>();
-        dialogue.Say = LTLocalization.Say;
+        dialogue.Translate = LTLocalization.Say;
         dialogue.LineStarting = HighlightSpeaker;
         (dialogue.Speaker, dialogue.Subtitle, dialogue.Answers) = (Node.Find<Text>("talk/speaker"), Node.Find<Text>("talk/line"),
             Node.Find<ListView>("talk/answers"));

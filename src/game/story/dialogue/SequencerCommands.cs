@@ -10,49 +10,49 @@ abstract class StageCommand : SequenceCommand
 
 sealed class SequencerCommandNotSkip : StageCommand
 {
-    protected override void Do() { if (Stage is { } stage) stage.notSkip = Integer(0); }
+    protected override void Execute() { if (Stage is { } stage) stage.notSkip = Integer(0); }
 }
 
 sealed class SequencerCommandSetContinueBlock : StageCommand
 {
-    protected override void Do() => Stage?.SetContinueBlock(Flag(0));
+    protected override void Execute() => Stage?.SetContinueBlock(Flag(0));
 }
 
 sealed class SequencerCommandSetTextCentered : StageCommand
 {
-    protected override void Do() => Stage?.SetTextCentered(Flag(0));
+    protected override void Execute() => Stage?.SetTextCentered(Flag(0));
 }
 
 sealed class SequencerCommandTimeTravel : StageCommand
 {
-    protected override void Do() => Stage?.TimeTravel(Number(0), Integer(1));
+    protected override void Execute() => Stage?.TimeTravel(Number(0), Integer(1));
 }
 
 sealed class SequencerCommandShowActorInfo : StageCommand
 {
-    protected override void Do() => Stage?.ShowActorInfo(Integer(0), Word(1), Word(2));
+    protected override void Execute() => Stage?.ShowActorInfo(Integer(0), Word(1), Word(2));
 }
 
 sealed class SequencerCommandShowBlurPanel : StageCommand
 {
-    protected override void Do() => Stage?.ShowBlurPanel(Flag(0), Number(1), Number(2));
+    protected override void Execute() => Stage?.ShowBlurPanel(Flag(0), Number(1), Number(2));
 }
 
 /// <summary>Arguments: position on the stage, character, duration in seconds.</summary>
 sealed class SequencerCommandMoveTo : StageCommand
 {
-    protected override void Do() => Stage?.MoveTo(Word(0), Word(1), Number(2, DialogueHelper.StepTime));
+    protected override void Execute() => Stage?.MoveTo(Word(0), Word(1), Number(2, DialogueHelper.StepTime));
 }
 
 sealed class SequencerCommandShowChoiceCard : StageCommand
 {
-    protected override void Do() => Stage?.ShowChoiceCard(Word(0));
+    protected override void Execute() => Stage?.ShowChoiceCard(Word(0));
 }
 
 /// <summary>First argument: 1 for a talent, 2 for a change of mood.</summary>
 sealed class SequencerCommandShowTips : StageCommand
 {
-    protected override void Do()
+    protected override void Execute()
     {
         if (Integer(0) == 1) Stage?.ShowSkillTips(Word(1), Integer(2));
         else if (Integer(0) == 2) Stage?.ShowTips(Word(1), Word(1), Word(2), Integer(3));
@@ -62,7 +62,7 @@ sealed class SequencerCommandShowTips : StageCommand
 /// <summary>`true` resumes the timeline, `false` pauses it. Anything else is the name of another timeline.</summary>
 sealed class SequencerCommandSwitchTimeline : StageCommand
 {
-    protected override void Do()
+    protected override void Execute()
     {
         if (bool.TryParse(Word(0), out bool resume)) Stage?.SwitchTimeline(resume);
         else if (Word(0) is { } name) Stage?.SwitchTimeline(name, Flag(1));
@@ -71,7 +71,7 @@ sealed class SequencerCommandSwitchTimeline : StageCommand
 
 sealed class SequencerCommandCallLuaFunction : StageCommand
 {
-    protected override void Do()
+    protected override void Execute()
     {
         if (Word(0) is { } name) Stage?.CallFunction(name, [.. Args.Skip(1).Take(3)]);
     }
@@ -80,22 +80,22 @@ sealed class SequencerCommandCallLuaFunction : StageCommand
 sealed class SequencerCommandOnEnd : StageCommand
 {
     // The command to run may contain commas.
-    protected override void Do() => Stage?.SetSequenceCode(string.Join(',', Args));
+    protected override void Execute() => Stage?.SetSequenceCode(string.Join(',', Args));
 }
 
 sealed class SequencerCommandPlayAction : StageCommand
 {
-    protected override void Do() => Stage?.PlayAction(Word(0), Word(1));
+    protected override void Execute() => Stage?.PlayAction(Word(0), Word(1));
 }
 
 sealed class SequencerCommandSwitchBacksound : StageCommand
 {
-    protected override void Do() => LuaHelper.GetSoundManager()?.SwitchBacksound(Word(0) ?? "");
+    protected override void Execute() => LuaHelper.GetSoundManager()?.SwitchBacksound(Word(0) ?? "");
 }
 
 sealed class SequencerCommandSwitchLight : StageCommand
 {
-    protected override void Do() => Stage?.SwitchLight(Word(0), Flag(1));
+    protected override void Execute() => Stage?.SwitchLight(Word(0), Flag(1));
 }
 
 /// <summary>Shakes the text for a number of seconds.</summary>
@@ -107,7 +107,7 @@ sealed class SequencerCommandShake : StageCommand
 
     protected override bool IsLasting => true;
 
-    protected override void Do()
+    protected override void Execute()
     {
         (left, amount, target) = (Number(0), Number(1) == 0 ? 2 : Number(1), Stage?.Node.Find<Widget>("talk"));
         if (target != null) origin = target.At;

@@ -136,7 +136,7 @@ public sealed class BallRoute : Component
         PutDestination(to, 0.78f);
         if (!Shorten(ref from, ref to, ballGap, playerGap)) return;
         doubleLine.Points = [from, to];
-        doubleLine.Fill = Tween.At(Ease.OutQuad, Math.Min(1, shownFor / growSeconds));
+        doubleLine.Fill = Tween.Evaluate(Ease.OutQuad, Math.Min(1, shownFor / growSeconds));
         doubleLine.Visible = true;
     }
 

@@ -25,12 +25,12 @@ public sealed class CameraWipe : MatchPart
         if (!matchMask.Visible || !main.Visible || main.Alpha < 1 || (croppedCamera = Camera.Main) == null) return;
         float left = band.ToScreen(new(slant, 0)).X / App.Width, right = band.ToScreen(new(width - slant, 0)).X / App.Width;
         float from = left > 0 ? 0 : MathF.Max(right, 0), to = left > 0 && right >= 1 ? MathF.Min(left, 1) : 1;
-        croppedCamera.Drawn = new(from, 0, to - from, 1);
+        croppedCamera.RenderedArea = new(from, 0, to - from, 1);
     }
 
     void Uncover()
     {
-        if (croppedCamera.Alive() is { } camera) camera.Drawn = new(0, 0, 1, 1);
+        if (croppedCamera.Alive() is { } camera) camera.RenderedArea = new(0, 0, 1, 1);
         croppedCamera = null;
     }
 

@@ -43,7 +43,7 @@ public sealed class ETCAxis(string name)
 
     internal void Update(float raw)
     {
-        raw = Math.Sign(raw) * Tween.At(axisCurve, Math.Abs(raw));
+        raw = Math.Sign(raw) * Tween.Evaluate(axisCurve, Math.Abs(raw));
         float target = !enable ? 0 : invertedAxis ? -raw : raw;
         axisValue = isEnertia ? Maths.Lerp(axisValue, target, Math.Min(1, inertiaSpeed * App.Delta)) : target;
         if (isEnertia && target == 0 && Math.Abs(axisValue) < restThreshold) axisValue = 0;

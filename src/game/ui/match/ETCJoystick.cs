@@ -350,7 +350,7 @@ public sealed class ETCJoystick : Component
         float heading = MathF.Atan2(direction.X, direction.Y);
         mover.Angles = new(0, heading * 180 / MathF.PI + tmAdditionnalRotation, 0);
         Vector3 ahead = Vector3.Transform(Vector3.UnitZ, Maths.FromAngles(mover.Angles));
-        tmLastMove = ahead * (Tween.At(tmMoveCurve, Math.Min(1, direction.Length())) * tmSpeed);
+        tmLastMove = ahead * (Tween.Evaluate(tmMoveCurve, Math.Min(1, direction.Length())) * tmSpeed);
         mover.Position += tmLastMove * App.Delta;
     }
 

@@ -56,7 +56,7 @@ public sealed class HudStyle
                     texture.Pixels[(y * width + x) * 4 + channel] =
                         (byte)(255 * (channel == 3 ? colour.W : colour[channel] * colour.W) + 0.5f);
         }
-        texture.Changed();
+        texture.MarkChanged();
         return texture;
     }
 }

@@ -226,7 +226,7 @@ public sealed class ReplayBar : MatchPart
         barAlpha = MoveTowards(barAlpha, barSeconds > 0 ? 1 : 0, QuickFade);
         (replayBar.Alpha, replayBar.Visible) = (barAlpha, barAlpha > 0);
         (replayShade.Alpha, replayShade.Visible) = (barAlpha, barAlpha > 0);
-        hud.Captions.Raise(barHeight * Tween.At(Ease.InOutQuad, barAlpha));
+        hud.Captions.Raise(barHeight * Tween.Evaluate(Ease.InOutQuad, barAlpha));
     }
 
     void SkipBtn() => OnCloseReplay(true);

@@ -447,7 +447,7 @@ public sealed class TutorialTips : MatchPart
                 (made.Pixels[pixel], made.Pixels[pixel + 1], made.Pixels[pixel + 2], made.Pixels[pixel + 3]) =
                     ((byte)(11 * alpha), (byte)(17 * alpha), (byte)(28 * alpha), (byte)(255 * alpha));
             }
-        made.Changed();
+        made.MarkChanged();
         return made;
     }
 
