@@ -1,22 +1,22 @@
 -- Events for scripts: `On` adds a handler for a name, and `Brocast` calls all handlers of a name.
 local Event = {}
 
-local heard = {}
+local handlers = {}
 
-function Event.On(name, call)
-    heard[name] = heard[name] or {}
-    table.insert(heard[name], call)
+function Event.On(name, handler)
+    handlers[name] = handlers[name] or {}
+    table.insert(handlers[name], handler)
 end
 
-function Event.Off(name, call)
-    for i, one in ipairs(heard[name] or {}) do
-        if one == call then return table.remove(heard[name], i) end
+function Event.Off(name, handler)
+    for i, other in ipairs(handlers[name] or {}) do
+        if other == handler then return table.remove(handlers[name], i) end
     end
 end
 
 function Event.Brocast(name, ...)
     -- Iterates over a copy, because a handler may remove itself.
-    for _, call in ipairs({ unpack(heard[name] or {}) }) do call(...) end
+    for _, handler in ipairs({ unpack(handlers[name] or {}) }) do handler(...) end
 end
 
 return Event

@@ -41,11 +41,11 @@ function Game.EnterSceneMain()
     if not Club.now then return Screen.Open("Found") end
     MenuStage.Wear(Club.Colour())
     -- An evening continues after its match.
-    local after = Matches.after
+    local afterMatch = Matches.after
     Matches.after = nil
-    if after then
-        Evening.goals = after[3]
-        return Game.TellStory(after[1], after[2])
+    if afterMatch then
+        Evening.goals = afterMatch[3]
+        return Game.TellStory(afterMatch[1], afterMatch[2])
     end
     -- An evening's match may have been abandoned. The next match needs the original line-up again.
     Evening.Return()
@@ -77,7 +77,7 @@ end
 
 function Game.LeaveSceneMain()
     Game.coming = nil
-    -- A friend's match may begin while he reads a letter, which must not stay open over the pitch.
+    -- A friend's match may begin while a message box is open, which must not stay on top of the pitch.
     LuaHelper.GetPanelManager():CloseCSharpPanel("MessageBox")
     Screen.Close()
 end
@@ -168,12 +168,12 @@ function Game.ClosePanel(name) Screen.Uncover(name) end
 function Game.ClearAllPage() Screen.Close() end
 
 -- While the user signs in again, his captain is shown beside the panel, unless he wants to switch to another account.
-local left
-function Game.ReloadModule() left = Club.now end
+local previousClub
+function Game.ReloadModule() previousClub = Club.now end
 function Game.ShowCaptain(image)
-    if not left or LuaHelper.GetGameSDKManager():GetIsSwitch() then return end
-    for _, man in ipairs(left.men) do
-        if man.id == left.eleven.captain then Stage.Show(image, man, "crossed", nil, nil, left) end
+    if not previousClub or LuaHelper.GetGameSDKManager():GetIsSwitch() then return end
+    for _, man in ipairs(previousClub.men) do
+        if man.id == previousClub.eleven.captain then Stage.Show(image, man, "crossed", nil, nil, previousClub) end
     end
 end
 
@@ -185,9 +185,9 @@ function Game.ShowVersionUpdateWindow()
 end
 
 -- Offers a newer version of the program: once per version, or whenever the user has looked for one himself.
-function Game.AskAboutProgram(again)
+function Game.AskAboutProgram(isRequested)
     local manager = LuaHelper.GetMainManager().GameManager
-    local version = Club.now and manager:NewProgram(again)
+    local version = Club.now and manager:NewProgram(isRequested)
     if not version then return false end
     Screen.Ask(Words.Of("NewProgram", version), Words.Of("NewProgramCt"), function() manager:DownLoadApk() end)
     return true
@@ -207,8 +207,8 @@ end
 
 function Game.OnDestroy() end
 function Game.OnRestartAndroidAPP() LuaHelper.GetGameSDKManager():OnRestartAndroid() end
--- The first start asks for graphics settings by the name of the system. The defaults suit every machine, and the first matches
--- find out what more it can do.
+-- Called at the first start with the name of the system. Nothing to do: the default settings suit every computer, and the first
+-- matches measure whether it can do more.
 function Game.SetAndroidDefaultGraphics() end
 
 return Game

@@ -75,7 +75,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     public void EveryPlayerFromTheGameIsAllowedInOnlineMatches()
     {
         using ScriptEngine scripts = LoadRules();
-        object?[] tried = scripts.CallFunction("Offers.Refused")!;
+        object?[] tried = scripts.CallFunction("OnlineEligibility.Refused")!;
         Assert.Equal("", tried[0]);
         // Every head, skill and technique has been tried.
         Assert.Equal((8.0, 21.0), (tried[1], tried[2]));
@@ -184,7 +184,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     public void ACupMomentShowsItsCompletedTasks()
     {
         using ScriptEngine scripts = LoadRules();
-        Assert.Equal("--- 1-3 1-3 123", scripts.CallFunction("Tries.After", "0:1", "0:0", "2:1", "1:0")![0]);
+        Assert.Equal("--- 1-3 1-3 123", scripts.CallFunction("Scenarios.After", "0:1", "0:0", "2:1", "1:0")![0]);
     }
 
     /// <summary>Regression: after a season of matches that were quit at kick-off, the line-up was as strong as after one that was
@@ -193,8 +193,8 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     public void QuittingAMatchEarlyImprovesNobody()
     {
         using ScriptEngine scripts = LoadRules();
-        Assert.Equal([true, 1.0, 1.0], scripts.CallFunction("Tries.Lost", false)!);
-        Assert.Equal([false, 0.0, 1.0], scripts.CallFunction("Tries.Lost", true)!);
+        Assert.Equal([true, 1.0, 1.0], scripts.CallFunction("Scenarios.Lost", false)!);
+        Assert.Equal([false, 0.0, 1.0], scripts.CallFunction("Scenarios.Lost", true)!);
     }
 
     /// <summary>Regression: the player stayed on the bench until the user noticed.</summary>
@@ -202,7 +202,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     public void ASuspendedPlayerReturnsToTheLineUp()
     {
         using ScriptEngine scripts = LoadRules();
-        Assert.Equal(["another, he", true], scripts.CallFunction("Tries.Banned")!);
+        Assert.Equal(["another, he", true], scripts.CallFunction("Scenarios.Banned")!);
     }
 
     /// <summary>Regression: the game announced Juno, but Mika joined the club.</summary>
@@ -210,21 +210,21 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     public void TheYoungPlayerWhoIsChosenLastJoinsTheClub()
     {
         using ScriptEngine scripts = LoadRules();
-        Assert.Equal(["Juno", 1.0], scripts.CallFunction("Tries.Boys")!);
+        Assert.Equal(["Juno", 1.0], scripts.CallFunction("Scenarios.Boys")!);
     }
 
     [Fact]
     public void TheThirdYellowCardCostsAMatch()
     {
         using ScriptEngine scripts = LoadRules();
-        Assert.Equal(["plays, plays, misses one, plays"], scripts.CallFunction("Tries.Booked")!);
+        Assert.Equal(["plays, plays, misses one, plays"], scripts.CallFunction("Scenarios.Booked")!);
     }
 
     [Theory, InlineData(1, 2, false), InlineData(-2, 1, true)]
     public void PenaltiesDecideACupMatchThatIsLevel(int lead, double round, bool isOut)
     {
         using ScriptEngine scripts = LoadRules();
-        Assert.Equal([round, isOut], scripts.CallFunction("Tries.Penalties", lead)!);
+        Assert.Equal([round, isOut], scripts.CallFunction("Scenarios.Penalties", lead)!);
     }
 
     /// <summary>Regression: the same player was reported after every win.</summary>
@@ -233,7 +233,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     {
         using ScriptEngine scripts = LoadRules();
         const int wins = 20;
-        object?[] told = scripts.CallFunction("Tries.Full", wins)!;
+        object?[] told = scripts.CallFunction("Scenarios.Full", wins)!;
         Assert.InRange((double)told[0]!, 1, wins / 2);
         Assert.Equal(true, told[1]);
     }
@@ -244,7 +244,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     public void TheHomegrownTitleDependsOnTheTeamThatHasWonIt()
     {
         using ScriptEngine scripts = LoadRules();
-        Assert.Equal(1.0, scripts.CallFunction("Tries.Homegrown")![0]);
+        Assert.Equal(1.0, scripts.CallFunction("Scenarios.Homegrown")![0]);
     }
 
     /// <summary>Regression: scouts predicted a strength of 80 for young players who then reached 86.</summary>
@@ -252,7 +252,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     public void PlayersWhoAlwaysPlayReachTheirPredictedStrength(int age)
     {
         using ScriptEngine scripts = LoadRules();
-        Assert.InRange((double)scripts.CallFunction("Tries.Grown", age)![0]!, -1.5, 1.5);
+        Assert.InRange((double)scripts.CallFunction("Scenarios.Grown", age)![0]!, -1.5, 1.5);
     }
 
     /// <summary>Regression: a scouted player who never got an answer could be signed years later without having aged.</summary>
@@ -260,7 +260,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     public void AScoutedPlayerAgesWhileHeWaits()
     {
         using ScriptEngine scripts = LoadRules();
-        Assert.Equal("30 31 32 33 34 gone", scripts.CallFunction("Tries.Waiting", 6)![0]);
+        Assert.Equal("30 31 32 33 34 gone", scripts.CallFunction("Scenarios.Waiting", 6)![0]);
     }
 
     /// <summary>Regression: when everybody else was released or suspended, a goalkeeper played as a forward.</summary>
@@ -268,7 +268,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     public void NoGoalkeeperPlaysOutfield()
     {
         using ScriptEngine scripts = LoadRules();
-        Assert.Equal([0.0, 0.0], scripts.CallFunction("Tries.Keepers")!);
+        Assert.Equal([0.0, 0.0], scripts.CallFunction("Scenarios.Keepers")!);
     }
 
     /// <summary>Regression: the line-up screen said "worth 70%", but the match ignored it.</summary>
@@ -276,7 +276,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     public void PlayersAreWeakerOutOfPosition()
     {
         using ScriptEngine scripts = LoadRules();
-        Assert.InRange((double)scripts.CallFunction("Tries.Misplaced")![0]!, 0.65, 0.85);
+        Assert.InRange((double)scripts.CallFunction("Scenarios.Misplaced")![0]!, 0.65, 0.85);
     }
 
     /// <summary>Regression: users with an older club won against every newcomer.</summary>
@@ -284,7 +284,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     public void OnlineMatchesBalanceBothTeams()
     {
         using ScriptEngine scripts = LoadRules();
-        Assert.InRange((double)scripts.CallFunction("Tries.Friends")![0]!, -1, 1);
+        Assert.InRange((double)scripts.CallFunction("Scenarios.Friends")![0]!, -1, 1);
     }
 
     /// <summary>Each town has three captains to choose from.</summary>
@@ -292,7 +292,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     public void TheChosenPlayerIsCaptain()
     {
         using ScriptEngine scripts = LoadRules();
-        Assert.Equal("24 of 24", scripts.CallFunction("Tries.Leaders")![0]);
+        Assert.Equal("24 of 24", scripts.CallFunction("Scenarios.Leaders")![0]);
     }
 
     /// <summary>For developers who balance the rules: CAREERS=3 prints three careers.</summary>
@@ -414,7 +414,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
             App.Tick();
             scripts.CallFunction("Game.TellNew");
             Assert.Equal("Golden shirts.", PanelManager.Parent.Require<Text>("MessageBoxPanel/n2/n6").Value);
-            Assert.True(MessageBox.Leave());
+            Assert.True(MessageBox.TryClose());
             scripts.CallFunction("Game.TellNew");
             Assert.False(MessageBox.IsOpen);
             models.Clear();

@@ -6,22 +6,22 @@ Club.now = nil
 
 Club.Most, Club.Fewest = 22, 16
 -- How many of the smallest possible squad are goalkeepers.
-local keepers = 2
+local minKeepers = 2
 Club.Sessions = 3
 -- The id of the boy in the story, for tasks and conversations about him.
 Club.Boy = 1000
 -- Strength of the first eleven when a club is taken over.
-local start = 66
+local startStrength = 66
 -- Strength of academy players relative to the average of the league.
-local boys = -8
+local academyOffset = -8
 -- Players found by a scout, with their strength relative to the average of the league: one who helps at once, or a boy who will
 -- be better one day.
-local finds = { { young = 23, old = 29, least = -1, most = 4 }, { young = 17, old = 20, least = -9, most = -2 } }
+local scoutedPlayers = { { young = 23, old = 29, least = -1, most = 4 }, { young = 17, old = 20, least = -9, most = -2 } }
 -- The player who joins the winner of the cup.
-local talent = { young = 18, old = 20, least = 0, most = 3 }
+local cupTalent = { young = 18, old = 20, least = 0, most = 3 }
 
 -- The chosen captain is among the best from the first day on.
-local function Lead(now, wish)
+local function StrengthenCaptain(now, wish)
     for _, leader in ipairs(Captains[wish.slot] or {}) do
         for _, man in ipairs(now.men) do
             if leader.no == wish.captain and man.no == leader.no and Man.Strength(man) < leader.strength then
@@ -54,12 +54,12 @@ function Club.Found(wish)
     end
     LineUp.Strongest()
     -- All change by the same amount, so that the best player remains the best.
-    local by = start - LineUp.Strength()
+    local change = startStrength - LineUp.Strength()
     for _, man in ipairs(now.men) do
-        Man.Bring(man, math.floor(Man.Strength(man) + by + 0.5))
+        Man.Bring(man, math.floor(Man.Strength(man) + change + 0.5))
         man.top = Man.Ceiling(man, draw)
     end
-    Lead(now, wish)
+    StrengthenCaptain(now, wish)
     LineUp.Strongest()
     for _, man in ipairs(now.men) do
         if man.no == wish.captain then now.eleven.captain = man.id end
@@ -101,12 +101,12 @@ function Club.Picture(crest)
     return string.format("ui://CrestAtlasAl/crest_%02d", crest)
 end
 
--- The colour on panels of the shirt that the club wears.
+-- The colour of the club's first shirt, for panels.
 function Club.Colour()
     return TeamLook.ColorOf(Club.now.shirts[1])
 end
 
--- The same for lists, where a selected row is white: for white shirts it is a grey, or `instead`.
+-- The colour of a shirt, for lists. A selected row is white, so white shirts are shown in grey, or in the colour `instead`.
 function Club.OnPlate(shirt, instead)
     local white = shirt % 10 == 3
     return white and (instead or "#c3ccd9") or TeamLook.ColorOf(shirt)
@@ -121,23 +121,23 @@ function Club.Waits(tab)
     return tab == "Academy" and Club.now.sessions > 0
 end
 
-local copy = "club"
+local clubFile = "club"
 -- The content of the file when this window last read or saved it.
-local known = ""
+local lastContent = ""
 
 -- The club saved on this machine, or nil. Then it also returns whether there is a damaged one.
 function Club.Copy()
     local lines, text
-    local read, club = pcall(function()
-        lines = TeamdataFileMgr.ReadFromFile(copy)
+    local isReadable, club = pcall(function()
+        lines = TeamdataFileMgr.ReadFromFile(clubFile)
         text = table.concat(lines or {})
         return cjson.decode(text)
     end)
-    local whole = read and Club.IsWhole(club)
-    if not whole or not Club.now or club.rev > Club.now.rev then known = text or "" end
-    if whole then return club end
+    local isValid = isReadable and Club.IsWhole(club)
+    if not isValid or not Club.now or club.rev > Club.now.rev then lastContent = text or "" end
+    if isValid then return club end
     -- Kept because a new club would overwrite it.
-    if lines then pcall(TeamdataFileMgr.WriteOnFile, copy .. "-damaged", lines) end
+    if lines then pcall(TeamdataFileMgr.WriteOnFile, clubFile .. "-damaged", lines) end
     return nil, lines ~= nil
 end
 
@@ -145,31 +145,31 @@ end
 -- because looking at a line-up repairs it.
 function Club.IsWhole(club)
     if type(club) ~= "table" or club.v ~= 1 or type(club.rev) ~= "number" then return false end
-    local own = Club.now
+    local current = Club.now
     Club.now = cjson.decode(cjson.encode(club))
-    local can = pcall(function() return Season.Place(), LineUp.Strength(), LineUp.Own() end)
-    Club.now = own
-    return can
+    local isValid = pcall(function() return Season.Place(), LineUp.Strength(), LineUp.Own() end)
+    Club.now = current
+    return isValid
 end
 
 -- Keeps a copy of a club that is about to be replaced.
 function Club.KeepBefore(club)
-    pcall(TeamdataFileMgr.WriteOnFile, copy .. "-before", { cjson.encode(club) })
+    pcall(TeamdataFileMgr.WriteOnFile, clubFile .. "-before", { cjson.encode(club) })
 end
 
 -- Saves the club on this machine and on the server. A full disk must not stop the game between a match and its result.
 function Club.Save()
     Club.now.rev = Club.now.rev + 1
-    local kept, why = pcall(function()
+    local isSaved, fault = pcall(function()
         -- Another window of the game may have saved a newer state. Neither is lost.
-        local there = table.concat(TeamdataFileMgr.ReadFromFile(copy) or {})
-        if there ~= "" and there ~= known then TeamdataFileMgr.WriteOnFile(copy .. "-before", { there }) end
+        local content = table.concat(TeamdataFileMgr.ReadFromFile(clubFile) or {})
+        if content ~= "" and content ~= lastContent then TeamdataFileMgr.WriteOnFile(clubFile .. "-before", { content }) end
         local text = cjson.encode(Club.now)
-        TeamdataFileMgr.WriteOnFile(copy, { text })
-        known = text
+        TeamdataFileMgr.WriteOnFile(clubFile, { text })
+        lastContent = text
     end)
-    if not kept then
-        print(why)
+    if not isSaved then
+        print(fault)
         Screen.Tell("ClubNotKept")
     end
     Club.Send()
@@ -183,7 +183,7 @@ function Club.Man(id)
     end
 end
 
-local function Names()
+local function TakenNames()
     local taken = {}
     for _, man in ipairs(Club.now.men) do taken[man.name] = true end
     -- The player found by the scout may still join.
@@ -214,15 +214,15 @@ local function Keepers()
 end
 
 -- How many goalkeepers, or other players, there are beyond the minimum. With fewer, a goalkeeper would have to play outfield.
-local function Beyond(role)
+local function Surplus(role)
     local count = Keepers()
-    return role == 1 and count - keepers or #Club.now.men - count - (Club.Fewest - keepers)
+    return role == 1 and count - minKeepers or #Club.now.men - count - (Club.Fewest - minKeepers)
 end
 
 -- Whether a player can be released; if not, also the reason as the key of a text.
 function Club.CanLetGo(man)
     if #Club.now.men <= Club.Fewest then return false, "LetGoFew" end
-    if Beyond(man.role) <= 0 then return false, man.role == 1 and "LetGoKeeper" or "LetGoField" end
+    if Surplus(man.role) <= 0 then return false, man.role == 1 and "LetGoKeeper" or "LetGoField" end
     return true
 end
 
@@ -241,33 +241,34 @@ function Club.LetGo(man)
 end
 
 -- The role where a new player helps most: one of the three weakest positions.
-local function Wanted(draw)
-    if Beyond(1) < 0 then return 1 end
-    local slots, men, places, worth = LineUp.Slots(), LineUp.Men(), {}, {}
+local function NeededRole(draw)
+    if Surplus(1) < 0 then return 1 end
+    local slots, men, places, values = LineUp.Slots(), LineUp.Men(), {}, {}
     for place, slot in ipairs(slots) do
         -- A player who has just retired leaves his position empty.
         local man = men[place]
-        places[place], worth[place] = place, man and Man.Strength(man) * Man.Fits(man, slot.role) or 0
+        places[place], values[place] = place, man and Man.Strength(man) * Man.Fits(man, slot.role) or 0
     end
-    table.sort(places, function(a, b) return worth[a] < worth[b] or worth[a] == worth[b] and a < b end)
+    table.sort(places, function(a, b) return values[a] < values[b] or values[a] == values[b] and a < b end)
     local place = places[draw:Whole(1, 3)]
     -- A goalkeeper can wait until there are enough other players.
-    return slots[place == 1 and Beyond() < 0 and places[4] or place].role
+    return slots[place == 1 and Surplus() < 0 and places[4] or place].role
 end
 
 -- After a win, the scout presents a player, who waits for the user's decision. `cup`: it was the final of the cup. Returns nil if
 -- the scout has found nobody worth a look.
 function Club.Scout(draw, cup)
-    local find = cup and talent or draw:One(finds)
-    local strength = math.floor(Season.Mean()) + draw:Whole(find.least, find.most)
-    local man = Man.New(draw, Wanted(draw), draw:Whole(find.young, find.old), math.min(strength, Man.Best - 3), Names())
+    local range = cup and cupTalent or draw:One(scoutedPlayers)
+    local strength = math.floor(Season.Mean()) + draw:Whole(range.least, range.most)
+    local role, age = NeededRole(draw), draw:Whole(range.young, range.old)
+    local man = Man.New(draw, role, age, math.min(strength, Man.Best - 3), TakenNames())
     man.from, man.cup = draw:One(Club.now.season.order), cup
     -- If the squad is full, the new player must be better than somebody who could leave.
     local _, gain, worth = LineUp.Rival(man)
     if #Club.now.men >= Club.Most and gain <= 0 and Man.Reach(man) <= worth then return end
     -- A player who is still waiting is only replaced by a better one.
-    local waits = Club.now.scout
-    if waits and Man.Strength(waits) >= Man.Strength(man) then return end
+    local waiting = Club.now.scout
+    if waiting and Man.Strength(waiting) >= Man.Strength(man) then return end
     Club.now.scout = man
     return man
 end
@@ -314,7 +315,7 @@ function Club.Honours(id)
 end
 
 -- Champions with this many players from the club's own town receive an honour for it.
-local homegrown = 6
+local minHomegrown = 6
 
 -- How many of the eleven come from the club's own town.
 function Club.Homegrown()
@@ -332,7 +333,7 @@ function Club.Feats()
     local own = now.season.own or Club.Homegrown()
     if league == 1 and now.cup.round > 3 then table.insert(feats, 202) end
     if row.lost == 0 then table.insert(feats, 103) end
-    if league == 1 and own >= homegrown then table.insert(feats, 104) end
+    if league == 1 and own >= minHomegrown then table.insert(feats, 104) end
     table.insert(feats, league == 1 and 102 or 101)
     return feats
 end
@@ -361,17 +362,17 @@ function Club.NextSeason()
     end
     -- A player who has waited for an answer all summer is a year older, too.
     if now.scout and not Man.Ages(now.scout) then now.scout = nil end
-    local names = Names()
-    local function Boy()
-        return Man.New(draw, Wanted(draw), draw:Whole(17, 18), math.floor(Season.Mean()) + boys, names)
+    local names = TakenNames()
+    local function NewBoy()
+        return Man.New(draw, NeededRole(draw), draw:Whole(17, 18), math.floor(Season.Mean()) + academyOffset, names)
     end
-    while #now.men < Club.Most and (#news.boys < 2 or #now.men < Club.Fewest or Beyond(1) < 0 or Beyond() < 0) do
-        table.insert(news.boys, Club.Add(Boy()))
+    while #now.men < Club.Most and (#news.boys < 2 or #now.men < Club.Fewest or Surplus(1) < 0 or Surplus() < 0) do
+        table.insert(news.boys, Club.Add(NewBoy()))
     end
     LineUp.Mend(true)
     news.ready, news.spare = {}, { Club.Spare() }
     for _ = #news.boys + 1, 2 do
-        local boy, other = Boy(), news.spare[#news.ready + 1]
+        local boy, other = NewBoy(), news.spare[#news.ready + 1]
         if other and Man.Reach(boy) > Man.Reach(other) then table.insert(news.ready, boy) end
     end
     return news

@@ -7,30 +7,30 @@ function Friendly.Own() return cjson.encode(LineUp.Own()) end
 
 -- Friends play with equally strong teams, however long each has led his club: both elevens are brought to this average strength,
 -- and abilities learnt for good do not count.
-local even = 75
+local evenStrength = 75
 -- By how much an ability that his position does not require may exceed a player's strength.
-local beside = 10
+local maxExcess = 10
 
-local function Even(side)
+local function Equalise(side)
     local sum = 0
     for _, man in ipairs(side.men) do sum = sum + Man.Strength(man) end
-    local by = math.floor(even - sum / #side.men + 0.5)
+    local change = math.floor(evenStrength - sum / #side.men + 0.5)
     for _, man in ipairs(side.men) do
-        Man.Bring(man, Man.Strength(man) + by)
+        Man.Bring(man, Man.Strength(man) + change)
         man.done = nil
-        local asked, most = {}, Man.Strength(man) + beside
-        for _, ability in ipairs(Man.Strong(man)) do asked[ability] = true end
+        local required, limit = {}, Man.Strength(man) + maxExcess
+        for _, ability in ipairs(Man.Strong(man)) do required[ability] = true end
         for i = 1, #man.a do
-            if not asked[i] then man.a[i] = math.min(man.a[i], most) end
+            if not required[i] then man.a[i] = math.min(man.a[i], limit) end
         end
     end
 end
 
 -- Parses both teams and prepares them for the match.
-local function Read(first, second)
+local function ReadTeams(first, second)
     local home, away = cjson.decode(first), cjson.decode(second)
-    Even(home)
-    Even(away)
+    Equalise(home)
+    Equalise(away)
     -- The away team changes its shirts if both would look the same.
     if away.shirts[1] == home.shirts[1] then away.shirts[1], away.shirts[2] = away.shirts[2], away.shirts[1] end
     LineUp.Meet(home, away)
@@ -39,12 +39,12 @@ end
 
 -- The same, with the data for code that creates a match itself.
 function Friendly.Sides(first, second)
-    local home, away = Read(first, second)
+    local home, away = ReadTeams(first, second)
     return ClubLineUp.Team(home, 0), ClubLineUp.Team(away, 1), home, away
 end
 
--- The server's message that started the match, and the result for both.
-local call, result
+-- The current match, as the server's message that started it describes it, and the server's message with its result.
+local current, result
 
 -- Whether both line-ups are valid. Checked wherever a match is created from them: on both machines, and on a server that replays
 -- it.
@@ -57,55 +57,55 @@ function Friendly.AreSound(lineups)
 end
 
 -- Whether the user is playing another match, which messages about this one must neither end nor cover.
-local function PlaysOwn() return LuaHelper.GetMatchSetting():IsGameing() and not MatchModule.IsOnline() end
+local function IsInOtherMatch() return LuaHelper.GetMatchSetting():IsGameing() and not MatchModule.IsOnline() end
 
 -- Starts the match. `back`: it is already running, and this machine catches up.
 function Friendly.Called(answer)
     -- The user has invited a friend and then started something else. A match that is already running goes on without him.
-    if PlaysOwn() then
-        call = nil
+    if IsInOtherMatch() then
+        current = nil
         return answer.back or Network.Send(MessageId.Answer, { user = answer.rival.user, yes = false })
     end
     if not Friendly.AreSound(answer.lineups) then
-        call = nil
+        current = nil
         -- The two machines send different checksums, so the server does not start the match.
         Network.Send(MessageId.Loading, { mark = 100, sum = "refused " .. answer.side })
         return Screen.Tell("OnlineLineUp")
     end
-    call, result = answer, nil
+    current, result = answer, nil
     -- After a restart, the club has not been loaded yet.
     if not Club.now then Network.OnReRequestLoginMsg() end
     MatchModule.Kind = "friend"
     Matches.coming = { cjson.decode(answer.lineups[answer.side + 1]), cjson.decode(answer.lineups[2 - answer.side]) }
     -- Clears what was set for the last match.
     LuaHelper.GetMatchSetting():SetMatchDefine(0)
-    LuaHelper.GetMatchSetting():SetMatchDefine(call.define)
+    LuaHelper.GetMatchSetting():SetMatchDefine(current.define)
     LuaHelper.GetMatchSetting():SetOnlineSync(true)
     -- A user who reconnects does not see the menus first.
     LuaHelper.SendMessageCommand(NotiConst.Login_Close)
-    LuaHelper.GetMainManager():LoadSceneBattle(call.side, 100, call.auto, call.seed)
+    LuaHelper.GetMainManager():LoadSceneBattle(current.side, 100, current.auto, current.seed)
 end
 
 -- Both machines have loaded the match.
 function Friendly.KickOff()
-    if not call or call.over or not MatchModule.IsOnline() then return end
-    call.begun = true
+    if not current or current.over or not MatchModule.IsOnline() then return end
+    current.begun = true
     Matches.Ready()
 end
 
 -- The friend has disconnected, or is back. `wait`: seconds for which the kick-off waits for him.
 function Friendly.Away(away, wait)
-    if call then LuaHelper.GetMainManager():SetDelayMode(1 - call.side, away and 2 or 0, 0, wait) end
+    if current then LuaHelper.GetMainManager():SetDelayMode(1 - current.side, away and 2 or 0, 0, wait) end
 end
 
 -- The home team is the same on both machines. In `Matches.sides`, the user's own team comes first, as in other matches.
 function Friendly.Teams()
-    local home, away = Read(call.lineups[1], call.lineups[2])
+    local home, away = ReadTeams(current.lineups[1], current.lineups[2])
     LuaHelper.GetMatchDataManager():InitMatchTeamData(home, away)
-    Matches.sides = call.side == 0 and { home, away } or { away, home }
+    Matches.sides = current.side == 0 and { home, away } or { away, home }
 end
 
-function Friendly.Side() return call.side end
+function Friendly.Side() return current.side end
 
 -- Why there is no match, as keys of texts.
 local reasons = {
@@ -114,7 +114,7 @@ local reasons = {
 }
 
 -- The final score according to the server, the user's own goals first. The team that gives up loses.
-local function Goals(answer, side, own, other)
+local function FinalScore(answer, side, own, other)
     if answer.kind == 1 then return answer.goals[side + 1], answer.goals[2 - side] end
     if answer.winner ~= side then return Matches.Conceded(own, other) end
     local lost, won = Matches.Conceded(other, own)
@@ -122,85 +122,85 @@ local function Goals(answer, side, own, other)
 end
 
 -- The maximum number of friends on one server.
-local mostRivals = 100
+local maxRivals = 100
 
 -- Makes room for another friend by removing the one with the fewest matches. Otherwise a server could invent thousands of them,
 -- until no other server accepts such a large club.
-local function Forget(records)
-    local count, least, fewest = 0, nil, math.huge
+local function RemoveLeastPlayed(records)
+    local count, rarest, fewest = 0, nil, math.huge
     for rival, record in pairs(records) do
         local matches = record[1] + record[2] + record[3]
         count = count + 1
-        if matches < fewest then least, fewest = rival, matches end
+        if matches < fewest then rarest, fewest = rival, matches end
     end
-    if count >= mostRivals then records[least] = nil end
+    if count >= maxRivals then records[rarest] = nil end
 end
 
 -- Counts wins, draws and defeats against a friend. A match counts once, even if the server reports it again.
-local function Count(answer, side, rival, seed)
+local function CountResult(answer, side, rival, seed)
     if Club.now.counted == seed then return false end
     local record = Club.now.friends[tostring(rival)]
     if not record then
-        Forget(Club.now.friends)
+        RemoveLeastPlayed(Club.now.friends)
         record = { 0, 0, 0 }
     end
-    local place = answer.winner < 0 and 2 or answer.winner == side and 1 or 3
-    record[place] = record[place] + 1
+    local outcome = answer.winner < 0 and 2 or answer.winner == side and 1 or 3
+    record[outcome] = record[outcome] + 1
     Club.now.friends[tostring(rival)], Club.now.counted = record, seed
     Club.Save()
     return true
 end
 
 -- Matches that were played to their end while the computer played for the user, and the seed of one that the server has lost.
-local missed, forgotten = {}, nil
+local missed, lostSeed = {}, nil
 
 -- The user is signed in again. `match`: the match that is still running. A server that was restarted has none.
 function Friendly.Back(match)
-    if call and not match and not result and not call.over then forgotten, call = call.seed, nil end
+    if current and not match and not result and not current.over then lostSeed, current = current.seed, nil end
 end
 
 -- Tells the user about these matches, as soon as his club is loaded and he is not playing.
 function Friendly.TellMissed()
     if not Club.now or LuaHelper.GetMatchSetting():IsGameing() then return end
-    local ended = {}
+    local lines = {}
     for _, answer in ipairs(missed) do
-        if answer.seed == forgotten then forgotten = nil end
-        if not answer.counts then table.insert(ended, Words.Of("MatchOpen", answer.rival.name))
-        elseif Count(answer, answer.side, answer.rival.user, answer.seed) then
-            table.insert(ended, Words.Of("MatchMissed", answer.rival.name, Goals(answer, answer.side, 0, 0)))
+        if answer.seed == lostSeed then lostSeed = nil end
+        if not answer.counts then table.insert(lines, Words.Of("MatchOpen", answer.rival.name))
+        elseif CountResult(answer, answer.side, answer.rival.user, answer.seed) then
+            table.insert(lines, Words.Of("MatchMissed", answer.rival.name, FinalScore(answer, answer.side, 0, 0)))
         end
     end
-    if #ended > 0 then Screen.Letter(Words.Of("WhileAway"), ended) end
-    if forgotten then Screen.Tell("OnlineForgotten") end
-    missed, forgotten = {}, nil
+    if #lines > 0 then Screen.Letter(Words.Of("WhileAway"), lines) end
+    if lostSeed then Screen.Tell("OnlineForgotten") end
+    missed, lostSeed = {}, nil
 end
 
 -- The server has recorded the match, or says why it has not.
 function Friendly.Booked(answer)
     if answer.rival then
-        if #missed < mostRivals then table.insert(missed, answer) end
+        if #missed < maxRivals then table.insert(missed, answer) end
         return Friendly.TellMissed()
     end
-    if not call then return end
+    if not current then return end
     result = answer
-    local busy = PlaysOwn()
+    local isBusy = IsInOtherMatch()
     -- The match ended while he was on his way back into it, so there is no kick-off any more.
-    if answer.kind ~= 0 and not call.begun then
-        answer.rival, answer.side, answer.seed = call.rival, call.side, call.seed
+    if answer.kind ~= 0 and not current.begun then
+        answer.rival, answer.side, answer.seed = current.rival, current.side, current.seed
         table.insert(missed, answer)
-        return busy or Matches.Leave("Online")
+        return isBusy or Matches.Leave("Online")
     end
-    if answer.why ~= "" and not busy then Screen.Tell(reasons[answer.why] or "OnlineGone") end
+    if answer.why ~= "" and not isBusy then Screen.Tell(reasons[answer.why] or "OnlineGone") end
     -- The match never began.
-    if answer.kind == 0 then return busy or Matches.Leave("Online") end
-    if answer.counts and Club.now then Count(answer, call.side, call.rival.user, call.seed) end
+    if answer.kind == 0 then return isBusy or Matches.Leave("Online") end
+    if answer.counts and Club.now then CountResult(answer, current.side, current.rival.user, current.seed) end
 end
 
 -- The server's record counts, whatever the scoreboard says.
 function Friendly.Given(own, other)
-    call.over = true
+    current.over = true
     if not result or result.kind == 0 then return end
-    local goals, others = Goals(result, call.side, own.goals, other.goals)
+    local goals, others = FinalScore(result, current.side, own.goals, other.goals)
     -- Goals awarded by the tables have no scorers.
     if goals ~= own.goals or others ~= other.goals then own.scorers, other.scorers = "", "" end
     own.goals, other.goals = goals, others

@@ -3,32 +3,32 @@
 local Guide = {}
 
 -- Actions that a step waits for instead of a key.
-local deeds = { LineUp = { "swap" }, Evenings = { "watch" } }
+local awaitedActions = { LineUp = { "swap" }, Evenings = { "watch" } }
 
 -- The speakers by guide, for users who come back in the middle and have missed the name. Orla's face disappears before she points
 -- at anything.
 local speakers = { Welcome = "Halvard", LineUp = "Orla" }
 
 -- Offset from the usual position of the text, at the top right, to the lower left corner.
-local below = Vector2(-598, 468)
+local lowerLeft = Vector2(-598, 468)
 
 -- The kinds of steps: a part of the screen, something to drag, an evening of the story, somebody speaks.
 local Button, Drag, Plot, Talk = 1, 2, 3, 4
 
-local name, panel, screen, page, buttons, waits, last, deed
+local name, panel, screen, page, buttons, isWaiting, isLast, awaited
 -- Number of steps shown so far.
-local told = 0
+local stepsShown = 0
 -- The key that ended the guide is still held.
-local used = false
+local isEndKeyHeld = false
 -- Ticks that the guide has been open, and how many it takes to count as seen. A user may only be passing through.
-local stood, seen = 0, 60
+local openTicks, seenAfter = 0, 60
 -- The current step, the image with the speaker's face, and a function that finds the start and end of a drag.
-local shown, face, find
+local currentStep, faceImage, findDragEnd
 
 local function Manager() return LuaHelper.GetGuideManager() end
 
 -- Seconds on the timeline: one per step.
-local function Starts(step) return math.max(0, step - 1) end
+local function StepTime(step) return math.max(0, step - 1) end
 
 -- `points`: the widgets that the guide's steps point at, counted from 0. `drags`: returns the widget where a drag starts ("from")
 -- or ends ("to").
@@ -37,34 +37,34 @@ function Guide.Begin(which, points, drags)
     if alive(main) and main.skipGuide then return end
     -- The previous guide may have led here.
     if Screen.Now() ~= screen then Guide.End(true) end
-    local known = Club.now.seen[which]
-    if known and type(known) ~= "number" or name then return end
-    name, buttons, screen, waits, last, deed, stood = which, points, Screen.Now(), false, false, nil, 0
-    page, find, shown, told = screen.page, drags, nil, 0
+    local progress = Club.now.seen[which]
+    if progress and type(progress) ~= "number" or name then return end
+    name, buttons, screen, isWaiting, isLast, awaited, openTicks = which, points, Screen.Now(), false, false, nil, 0
+    page, findDragEnd, currentStep, stepsShown = screen.page, drags, nil, 0
     Guide.who, Guide.leaves = speakers[which], which == "LineUp"
     -- Users who have left in the middle see the rest.
-    if not Manager() or not Manager():StartTimeLineByName(which, Starts(known or 1)) then name = nil return end
-    Manager():SetGuideIndex(tostring(known or 1))
+    if not Manager() or not Manager():StartTimeLineByName(which, StepTime(progress or 1)) then name = nil return end
+    Manager():SetGuideIndex(tostring(progress or 1))
 end
 
 -- Shows the speaker's face, on the side from which he looks, or another image in its place.
-local function Face(step)
+local function ShowFace(step)
     local image, says = panel:Find(Image, "words/face"), panel:Find(Widget, "words/says")
     local man = step.Role and Evening.Person(step.Role)
     image.Visible = man ~= nil or (step.Image or "") ~= ""
     if (step.Image or "") ~= "" then image.Source = step.Image
     elseif man then
         Stage.Face(image, man)
-        face = image
+        faceImage = image
     end
     local right = step.Direction == 1
     image.At = Vector2(right and 398 or 8, 10)
     says.At = Vector2(image.Visible and not right and 62 or 0, 0)
 end
 
-local function Faceless()
-    if face and alive(face) then Stage.Clear(face) end
-    face = nil
+local function ClearFace()
+    if faceImage and alive(faceImage) then Stage.Clear(faceImage) end
+    faceImage = nil
 end
 
 local function Say(who, key)
@@ -77,15 +77,15 @@ local function Say(who, key)
 end
 
 -- The corners of a widget in the coordinates of the guide's panel, and the size of that panel.
-local function Place(widget)
+local function Corners(widget)
     local all = panel:Find(Widget)
     local corner = all:ToLocal(widget:ToScreen(Vector2(0, 0)))
     return corner, all:ToLocal(widget:ToScreen(widget.Size)), all.Size
 end
 
 -- Darkens everything but this part of the screen. `blocks`: the dark area can't be clicked.
-local function Shade(widget, blocks)
-    local from, to, size = Place(widget)
+local function Darken(widget, blocks)
+    local from, to, size = Corners(widget)
     local edge = Vector2(10, 8)
     from, to = from - edge, to + edge
     local parts = {
@@ -99,7 +99,7 @@ local function Shade(widget, blocks)
     end
 end
 
-local function Unshade()
+local function ClearDarkening()
     for _, part in ipairs { "top", "bottom", "left", "right", "pointer" } do panel:Find(Widget, part).Visible = false end
 end
 
@@ -107,33 +107,33 @@ end
 function Guide.Step(step)
     -- The user may be on his way into a match.
     if Screen.Now() ~= screen then return end
-    told = told + 1
-    local players = LuaHelper.GetGameSDKManager()
-    if alive(players) then players:OnUserGuide(name or "", tostring(told)) end
+    stepsShown = stepsShown + 1
+    local account = LuaHelper.GetGameSDKManager()
+    if alive(account) then account:OnUserGuide(name or "", tostring(stepsShown)) end
     if step.GuideType == Plot then
-        last = true
+        isLast = true
         return Game.TellStory(step.StoryId)
     end
     if step.GuideType == Talk then
         Guide.who, Guide.leaves = step.RoleName, step.HideOnEnd
         Say(step.RoleName, step.TalkText)
-        Unshade()
-        Face(step)
+        ClearDarkening()
+        ShowFace(step)
     elseif step.GuideType == Button then
-        if Guide.leaves then Faceless() end
+        if Guide.leaves then ClearFace() end
         Say(Guide.who, step.Desc)
-        Unshade()
-        if Guide.leaves then Face({}) elseif not face then Face({ Role = Guide.who }) end
+        ClearDarkening()
+        if Guide.leaves then ShowFace({}) elseif not faceImage then ShowFace({ Role = Guide.who }) end
         local point = buttons[step.BtnIndex + 1]
         if point and alive(point) then point.Focused = true end
     end
-    shown = step
+    currentStep = step
     -- The text may have to make room for what it is about.
-    local usual, skew = Vector2(650, 80), step.Direction == 1 and below or step.Skew
-    local wider = skew.X < -300 and 0 or panel:Find(Widget).Size.X - 1280
+    local usual, offset = Vector2(650, 80), step.Direction == 1 and lowerLeft or step.Skew
+    local wider = offset.X < -300 and 0 or panel:Find(Widget).Size.X - 1280
     -- A message at the top may tell him what his choice has led to.
-    local lower = skew.Y == 0 and LuaHelper.GetPanelManager().UIManager.IsTelling and 68 or 0
-    panel:Find(Widget, "words").At = usual + skew + Vector2(wider, lower)
+    local lower = offset.Y == 0 and LuaHelper.GetPanelManager().UIManager.IsTelling and 68 or 0
+    panel:Find(Widget, "words").At = usual + offset + Vector2(wider, lower)
 end
 
 -- Shows a drag. No timeline can know which players it is about, but the screen does.
@@ -141,27 +141,27 @@ local function ShowDrag()
     local step = GuideDataInfo.New()
     step.GuideType, step.DragId, step.EndId, step.NeedFinger = Drag, "from", "to", 1
     step.TransparentMask = true
-    shown = step
+    currentStep = step
 end
 
 -- Moves the pointer beside the button, or along the drag. Widgets may still be sliding in.
 local clock = 0
-local function Point()
-    if not shown or not alive(panel) then return end
+local function MovePointer()
+    if not currentStep or not alive(panel) then return end
     clock = clock + 1 / 60
     local pointer = panel:Find(Text, "pointer")
-    local target = shown.GuideType == Button and buttons[shown.BtnIndex + 1]
+    local target = currentStep.GuideType == Button and buttons[currentStep.BtnIndex + 1]
     if target and alive(target) then
-        if not shown.TransparentMask then Shade(target, shown.Block) end
-        pointer.Visible = shown.NeedFinger > 0
-        local from, to = Place(target)
+        if not currentStep.TransparentMask then Darken(target, currentStep.Block) end
+        pointer.Visible = currentStep.NeedFinger > 0
+        local from, to = Corners(target)
         pointer.At = Vector2(from.X - 26 + 5 * math.sin(clock * 6), (from.Y + to.Y) / 2)
-    elseif shown.GuideType == Drag and find then
-        local first, second = find(shown.DragId), find(shown.EndId)
+    elseif currentStep.GuideType == Drag and findDragEnd then
+        local first, second = findDragEnd(currentStep.DragId), findDragEnd(currentStep.EndId)
         pointer.Visible = first ~= nil and second ~= nil and alive(first) and alive(second)
         if not pointer.Visible then return end
-        local from, from2 = Place(first)
-        local to, to2 = Place(second)
+        local from, from2 = Corners(first)
+        local to, to2 = Corners(second)
         local part = math.min(1, clock % 2 / 1.4)
         pointer.At = (from + from2) * 0.5 + ((to + to2) - (from + from2)) * (0.5 * part * part * (3 - 2 * part))
         pointer.Alpha = math.min(1, (2 - clock % 2) * 3)
@@ -169,69 +169,69 @@ local function Point()
 end
 
 function Guide.Waits(step)
-    waits, deed = true, name and deeds[name] and deeds[name][step]
+    isWaiting, awaited = true, name and awaitedActions[name] and awaitedActions[name][step]
     if not name then return end
     Manager():SetGuideIndex(tostring(step))
-    if deed and find then ShowDrag() end
+    if awaited and findDragEnd then ShowDrag() end
     -- Any key continues.
-    if alive(panel) then panel:Find(Widget, "words/says/more").Visible = not deed end
+    if alive(panel) then panel:Find(Widget, "words/says/more").Visible = not awaited end
 end
-function Guide.Last() last = true end
+function Guide.Last() isLast = true end
 
 -- The user has done something on the screen. If the guide has waited for it, it continues; otherwise it ends.
 function Guide.Did(what)
-    if not name or not deed then return end
-    if what ~= deed then return Guide.End() end
-    waits, deed = false, nil
+    if not name or not awaited then return end
+    if what ~= awaited then return Guide.End() end
+    isWaiting, awaited = false, nil
     Manager():GuideContinue()
 end
 
 -- Whether the guide waits for this action.
-function Guide.Awaits(what) return name ~= nil and deed == what end
+function Guide.Awaits(what) return name ~= nil and awaited == what end
 
 -- Whether a text of the guide is shown.
 function Guide.Talks() return alive(panel) end
 
 -- Whether Enter only continues the guide and must not open anything. Steps that ask for that, and clicks, work as usual.
 function Guide.GoesOn()
-    local opens = shown and shown.GuideType == Button and not shown.NoClick
-    return (name ~= nil and not deed and not opens or used) and Screen.ByKey()
+    local opens = currentStep and currentStep.GuideType == Button and not currentStep.NoClick
+    return (name ~= nil and not awaited and not opens or isEndKeyHeld) and Screen.ByKey()
 end
 
 -- Ends the guide. Returns whether there was one. `leaves`: the user has only gone to another screen, and sees the rest when he
 -- comes back.
 function Guide.End(leaves)
     if not name then return false end
-    if Club.now and Club.now.seen[name] ~= true and (stood > seen or not leaves) then
+    if Club.now and Club.now.seen[name] ~= true and (openTicks > seenAfter or not leaves) then
         -- Users who leave twice at the same step do not want to see it.
         local step = tonumber(Manager().GuideIndex) or 1
-        Club.now.seen[name] = leaves and not last and step ~= Club.now.seen[name] and step or true
+        Club.now.seen[name] = leaves and not isLast and step ~= Club.now.seen[name] and step or true
         Club.Save()
     end
-    name, shown = nil, nil
-    Faceless()
+    name, currentStep = nil, nil
+    ClearFace()
     if alive(panel) then panel:Destroy() end
     panel = nil
     Manager():DestroyGuide()
     return true
 end
 
-local held = true
+local wasKeyHeld = true
 
 -- Called in every tick of the menus.
 function Guide.Update()
-    if not name and not used then return end
-    local now = Input.AnyHeld
-    local pressed = now and not held
-    held, used = now, used and now
+    if not name and not isEndKeyHeld then return end
+    local isKeyHeld = Input.AnyHeld
+    local pressed = isKeyHeld and not wasKeyHeld
+    wasKeyHeld, isEndKeyHeld = isKeyHeld, isEndKeyHeld and isKeyHeld
     if not name then return end
     if Screen.Now() ~= screen or screen.page ~= page then return Guide.End(true) end
-    stood = stood + 1
-    Point()
-    if not pressed or not waits or deed then return end
-    waits = false
-    if not last then return Manager():GuideContinue() end
-    used = true
+    openTicks = openTicks + 1
+    MovePointer()
+    if not pressed or not isWaiting or awaited then return end
+    isWaiting = false
+    if not isLast then return Manager():GuideContinue() end
+    isEndKeyHeld = true
     Guide.End()
     -- The first thing that the guide pointed at comes next.
     if buttons[1] then buttons[1].Focused = true end

@@ -8,7 +8,7 @@ function LineUp.Slots(form)
 end
 
 -- A player's value in a position, for comparisons.
-local function Worth(man, role)
+local function ValueIn(man, role)
     return Man.Strength(man) * Man.Fits(man, role) / 100
 end
 
@@ -18,7 +18,7 @@ function LineUp.Choose(men, slots)
     local free, worth, count = {}, {}, math.min(#slots, #men)
     for i, man in ipairs(men) do
         free[i], worth[man] = man, {}
-        for place = 1, #slots do worth[man][place] = Worth(man, slots[place].role) end
+        for place = 1, #slots do worth[man][place] = ValueIn(man, slots[place].role) end
     end
     table.sort(free, function(a, b) return a.id < b.id end)
     for place = 1, count do
@@ -46,12 +46,12 @@ function LineUp.Choose(men, slots)
 end
 
 -- The roles of the slots that are used in small-sided matches.
-local few = { [1] = 1, [3] = 2, [6] = 5, [8] = 9, [9] = 12 }
+local smallSidedRoles = { [1] = 1, [3] = 2, [6] = 5, [8] = 9, [9] = 12 }
 
 -- For small-sided matches: only these slots play. The best of the eleven for each of them take it, and the others watch.
 function LineUp.Few(side, places)
     local men, slots, roles = { unpack(side.men) }, { unpack(side.slots) }, {}
-    for i, place in ipairs(places) do roles[i] = { role = few[place] } end
+    for i, place in ipairs(places) do roles[i] = { role = smallSidedRoles[place] } end
     for i, man in ipairs(LineUp.Choose(men, roles)) do
         local to, from = places[i]
         for place, other in ipairs(men) do
@@ -76,7 +76,7 @@ end
 -- The players available for the next match. A ban is postponed if there would otherwise be no goalkeeper, or one would have to
 -- play outfield.
 function LineUp.Ready(league)
-    local ready, banned, keepers, field = {}, {}, 0, 10
+    local ready, banned, keepers, outfielders = {}, {}, 0, 10
     local function Add(man)
         table.insert(ready, man)
         if man.role == 1 then keepers = keepers + 1 end
@@ -85,7 +85,7 @@ function LineUp.Ready(league)
         if league and man.out > 0 then table.insert(banned, man) else Add(man) end
     end
     for _, man in ipairs(banned) do
-        local missing = man.role == 1 and keepers == 0 or man.role ~= 1 and #ready - keepers < field
+        local missing = man.role == 1 and keepers == 0 or man.role ~= 1 and #ready - keepers < outfielders
         if missing then Add(man) end
     end
     return ready
@@ -142,7 +142,7 @@ function LineUp.Swap(first, second)
 end
 
 -- After his ban, a player takes his position back from his replacement, and the captain's armband if it was his.
-local function Return()
+local function ReturnFromBan()
     for _, man in ipairs(Club.now.men) do
         if man.instead and man.out == 0 then
             local back = not LineUp.Place(man.id) and LineUp.Place(man.instead) and LineUp.Swap(man.id, man.instead)
@@ -154,7 +154,7 @@ end
 
 -- Replaces players who have left or must not play. Returns whether anybody was replaced.
 function LineUp.Mend(league)
-    Return()
+    ReturnFromBan()
     local eleven, ready, on, missing = Club.now.eleven, {}, {}, {}
     for _, man in ipairs(LineUp.Ready(league)) do ready[man.id] = man end
     for place = 1, #LineUp.Slots() do
@@ -166,12 +166,12 @@ function LineUp.Mend(league)
         local best, role = nil, LineUp.Slots()[place].role
         for id, man in pairs(ready) do
             if not on[id] then
-                local more = best and Worth(man, role) - Worth(best, role) or 1
+                local more = best and ValueIn(man, role) - ValueIn(best, role) or 1
                 if more > 0 or more == 0 and id < best.id then best = man end
             end
         end
-        local away = Club.Man(eleven.men[place] or 0)
-        if best and away and away.out > 0 then away.instead, away.led = best.id, eleven.captain == away.id end
+        local absent = Club.Man(eleven.men[place] or 0)
+        if best and absent and absent.out > 0 then absent.instead, absent.led = best.id, eleven.captain == absent.id end
         eleven.men[place] = best and best.id
         if best then on[best.id] = true end
     end
@@ -204,7 +204,7 @@ end
 -- The average value of the eleven in a formation, each where he fits best.
 function LineUp.Worth(form)
     local slots, sum = LineUp.Slots(form), 0
-    for place, man in ipairs(LineUp.Choose(LineUp.Men(), slots)) do sum = sum + Worth(man, slots[place].role) end
+    for place, man in ipairs(LineUp.Choose(LineUp.Men(), slots)) do sum = sum + ValueIn(man, slots[place].role) end
     return sum / #slots
 end
 
@@ -214,8 +214,8 @@ function LineUp.Rival(man)
     local best, most, worth
     for place, one in ipairs(LineUp.Men()) do
         local role = LineUp.Slots()[place].role
-        local now = Worth(one, role)
-        local gain = Worth(man, role) - now
+        local now = ValueIn(one, role)
+        local gain = ValueIn(man, role) - now
         if not best or gain > most then best, most, worth = one, gain, math.floor(now) end
     end
     return best, most, worth

@@ -5,20 +5,20 @@ local Man = {}
 Man.Abilities = { "Pass", "Shoot", "Defend", "Body", "Control", "Pace", "Mind", "Keep" }
 local pass, shoot, defend, body, control, pace, mind, keep = 1, 2, 3, 4, 5, 6, 7, 8
 
--- The maximum of any ability. With less pace than `slowest`, a player would never reach a sprint with the ball.
+-- The maximum of any ability. With less pace than `minPace`, a player would never reach a sprint with the ball.
 Man.Best = 95
-local least, slowest = 15, 55
+local lowest, minPace = 15, 55
 
 -- The abilities that make a player strong: goalkeepers, defenders, midfielders, forwards.
-local strong = { { keep, mind }, { defend, body, pace }, { pass, control, mind }, { shoot, control, pace } }
+local keyAbilities = { { keep, mind }, { defend, body, pace }, { pass, control, mind }, { shoot, control, pace } }
 -- How good a player is at each task: captain, penalties, free kicks and corners.
-local function Corners(man) return man.a[pass] end
+local function CornerValue(man) return man.a[pass] end
 Man.Tasks = {
     captain = function(man) return man.a[mind] + man.age end, penalty = function(man) return man.a[shoot] end,
-    free = function(man) return man.a[shoot] + man.a[pass] end, left = Corners, right = Corners,
+    free = function(man) return man.a[shoot] + man.a[pass] end, left = CornerValue, right = CornerValue,
 }
 -- Typical abilities by line, in percent, before they are adjusted to the required strength.
-local usual = {
+local typical = {
     { 52, 38, 48, 63, 55, 62, 70, 78 },
     { 62, 55, 78, 76, 66, 72, 71, 20 },
     { 77, 65, 67, 69, 77, 73, 74, 20 },
@@ -35,7 +35,7 @@ end
 
 -- The abilities that determine his strength.
 function Man.Strong(man)
-    return strong[Man.Line(man)]
+    return keyAbilities[Man.Line(man)]
 end
 
 function Man.Strength(man)
@@ -61,25 +61,25 @@ end
 
 -- The player as he is in this role: only in his own can he use all his abilities.
 function Man.Playing(man, role)
-    local part, here = Man.Fits(man, role), {}
-    if part == 100 then return man end
-    for key, value in pairs(man) do here[key] = value end
-    here.a = {}
-    for ability, can in ipairs(man.a) do
-        here.a[ability] = math.max(ability == pace and math.min(can, slowest) or 0, math.floor(can * part / 100))
+    local share, adapted = Man.Fits(man, role), {}
+    if share == 100 then return man end
+    for key, value in pairs(man) do adapted[key] = value end
+    adapted.a = {}
+    for ability, value in ipairs(man.a) do
+        adapted.a[ability] = math.max(ability == pace and math.min(value, minPace) or 0, math.floor(value * share / 100))
     end
-    return here
+    return adapted
 end
 
-local function Raise(man, ability, by)
-    local most = ability == keep and man.role ~= 1 and 30 or Man.Best
-    local low = ability == pace and slowest or least
-    man.a[ability] = math.max(low, math.min(most, man.a[ability] + by))
+local function ChangeAbility(man, ability, by)
+    local highest = ability == keep and man.role ~= 1 and 30 or Man.Best
+    local minimum = ability == pace and minPace or lowest
+    man.a[ability] = math.max(minimum, math.min(highest, man.a[ability] + by))
 end
 
 -- The indices of the abilities that he can have. "Keep" is for goalkeepers only.
-local keepers, others = { 1, 2, 3, 4, 5, 6, 7, 8 }, { 1, 2, 3, 4, 5, 6, 7 }
-function Man.Can(man) return man.role == 1 and keepers or others end
+local keeperAbilities, outfieldAbilities = { 1, 2, 3, 4, 5, 6, 7, 8 }, { 1, 2, 3, 4, 5, 6, 7 }
+function Man.Can(man) return man.role == 1 and keeperAbilities or outfieldAbilities end
 
 -- Changes all his abilities until he has exactly this strength.
 function Man.Bring(man, strength)
@@ -87,7 +87,7 @@ function Man.Bring(man, strength)
         local missing = strength - Man.Strength(man)
         if missing == 0 then return man end
         local before = Man.Strength(man)
-        for _, ability in ipairs(Man.Can(man)) do Raise(man, ability, missing > 0 and 1 or -1) end
+        for _, ability in ipairs(Man.Can(man)) do ChangeAbility(man, ability, missing > 0 and 1 or -1) end
         if Man.Strength(man) == before and missing > 0 and strength >= Man.Best then break end
     end
     return man
@@ -113,16 +113,16 @@ local techniques = {
 -- Everybody has a skill or a technique. Of the better players, about a third have a skill.
 function Man.Gift(man, draw)
     local line = Roles[man.role].line
-    local function Suits(gifts)
-        local best, much = 0, -1
+    local function Choose(gifts)
+        local best, highest = 0, -1
         for _, gift in ipairs(gifts) do
             local worth = man.a[gift[2]] + draw:Whole(0, 12)
-            if worth > much then best, much = gift[1], worth end
+            if worth > highest then best, highest = gift[1], worth end
         end
         return best
     end
-    man.skill = Man.Strength(man) >= 70 and draw:Part() < 0.3 and Suits(skills[line]) or 0
-    man.tech = { man.skill == 0 and Suits(techniques[line]) or nil }
+    man.skill = Man.Strength(man) >= 70 and draw:Part() < 0.3 and Choose(skills[line]) or 0
+    man.tech = { man.skill == 0 and Choose(techniques[line]) or nil }
 end
 
 -- Creates a new player. `taken`: names already used in the club.
@@ -130,9 +130,9 @@ function Man.New(draw, role, age, strength, taken)
     local man = { role = role, age = age, a = {}, tech = {}, cards = 0, out = 0, played = 0, goals = 0 }
     repeat man.name = draw:One(Names.first) .. draw:One(Names.last) until not taken[man.name]
     taken[man.name] = true
-    for ability, middle in ipairs(usual[Roles[role].line]) do
+    for ability, middle in ipairs(typical[Roles[role].line]) do
         man.a[ability] = 0
-        Raise(man, ability, math.floor(draw:Near(middle, spread[ability]) + 0.5))
+        ChangeAbility(man, ability, math.floor(draw:Near(middle, spread[ability]) + 0.5))
     end
     Man.Bring(man, strength)
     man.h = math.max(165, math.min(200, math.floor(draw:Near(height[role], 5) + 0.5)))
@@ -144,23 +144,23 @@ function Man.New(draw, role, age, strength, taken)
 end
 
 -- Up to this age, a match teaches a player several things at once.
-local boy, lessons = 20, 4
+local maxBoyAge, boyLessons = 20, 4
 -- One match in this many also raises a boy's ceiling.
-local grows = 4
+local ceilingInterval = 4
 
-function Man.IsBoy(man) return man.age <= boy end
+function Man.IsBoy(man) return man.age <= maxBoyAge end
 
--- From age `grown` on, nobody learns by playing. Before that, a player learns in as many of ten matches as he is years younger.
--- `matches`: what a player plays in a season, on average.
-local grown, matches = 26, 9
+-- From age `learnsUntil` on, nobody learns by playing. Before that, a player learns in as many of ten matches as he is years
+-- younger. `matchesPerSeason`: the mean number of matches that a player plays.
+local learnsUntil, matchesPerSeason = 26, 9
 
 -- How strong he will become by playing. Late starters rarely reach their ceiling, while boys raise theirs on the way.
 function Man.Reach(man)
     local gained, top = 0, man.top
-    for age = man.age, grown - 1 do
-        local learns = (grown - age) / 10 * matches
-        gained = gained + learns * (age <= boy and lessons or 1) / #Man.Strong(man)
-        if age <= boy then top = top + learns / grows end
+    for age = man.age, learnsUntil - 1 do
+        local learningMatches = (learnsUntil - age) / 10 * matchesPerSeason
+        gained = gained + learningMatches * (age <= maxBoyAge and boyLessons or 1) / #Man.Strong(man)
+        if age <= maxBoyAge then top = top + learningMatches / ceilingInterval end
     end
     return math.max(Man.Strength(man), math.min(Man.Best, math.floor(top), Man.Strength(man) + math.floor(gained)))
 end
@@ -168,16 +168,16 @@ end
 -- After a match, one of the abilities that make him strong grows, until he has reached his ceiling. Young players learn in nearly
 -- every match, others now and then; boys learn several things at once. Returns the last ability that has grown.
 function Man.Learn(man, draw)
-    if draw:Whole(1, 10) > grown - man.age then return nil end
+    if draw:Whole(1, 10) > learnsUntil - man.age then return nil end
     local learnt
-    if Man.IsBoy(man) and draw:Whole(1, grows) == 1 then man.top = man.top + 1 end
-    for _ = 1, Man.IsBoy(man) and lessons or 1 do
-        local open = {}
+    if Man.IsBoy(man) and draw:Whole(1, ceilingInterval) == 1 then man.top = man.top + 1 end
+    for _ = 1, Man.IsBoy(man) and boyLessons or 1 do
+        local improvable = {}
         for _, ability in ipairs(Man.Strong(man)) do
-            if man.a[ability] < Man.Best then table.insert(open, ability) end
+            if man.a[ability] < Man.Best then table.insert(improvable, ability) end
         end
-        if #open == 0 or Man.Strength(man) >= man.top then break end
-        learnt = draw:One(open)
+        if #improvable == 0 or Man.Strength(man) >= man.top then break end
+        learnt = draw:One(improvable)
         man.a[learnt] = man.a[learnt] + 1
     end
     return learnt
@@ -194,13 +194,13 @@ function Man.Learns(man, ability)
 end
 
 -- Above this value, a session adds only a single point.
-local hard = 90
+local slowAbove = 90
 
 -- Holds one session. Returns by how much the ability has grown, and whether this session was the last one needed to learn it for
 -- good.
 function Man.Train(man, ability, by)
     local before = man.a[ability]
-    man.a[ability] = math.min(Man.Best, math.max(before + 1, math.min(hard, before + by)))
+    man.a[ability] = math.min(Man.Best, math.max(before + 1, math.min(slowAbove, before + by)))
     man.done = man.done or { 0, 0, 0, 0, 0, 0, 0, 0 }
     man.done[ability] = man.done[ability] + 1
     return man.a[ability] - before, man.done[ability] == Certificates[ability].sessions
@@ -209,14 +209,14 @@ end
 Man.Stops = 35
 
 -- From this age on, a player loses some of the abilities that make him strong every year.
-local fades, loss = 30, 2
+local declineAge, yearlyLoss = 30, 2
 
 -- Makes him a year older. Returns false if he retires.
 function Man.Ages(man)
     man.age = man.age + 1
     if man.age >= Man.Stops then return false end
-    if man.age >= fades then
-        for _, ability in ipairs(Man.Strong(man)) do Raise(man, ability, -loss) end
+    if man.age >= declineAge then
+        for _, ability in ipairs(Man.Strong(man)) do ChangeAbility(man, ability, -yearlyLoss) end
     end
     return true
 end

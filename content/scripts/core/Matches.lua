@@ -2,7 +2,7 @@
 local Matches = {}
 
 -- Yellow cards that lead to a ban from the next league match.
-local yellows = 3
+local yellowsForBan = 3
 
 -- Applies what a match changes. `men`: goals, yellow and red cards of those who played, by id. `left`: abandoned before it was
 -- decided; then no task is done, and nobody has learnt anything. `penalties`: the margin in the shoot-out, below 0 if it was
@@ -16,20 +16,20 @@ function Matches.Count(kind, own, other, men, left, penalties)
     if kind ~= "league" and kind ~= "cup" then return news end
     news.left = left
     -- Bans end with the season.
-    local goesOn = Season.Round() + (kind == "league" and 1 or 0) < Season.Matches
+    local seasonContinues = Season.Round() + (kind == "league" and 1 or 0) < Season.Matches
     for _, man in ipairs(now.men) do
-        local did = men[man.id]
-        if kind == "league" and man.out > 0 and not did then man.out = man.out - 1 end
-        if did then
-            man.played, man.goals = man.played + 1, man.goals + (did.goals or 0)
-            man.cards = man.cards + (did.yellow or 0)
-            if goesOn and ((did.red or 0) > 0 or man.cards >= yellows) then
-                man.cards, man.out = man.cards >= yellows and 0 or man.cards, 1
+        local record = men[man.id]
+        if kind == "league" and man.out > 0 and not record then man.out = man.out - 1 end
+        if record then
+            man.played, man.goals = man.played + 1, man.goals + (record.goals or 0)
+            man.cards = man.cards + (record.yellow or 0)
+            if seasonContinues and ((record.red or 0) > 0 or man.cards >= yellowsForBan) then
+                man.cards, man.out = man.cards >= yellowsForBan and 0 or man.cards, 1
                 table.insert(news.banned, man.id)
             end
             -- In the first season, all players are new.
-            local new = man.played == 1 and (now.season.no > 1 or man.id == Club.Boy)
-            if new and man.from == now.slot and Man.IsBoy(man) then news.debut = man.id end
+            local isFirstMatch = man.played == 1 and (now.season.no > 1 or man.id == Club.Boy)
+            if isFirstMatch and man.from == now.slot and Man.IsBoy(man) then news.debut = man.id end
             local ability = not left and Man.Learn(man, draw)
             if ability then table.insert(news.learnt, { id = man.id, ability = ability }) end
         end
@@ -59,8 +59,8 @@ function Matches.CountTasks(own, other)
     for _, task in ipairs(tasks) do done = done + (task and 1 or 0) end
     local now, before = Club.now, Matches.Tasks()
     now.tasks = now.tasks or {}
-    local players = LuaHelper.GetGameSDKManager()
-    if alive(players) then players:OnAwardButtonClick(number, tostring(done)) end
+    local account = LuaHelper.GetGameSDKManager()
+    if alive(account) then account:OnAwardButtonClick(number, tostring(done)) end
     if done > (now.moments[number] or 0) then now.moments[number], now.tasks[number] = done, tasks end
     if Matches.Tasks() == 3 * #Stages and before < 3 * #Stages then Club.Honour(301) end
     return done
@@ -83,11 +83,12 @@ end
 -- The opponent in the cup: a different club of the user's league in each round, and in the final the strongest one left.
 function Matches.CupOpponent()
     local season, round = Club.now.season, Club.now.cup.round
-    local function At(of) return season.order[(season.seed + 2 * of) % 7 + 1] end
-    if round < 3 then return At(round) end
+    local function Opponent(of) return season.order[(season.seed + 2 * of) % 7 + 1] end
+    if round < 3 then return Opponent(round) end
     local best
     for _, id in ipairs(season.order) do
-        if id ~= At(1) and id ~= At(2) and (not best or Season.Strength(id) > Season.Strength(best)) then best = id end
+        local isNew = id ~= Opponent(1) and id ~= Opponent(2)
+        if isNew and (not best or Season.Strength(id) > Season.Strength(best)) then best = id end
     end
     return best
 end
@@ -98,8 +99,8 @@ function Matches.MomentOpponent(number)
 end
 
 -- Rows of `MatchDefine` by kind of match. In the cup, teams grow from three players to eleven.
-local defines = { league = 1, moment = 7, practice = 2, friend = 1, story = 1, first = 5 }
-local cups = { 3, 4, 1 }
+local matchDefines = { league = 1, moment = 7, practice = 2, friend = 1, story = 1, first = 5 }
+local cupDefines = { 3, 4, 1 }
 
 -- The situation at the start of a moment, with the earlier goals and their minutes, so that the scoreboard tells a story.
 local function Background(number)
@@ -153,28 +154,29 @@ local function Scene(number)
     return scene
 end
 
--- The level follows the difference in strength, by at most `harder` against stronger clubs and `easier` against weaker ones. In a
--- club's first match, it is lower by `gentle`; with every match played, this help shrinks by `less`.
-local harder, easier, gentle, less = 6, 12, 12, 3
+-- The level follows the difference in strength, by at most `maxHarder` against stronger clubs and `maxEasier` against weaker
+-- ones. In a club's first match, it is lower by `beginnerHelp`, and with every match played this help shrinks by `helpPerMatch`.
+local maxHarder, maxEasier, beginnerHelp, helpPerMatch = 6, 12, 12, 3
 
--- In League 1 opponents play better by `upper`, and by `each` for every title of the user's club, up to `tries` titles.
-local upper, each, tries = 10, 5, 5
+-- In League 1, the level is higher by `leagueOneLevel`, and by `levelPerTitle` for every title of the user's club, up to
+-- `maxTitles`.
+local leagueOneLevel, levelPerTitle, maxTitles = 10, 5, 5
 
 -- How well the opponents play. `level`: the user's setting, for opponents as strong as his team.
 function Matches.Level(level, strength)
-    local difference, season = math.max(-easier, math.min(harder, strength - LineUp.Strength())), Club.now.season
-    if season.league == 1 then level = level + upper + each * math.min(tries, season.titles) end
-    return level + math.floor(difference + 0.5) - math.max(0, gentle - less * Story.Played())
+    local difference, season = math.max(-maxEasier, math.min(maxHarder, strength - LineUp.Strength())), Club.now.season
+    if season.league == 1 then level = level + leagueOneLevel + levelPerTitle * math.min(maxTitles, season.titles) end
+    return level + math.floor(difference + 0.5) - math.max(0, beginnerHelp - helpPerMatch * Story.Played())
 end
 
 -- How much harder than a league match each round of the cup is.
-local deeper = { 0, 8, 16 }
+local cupLevels = { 0, 8, 16 }
 -- Rules "Overtime" and "ShootOut": a level score leads into extra time, and then to penalties.
-local decided = 512 + 1024
+local knockoutRules = 512 + 1024
 
 local function BeginCup(settings, level)
-    settings:InitMatchBG { Difficult = level + deeper[Club.now.cup.round], TeamStrategy = true }
-    settings:SetMatchRule(decided)
+    settings:InitMatchBG { Difficult = level + cupLevels[Club.now.cup.round], TeamStrategy = true }
+    settings:SetMatchRule(knockoutRules)
 end
 
 -- Users who have just lost twice, or won four times, may not know that another level would suit them better. After accepting an
@@ -184,27 +186,27 @@ local offers = {
     { name = "Harder", text = "WonFour", matches = 4, again = 2, step = 1, other = "Gentler" },
 }
 -- The highest level has to be chosen in the settings.
-local hardest = 3
+local highestOffered = 3
 
-local function Suits(offer)
-    local set, asked, results = LuaHelper.GetMatchSetting(), Club.now.seen[offer.name], Club.now.season.results
+local function IsDue(offer)
+    local settings, answer, results = LuaHelper.GetMatchSetting(), Club.now.seen[offer.name], Club.now.season.results
     for i = #results - offer.matches + 1, #results do
         if not results[i] or (results[i][2] - results[i][1]) * offer.step >= 0 then return false end
     end
-    local level = set.MatchDifficulty + offer.step
-    return level >= 0 and level <= hardest and asked ~= "no" and not (asked and Story.Played() < asked + offer.again)
+    local level = settings.MatchDifficulty + offer.step
+    return level >= 0 and level <= highestOffered and answer ~= "no" and not (answer and Story.Played() < answer + offer.again)
 end
 
 -- The change of level that would suit the user now, or nil.
 function Matches.Offer()
     for _, offer in ipairs(offers) do
-        if Suits(offer) then return offer end
+        if IsDue(offer) then return offer end
     end
 end
 
 function Matches.Accept(offer)
-    local set, seen = LuaHelper.GetMatchSetting(), Club.now.seen
-    set:SetMatchDifficulty(set.MatchDifficulty + offer.step)
+    local settings, seen = LuaHelper.GetMatchSetting(), Club.now.seen
+    settings:SetMatchDifficulty(settings.MatchDifficulty + offer.step)
     -- If it was too much, he may be offered the way back.
     seen[offer.name], seen[offer.other] = Story.Played(), nil
 end
@@ -250,7 +252,7 @@ function Matches.Define()
     if kind == "drill" or Matches.IsFriendly() then return Matches.number end
     -- Help for beginners.
     if kind == "league" and Club.now.season.no == 1 and Season.Round() < 3 then return 6 end
-    return kind == "cup" and cups[Club.now.cup.round] or defines[kind] or 1
+    return kind == "cup" and cupDefines[Club.now.cup.round] or matchDefines[kind] or 1
 end
 
 -- Lessons are written for one formation.
@@ -283,17 +285,17 @@ function Matches.Teams()
 end
 
 -- Matches that begin in the middle of play, or with a friend who waits.
-local atOnce = { friend = true, drill = true, moment = true, story = true }
+local withoutIntroduction = { friend = true, drill = true, moment = true, story = true }
 
 -- Both teams are ready: presents the captains, then starts the match.
 function Matches.Ready()
     Matches.coming = nil
-    local main, begins = LuaHelper.GetMainManager(), atOnce[MatchModule.Kind]
+    local main, startsAtOnce = LuaHelper.GetMainManager(), withoutIntroduction[MatchModule.Kind]
     -- There is no main manager in `./play screen`.
-    if begins or alive(main) and main.IsSKIP_BATTLE then
+    if startsAtOnce or alive(main) and main.IsSKIP_BATTLE then
         Screen.Uncover("MatchLoading")
         main:EnterSceneBattle()
-        if begins then return end
+        if startsAtOnce then return end
         Matches.PlayRest(0)
         return LuaHelper.SendMessageCommand(NotiConst.Match_End, 1)
     end
@@ -324,9 +326,9 @@ Event.On("Learnt", function(name)
 end)
 
 -- The honour for winning League 1 and the cup in one season.
-local double = 202
+local doubleHonour = 202
 
-local function Sentence(kind, news)
+local function Headline(kind, news)
     if kind == "league" then
         local place, ending = Season.Place(), Season.Ending()
         if ending == "Champion" then return Words.Of("Honour" .. Club.Feats()[1]) end
@@ -336,7 +338,7 @@ local function Sentence(kind, news)
     end
     if kind == "cup" then
         local cup = Club.now.cup
-        if news.won and Club.Feats()[1] == double then return Words.Of("Honour" .. double) end
+        if news.won and Club.Feats()[1] == doubleHonour then return Words.Of("Honour" .. doubleHonour) end
         return Words.Of(not news.won and "CupOut" or cup.round > 3 and "CupWon" or "CupThrough")
     end
     if kind == "moment" then return Words.Of("TasksOfThree", news.tasks) end
@@ -344,7 +346,7 @@ local function Sentence(kind, news)
 end
 
 -- Other news, beginning with what matters for the next match.
-local function Learnt(kind, news)
+local function Details(kind, news)
     if kind == "first" then return Words.Of("WasFriendly") end
     -- The button below leads to the new player.
     if news.scouted then return Words.Of(kind == "cup" and "TalentFound" or "ScoutFound") end
@@ -371,13 +373,13 @@ end
 function Matches.News(kind, news)
     local title = kind == "league" and Season.Ending() == "Champion"
     local cup = kind == "cup" and news.won and Club.now.cup.round > 3
-    return { lead = news.lead, title = Sentence(kind, news), what = Learnt(kind, news), trophy = title or cup,
+    return { lead = news.lead, title = Headline(kind, news), what = Details(kind, news), trophy = title or cup,
         up = kind == "league" and Season.Ending() == "Up" }
 end
 
 -- The user has left the rest to his team: simulates the goals of the remaining minutes.
 function Matches.PlayRest(minute)
-    local whole, midfield, front = 90, 6, 10
+    local duration, midfield, front = 90, 6, 10
     local played = LuaHelper.GetMatchDataManager().MatchData
     local draw = Draw.New(Club.now.season.seed, Story.Played(), Matches.number, minute)
     local function Strength(side)
@@ -387,7 +389,7 @@ function Matches.PlayRest(minute)
     end
     local goals = {}
     for side, scored in ipairs { Season.Score(draw, Strength(Matches.sides[1]), Strength(Matches.sides[2])) } do
-        for _ = 1, scored do table.insert(goals, { side = side - 1, minute = draw:Whole(1, whole) }) end
+        for _ = 1, scored do table.insert(goals, { side = side - 1, minute = draw:Whole(1, duration) }) end
     end
     table.sort(goals, function(a, b) return a.minute < b.minute end)
     for _, goal in ipairs(goals) do
@@ -408,10 +410,10 @@ function Matches.Conceded(goals, others)
 end
 
 -- The screens from which another match of the same kind can be started.
-local backs = { cup = "Cup", moment = "Cup", practice = "Squad", friend = "Online" }
+local returnScreens = { cup = "Cup", moment = "Cup", practice = "Squad", friend = "Online" }
 
 -- One team, as shown with the result.
-local function Shown(side, name, club)
+local function TeamReport(side, name, club)
     return { name = name, crest = Club.Crest(club), goals = side.goals, scorers = side.scorers, shirt = side.shirt,
         keeper = side.keeper }
 end
@@ -445,7 +447,7 @@ function Matches.Ended(given, reason, home, away)
     -- After a restart, the club may still be loading.
     if not own or not Club.now then return Matches.Leave("Home") end
     -- Ending a practice match early has no consequences.
-    local back = Matches.IsFriendly() and "Academy" or backs[kind] or "Home"
+    local back = Matches.IsFriendly() and "Academy" or returnScreens[kind] or "Home"
     if kind == "practice" and given then return Matches.Leave(back) end
     local left = false
     if kind == "friend" then Friendly.Given(own, other)
@@ -473,8 +475,8 @@ function Matches.Ended(given, reason, home, away)
     local best = Club.Man(not left and not Matches.lent and own.best or 0)
     if best then Home.best = best.id end
     Screen.Open("Result", {
-        own = Shown(own, played:GetUserTeamName(), Club.now.slot),
-        other = Shown(other, played:GetTeamData(1 - side).Name, Matches.sides[2].club),
+        own = TeamReport(own, played:GetUserTeamName(), Club.now.slot),
+        other = TeamReport(other, played:GetTeamData(1 - side).Name, Matches.sides[2].club),
         -- The statistics of the first match only make sense for a whole one.
         figures = not (kind == "first" and given) and Matches.Figures(side) or nil,
         best = best and { man = best, rating = own.rating, ofAll = own.rating >= other.rating, praise = own.praise },
@@ -488,7 +490,7 @@ function Matches.Ended(given, reason, home, away)
 end
 
 -- After an evening's match, a film leads back. It reports the goal difference.
-local function Film()
+local function PlayReturnFilm()
     local settings = LuaHelper.GetMatchSetting()
     settings:SetCallback(function(difference)
         settings:SetCallback(nil)
@@ -499,7 +501,7 @@ end
 
 -- Returns to a screen of the menus.
 function Matches.Leave(screen)
-    if Matches.after and Film() then return Screen.Close() end
+    if Matches.after and PlayReturnFilm() then return Screen.Close() end
     Game.next = screen ~= "Home" and screen or nil
     LuaHelper.GetMainManager():BackToSceneMain()
 end

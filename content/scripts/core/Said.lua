@@ -2,40 +2,40 @@
 -- on the fields and types listed below.
 local Said = {}
 
-local function Whole(least, most)
-    return function(value) return type(value) == "number" and value % 1 == 0 and value >= least and value <= most end
+local function Whole(min, max)
+    return function(value) return type(value) == "number" and value % 1 == 0 and value >= min and value <= max end
 end
-local function Text(most)
-    return function(value) return type(value) == "string" and #value <= most end
+local function Text(max)
+    return function(value) return type(value) == "string" and #value <= max end
 end
-local function Yes(value) return type(value) == "boolean" end
-local function Perhaps(kind)
-    return function(value) return value == nil or kind(value) end
+local function Boolean(value) return type(value) == "boolean" end
+local function Optional(check)
+    return function(value) return value == nil or check(value) end
 end
-local function List(kind, fewest, most)
+local function List(check, minCount, maxCount)
     return function(value)
-        if type(value) ~= "table" or #value < fewest or #value > most then return false end
-        for _, one in ipairs(value) do
-            if not kind(one) then return false end
+        if type(value) ~= "table" or #value < minCount or #value > maxCount then return false end
+        for _, item in ipairs(value) do
+            if not check(item) then return false end
         end
         return true
     end
 end
-local function Fields(kinds)
+local function Fields(checks)
     return function(value)
         if type(value) ~= "table" then return false end
-        for name, kind in pairs(kinds) do
-            if not kind(value[name]) then return false end
+        for name, check in pairs(checks) do
+            if not check(value[name]) then return false end
         end
         return true
     end
 end
 
 -- Also cleans the name, so that no user or server can colour or break a dialog with it.
-local function Named(kinds)
-    local Sound = Fields(kinds)
+local function Named(checks)
+    local IsValid = Fields(checks)
     return function(value)
-        if not Sound(value) then return false end
+        if not IsValid(value) then return false end
         value.name = ClubLineUp.Plain(Club.Bare(value.name))
         return true
     end
@@ -44,10 +44,10 @@ end
 local user, side, seed, name = Whole(1, 2 ^ 31), Whole(0, 1), Whole(1, 2 ^ 32), Text(160)
 local crest = Whole(0, 99)
 local person = Named { user = user, name = name, crest = crest }
-local friend = Named { user = user, name = name, crest = crest, code = Text(6), here = Yes }
+local friend = Named { user = user, name = name, crest = crest, code = Text(6), here = Boolean }
 local ticket = Fields { code = Text(6), ticket = Text(64), key = Text(8), port = Whole(1, 65535) }
 local result = Fields {
-    goals = List(Whole(0, 99), 2, 2), winner = Whole(-1, 1), counts = Yes, kind = Whole(0, 3), why = Text(40),
+    goals = List(Whole(0, 99), 2, 2), winner = Whole(-1, 1), counts = Boolean, kind = Whole(0, 3), why = Text(40),
 }
 -- A match that was played to its end without the user.
 local missed = Fields { rival = person, side = side, seed = seed }
@@ -71,16 +71,16 @@ end
 
 local messages = {
     [MessageId.Ticket] = function(answer) return type(answer.error) == "string" or ticket(answer) end,
-    [MessageId.Entered] = Fields { user = user, match = Perhaps(user) },
-    [MessageId.Time] = Fields { s = Text(40), c = Text(40), zone = Perhaps(Whole(-14, 14)) },
+    [MessageId.Entered] = Fields { user = user, match = Optional(user) },
+    [MessageId.Time] = Fields { s = Text(40), c = Text(40), zone = Optional(Whole(-14, 14)) },
     [MessageId.LoadClub] = Open, [MessageId.SaveClub] = Open,
     [MessageId.Friends] = Fields { code = Text(6), friends = List(friend, 0, 100), asks = List(friend, 0, 100) },
-    [MessageId.AddFriend] = Fields { ok = Yes, asks = Yes, refused = Yes, full = Yes },
+    [MessageId.AddFriend] = Fields { ok = Boolean, asks = Boolean, refused = Boolean, full = Boolean },
     [MessageId.Invite] = person,
-    [MessageId.Answer] = Fields { user = user, yes = Yes },
+    [MessageId.Answer] = Fields { user = user, yes = Boolean },
     [MessageId.Match] = Fields {
-        match = user, side = side, seed = seed, define = Whole(1, 2 ^ 31), lineups = List(Text(2 ^ 15), 2, 2), auto = Yes,
-        own = Yes, rival = person, back = Yes,
+        match = user, side = side, seed = seed, define = Whole(1, 2 ^ 31), lineups = List(Text(2 ^ 15), 2, 2), auto = Boolean,
+        own = Boolean, rival = person, back = Boolean,
     },
     [MessageId.Rival] = Fields { state = Whole(0, 2), wait = Whole(0, 600) },
     [MessageId.Result] = function(answer) return result(answer) and (not answer.rival or missed(answer)) end,
@@ -88,9 +88,9 @@ local messages = {
 
 -- Parses and checks a message. Returns nil if it is invalid.
 function Said.Of(id, text)
-    local read, answer = pcall(cjson.decode, text)
-    local kind = messages[id]
-    if read and type(answer) == "table" and (not kind or kind(answer)) then return answer end
+    local isReadable, answer = pcall(cjson.decode, text)
+    local check = messages[id]
+    if isReadable and type(answer) == "table" and (not check or check(answer)) then return answer end
     print("Ignored invalid message " .. id .. " from the server.")
 end
 

@@ -5,25 +5,26 @@ local Season = {}
 Season.Matches = 7
 Season.Clubs = 16
 -- The average strength of a club in each league.
-local mean = { 73, 67 }
+local meanStrength = { 73, 67 }
 -- For the strength of the other clubs: the most that they gain over time, the seasons per point, and how far a club varies from
 -- season to season.
-local grown, slowly, swing = 10, 2, 3
+local maxGrowth, seasonsPerPoint, variation = 10, 2, 3
 -- For simulated matches: chances per team, and the percentage of them that are goals: between equal teams, at least, and at most.
-local chances, goes, least, most = 6, 22, 8, 50
+local chances, evenRate, minRate, maxRate = 6, 22, 8, 50
 -- Home advantage, in points of strength.
-local athome = 2
+local homeAdvantage = 2
 
 -- The average strength of a league. It rises over the seasons, and with each title of the user's club in League 1.
 function Season.Mean(league)
     local season = Club.now.season
-    return mean[league or season.league] + math.min(grown, season.titles + math.floor((season.no - 1) / slowly))
+    local growth = season.titles + math.floor((season.no - 1) / seasonsPerPoint)
+    return meanStrength[league or season.league] + math.min(maxGrowth, growth)
 end
 
 -- A club's strength, which varies from season to season.
 function Season.Strength(id)
     local season = Club.now.season
-    return Season.Mean(Season.League(id)) + Towns[id].gain + Draw.New(season.seed, id, 3):Whole(-swing, swing)
+    return Season.Mean(Season.League(id)) + Towns[id].gain + Draw.New(season.seed, id, 3):Whole(-variation, variation)
 end
 
 -- The playing style of another club. It changes with the coach, every third season, but not for all clubs at once.
@@ -59,7 +60,7 @@ function Season.Fixture(round)
 end
 
 local function Goals(draw, difference)
-    local share, goals = math.max(least, math.min(most, goes + difference)) / 100, 0
+    local share, goals = math.max(minRate, math.min(maxRate, evenRate + difference)) / 100, 0
     for _ = 1, chances do
         if draw:Part() < share then goals = goals + 1 end
     end
@@ -68,7 +69,7 @@ end
 
 -- The simulated score of a match, with the first team at home.
 function Season.Score(draw, first, second)
-    local difference = first + athome - second
+    local difference = first + homeAdvantage - second
     return Goals(draw, difference), Goals(draw, -difference)
 end
 
@@ -76,13 +77,13 @@ local function Row(id)
     return { id = id, played = 0, won = 0, drawn = 0, lost = 0, scored = 0, against = 0, points = 0, form = {} }
 end
 
-local function Enter(row, scored, against)
+local function AddResult(row, scored, against)
     row.played, row.scored, row.against = row.played + 1, row.scored + scored, row.against + against
     local points = scored > against and 3 or scored == against and 1 or 0
     row.points = row.points + points
-    local counted = points == 3 and "won" or points == 1 and "drawn" or "lost"
-    row[counted] = row[counted] + 1
-    table.insert(row.form, counted)
+    local outcome = points == 3 and "won" or points == 1 and "drawn" or "lost"
+    row[outcome] = row[outcome] + 1
+    table.insert(row.form, outcome)
 end
 
 local function Sort(rows, seed)
@@ -102,14 +103,14 @@ end
 
 -- In each round, the user's club plays one of the other seven. The other six play each other, paired as neighbours on either side
 -- of that one.
-local function Play(rows, order, seed, rounds)
+local function PlayOthers(rows, order, seed, rounds)
     for round = 1, rounds do
         for step = 1, 3 do
             local first, second = order[(round + step - 1) % 7 + 1], order[(round - step - 1) % 7 + 1]
             if round % 2 == 0 then first, second = second, first end
             local scored, against = Season.Score(Draw.New(seed, round, first), Season.Strength(first), Season.Strength(second))
-            Enter(rows[first], scored, against)
-            Enter(rows[second], against, scored)
+            AddResult(rows[first], scored, against)
+            AddResult(rows[second], against, scored)
         end
     end
 end
@@ -122,10 +123,10 @@ function Season.Table(rounds)
     for _, id in ipairs(season.order) do rows[id] = Row(id) end
     for round = 1, rounds do
         local result = season.results[round]
-        Enter(rows[slot], result[1], result[2])
-        Enter(rows[season.order[round]], result[2], result[1])
+        AddResult(rows[slot], result[1], result[2])
+        AddResult(rows[season.order[round]], result[2], result[1])
     end
-    Play(rows, season.order, season.seed, rounds)
+    PlayOthers(rows, season.order, season.seed, rounds)
     for _, row in pairs(rows) do table.insert(list, row) end
     return Sort(list, season.seed)
 end
@@ -162,7 +163,7 @@ function Season.Decides()
 end
 
 -- The final table of the other league. One of its eight clubs takes the part that the user's club has in its own league.
-local function Elsewhere()
+local function OtherTable()
     local season, rows, order, list = Club.now.season, {}, {}, {}
     for id = 1, Season.Clubs do
         if id ~= Club.now.slot and Season.League(id) ~= season.league then
@@ -176,10 +177,10 @@ local function Elsewhere()
     for round = 1, Season.Matches do
         local other = order[round]
         local scored, against = Season.Score(draw, Season.Strength(eighth), Season.Strength(other))
-        Enter(rows[eighth], scored, against)
-        Enter(rows[other], against, scored)
+        AddResult(rows[eighth], scored, against)
+        AddResult(rows[other], against, scored)
     end
-    Play(rows, order, draw:Seed(), Season.Matches)
+    PlayOthers(rows, order, draw:Seed(), Season.Matches)
     for _, row in pairs(rows) do table.insert(list, row) end
     return Sort(list, season.seed)
 end
@@ -187,7 +188,7 @@ end
 -- Two clubs of each league change places, then a new season is created. Returns the final place, and what it has led to.
 function Season.Next()
     local season, slot = Club.now.season, Club.now.slot
-    local own, other = Season.Table(), Elsewhere()
+    local own, other = Season.Table(), OtherTable()
     local place, league = Season.Place(), season.league
     local first, second = league == 1 and own or other, league == 1 and other or own
     local members = { {}, {} }
@@ -195,19 +196,19 @@ function Season.Next()
         table.insert(members[i <= 6 and 1 or 2], first[i].id)
         table.insert(members[i <= 2 and 1 or 2], second[i].id)
     end
-    local now, order = 2, {}
+    local newLeague, order = 2, {}
     for _, id in ipairs(members[1]) do
-        if id == slot then now = 1 end
+        if id == slot then newLeague = 1 end
     end
-    for _, id in ipairs(members[now]) do
+    for _, id in ipairs(members[newLeague]) do
         if id ~= slot then table.insert(order, id) end
     end
     local draw = Draw.New(season.seed, season.no)
     local titles = season.titles + (league == 1 and place == 1 and 1 or 0)
     Club.now.season = {
-        no = season.no + 1, league = now, seed = draw:Seed(), titles = titles, order = draw:Mix(order), results = {},
+        no = season.no + 1, league = newLeague, seed = draw:Seed(), titles = titles, order = draw:Mix(order), results = {},
     }
-    return { place = place, from = league, league = now, champion = place == 1 }
+    return { place = place, from = league, league = newLeague, champion = place == 1 }
 end
 
 -- The first season, in League 2. Weaker opponents tend to come first.

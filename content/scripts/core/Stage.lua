@@ -1,19 +1,19 @@
 -- Footballers in front of the stadium, in the images of panels.
 local Stage = {}
 
--- A view from the hips up: field of view, his distance, and how far the top of his head is above the centre, in metres.
-local lens, far, top = 24, 3.96, 0.5
-local tall = 1.8
+-- A view from the hips up: field of view in degrees, distance, and height of the top of the head above the image's centre.
+local fieldOfView, distance, headHeight = 24, 3.96, 0.5
+local modelHeight = 1.8
 -- The same for the scene that presents new players and fills the window, and how far he moves aside for the buttons. From promise
--- `talent` on, he is presented alone.
-local cardTop, aside, talent = 0.26, 0.16, 3
+-- `soloPromise` on, he is presented alone.
+local cardHeadHeight, cardOffset, soloPromise = 0.26, 0.16, 3
 -- A face alone, for a thumbnail.
-local near, brow = 0.88, 0.235
+local faceDistance, faceHeadHeight = 0.88, 0.235
 local models = {}
 
--- Shows a player in an image of a panel. `pose`: crossed, ball, cheer or nil. `back`: factor for his distance. An image keeps its
+-- Shows a player in an image of a panel. `pose`: crossed, ball, cheer or nil. `distanceFactor`: 1 by default. An image keeps its
 -- model. `club`: his club, if it is not the current one.
-function Stage.Show(image, man, pose, shirt, back, club)
+function Stage.Show(image, man, pose, shirt, distanceFactor, club)
     local manager, now = LuaHelper.GetPlayerModelManager(), club or Club.now
     local model = models[image]
     if not model then
@@ -21,10 +21,11 @@ function Stage.Show(image, man, pose, shirt, back, club)
         models[image] = model
     end
     manager:ShowPlayerModel(model, LineUp.Player(man), shirt or now.shirts[1], now.crest, now.eleven.captain == man.id)
-    model.renderCamera.Fov = lens
+    model.renderCamera.Fov = fieldOfView
     -- All heads are at the same height, however tall the players are.
-    back = back or 1
-    model.rollGO.Position = Vector3(0, top * back - tall * model.humanoidInfo.Node.Scale.Y, far * back)
+    distanceFactor = distanceFactor or 1
+    local top = modelHeight * model.humanoidInfo.Node.Scale.Y
+    model.rollGO.Position = Vector3(0, headHeight * distanceFactor - top, distance * distanceFactor)
     if pose then manager:PlayAnimatorSetTrigger(model, pose) end
     manager:ShowIn(model, image)
     image.Visible = true
@@ -34,7 +35,7 @@ end
 -- Shows only his face.
 function Stage.Face(image, man)
     local model = Stage.Show(image, man, nil, man.shirt)
-    model.rollGO.Position = Vector3(0, brow - tall * model.humanoidInfo.Node.Scale.Y, near)
+    model.rollGO.Position = Vector3(0, faceHeadHeight - modelHeight * model.humanoidInfo.Node.Scale.Y, faceDistance)
     -- Not cropped: his shoulders reach from one edge to the other.
     image.Spare = 0
 end
@@ -42,11 +43,12 @@ end
 -- Presents a new player. `promise`: how promising he is, from 0 to 4.
 function Stage.Meet(image, man, promise)
     local manager = LuaHelper.GetPlayerModelManager()
-    manager:LoadPlayerShow(promise >= talent and 2 or 1)
+    manager:LoadPlayerShow(promise >= soloPromise and 2 or 1)
     local show = manager:GetOpenCardShowInfo()
     manager:ShowOpenCardPlayerModel(show, LineUp.Player(man), ClubLineUp.Team(LineUp.Own(), 0))
     -- A taller window would make the player larger without leaving more width, so he moves back and stays beside his figures.
-    show.rollGO.Position = Vector3(aside, cardTop - tall * show.humanoidInfo.Node.Scale.Y, far * math.max(1, image.Size.Y / 720))
+    local top = modelHeight * show.humanoidInfo.Node.Scale.Y
+    show.rollGO.Position = Vector3(cardOffset, cardHeadHeight - top, distance * math.max(1, image.Size.Y / 720))
     manager:ShowPlayerCardEffect(show, promise)
     image.Texture, image.Visible = show.image, true
 end

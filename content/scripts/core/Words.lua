@@ -4,8 +4,8 @@ local Words = {}
 -- "{0}" stands for the first argument, "{1}" for the second.
 function Words.Of(key, ...)
     local text = LTLocalization.GetText(key)
-    local things = { ... }
-    return (text:gsub("{(%d)}", function(number) return tostring(things[number + 1] or "") end))
+    local arguments = { ... }
+    return (text:gsub("{(%d)}", function(number) return tostring(arguments[number + 1] or "") end))
 end
 
 function Words.List(...)

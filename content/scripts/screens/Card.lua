@@ -2,18 +2,18 @@
 local Card = {}
 
 -- The ceilings from which a new player gets a better presentation.
-local steps = { 75, 80, 85, 90 }
+local ceilings = { 75, 80, 85, 90 }
 -- A player who can still improve by this much may be worth waiting for.
-local much = 6
+local worthWaiting = 6
 -- Films in which the scout tells how he found the player.
 local films = { "Scout", "ScoutAlone", "ScoutByChance" }
 -- The presentation of a great talent.
-local alone = 3
+local talentLevel = 3
 
-local function Best(man)
-    local all = { unpack(Man.Can(man)) }
-    table.sort(all, function(a, b) return man.a[a] > man.a[b] or man.a[a] == man.a[b] and a < b end)
-    return all
+local function BestAbilities(man)
+    local abilities = { unpack(Man.Can(man)) }
+    table.sort(abilities, function(a, b) return man.a[a] > man.a[b] or man.a[a] == man.a[b] and a < b end)
+    return abilities
 end
 
 function Card:Show(ui)
@@ -29,33 +29,33 @@ function Card:Show(ui)
     ui:Find(Text, "report/about").Value = Words.List(Words.Role(man.role), Words.Of("Age", man.age)) .. "\n"
         .. Words.Of("ComesFrom", Club.Town(man.from))
     local rival, _, worth = LineUp.Rival(man)
-    local grows = Man.Reach(man) >= Man.Strength(man) + much
+    local grows = Man.Reach(man) >= Man.Strength(man) + worthWaiting
     ui:Find(Text, "report/ours").Value = Words.Of(grows and "HisStrengthGrows" or "HisStrength", Man.Strength(man),
         Man.Reach(man)) .. "\n" .. Words.Of("AgainstOurs", rival.name, worth)
-    for i, ability in ipairs({ unpack(Best(man), 1, 3) }) do
+    for i, ability in ipairs({ unpack(BestAbilities(man), 1, 3) }) do
         ui:Find(Text, "figures/value" .. i).Value = man.a[ability]
         ui:Find(Text, "figures/what" .. i).Value = Words.Of("Ability" .. Man.Abilities[ability])
     end
-    local show = 0
-    for i, step in ipairs(steps) do
-        if man.top >= step then show = i end
+    local level = 0
+    for i, ceiling in ipairs(ceilings) do
+        if man.top >= ceiling then level = i end
     end
     -- A player who joins the winner of the cup is always presented as a great talent.
-    if man.cup then show = math.max(show, alone) end
+    if man.cup then level = math.max(level, talentLevel) end
     local take, leave = ui:Find(Widget, "take"), ui:Find(Widget, "leave")
     take.Clicked, leave.Clicked = function() self:Take() end, function() self:Leave() end
     -- The film is shown once for each player. The key that ends it must not press a button, too.
-    local known = self.known == man.name
-    self.known, take.Touchable, leave.Touchable = man.name, known, known
-    local function Meet()
-        Stage.Meet(ui:Find(Image, "man"), man, show)
+    local hasSeenFilm = self.known == man.name
+    self.known, take.Touchable, leave.Touchable = man.name, hasSeenFilm, hasSeenFilm
+    local function Present()
+        Stage.Meet(ui:Find(Image, "man"), man, level)
         take.Focused = true
     end
-    if known then return Meet() end
+    if hasSeenFilm then return Present() end
     self.film = Screen.Make("Video/Film", ui.Node):Find(DrawCardVideo)
     self.film.finishCallback = function()
         if Screen.Now() ~= self then return end
-        Meet()
+        Present()
         LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/key_player_show", true)
         ui.Node:Play("in")
         ui:After(0.3, function() take.Touchable, leave.Touchable = true, true end)
@@ -113,8 +113,8 @@ end
 
 function Card:Hide()
     if alive(self.film) then self.film:Close() end
-    local picture = self.ui:Find(Image, "man")
-    picture.Texture, picture.Visible = nil, false
+    local image = self.ui:Find(Image, "man")
+    image.Texture, image.Visible = nil, false
     LuaHelper.GetPlayerModelManager():ResetOpenCardPlayerModel()
 end
 

@@ -15,7 +15,7 @@ function Cup:Turn()
     if self.page == "Cup" then self:Rounds() else self:Moments() end
 end
 
-local function Answer(cup, open)
+local function Status(cup, open)
     if cup.round > 3 then return "CupWon", "CupWonHow" end
     if cup.out then return "CupOut", "CupOutHow" end
     return rounds[cup.round], not open and "CupLater" or cup.round == #rounds and "CupLast" or "CupOpen"
@@ -23,7 +23,7 @@ end
 
 function Cup:Rounds()
     local ui, cup, open = self.ui, Club.now.cup, Matches.CupOpen()
-    local answer, how = Answer(cup, open)
+    local answer, how = Status(cup, open)
     ui:Find(Text, "cup/answer").Value = Words.Of(answer)
     ui:Find(Text, "cup/how").Value = Words.Of(how, Club.Town(Matches.CupOpponent()), 2 * math.min(3, cup.round))
     local list = ui:Find(ListView, "cup/rounds")
@@ -34,9 +34,9 @@ function Cup:Rounds()
         title.Bold = round == cup.round
         title.Color = round == cup.round and not cup.out and "#fff" or "#aeb8c8"
         row:Find(Image, "mark").Visible, row:Find(Image, "mark").Color = round == cup.round, Club.Colour()
-        local now = open and round == cup.round
+        local canPlay = open and round == cup.round
         local when = round < cup.round and "CupDone" or cup.out and (round == cup.round and "CupLost" or "CupNo")
-            or now and "CupNow" or Season.Round() >= 2 * round and "CupThen" or "CupAfter"
+            or canPlay and "CupNow" or Season.Round() >= 2 * round and "CupThen" or "CupAfter"
         row:Find(Text, "what").Value = Words.Of(when, 2 * round)
     end
     list.Count = #rounds

@@ -11,9 +11,9 @@ local evenings = {
 }
 local places = { "front", "left", "right" }
 -- Seconds of the first evening until the camera stops.
-local arrived = 5
+local arrivalTime = 5
 -- Seconds that the title of an evening is shown.
-local named = 3.4
+local titleTime = 3.4
 -- The talent that each of the two boys is known for, as rows of `PlayerTalentList`.
 local talents = { Mika = 1, Juno = 2 }
 
@@ -24,7 +24,7 @@ function Evening.Person(name)
 end
 
 -- Functions that conversations can call.
-local function Told(evening)
+local function DialogueFunctions(evening)
     local script = {}
     for _, name in ipairs { "UpdateStoryByID", "Chosen", "Captain", "Place", "Bind", "SkipToNextNode", "CheckClose" } do
         script[name] = function(_, ...) return evening[name](evening, ...) end
@@ -55,7 +55,7 @@ function Evening:Show(ui, number, talk)
     MenuStage.Fill(self.number > 1)
     local stage = DialogueHelper.On(ui)
     self.stage, self.over = stage, false
-    stage:Init(Told(self))
+    stage:Init(DialogueFunctions(self))
     stage:InitVariable(Club.now.name)
     stage:SetVariable("Boy", self.Boy())
     -- The conversation after the match mentions the goal difference.
@@ -78,20 +78,20 @@ function Evening:Show(ui, number, talk)
     if evening.dark and not talk then ui:Find(Image, "lamps/four").Color = Color(0.02, 0.03, 0.055, 1) end
     -- The background is quiet until the conversation switches to the sound of the crowd.
     LuaHelper.GetSoundManager():SwitchBacksound("Audio/UI/evening")
-    local told = stage:Load(evening.story)
-    local film = told and not talk
-    if film then
+    local isLoaded = stage:Load(evening.story)
+    local hasFilm = isLoaded and not talk
+    if hasFilm then
         stage:BindTrack(0, ui:Find(Widget, "screen").Node)
         stage:InitTimeLine(evening.story, evening.story, 0)
         self:Bind()
         ui:Find(PlayTimeline):Play()
         self:Name()
     end
-    stage:SetContinueMode(not (film and evening.led))
+    stage:SetContinueMode(not (hasFilm and evening.led))
     stage:SetTimeOut(evening.hurry or 0)
     self.choosing, self.covered = false, false
     -- If its texts are missing, the evening ends at once, and the match begins.
-    if told then stage.startConversation = talk or evening.story else self:CheckClose() end
+    if isLoaded then stage.startConversation = talk or evening.story else self:CheckClose() end
 end
 
 -- The tracks of a new film control the characters, in their order.
@@ -109,7 +109,7 @@ function Evening:Name()
     title:Find(Text, "which").Value = Words.Of("Evening" .. self.number)
     title:Find(Text, "name").Value = Words.Of("EveningName" .. self.number)
     title:Play("in")
-    self.stage:After(named, function() if alive(title) then self.stage:DestroyStage(title) end end)
+    self.stage:After(titleTime, function() if alive(title) then self.stage:DestroyStage(title) end end)
 end
 
 -- The film has reached a line of the conversation; 0: the rest of it.
@@ -122,7 +122,7 @@ Event.On("StorySound", function(name) LuaHelper.GetSoundManager():PlaySoundEffec
 function Evening:UpdateStoryByID(entry, person)
     self:Choose(RPNPC[person].ShowName)
     -- By then the camera has come down.
-    self.stage:TimeTravel(arrived, entry)
+    self.stage:TimeTravel(arrivalTime, entry)
 end
 
 -- The boy chosen on the first evening joins the club. Seeing the evening again changes nothing.
@@ -168,10 +168,10 @@ end
 
 -- Puts the boy into the eleven for this match: "wide" is out on the left, "front" is furthest forward.
 function Evening:Place(where)
-    local story, best, far = Club.now.story, nil, -1
+    local story, best, furthest = Club.now.story, nil, -1
     for place, slot in ipairs(LineUp.Slots()) do
-        local way = where == "front" and slot.x or slot.line > 2 and slot.y or far
-        if way > far then best, far = place, way end
+        local distance = where == "front" and slot.x or slot.line > 2 and slot.y or furthest
+        if distance > furthest then best, furthest = place, distance end
     end
     local other = Club.now.eleven.men[best]
     story.captain = story.captain or Club.now.eleven.captain
@@ -234,10 +234,10 @@ end
 function Evening:SkipToNextNode() self.stage:Skip() end
 
 function Evening:Hints()
-    local asks = alive(self.stage) and self.stage.IsChoosing
-    local hints, back = { { key = "Enter", pad = "A", text = asks and "HintChoose" or "HintGoOn" } }
+    local isChoosing = alive(self.stage) and self.stage.IsChoosing
+    local hints, back = { { key = "Enter", pad = "A", text = isChoosing and "HintChoose" or "HintGoOn" } }
     if self:IsOld() then back = "HintBack"
-    elseif not asks then back = "HintSkip"
+    elseif not isChoosing then back = "HintSkip"
     elseif self.stage.CanReturn then back = "HintAgain" end
     if back then table.insert(hints, { key = "Esc", pad = "B", text = back, call = function() self:Back() end }) end
     return hints

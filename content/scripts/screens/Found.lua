@@ -85,7 +85,7 @@ function Found:Name()
     text.Value = self.wish.name
     -- The name is only a suggestion: the first letter typed replaces it.
     text.Focused, text.Marked = true, true
-    local function Go()
+    local function Confirm()
         local name, short = Club.Named(text.Value, self.wish.slot)
         if not name then
             self.ui:Find(Text, "step/why").Value = Words.Of("FoundNameLong")
@@ -95,7 +95,7 @@ function Found:Name()
         self:Next()
     end
     -- Enter in the text field continues, too.
-    self.ui:Find(Widget, "go").Clicked, text.Clicked = Go, Go
+    self.ui:Find(Widget, "go").Clicked, text.Clicked = Confirm, Confirm
 end
 
 function Found:Shirts(list)
@@ -114,9 +114,9 @@ function Found:Shirts(list)
 end
 
 function Found:Captain(list)
-    local three, about, first = {}, {}, nil
+    local numbers, about, first = {}, {}, nil
     for i, leader in ipairs(Captains[self.wish.slot]) do
-        three[i] = leader.no
+        numbers[i] = leader.no
         for _, man in ipairs(Club.now.men) do
             if man.no == leader.no then
                 about[man.no] = { name = man.name, role = man.role, age = man.age, leads = leader.leads, how = leader.how }
@@ -124,9 +124,9 @@ function Found:Captain(list)
         end
         if leader.no == self.wish.captain then first = leader.no end
     end
-    first = first or three[1]
+    first = first or numbers[1]
     self.wish.captain = first
-    self:Offer(list, three, function(no, row, icon)
+    self:Offer(list, numbers, function(no, row, icon)
         row.Title = about[no].name
         local man, manager = about[no], LuaHelper.GetPlayerModelManager()
         icon.Texture = manager:GetShirtPicture(self.wish.shirts[1], man.role == 1, tostring(no), man.name)
@@ -156,16 +156,16 @@ function Found:Next()
 end
 
 -- Another account on this computer that has a club. Users who have only tried out a new account can go back to it.
-local function Other()
-    local players = LuaHelper.GetGameSDKManager()
-    for i = 0, alive(players) and 3 or -1 do
-        if players:GetClubOf(i) ~= "" and i ~= players:GetAccount() then return i end
+local function OtherAccount()
+    local accounts = LuaHelper.GetGameSDKManager()
+    for i = 0, alive(accounts) and 3 or -1 do
+        if accounts:GetClubOf(i) ~= "" and i ~= accounts:GetAccount() then return i end
     end
 end
 
 function Found:Back()
     if self.step == 1 then
-        local other = Other()
+        local other = OtherAccount()
         if other then LuaHelper.GetGameSDKManager():SwitchAccount(other) end
         return other ~= nil
     end
@@ -175,8 +175,8 @@ function Found:Back()
 end
 
 function Found:Hints()
-    local leads = self.step and (self.step > 1 or Other())
-    return { { key = "Enter", pad = "A", text = "HintChoose" }, leads and Screen.HintBack or nil }
+    local canGoBack = self.step and (self.step > 1 or OtherAccount())
+    return { { key = "Enter", pad = "A", text = "HintChoose" }, canGoBack and Screen.HintBack or nil }
 end
 
 function Found:Hide()

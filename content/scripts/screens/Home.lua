@@ -2,7 +2,7 @@
 local Home = { tab = "Home", view = "Home" }
 
 -- Another reward that is only one match away, or else the three points of every win.
-local function Near()
+local function NextReward()
     local cup, coming = Club.now.cup, Season.Round() + 1
     if not cup.out and cup.round <= 3 and coming == 2 * cup.round then return Words.Of("NearCup" .. cup.round) end
     if Story.After[Club.now.story.next] == Story.Played() + 1 then return Words.Of("NearEvening") end
@@ -20,16 +20,16 @@ local function Sentences(fixture)
     elseif row.form[#row.form] == "won" then how = Words.Of("HowWon", Squads[id].form)
     else how = Words.Of("HowPlace", Squads[id].form, Words.Place(other)) end
 
-    local with, theirs = Season.After(1, 0)
-    local wins, decides = nil, Season.Decides()
-    if decides then wins = Words.Of("Last" .. decides)
-    elseif with == 1 and (place > 1 or own.played == 0) then wins = Words.Of("WinTop", Club.now.name)
-    elseif own.played == 0 then wins = Words.Of("WinPoints")
-    elseif with < theirs and place > other then wins = Words.Of("WinAbove", Club.now.name)
-    elseif with <= 2 and place > 2 and Club.now.season.league == 2 then wins = Words.Of("WinRise", Club.now.name)
-    elseif with < place then wins = Words.Of("WinPlace", Words.Place(with))
-    else wins = with == 1 and Words.Of("WinStay", Club.now.name) or Near() end
-    return how .. "\n" .. wins
+    local ownPlace, theirPlace = Season.After(1, 0)
+    local gain, decides = nil, Season.Decides()
+    if decides then gain = Words.Of("Last" .. decides)
+    elseif ownPlace == 1 and (place > 1 or own.played == 0) then gain = Words.Of("WinTop", Club.now.name)
+    elseif own.played == 0 then gain = Words.Of("WinPoints")
+    elseif ownPlace < theirPlace and place > other then gain = Words.Of("WinAbove", Club.now.name)
+    elseif ownPlace <= 2 and place > 2 and Club.now.season.league == 2 then gain = Words.Of("WinRise", Club.now.name)
+    elseif ownPlace < place then gain = Words.Of("WinPlace", Words.Place(ownPlace))
+    else gain = ownPlace == 1 and Words.Of("WinStay", Club.now.name) or NextReward() end
+    return how .. "\n" .. gain
 end
 
 -- `about`: returns the text in brackets after a name.
@@ -40,7 +40,7 @@ local function Names(men, about)
 end
 
 -- The players who retire at the end of the season.
-local function Goodbye()
+local function RetirementText()
     local old = {}
     for _, man in ipairs(Club.now.men) do
         if man.age + 1 >= Man.Stops then table.insert(old, man) end
@@ -48,11 +48,11 @@ local function Goodbye()
     return #old > 0 and "\n" .. Words.Of("Goodbye", Names(old)) or ""
 end
 
-local letters = { won = "FormWon", drawn = "FormDrawn", lost = "FormLost" }
+local formLetters = { won = "FormWon", drawn = "FormDrawn", lost = "FormLost" }
 
-local function Last(row)
+local function RecentForm(row)
     local all = {}
-    for i = math.max(1, #row.form - 2), #row.form do table.insert(all, Words.Of(letters[row.form[i]])) end
+    for i = math.max(1, #row.form - 2), #row.form do table.insert(all, Words.Of(formLetters[row.form[i]])) end
     return #all == 0 and "–" or table.concat(all, " ")
 end
 
@@ -73,7 +73,7 @@ function Home:Men()
 end
 
 -- Offers other opponents to users who keep losing or winning. If they decline, they are not asked again.
-local function OfferOthers(offer)
+local function OfferOtherLevel(offer)
     if not offer then return end
     Club.now.seen[offer.name] = "no"
     Club.Save()
@@ -94,8 +94,8 @@ function Home:OfferBoys(news, offer)
         Club.Save()
         news.boys = news.ready
         self:Coming(Season.Fixture())
-        OfferOthers(offer)
-    end, "BoysReadyYes", "BoysReadyNo", function() OfferOthers(offer) end)
+        OfferOtherLevel(offer)
+    end, "BoysReadyYes", "BoysReadyNo", function() OfferOtherLevel(offer) end)
 end
 
 -- The headline at the end of a season. A club that stays in its league sees its place instead.
@@ -130,7 +130,7 @@ function Home:Show(ui)
     end
     Guide.Begin("Welcome", { ui:Find(Widget, "answer/play"), ui:Find(Widget, "answer/lineup") })
     -- The end of a season is for celebrating. The question is asked on the way into the next one.
-    if fixture then OfferOthers(self.offer or Matches.Offer()) end
+    if fixture then OfferOtherLevel(self.offer or Matches.Offer()) end
     self.offer = nil
 end
 
@@ -164,7 +164,7 @@ function Home:Ended()
     local text = #feats > 1 and Words.Of("HonourHow" .. feats[1]) or Words.Of("End" .. season.league .. how)
     if #feats > 2 then text = Words.Then(text, Words.Of("HonourHow" .. feats[2])) end
     self:Answer(Words.List(Words.Of("League" .. season.league), Words.Of("SeasonOver", season.no)),
-        name and Words.Of(name) or Words.Place(place), text .. Goodbye(), Club.now.slot)
+        name and Words.Of(name) or Words.Place(place), text .. RetirementText(), Club.now.slot)
     self:Scout()
 end
 
@@ -174,7 +174,7 @@ function Home:Figures()
     -- Before the first match, the order of the table is random.
     Set("place", row.played > 0 and Words.Place(place) or "–")
     Set("league", Words.Of("InLeague" .. now.season.league))
-    Set("last", Last(row))
+    Set("last", RecentForm(row))
     if Season.Over() then
         Set("form", row.points)
         return Set("fit", Words.Of(row.points == 1 and "PointOne" or "PointMany"))
@@ -191,13 +191,13 @@ end
 -- Shows three players. After a title or a promotion, the stands are filled; after a title, the captain holds the trophy.
 function Home:Line(ending)
     local title, captain = ending == "Champion", Club.Man(Club.now.eleven.captain)
-    local feast = title or ending == "Up"
+    local isCelebrating = title or ending == "Up"
     local front, left, right = self:Men()
     if title and front ~= captain then front, left = captain, front end
-    MenuStage.Fill(feast)
-    Stage.Show(self.ui:Find(Image, "men/left"), left, feast and "right_fist" or "crossed")
-    Stage.Show(self.ui:Find(Image, "men/right"), right, feast and "left_fist" or nil)
-    Stage.Show(self.ui:Find(Image, "men/front"), front, title and "trophy" or feast and "yes" or "ball")
+    MenuStage.Fill(isCelebrating)
+    Stage.Show(self.ui:Find(Image, "men/left"), left, isCelebrating and "right_fist" or "crossed")
+    Stage.Show(self.ui:Find(Image, "men/right"), right, isCelebrating and "left_fist" or nil)
+    Stage.Show(self.ui:Find(Image, "men/front"), front, title and "trophy" or isCelebrating and "yes" or "ball")
 end
 
 function Home:Hide()

@@ -2,10 +2,10 @@
 local League = { tab = "League" }
 
 -- Pixels between two points of a road, and how strongly roads are curved.
-local stride, swing = 12, 0.12
+local pointSpacing, curvature = 12, 0.12
 
 -- A sentence about the nearest club in the table, and whether it is the next opponent.
-local function Sentence()
+local function GapText()
     local place, own = Season.Place()
     local list, fixture = Season.Table(), Season.Fixture()
     local near = list[place == 1 and 2 or place - 1]
@@ -21,7 +21,7 @@ function League:Show(ui, order)
     self.ui, self.honours = ui, order == "Honours"
     local place = Season.Round() > 0 and Words.Place(Season.Place())
     ui:Find(Text, "answer/place").Value = place or Words.Of("League" .. Club.now.season.league)
-    ui:Find(Text, "answer/how").Value = Sentence()
+    ui:Find(Text, "answer/how").Value = GapText()
     self:Rows()
     self:Map(order == "Play")
     if order == "Play" then self:Play() end
@@ -106,14 +106,14 @@ local function Stops()
     return stops
 end
 
-local function Town(id) return Vector2(Towns[id].x * 100, Towns[id].y * 100) end
+local function TownPosition(id) return Vector2(Towns[id].x * 100, Towns[id].y * 100) end
 
 -- Points along a curve from one town to the next.
-local function Bow(from, to)
-    local a, b, points = Town(from), Town(to), {}
-    local way = b - a
-    local middle = (a + b) * 0.5 + Vector2(-way.Y, way.X) * swing
-    local steps = math.max(2, math.floor(math.sqrt(way.X * way.X + way.Y * way.Y) / stride))
+local function Curve(from, to)
+    local a, b, points = TownPosition(from), TownPosition(to), {}
+    local direction = b - a
+    local middle = (a + b) * 0.5 + Vector2(-direction.Y, direction.X) * curvature
+    local steps = math.max(2, math.floor(math.sqrt(direction.X * direction.X + direction.Y * direction.Y) / pointSpacing))
     for i = 0, steps do
         local t = i / steps
         points[i + 1] = a * ((1 - t) * (1 - t)) + middle * (2 * t * (1 - t)) + b * (t * t)
@@ -121,10 +121,10 @@ local function Bow(from, to)
     return points
 end
 
-local function Put(node, at) node.Position = Vector3(at.X, at.Y, 0) end
+local function Place(node, at) node.Position = Vector3(at.X, at.Y, 0) end
 
 -- The angle by which an arrow that points north has to turn to point from one position to another.
-local function Turn(from, to) return math.deg(math.atan2(from.X - to.X, to.Y - from.Y)) end
+local function ArrowAngle(from, to) return math.deg(math.atan2(from.X - to.X, to.Y - from.Y)) end
 
 -- Creates the scene of the map, still without towns and roads.
 function League:Make()
@@ -142,9 +142,9 @@ function League:Draw()
     if not alive(self.world) then self:Make() end
     self.world.Active = true
     local season = Club.now.season
-    local drawn = season.no .. "/" .. Season.Round() .. "/" .. Club.now.shirts[1]
-    if self.drawn == drawn then return end
-    self.drawn = drawn
+    local state = season.no .. "/" .. Season.Round() .. "/" .. Club.now.shirts[1]
+    if self.drawn == state then return end
+    self.drawn = state
     self:Roads(self:Signs())
     self.towns:Refresh()
 end
@@ -181,10 +181,10 @@ function League:Map(leaves)
     Tween.StopAll(marker)
     marker.Scale = Vector3(1, 1, 1)
     -- When the map is first opened after a match, the marker moves along the road that has been played.
-    local comes = not leaves and round > 0 and self.seen ~= season.no .. "/" .. round
+    local travels = not leaves and round > 0 and self.seen ~= season.no .. "/" .. round
     self.seen = season.no .. "/" .. round
-    Put(marker, Town(stops[comes and round or round + 1]))
-    if comes then self.map:DOPath("played", "2") end
+    Place(marker, TownPosition(stops[travels and round or round + 1]))
+    if travels then self.map:DOPath("played", "2") end
 end
 
 -- The user has clicked a town: opens the line-up of its club, or the player whom the scout has found there.
@@ -205,7 +205,7 @@ function League:Flag()
     if not scout or flag then return end
     flag = Screen.Make("ui/League/Flag", holder)
     flag.Name = tostring(scout.from)
-    flag:Find(Widget).At = self:Seen(Town(scout.from)) - holder:Find(Widget).At + Vector2(0, -42)
+    flag:Find(Widget).At = self:Seen(TownPosition(scout.from)) - holder:Find(Widget).At + Vector2(0, -42)
     self.flag, self.map.npcView = flag, holder
     self.map:Init(self.world:Find(Node, "table/map/ways"))
 end
@@ -231,12 +231,12 @@ end
 
 -- The map needs many copies of a few pieces, so their layouts are only looked up once. Returns a function that creates one.
 local function Pieces(...)
-    local names, moulds = { ... }, {}
+    local names, layouts = { ... }, {}
     LuaHelper.GetResManager():LoadMould("League", names, function(found)
-        for i, name in ipairs(names) do moulds[name] = found[i] end
+        for i, name in ipairs(names) do layouts[name] = found[i] end
     end)
     return function(name, parent)
-        local made = LuaHelper.Instantiate(moulds[name])
+        local made = LuaHelper.Instantiate(layouts[name])
         made:Move(parent)
         return made
     end
@@ -255,28 +255,28 @@ function League:Roads(names)
     for round = 1, Season.Matches do
         local way = Piece("Road", ways)
         way.Name = tostring(round)
-        Put(way, Vector2(0, 0))
-        local points = Bow(stops[round], stops[round + 1])
+        Place(way, Vector2(0, 0))
+        local points = Curve(stops[round], stops[round + 1])
         for i, point in ipairs(points) do
             if round <= Season.Round() then
                 if i > 1 and not IsBelowName(point) and not IsBelowName(points[i - 1]) then
                     local piece, before = Piece("Road", way):Find(Image), points[i - 1]
-                    Put(piece.Node, Vector2(0, 0))
+                    Place(piece.Node, Vector2(0, 0))
                     piece.Color = Club.Colour()
                     LuaHelper.DrawLine(piece, Vector2(before.X, -before.Y), Vector2(point.X, -point.Y), 6)
                 end
             elseif i > 2 and i < #points - 1 or i == #points then
                 local dot = Piece("Dot", way):Find(Image)
-                Put(dot.Node, point)
+                Place(dot.Node, point)
                 dot.Alpha = (i == #points or IsBelowName(point)) and 0 or round == Season.Round() + 1 and 0.95 or 0.3
                 -- Halfway, the marker's arrow turns with the curve.
-                if i == math.ceil(#points / 2) then dot.Node:Add(MapWayPoint).angle = Turn(point, points[#points]) end
+                if i == math.ceil(#points / 2) then dot.Node:Add(MapWayPoint).angle = ArrowAngle(point, points[#points]) end
             end
         end
     end
     if Season.Round() == 0 then return end
     local played = Node("played", ways)
-    for _, point in ipairs(Bow(stops[Season.Round()], stops[Season.Round() + 1])) do Put(Node("point", played), point) end
+    for _, point in ipairs(Curve(stops[Season.Round()], stops[Season.Round() + 1])) do Place(Node("point", played), point) end
 end
 
 -- Adds the signs of the towns. Returns where their names are.
@@ -293,7 +293,7 @@ function League:Signs()
     for _, id in ipairs(stops) do
         local sign = Piece("Sign", signs):Find(Widget)
         sign.Node.Name = tostring(id)
-        Put(sign.Node, Town(id))
+        Place(sign.Node, TownPosition(id))
         local following, own = fixture and fixture.other == id, id == Club.now.slot
         local crest, name, ended = sign:Find(Image, "board/crest"), sign:Find(Text, "board/name"), sign:Find(Text, "board/result")
         crest.Source, crest.Data, crest.Node.Name = Club.Crest(id), id, tostring(id)
@@ -311,7 +311,7 @@ function League:Signs()
                 ended:Find(UGUISelector).index = score[1] > score[2] and 1 or score[1] == score[2] and 2 or 3
             end
         end
-        table.insert(names, { at = Town(id) - Vector2(0, below), half = half, high = high })
+        table.insert(names, { at = TownPosition(id) - Vector2(0, below), half = half, high = high })
     end
     return names
 end
@@ -332,8 +332,8 @@ function League:Play()
     self.flag = nil
     local way = tostring(fixture.round)
     if fixture.home then return self.map:Goto(way, "1", Begin) end
-    local points = Bow(Stops()[fixture.round], fixture.other)
-    self.map.player:Find(Node, "Direction").Angles = Vector3(0, 0, Turn(points[1], points[math.ceil(#points / 2)]))
+    local points = Curve(Stops()[fixture.round], fixture.other)
+    self.map.player:Find(Node, "Direction").Angles = Vector3(0, 0, ArrowAngle(points[1], points[math.ceil(#points / 2)]))
     self.map:GoOutside(way, "2", Begin)
 end
 
@@ -344,11 +344,11 @@ function League:Back()
 end
 
 function League:Hide()
-    local walks = self.skip ~= nil
+    local isTravelling = self.skip ~= nil
     self.skip = nil
     if not alive(self.world) then return end
     -- If the user leaves on the way to a match, the map is rebuilt next time.
-    if walks then self.world:Destroy() else self.world.Active = false end
+    if isTravelling then self.world:Destroy() else self.world.Active = false end
 end
 
 return League

@@ -36,13 +36,13 @@ function Online:Draw(answer)
     if not alive(ui) then return end
     self.answer, self.friends = answer, friends
     -- Friend requests that await an answer come first.
-    for _, asking in ipairs(answer.asks or {}) do
-        asking.asks = true
-        table.insert(friends, asking)
+    for _, request in ipairs(answer.asks or {}) do
+        request.asks = true
+        table.insert(friends, request)
     end
     for _, friend in ipairs(answer.friends or {}) do table.insert(friends, friend) end
-    local called = {}
-    for _, friend in ipairs(friends) do called[friend.name] = (called[friend.name] or 0) + 1 end
+    local nameCounts = {}
+    for _, friend in ipairs(friends) do nameCounts[friend.name] = (nameCounts[friend.name] or 0) + 1 end
     ui:Find(Image, "answer/bar").Visible, ui:Find(Text, "answer/what").Visible = answer.code ~= nil, answer.code ~= nil
     local none, why = "NoCode", "CodeNone"
     if Network.IsElsewhere() then none, why = "Elsewhere", "CodeElsewhere" end
@@ -56,13 +56,13 @@ function Online:Draw(answer)
         local friend = friends[i + 1]
         local record = Club.now.friends[tostring(friend.user)] or { 0, 0, 0 }
         -- Users who keep the suggested name share it with others, so the code is shown, too.
-        local code = called[friend.name] > 1 and friend.code and " " .. FriendCode.Show(friend.code) or ""
+        local code = nameCounts[friend.name] > 1 and friend.code and " " .. FriendCode.Show(friend.code) or ""
         row.Title, row.Icon = friend.name .. code, Club.Picture(friend.crest or 1)
         row:Find(Text, "record").Value = (friend.asks or not Club.now.friends[tostring(friend.user)]) and "" or string.format(
             "%d%s %d%s %d%s", record[1], Words.Of("FormWon"), record[2], Words.Of("FormDrawn"), record[3], Words.Of("FormLost"))
-        local here, shown = row:Find(Text, "here"), friend.asks or friend.here
+        local here, isHighlighted = row:Find(Text, "here"), friend.asks or friend.here
         here.Value = Words.Of(friend.asks and "AsksYou" or friend.here and "IsHere" or "IsAway")
-        here.Color = shown and "#fff" or "#aeb8c8"
+        here.Color = isHighlighted and "#fff" or "#aeb8c8"
     end
     list.Chosen = function()
         local friend = friends[list.Selected + 1]

@@ -2,7 +2,7 @@
 local Result = {}
 
 -- Texts of the statistics, in the order of the report: the user's team first, then the opponents.
-local figures = { "Possession", "ShotsAtGoal", "FoulsAndOffsides", "Corners", "FreeKicks", "PassPercent" }
+local statistics = { "Possession", "ShotsAtGoal", "FoulsAndOffsides", "Corners", "FreeKicks", "PassPercent" }
 
 -- The leading number of figures such as "12(5)" and "54%".
 local function Number(text) return tonumber(tostring(text):match("^%d+")) or 0 end
@@ -22,7 +22,7 @@ function Result:Show(ui, report)
         self:Count(ui:Find(Text, "score/score" .. i), side.goals, 0)
     end
     ui:Find(Widget, "figures").Visible = report.figures ~= nil
-    for i, figure in ipairs(report.figures and figures or {}) do
+    for i, figure in ipairs(report.figures and statistics or {}) do
         self:Row(i, Words.Of(figure), report.figures[i * 2 - 1], report.figures[i * 2])
     end
     ui:Find(Text, "next/title").Value, ui:Find(Text, "next/what").Value = report.news.title, report.news.what
@@ -72,13 +72,13 @@ function Result:Row(i, title, own, other)
     local row, a, b = self.ui:Find(Widget, "figures/row" .. i), Number(own), Number(other)
     row.Title = title
     row:Find(Text, "left").Value, row:Find(Text, "right").Value = own:gsub("%(", " ("), other:gsub("%(", " (")
-    local most = tostring(own):find("%%") and 100 or math.max(a, b, 1) * 1.25
+    local maximum = tostring(own):find("%%") and 100 or math.max(a, b, 1) * 1.25
     for side, value in ipairs { a, b } do
         local bar = row:Find(Image, "bar" .. side)
         -- The colours that both teams have just worn, so that nobody confuses them.
         bar.Color = TeamLook.ColorOf((side == 1 and self.report.own or self.report.other).shirt)
         bar.Fill = 0
-        Tween.Run(bar, 0.6, function(part) bar.Fill = value / most * part end, Ease.OutCubic):Delay(i * 0.1)
+        Tween.Run(bar, 0.6, function(part) bar.Fill = value / maximum * part end, Ease.OutCubic):Delay(i * 0.1)
     end
 end
 

@@ -1,21 +1,21 @@
 -- The settings, also during a match.
 local Settings = { tab = "Settings", pages = { "Match", "Picture", "Sound", "Keys", "About" } }
 
-local function Set() return LuaHelper.GetMatchSetting() end
+local function GetSettings() return LuaHelper.GetMatchSetting() end
 -- A volume from silent to full. If all sounds were switched off, the first step up switches on this one and no other.
-local function Volume(text, of, isOn, switch)
-    local set = Set()
+local function Volume(text, group, isOn, switch)
+    local settings = GetSettings()
     return {
         text = text, about = text .. "About", volume = true,
-        get = function() return isOn() and set:GetVolume(of) or 0 end,
+        get = function() return isOn() and settings:GetVolume(group) or 0 end,
         set = function(to)
-            if not isOn() and of ~= "Music" then
-                for _, other in ipairs { "Crowd", "Match" } do set:SetVolume(other, 0) end
+            if not isOn() and group ~= "Music" then
+                for _, other in ipairs { "Crowd", "Match" } do settings:SetVolume(other, 0) end
             end
-            set:SetVolume(of, to)
+            settings:SetVolume(group, to)
             if not isOn() then switch(true) end
             -- Plays a sound at the new volume.
-            if of == "Match" then LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/click") end
+            if group == "Match" then LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/click") end
         end,
     }
 end
@@ -29,50 +29,54 @@ end
 
 local languages = { "english", "chinese" }
 -- Overscan margin on each side, in percent of the window.
-local edges = { 0, 2, 4, 6, 8, 10 }
+local margins = { 0, 2, 4, 6, 8, 10 }
 
 -- The rows of each page: texts of the values, the index of the current value from 1, and a function that changes it. `before`:
 -- not available during a match.
 local choices = {
     Match = function()
-        local set = Set()
+        local settings = GetSettings()
         local rows = {
             { text = "SetCamera", values = { "Camera1", "Camera2", "Camera3", "Camera4" }, about = "SetCameraAbout",
-                get = function() return math.max(1, math.min(4, set.CameraMoveType)) end,
-                set = function(i) set:SetCameraMoveType(i) end },
+                get = function() return math.max(1, math.min(4, settings.CameraMoveType)) end,
+                set = function(i) settings:SetCameraMoveType(i) end },
             { text = "SetOpponents", before = true, about = "SetOpponentsAbout",
                 values = { "Level0", "Level1", "Level2", "Level3", "Level4" },
-                get = function() return math.min(4, set.MatchDifficulty) + 1 end,
-                set = function(i) set:SetMatchDifficulty(i - 1) end },
-            Switch("SetRadar", function() return set.RadarMode end, function(on) set:SetRadarMode(on) end),
-            Switch("SetMarks", function() return set.CursorMode end, function(on) set:SetCursorMode(on) end),
-            Switch("SetLines", function() return set.TacticLineShowMode end, function(on) set:SetTacticLineShow(on) end),
-            Switch("SetStamina", function() return set.DamageNumShowMode end, function(on) set:SetDamageNumShow(on) end),
-            Switch("SetHelp", function() return set.AutoMode end, function(on) set:SetAutoMode(on) end),
+                get = function() return math.min(4, settings.MatchDifficulty) + 1 end,
+                set = function(i) settings:SetMatchDifficulty(i - 1) end },
+            Switch("SetRadar", function() return settings.RadarMode end, function(on) settings:SetRadarMode(on) end),
+            Switch("SetMarks", function() return settings.CursorMode end, function(on) settings:SetCursorMode(on) end),
+            Switch("SetLines", function() return settings.TacticLineShowMode end,
+                function(on) settings:SetTacticLineShow(on) end),
+            Switch("SetStamina", function() return settings.DamageNumShowMode end,
+                function(on) settings:SetDamageNumShow(on) end),
+            Switch("SetHelp", function() return settings.AutoMode end, function(on) settings:SetAutoMode(on) end),
         }
         -- Only for users with a touchscreen.
-        if set.HasTouched then
+        if settings.HasTouched then
             table.insert(rows, { text = "SetStick", values = { "Stick1", "Stick2" }, about = "SetStickAbout",
-                get = function() return set.JoystickType + 1 end, set = function(i) set:SetJoystickType(i - 1) end })
+                get = function() return settings.JoystickType + 1 end, set = function(i) settings:SetJoystickType(i - 1) end })
             table.insert(rows, { text = "SetStickSize", values = { "StickSize3", "StickSize2", "StickSize1" },
                 about = "SetStickSizeAbout",
-                get = function() return 3 - set.JoystickRadiusType end, set = function(i) set:SetJoystickRadiusType(3 - i) end })
+                get = function() return 3 - settings.JoystickRadiusType end,
+                set = function(i) settings:SetJoystickRadiusType(3 - i) end })
         end
         return rows
     end,
     Picture = function()
-        local set = Set()
+        local settings = GetSettings()
         return {
-            Switch("SetScreen", function() return set.FillsScreen end, function(on) set:SetFillsScreen(on) end),
+            Switch("SetScreen", function() return settings.FillsScreen end, function(on) settings:SetFillsScreen(on) end),
             { text = "SetQuality", values = { "Quality4", "Quality3", "Quality2", "Quality1" },
-                about = set.GuidePlayerSetting and "QualityTips" or "SetQualityAbout",
-                get = function() return 4 - set.QualitySettings end,
+                about = settings.GuidePlayerSetting and "QualityTips" or "SetQualityAbout",
+                get = function() return 4 - settings.QualitySettings end,
                 set = function(i)
-                    set:SetGuidPlayerSetting(false)
-                    set:SetQualitySettings(4 - i)
+                    settings:SetGuidPlayerSetting(false)
+                    settings:SetQualitySettings(4 - i)
                 end },
             { text = "SetWriting", values = { "Writing1", "Writing2" }, about = "SetWritingAbout",
-                get = function() return set.LargeWriting and 2 or 1 end, set = function(i) set:SetLargeWriting(i == 2) end },
+                get = function() return settings.LargeWriting and 2 or 1 end,
+                set = function(i) settings:SetLargeWriting(i == 2) end },
             { text = "SetLanguage", before = true, values = languages, about = "SetLanguageAbout",
                 say = function(i) return Words.Of("Language" .. i) end,
                 get = function()
@@ -87,29 +91,31 @@ local choices = {
                     LuaHelper.SendMessageCommand(running and NotiConst.Close_Quit_Game or NotiConst.Show_Quit_Game)
                 end },
             { text = "SetShadows", values = { "Shadows1", "Shadows2", "Shadows3" }, about = "SetShadowsAbout",
-                get = function() return set.ShadowMode + 1 end, set = function(i) set:SetShadowMode(i - 1) end },
+                get = function() return settings.ShadowMode + 1 end, set = function(i) settings:SetShadowMode(i - 1) end },
             { text = "SetEdges", before = true, values = { "Off", "On" }, about = "SetEdgesAbout",
-                get = function() return set.SmoothEdges and 2 or 1 end, set = function(i) set:SetSmoothEdges(i == 2) end },
-            { text = "SetScreenEdge", values = edges, about = "SetScreenEdgeAbout",
-                say = function(i) return Words.Of("Percent", edges[i]) end,
-                get = function() return math.floor(set.ScreenEdge / 2) + 1 end,
-                set = function(i) set:SetScreenEdge(edges[i]) end },
+                get = function() return settings.SmoothEdges and 2 or 1 end,
+                set = function(i) settings:SetSmoothEdges(i == 2) end },
+            { text = "SetScreenEdge", values = margins, about = "SetScreenEdgeAbout",
+                say = function(i) return Words.Of("Percent", margins[i]) end,
+                get = function() return math.floor(settings.ScreenEdge / 2) + 1 end,
+                set = function(i) settings:SetScreenEdge(margins[i]) end },
             { text = "SetSharpness", values = { "Sharpness1", "Sharpness2", "Sharpness3" }, about = "SetSharpnessAbout",
-                get = function() return set.Sharpness + 1 end, set = function(i) set:SetSharpness(i - 1) end },
+                get = function() return settings.Sharpness + 1 end, set = function(i) settings:SetSharpness(i - 1) end },
             { text = "SetRate", before = true, values = { "Rate30", "Rate60" }, about = "SetRateAbout",
-                get = function() return set.FrameRate == 30 and 1 or 2 end, set = function(i) set:SetFrameRate(i * 30) end },
+                get = function() return settings.FrameRate == 30 and 1 or 2 end,
+                set = function(i) settings:SetFrameRate(i * 30) end },
         }
     end,
     Sound = function()
-        local set = Set()
+        local settings = GetSettings()
         return {
-            Volume("SetMusic", "Music", function() return set.BgMusicMode end, function(on)
-                set:SetBgMusic(on)
+            Volume("SetMusic", "Music", function() return settings.BgMusicMode end, function(on)
+                settings:SetBgMusic(on)
                 -- During a match the crowd sings instead.
                 if not Settings.inMatch then Game.Music() end
             end),
-            Volume("SetCrowd", "Crowd", function() return set.MusicMode end, function(on) set:SetMusic(on) end),
-            Volume("SetEffects", "Match", function() return set.MusicMode end, function(on) set:SetMusic(on) end),
+            Volume("SetCrowd", "Crowd", function() return settings.MusicMode end, function(on) settings:SetMusic(on) end),
+            Volume("SetEffects", "Match", function() return settings.MusicMode end, function(on) settings:SetMusic(on) end),
         }
     end,
     -- Texts to read, and actions.
@@ -158,14 +164,14 @@ local choices = {
 }
 
 -- The actions of the keys, two in a line. Most keys can be changed. For running, the user is asked for four keys.
-local keys = {
+local keyActions = {
     { "Move", "Up", "Left", "Down", "Right" }, { "KeySprint", "Sprint" }, { "KeyPass", "Pass" }, { "KeySwitch", "Switch" },
     { "KeyThrough", "Through" }, { "Slide", "Sliding" }, { "KeyHigh", "LongPass" }, { "KeyKeeper", "Keeper" },
     { "KeyShoot", "Shoot" }, { "KeyPress", "TeamPressure" }, { "KeyClose", "Dribble" }, { "KeySkill", "Skill" },
     { "KeyAuto", "AutoPlay" }, { "KeyPause", "Pause" }, { "KeysAsAtFirst" },
 }
 
-local pages = Settings.pages
+local allPages = Settings.pages
 
 -- Opens the settings from the pause menu: without tabs, beside the match.
 function Settings.InMatch()
@@ -206,12 +212,12 @@ function Settings:Name(on)
     end
     local text = self.ui:Find(Text, "name/text")
     text.Value, text.Focused, text.Marked = Club.now.name, true, true
-    local function Go()
+    local function Confirm()
         if not Club.Rename(text.Value) then return Screen.Tell("FoundNameLong") end
         self:Name(false)
         Screen.Tell("ClubNamed", Club.now.name)
     end
-    self.ui:Find(Widget, "name/go").Clicked, text.Clicked = Go, Go
+    self.ui:Find(Widget, "name/go").Clicked, text.Clicked = Confirm, Confirm
 end
 
 function Settings:Turn()
@@ -222,9 +228,9 @@ function Settings:Turn()
     ui:Find(Widget, "reading").Visible = false
     self:Ask()
     ui:Find(Text, "about").Value = ""
-    local shows = page == "Match" or page == "Picture"
-    MenuStage.Play(shows and Club.now and Club.now.shirts[1] or 0)
-    MenuStage.Look(shows and "Camera" .. math.max(1, math.min(4, Set().CameraMoveType)) or "Stand")
+    local showsStadium = page == "Match" or page == "Picture"
+    MenuStage.Play(showsStadium and Club.now and Club.now.shirts[1] or 0)
+    MenuStage.Look(showsStadium and "Camera" .. math.max(1, math.min(4, GetSettings().CameraMoveType)) or "Stand")
     if page == "Keys" then return self:Keys() end
     if not choices[page] then return end
     self.rows = {}
@@ -285,20 +291,20 @@ end
 function Settings:Volume(choice, row)
     local bar, value = row:Find(Slider, "bar"), row:Find(Text, "value")
     local function Show() bar.Value, value.Value = choice.get(), Words.Of("Percent", choice.get() * 10) end
-    local function Set(to)
+    local function Change(to)
         if to >= 0 and to <= bar.Max and to ~= choice.get() then choice.set(to) end
         Show()
     end
     Show()
-    bar.Changed = function() Set(math.floor(bar.Value + 0.5)) end
-    row.Turned = function(way) Set(choice.get() + way) end
+    bar.Changed = function() Change(math.floor(bar.Value + 0.5)) end
+    row.Turned = function(way) Change(choice.get() + way) end
     -- A click only selects the row.
     row.Clicked = function() end
 end
 
 -- A friend may end the match while the settings are open. In the menus they need all their pages again.
 function Settings:Hide()
-    if self.inMatch then self.inMatch, self.tab, self.pages = nil, "Settings", pages end
+    if self.inMatch then self.inMatch, self.tab, self.pages = nil, "Settings", allPages end
     MenuStage.Play(0)
 end
 
@@ -319,11 +325,11 @@ end
 function Settings:Keys()
     local list = self.ui:Find(ListView, "keys")
     list.Render = function(i, row)
-        local key = keys[i + 1]
+        local key = keyActions[i + 1]
         for device, part in pairs { ["key:"] = "key", ["pad:"] = "pad" } do
-            local cap, name, label = row:Find(Image, part), row:Find(Text, part .. "/title"), {}
-            for at = 2, #key do table.insert(label, KeyChoice.Label(device, key[at])) end
-            name.Value = key[1] == "Move" and part == "pad" and Words.Of("Stick") or table.concat(label, " ")
+            local cap, name, labels = row:Find(Image, part), row:Find(Text, part .. "/title"), {}
+            for at = 2, #key do table.insert(labels, KeyChoice.Label(device, key[at])) end
+            name.Value = key[1] == "Move" and part == "pad" and Words.Of("Stick") or table.concat(labels, " ")
             cap.Visible = name.Value ~= ""
             cap.Size = Vector2(math.max(28, name.Extent.X + 18), 28)
             name.Size = cap.Size
@@ -342,16 +348,16 @@ function Settings:Keys()
             end
         end
     end
-    list.Count = #keys
+    list.Count = #keyActions
 end
 
 -- Asks for a new key for this action. Without an action, closes the question.
 function Settings:Ask(key, at)
-    local ask, asked = self.ui:Find(Widget, "ask"), self.asks
+    local ask, previous = self.ui:Find(Widget, "ask"), self.asks
     self.asks = key and { key = key, at = at }
     ask.Visible, self.ui:Find(ListView, "keys").Visible = key ~= nil, not key and self.page == "Keys"
-    if (key ~= nil) ~= (asked ~= nil) then Screen.Hints() end
-    if not key then return asked ~= nil end
+    if (key ~= nil) ~= (previous ~= nil) then Screen.Hints() end
+    if not key then return previous ~= nil end
     self.ui:Find(Text, "ask/title").Value = Words.Of(#key > 2 and "KeyRun" .. key[at] or key[1])
     self.ui:Find(Text, "ask/text").Value = Words.Of("KeyAsk")
     return true

@@ -11,8 +11,8 @@ function Squad:Turn()
     for page, part in pairs(parts) do ui:Find(Widget, part).Visible = page == self.page end
     self.view = self.page == "LineUp" and "Pitch" or "Stand"
     MenuStage.Look(self.view)
-    local now = self:Page()
-    now:Show(ui:Find(Widget, parts[self.page]), true)
+    local page = self:Page()
+    page:Show(ui:Find(Widget, parts[self.page]), true)
 end
 
 function Squad:Page()

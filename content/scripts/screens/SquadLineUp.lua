@@ -4,48 +4,48 @@ local SquadLineUp = {}
 
 -- The position on the pitch of a slot in a formation, in metres, and the size of a shirt there. The goalkeeper is on his line,
 -- and forwards are so far ahead that nobody behind them covers their names.
-local function Spot(slot)
-    local ahead = slot.role == 1 and -50 or math.max(-34, -43 + (slot.x + 1) * 38)
-    return Vector3(ahead + (slot.x > 0.69 and 6 or slot.x > 0.5 and -8 or 0), 0, slot.y * 37)
+local function PitchPosition(slot)
+    local x = slot.role == 1 and -50 or math.max(-34, -43 + (slot.x + 1) * 38)
+    return Vector3(x + (slot.x > 0.69 and 6 or slot.x > 0.5 and -8 or 0), 0, slot.y * 37)
 end
-local function Wide(spot) return (30 + MenuStage.Scale(spot) * 4.2) / 60 end
+local function ShirtScale(position) return (30 + MenuStage.Scale(position) * 4.2) / 60 end
 local bench = { right = 100, y = 160, step = 76, column = 84, size = 0.87 }
 -- The percentage of his abilities from which a position counts as a player's own.
-local suits = 97
+local fullFit = 97
 -- Position of a player's feet in the image of his shirt.
-local feet, standing = Vector2(0.5, 0.74), Vector2(42, 72)
+local feet, feetOffset = Vector2(0.5, 0.74), Vector2(42, 72)
 -- A shirt that was picked up is larger and higher, beside the player whose position it might take.
-local larger, lifted, beside = 1.22, 26, Vector2(46, -30)
+local pickedScale, pickedHeight, pickedOffset = 1.22, 26, Vector2(46, -30)
 -- Pixels before a press becomes a drag, the maximum distance from a player where it may end, and seconds in which shirts swap
 -- places.
-local drag, near, glide = 8, 95, 0.25
+local dragDistance, dropDistance, glideTime = 8, 95, 0.25
 
-local function Cloth(shirt, colour, man, size, up)
+local function DrawShirt(shirt, colour, man, size, up)
     local cloth = shirt:Find(Image, "cloth")
     cloth.Texture = LuaHelper.GetPlayerModelManager():GetShirtPicture(colour, man.role == 1, tostring(man.no), man.name)
     cloth.Size = Vector2(60, 60) * size
-    cloth.At = standing - Vector2(0, cloth.Size.Y / 2 + (up or 0))
+    cloth.At = feetOffset - Vector2(0, cloth.Size.Y / 2 + (up or 0))
 end
 
 -- Shows a player of any club in his position on the pitch.
 function SquadLineUp.Dress(shirt, man, slot, colour)
-    local at = Spot(slot)
-    Cloth(shirt, colour, man, Wide(at))
+    local at = PitchPosition(slot)
+    DrawShirt(shirt, colour, man, ShirtScale(at))
     shirt.At, shirt:Find(Text, "name").Value = MenuStage.At(at), man.name
 end
 
 -- The next opponent in the league, with the names of its style and formation. Empty after the last match.
-local function Coming()
+local function NextOpponent()
     local fixture = Season.Fixture()
     local id = fixture and fixture.other
     return id and { club = id, style = Styles[Season.Style(id)].name, form = Squads[id].form } or {}
 end
 
 -- Whether a choice counters theirs.
-local function Meets(choice, theirs) return theirs ~= nil and choice.answers == theirs end
+local function Counters(choice, theirs) return theirs ~= nil and choice.answers == theirs end
 
 -- The player on the bench who may become the best one, and whose position he could take.
-local function Hopeful()
+local function BestProspect()
     local best
     for _, man in ipairs(LineUp.Bench()) do
         if man.role > 1 and (not best or Man.Reach(man) > Man.Reach(best)) then best = man end
@@ -55,18 +55,19 @@ end
 
 function SquadLineUp:Show(ui, fresh)
     self.ui = ui
-    local now, forms, shape = Club.now, ui:Find(ListView, "forms"), nil
+    local now, forms, formRow = Club.now, ui:Find(ListView, "forms"), nil
     forms.Render = function(i, row)
         local form = LineUp.Forms[i + 1]
         local title, mark = row:Find(Text, "title"), row:Find(Image, "mark")
         title.Value, title.Bold, title.Color = form, form == now.eleven.form, form == now.eleven.form and "#fff" or "#dfe5ee"
         mark.Visible, mark.Color = form == now.eleven.form, Club.Colour()
-        if mark.Visible then shape = row end
+        if mark.Visible then formRow = row end
     end
     forms.Changed = function()
         local form = LineUp.Forms[forms.Selected + 1]
         local shape, worth = Shapes[form], Words.Of("FormWorth", math.floor(LineUp.Worth(form)))
-        self:Say(Words.Then(worth, Words.Of(shape and Meets(shape, Coming().form) and "Answered" .. shape.row or "FormWhy")))
+        local why = shape and Counters(shape, NextOpponent().form) and "Answered" .. shape.row or "FormWhy"
+        self:Say(Words.Then(worth, Words.Of(why)))
     end
     forms.Chosen = function()
         if Guide.GoesOn() then return end
@@ -77,25 +78,25 @@ function SquadLineUp:Show(ui, fresh)
     self:Choice(ui:Find(Widget, "style"), function(way)
         now.eleven.style = (now.eleven.style - 1 + way) % #Styles + 1
     end, function()
-        local style, coming = Styles[now.eleven.style], Coming()
+        local style, coming = Styles[now.eleven.style], NextOpponent()
         -- The opponents' style may counter the user's instead.
-        if coming.club and Meets(Styles[Season.Style(coming.club)], style.name) then
+        if coming.club and Counters(Styles[Season.Style(coming.club)], style.name) then
             return Words.Of("AnsweredBy", Club.Town(coming.club))
         end
-        if Meets(style, coming.style) then return Words.Of("Answered" .. style.row) end
+        if Counters(style, coming.style) then return Words.Of("Answered" .. style.row) end
         return Words.Then(Words.Of(style.how), Words.Of(style.gives))
     end)
     self:Choice(ui:Find(Widget, "move"), #Matches.Moves() > 1 and function(way) self:Move(1, way) end, function()
-        local made, move = LineUp.Practised(now.eleven.moves[1]), Moves[now.eleven.moves[1]]
-        if Meets(move, Coming().style) then return Words.Of("Answered" .. move.row) end
-        return Words.Of(not made.isActived and "MoveWhy" or made.IsPerfectActived and "MovePerfect" or "MoveStrong",
+        local routine, move = LineUp.Practised(now.eleven.moves[1]), Moves[now.eleven.moves[1]]
+        if Counters(move, NextOpponent().style) then return Words.Of("Answered" .. move.row) end
+        return Words.Of(not routine.isActived and "MoveWhy" or routine.IsPerfectActived and "MovePerfect" or "MoveStrong",
             Words.Of("Skill" .. move.skill))
     end)
     self:Choice(ui:Find(Widget, "also"), function(way) self:Move(2, way) end, function() return Words.Of("AlsoWhy") end)
     self:Draw()
     if fresh then self.shirts[now.eleven.captain].shirt.Focused = true end
-    local from, to = Hopeful()
-    Guide.Begin("LineUp", { self.shirts[now.eleven.captain].shirt, shape, ui:Find(Widget, "move") }, function(place)
+    local from, to = BestProspect()
+    Guide.Begin("LineUp", { self.shirts[now.eleven.captain].shirt, formRow, ui:Find(Widget, "move") }, function(place)
         local man = place == "from" and from or to
         local known = man and self.shirts[man.id]
         return known and known.shirt
@@ -121,15 +122,15 @@ function SquadLineUp:Say(text) self.ui:Find(Text, "why").Value = text end
 
 -- Chooses another first or second move. The coach of the first one is in charge; a second one is optional.
 function SquadLineUp:Move(place, way)
-    local eleven, free = Club.now.eleven, place == 2 and { 0 } or {}
+    local eleven, options = Club.now.eleven, place == 2 and { 0 } or {}
     for _, move in ipairs(Matches.Moves()) do
-        if place == 1 or move ~= eleven.moves[1] then table.insert(free, move) end
+        if place == 1 or move ~= eleven.moves[1] then table.insert(options, move) end
     end
-    local at = 1
-    for i, move in ipairs(free) do
-        if move == (eleven.moves[place] or 0) then at = i end
+    local index = 1
+    for i, move in ipairs(options) do
+        if move == (eleven.moves[place] or 0) then index = i end
     end
-    local chosen, first, second = free[(at - 1 + way) % #free + 1], eleven.moves[1], eleven.moves[2]
+    local chosen, first, second = options[(index - 1 + way) % #options + 1], eleven.moves[1], eleven.moves[2]
     -- If the new first move was the second one, the two swap.
     if place == 1 then first, second = chosen, second ~= chosen and second or second and first
     else second = chosen > 0 and chosen or nil end
@@ -147,8 +148,8 @@ end
 function SquadLineUp:Places()
     local places, slots = {}, LineUp.Slots()
     for i, man in ipairs(LineUp.Men()) do
-        local spot = Spot(slots[i])
-        table.insert(places, { man = man, slot = slots[i], at = MenuStage.At(spot), size = Wide(spot) })
+        local position = PitchPosition(slots[i])
+        table.insert(places, { man = man, slot = slots[i], at = MenuStage.At(position), size = ShirtScale(position) })
     end
     local rows = math.floor((self.size.Y - bench.y) / bench.step)
     for i, man in ipairs(LineUp.Bench()) do
@@ -210,14 +211,14 @@ end
 -- Moves a shirt smoothly to another position and size. A new shirt appears there at once.
 function SquadLineUp:Glide(known, at, size)
     local shirt, from, before, up = known.shirt, known.now, known.wide, 0
-    if self.picked == known.man.id then size, up = size * larger, lifted end
+    if self.picked == known.man.id then size, up = size * pickedScale, pickedHeight end
     Tween.StopAll(shirt)
     local function Step(part)
         known.now, known.wide = from and from + (at - from) * part or at, before and before + (size - before) * part or size
         shirt.At = known.now
-        Cloth(shirt, Club.now.shirts[1], known.man, known.wide, up)
+        DrawShirt(shirt, Club.now.shirts[1], known.man, known.wide, up)
     end
-    if from and (from ~= at or before ~= size) then Tween.Run(shirt, glide, Step, Ease.OutCubic) else Step(1) end
+    if from and (from ~= at or before ~= size) then Tween.Run(shirt, glideTime, Step, Ease.OutCubic) else Step(1) end
 end
 
 -- Marks the original position of the player who was picked up. Choosing it puts him back.
@@ -255,8 +256,8 @@ function SquadLineUp:Moves()
     ui:Find(Widget, "style").Title = Words.Of(Styles[eleven.style].name)
     ui:Find(Widget, "move").Title = Words.Of("Move" .. first)
     ui:Find(Text, "coachis").Value = Words.Of("CoachMove", Words.Of("Trainer" .. Moves[first].coach))
-    local made = LineUp.Practised(first)
-    local men, count = made.PlayerIDs, 0
+    local routine = LineUp.Practised(first)
+    local men, count = routine.PlayerIDs, 0
     for i, role in ipairs(Moves[first].roles) do
         local filled = men[i] > 0
         count = count + (filled and 1 or 0)
@@ -265,9 +266,9 @@ function SquadLineUp:Moves()
         name.Value, name.Color = Words.Of("Short" .. Roles[role].name), filled and "#fff" or "#aeb8c8"
     end
     -- Without this player, it would still be worth a hundred percent.
-    local whole, skilled = made:GetTotalAddPerkValue() - 100, made:GetTotalSkillAddPerkValue()
-    ui:Find(Text, "fits").Value = not made.isActived and Words.Of("FitIt", count)
-        or Words.Of(skilled > 0 and "FitSkilled" or "FitAll", whole, skilled)
+    local bonus, skillBonus = routine:GetTotalAddPerkValue() - 100, routine:GetTotalSkillAddPerkValue()
+    ui:Find(Text, "fits").Value = not routine.isActived and Words.Of("FitIt", count)
+        or Words.Of(skillBonus > 0 and "FitSkilled" or "FitAll", bonus, skillBonus)
     local more = #Matches.Moves() > 1
     ui:Find(Widget, "also").Visible, ui:Find(Text, "alsois").Visible = more, more
     ui:Find(Widget, "also").Title = Words.Of(second and "Move" .. second or "AlsoNone")
@@ -277,10 +278,10 @@ end
 -- The name of the player who has the focus is on a plate. Players out of position have their name in another colour.
 function SquadLineUp:Mark(known, on)
     local plate, name = known.shirt:Find(Image, "plate"), known.shirt:Find(Text, "name")
-    local off = known.slot and Man.Fits(known.man, known.slot.role) < suits
+    local isMisplaced = known.slot and Man.Fits(known.man, known.slot.role) < fullFit
     plate.Visible = on
     plate.Size = Vector2(name.Extent.X + 16, 22)
-    name.Color, name.Outline = on and "#0b111c" or off and "#ffc14d" or "#fff", on and "#0b111c00" or "#0b111c"
+    name.Color, name.Outline = on and "#0b111c" or isMisplaced and "#ffc14d" or "#fff", on and "#0b111c00" or "#0b111c"
 end
 
 function SquadLineUp:Point(known)
@@ -290,14 +291,14 @@ function SquadLineUp:Point(known)
     local man = known.man
     local about = Words.List(Words.Role(man.role), Words.Of("StrengthOf", Man.Strength(man)))
     local fits = known.slot and Man.Fits(man, known.slot.role) or 100
-    local more = man.out > 0 and Words.Of("BannedNext") or fits < suits and Words.Of("OffPlace", fits)
-    self:Say(more and about .. "\n" .. more or about)
+    local note = man.out > 0 and Words.Of("BannedNext") or fits < fullFit and Words.Of("OffPlace", fits)
+    self:Say(note and about .. "\n" .. note or about)
     if not self.picked then return end
     -- How well the player who was picked up would fit there.
     local picked = self.shirts[self.picked].man
     local role = known.slot and known.slot.role
     if role then self:Say(Words.Of("WouldBe", picked.name, Words.Role(role), Man.Fits(picked, role))) end
-    self:Hover(known.home + beside)
+    self:Hover(known.home + pickedOffset)
 end
 
 -- Moves the player who was picked up to this position.
@@ -335,24 +336,24 @@ function SquadLineUp:Press(known, pointer)
     if pointer.Step == "Down" then self.from = pointer.Screen return end
     if pointer.Step ~= "Drag" or not self.from or self.dragged then return end
     local way = pointer.Screen - self.from
-    if way.X * way.X + way.Y * way.Y < drag * drag then return end
+    if way.X * way.X + way.Y * way.Y < dragDistance * dragDistance then return end
     self.from, self.picked, self.dragged = nil, nil, known.man.id
     self:Draw()
     Tween.StopAll(known.shirt)
-    Cloth(known.shirt, Club.now.shirts[1], known.man, known.size * larger)
+    DrawShirt(known.shirt, Club.now.shirts[1], known.man, known.size * pickedScale)
     LuaHelper.GetCardDragDropManagerInst():StartDrag(known.shirt, known.man.id, pointer.Id)
 end
 
 -- The player whose position is nearest to a shirt that is being dragged.
 function SquadLineUp:Nearest(id)
-    local shirt, best, least = self.shirts[id].shirt, nil, near * near
+    local shirt, nearest, leastSquared = self.shirts[id].shirt, nil, dropDistance * dropDistance
     local middle = shirt.At + Vector2(0, 24)
     for other, known in pairs(self.shirts) do
         local way = known.home - middle
-        local far = way.X * way.X + way.Y * way.Y
-        if other ~= id and far < least then best, least = known, far end
+        local squared = way.X * way.X + way.Y * way.Y
+        if other ~= id and squared < leastSquared then nearest, leastSquared = known, squared end
     end
-    return best
+    return nearest
 end
 
 function SquadLineUp:Drop(id)
@@ -379,12 +380,12 @@ function SquadLineUp:Update()
     -- The guide's text is in the same place.
     self.ui:Find(Text, "why").Visible = not Guide.Talks()
     -- Arrows mark the row that left and right would change.
-    local beside = false
+    local isOnChoice = false
     for _, name in ipairs { "style", "move", "also" } do
         local row = self.ui:Find(Widget, name)
-        local turns = row.Focused and (name == "style" or #Matches.Moves() > 1)
-        row:Find(Image, "less").Visible, row:Find(Image, "more").Visible = turns, turns
-        beside = beside or row.Focused
+        local canTurn = row.Focused and (name == "style" or #Matches.Moves() > 1)
+        row:Find(Image, "less").Visible, row:Find(Image, "more").Visible = canTurn, canTurn
+        isOnChoice = isOnChoice or row.Focused
     end
     -- The current formation stays selected, wherever the focus was last.
     local forms, chosen, inside = self.ui:Find(ListView, "forms"), 0, false
@@ -394,9 +395,9 @@ function SquadLineUp:Update()
     end
     if not inside and forms.Selected ~= chosen then forms.Selected = chosen end
     -- Enter has another meaning there.
-    beside = beside or inside
-    if self.beside ~= beside then
-        self.beside = beside
+    isOnChoice = isOnChoice or inside
+    if self.beside ~= isOnChoice then
+        self.beside = isOnChoice
         Screen.Hints()
     end
     if self.dragged then

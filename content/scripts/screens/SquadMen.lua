@@ -5,9 +5,9 @@ local SquadMen = {}
 -- "Shoot".
 local corners = { 1, 5, 6, 4, 3, 2 }
 local lowest, highest, radius = 30, 95, 112
-local clear = "#0b111c00"
+local transparent = "#0b111c00"
 -- Goalkeepers are further away. In their padding, they would otherwise cover the figures beside them.
-local padded = 1.2
+local keeperDistance = 1.2
 
 function SquadMen.Web(radar, man, colour)
     local shares, values = {}, ClubLineUp.Corners(man)
@@ -21,14 +21,14 @@ function SquadMen.Web(radar, man, colour)
     for ring = 1, 3 do
         local web, side = radar:Find(Image, "ring" .. ring), 2 * radius * ring / 3
         web.Size = Vector2(side, side)
-        local line, ground = ring == 3 and "#ffffff59" or "#ffffff24", ring == 3 and "#0b111c66" or clear
-        LuaHelper.DrawRegularPolygon(web, 6, 1, clear, line, ground, 30, {})
+        local line, ground = ring == 3 and "#ffffff59" or "#ffffff24", ring == 3 and "#0b111c66" or transparent
+        LuaHelper.DrawRegularPolygon(web, 6, 1, transparent, line, ground, 30, {})
     end
     LuaHelper.DrawRadarChart(radar, radius, shares, colour * Color(1, 1, 1, 0.6), colour * Color(1, 1, 1, 0.95))
 end
 
 -- The eleven by position, then the bench.
-local function Order()
+local function SortedPlayers()
     local men = LineUp.Men()
     for _, man in ipairs(LineUp.Bench()) do table.insert(men, man) end
     return men
@@ -36,7 +36,7 @@ end
 
 function SquadMen:Show(ui, fresh)
     local list, eleven = ui:Find(ListView, "list"), #Club.now.eleven.men
-    self.ui, self.men = ui, Order()
+    self.ui, self.men = ui, SortedPlayers()
     list.Render = function(i, row)
         local man = self.men[i + 1]
         row.Title = man.name
@@ -68,7 +68,7 @@ end
 function SquadMen:ShowMan(man)
     local ui = self.ui
     self.man = man
-    Stage.Show(ui:Find(Image, "man"), man, "crossed", nil, man.role == 1 and padded or 1)
+    Stage.Show(ui:Find(Image, "man"), man, "crossed", nil, man.role == 1 and keeperDistance or 1)
     ui:Find(Text, "who/name").Value = man.name
     ui:Find(Text, "who/about").Value = Words.List(Words.Role(man.role), Words.Of("Age", man.age),
         man.from == Club.now.slot and Words.Of("OurOwn") or Words.Of("CameFrom", Club.Town(man.from)))
@@ -130,9 +130,9 @@ function SquadMen:LetGo(man)
     Screen.AskTwice(Words.Of("LetGoAsk", man.name), Words.Of("LetGoSure"), function()
         Club.LetGo(man)
         Club.Save()
-        local room = self.makesRoom and Club.now.scout
+        local returnsToCard = self.makesRoom and Club.now.scout
         self.makesRoom = false
-        if room then return Screen.Open("Card") end
+        if returnsToCard then return Screen.Open("Card") end
         self:Show(self.ui)
     end)
 end

@@ -10,8 +10,8 @@ function SquadShirts:Show(ui)
     ui:Find(Text, "why").Value = Words.Of("ShirtsWhy")
     list.Render = function(i, row)
         local shirt, place = shirts[i + 1], nil
-        for k, one in ipairs(worn) do
-            if one == shirt then place = k end
+        for k, other in ipairs(worn) do
+            if other == shirt then place = k end
         end
         row.Title = Words.Of("Shirt" .. shirt)
         row:Find(Image, "colour").Color = Club.OnPlate(shirt)
@@ -33,8 +33,8 @@ end
 -- Makes this shirt the first one. The last of the three is dropped.
 function SquadShirts:Choose(shirt)
     local worn = { shirt }
-    for _, one in ipairs(Club.now.shirts) do
-        if one ~= shirt and #worn < 3 then table.insert(worn, one) end
+    for _, other in ipairs(Club.now.shirts) do
+        if other ~= shirt and #worn < 3 then table.insert(worn, other) end
     end
     Club.now.shirts = worn
     Club.Save()

@@ -16,28 +16,28 @@ function Story.Waiting()
 end
 
 -- The character who leads through each evening.
-local tellers = { "Halvard", "Orla", "Halvard" }
+local hosts = { "Halvard", "Orla", "Halvard" }
 
 function Story:Meet(evening)
-    local man = Evening.Person(tellers[evening])
+    local man = Evening.Person(hosts[evening])
     Stage.Show(self.ui:Find(Image, "man"), man, "crossed", man.shirt)
     self.ui:Find(Text, "answer/name").Value = Words.Of("Evening" .. evening)
     self.ui:Find(Text, "answer/how").Value = Words.Of("Evening" .. evening .. "About")
 end
 
 -- Whether an evening can be seen, and a text that says when.
-local function When(evening)
-    local following, left = Club.now.story.next, Story.After[evening] - Story.Played()
-    if evening < following then return true, Words.Of("StorySeen") end
-    if left > 0 then return false, Words.Of(left == 1 and "StoryNext" or "StoryAfter", left) end
-    return evening == following, Words.Of(evening == following and "StoryNow" or "StoryLater")
+local function Availability(evening)
+    local nextEvening, matchesLeft = Club.now.story.next, Story.After[evening] - Story.Played()
+    if evening < nextEvening then return true, Words.Of("StorySeen") end
+    if matchesLeft > 0 then return false, Words.Of(matchesLeft == 1 and "StoryNext" or "StoryAfter", matchesLeft) end
+    return evening == nextEvening, Words.Of(evening == nextEvening and "StoryNow" or "StoryLater")
 end
 
 function Story:Show(ui)
     self.ui = ui
     local list = ui:Find(ListView, "list")
     list.Render = function(i, row)
-        local open, when = When(i + 1)
+        local open, when = Availability(i + 1)
         row.Title = Words.Of("Evening" .. i + 1)
         row:Find(Text, "title").Color = open and "#fff" or "#aeb8c8"
         row:Find(Text, "when").Value = when
@@ -45,7 +45,7 @@ function Story:Show(ui)
     list.Chosen = function()
         -- During the guide, the first evening is started by the guide.
         if list.Selected == 0 and Guide.Awaits("watch") then return Guide.Did("watch") end
-        local open, when = When(list.Selected + 1)
+        local open, when = Availability(list.Selected + 1)
         if open then
             self.watched = list.Selected + 1
             Game.LoadStory(self.watched)
@@ -70,7 +70,7 @@ end
 function Story:Hide() Stage.Clear(self.ui:Find(Image, "man")) end
 
 function Story:Hints()
-    local open = When(math.max(0, self.ui:Find(ListView, "list").Selected) + 1)
+    local open = Availability(math.max(0, self.ui:Find(ListView, "list").Selected) + 1)
     return open and { { key = "Enter", pad = "A", text = "HintWatch" } } or {}
 end
 

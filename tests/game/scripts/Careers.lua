@@ -7,7 +7,7 @@ local function Fail(text, ...)
     error(string.format("career %d, season %d: " .. text, Careers.career, season, ...), 0)
 end
 
-local function Whole(number)
+local function IsWhole(number)
     return type(number) == "number" and number == math.floor(number)
 end
 
@@ -22,8 +22,10 @@ function Careers.Check()
         if man.age >= 35 or man.age < 17 then Fail("%s is %d years old", man.name, man.age) end
         if man.role == 1 then keepers = keepers + 1 end
         for ability = 1, 8 do
-            local can = man.a[ability]
-            if not Whole(can) or can < 10 or can > Man.Best then Fail("%s has an ability of %s", man.name, tostring(can)) end
+            local value = man.a[ability]
+            if not IsWhole(value) or value < 10 or value > Man.Best then
+                Fail("%s has an ability of %s", man.name, tostring(value))
+            end
         end
         if man.a[6] < 55 then Fail("%s is too slow to play", man.name) end
     end
@@ -59,12 +61,12 @@ function Careers.Check()
 end
 
 -- Slots of the line-up that play: all of them, or those of the first two rounds of the cup, with three and five a side.
-local everybody, few = { 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11 }, { { 1, 6, 9 }, { 1, 3, 6, 8, 9 } }
+local allSlots, cupSlots = { 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11 }, { { 1, 6, 9 }, { 1, 3, 6, 8, 9 } }
 
 -- Random goals and cards of everybody who plays, if we score `own` goals.
-local function Happened(kind, draw, own)
+local function RandomEvents(kind, draw, own)
     local men, eleven = {}, Club.now.eleven.men
-    local places = kind == "cup" and few[Club.now.cup.round] or everybody
+    local places = kind == "cup" and cupSlots[Club.now.cup.round] or allSlots
     for _, place in ipairs(places) do
         men[eleven[place]] = { goals = 0, yellow = draw:Part() < 0.12 and 1 or 0, red = draw:Part() < 0.02 and 1 or 0 }
     end
@@ -76,7 +78,7 @@ local function Happened(kind, draw, own)
 end
 
 -- Checks the texts that the match shows in its captions: the competition, and the coach of each tactic routine.
-local function Names(kind)
+local function CheckNames(kind)
     MatchModule.Kind = kind
     local name = MatchModule.GetMatchName()
     if not name or name:find("NoDefine") then Fail("a match of the %s is called %s", kind, tostring(name)) end
@@ -89,10 +91,10 @@ end
 
 -- How users play, fitted to some 600 matches that were actually played. `goals`: of both teams together. `edge`: a user's mean
 -- goal difference at level 80 against an equal team. `perLevel`, `perPoint`: its change per level and per point of strength.
--- `people`: by how many levels a match is harder or easier for such a user. Counters to the opponent's tactics have too small an
--- effect to show in that many matches.
+-- `skillOffsets`: by how many levels a match is harder or easier for a type of user. Counters to the opponent's tactics have too
+-- small an effect to show in that many matches.
 local goals, edge, perLevel, perPoint = 2.7, 0.45, 0.043, 0.1
-local people = { ordinary = 0, beginner = 14, good = -18 }
+local skillOffsets = { ordinary = 0, beginner = 14, good = -18 }
 
 local function Goals(draw, mean)
     local limit, product, count = math.exp(-math.max(0.2, mean)), draw:Part(), 0
@@ -100,34 +102,34 @@ local function Goals(draw, mean)
     return count
 end
 
--- Returns a random result for a user of this type (a key of `people`).
-function Careers.Result(draw, person, level, difference)
-    local gain = edge - (level + people[person] - 80) * perLevel + difference * perPoint
+-- Returns a random result for a user of this type (a key of `skillOffsets`).
+function Careers.Result(draw, userType, level, difference)
+    local gain = edge - (level + skillOffsets[userType] - 80) * perLevel + difference * perPoint
     return Goals(draw, (goals + gain) / 2), Goals(draw, (goals - gain) / 2)
 end
 
-local function Match(kind, draw, person, young)
-    Names(kind)
+local function Match(kind, draw, userType, young)
+    CheckNames(kind)
     local settings = LuaHelper.GetMatchSetting()
     local other = kind == "cup" and Matches.CupOpponent() or Season.Fixture().other
     -- Follows the scout's advice in half of the matches.
-    Person.Prepare(other, draw:Part() < 0.5)
-    if young then Person.Boys() end
+    Manager.Prepare(other, draw:Part() < 0.5)
+    if young then Manager.Boys() end
     LineUp.Meet(LineUp.Own(kind == "league"), LineUp.Other(other))
     local strength = Season.Strength(other)
     assert(Matches.Level(settings.AILevel, 99) > Matches.Level(settings.AILevel, 1), "A weaker club gets a higher level.")
-    local own, against = Careers.Result(draw, person, Matches.Level(settings.AILevel, strength), LineUp.Strength() - strength)
+    local own, against = Careers.Result(draw, userType, Matches.Level(settings.AILevel, strength), LineUp.Strength() - strength)
     -- A shoot-out is a coin toss.
     local penalties = kind == "cup" and own == against and (draw:Part() < 0.5 and 1 or -1)
-    local news = Matches.Count(kind, own, against, Happened(kind, draw, own), false, penalties)
-    Person.Train(4)
-    if draw:Part() < 0.9 then Person.Scouted() end
+    local news = Matches.Count(kind, own, against, RandomEvents(kind, draw, own), false, penalties)
+    Manager.Train(4)
+    if draw:Part() < 0.9 then Manager.Scouted() end
     local offer = kind == "league" and Matches.Offer()
     if offer then Matches.Accept(offer) end
     return news
 end
 
-local function Found(slot, seed)
+local function FoundClub(slot, seed)
     Club.Found { slot = slot, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = seed }
 end
 
@@ -136,7 +138,7 @@ end
 local ways, enough = 8, 2
 local outcomes = { 3, 3, 3, 1, 1, 0, 0, 0 }
 
-local function Open(draw)
+local function IsOpen(draw)
     local league, rows, differ = Club.now.season.league, Season.Table(), 0
     local function Ending(own)
         local place = 1
@@ -165,20 +167,20 @@ end
 -- Plays this many careers of one type of user. Returns three shares: careers with a promotion in the first two seasons, titles in
 -- League 1 from season 6 on, and seasons that were undecided before the last two matches; then the mean number of titles and the
 -- mean strength at the end. `young`: academy players always play.
-function Careers.Play(careers, seasons, person, young)
+function Careers.Play(careers, seasons, userType, young)
     local risen, late, champions, open, titles, strength = 0, 0, 0, 0, 0, 0
     for career = 1, careers do
         Careers.career = career
         local draw = Draw.New(career, 77)
-        Found(draw:Whole(9, 16), career)
+        FoundClub(draw:Whole(9, 16), career)
         LuaHelper.GetMatchSetting():SetMatchDifficulty(0)
         local up = false
         for season = 1, seasons do
             local cups, won = Club.Honours(201), 0
             while not Season.Over() do
-                if Season.Round() == Season.Matches - 2 and Open(draw) then open = open + 1 end
-                Match("league", draw, person, young)
-                while Matches.CupOpen() do won = won + (Match("cup", draw, person, young).won and 1 or 0) end
+                if Season.Round() == Season.Matches - 2 and IsOpen(draw) then open = open + 1 end
+                Match("league", draw, userType, young)
+                while Matches.CupOpen() do won = won + (Match("cup", draw, userType, young).won and 1 or 0) end
                 local rounds = math.min(3, math.floor(Season.Round() / 2))
                 if not Club.now.cup.out and won ~= rounds then Fail("%d rounds of the cup were won, not %d", won, rounds) end
                 Careers.Check()
@@ -205,10 +207,10 @@ end
 function Careers.Course(career, seasons)
     Careers.career = career
     local draw, lines = Draw.New(career, 77), {}
-    Found(9 + career % 8, career)
+    FoundClub(9 + career % 8, career)
     LuaHelper.GetMatchSetting():SetMatchDifficulty(0)
     for season = 1, seasons do
-        local before, known, took, cups = LineUp.Strength(), {}, 0, 0
+        local before, known, joined, cups = LineUp.Strength(), {}, 0, 0
         for _, man in ipairs(Club.now.men) do known[man.id] = true end
         local league, mean = Club.now.season.league, Season.Mean()
         while not Season.Over() do
@@ -218,15 +220,15 @@ function Careers.Course(career, seasons)
                 cups = cups + 1
             end
         end
-        for _, man in ipairs(Club.now.men) do took = took + (known[man.id] and 0 or 1) end
-        local new, own = 0, 0
+        for _, man in ipairs(Club.now.men) do joined = joined + (known[man.id] and 0 or 1) end
+        local newcomers, own = 0, 0
         for _, man in ipairs(LineUp.Men()) do
-            new, own = new + (known[man.id] and 0 or 1), own + (man.from == Club.now.slot and 1 or 0)
+            newcomers, own = newcomers + (known[man.id] and 0 or 1), own + (man.from == Club.now.slot and 1 or 0)
         end
         local place, row = Season.Place()
         table.insert(lines, string.format("season %2d  league %d  %d. with %2d points  line-up %.1f > %.1f, league %d  "
             .. "cup matches %d  %d new, %d play  %d home-grown  squad %d  level %d", season, league, place, row.points,
-            before, LineUp.Strength(), mean, cups, took, new, own, #Club.now.men, LuaHelper.GetMatchSetting().AILevel))
+            before, LineUp.Strength(), mean, cups, joined, newcomers, own, #Club.now.men, LuaHelper.GetMatchSetting().AILevel))
         local news = Club.NextSeason()
         Club.BringUp(news.ready, news.spare)
     end

@@ -40,7 +40,7 @@ end
 -- Returns by how much a line-up of perfect players is stronger than an honest one in an online match.
 function Cheats.Ahead()
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
-    local text, ahead = cjson.encode(LineUp.Own()), 0
+    local text, difference = cjson.encode(LineUp.Own()), 0
     local best = cjson.decode(text)
     for _, man in ipairs(best.men) do
         for i = 1, #man.a do man.a[i] = 95 end
@@ -48,8 +48,8 @@ function Cheats.Ahead()
     end
     if not ClubLineUp.IsSound(best) then return "the line-up is rejected" end
     local _, _, home, away = Friendly.Sides(cjson.encode(best), text)
-    for i = 1, 11 do ahead = ahead + (Man.Strength(home.men[i]) - Man.Strength(away.men[i])) / 11 end
-    return home.men[1].done and "trained abilities are kept" or ahead
+    for i = 1, 11 do difference = difference + (Man.Strength(home.men[i]) - Man.Strength(away.men[i])) / 11 end
+    return home.men[1].done and "trained abilities are kept" or difference
 end
 
 return Cheats

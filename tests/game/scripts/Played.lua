@@ -24,7 +24,7 @@ function Played.Next(i)
     local kind = Matches.CupOpen() and "cup" or "league"
     local other = kind == "cup" and Matches.CupOpponent() or Season.Fixture().other
     -- Every second user follows the scout's advice.
-    Person.Prepare(other, i % 2 == 0)
+    Manager.Prepare(other, i % 2 == 0)
     MatchModule.Kind = kind
     Matches.Teams()
     local ours, theirs = LineUp.Strength(), Season.Strength(other)
@@ -43,13 +43,11 @@ function Played.Ended(i, own, other, men, penalties)
     Club.now = club.now
     settings:SetMatchDifficulty(club.difficulty)
     Careers.career = i
-    local kind = MatchModule.Kind
-    MatchModule.Kind = Matches.CupOpen() and "cup" or "league"
-    kind = MatchModule.Kind
+    local kind = Matches.CupOpen() and "cup" or "league"
     local news = Matches.Count(kind, own, other, men, false, penalties)
     if kind == "league" and news.won then club.won = club.won + 1 end
-    Person.Train(4)
-    Person.Scouted()
+    Manager.Train(4)
+    Manager.Scouted()
     local offer = kind == "league" and Matches.Offer()
     if offer then Matches.Accept(offer) end
     club.difficulty = settings.MatchDifficulty

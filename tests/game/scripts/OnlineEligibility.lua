@@ -1,12 +1,12 @@
 -- Checks that other clients accept every player whom the game itself brings into a club.
-local Offers = {}
+local OnlineEligibility = {}
 
 -- Club names as users type or paste them, some with invisible characters.
 local names = { "FC Übermut", "红星", "الهلال", "\226\128\139Vela\226\128\174", "👨‍👩‍👧 United", "18 letters is a lot" }
 local seasons = 25
 
 -- Puts each player of the squad into the line-up once, as captain. Adds those whom other clients refuse to `refused`.
-local function Try(refused)
+local function TryAll(refused)
     for _, man in ipairs(Club.now.men) do
         man.out = 0
         if not LineUp.Place(man.id) then LineUp.Swap(man.id, Club.now.eleven.men[man.role == 1 and 1 or 2]) end
@@ -18,7 +18,7 @@ local function Try(refused)
 end
 
 -- Returns the players whom other clients refuse, and how many different heads and skills were tried.
-function Offers.Refused()
+function OnlineEligibility.Refused()
     local refused, heads, gifts, draw = {}, {}, {}, Draw.New(3)
     for slot = Season.Clubs / 2 + 1, Season.Clubs do
         local name, short = Club.Named(names[slot % #names + 1], slot)
@@ -40,7 +40,7 @@ function Offers.Refused()
                 Man.Train(man, season % 7 + 1, 3)
                 heads[man.head], gifts[man.skill], gifts[man.tech[1] or 0] = true, true, true
             end
-            Try(refused)
+            TryAll(refused)
             local news = Club.NextSeason()
             Club.BringUp(news.ready, news.spare)
         end
@@ -53,4 +53,4 @@ function Offers.Refused()
     return table.concat(refused, "\n"), Count(heads), Count(gifts)
 end
 
-return Offers
+return OnlineEligibility

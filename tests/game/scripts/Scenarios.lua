@@ -1,8 +1,8 @@
 -- Scenarios for the tests of single rules. Each of them founds a new club.
-local Tries = {}
+local Scenarios = {}
 
 -- Plays the first cup moment, which starts at 0–0, with each of these results in turn. Returns after each which tasks are done.
-function Tries.After(...)
+function Scenarios.After(...)
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     Matches.number = 1
     local after = {}
@@ -17,7 +17,7 @@ end
 
 -- Loses a league match. Returns whether anybody has improved, the number of training sessions, and of rounds played. `left`: the
 -- user quit early.
-function Tries.Lost(left)
+function Scenarios.Lost(left)
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     local men = {}
     -- Young players improve most.
@@ -29,7 +29,7 @@ end
 
 -- The captain is sent off. Returns who is captain after that match and after the next one, "he" or "another", and whether he is
 -- back in his old position.
-function Tries.Banned()
+function Scenarios.Banned()
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     local captain, place = Club.now.eleven.captain, LineUp.Place(Club.now.eleven.captain)
     local leads = {}
@@ -43,7 +43,7 @@ function Tries.Banned()
 end
 
 -- A player gets a yellow card in each of three matches. Returns after each match, and a fourth, whether he is suspended.
-function Tries.Booked()
+function Scenarios.Booked()
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     local booked, says = Club.Man(Club.now.eleven.men[5]), {}
     for match = 1, 4 do
@@ -55,7 +55,7 @@ end
 
 -- The first evening of the story is interrupted and repeated, and now the other young player is chosen. Returns who has joined
 -- the club, and by how many players the squad has grown.
-function Tries.Boys()
+function Scenarios.Boys()
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     local before = #Club.now.men
     Evening.number = 1
@@ -65,7 +65,7 @@ end
 
 -- A cup match that ends level and goes to penalties. `lead`: the difference in the shoot-out. Returns the next round, and whether
 -- we are out.
-function Tries.Penalties(lead)
+function Scenarios.Penalties(lead)
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     Matches.Count("cup", 1, 1, {}, false, lead)
     return Club.now.cup.round, Club.now.cup.out == true
@@ -73,7 +73,7 @@ end
 
 -- Scouts keep searching for a full squad. Returns how often they report somebody new in this many wins, and whether each of those
 -- players would improve the team.
-function Tries.Full(wins)
+function Scenarios.Full(wins)
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     local draw, names, reported, help = Draw.New(3), {}, 0, true
     while #Club.now.men < Club.Most do Club.Add(Man.New(draw, 4, 25, 60, names)) end
@@ -88,7 +88,7 @@ function Tries.Full(wins)
 end
 
 -- Players of this age play every match and never train. Returns by how much they exceed their predicted strength, on average.
-function Tries.Grown(age)
+function Scenarios.Grown(age)
     local draw, men, matches, above = Draw.New(age), 200, 8, 0
     for _ = 1, men do
         local man = Man.New(draw, draw:Whole(1, 13), age, draw:Whole(60, 75), {})
@@ -103,7 +103,7 @@ function Tries.Grown(age)
 end
 
 -- A scouted player of 29 never gets an answer. Returns his age after each of this many summers, or "gone".
-function Tries.Waiting(summers)
+function Scenarios.Waiting(summers)
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     Club.now.scout = Man.New(Draw.New(3), 9, 29, 70, {})
     local ages = {}
@@ -115,7 +115,7 @@ function Tries.Waiting(summers)
 end
 
 -- Eleven home-grown players win League 1, and are then replaced. Returns how often the club holds the honour for that.
-function Tries.Homegrown()
+function Scenarios.Homegrown()
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     local season, ourOwn = Club.now.season, 104
     season.league, season.results = 1, { { 9, 0 }, { 9, 0 }, { 9, 0 }, { 9, 0 }, { 9, 0 }, { 9, 0 } }
@@ -127,7 +127,7 @@ end
 
 -- A club signs every goalkeeper it can and releases everybody else it may; the rest are suspended. Returns how many goalkeepers
 -- have to play outfield, now and after the next summer.
-function Tries.Keepers()
+function Scenarios.Keepers()
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     local draw, names = Draw.New(3), {}
     local function Misplaced()
@@ -148,7 +148,7 @@ function Tries.Keepers()
 end
 
 -- Returns the share of his strength that a forward keeps when he plays in defence.
-function Tries.Misplaced()
+function Scenarios.Misplaced()
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     local men = Club.now.eleven.men
     men[2], men[11] = men[11], men[2]
@@ -159,7 +159,7 @@ function Tries.Misplaced()
 end
 
 -- Returns by how much a team of the tenth season is stronger than one of the first in an online match.
-function Tries.Friends()
+function Scenarios.Friends()
     Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     local first = Friendly.Own()
     for _, man in ipairs(Club.now.men) do Man.Bring(man, 90) end
@@ -170,7 +170,7 @@ function Tries.Friends()
 end
 
 -- Returns how many of the selectable captains wear the armband once they are chosen.
-function Tries.Leaders()
+function Scenarios.Leaders()
     local lead, all = 0, 0
     for slot, leaders in pairs(Captains) do
         for _, leader in ipairs(leaders) do
@@ -185,4 +185,4 @@ function Tries.Leaders()
     return lead .. " of " .. all
 end
 
-return Tries
+return Scenarios

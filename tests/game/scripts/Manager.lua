@@ -1,33 +1,33 @@
 -- Simulates a careful manager, who trains players, considers the scouts' finds and follows their advice about the next opponent.
-local Person = {}
+local Manager = {}
 
 -- Mean strength of the line-up in its positions.
-local function Worth()
+local function ValueInPositions()
     local sum, slots = 0, LineUp.Slots()
     for place, man in ipairs(LineUp.Men()) do sum = sum + Man.Strength(man) * Man.Fits(man, slots[place].role) / 100 end
     return sum / #slots
 end
 
 -- Mean strength that may be given up for a formation that counters the opponent's.
-local price = 1
+local maxLoss = 1
 
--- Chooses the line-up before a match. `answers`: with the style and formation that counter the opponent's.
-function Person.Prepare(other, answers)
+-- Chooses the line-up before a match. `counters`: with the style and formation that counter the opponent's.
+function Manager.Prepare(other, counters)
     local eleven, forms = Club.now.eleven, {}
     for _, form in ipairs(LineUp.Forms) do
         LineUp.Strongest(form)
-        forms[form] = Worth()
+        forms[form] = ValueInPositions()
     end
     local best = LineUp.Forms[1]
     for _, form in ipairs(LineUp.Forms) do
         if forms[form] > forms[best] then best = form end
     end
-    if answers and other then
+    if counters and other then
         for i, style in ipairs(Styles) do
             if style.answers == Styles[Season.Style(other)].name then eleven.style = i end
         end
         for form, shape in pairs(Shapes) do
-            if shape.answers == Squads[other].form and forms[form] > forms[best] - price then best = form end
+            if shape.answers == Squads[other].form and forms[form] > forms[best] - maxLoss then best = form end
         end
     end
     LineUp.Strongest(best)
@@ -35,7 +35,7 @@ end
 
 -- Uses up all training sessions: the youngest players first, always on the weakest of the abilities that count for their role.
 -- `by`: points per session.
-function Person.Train(by)
+function Manager.Train(by)
     local men = LineUp.Men()
     table.sort(men, function(a, b) return a.age < b.age or a.age == b.age and a.id < b.id end)
     for _, man in ipairs(men) do
@@ -51,12 +51,12 @@ end
 
 -- Signs the scouted player if he is, or will be, better than the weakest player of his line, who is released if the squad is
 -- full.
-function Person.Scouted()
+function Manager.Scouted()
     local man, worst = Club.now.scout, nil
     if not man then return end
-    for _, one in ipairs(Club.now.men) do
-        local worse = not worst or Man.Strength(one) < Man.Strength(worst)
-        if worse and Man.Line(one) == Man.Line(man) and Club.CanLetGo(one) then worst = one end
+    for _, other in ipairs(Club.now.men) do
+        local worse = not worst or Man.Strength(other) < Man.Strength(worst)
+        if worse and Man.Line(other) == Man.Line(man) and Club.CanLetGo(other) then worst = other end
     end
     if not worst or math.max(Man.Strength(man), man.top - 4) <= Man.Strength(worst) then Club.now.scout = nil return end
     if #Club.now.men >= Club.Most then Club.LetGo(worst) end
@@ -64,7 +64,7 @@ function Person.Scouted()
 end
 
 -- Brings two players of our own academy into the line-up, each for the weakest player whose role he can fill.
-function Person.Boys()
+function Manager.Boys()
     local playing = 0
     for _, boy in ipairs(LineUp.Bench()) do
         local weakest
@@ -77,4 +77,4 @@ function Person.Boys()
     end
 end
 
-return Person
+return Manager
