@@ -105,8 +105,9 @@ public sealed class ScriptTests : IDisposable
     [Fact]
     public void ScriptsAndTheGameCannotCallEachOtherEndlessly()
     {
-        Assert.Contains("without end",
-            GetError("local n = Node('a'):Add(Widget) n.Clicked = function() n:Click() end n:Click() error('without end')"));
+        Run("local n = Node('a'):Add(Widget) n.Clicked = function() n:Click() end n:Click()");
+        App.Tick();
+        Assert.Contains(logged, text => text.Contains("Too many nested calls"));
         Assert.Equal(3.0, Run("return 3")![0]);
     }
 
