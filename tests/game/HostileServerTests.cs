@@ -273,7 +273,7 @@ public sealed class HostileServerTests : CleanInstallTest
         };
         line.AddEvent(MessageId.Friends, new());
         line.Process();
-        Assert.Equal(1, line.Waiting);
+        Assert.Equal(1, line.QueuedCount);
     }
 
     /// <summary>Invalid messages are ignored one by one, without further effects.</summary>

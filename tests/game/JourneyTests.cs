@@ -204,7 +204,7 @@ public sealed class JourneyTests : CleanInstallTest
         {
             WaitUntil(() =>
             {
-                if (!broken && line is { ServerType: ServerType.kGameServer, HasLetIn: false } && line.IsConnected())
+                if (!broken && line is { ServerType: ServerType.kGameServer, IsAccepted: false } && line.IsConnected())
                 {
                     line.Break();
                     broken = true;

@@ -105,7 +105,7 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.True(SpinWait.SpinUntil(line.IsConnected, 10000));
         line.Break();
         // The events of connecting and disconnecting, queued by another thread.
-        Assert.True(SpinWait.SpinUntil(() => line.Waiting == 2, 10000));
+        Assert.True(SpinWait.SpinUntil(() => line.QueuedCount == 2, 10000));
         line.ConnectLogin("127.0.0.1", server.Port);
         Assert.True(SpinWait.SpinUntil(() =>
         {

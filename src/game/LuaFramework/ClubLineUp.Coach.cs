@@ -28,16 +28,17 @@ partial class ClubLineUp
         int[] cast = AssignParts(parts, men);
         CoachTacticRoutineInfo routine = new()
         {
-            AddPropID = row.KeyProperty1, SkillAddPropID = row.KeyProperty1, isActived = Array.TrueForAll(cast, man => man > 0),
+            AddPropID = row.KeyProperty1, SkillAddPropID = row.KeyProperty1,
+            isActived = Array.TrueForAll(cast, index => index > 0),
         };
         routine.InitPlayerIDsArray(parts.Length);
         for (int i = 0; i < parts.Length; i++)
         {
-            if (cast[i] == 0 || men.Get<ScriptTable>(cast[i]) is not { } man) continue;
-            routine.PlayerIDs[i] = man.Get<int>("id");
+            if (cast[i] == 0 || men.Get<ScriptTable>(cast[i]) is not { } player) continue;
+            routine.PlayerIDs[i] = player.Get<int>("id");
             routine.AddPerkValue[i] = parts[i].Power;
             routine.AddGreenPropValue[i] = parts[i].Gain.FirstOrDefault();
-            routine.SkillActived[i] = man.Get<int>("skill") == parts[i].Skill;
+            routine.SkillActived[i] = player.Get<int>("skill") == parts[i].Skill;
             if (!routine.SkillActived[i]) continue;
             routine.SkillAddPerkPower[i] = parts[i].SkillPower;
             routine.SkillAddGreenPropPower[i] = parts[i].SkillGain.FirstOrDefault();
@@ -56,40 +57,40 @@ partial class ClubLineUp
 
         bool TryAssign(int part, HashSet<int> visited)
         {
-            for (int man = 1; man <= men.Count; man++)
+            for (int index = 1; index <= men.Count; index++)
             {
-                if (men.Get<ScriptTable>(man) is not { } one || !parts[part].Roles.Exists(role => CanPlay(one, role))
-                    || !visited.Add(man)) continue;
-                int currentPart = Array.IndexOf(cast, man);
+                if (men.Get<ScriptTable>(index) is not { } player || !parts[part].Roles.Exists(role => CanPlay(player, role))
+                    || !visited.Add(index)) continue;
+                int currentPart = Array.IndexOf(cast, index);
                 if (currentPart >= 0 && !TryAssign(currentPart, visited)) continue;
-                cast[part] = man;
+                cast[part] = index;
                 return true;
             }
             return false;
         }
     }
 
-    static bool CanPlay(ScriptTable man, int role) =>
-        man.Get<int>("role") is var own && (own == role || Tables.GetPlayerRoleByID(own)!.RoleAdapt.Contains(role));
+    static bool CanPlay(ScriptTable player, int role) =>
+        player.Get<int>("role") is var own && (own == role || Tables.GetPlayerRoleByID(own)!.RoleAdapt.Contains(role));
 
     /// <summary>Gives the team the moves it has chosen. Its coach's own move is active by itself, and stronger, as soon as all
     /// players for it are on the pitch.</summary>
     static void SetMoves(TeamData team, ScriptTable source)
     {
         int coach = source.Get<int>("coach");
-        List<int> moves = [.. Numbers(source.Get<ScriptTable>("moves"))];
+        List<int> moves = [.. GetNumbers(source.Get<ScriptTable>("moves"))];
         if (coach != 0)
         {
             CoachData coachData = new() { DatabaseID = coach };
             team.coachData.Add(coachData);
             team.onlineCoach[0] = coach;
             foreach (int move in moves)
-                if (coachData.SPTactic == 0 && Practised(coach, move, source.Get<ScriptTable>("men")!) is { } made)
+                if (coachData.SPTactic == 0 && Practised(coach, move, source.Get<ScriptTable>("men")!) is { } routine)
                 {
                     coachData.SPTactic = move;
-                    team.CoachTacticRoutine.Add(move, made);
+                    team.CoachTacticRoutine.Add(move, routine);
                 }
-            if (team.CoachTacticRoutine.Values.Any(made => made.isActived)) moves.Remove(coachData.SPTactic);
+            if (team.CoachTacticRoutine.Values.Any(routine => routine.isActived)) moves.Remove(coachData.SPTactic);
         }
         for (int i = 0; i < Math.Min(moves.Count, team.perks.Length); i++) team.perks[i] = (short)moves[i];
     }
@@ -97,7 +98,7 @@ partial class ClubLineUp
     /// <summary>Players with a part in the coach's move get a bonus on the ability that it needs.</summary>
     static void AddPartBonuses(TeamData team, ScriptTable men, Action<int, int, int> add)
     {
-        foreach (var routine in team.CoachTacticRoutine.Values.Where(made => made.isActived))
+        foreach (var routine in team.CoachTacticRoutine.Values.Where(routine => routine.isActived))
             for (int i = 0; i < routine.PlayerIDs.Length; i++)
                 for (int slot = 0; slot < TeamData.SlotCount; slot++)
                     if (men.Get<ScriptTable>(slot + 1)!.Get<int>("id") == routine.PlayerIDs[i])

@@ -20,90 +20,92 @@ public static partial class ClubLineUp
     static Config.Table Tables => GameContent.Instance.Tables;
 
     /// <summary>A single player, for the menus.</summary>
-    public static PlayerData Player(ScriptTable man) => Make(man, Slot(man.Get<int>("role"), 0, 0), 0, man.Get<int>("id"));
+    public static PlayerData Player(ScriptTable table) =>
+        CreatePlayer(table, CreateEntry(table.Get<int>("role"), 0, 0), 0, table.Get<int>("id"));
 
     /// <summary>The six values of a player's radar chart, in percent, clockwise from the top: passing, control, pace, physique,
     /// defending, and shooting or, for goalkeepers, goalkeeping.</summary>
-    public static List<int> Corners(ScriptTable man)
+    public static List<int> Corners(ScriptTable table)
     {
-        PlayerData player = Player(man);
+        PlayerData player = Player(table);
         Dictionary<int, Dictionary<int, int>> groups = Util.GetSixDimensionDic();
         const int shooting = 5, goalkeeping = 6;
-        int[] groupIds = [0, 1, 2, 3, 4, man.Get<int>("role") == (int)PlayerRole.GK ? goalkeeping : shooting];
+        int[] groupIds = [0, 1, 2, 3, 4, table.Get<int>("role") == (int)PlayerRole.GK ? goalkeeping : shooting];
         return [.. groupIds.Select(corner => groups[corner].Sum(stat =>
             (int)(player.GetStat((PlayerProperty)stat.Key, true) * 100) * stat.Value) / groups[corner].Values.Sum())];
     }
 
-    static FormationEntry Slot(int role, double x, double y) => new()
+    static FormationEntry CreateEntry(int role, double x, double y) => new()
     {
         role = (PlayerRole)role, roleId = role, roleDefine = (PlayerRoleDefine)Tables.GetPlayerRoleByID(role)!.RoleDefine,
-        position = new SVector3(Fix(x), Fix(y), SFix.kZero),
+        position = new SVector3(ToFix(x), ToFix(y), SFix.kZero),
     };
 
-    static SFix Fix(double value) => SFix.Parse(value.ToString("0.####", CultureInfo.InvariantCulture));
+    static SFix ToFix(double value) => SFix.Parse(value.ToString("0.####", CultureInfo.InvariantCulture));
 
     /// <summary>Players under 20 have no beard yet: heads with one are replaced by a similar head without.</summary>
-    static string Head(ScriptTable man)
+    static string GetHead(ScriptTable table)
     {
         const int beardAge = 20;
-        if (man["head"] == null) return "";
-        int head = man.Get<int>("head");
-        if (man["age"] != null && man.Get<int>("age") < beardAge) head = head switch { 3 => 2, 5 => 4, 6 => 1, _ => head };
+        if (table["head"] == null) return "";
+        int head = table.Get<int>("head");
+        if (table["age"] != null && table.Get<int>("age") < beardAge) head = head switch { 3 => 2, 5 => 4, 6 => 1, _ => head };
         return head.ToString(CultureInfo.InvariantCulture);
     }
 
-    static PlayerData Make(ScriptTable man, FormationEntry slot, int order, int id)
+    static PlayerData CreatePlayer(ScriptTable table, FormationEntry slot, int order, int id)
     {
-        string GetText(string key) => Convert.ToString(man[key], CultureInfo.InvariantCulture) ?? "";
-        ScriptTable? techs = man.Get<ScriptTable>("tech"), abilities = man.Get<ScriptTable>("a");
+        string GetText(string key) => Convert.ToString(table[key], CultureInfo.InvariantCulture) ?? "";
+        ScriptTable? techs = table.Get<ScriptTable>("tech"), abilities = table.Get<ScriptTable>("a");
         Dictionary<string, string> row = new()
         {
-            ["No"] = GetText("no"), ["Name"] = GetText("name"), ["Role"] = ((PlayerRole)man.Get<int>("role")).ToString(),
+            ["No"] = GetText("no"), ["Name"] = GetText("name"), ["Role"] = ((PlayerRole)table.Get<int>("role")).ToString(),
             ["Height"] = GetText("h"),
-            ["Build"] = GetText("b"), ["Skin"] = GetText("skin"), ["Head"] = Head(man), ["Skill"] = GetText("skill"),
+            ["Build"] = GetText("b"), ["Skin"] = GetText("skin"), ["Head"] = GetHead(table), ["Skill"] = GetText("skill"),
             ["Techs"] = techs is { Count: > 0 }
                 ? string.Join(',', Enumerable.Range(1, techs.Count).Select(i => techs.Get<int>(i))) : "-",
         };
         int index = 0;
         foreach (string ability in SquadPlayer.Abilities)
             row[ability] = (abilities?.Get<int>(++index) ?? 50).ToString(CultureInfo.InvariantCulture);
-        PlayerData player = new SquadPlayer(row).CreatePlayer(Tables, id, man.Get<int>("from"), slot, order);
+        PlayerData player = new SquadPlayer(row).CreatePlayer(Tables, id, table.Get<int>("from"), slot, order);
         // Some scenes are introduced by other lines when the hero of the story plays.
         if (id == StoryMatchDirector.OwnPlayerId) player.PlayerGroup = 2;
         return player;
     }
 
-    public static TeamData Team(ScriptTable side, int index)
+    public static TeamData Team(ScriptTable table, int index)
     {
-        int ID(string task) => GetMatchId(side.Get<int>(task), index);
+        int ID(string task) => GetMatchId(table.Get<int>(task), index);
         TeamData team = new(Tables, index + 1)
         {
-            Name = side.Get<string>("name") ?? "", Icon = side.Get<int>("crest"), TeamPower = 100000, TeamPowerServerInGame = 0,
+            Name = table.Get<string>("name") ?? "", Icon = table.Get<int>("crest"), TeamPower = 100000, TeamPowerServerInGame = 0,
             LeaderDatabaseID = ID("captain"), PenaltyPlayerDatabaseID = ID("penalty"), FreeKickPlayerDatabaseID = ID("free"),
             LeftCornerPlayerDatabaseID = ID("left"), RightCornerPlayerDatabaseID = ID("right"),
         };
-        team.SetTeamShirtPool([.. Numbers(side.Get<ScriptTable>("shirts"))]);
-        Config.TeamTacticDefine style = Tables.GetTeamTacticByID(side.Get<int>("style")) ?? Tables.TeamTactic[0];
+        team.SetTeamShirtPool([.. GetNumbers(table.Get<ScriptTable>("shirts"))]);
+        Config.TeamTacticDefine style = Tables.GetTeamTacticByID(table.Get<int>("style")) ?? Tables.TeamTactic[0];
         SetStyle(team, style);
-        team.ActivateClubTitle.AddRange(Numbers(side.Get<ScriptTable>("titles")));
+        team.ActivateClubTitle.AddRange(GetNumbers(table.Get<ScriptTable>("titles")));
         if (team.GetClubTitleEffect() != "") team.Wings = "Fx_wings";
-        int club = side.Get<int>("club");
-        ScriptTable men = side.Get<ScriptTable>("men")!, slots = side.Get<ScriptTable>("slots")!;
+        int club = table.Get<int>("club");
+        ScriptTable men = table.Get<ScriptTable>("men")!, slots = table.Get<ScriptTable>("slots")!;
         if (men.Count != TeamData.SlotCount || slots.Count != TeamData.SlotCount)
             throw new ArgumentException($"{team.Name} has {men.Count} players for {slots.Count} slots.");
-        SetMoves(team, side);
+        SetMoves(team, table);
         for (int i = 0; i < TeamData.SlotCount; i++)
         {
-            ScriptTable slot = slots.Get<ScriptTable>(i + 1)!, man = men.Get<ScriptTable>(i + 1)!;
-            FormationEntry entry = Slot(slot.Get<int>("role"), slot.Get<double>("x"), slot.Get<double>("y"));
+            ScriptTable slotTable = slots.Get<ScriptTable>(i + 1)!, playerTable = men.Get<ScriptTable>(i + 1)!;
+            FormationEntry entry =
+                CreateEntry(slotTable.Get<int>("role"), slotTable.Get<double>("x"), slotTable.Get<double>("y"));
             team.SetFormationEntry(i, entry);
-            PlayerData player = Make(man, entry, i, GetMatchId(man.Get<int>("id"), index));
+            PlayerData player = CreatePlayer(playerTable, entry, i, GetMatchId(playerTable.Get<int>("id"), index));
             // Players are stronger for the club they support.
             if (Tables.GetClubByID(player.ClubID) != null && Tables.GetClubByID(club) != null)
                 player.ActiveAddSupportClubValue(club);
             team.playerData.Add(player);
         }
-        AddBonuses(team, style, side, men);
+        AddBonuses(team, style, table, men);
         return team;
     }
 
@@ -122,22 +124,23 @@ public static partial class ClubLineUp
 
     /// <summary>Adds the team to the ID, since players of two clubs may have the same one. Tasks and dialogues know the hero of
     /// the story by his own ID.</summary>
-    static int GetMatchId(int id, int side) =>
-        side == 0 && id == StoryMatchDirector.OwnPlayerId ? id : idsPerTeam * (side + 1) + id;
+    static int GetMatchId(int id, int team) =>
+        team == 0 && id == StoryMatchDirector.OwnPlayerId ? id : idsPerTeam * (team + 1) + id;
 
     /// <summary>Applies the bonuses from the style of play, from countering the opponents, from the training ground, from the
     /// players' certificates and from their parts in the coach's move.</summary>
-    static void AddBonuses(TeamData team, Config.TeamTacticDefine style, ScriptTable side, ScriptTable men)
+    static void AddBonuses(TeamData team, Config.TeamTacticDefine style, ScriptTable table, ScriptTable men)
     {
         int averageLevel = team.playerData.Sum(player => player.Level) / TeamData.SlotCount;
         IdValuePairList teamBonuses = new();
         // A strategy's last buff only applies against the strategy that it counters.
         foreach (int buff in Tables.GetTeamStrategyByID(style.StrategyID)!.BuffID.SkipLast(1)) AddBuff(buff);
-        foreach (int answer in Numbers(side.Get<ScriptTable>("answers")))
+        foreach (int answer in GetNumbers(table.Get<ScriptTable>("answers")))
             if (Tables.TeamStrategy.Find(row => row.ID == answer) is { BuffID.Count: > 0 } row) AddBuff(row.BuffID[^1]);
         if (Tables.PlayerTrainingPhase.LastOrDefault(phase => phase.AverageLevel <= averageLevel) is { } playerTraining)
             teamBonuses.Add(playerTraining.PropType, playerTraining.PropValue);
-        if (Tables.PlayerTrainingTeamPhase.LastOrDefault(phase => phase.AverageLevel <= averageLevel) is { PropValue: > 0 } teamTraining)
+        if (Tables.PlayerTrainingTeamPhase.LastOrDefault(phase => phase.AverageLevel <= averageLevel)
+            is { PropValue: > 0 } teamTraining)
             for (var stat = PlayerGreenStat.Pass; stat <= PlayerGreenStat.Dribble; stat++)
                 teamBonuses.Add(firstDuelBonus + (int)stat, teamTraining.PropValue);
         var bonuses = new IdValuePairList[TeamData.SlotCount];
@@ -163,17 +166,17 @@ public static partial class ClubLineUp
     }
 
     /// <summary>Certificates: an ability trained often enough gives a permanent bonus.</summary>
-    static IdValuePairList GetCertificates(ScriptTable man)
+    static IdValuePairList GetCertificates(ScriptTable table)
     {
         IdValuePairList bonuses = new();
-        if (man.Get<ScriptTable>("done") is not { } done) return bonuses;
-        bool isGoalkeeper = man.Get<int>("role") == (int)PlayerRole.GK;
+        if (table.Get<ScriptTable>("done") is not { } done) return bonuses;
+        bool isGoalkeeper = table.Get<int>("role") == (int)PlayerRole.GK;
         foreach (Config.CertificateDefine row in Tables.Certificate.Where(row => done.Get<int>(row.Type) >= row.Number))
             bonuses.Add(isGoalkeeper ? row.GoalKeeperPropType : row.NormalPropType, row.PropValue);
         return bonuses;
     }
 
-    static IEnumerable<int> Numbers(ScriptTable? list) => Enumerable.Range(1, list?.Count ?? 0).Select(i => list!.Get<int>(i));
+    static IEnumerable<int> GetNumbers(ScriptTable? list) => Enumerable.Range(1, list?.Count ?? 0).Select(i => list!.Get<int>(i));
 
     /// <summary>A team's result in the match that has just ended: goals, goals in the shoot-out, scorers, its shirt and the row
     /// of its goalkeeper's shirt, the player of the match, and goals, cards and ratings of each player by ID.</summary>

@@ -24,7 +24,7 @@ public static class TeamdataFileMgr
             || name.Any(letter => letter < ' ' || forbidden.Contains(letter)) || reserved.Contains(name.Split('.')[0].TrimEnd()))
             throw new ArgumentException($"\"{name}\" is not a valid file name.");
         return Settings.File is { } settings
-            ? Path.Combine(Path.GetDirectoryName(settings)!, "teamdata", LocalAccounts.Mark, name + ".txt") : null;
+            ? Path.Combine(Path.GetDirectoryName(settings)!, "teamdata", LocalAccounts.Suffix, name + ".txt") : null;
     }
 
     public static void WriteOnFile(string name, IReadOnlyList<string> lines)

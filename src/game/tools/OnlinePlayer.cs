@@ -20,7 +20,7 @@ sealed class OnlinePlayer : IDisposable
     public OnlinePlayer(string host, int port, string squad, KcpUdpClient.IDatagramFilter? badLine = null)
     {
         (this.host, this.port, this.squad) = (host, port, squad);
-        Line = new() { Received = Receive, BadLine = badLine };
+        Line = new() { Received = Receive, DatagramFilter = badLine };
     }
 
     public ServerConnection Line { get; private set; }
@@ -65,7 +65,7 @@ sealed class OnlinePlayer : IDisposable
 
     public void Return(KcpUdpClient.IDatagramFilter? badLine = null)
     {
-        Line = new() { Received = Receive, BadLine = badLine };
+        Line = new() { Received = Receive, DatagramFilter = badLine };
         HasLeft = false;
         SignIn();
     }
@@ -163,7 +163,7 @@ sealed class OnlinePlayer : IDisposable
         if (isCut)
         {
             isCut = false;
-            KcpUdpClient.IDatagramFilter? bad = Line.BadLine;
+            KcpUdpClient.IDatagramFilter? bad = Line.DatagramFilter;
             Leave();
             Return(bad);
         }

@@ -21,6 +21,6 @@ partial class Util
 
     public static void ChangeTransLayer(Node? from, int layer)
     {
-        foreach (Node one in from?.All<Node>() ?? []) one.Layer = layer;
+        foreach (Node node in from?.All<Node>() ?? []) node.Layer = layer;
     }
 }

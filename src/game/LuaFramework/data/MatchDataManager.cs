@@ -90,7 +90,8 @@ public sealed class MatchDataManager : Manager
         if (tid != GetTeamData(side).DatabaseID)
         {
             object? result = Util.CallMethod("Game", "CreateNPCTeamData", tid, side) is [var first, ..] ? first : null;
-            if ((result as TeamData ?? (result is ScriptTable table ? LineUpScripts.ForTeamData.New(table) : null)) is not { } team)
+            TeamData? team = result as TeamData ?? (result is ScriptTable table ? LineUpScripts.ForTeamData.New(table) : null);
+            if (team == null)
             {
                 Log.Error($"The scripts have no team {tid}; keeping {GetTeamData(side).Name}.");
                 return;
@@ -150,7 +151,8 @@ public sealed class MatchDataManager : Manager
         int first = players.FindLastIndex(player => player.DatabaseID == databaseID1),
             second = players.FindLastIndex(player => player.DatabaseID == databaseID2);
         if (first >= 0 && second >= 0) GetTeamData(side).SwitchPlayers(first, 1, second, 1);
-        else MatchDebugLog.Log("队伍{0} 18人大名单不包含{1} 和{2}", side, databaseID1, databaseID2); // not in the squad of 18
+        // not in the squad of 18
+        else MatchDebugLog.Log("队伍{0} 18人大名单不包含{1} 和{2}", side, databaseID1, databaseID2);
     }
 
     // Shirts
@@ -167,7 +169,8 @@ public sealed class MatchDataManager : Manager
         TeamData mine = GetTeamData(mySideID), other = GetTeamData(1 - mySideID);
         if (mine.DatabaseID == 0 || other.DatabaseID == 0)
         {
-            MatchDebugLog.Log("初始化球队颜色需要两支队伍都有合法ID"); // both teams need a valid ID before shirts can be chosen
+            // both teams need a valid ID before shirts can be chosen
+            MatchDebugLog.Log("初始化球队颜色需要两支队伍都有合法ID");
             return;
         }
         var (my, oppo) = CalculateTeamShirtType(mine.ShirtIDPool, other.ShirtIDPool);
@@ -183,13 +186,14 @@ public sealed class MatchDataManager : Manager
             MatchDebugLog.Log("队伍队伍数据错误！"); // invalid team data
             return (1, 3);
         }
-        int[] myShirtType = [Type(myPool[0]), Type(myPool[1])], oppoShirtType = [Type(oppoPool[0]), Type(oppoPool[1])];
+        int[] myShirtType = [GetColorType(myPool[0]), GetColorType(myPool[1])],
+            oppoShirtType = [GetColorType(oppoPool[0]), GetColorType(oppoPool[1])];
         if (!IsAmbiguous(myShirtType[0])) return (myPool[0], oppoPool[myShirtType[0] == oppoShirtType[0] ? 1 : 0]);
         if (!IsAmbiguous(oppoShirtType[0])) return (myPool[0], oppoPool[0]);
         if (!IsAmbiguous(oppoShirtType[1])) return (myPool[0], oppoPool[1]);
         return (myPool[IsAmbiguous(myShirtType[1]) && myPool.Count > 2 ? 2 : 1], oppoPool[0]);
 
-        static int Type(int shirt) => Tables.GetTeamShirtByID(shirt)?.ShirtColorType ?? 0;
+        static int GetColorType(int shirt) => Tables.GetTeamShirtByID(shirt)?.ShirtColorType ?? 0;
         // These two colour types are hard to tell apart from a distance.
         static bool IsAmbiguous(int type) => type is 2 or 3;
     }

@@ -9,7 +9,7 @@ partial class LoginPanelView
 
     void InitAgreement()
     {
-        agreementBox = Need<Widget>("n43/btn1");
+        agreementBox = Require<Widget>("n43/btn1");
         agreedFocus = agreementBox.Pages("focus");
         agreementBox.Selected = GameSettings.Instance.GetAgreenmentState();
         ShowAgreed();
@@ -20,22 +20,22 @@ partial class LoginPanelView
         };
         foreach (string place in (ReadOnlySpan<string>)["n43", "n56"])
         {
-            Click(place + "/btn2", ShowUserAgreement);
-            Click(place + "/btn3", ShowPrivacyPolicy);
+            SetClick(place + "/btn2", ShowUserAgreement);
+            SetClick(place + "/btn3", ShowPrivacyPolicy);
         }
-        Click("n55/n40", CloseAgreementText);
-        Click("n56/n40", CloseAgreementPrompt);
-        Click("n56/n58", CloseAgreementPrompt);
-        Click("n56/n59", AcceptAgreement);
-        Need<Widget>("n43").Visible = false;
-        LayAgreement();
+        SetClick("n55/n40", CloseAgreementText);
+        SetClick("n56/n40", CloseAgreementPrompt);
+        SetClick("n56/n58", CloseAgreementPrompt);
+        SetClick("n56/n59", AcceptAgreement);
+        Require<Widget>("n43").Visible = false;
+        LayOutAgreement();
     }
 
     /// <summary>Lays out a sentence with two links, whose length depends on the language.</summary>
-    void LayAgreement()
+    void LayOutAgreement()
     {
         const float margin = 6;
-        Node row = Need<Node>("n43");
+        Node row = Require<Node>("n43");
         float at = agreementBox.At.X + agreementBox.Size.X + margin;
         foreach (string name in (ReadOnlySpan<string>)["say1", "btn2", "say2", "btn3"])
         {
@@ -84,30 +84,30 @@ partial class LoginPanelView
 
     void ShowText(string title, string text)
     {
-        Need<Text>("n55/title").Value = LTLocalization.GetText(title);
-        Text words = Need<Text>("n55/text/n6");
+        Require<Text>("n55/title").Value = LTLocalization.GetText(title);
+        Text words = Require<Text>("n55/text/n6");
         words.Value = text;
         words.FitHeight();
-        Need<Widget>("n55/text").Scroll = default;
+        Require<Widget>("n55/text").Scroll = default;
         root.Pages("tips").Index = 1;
     }
 
     void CloseAgreementText() => root.Pages("tips").Index = 0;
 
-    IEnumerator<Wait> ReadAgreement() => Read(0, "OnShowAgreement", "Read Agreement Error", text =>
+    IEnumerator<Wait> ReadAgreement() => Download(0, "OnShowAgreement", "Read Agreement Error", text =>
     {
         agreementText = text;
         ShowUserAgreement();
     });
 
-    IEnumerator<Wait> ReadPrivacy() => Read(1, "OnShowPrivate", "Read Privacy Error", text =>
+    IEnumerator<Wait> ReadPrivacy() => Download(1, "OnShowPrivate", "Read Privacy Error", text =>
     {
         privacyText = text;
         ShowPrivacyPolicy();
     });
 
     /// <summary>An empty response counts as a failure, so that the next click tries again.</summary>
-    IEnumerator<Wait> Read(int which, string wait, string errorText, Action<string> show)
+    IEnumerator<Wait> Download(int which, string wait, string errorText, Action<string> show)
     {
         UIManager?.ShowWait(wait);
         Task<string> response = ServerWeb.Agreement(which);

@@ -32,11 +32,11 @@ partial class LoginPanelView
 
     void InitProgress()
     {
-        ball = Need<Node>("n11");
-        bar = Need<Slider>("n12/n21");
-        caption = Need<Text>("n12/n22");
-        sizeText = Need<Text>("n12/n24");
-        speedText = Need<Text>("n12/n25");
+        ball = Require<Node>("n11");
+        bar = Require<Slider>("n12/n21");
+        caption = Require<Text>("n12/n22");
+        sizeText = Require<Text>("n12/n24");
+        speedText = Require<Text>("n12/n25");
         bar.Value = 0;
         caption.Value = sizeText.Value = speedText.Value = "";
     }
@@ -57,7 +57,7 @@ partial class LoginPanelView
     }
 
     /// <summary>Skips the animation: from now on the bar shows the actual progress.</summary>
-    public void Hurry() => isAnimationSkipped = true;
+    public void SkipAnimation() => isAnimationSkipped = true;
 
     protected override void OnUpdate()
     {

@@ -13,10 +13,10 @@ partial class LoginPanelView
 
     void InitServers()
     {
-        Click("n12/n16", OpenServerList);
-        Click("n42/n40", CloseServerList);
-        groupList = Need<ListView>("n42/n48");
-        serverList = Need<ListView>("n42/n55");
+        SetClick("n12/n16", OpenServerList);
+        SetClick("n42/n40", CloseServerList);
+        groupList = Require<ListView>("n42/n48");
+        serverList = Require<ListView>("n42/n55");
         groupList.Render = RenderGroupItem;
         groupList.Chosen = OnGroupClick;
         serverList.Render = RenderServerItem;
@@ -55,15 +55,15 @@ partial class LoginPanelView
         serverGroups.Add(new(LTLocalization.GetText("LoginMyServers"), myServers));
         foreach (object? entry in Entries(info, "userServerInfo"))
         {
-            if (entry is not ScriptTable one)
+            if (entry is not ScriptTable row)
             {
                 Log.Error("我的服务器信息数据错误"); // invalid entry in the list of the user's servers
                 continue;
             }
             LoginServerInfo own = new()
             {
-                id = one.Get<string>("serverID") ?? "", userName = one.Get<string>("userName") ?? "",
-                userLevel = one.Get<int>("userLevel"), userIcon = one.Get<int>("userIcon"),
+                id = row.Get<string>("serverID") ?? "", userName = row.Get<string>("userName") ?? "",
+                userLevel = row.Get<int>("userLevel"), userIcon = row.Get<int>("userIcon"),
             };
             if (IsNumbered(own)) myServers.Add(own);
         }
@@ -139,8 +139,8 @@ partial class LoginPanelView
 
     void ShowSelectedServer()
     {
-        Need<Text>("n12/n16/n19").Value = selectedServer?.name ?? LTLocalization.GetText("LoginChooseServer");
-        Need<Widget>("n12/n16/n17").Pages("c1").Index = selectedServer?.state ?? 0;
+        Require<Text>("n12/n16/n19").Value = selectedServer?.name ?? LTLocalization.GetText("LoginChooseServer");
+        Require<Widget>("n12/n16/n17").Pages("c1").Index = selectedServer?.state ?? 0;
     }
 
     void OnGroupClick(Widget item) => ShowGroup((int)item.Data!);
@@ -181,6 +181,6 @@ partial class LoginPanelView
         ShowSelectedServer();
         CloseServerList();
         // Otherwise Enter would open the list again.
-        Need<Widget>("n12/n13").Focused = true;
+        Require<Widget>("n12/n13").Focused = true;
     }
 }

@@ -37,18 +37,18 @@ public sealed partial class LoginPanelView : View
         base.Init(group);
         PanelManager.SetSorting(UIPanel!, sorting);
         root = UIPanel!;
-        signIn = Need<Widget>("n12");
-        captain = Need<Image>("captain");
+        signIn = Require<Widget>("n12");
+        captain = Require<Image>("captain");
         signInPage = signIn.Pages("c1");
         signIn.Pages("c3").Index = signIn.Pages("c4").Index = 1;
-        Click("n12/n13", OnLoginClick);
-        Click("n12/n36", OnEmptyRegisterClick);
-        Click("n12/n40", OnRegisterClick);
-        Click("n12/n41", () => password.Secret = false);
-        Click("n12/n39", () => password.Secret = !password.Secret);
-        userName = Need<Text>("n12/n20/input");
-        password = Need<Text>("n12/n35/input");
-        Need<Widget>("n12/n37").Visible = false;
+        SetClick("n12/n13", OnLoginClick);
+        SetClick("n12/n36", OnEmptyRegisterClick);
+        SetClick("n12/n40", OnRegisterClick);
+        SetClick("n12/n41", () => password.Secret = false);
+        SetClick("n12/n39", () => password.Secret = !password.Secret);
+        userName = Require<Text>("n12/n20/input");
+        password = Require<Text>("n12/n35/input");
+        Require<Widget>("n12/n37").Visible = false;
         InitDebugSwitches();
         InitProgress();
         InitServers();
@@ -56,9 +56,9 @@ public sealed partial class LoginPanelView : View
         ShowVersion();
     }
 
-    T Need<T>(string path) where T : class => root.Node.Require<T>(path);
+    T Require<T>(string path) where T : class => root.Node.Require<T>(path);
 
-    void Click(string path, Action call) => Need<Widget>(path).Clicked = call;
+    void SetClick(string path, Action clicked) => Require<Widget>(path).Clicked = clicked;
 
     void InitDebugSwitches()
     {
@@ -70,9 +70,9 @@ public sealed partial class LoginPanelView : View
 
         void AddSwitch(string name, Func<bool> turn)
         {
-            Widget one = Need<Widget>(name);
-            one.Visible = AppConst.DebugMode;
-            one.Clicked = () => one.Selected = turn();
+            Widget button = Require<Widget>(name);
+            button.Visible = AppConst.DebugMode;
+            button.Clicked = () => button.Selected = turn();
         }
     }
 
@@ -91,7 +91,7 @@ public sealed partial class LoginPanelView : View
         if (shouldShow && !isShown) Show(true);
     }
 
-    public void ShowVersion() => Need<Text>("Version").Value = VersionManager?.Version ?? "";
+    public void ShowVersion() => Require<Text>("Version").Value = VersionManager?.Version ?? "";
 
     /// <summary>For users who return to this panel: shows their club's captain.</summary>
     public void ShowPlayerBg()
@@ -130,7 +130,7 @@ public sealed partial class LoginPanelView : View
     /// <summary>Called when the scripts know the servers. The user can then sign in.</summary>
     void ShowLoginInfo(ScriptTable info)
     {
-        Need<Widget>("n43").Visible = true;
+        Require<Widget>("n43").Visible = true;
         root.Pages("c1").Index = 1;
         if (!BuildServerList(info)) return;
         signIn.Pages("c2").Index = 2;

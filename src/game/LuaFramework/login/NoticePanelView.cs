@@ -89,8 +89,11 @@ public sealed class NoticePanelView : View
         if (!response.IsCompletedSuccessfully || response.Result is not { } text)
         {
             Log.Error("读取公告文本失败"); // the news could not be read
-            if (isAutomatic) CloseView();
-            if (isAutomatic) yield break;
+            if (isAutomatic)
+            {
+                CloseView();
+                yield break;
+            }
             contentField.Value = LTLocalization.GetText("ConnectTips");
             contentField.FitHeight();
             yield break;

@@ -16,7 +16,7 @@ public sealed partial class PlayerModelManager
     public PlayerModelInfo? openCardShowInfo { get; set; }
     public bool CanShowOpenCardAnim { get; set; }
 
-    /// <summary>`type` selects the motion of the scene: 1 plays Card01.</summary>
+    /// <summary>`type`: 1 introduces the player beside the team's captain, 2 alone.</summary>
     public void LoadPlayerShow(int type)
     {
         showType = type;
@@ -53,15 +53,15 @@ public sealed partial class PlayerModelManager
         show.image = show.renderTexture;
         scene.Active = false;
 
-        void InitPlayer(PlayerModelInfo man, Node place, string name)
+        void InitPlayer(PlayerModelInfo model, Node parent, string name)
         {
-            man.rollGO = place;
-            man.humanoidInfo = place.Require<Node>(name).Add<PlayerHumanoidInfo>();
-            man.humanoidInfo.Init();
-            if (man.humanoidInfo.number is { } number) number.Active = false;
-            man.headModel = place.Find("90070");
-            man.headAnimator = man.headModel?.Find<Animator>();
-            LoadAnimatorController(man, 1);
+            model.rollGO = parent;
+            model.humanoidInfo = parent.Require<Node>(name).Add<PlayerHumanoidInfo>();
+            model.humanoidInfo.Init();
+            if (model.humanoidInfo.number is { } number) number.Active = false;
+            model.headModel = parent.Find("90070");
+            model.headAnimator = model.headModel?.Find<Animator>();
+            LoadAnimatorController(model, 1);
         }
     }
 

@@ -5,7 +5,7 @@ public sealed partial class PlayerModelManager
 {
     /// <summary>The area that a player fills in his image, as fractions of its size: half his width at the shoulders, the top of
     /// his head, half his width at the neck, and where the shoulders begin.</summary>
-    const float shoulders = 0.21f, headTop = 0.12f, neck = 0.07f, shouldersTop = 0.3f;
+    const float shoulderHalfWidth = 0.21f, headTop = 0.12f, neckHalfWidth = 0.07f, shoulderTop = 0.3f;
 
     /// <summary>Margin on either side that stays empty in every pose.</summary>
     const float emptyMargin = 0.14f;
@@ -18,13 +18,13 @@ public sealed partial class PlayerModelManager
         EndGlow(playerModel);
         Node cameraNode = playerModel.renderCamera!.Node;
         GlowObject glowObject = playerModel.rollGO!.Find<GlowObject>() ?? playerModel.rollGO!.Add<GlowObject>();
-        GlowPrePass pass = cameraNode.Find<GlowPrePass>("glow")
-            ?? new Node("glow", cameraNode).Add<GlowPrePass>(one => (one.SourceCamera, one.Enabled) = (playerModel.renderCamera, false));
+        GlowPrePass pass = cameraNode.Find<GlowPrePass>("glow") ?? new Node("glow", cameraNode)
+            .Add<GlowPrePass>(prePass => (prePass.Follows, prePass.Enabled) = (playerModel.renderCamera, false));
         Node glowNode = new("glow", picture.Node.Parent) { Index = picture.Node.Index };
-        playerModel.glow = glowNode.Add<GlowComposite>(one => (one.Source, one.PlayerImage) = (pass, picture));
+        playerModel.glow = glowNode.Add<GlowComposite>(composite => (composite.Source, composite.Picture) = (pass, picture));
         // Beside the player, the pointer belongs to his neighbours.
-        picture.Hit = at => Math.Abs(at.X / picture.Size.X - 0.5f) < (at.Y < shouldersTop * picture.Size.Y ? neck : shoulders)
-            && at.Y > headTop * picture.Size.Y;
+        picture.Hit = at => at.Y > headTop * picture.Size.Y && Math.Abs(at.X / picture.Size.X - 0.5f)
+            < (at.Y < shoulderTop * picture.Size.Y ? neckHalfWidth : shoulderHalfWidth);
         picture.Node.Touched = pointer =>
         {
             if (pointer.Step is not (PointerStep.Enter or PointerStep.Leave)) return;
@@ -39,7 +39,8 @@ public sealed partial class PlayerModelManager
         model.rollGO!.Find<GlowObject>()?.StopAtOnce();
         if (glow.Source.Alive() is { } pass) pass.Enabled = false;
         // The image may show another player by now.
-        if (glow.PlayerImage.Alive() is { } picture && !activeModels.Exists(one => one != model && one.glow.Alive()?.PlayerImage == picture))
+        if (glow.Picture.Alive() is { } picture
+            && !activeModels.Exists(other => other != model && other.glow.Alive()?.Picture == picture))
             (picture.Hit, picture.Node.Touched) = (null, null);
         glow.Node.Destroy();
         model.glow = null;

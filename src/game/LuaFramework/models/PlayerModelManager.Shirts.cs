@@ -16,21 +16,21 @@ public sealed partial class PlayerModelManager
     {
         if (shirts.TryGetValue((shirtID, isGK, number, name), out Texture? known)) return known;
         Config.TeamShirtDefine row = Tables.GetTeamShirtByID(shirtID) ?? Tables.GetTeamShirtByID(1)!;
-        Node place = Assets.Make("RenderTexture/Shirt", Studio)!;
+        Node scene = Assets.Make("RenderTexture/Shirt", Studio)!;
         string kind = isGK ? "Keeper" : "Outfield";
-        Color print = PlayerKit.Colour(FloatColor.ColorFromList(isGK ? row.KeeperNoColor : row.ShirtNoColor));
-        foreach (Model part in place.All<Model>())
+        Color printColor = PlayerKit.Colour(FloatColor.ColorFromList(isGK ? row.KeeperNoColor : row.ShirtNoColor));
+        foreach (Model part in scene.All<Model>())
             part.Mesh = Assets.Load<Mesh>($"PlayerModel/Body/High/{kind}_{part.Node.Name}");
-        place.Require<Model>("shirt").Material.Texture =
+        scene.Require<Model>("shirt").Material.Texture =
             PlayerKit.LoadTexture("PlayerModel/Shirt/High_n/", isGK ? row.KeeperType : row.ShirtType);
-        Material back = place.Require<Model>("number").Material, writing = place.Require<Model>("name").Material;
-        (back.Texture, back.Color, writing.Color) =
-            (Assets.Load<Texture>("PlayerModel/Number/High/number_" + number), print, print);
-        writing.Set("letters", PlayerKit.PackLetters(name, out int length));
-        writing.Set("length", length);
-        Camera camera = place.Require<Camera>("camera");
+        Material numberMaterial = scene.Require<Model>("number").Material, nameMaterial = scene.Require<Model>("name").Material;
+        (numberMaterial.Texture, numberMaterial.Color, nameMaterial.Color) =
+            (Assets.Load<Texture>("PlayerModel/Number/High/number_" + number), printColor, printColor);
+        nameMaterial.Set("letters", PlayerKit.PackLetters(name, out int length));
+        nameMaterial.Set("length", length);
+        Camera camera = scene.Require<Camera>("camera");
         Texture picture = new(shirtImageSize, shirtImageSize) { Samples = 4, Repeats = false };
-        (camera.Only, camera.Height, camera.Target, camera.Node.Position) = (place, shirtHeight, picture, new(0, shirtMiddle, 3));
+        (camera.Only, camera.Height, camera.Target, camera.Node.Position) = (scene, shirtHeight, picture, new(0, shirtMiddle, 3));
         camera.Run(Cleanup());
         return shirts[(shirtID, isGK, number, name)] = picture;
 
@@ -38,8 +38,8 @@ public sealed partial class PlayerModelManager
         {
             // A slow computer skips frames: wait until the shirt has really been drawn.
             for (long drawn = App.FrameCount + 2; App.HasWindow && App.FrameCount < drawn;) yield return Wait.NextTick;
-            place.Destroy();
-            picture.FinishRendering();
+            scene.Destroy();
+            picture.Finish();
         }
     }
 }

@@ -43,9 +43,9 @@ public sealed partial class PlayerModelManager : Manager
     public PlayerModelInfo GetPlayerModel(int posType = 0, int animCtrlType = 0)
     {
         if (!modelQueue.TryDequeue(out PlayerModelInfo? model)) InitPlayerModel(model = new());
-        Node place = model.renderCamera!.Node;
-        place.Active = true;
-        if (posType is 1 or 2) place.Position = posType == 1 ? leftPos : rightPos;
+        Node scene = model.renderCamera!.Node;
+        scene.Active = true;
+        if (posType is 1 or 2) scene.Position = posType == 1 ? leftPos : rightPos;
         model.image ??= model.renderTexture;
         // The texture still shows the player who used this model before.
         model.renderTexture!.HideUntilRendered();
@@ -60,10 +60,10 @@ public sealed partial class PlayerModelManager : Manager
 
     void InitPlayerModel(PlayerModelInfo model)
     {
-        Node place = Assets.Make(template, Studio) ?? new Node("RenderImageCamera_n", Studio);
-        Camera camera = model.renderCamera = place.Require<Camera>();
-        camera.Only = place;
-        model.rollGO = place.Require<Node>("RollGO");
+        Node scene = Assets.Make(template, Studio) ?? new Node("RenderImageCamera_n", Studio);
+        Camera camera = model.renderCamera = scene.Require<Camera>();
+        camera.Only = scene;
+        model.rollGO = scene.Require<Node>("RollGO");
         model.light = model.rollGO.Find("Light");
         model.humanoidInfo = model.rollGO.Require<Node>("High_body_skin_N").Add<PlayerHumanoidInfo>();
         model.humanoidInfo.Init();
@@ -171,12 +171,12 @@ public sealed partial class PlayerModelManager : Manager
     public void ShowPlayerModel(PlayerModelInfo playerModel, PlayerData playerData, TeamData teamData, bool UpdateTeamLogo = true,
         bool PlayerAnimation = true)
     {
-        bool keeper = playerData.Currole == (int)PlayerRole.GK;
+        bool isKeeper = playerData.Currole == (int)PlayerRole.GK;
         ShowHead(playerModel, playerData);
         ShowBody(playerModel, (PlayerRole)playerData.Currole, playerData.Number,
             playerData.DatabaseID == teamData.LeaderDatabaseID);
-        ShowShirt(playerModel, keeper ? teamData.KeeperShirt : teamData.Shirt,
-            PlayerKit.Colour(keeper ? teamData.KeeperShirtNoColor : teamData.ShirtNoColor));
+        ShowShirt(playerModel, isKeeper ? teamData.KeeperShirt : teamData.Shirt,
+            PlayerKit.Colour(isKeeper ? teamData.KeeperShirtNoColor : teamData.ShirtNoColor));
         FinishModel(playerModel, playerData);
         if (UpdateTeamLogo) ShowTeamLogo(playerModel, teamData.Icon);
         if (PlayerAnimation) PlayAnimator(playerModel, "start");
@@ -190,7 +190,7 @@ public sealed partial class PlayerModelManager : Manager
     void FinishModel(PlayerModelInfo model, PlayerData data)
     {
         Animate(model);
-        if (model.humanoidInfo?.shirtMesh is { } cloth) cloth.Material.Set("boots", PlayerKit.Boots(data));
+        if (model.humanoidInfo?.shirtMesh is { } shirt) shirt.Material.Set("boots", PlayerKit.Boots(data));
         ChangeScale(model, data);
         ChangeLayer(model);
     }
@@ -250,9 +250,9 @@ public sealed partial class PlayerModelManager : Manager
             MatchDebugLog.Log("TeamShirt can't find {0}", shirtID);
             row = Tables.GetTeamShirtByID(1)!;
         }
-        bool keeper = roleID == (int)PlayerRole.GK;
-        ShowShirt(model, keeper ? row.KeeperType : row.ShirtType,
-            PlayerKit.Colour(FloatColor.ColorFromList(keeper ? row.KeeperNoColor : row.ShirtNoColor)));
+        bool isKeeper = roleID == (int)PlayerRole.GK;
+        ShowShirt(model, isKeeper ? row.KeeperType : row.ShirtType,
+            PlayerKit.Colour(FloatColor.ColorFromList(isKeeper ? row.KeeperNoColor : row.ShirtNoColor)));
     }
 
     void ShowShirt(PlayerModelInfo model, string shirtName, Color numberColor)
@@ -278,7 +278,7 @@ public sealed partial class PlayerModelManager : Manager
     static void ChangeLayer(PlayerModelInfo model)
     {
         foreach (Node? part in (ReadOnlySpan<Node?>)[model.humanoidInfo?.Node, model.headModel])
-            foreach (Node one in part?.All<Node>() ?? []) one.Layer = 0;
+            foreach (Node node in part?.All<Node>() ?? []) node.Layer = 0;
     }
 
     static void ShowTeamLogo(PlayerModelInfo model, int logoID)
@@ -292,12 +292,12 @@ public sealed partial class PlayerModelManager : Manager
     /// <summary>Switches to a state without a transition.</summary>
     public void PlayAnimator(PlayerModelInfo playerModel, string animName)
     {
-        foreach (Animator? one in (ReadOnlySpan<Animator?>)[playerModel.humanoidInfo?.animator, playerModel.headAnimator])
+        foreach (Animator? animator in (ReadOnlySpan<Animator?>)[playerModel.humanoidInfo?.animator, playerModel.headAnimator])
         {
-            if (one.Alive() == null) continue;
-            one!.Play(animName);
-            one.Evaluate(0);
-            if (playerModel.animTriggerName != "") one.ResetTrigger(playerModel.animTriggerName);
+            if (animator.Alive() == null) continue;
+            animator!.Play(animName);
+            animator.Evaluate(0);
+            if (playerModel.animTriggerName != "") animator.ResetTrigger(playerModel.animTriggerName);
         }
         playerModel.animTriggerName = "";
     }
@@ -358,11 +358,11 @@ public sealed partial class PlayerModelManager : Manager
     {
         if (effect == null) return;
         effect.Active = false;
-        foreach (Node one in effect.All<Node>())
+        foreach (Node node in effect.All<Node>())
         {
-            if (one.Tag != "club") continue;
-            if (one.Find<Particles>() is { } sparks) (sparks.Color, sparks.EndColor) = (Focus.Mark, Focus.Mark);
-            if (one.Find<Mark>() is { } mark) mark.Color = Focus.Mark;
+            if (node.Tag != "club") continue;
+            if (node.Find<Particles>() is { } sparks) (sparks.Color, sparks.EndColor) = (Focus.Mark, Focus.Mark);
+            if (node.Find<Mark>() is { } mark) mark.Color = Focus.Mark;
         }
         effect.Active = true;
         if (effect.Motions != null) effect.Play();

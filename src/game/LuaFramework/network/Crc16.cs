@@ -5,24 +5,24 @@ namespace Game;
 /// <summary>CRC-16/ARC checksum.</summary>
 public static class Crc16
 {
-    static readonly ushort[] table = MakeTable();
+    static readonly ushort[] table = CreateTable();
 
-    static ushort[] MakeTable()
+    static ushort[] CreateTable()
     {
-        ushort[] made = new ushort[256];
-        for (int i = 0; i < made.Length; i++)
+        ushort[] entries = new ushort[256];
+        for (int i = 0; i < entries.Length; i++)
         {
             int value = i;
             for (int bit = 0; bit < 8; bit++) value = (value & 1) != 0 ? value >> 1 ^ 0xA001 : value >> 1;
-            made[i] = (ushort)value;
+            entries[i] = (ushort)value;
         }
-        return made;
+        return entries;
     }
 
     public static ushort Compute(ReadOnlySpan<byte> bytes)
     {
         ushort crc = 0;
-        foreach (byte one in bytes) crc = (ushort)(crc >> 8 ^ table[(crc ^ one) & 0xFF]);
+        foreach (byte next in bytes) crc = (ushort)(crc >> 8 ^ table[(crc ^ next) & 0xFF]);
         return crc;
     }
 

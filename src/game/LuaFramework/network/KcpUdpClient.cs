@@ -10,8 +10,8 @@ public enum UdpAuthState { None, ToAuth, Success, Failed }
 /// whole messages in order.</summary>
 public sealed class KcpUdpClient(Action<int, ByteBuffer> received) : IDisposable
 {
-    const int roundTrips = 6;
-    const float pingEvery = 5;
+    const int maxSamples = 6;
+    const float pingInterval = 5;
 
     /// <summary>For tests: alters outgoing and incoming datagrams, to simulate a bad connection.</summary>
     internal interface IDatagramFilter
@@ -21,7 +21,7 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> received) : IDisposable
     }
 
     readonly Lock gate = new();
-    readonly float[] rtt = new float[roundTrips];
+    readonly float[] rtt = new float[maxSamples];
     Socket? udp;
     EndPoint? endpoint;
     KcpSession? kcp;
@@ -33,10 +33,10 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> received) : IDisposable
     /// <summary>Null if the server is on this computer.</summary>
     internal DatagramSeal? Seal { get; set; }
     public UdpAuthState AuthState { get; set; }
-    internal IDatagramFilter? Line { get; set; }
+    internal IDatagramFilter? Filter { get; set; }
 
     /// <summary>Mean round-trip time in seconds.</summary>
-    public float RoundTrip => pingsAnswered == 0 ? 0 : rtt.Sum() / Math.Min(pingsAnswered, roundTrips);
+    public float RoundTrip => pingsAnswered == 0 ? 0 : rtt.Sum() / Math.Min(pingsAnswered, maxSamples);
 
     public void Connect(string host, int port)
     {
@@ -75,8 +75,8 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> received) : IDisposable
             }
             catch (Exception fault) when (fault is SocketException or ObjectDisposedException) { return; }
             NetTrafficCounter.AddBytes(length);
-            if (Line == null) OnReceive(buffer.AsSpan(0, length));
-            else Line.Receive(buffer.AsSpan(0, length).ToArray(), datagram => OnReceive(datagram));
+            if (Filter == null) OnReceive(buffer.AsSpan(0, length));
+            else Filter.Receive(buffer.AsSpan(0, length).ToArray(), datagram => OnReceive(datagram));
         }
     }
 
@@ -86,11 +86,11 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> received) : IDisposable
         {
             if (Seal?.Open(ref datagram, out _) == false) return;
             if (kcp != null && datagram.Length >= 16) kcp.Input(datagram, true, true);
-            else Post(datagram.ToArray());
+            else Report(datagram.ToArray());
         }
     }
 
-    void Post(byte[] message)
+    void Report(byte[] message)
     {
         if (message.Length < 2) return;
         ByteBuffer buffer = new(message);
@@ -138,8 +138,8 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> received) : IDisposable
             Seal.Close(sealedDatagram, datagram.ReadableBytes);
             datagram.WriteBytes(sealedDatagram[^DatagramSeal.Size..]);
         }
-        if (Line == null) SendNow(datagram.Readable);
-        else Line.Send(datagram.ToArray(), bytes => SendNow(bytes));
+        if (Filter == null) SendNow(datagram.Readable);
+        else Filter.Send(datagram.ToArray(), bytes => SendNow(bytes));
         datagram.Release();
     }
 
@@ -158,14 +158,14 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> received) : IDisposable
     public void Tick(float now)
     {
         if (kcp == null) return;
-        if (now - lastPingTime > pingEvery) SendPing(now);
+        if (now - lastPingTime > pingInterval) SendPing(now);
         lock (gate)
         {
             kcp.Tick();
             while (kcp.PeekSize() is > 0 and var size)
             {
                 byte[] message = new byte[size];
-                if (kcp.Recv(message) > 0) Post(message);
+                if (kcp.Recv(message) > 0) Report(message);
             }
         }
     }
@@ -187,7 +187,7 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> received) : IDisposable
 
     public void AddPingSample(float now, float sent)
     {
-        rtt[pingsAnswered % roundTrips] = now - sent;
+        rtt[pingsAnswered % maxSamples] = now - sent;
         pingsAnswered++;
     }
 

@@ -23,8 +23,8 @@ sealed class MatchJudge : IDisposable
     string contentHash = "";
 
     /// <summary>`teams` creates both teams from what the players have sent; by default the scripts do, as in every game.
-    /// `findFiles` returns the folder of the game files with a given hash. Game files are loaded for the whole process, so nothing
-    /// else in it may need other ones.</summary>
+    /// `findFiles` returns the folder of the game files with a given hash. Game files are loaded for the whole process, so
+    /// nothing else in it may need other ones.</summary>
     public MatchJudge(Func<string, string, TeamData[]>? teams = null, Func<string, string?>? findFiles = null)
     {
         createTeams = teams;
@@ -71,7 +71,7 @@ sealed class MatchJudge : IDisposable
     }
 
     /// <summary>If the work fails, for example because scripts cannot run, there is no verdict.</summary>
-    void Try(TaskCompletionSource<MatchVerdict?> answer, Action work)
+    void Try(TaskCompletionSource<MatchVerdict?> result, Action work)
     {
         try
         {
@@ -81,7 +81,7 @@ sealed class MatchJudge : IDisposable
         catch (Exception fault)
         {
             if (!isStopping) Log.Error($"A match cannot be replayed: {fault.Message}");
-            answer.SetResult(null);
+            result.SetResult(null);
             freeSlots.Release();
         }
     }

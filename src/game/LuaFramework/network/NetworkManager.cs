@@ -49,7 +49,7 @@ public sealed class NetworkManager : Manager
                 ConnectionLost?.Invoke();
                 reconnectCount++;
                 // Before the server has accepted the client, scripts handle failures: they retry or choose another server.
-                if (!Connection.HasLetIn) break;
+                if (!Connection.IsAccepted) break;
                 OnConnectionLost();
                 return;
             case MessageId.Match:
@@ -99,8 +99,9 @@ public sealed class NetworkManager : Manager
 
     /// <summary>Asks the user whether a server with a changed key can be trusted. If so, accepts its key and calls
     /// `accepted`.</summary>
-    public void AskAboutServer(Action accepted) => CmWaitView.Instance.Alive()?.OpenDoubtful(LTLocalization.GetText("ServerOther"),
-        string.Format(LTLocalization.GetText("ServerOtherAsk"), ServerTrust.GetRejectedCode(Host)), () =>
+    public void AskAboutServer(Action accepted) => CmWaitView.Instance.Alive()?.OpenDoubtful(
+        LTLocalization.GetText("ServerOther"),
+        string.Format(LTLocalization.GetText("ServerOtherAsk"), ServerTrust.GetRejectedLetters(Host)), () =>
         {
             ServerTrust.AcceptRejectedKey(Host);
             accepted();

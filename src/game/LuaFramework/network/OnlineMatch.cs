@@ -33,11 +33,11 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     int ticks;
     float lastInputTime = float.MaxValue;
 
-    public OnlineMatch(ServerConnection? line, MatchSimulation match, bool comesBack)
+    public OnlineMatch(ServerConnection? connection, MatchSimulation match, bool isRejoining)
     {
-        this.connection = line;
-        IsRejoining = comesBack;
-        missingEntries = comesBack ? -1 : 0;
+        this.connection = connection;
+        IsRejoining = isRejoining;
+        missingEntries = isRejoining ? -1 : 0;
         Match = match;
         Runner = new MatchRunner(match, this, this);
     }
@@ -57,10 +57,12 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     public bool IsAlone { get; private set; }
     public OnlineResult? Result { get; private set; }
     /// <summary>Seconds without input from the server, while some is expected.</summary>
-    public float TimeWithoutInput => Match.IsSetting() || IsAlone || Result != null ? 0 : Math.Max(0, ServerConnection.Now - lastInputTime);
+    public float TimeWithoutInput =>
+        Match.IsSetting() || IsAlone || Result != null ? 0 : Math.Max(0, ServerConnection.Now - lastInputTime);
 
     /// <summary>For the home and the away team: whether the computer takes over while the user is idle.</summary>
-    public static bool[] HelpsIdle(int ownSide, bool helpsOwn, bool helpsRival) => ownSide == 0 ? [helpsOwn, helpsRival] : [helpsRival, helpsOwn];
+    public static bool[] HelpsIdle(int ownSide, bool helpsOwn, bool helpsRival) =>
+        ownSide == 0 ? [helpsOwn, helpsRival] : [helpsRival, helpsOwn];
 
     /// <summary>Creates the match from what the server has sent to both clients. `hasShirts`: the teams already have their own
     /// shirts.</summary>
@@ -238,7 +240,8 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         JsonObject json = new() { ["mark"] = percent };
         // The state of the match, and all clips, tables and skills that it will use.
         if (percent == 100)
-            json["sum"] = string.Create(CultureInfo.InvariantCulture, $"{Match.Checksum():x16}{Match.Options.ContentChecksum:x16}");
+            json["sum"] = string.Create(CultureInfo.InvariantCulture,
+                $"{Match.Checksum():x16}{Match.Options.ContentChecksum:x16}");
         Send(MessageId.Loading, json);
     }
 
@@ -264,7 +267,8 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         message.WriteInt(uploadInput.frameIndex);
         message.WriteInt(Pack(uploadInput));
         message.WriteShort((short)uploadInput.modeSwitch);
-        // Clients that joined later have these bytes in another order than their opponent.
+        // The server compares the two clients' bytes by their position in the sequence. A client that has rejoined cannot resume
+        // its sequence, so it sends none.
         Queue<int> tracks = Match.SyncReports.BallTrackQueue;
         if (IsRejoining) tracks.Clear();
         bool hasTrack = tracks.TryPeek(out int track);

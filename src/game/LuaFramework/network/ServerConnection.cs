@@ -38,12 +38,12 @@ public sealed class ServerConnection : IDisposable
     public ushort ServerIndex { get; private set; }
     public bool IsConnected() => socket.IsConnected();
     /// <summary>Whether the game server has accepted this client. Clients that it rejects get no response.</summary>
-    public bool HasLetIn { get; private set; }
+    public bool IsAccepted { get; private set; }
     public KcpUdpClient? Udp => udpSocket;
     /// <summary>Simulates a bad connection. For tests.</summary>
-    internal KcpUdpClient.IDatagramFilter? BadLine { get; set; }
+    internal KcpUdpClient.IDatagramFilter? DatagramFilter { get; set; }
     /// <summary>Number of messages in the queue. For tests.</summary>
-    internal int Waiting => mEvents.Count;
+    internal int QueuedCount => mEvents.Count;
 
     /// <summary>Monotonic time in seconds.</summary>
     public static float Now => (float)Stopwatch.GetElapsedTime(start).TotalSeconds;
@@ -77,7 +77,7 @@ public sealed class ServerConnection : IDisposable
     {
         StopEncrypt();
         pingAt = authAt = responseDeadline = double.MaxValue;
-        HasLetIn = false;
+        IsAccepted = false;
         socket.Close();
         socket = new(Enqueue, IsFull);
         udpSocket?.Dispose();
@@ -89,7 +89,7 @@ public sealed class ServerConnection : IDisposable
         StopEncrypt();
         this.host = host;
         pingAt = responseDeadline = double.MaxValue;
-        HasLetIn = false;
+        IsAccepted = false;
         // Events of the old connection are no longer of interest.
         socket.Close();
         socket = new(Enqueue, IsFull);
@@ -101,9 +101,9 @@ public sealed class ServerConnection : IDisposable
     /// <summary>`secret`: eight bytes from the server.</summary>
     public void BeginEncrypt(byte[] secret)
     {
-        MessageCipher made = new(secret);
+        MessageCipher newCipher = new(secret);
         StopEncrypt();
-        cipher = made;
+        cipher = newCipher;
     }
 
     void StopEncrypt()
@@ -120,7 +120,7 @@ public sealed class ServerConnection : IDisposable
         message.CopyTo(numbered);
         numbered[^2] = (byte)ServerIndex;
         numbered[^1] = (byte)(ServerIndex >> 8);
-        if (!HasLetIn) responseDeadline = Now + signInTimeout;
+        if (!IsAccepted) responseDeadline = Now + signInTimeout;
         if (cipher == null && ServerType == ServerType.kLoginServer) numbered = numbered[..^2];
         return socket.Send(cipher?.DesEncode(numbered) ?? numbered.ToArray());
     }
@@ -150,13 +150,13 @@ public sealed class ServerConnection : IDisposable
 
     KcpUdpClient NewUdp()
     {
-        KcpUdpClient made = null!;
-        made = new KcpUdpClient(Receive) { Line = BadLine };
-        return made;
+        KcpUdpClient client = null!;
+        client = new KcpUdpClient(Receive) { Filter = DatagramFilter };
+        return client;
 
         void Receive(int key, ByteBuffer data)
         {
-            if (!IsFull()) mEvents.Enqueue((made, key, data));
+            if (!IsFull()) mEvents.Enqueue((client, key, data));
         }
     }
 
@@ -195,7 +195,7 @@ public sealed class ServerConnection : IDisposable
             if (key == TcpSocketClient.Frame)
             {
                 responseDeadline = double.MaxValue;
-                HasLetIn = ServerType == ServerType.kGameServer;
+                IsAccepted = ServerType == ServerType.kGameServer;
                 if (cipher != null) data = Decode(data);
                 key = data.ReadShort();
                 // The state of the connection is not the server's to report.
@@ -238,9 +238,9 @@ public sealed class ServerConnection : IDisposable
             case MessageId.UdpEndpoint:
                 int port = data.ReadInt();
                 uint conversation = data.ReadUInt(), token = data.ReadUInt();
-                string named = data.ReadString();
+                string address = data.ReadString();
                 byte[] rest = data.ReadRest();
-                ConnectUdp(named == host ? socket.Address : named, port);
+                ConnectUdp(address == host ? socket.Address : address, port);
                 // The key is followed by the number of the message.
                 udpSocket!.Seal = rest.Length >= DatagramSeal.KeySize ? new(rest, false) : null;
                 (udpSocket.Conv, udpSocket.Token, udpSocket.AuthState) = (conversation, token, UdpAuthState.ToAuth);

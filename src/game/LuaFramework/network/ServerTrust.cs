@@ -26,9 +26,10 @@ public static class ServerTrust
     /// invalid.</summary>
     internal static bool SelectServer(string name)
     {
-        string[] parts = name.Split(codePrefix, 2);
-        string host = parts[0].Trim('[', ']'), code = parts.Length > 1 ? parts[1].ToUpperInvariant() : "";
-        if (Uri.CheckHostName(host) == UriHostNameType.Unknown || code != "" && !ServerFingerprint.IsCode(code)) return false;
+        string[] parts = name.Split(lettersPrefix, 2);
+        string host = parts[0].Trim('[', ']'), letters = parts.Length > 1 ? parts[1].ToUpperInvariant() : "";
+        if (Uri.CheckHostName(host) == UriHostNameType.Unknown) return false;
+        if (letters != "" && !ServerFingerprint.IsCode(letters)) return false;
         // Users who run a server may type the address that they give to friends: connect locally, as without it.
         if (IsThisComputer(host)) (host, code) = (AppConst.OwnServer, "");
         AppConst.UseServer(host);
@@ -37,10 +38,12 @@ public static class ServerTrust
         return true;
     }
 
-    static bool IsThisComputer(string host) => IPAddress.TryParse(host, out IPAddress? named) && NetworkInterface.GetAllNetworkInterfaces()
-        .SelectMany(one => one.GetIPProperties().UnicastAddresses).Any(own => own.Address.Equals(named));
+    static bool IsThisComputer(string host) => IPAddress.TryParse(host, out IPAddress? named)
+        && NetworkInterface.GetAllNetworkInterfaces()
+        .SelectMany(adapter => adapter.GetIPProperties().UnicastAddresses).Any(info => info.Address.Equals(named));
 
-    static bool HasCode(string key, string code) => key is [not codePrefix, ..] && ServerFingerprint.GetCode(key) == code;
+    static bool HasLetters(string key, string letters) =>
+        key is [not lettersPrefix, ..] && ServerFingerprint.GetCode(key) == letters;
 
     /// <summary>Accepts a new server if its key has the letters that the user has typed, if any. Rejects a server whose key has
     /// changed until the user has confirmed it. Runs on the connection's thread.</summary>
@@ -110,7 +113,7 @@ public static class ServerTrust
 
     static byte[] GetSecret()
     {
-        string own = secretKey + LocalAccounts.Mark, secret = Settings.Get(own, "");
+        string own = secretKey + LocalAccounts.Suffix, secret = Settings.Get(own, "");
         if (secret.Length != 64) Settings.Set(own, secret = Convert.ToHexString(RandomNumberGenerator.GetBytes(32)));
         return Convert.FromHexString(secret);
     }

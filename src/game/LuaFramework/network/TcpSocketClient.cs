@@ -7,8 +7,8 @@ namespace LuaFramework;
 
 enum DisType { Exception, Disconnect }
 
-/// <summary>A TCP connection to the server, which transmits whole messages. It reports events with `report`, on threads of its own,
-/// until it is closed. To reconnect, create a new one. Nothing is read while `isFull` returns true.</summary>
+/// <summary>A TCP connection to the server, which transmits whole messages. It reports events with `report`, on threads of its
+/// own, until it is closed. To reconnect, create a new one. Nothing is read while `isFull` returns true.</summary>
 public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> report, Func<bool> isFull)
 {
     public const int Connected = 101, Failed = 102, Ended = 103, Frame = 104, ConnectedAgain = 111;
@@ -50,15 +50,15 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> rep
 
     async Task OnConnect(string host, int port, bool bg, string known)
     {
-        TcpClient? made = null;
+        TcpClient? created = null;
         try
         {
             using CancellationTokenSource timeout = new(4000);
             IPAddress[] addresses = await ResolveHost(host, timeout.Token).ConfigureAwait(false);
             if (addresses.Length == 0) throw new SocketException((int)SocketError.HostNotFound);
-            made = await ConnectToFirst(addresses, port, timeout.Token).ConfigureAwait(false);
-            IPAddress reached = ((IPEndPoint)made.Client.RemoteEndPoint!).Address;
-            Stream transport = made.GetStream();
+            created = await ConnectToFirst(addresses, port, timeout.Token).ConfigureAwait(false);
+            IPAddress reached = ((IPEndPoint)created.Client.RemoteEndPoint!).Address;
+            Stream transport = created.GetStream();
             if (!IsLocal(reached))
             {
                 SslStream encrypted = new(transport, false,
@@ -71,10 +71,10 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> rep
             {
                 if (closed)
                 {
-                    made.Dispose();
+                    created.Dispose();
                     return;
                 }
-                (client, stream) = (made, transport);
+                (client, stream) = (created, transport);
                 Address = $"{(reached.IsIPv4MappedToIPv6 ? reached.MapToIPv4() : reached)}";
             }
             report(this, bg ? ConnectedAgain : Connected, new());
@@ -82,7 +82,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> rep
         }
         catch (Exception fault) when (fault is not OutOfMemoryException)
         {
-            made?.Dispose();
+            created?.Dispose();
             OnDisconnected(DisType.Exception, fault.Message);
         }
     }
@@ -104,33 +104,33 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> rep
             if (!done.IsCompletedSuccessfully && (attempts.Count > 0 || next < addresses.Length)) continue;
             await others.CancelAsync().ConfigureAwait(false);
             foreach (Task<TcpClient> late in attempts)
-                _ = late.ContinueWith(static one => { if (one.IsCompletedSuccessfully) one.Result.Dispose(); },
+                _ = late.ContinueWith(static attempt => { if (attempt.IsCompletedSuccessfully) attempt.Result.Dispose(); },
                     TaskScheduler.Default);
             return await done.ConfigureAwait(false);
         }
 
         async Task<TcpClient> TryConnect(IPAddress address)
         {
-            TcpClient one = new(address.AddressFamily) { NoDelay = true };
+            TcpClient candidate = new(address.AddressFamily) { NoDelay = true };
             try
             {
-                await one.ConnectAsync(address, port, others.Token).ConfigureAwait(false);
-                return one;
+                await candidate.ConnectAsync(address, port, others.Token).ConfigureAwait(false);
+                return candidate;
             }
             catch
             {
-                one.Dispose();
+                candidate.Dispose();
                 throw;
             }
         }
     }
 
-    async Task OnRead(Stream line)
+    async Task OnRead(Stream source)
     {
         byte[] buffer = new byte[8192];
         while (true)
         {
-            int count = await line.ReadAsync(buffer).ConfigureAwait(false);
+            int count = await source.ReadAsync(buffer).ConfigureAwait(false);
             if (closed) return;
             if (count < 1)
             {
@@ -177,12 +177,12 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> rep
         return true;
     }
 
-    static async Task OnWrite(Task previous, Stream line, byte[] frame)
+    static async Task OnWrite(Task previous, Stream target, byte[] frame)
     {
         try
         {
             await previous.ConfigureAwait(false);
-            await line.WriteAsync(frame).ConfigureAwait(false);
+            await target.WriteAsync(frame).ConfigureAwait(false);
         }
         catch (Exception fault) when (fault is IOException or ObjectDisposedException or InvalidOperationException)
         {

@@ -31,14 +31,14 @@ partial class CmWaitView
     void QueueQuestion(string title, string content, Action question)
     {
         PendingWindowRequest request = new($"{title}\n{content}", question);
-        pendingRequests.RemoveAll(one => one.Name == request.Name);
+        pendingRequests.RemoveAll(pending => pending.Name == request.Name);
         bool isShown = Shown == Page.Confirm && (confirmTitle.Value, confirmContent.Value) == (title, content);
         if (isShown || CanHandle(request)) question();
         else pendingRequests.Add(request);
     }
 
     /// <summary>Drops the waiting questions of scripts, which concern the menus: the user is being called to a match.</summary>
-    public void DropQuestions() => pendingRequests.RemoveAll(one => one.Body is Action);
+    public void DropQuestions() => pendingRequests.RemoveAll(pending => pending.Body is Action);
 
     void Handle(PendingWindowRequest message)
     {
@@ -65,7 +65,8 @@ partial class CmWaitView
                 if (isAboutConnection) ShowNothing();
                 break;
             case NotiConst.Login_Show_Tips:
-                OpenTips(message.Body is ScriptTable texts ? texts.Get<string>(1) ?? "" : GetText("Tips"), TextOf(message.Body, 2));
+                string title = message.Body is ScriptTable texts ? texts.Get<string>(1) ?? "" : GetText("Tips");
+                OpenTips(title, TextOf(message.Body, 2));
                 break;
             case NotiConst.Light_Tips:
                 ShowLightTips(TextOf(message.Body, 1));
@@ -80,7 +81,7 @@ partial class CmWaitView
                 ShowQuitGameTips();
                 break;
             case NotiConst.Close_Quit_Game:
-                pendingRequests.RemoveAll(static one => one.Name == NotiConst.Show_Quit_Game);
+                pendingRequests.RemoveAll(static pending => pending.Name == NotiConst.Show_Quit_Game);
                 if (isAboutRestart) ShowNothing();
                 break;
             case NotiConst.Show_Update_Window:
@@ -95,8 +96,8 @@ partial class CmWaitView
     /// <summary>Offers a restart, which can be postponed, like an update.</summary>
     void ShowQuitGameTips()
     {
-        OpenWindow(GetText("Tips"), GetText("ReStartTips"), GetText("ReStartM"), () => Util.CallMethod("Game", "OnRestartAndroidAPP"),
-            GetText("Later"), null);
+        OpenWindow(GetText("Tips"), GetText("ReStartTips"), GetText("ReStartM"),
+            () => Util.CallMethod("Game", "OnRestartAndroidAPP"), GetText("Later"), null);
         isAboutRestart = true;
     }
 
@@ -163,8 +164,8 @@ partial class CmWaitView
     /// choose to wait, after which the question is repeated. Signing in again takes the mouse.</summary>
     void AskAboutConnection()
     {
-        OpenWindowWithCountTime(GetText("NetworkE"), GetText("ConnectTips4"), connectionTimeout, ShowConnectionLostWindow, ReLogin,
-            WaitForConnection);
+        OpenWindowWithCountTime(GetText("NetworkE"), GetText("ConnectTips4"), connectionTimeout, ShowConnectionLostWindow,
+            ReLogin, WaitForConnection);
         confirmButton.Title = GetText("ConnectTips5");
         confirmStyle.Index = 1;
         confirmButton.Focusable = false;

@@ -16,12 +16,12 @@ partial class CmWaitView
 
     public void RemoveShowWait(string flag)
     {
-        if (waits.FindIndex(one => one.Flag == flag) is >= 0 and var at) waits.RemoveAt(at);
+        if (waits.FindIndex(wait => wait.Flag == flag) is >= 0 and var index) waits.RemoveAt(index);
     }
 
     public void RemoveBlock(string flag)
     {
-        if (blocks.FindIndex(one => one.Flag == flag) is >= 0 and var at) blocks.RemoveAt(at);
+        if (blocks.FindIndex(block => block.Flag == flag) is >= 0 and var index) blocks.RemoveAt(index);
     }
 
     void ProcessWaitsAndBlocks()
@@ -49,6 +49,6 @@ partial class CmWaitView
         else if (Shown is Page.Nothing or Page.LightTip) SetBlockState(Block.Open);
     }
 
-    void AskAgain(string key, Action again) =>
-        OpenTips(LTLocalization.GetText("Tips"), LTLocalization.GetText(key), LTLocalization.GetText("Rerequest"), again);
+    void AskAgain(string key, Action retry) =>
+        OpenTips(LTLocalization.GetText("Tips"), LTLocalization.GetText(key), LTLocalization.GetText("Rerequest"), retry);
 }

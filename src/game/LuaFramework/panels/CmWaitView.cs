@@ -2,7 +2,7 @@ namespace LuaFramework;
 
 /// <summary>The overlay on top of all panels: it shows that the game is waiting, blocked or offline, and asks the user questions.
 /// It shows one page at a time, and can block input with or without one. This file: pages and blocks. Waits: why the game is
-/// waiting. News: the messages it handles.</summary>
+/// waiting. Messages: those that it handles.</summary>
 public sealed partial class CmWaitView : View
 {
     const int sorting = 5000;
@@ -86,12 +86,13 @@ public sealed partial class CmWaitView : View
     /// <summary>Shows an effect where the mouse or the first finger is pressed.</summary>
     void ShowClick()
     {
-        Pointer? held = Input.Pointers.FirstOrDefault(static one => one.Held);
+        Pointer? held = Input.Pointers.FirstOrDefault(static pointer => pointer.Held);
         if (held != null && !touchHandled && clickEffectEnabled)
         {
             clickEffectHolder.At = UIPanel!.ToLocal(held.Screen);
             clickEffectHolder.Node.Play("click");
-            if (Input.Pointers.Any(static one => one is { Held: true, IsFinger: true })) GameSettings.Instance.SetHasTouched();
+            if (Input.Pointers.Any(static pointer => pointer is { Held: true, IsFinger: true }))
+                GameSettings.Instance.SetHasTouched();
         }
         touchHandled = held != null;
     }
@@ -128,7 +129,7 @@ public sealed partial class CmWaitView : View
         Cancel(OnCountdownTick);
     }
 
-    Action Answer(Action? answer) => () =>
+    Action CreateAnswerHandler(Action? answer) => () =>
     {
         if (App.Now >= answersFrom) CloseWith(answer);
     };
@@ -164,7 +165,8 @@ public sealed partial class CmWaitView : View
     /// <summary>Shows a short text that disappears by itself and blocks nothing. Its background fits the text.</summary>
     public void ShowLightTips(string text)
     {
-        const float duration = 2.4f, durationPerLetter = 0.04f, maxWidth = 600, minHeight = 44, horizontalPadding = 16, verticalPadding = 10;
+        const float duration = 2.4f, durationPerLetter = 0.04f;
+        const float maxWidth = 600, minHeight = 44, horizontalPadding = 16, verticalPadding = 10;
         const int lettersAtOnce = 40;
         SetBlockState(Block.Open);
         Shown = Page.LightTip;
@@ -172,7 +174,8 @@ public sealed partial class CmWaitView : View
         (words.Value, words.Size) = (text, new(maxWidth, minHeight));
         words.FitHeight();
         Vector2 textSize = words.Extent;
-        lightTipsLabel.Size = new(MathF.Ceiling(textSize.X) + 2 * horizontalPadding, MathF.Max(minHeight, textSize.Y + 2 * verticalPadding));
+        lightTipsLabel.Size =
+            new(MathF.Ceiling(textSize.X) + 2 * horizontalPadding, MathF.Max(minHeight, textSize.Y + 2 * verticalPadding));
         words.Size = lightTipsLabel.Size - new Vector2(2 * horizontalPadding, 0);
         lightTipsLabel.Node.Stop("out");
         lightTipsLabel.Node.Play("in");
@@ -187,7 +190,7 @@ public sealed partial class CmWaitView : View
     public void OpenTips(string title, string content, string? buttonText = null, Action? clicked = null)
     {
         Open(Page.Tips, tipsButton);
-        tipsButton.Clicked = Answer(clicked);
+        tipsButton.Clicked = CreateAnswerHandler(clicked);
         (tipsTitle.Value, tipsContent.Value) = (title, content);
         tipsButton.Title = buttonText ?? LTLocalization.GetText("Confirm");
     }
@@ -214,8 +217,8 @@ public sealed partial class CmWaitView : View
         (confirmTitle.Value, confirmContent.Value) = (title, content);
         confirmButton.Title = confirmText != "" ? confirmText : GetText("Confirm");
         cancelButton.Title = cancelText != "" ? cancelText : GetText("Cancle");
-        confirmButton.Clicked = Answer(confirmed);
-        cancelButton.Clicked = Answer(cancelled);
+        confirmButton.Clicked = CreateAnswerHandler(confirmed);
+        cancelButton.Clicked = CreateAnswerHandler(cancelled);
         confirmStyle.Index = 0;
     }
 
@@ -239,7 +242,7 @@ public sealed partial class CmWaitView : View
     public void OpenSpecial(Simulation.MatchEndType reason, Action? confirmed)
     {
         Open(Page.GameOver, gameOverButton);
-        gameOverButton.Clicked = Answer(confirmed);
+        gameOverButton.Clicked = CreateAnswerHandler(confirmed);
         gameOverTitle.Value = LTLocalization.GetText("GameOver");
         if (reason switch
         {

@@ -10,7 +10,7 @@ public sealed class MessageBox : View
     public static bool IsOpen => UIManager.Instance?.IsShown(PanelId.MessageBox) == true;
 
     /// <summary>For the Back key. Returns false if the dialog is not open.</summary>
-    internal static bool Leave()
+    internal static bool TryClose()
     {
         if (!IsOpen) return false;
         UIManager.Instance!.Hide(PanelId.MessageBox);
@@ -25,7 +25,7 @@ public sealed class MessageBox : View
         Node box = Node.Require<Node>("n2");
         (titleText, contentText) = (box.Require<Text>("n9"), box.Require<Text>("n6"));
         closeButton = box.Require<Widget>("n3");
-        closeButton.Clicked = () => Leave();
+        closeButton.Clicked = () => TryClose();
         UIManager!.Hide(PanelId.MessageBox);
     }
 

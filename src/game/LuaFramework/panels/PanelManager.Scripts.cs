@@ -50,7 +50,7 @@ partial class PanelManager
     Widget? Build(string packagename, string panelName, string componentName, ScriptTable table, bool fit)
     {
         if (onCreatPanel(packagename, fit, panelName, componentName) is not { } panel) return null;
-        LuaBehaviour behaviour = panel.Node.Add<LuaBehaviour>(one => one.UIPanel = panel);
+        LuaBehaviour behaviour = panel.Node.Add<LuaBehaviour>(component => component.UIPanel = panel);
         behaviour.Init(table);
         return panel;
     }

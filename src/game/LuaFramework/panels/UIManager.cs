@@ -24,7 +24,7 @@ public sealed class UIManager : Manager
         SceneBundleEntry entry = SceneBundleTable.GetEntry(id) ?? new(PanelGroup.None, false);
         string name = id.ToString();
         if (PanelManager?.CreateView(name, entry.assetBundleName, name, entry.fitProfiledScreen) is not { } panel) return null;
-        T view = panel.Node.Add<T>(one => one.UIPanel = panel);
+        T view = panel.Node.Add<T>(component => component.UIPanel = panel);
         views[id] = view;
         view.Init(entry.panelGroup);
         return view;
@@ -54,7 +54,7 @@ public sealed class UIManager : Manager
 
     public void ClosePanels(PanelGroup group)
     {
-        foreach (PanelId id in views.Where(one => one.Value.PanleType == group).Select(one => one.Key).ToArray()) Close(id);
+        foreach (PanelId id in views.Where(view => view.Value.PanleType == group).Select(one => one.Key).ToArray()) Close(id);
     }
 
     // The overlay is created when it is first needed, but not just to end something.

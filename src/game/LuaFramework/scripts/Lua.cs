@@ -77,8 +77,8 @@ static class Lua
             : OperatingSystem.IsMacOS()
                 ? [$"{file}.so", $"/opt/homebrew/lib/lua/5.1/{file}.so", $"/usr/local/lib/lua/5.1/{file}.so"]
             : [$"liblua5.1-{file}.so.0", $"liblua5.1-{file}.so.2", $"{file}.so"];
-        foreach (string one in files)
-            if (NativeLibrary.TryLoad(one, out nint module)
+        foreach (string candidate in files)
+            if (NativeLibrary.TryLoad(candidate, out nint module)
                 && NativeLibrary.TryGetExport(module, "luaopen_" + name, out nint opener))
                 return opener;
         return 0;

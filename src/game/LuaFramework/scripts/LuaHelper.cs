@@ -85,12 +85,13 @@ public static class LuaHelper
     public static void DrawRadarChart(Widget parent, float size, float[] values, Color startColor, Color endColor)
     {
         if (values.Length < 6) throw new ArgumentException($"A radar chart has six values, not {values.Length}.");
-        Vector2[] directions = [new(0, -1), new(cos30, -0.5f), new(cos30, 0.5f), new(0, 1), new(-cos30, 0.5f), new(-cos30, -0.5f)];
+        Vector2[] directions =
+            [new(0, -1), new(cos30, -0.5f), new(cos30, 0.5f), new(0, 1), new(-cos30, 0.5f), new(-cos30, -0.5f)];
         for (int i = 0; i < 6; i++)
         {
             int next = (i + 1) % 6;
-            DrawTriangle(parent, default, directions[i] * values[i] * size, directions[next] * values[next] * size, startColor, endColor,
-                endColor, i + 1);
+            DrawTriangle(parent, default, directions[i] * values[i] * size, directions[next] * values[next] * size, startColor,
+                endColor, endColor, i + 1);
         }
     }
 
@@ -122,7 +123,7 @@ public static class LuaHelper
             if (lineSize <= 0) line?.Node.Destroy();
             else
             {
-                line ??= new Node(name, shape.Node).Add<Image>(one => (one.At, one.Touchable) = (default, false));
+                line ??= new Node(name, shape.Node).Add<Image>(image => (image.At, image.Touchable) = (default, false));
                 line.Color = lineColor;
                 DrawLine(line, corners[i], corners[(i + 1) % sides], lineSize);
             }
@@ -133,13 +134,13 @@ public static class LuaHelper
     public static void DrawLine(Image graph, Vector2 from, Vector2 to, float width)
     {
         const int steps = 6;
-        float way = MathF.Atan2(to.Y - from.Y, to.X - from.X) - MathF.PI / 2;
+        float direction = MathF.Atan2(to.Y - from.Y, to.X - from.X) - MathF.PI / 2;
         var shape = new (Vector2, Color)[2 * (steps + 1)];
         for (int i = 0; i < shape.Length; i++)
         {
-            bool end = i <= steps;
-            float angle = way + (end ? i : i - 1) * MathF.PI / steps;
-            shape[i] = ((end ? to : from) + new Vector2(MathF.Cos(angle), MathF.Sin(angle)) * width / 2, Color.One);
+            bool isEnd = i <= steps;
+            float angle = direction + (isEnd ? i : i - 1) * MathF.PI / steps;
+            shape[i] = ((isEnd ? to : from) + new Vector2(MathF.Cos(angle), MathF.Sin(angle)) * width / 2, Color.One);
         }
         graph.Shape = shape;
     }

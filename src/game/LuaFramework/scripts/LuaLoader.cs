@@ -61,7 +61,8 @@ public sealed class LuaLoader
     void Add(Script script, string shown)
     {
         if (scripts.TryAdd(script.Name, script) || scripts[script.Name] == script) return;
-        if (duplicates.Add(script.File + script.Entry)) Log.Error($"There are two scripts named {script.Name}: {shown} is ignored.");
+        if (duplicates.Add(script.File + script.Entry))
+            Log.Error($"There are two scripts named {script.Name}: {shown} is ignored.");
     }
 
     /// <summary>Returns the text of a script and its name in error messages, or null if there is none.</summary>

@@ -79,7 +79,7 @@ public sealed class LuaManager : Manager, IScripts
         catch (ScriptException fault) { Log.Error($"{fault.Message}\nThe scripts are in {string.Join(", ", Util.luaPaths)}."); }
     }
 
-    void StartLooper() => loop = Node.Add<LuaLooper>(one => (one.Scripts, one.Files) = (lua, loader));
+    void StartLooper() => loop = Node.Add<LuaLooper>(looper => (looper.Scripts, looper.Files) = (lua, loader));
 
     public void DoFile(string name) => lua?.DoFile(name);
 

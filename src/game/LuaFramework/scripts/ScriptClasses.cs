@@ -74,6 +74,6 @@ static class ScriptClasses
     {
         for (Type? at = type; at != null; at = at.BaseType)
             if (scriptMethods.TryGetValue(at, out Type? joined))
-                foreach (MethodInfo one in joined.GetMethods(BindingFlags.Static | BindingFlags.Public)) yield return one;
+                foreach (MethodInfo method in joined.GetMethods(BindingFlags.Static | BindingFlags.Public)) yield return method;
     }
 }

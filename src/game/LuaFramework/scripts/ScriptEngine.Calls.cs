@@ -12,14 +12,15 @@ public sealed partial class ScriptEngine
     readonly Dictionary<string, double> loggedErrors = [];
     int coroutineCount;
 
-    ScriptTable KeepTable(nint state, int index) =>
-        FindReference(state, index) as ScriptTable ?? Remember(state, index, new ScriptTable(this, AddReference(state, index)));
+    ScriptTable WrapTable(nint state, int index) =>
+        FindWrapper(state, index) as ScriptTable ?? StoreWrapper(state, index, new ScriptTable(this, AddReference(state, index)));
 
-    ScriptFunction KeepFunction(nint state, int index) =>
-        FindReference(state, index) as ScriptFunction ?? Remember(state, index, new ScriptFunction(this, AddReference(state, index)));
+    ScriptFunction WrapFunction(nint state, int index) =>
+        FindWrapper(state, index) as ScriptFunction
+        ?? StoreWrapper(state, index, new ScriptFunction(this, AddReference(state, index)));
 
-    ScriptValue? FindReference(nint state, int index) =>
-        FindNumber(references, state, index) is var place and not 0 && values.TryGetValue(place, out var weak)
+    ScriptValue? FindWrapper(nint state, int index) =>
+        FindNumber(references, state, index) is var reference and not 0 && values.TryGetValue(reference, out var weak)
         && weak.TryGetTarget(out ScriptValue? value) ? value : null;
 
     /// <summary>Looks a value up in one of the tables in the registry. 0: not found.</summary>
@@ -41,7 +42,7 @@ public sealed partial class ScriptEngine
         return Ref(state, Registry);
     }
 
-    T Remember<T>(nint state, int index, T value) where T : ScriptValue
+    T StoreWrapper<T>(nint state, int index, T value) where T : ScriptValue
     {
         PushValue(state, index);
         RawGet(state, Registry, references);
@@ -59,7 +60,7 @@ public sealed partial class ScriptEngine
         if (!closed) finalized.Enqueue(reference);
     }
 
-    void Forget(int reference)
+    void ReleaseReference(int reference)
     {
         values.Remove(reference);
         RawGet(main, Registry, references);
@@ -80,7 +81,7 @@ public sealed partial class ScriptEngine
     }
 
     /// <summary>Leaves the results on the stack and returns their number.</summary>
-    int Start(ScriptFunction function, ReadOnlySpan<object?> arguments)
+    int CallOnStack(ScriptFunction function, ReadOnlySpan<object?> arguments)
     {
         nint state = currentState;
         CheckStack(state, arguments.Length + 20);
@@ -88,7 +89,7 @@ public sealed partial class ScriptEngine
         RawGet(state, Registry, function.Reference);
         try
         {
-            foreach (object? one in arguments) Push(state, one);
+            foreach (object? argument in arguments) Push(state, argument);
             CallProtected(state, arguments.Length, AllResults);
         }
         catch
@@ -103,7 +104,7 @@ public sealed partial class ScriptEngine
     {
         CheckUsable();
         nint state = currentState;
-        int count = Start(function, arguments);
+        int count = CallOnStack(function, arguments);
         object?[] results = new object?[count];
         for (int i = 0; i < count; i++) results[i] = ReadResult(state, i - count, Lua.Type(state, i - count));
         Pop(state, count);
@@ -127,8 +128,8 @@ public sealed partial class ScriptEngine
         if (Environment.CurrentManagedThreadId == thread) CallFunc<object>(function, arguments);
         else
         {
-            object?[] kept = arguments.ToArray();
-            App.Post(() => CallFunc<object>(function, kept));
+            object?[] copy = arguments.ToArray();
+            App.Post(() => CallFunc<object>(function, copy));
         }
     }
 
@@ -139,7 +140,7 @@ public sealed partial class ScriptEngine
         {
             CheckUsable();
             nint state = currentState;
-            int count = Start(function, arguments);
+            int count = CallOnStack(function, arguments);
             if (count == 0) return default;
             string why = "";
             try
@@ -223,63 +224,63 @@ public sealed partial class ScriptEngine
     }
 
     /// <summary>Runs a coroutine until it waits again. Returns false when it has ended.</summary>
-    internal bool Resume(ScriptRoutine one)
+    internal bool Resume(ScriptRoutine coroutine)
     {
         if (IsClosed) return false;
         nint caller = currentState;
-        int arguments = one.Thread == 0 ? Start(one) : PushWaitResult(one);
+        int arguments = coroutine.Thread == 0 ? CreateThread(coroutine) : PushWaitResult(coroutine);
         bool outer = BeginCall(), late;
         int status;
-        try { status = Lua.Resume(one.Thread, arguments); }
+        try { status = Lua.Resume(coroutine.Thread, arguments); }
         finally { late = EndCall(outer); }
         if (status == Yielded)
         {
             try
             {
-                one.Current = ReadWait(one);
-                SetTop(one.Thread, 0);
+                coroutine.Current = ReadWait(coroutine);
+                SetTop(coroutine.Thread, 0);
                 return true;
             }
             catch
             {
-                Drop(one);
+                Drop(coroutine);
                 throw;
             }
         }
         string? fault = null;
         if (status != 0)
         {
-            Traceback(caller, one.Thread, GetErrorText(one.Thread), 0);
+            Traceback(caller, coroutine.Thread, GetErrorText(coroutine.Thread), 0);
             fault = CleanTrace((late ? stoppedText : "") + Text(caller, -1));
             Pop(caller);
         }
-        Drop(one);
+        Drop(coroutine);
         return fault == null ? false : throw new ScriptException(fault);
     }
 
     /// <summary>Creates the coroutine's thread and pushes its function. Returns the number of arguments, which is 0.</summary>
-    int Start(ScriptRoutine one)
+    int CreateThread(ScriptRoutine coroutine)
     {
-        nint above = currentState;
-        CheckStack(above, 10);
-        one.Thread = NewThread(above);
-        RawGet(above, Registry, routines);
-        PushValue(above, -2);
-        PushBoolean(above, 1);
-        RawSet(above, -3);
-        Pop(above);
-        one.Reference = Ref(above, Registry);
+        nint state = currentState;
+        CheckStack(state, 10);
+        coroutine.Thread = NewThread(state);
+        RawGet(state, Registry, routines);
+        PushValue(state, -2);
+        PushBoolean(state, 1);
+        RawSet(state, -3);
+        Pop(state);
+        coroutine.Reference = Ref(state, Registry);
         coroutineCount++;
-        RawGet(one.Thread, Registry, one.Function.Reference);
+        RawGet(coroutine.Thread, Registry, coroutine.Function.Reference);
         return 0;
     }
 
     /// <summary>Pushes two results of the wait: whether it succeeded, and its value or error.</summary>
-    int PushWaitResult(ScriptRoutine one)
+    int PushWaitResult(ScriptRoutine coroutine)
     {
-        PushBoolean(one.Thread, one.Task?.IsFaulted == true || one.Task?.IsCanceled == true ? 0 : 1);
-        Push(one.Thread, one.Task == null ? null : GetResult(one.Task));
-        one.Task = null;
+        PushBoolean(coroutine.Thread, coroutine.Task?.IsFaulted == true || coroutine.Task?.IsCanceled == true ? 0 : 1);
+        Push(coroutine.Thread, coroutine.Task == null ? null : GetResult(coroutine.Task));
+        coroutine.Task = null;
         return 2;
     }
 
@@ -291,15 +292,15 @@ public sealed partial class ScriptEngine
         return result?.GetType().Name == "VoidTaskResult" ? null : result;
     }
 
-    Wait ReadWait(ScriptRoutine one)
+    Wait ReadWait(ScriptRoutine coroutine)
     {
-        nint state = one.Thread;
+        nint state = coroutine.Thread;
         switch (Top(state) == 0 ? Kind.Nil : Lua.Type(state, 1))
         {
             case Kind.Nil: return Wait.NextTick;
             case Kind.Number: return ToNumber(state, 1);
             case Kind.Function:
-                ScriptFunction test = KeepFunction(state, 1);
+                ScriptFunction test = WrapFunction(state, 1);
                 return Wait.Until(() => IsTrue(test));
             case Kind.Userdata:
                 switch (GetObject(state, 1))
@@ -307,7 +308,7 @@ public sealed partial class ScriptEngine
                     case Tween tween: return tween;
                     case Routine routine: return routine;
                     case Task task:
-                        one.Task = task;
+                        coroutine.Task = task;
                         return task;
                 }
                 break;
@@ -320,17 +321,17 @@ public sealed partial class ScriptEngine
     {
         CheckUsable();
         nint state = currentState;
-        int count = Start(test, []);
+        int count = CallOnStack(test, []);
         bool yes = count > 0 && ToBoolean(state, -count) != 0;
         Pop(state, count);
         return yes;
     }
 
-    internal void Drop(ScriptRoutine one)
+    internal void Drop(ScriptRoutine coroutine)
     {
-        if (one.Reference == 0 || closed) return;
-        Unref(main, Registry, one.Reference);
-        one.Reference = 0;
+        if (coroutine.Reference == 0 || closed) return;
+        Unref(main, Registry, coroutine.Reference);
+        coroutine.Reference = 0;
         coroutineCount--;
     }
 }

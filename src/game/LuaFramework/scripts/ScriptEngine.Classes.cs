@@ -9,7 +9,7 @@ public sealed partial class ScriptEngine
 {
     const BindingFlags publicMembers = BindingFlags.Public | BindingFlags.Instance | BindingFlags.Static
         | BindingFlags.FlattenHierarchy;
-    const int isOperation = 1, isProperty = 2, isConstant = 3;
+    const int isMethod = 1, isProperty = 2, isConstant = 3;
 
     sealed record Class(Type Type, int Meta, int ClassTable);
 
@@ -34,13 +34,13 @@ public sealed partial class ScriptEngine
         PushBoolean(state, type.IsValueType && !type.IsEnum ? 1 : 0);
         classes.Add(known = new(type, 0, 0));
         CallProtected(state, 3, 2);
-        int face = AddReference(state, -1), meta = AddReference(state, -2);
+        int classTable = AddReference(state, -1), meta = AddReference(state, -2);
         RawGet(state, Registry, classTables);
         PushValue(state, -2);
         Lua.Push(state, (double)(classes.IndexOf(known) + 1));
         RawSet(state, -3);
         Pop(state, 3);
-        return classOf[type] = classes[classes.IndexOf(known)] = new(type, meta, face);
+        return classOf[type] = classes[classes.IndexOf(known)] = new(type, meta, classTable);
     }
 
     void PushClass(nint state, Type type)
@@ -61,27 +61,27 @@ public sealed partial class ScriptEngine
     {
         Type type = classes[(int)ToNumber(state, 1)].Type;
         string name = Type(state, 2) == Kind.String ? Text(state, 2) : $"[{Read(state, 2)}]",
-            called = $"{ScriptClasses.NameOf(type)}.{name}";
+            memberName = $"{ScriptClasses.NameOf(type)}.{name}";
         bool isStatic = ToBoolean(state, 3) != 0;
         if (type == typeof(object)) return Fault("This object can only be stored and passed on.");
 
-        MemberInfo[] members = [.. type.GetMember(name, publicMembers).OrderByDescending(one => Depth(one.DeclaringType!))
-            .ThenBy(one => one.MetadataToken)];
-        List<MethodBase> methods = [.. ScriptClasses.GetScriptMethods(type).Where(one => one.Name == name),
+        MemberInfo[] members = [.. type.GetMember(name, publicMembers).OrderByDescending(member => Depth(member.DeclaringType!))
+            .ThenBy(member => member.MetadataToken)];
+        List<MethodBase> methods = [.. ScriptClasses.GetScriptMethods(type).Where(method => method.Name == name),
             .. members.OfType<MethodInfo>().Where(IsAllowed)];
         if (name == "New" && methods.Count == 0) methods.AddRange(type.GetConstructors());
         if (methods.Count == 0 && GetEventAccessor(type, name) is { } listen) methods.Add(listen);
         if (methods.Count > 0)
         {
-            Overload[] forms = [.. methods.Select(one => new Overload(one))];
-            Lua.Push(state, (double)isOperation);
-            PushCall(state, (from, given) => Invoke(from, given, forms, called));
+            Overload[] overloads = [.. methods.Select(method => new Overload(method))];
+            Lua.Push(state, (double)isMethod);
+            PushCall(state, (from, given) => Invoke(from, given, overloads, memberName));
             return 2;
         }
         // Structs can be created without a constructor, too.
         if (name == "New" && type.IsValueType && !type.IsEnum)
         {
-            Lua.Push(state, (double)isOperation);
+            Lua.Push(state, (double)isMethod);
             PushCall(state, (from, _) => { Push(from, Activator.CreateInstance(type)); return 1; });
             return 2;
         }
@@ -96,10 +96,10 @@ public sealed partial class ScriptEngine
             }
             // Objects also have the static members of their class.
             if (AccessTo(member, type) is { } access && (access.Static || !isStatic))
-                return PushProperty(state, type, called, access);
+                return PushProperty(state, type, memberName, access);
         }
         MemberInfo? similar = type.GetMembers(publicMembers)
-            .FirstOrDefault(one => one.Name.Equals(name, StringComparison.OrdinalIgnoreCase));
+            .FirstOrDefault(member => member.Name.Equals(name, StringComparison.OrdinalIgnoreCase));
         string other = similar != null && similar.Name != name ? $", but \"{similar.Name}\"" : "";
         return Fault($"{ScriptClasses.NameOf(type)} has no \"{name}\"{other}.");
 
@@ -132,13 +132,13 @@ public sealed partial class ScriptEngine
     }
 
     /// <summary>Pushes the kind of member, its getter and its setter.</summary>
-    int PushProperty(nint state, Type type, string called, Access access)
+    int PushProperty(nint state, Type type, string memberName, Access access)
     {
         Lua.Push(state, (double)isProperty);
         if (access.Get == null) PushNil(state);
         else PushCall(state, (from, _) =>
         {
-            Push(from, access.Get(access.Static ? null : Self(from, type, called)));
+            Push(from, access.Get(access.Static ? null : GetSelf(from, type, memberName)));
             return 1;
         });
         Action<object?, object?>? write = access.Set
@@ -147,9 +147,9 @@ public sealed partial class ScriptEngine
         else PushCall(state, (from, given) =>
         {
             string why = "";
-            object? self = access.Static ? null : Self(from, type, called);
+            object? self = access.Static ? null : GetSelf(from, type, memberName);
             if (!TryRead(from, given, access.Kind, false, out object? value, ref why))
-                throw new ScriptException($"{called}: {why}.");
+                throw new ScriptException($"{memberName}: {why}.");
             write(self, value);
             return 0;
         });
@@ -160,7 +160,7 @@ public sealed partial class ScriptEngine
         {
             var list = (IList)access.Get!(self)!;
             list.Clear();
-            foreach (object? one in (IEnumerable?)value ?? Array.Empty<object>()) list.Add(one);
+            foreach (object? item in (IEnumerable?)value ?? Array.Empty<object>()) list.Add(item);
         }
     }
 
@@ -180,11 +180,11 @@ public sealed partial class ScriptEngine
         name.StartsWith("Add") ? type.GetEvent(name[3..], publicMembers)?.AddMethod
         : name.StartsWith("Remove") ? type.GetEvent(name[6..], publicMembers)?.RemoveMethod : null;
 
-    object Self(nint state, Type type, string called)
+    object GetSelf(nint state, Type type, string memberName)
     {
         object? self = Type(state, 1) == Kind.Userdata ? GetLiveObject(state, 1) : null;
         return type.IsInstanceOfType(self)
-            ? self! : throw new ScriptException($"{called} was called on {DescribeValue(state, 1, Type(state, 1))}.");
+            ? self! : throw new ScriptException($"{memberName} was called on {DescribeValue(state, 1, Type(state, 1))}.");
     }
 
     /// <summary>One overload of a method or constructor.</summary>
@@ -194,24 +194,24 @@ public sealed partial class ScriptEngine
         internal readonly ParameterInfo[] Parameters;
         internal readonly int TypeArgumentCount;
         internal readonly bool IsInstanceMethod, HasParams;
-        readonly MethodInvoker? method;
-        readonly ConstructorInvoker? maker;
+        readonly MethodInvoker? invoker;
+        readonly ConstructorInvoker? constructorInvoker;
         Dictionary<Type, Overload>? genericMethods;
 
-        internal Overload(MethodBase from)
+        internal Overload(MethodBase source)
         {
-            Method = from;
-            Parameters = from.GetParameters();
-            TypeArgumentCount = from.IsGenericMethodDefinition ? from.GetGenericArguments().Length : 0;
-            IsInstanceMethod = !from.IsStatic && !from.IsConstructor;
-            HasParams = Parameters.Length > 0 && Parameters[^1].IsDefined(typeof(ParamArrayAttribute)) && Parameters[^1].ParameterType.IsArray;
+            Method = source;
+            Parameters = source.GetParameters();
+            TypeArgumentCount = source.IsGenericMethodDefinition ? source.GetGenericArguments().Length : 0;
+            IsInstanceMethod = !source.IsStatic && !source.IsConstructor;
+            HasParams = Parameters is [.., { ParameterType.IsArray: true } last] && last.IsDefined(typeof(ParamArrayAttribute));
             if (TypeArgumentCount > 0) return;
-            if (from is ConstructorInfo constructor) maker = ConstructorInvoker.Create(constructor);
-            else method = MethodInvoker.Create(from);
+            if (source is ConstructorInfo constructor) constructorInvoker = ConstructorInvoker.Create(constructor);
+            else invoker = MethodInvoker.Create(source);
         }
 
         internal object? Run(object? self, object?[] values) =>
-            maker != null ? maker.Invoke(values.AsSpan()) : method!.Invoke(self, values.AsSpan());
+            constructorInvoker != null ? constructorInvoker.Invoke(values.AsSpan()) : invoker!.Invoke(self, values.AsSpan());
 
         /// <summary>The generic method with this type argument, as in Find(Text, "title"). Null if the type is not
         /// allowed.</summary>
@@ -225,68 +225,78 @@ public sealed partial class ScriptEngine
 
         public override string ToString()
         {
-            IEnumerable<string> words = Enumerable.Repeat("class", TypeArgumentCount).Concat(Parameters.Where(one => !one.IsOut)
-                .Select(one => one.IsOptional ? $"[{GetTypeName(GetValueType(one))} {one.Name}]" : $"{GetTypeName(GetValueType(one))} {one.Name}"));
-            return $"({string.Join(", ", words)})";
+            IEnumerable<string> parameters = Parameters.Where(parameter => !parameter.IsOut).Select(Describe);
+            return $"({string.Join(", ", Enumerable.Repeat("class", TypeArgumentCount).Concat(parameters))})";
+
+            static string Describe(ParameterInfo parameter)
+            {
+                string text = $"{GetTypeName(GetValueType(parameter))} {parameter.Name}";
+                return parameter.IsOptional ? $"[{text}]" : text;
+            }
         }
     }
 
     /// <summary>Lua function that calls a delegate of the game.</summary>
     int CallDelegate(nint state, int count)
     {
-        if (GetLiveObject(state, 1) is not Delegate call) throw new ScriptException($"{DescribeValue(state, 1, Kind.Userdata)} is not a function.");
-        if (!delegates.TryGetValue(call.GetType(), out Overload[]? forms))
-            delegates[call.GetType()] = forms = [new(call.GetType().GetMethod("Invoke")!)];
-        return Invoke(state, count, forms, "The function");
+        if (GetLiveObject(state, 1) is not Delegate function)
+            throw new ScriptException($"{DescribeValue(state, 1, Kind.Userdata)} is not a function.");
+        if (!delegates.TryGetValue(function.GetType(), out Overload[]? overloads))
+            delegates[function.GetType()] = overloads = [new(function.GetType().GetMethod("Invoke")!)];
+        return Invoke(state, count, overloads, "The function");
     }
 
     readonly Dictionary<Type, Overload[]> delegates = [];
 
-    static Type GetValueType(ParameterInfo one) => one.ParameterType.IsByRef ? one.ParameterType.GetElementType()! : one.ParameterType;
+    static Type GetValueType(ParameterInfo parameter) =>
+        parameter.ParameterType.IsByRef ? parameter.ParameterType.GetElementType()! : parameter.ParameterType;
 
-    int Invoke(nint state, int count, Overload[] forms, string called)
+    int Invoke(nint state, int count, Overload[] overloads, string functionName)
     {
         (string why, int bestMatch) = ("", 0);
-        foreach (Overload form in forms)
+        foreach (Overload overload in overloads)
         {
             string reason = "";
-            int at = 1;
-            if (!MatchArguments(state, count, form, forms.Length > 1, out Overload? exact, out object? self, out object?[] values, ref at,
-                ref reason))
+            int position = 1;
+            if (!MatchArguments(state, count, overload, overloads.Length > 1, out Overload? chosen, out object? self,
+                out object?[] values, ref position, ref reason))
             {
                 // Of several overloads, the script probably meant the one with the most matching arguments.
-                if (at > bestMatch) (why, bestMatch) = (reason, at);
+                if (position > bestMatch) (why, bestMatch) = (reason, position);
                 continue;
             }
-            object? result = exact!.Run(self, values);
+            object? result = chosen!.Run(self, values);
             CheckStack(state, 20);
             int results = 0;
-            if (exact.Method is not MethodInfo method || method.ReturnType != typeof(void))
+            if (chosen.Method is not MethodInfo method || method.ReturnType != typeof(void))
             {
                 Push(state, result);
                 results++;
             }
             for (int i = 0; i < values.Length; i++)
-                if (exact.Parameters[i].IsOut)
+                if (chosen.Parameters[i].IsOut)
                 {
                     Push(state, values[i]);
                     results++;
                 }
             return results;
         }
-        throw new ScriptException(
-            $"{called}: {why}. It takes {string.Join(" or ", forms.Select(one => one.ToString()).Distinct())}.");
+        string expected = string.Join(" or ", overloads.Select(overload => overload.ToString()).Distinct());
+        throw new ScriptException($"{functionName}: {why}. It takes {expected}.");
     }
 
-    bool MatchArguments(nint state, int count, Overload form, bool isStrict, out Overload? exact, out object? self, out object?[] values, ref int at,
-        ref string why)
+    /// <summary>Reads the arguments of a call from the Lua stack. `chosen`: the overload, with its type argument if it is
+    /// generic. `position`: the stack position of the next argument. If the arguments do not fit, returns false and the
+    /// reason.</summary>
+    bool MatchArguments(nint state, int count, Overload overload, bool isStrict, out Overload? chosen, out object? self,
+        out object?[] values, ref int position, ref string why)
     {
-        (exact, self, values) = (form, null, []);
-        if (form.IsInstanceMethod && !ReadObject(state, form, out self, ref at, ref why)) return false;
-        if (form.TypeArgumentCount > 0 && !ReadTypeArgument(state, form, out exact, ref at, ref why)) return false;
-        if (!ReadValues(state, count, exact!, isStrict, out values, ref at, ref why)) return false;
-        for (; at <= count; at++)
-            if (Type(state, at) != Kind.Nil)
+        (chosen, self, values) = (overload, null, []);
+        if (overload.IsInstanceMethod && !ReadObject(state, overload, out self, ref position, ref why)) return false;
+        if (overload.TypeArgumentCount > 0 && !ReadTypeArgument(state, overload, out chosen, ref position, ref why)) return false;
+        if (!ReadValues(state, count, chosen!, isStrict, out values, ref position, ref why)) return false;
+        for (; position <= count; position++)
+            if (Type(state, position) != Kind.Nil)
             {
                 why = "there are too many arguments";
                 return false;
@@ -294,77 +304,83 @@ public sealed partial class ScriptEngine
         return true;
     }
 
-    bool ReadObject(nint state, Overload form, out object? self, ref int at, ref string why)
+    bool ReadObject(nint state, Overload overload, out object? self, ref int position, ref string why)
     {
-        self = Type(state, at) == Kind.Userdata ? GetLiveObject(state, at) : null;
-        if (form.Method.DeclaringType!.IsInstanceOfType(self))
+        self = Type(state, position) == Kind.Userdata ? GetLiveObject(state, position) : null;
+        if (overload.Method.DeclaringType!.IsInstanceOfType(self))
         {
-            at++;
+            position++;
             return true;
         }
-        why = $"the {form.Method.DeclaringType.Name} is missing; write a colon before the name";
+        why = $"the {overload.Method.DeclaringType.Name} is missing; write a colon before the name";
         return false;
     }
 
     /// <summary>Reads the type argument of a generic method, as in Find(Text, "title").</summary>
-    bool ReadTypeArgument(nint state, Overload form, out Overload? exact, ref int at, ref string why)
+    bool ReadTypeArgument(nint state, Overload overload, out Overload? chosen, ref int position, ref string why)
     {
-        Type? type = Type(state, at) == Kind.Table ? ClassOf(state, at) : null;
-        exact = type == null || form.TypeArgumentCount > 1 ? null : form.WithTypeArgument(type);
-        if (exact == null)
+        Type? type = Type(state, position) == Kind.Table ? ClassOf(state, position) : null;
+        chosen = type == null || overload.TypeArgumentCount > 1 ? null : overload.WithTypeArgument(type);
+        if (chosen == null)
         {
             why = type == null ? "a class is missing" : $"{type.Name} is not allowed";
             return false;
         }
-        at++;
+        position++;
         return true;
     }
 
-    bool ReadValues(nint state, int count, Overload form, bool isStrict, out object?[] values, ref int at, ref string why)
+    bool ReadValues(nint state, int count, Overload overload, bool isStrict, out object?[] values, ref int position,
+        ref string why)
     {
-        ParameterInfo[] takes = form.Parameters;
-        values = new object?[takes.Length];
-        for (int i = 0; i < takes.Length; i++)
+        ParameterInfo[] parameters = overload.Parameters;
+        values = new object?[parameters.Length];
+        for (int i = 0; i < parameters.Length; i++)
         {
-            if (takes[i].IsOut) continue;
-            bool fits = form.HasParams && i == takes.Length - 1 && !IsParamsTable(state, count, at, takes[i].ParameterType)
-                ? ReadParams(state, count, takes[i], isStrict, out values[i], ref at, ref why)
-                : ReadValue(state, count, takes[i], isStrict, out values[i], ref at, ref why);
+            if (parameters[i].IsOut) continue;
+            bool isParams = overload.HasParams && i == parameters.Length - 1
+                && !IsParamsTable(state, count, position, parameters[i].ParameterType);
+            bool fits = isParams
+                ? ReadParams(state, count, parameters[i], isStrict, out values[i], ref position, ref why)
+                : ReadValue(state, count, parameters[i], isStrict, out values[i], ref position, ref why);
             if (!fits) return false;
         }
         return true;
     }
 
     /// <summary>Whether the last argument is a table that stands for the whole params array.</summary>
-    bool IsParamsTable(nint state, int count, int at, Type type) => at == count && Type(state, at) == Kind.Table
-        && ClassOf(state, at) == null && type != typeof(object[]);
+    bool IsParamsTable(nint state, int count, int position, Type type) => position == count && Type(state, position) == Kind.Table
+        && ClassOf(state, position) == null && type != typeof(object[]);
 
-    bool ReadParams(nint state, int count, ParameterInfo one, bool isStrict, out object? value, ref int at, ref string why)
+    bool ReadParams(nint state, int count, ParameterInfo parameter, bool isStrict, out object? value, ref int position,
+        ref string why)
     {
-        Type kind = one.ParameterType.GetElementType()!;
-        Array rest = Array.CreateInstance(kind, Math.Max(0, count - at + 1));
+        Type kind = parameter.ParameterType.GetElementType()!;
+        Array rest = Array.CreateInstance(kind, Math.Max(0, count - position + 1));
         value = rest;
-        for (int i = 0; i < rest.Length; i++, at++)
+        for (int i = 0; i < rest.Length; i++, position++)
         {
-            if (!TryRead(state, at, kind, isStrict, out object? item, ref why)) return AddParameterName(one, ref why);
+            if (!TryRead(state, position, kind, isStrict, out object? item, ref why)) return AddParameterName(parameter, ref why);
             rest.SetValue(item, i);
         }
         return true;
     }
 
-    bool ReadValue(nint state, int count, ParameterInfo one, bool isStrict, out object? value, ref int at, ref string why)
+    bool ReadValue(nint state, int count, ParameterInfo parameter, bool isStrict, out object? value, ref int position,
+        ref string why)
     {
-        Type type = GetValueType(one);
+        Type type = GetValueType(parameter);
         value = null;
-        if (one.IsOptional && (at > count || Type(state, at) == Kind.Nil))
-            value = one.DefaultValue is { } usual && usual != DBNull.Value ? ConvertDefault(type, usual) : GetEmptyValue(type);
-        else if (at > count)
+        if (parameter.IsOptional && (position > count || Type(state, position) == Kind.Nil))
+            value = parameter.DefaultValue is { } defaultValue && defaultValue != DBNull.Value
+                ? ConvertDefault(type, defaultValue) : GetEmptyValue(type);
+        else if (position > count)
         {
-            why = $"{one.Name} is missing";
+            why = $"{parameter.Name} is missing";
             return false;
         }
-        else if (!TryRead(state, at, type, isStrict, out value, ref why)) return AddParameterName(one, ref why);
-        at++;
+        else if (!TryRead(state, position, type, isStrict, out value, ref why)) return AddParameterName(parameter, ref why);
+        position++;
         return true;
 
         static object? GetEmptyValue(Type type) =>
@@ -373,9 +389,9 @@ public sealed partial class ScriptEngine
             (Nullable.GetUnderlyingType(type) ?? type) is { IsEnum: true } kind ? Enum.ToObject(kind, value) : value;
     }
 
-    static bool AddParameterName(ParameterInfo one, ref string why)
+    static bool AddParameterName(ParameterInfo parameter, ref string why)
     {
-        why = $"{one.Name}: {why}";
+        why = $"{parameter.Name}: {why}";
         return false;
     }
 }

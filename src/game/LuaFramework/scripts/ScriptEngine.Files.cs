@@ -6,7 +6,7 @@ namespace LuaFramework;
 /// folders.</summary>
 public sealed partial class ScriptEngine
 {
-    readonly Func<string, (string Text, string Name)?> files;
+    readonly Func<string, (string Text, string Name)?> readFile;
     readonly List<string> loading = [];
 
     /// <summary>Lua function with the argument name. Returns a class, a library, or what the file of that name returns.</summary>
@@ -57,10 +57,10 @@ public sealed partial class ScriptEngine
 
     bool PushFile(nint state, string name)
     {
-        if (files(name) is not { } file) return false;
+        if (readFile(name) is not { } file) return false;
         if (loading.Contains(name))
             throw new ScriptException(
-                $"{string.Join(", ", loading.SkipWhile(one => one != name))} depend on each other while they load. Use them "
+                $"{string.Join(", ", loading.SkipWhile(file => file != name))} depend on each other while they load. Use them "
                 + "inside functions only.");
         loading.Add(name);
         try
@@ -91,10 +91,10 @@ public sealed partial class ScriptEngine
         try
         {
             if (!PushFile(state, name)) throw new ScriptException($"There is no script \"{name}\".");
-            bool old = PushLoaded(state, name);
-            if (!old || Type(state, -1) != Kind.Table || Type(state, -2) != Kind.Table)
+            bool hasOld = PushLoaded(state, name);
+            if (!hasOld || Type(state, -1) != Kind.Table || Type(state, -2) != Kind.Table)
             {
-                if (old) Pop(state);
+                if (hasOld) Pop(state);
                 PushValue(state, Globals);
                 Lua.Push(state, name);
                 PushValue(state, -3);
@@ -113,8 +113,8 @@ public sealed partial class ScriptEngine
     public void Reload(string name)
     {
         CheckUsable();
-        bool used = PushLoaded(currentState, name);
-        if (!used) return;
+        bool isLoaded = PushLoaded(currentState, name);
+        if (!isLoaded) return;
         Pop(currentState);
         try { DoFile(name); }
         catch (ScriptException fault) { LogError(fault.Message); }
@@ -142,7 +142,7 @@ public sealed partial class ScriptEngine
             string[] parts = name.Split('.');
             if (!PushLoaded(state, parts[0]))
             {
-                if (ScriptClasses.Find(parts[0]) != null || files(parts[0]) == null) return Missing();
+                if (ScriptClasses.Find(parts[0]) != null || readFile(parts[0]) == null) return Missing();
                 DoFile(parts[0]);
                 PushLoaded(state, parts[0]);
             }
@@ -153,7 +153,7 @@ public sealed partial class ScriptEngine
                 RawGet(state, -2);
             }
             if (Type(state, -1) != Kind.Function) return Missing();
-            object?[] results = Invoke(KeepFunction(state, -1), arguments);
+            object?[] results = Invoke(WrapFunction(state, -1), arguments);
             return results.Length == 0 ? null : results;
         }
         finally { SetTop(state, top); }

@@ -82,20 +82,20 @@ public sealed partial class ScriptEngine
         internal override object Read(nint from) => Get<T>(from);
     }
 
-    static readonly Dictionary<Type, int> copierOf = [];
+    static readonly Dictionary<Type, int> copierIndices = [];
     static readonly List<Copier> copiers = [];
 
     /// <summary>Returns false for structs that contain references. They are passed as objects.</summary>
     bool PushStruct(nint state, object value, Type type)
     {
-        if (!copierOf.TryGetValue(type, out int number))
+        if (!copierIndices.TryGetValue(type, out int number))
         {
             bool isBlittable =
                 !(bool)typeof(RuntimeHelpers)
                     .GetMethod(nameof(RuntimeHelpers.IsReferenceOrContainsReferences))!.MakeGenericMethod(type)
                     .Invoke(null, null)!;
             if (isBlittable) copiers.Add((Copier)Activator.CreateInstance(typeof(Copier<>).MakeGenericType(type))!);
-            copierOf[type] = number = isBlittable ? copiers.Count - 1 : -1;
+            copierIndices[type] = number = isBlittable ? copiers.Count - 1 : -1;
         }
         if (number < 0) return false;
         Copier copier = copiers[number];
@@ -138,9 +138,9 @@ public sealed partial class ScriptEngine
     int IsAlive(nint state, int count)
     {
         Kind kind = count == 0 ? Kind.Nil : Type(state, 1);
-        bool lives = kind != Kind.Nil;
-        if (kind == Kind.Userdata) lives = GetObject(state, 1) is { } value && value is not Destroyed && Exists(value);
-        PushBoolean(state, lives ? 1 : 0);
+        bool exists = kind != Kind.Nil;
+        if (kind == Kind.Userdata) exists = GetObject(state, 1) is { } value && value is not Destroyed && Exists(value);
+        PushBoolean(state, exists ? 1 : 0);
         return 1;
     }
 
@@ -161,7 +161,7 @@ public sealed partial class ScriptEngine
     /// breaks reference cycles between panels and script functions.</summary>
     void Sweep(int maxCount)
     {
-        while (finalized.TryDequeue(out int place)) Forget(place);
+        while (finalized.TryDequeue(out int reference)) ReleaseReference(reference);
         if (objects.Count == 0) return;
         RawGet(main, Registry, handles);
         for (int left = Math.Min(maxCount, objects.Count); left > 0; left--)

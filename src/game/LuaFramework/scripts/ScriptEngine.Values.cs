@@ -39,16 +39,16 @@ public sealed partial class ScriptEngine
                 return;
             case Type type: PushClass(state, type); return;
         }
-        Type of = value.GetType();
-        if (of.IsValueType && PushStruct(state, value, of)) return;
-        if (value is IEnumerable many && !ScriptClasses.Has(of)) PushCollection(state, many);
+        Type valueType = value.GetType();
+        if (valueType.IsValueType && PushStruct(state, value, valueType)) return;
+        if (value is IEnumerable collection && !ScriptClasses.Has(valueType)) PushCollection(state, collection);
         else PushObject(state, value);
     }
 
-    void PushCollection(nint state, IEnumerable many)
+    void PushCollection(nint state, IEnumerable collection)
     {
         CheckStack(state, 20);
-        if (many is IDictionary pairs)
+        if (collection is IDictionary pairs)
         {
             NewTable(state, 0, pairs.Count);
             foreach (DictionaryEntry pair in pairs)
@@ -59,11 +59,11 @@ public sealed partial class ScriptEngine
             }
             return;
         }
-        NewTable(state, many is ICollection counted ? counted.Count : 0, 0);
+        NewTable(state, collection is ICollection counted ? counted.Count : 0, 0);
         int row = 0;
-        foreach (object? one in many)
+        foreach (object? item in collection)
         {
-            Push(state, one);
+            Push(state, item);
             RawSet(state, -2, ++row);
         }
     }
@@ -79,8 +79,8 @@ public sealed partial class ScriptEngine
                 byte[] bytes = Bytes(state, index);
                 try { return strictUtf8.GetString(bytes); }
                 catch (DecoderFallbackException) { return bytes; }
-            case Kind.Table: return ClassOf(state, index) ?? (object)KeepTable(state, index);
-            case Kind.Function: return KeepFunction(state, index);
+            case Kind.Table: return ClassOf(state, index) ?? (object)WrapTable(state, index);
+            case Kind.Function: return WrapFunction(state, index);
             case Kind.Userdata: return GetLiveObject(state, index);
             default: return null;
         }
@@ -137,7 +137,7 @@ public sealed partial class ScriptEngine
         if (kind != Kind.Table) return SetMismatch(ref why, DescribeValue(state, index, kind), type);
         if (type == typeof(ScriptTable))
         {
-            value = KeepTable(state, index);
+            value = WrapTable(state, index);
             return true;
         }
         return ReadCollection(state, index, type, isStrict, out value, ref why);
@@ -145,9 +145,9 @@ public sealed partial class ScriptEngine
 
     bool ReadFunction(nint state, int index, Type type, out object? value, ref string why)
     {
-        value = type == typeof(IEnumerator<Wait>) ? new ScriptRoutine(this, KeepFunction(state, index))
-            : type.IsSubclassOf(typeof(Delegate)) ? KeepFunction(state, index).ToDelegate(type)
-            : type == typeof(ScriptFunction) ? KeepFunction(state, index) : null;
+        value = type == typeof(IEnumerator<Wait>) ? new ScriptRoutine(this, WrapFunction(state, index))
+            : type.IsSubclassOf(typeof(Delegate)) ? WrapFunction(state, index).ToDelegate(type)
+            : type == typeof(ScriptFunction) ? WrapFunction(state, index) : null;
         return value != null || SetMismatch(ref why, "function", type);
     }
 
@@ -255,14 +255,14 @@ public sealed partial class ScriptEngine
         for (int i = 1; i <= count; i++)
         {
             RawGet(state, index, i);
-            bool fits = TryRead(state, -1, kind, isStrict, out object? one, ref why);
+            bool fits = TryRead(state, -1, kind, isStrict, out object? item, ref why);
             Pop(state);
             if (!fits)
             {
                 why = $"row {i}: {why}";
                 return false;
             }
-            rows.Add(one);
+            rows.Add(item);
         }
         return true;
     }

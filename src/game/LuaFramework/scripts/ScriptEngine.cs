@@ -17,15 +17,15 @@ public sealed partial class ScriptEngine : IDisposable
 
     readonly Function enter;
     readonly nint entry, main;
-    readonly List<Func<nint, int, int>> calls = [];
-    readonly int trace, errorMark, classMaker, renew, routines;
+    readonly List<Func<nint, int, int>> functions = [];
+    readonly int tracebackFunction, errorMark, classMaker, renew, routines;
     readonly int thread = Environment.CurrentManagedThreadId;
     readonly object watchLock = new();
     readonly Timer watch;
 
     nint currentState;
     int depth;
-    bool closing, closed, watched, stopped;
+    bool closing, closed, isWatched, isStopped;
     volatile bool inScript;
     double usedTime;
 
@@ -35,9 +35,9 @@ public sealed partial class ScriptEngine : IDisposable
 
     public bool IsClosed => closed || closing;
 
-    public ScriptEngine(Func<string, (string Text, string Name)?> files)
+    public ScriptEngine(Func<string, (string Text, string Name)?> readFile)
     {
-        this.files = files;
+        this.readFile = readFile;
         enter = Enter;
         entry = Marshal.GetFunctionPointerForDelegate(enter);
         currentState = main = NewState();
@@ -50,7 +50,7 @@ public sealed partial class ScriptEngine : IDisposable
         RawGet(main, Globals);
         PushName("traceback");
         RawGet(main, -2);
-        trace = Ref(main, Registry);
+        tracebackFunction = Ref(main, Registry);
         Pop(main);
         NewTable(main, 0, 0);
         errorMark = Ref(main, Registry);
@@ -88,10 +88,10 @@ public sealed partial class ScriptEngine : IDisposable
     }
 
     /// <summary>Pushes a C# function as a Lua function. All of them share one entry point and differ by their index.</summary>
-    void PushCall(nint state, Func<nint, int, int> call)
+    void PushCall(nint state, Func<nint, int, int> function)
     {
-        calls.Add(call);
-        Push(state, (double)(calls.Count - 1));
+        functions.Add(function);
+        Push(state, (double)(functions.Count - 1));
         PushClosure(state, entry, 1);
     }
 
@@ -106,7 +106,7 @@ public sealed partial class ScriptEngine : IDisposable
         try
         {
             if (depth > maxDepth) throw new ScriptException("Too many nested calls between scripts and the game.");
-            return calls[(int)ToInteger(state, Upvalue)](state, Top(state));
+            return functions[(int)ToInteger(state, Upvalue)](state, Top(state));
         }
         catch (Exception fault)
         {
@@ -142,16 +142,16 @@ public sealed partial class ScriptEngine : IDisposable
     void CallProtected(nint state, int arguments, int results)
     {
         int at = Top(state) - arguments;
-        RawGet(state, Registry, trace);
+        RawGet(state, Registry, tracebackFunction);
         Insert(state, at);
-        bool outer = BeginCall();
+        bool isOutermost = BeginCall();
         int status = Call(state, arguments, results, at);
-        bool late = EndCall(outer);
+        bool wasStopped = EndCall(isOutermost);
         Remove(state, at);
         if (status == 0) return;
         string text = GetErrorText(state);
         Pop(state);
-        throw new ScriptException(CleanTrace(late ? stoppedText + text : text));
+        throw new ScriptException(CleanTrace(wasStopped ? stoppedText + text : text));
     }
 
     /// <summary>Keeps only the lines of a stack trace that belong to scripts or to the game.</summary>
@@ -179,29 +179,29 @@ public sealed partial class ScriptEngine : IDisposable
             depth--;
             throw new ScriptException("Too many nested calls between scripts and the game.");
         }
-        bool outer = !watched;
-        if (outer)
+        bool isOutermost = !isWatched;
+        if (isOutermost)
             lock (watchLock)
             {
                 usedTime = 0;
-                stopped = false;
-                watched = true;
+                isStopped = false;
+                isWatched = true;
             }
         inScript = true;
-        return outer;
+        return isOutermost;
     }
 
     /// <summary>Returns true if the call had to be stopped.</summary>
-    bool EndCall(bool outer)
+    bool EndCall(bool isOutermost)
     {
         depth--;
         inScript = false;
-        if (!outer) return stopped;
+        if (!isOutermost) return isStopped;
         lock (watchLock)
         {
-            watched = false;
-            if (stopped) SetHook(main, 0, 0, 0);
-            return stopped;
+            isWatched = false;
+            if (isStopped) SetHook(main, 0, 0, 0);
+            return isStopped;
         }
     }
 
@@ -211,13 +211,13 @@ public sealed partial class ScriptEngine : IDisposable
     {
         lock (watchLock)
         {
-            if (!watched || stopped || closed) return;
+            if (!isWatched || isStopped || closed) return;
             // Time spent in the game's own code, for example to load a panel, hardly counts.
             usedTime += inScript ? watchInterval : watchInterval / 10;
-            const int count = 3, everyStep = 8;
-            if (usedTime <= TimeLimit && Gc(main, count, 0) < MemoryLimit * 1024) return;
-            stopped = true;
-            SetHook(main, raiseError, everyStep, 1);
+            const int gcCount = 3, countHook = 8;
+            if (usedTime <= TimeLimit && Gc(main, gcCount, 0) < MemoryLimit * 1024) return;
+            isStopped = true;
+            SetHook(main, raiseError, countHook, 1);
         }
     }
 
@@ -225,8 +225,8 @@ public sealed partial class ScriptEngine : IDisposable
     public void Collect()
     {
         if (closed) return;
-        const int full = 2;
-        Gc(main, full, 0);
+        const int gcCollect = 2;
+        Gc(main, gcCollect, 0);
         Sweep(int.MaxValue);
     }
 

@@ -53,28 +53,29 @@ public sealed class ScriptFunction : ScriptValue
     {
         if (delegates.TryGetValue(type, out Delegate? known)) return known;
         System.Reflection.MethodInfo call = type.GetMethod("Invoke")!;
-        Type[] kinds = [.. call.GetParameters().Select(one => one.ParameterType)];
-        bool asks = call.ReturnType != typeof(void);
-        if (kinds.Length > 4 || kinds.Any(one => one.IsByRef))
+        Type[] kinds = [.. call.GetParameters().Select(parameter => parameter.ParameterType)];
+        bool returnsValue = call.ReturnType != typeof(void);
+        if (kinds.Length > 4 || kinds.Any(parameter => parameter.IsByRef))
             throw new ScriptException($"A script function cannot be converted to {type.Name}.");
-        if (asks) kinds = [.. kinds, call.ReturnType];
-        System.Reflection.MethodInfo mine =
+        if (returnsValue) kinds = [.. kinds, call.ReturnType];
+        System.Reflection.MethodInfo method =
             typeof(ScriptFunction).GetMethods(System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.NonPublic)
-            .First(one => one.Name == (asks ? nameof(Ask) : nameof(Do)) && one.GetGenericArguments().Length == kinds.Length);
-        if (kinds.Length > 0) mine = mine.MakeGenericMethod(kinds);
-        return delegates[type] = Delegate.CreateDelegate(type, this, mine);
+            .First(candidate => candidate.Name == (returnsValue ? nameof(Evaluate) : nameof(Run))
+                && candidate.GetGenericArguments().Length == kinds.Length);
+        if (kinds.Length > 0) method = method.MakeGenericMethod(kinds);
+        return delegates[type] = Delegate.CreateDelegate(type, this, method);
     }
 
-    void Do() => Engine.CallAction(this);
-    void Do<A>(A a) => Engine.CallAction(this, a);
-    void Do<A, B>(A a, B b) => Engine.CallAction(this, a, b);
-    void Do<A, B, C>(A a, B b, C c) => Engine.CallAction(this, a, b, c);
-    void Do<A, B, C, D>(A a, B b, C c, D d) => Engine.CallAction(this, a, b, c, d);
-    R? Ask<R>() => Engine.CallFunc<R>(this);
-    R? Ask<A, R>(A a) => Engine.CallFunc<R>(this, a);
-    R? Ask<A, B, R>(A a, B b) => Engine.CallFunc<R>(this, a, b);
-    R? Ask<A, B, C, R>(A a, B b, C c) => Engine.CallFunc<R>(this, a, b, c);
-    R? Ask<A, B, C, D, R>(A a, B b, C c, D d) => Engine.CallFunc<R>(this, a, b, c, d);
+    void Run() => Engine.CallAction(this);
+    void Run<A>(A a) => Engine.CallAction(this, a);
+    void Run<A, B>(A a, B b) => Engine.CallAction(this, a, b);
+    void Run<A, B, C>(A a, B b, C c) => Engine.CallAction(this, a, b, c);
+    void Run<A, B, C, D>(A a, B b, C c, D d) => Engine.CallAction(this, a, b, c, d);
+    R? Evaluate<R>() => Engine.CallFunc<R>(this);
+    R? Evaluate<A, R>(A a) => Engine.CallFunc<R>(this, a);
+    R? Evaluate<A, B, R>(A a, B b) => Engine.CallFunc<R>(this, a, b);
+    R? Evaluate<A, B, C, R>(A a, B b, C c) => Engine.CallFunc<R>(this, a, b, c);
+    R? Evaluate<A, B, C, D, R>(A a, B b, C c, D d) => Engine.CallFunc<R>(this, a, b, c, d);
 }
 
 /// <summary>A coroutine: a script function that can wait, run as a routine of the game.</summary>

@@ -13,14 +13,14 @@ public enum SceneAtlas
 /// manager.</summary>
 public sealed partial class AtlasManager : Manager
 {
-    const string own = "AtlasManager";
+    const string managerName = "AtlasManager";
     /// <summary>Seconds that loading may take per tick.</summary>
     const double maxTickTime = 0.008;
 
     /// <summary>Packages and their bundles, in the order in which scripts list them.</summary>
     sealed class AtlasSet : List<KeyValuePair<string, string>>
     {
-        public bool Has(string package) => Exists(one => one.Key == package);
+        public bool Has(string package) => Exists(entry => entry.Key == package);
         public void Put(string package, string bundle)
         {
             if (!Has(package)) Add(new(package, bundle));
@@ -57,7 +57,7 @@ public sealed partial class AtlasManager : Manager
         sets.GetValueOrDefault(set.Replace("_", ""))?.Put(package, bundle);
 
     /// <summary>The packages to load. The stages after `EnterBattleLoad` only release packages.</summary>
-    KeyValuePair<string, string>[] ToLoad(SceneAtlas stage) =>
+    KeyValuePair<string, string>[] GetPackagesToLoad(SceneAtlas stage) =>
         stage <= SceneAtlas.EnterBattleLoad && sets.TryGetValue(stage.ToString(), out AtlasSet? set) ? [.. set] : [];
 
     /// <summary>Progress runs from `start` to `end` percent. `target` 1: the login panel shows it, else the loading
@@ -65,7 +65,7 @@ public sealed partial class AtlasManager : Manager
     public void LoadSceneAtlas(SceneAtlas stage, int start, int end, int target)
     {
         AtalsLoaded = false;
-        Run(OnLoadAtlas(ToLoad(stage), start, end, target));
+        Run(OnLoadAtlas(GetPackagesToLoad(stage), start, end, target));
     }
 
     IEnumerator<Wait> OnLoadAtlas(KeyValuePair<string, string>[] set, float start, float end, int target)
@@ -73,7 +73,7 @@ public sealed partial class AtlasManager : Manager
         long begin = Stopwatch.GetTimestamp();
         for (int i = 0; i < set.Length; i++)
         {
-            Routine loading = Run(OnAddPackageAsync(set[i].Key, set[i].Value, own, true));
+            Routine loading = Run(OnAddPackageAsync(set[i].Key, set[i].Value, managerName, true));
             // Packages read before are available at once. One tick for each would delay the menus by half a second.
             if (!loading.IsDone || Stopwatch.GetElapsedTime(begin).TotalSeconds > maxTickTime)
             {
@@ -109,7 +109,7 @@ public sealed partial class AtlasManager : Manager
     {
         for (int i = 0; i < names.list.Count; i += 2)
         {
-            RemoveAltalsPackage(names.list[i], names.list[i + 1], own, false);
+            RemoveAltalsPackage(names.list[i], names.list[i + 1], managerName, false);
             yield return Wait.NextTick;
         }
         names.Reset();
@@ -119,7 +119,7 @@ public sealed partial class AtlasManager : Manager
     public bool AddPackage(string package, string bundle, string panel)
     {
         bundle = BundleOf(package, bundle);
-        if (!packages.ContainsKey(package) && ResManager?.LoadAssetBundle(bundle) == null) return Failed(package);
+        if (!packages.ContainsKey(package) && ResManager?.LoadAssetBundle(bundle) == null) return ReportFailure(package);
         return AddOwner(package, bundle, panel);
     }
 
@@ -129,11 +129,11 @@ public sealed partial class AtlasManager : Manager
         if (!packages.ContainsKey(package) && isIncremental && ResManager is { } resources)
         {
             Bundle? loaded = null;
-            if (Run(resources.LoadAssetBundleAsync(BundleOf(package, bundle), one => loaded = one)) is { IsDone: false } coming)
-                yield return coming;
+            Routine loading = Run(resources.LoadAssetBundleAsync(BundleOf(package, bundle), result => loaded = result));
+            if (!loading.Done) yield return loading;
             if (loaded == null)
             {
-                Failed(package);
+                ReportFailure(package);
                 yield break;
             }
         }
@@ -142,7 +142,7 @@ public sealed partial class AtlasManager : Manager
 
     string BundleOf(string package, string bundle) => ResManager?.BundleOf(package, bundle) ?? bundle;
 
-    static bool Failed(string package)
+    static bool ReportFailure(string package)
     {
         Log.Error($"加载AssetBundle {package} 失败!!!"); // the package could not be loaded
         return false;
@@ -151,9 +151,10 @@ public sealed partial class AtlasManager : Manager
     bool AddOwner(string package, string bundle, string owner)
     {
         if (!packages.TryGetValue(package, out HashSet<string>? owners)) packages[package] = owners = [];
-        if (!assetBundles.TryGetValue(bundle, out HashSet<string>? inside)) assetBundles[bundle] = inside = [];
-        inside.Add(package);
-        if (!owners.Add(owner) && owner != own) Log.Warn($"界面{owner}重复加载图集{package}"); // the panel loads the package twice
+        if (!assetBundles.TryGetValue(bundle, out HashSet<string>? bundled)) assetBundles[bundle] = bundled = [];
+        bundled.Add(package);
+        // the panel loads the package twice
+        if (!owners.Add(owner) && owner != managerName) Log.Warn($"界面{owner}重复加载图集{package}");
         return true;
     }
 
@@ -164,12 +165,13 @@ public sealed partial class AtlasManager : Manager
         if (!packages.TryGetValue(package, out HashSet<string>? owners) || !owners.Remove(owner) || owners.Count > 0) return;
         if (isPanelRemove && StayAtals.Has(package))
         {
-            owners.Add(own);
+            owners.Add(managerName);
             return;
         }
         packages.Remove(package);
         bundle = BundleOf(package, bundle);
-        if (!assetBundles.TryGetValue(bundle, out HashSet<string>? inside) || !inside.Remove(package) || inside.Count > 0) return;
+        if (!assetBundles.TryGetValue(bundle, out HashSet<string>? bundled) || !bundled.Remove(package)) return;
+        if (bundled.Count > 0) return;
         assetBundles.Remove(bundle);
         ResManager?.UnloadAssetBundle(bundle);
     }
@@ -179,7 +181,7 @@ public sealed partial class AtlasManager : Manager
         foreach (var (package, bundle) in BattleFinishStay) StayAtals.Put(package, bundle);
     }
 
-    public void RemoveBattleFinishStayToStay() => StayAtals.RemoveAll(one => BattleFinishStay.Has(one.Key));
+    public void RemoveBattleFinishStayToStay() => StayAtals.RemoveAll(entry => BattleFinishStay.Has(entry.Key));
 
     public void Clear()
     {

@@ -11,7 +11,7 @@ partial class LevelManager
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);
         var (side, difficulty, oppAutoMode, seed) =
             (Convert.ToInt32(args[0]), Convert.ToInt32(args[1]), Convert.ToBoolean(args[2]), Convert.ToUInt32(args[3]));
-        Run(TellProgress(side, Run(EnterBattle(scene, side, difficulty, oppAutoMode, seed))));
+        Run(ReportProgress(side, Run(EnterBattle(scene, side, difficulty, oppAutoMode, seed))));
     }
 
     IEnumerator<Wait> EnterBattle(EScene scene, int mySideId, int difficulty, bool oppAutoMode, uint seed)
@@ -54,7 +54,7 @@ partial class LevelManager
 
     /// <summary>Reports the loading progress. `loading` loads the match: if it ends before that is complete, the match cannot be
     /// played, whatever the reason.</summary>
-    IEnumerator<Wait> TellProgress(int side, Routine loading)
+    IEnumerator<Wait> ReportProgress(int side, Routine loading)
     {
         double battleLoadStageTimeStamp = App.Now;
         for (int battleLoadStageIndex = 0; battleLoadStageIndex < battleLoadStage.Length;)

@@ -80,7 +80,7 @@ public sealed partial class LevelManager : Manager
         if (main)
         {
             int evening = 0;
-            yield return Wait.Until(() => (evening = Evening()) >= 0);
+            yield return Wait.Until(() => (evening = GetDueEpisode()) >= 0);
             // Developers can skip the story after signing in.
             story = evening > 0 && !(preScene == EScene.Loading && MainManager.Instance is { dialogSkip: true });
             AtlasManager? atlases = AtlasManager;
@@ -134,7 +134,7 @@ public sealed partial class LevelManager : Manager
     }
 
     /// <summary>The episode of the story that is due, or 0 for none. Below 0: the scripts do not know yet.</summary>
-    static int Evening() => Util.CallMethod("Game", "CanLoadStoryAsset") is [{ } answer, ..] ? Convert.ToInt32(answer) : 0;
+    static int GetDueEpisode() => Util.CallMethod("Game", "CanLoadStoryAsset") is [{ } answer, ..] ? Convert.ToInt32(answer) : 0;
 
     /// <summary>Updates the progress bar of the scripts until it is full.</summary>
     IEnumerator<Wait> ShowProgress()

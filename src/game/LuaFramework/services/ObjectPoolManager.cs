@@ -10,10 +10,10 @@ public sealed class ObjectPoolManager : Manager
     readonly Dictionary<string, SceneNodePool> m_SceneNodePools = [];
     Node? m_PoolRootObject, m_PoolRootUI;
 
-    public Node PoolRootObject => m_PoolRootObject = m_PoolRootObject.Alive() ?? Root("ObjectPool", false);
-    public Node UIRootObject => m_PoolRootUI = m_PoolRootUI.Alive() ?? Root("UIPool", true);
+    public Node PoolRootObject => m_PoolRootObject = m_PoolRootObject.Alive() ?? CreateRoot("ObjectPool", false);
+    public Node UIRootObject => m_PoolRootUI = m_PoolRootUI.Alive() ?? CreateRoot("UIPool", true);
 
-    Node Root(string name, bool active) => new(name, Node) { Position = poolPosition, Active = active };
+    Node CreateRoot(string name, bool active) => new(name, Node) { Position = poolPosition, Active = active };
 
     /// <summary>`mould`: address of the layout from which the objects are created. The pool grows when necessary.</summary>
     public SceneNodePool CreatePool(string poolName, int initSize, string mould) =>
@@ -29,15 +29,15 @@ public sealed class ObjectPoolManager : Manager
             Log.Error("Invalid pool name specified: " + poolName);
             return null;
         }
-        Node? one = pool.NextAvailableObject() ?? pool.NewObjectInstance();
-        one?.Find<ParticalMgr>()?.Play();
-        return one;
+        Node? node = pool.NextAvailableObject() ?? pool.NewObjectInstance();
+        node?.Find<ParticalMgr>()?.Play();
+        return node;
     }
 
-    public void Release(string poolName, Node one)
+    public void Release(string poolName, Node node)
     {
-        one.Name = poolName;
-        if (GetPool(poolName) is { } pool) pool.ReturnObjectToPool(poolName, one);
+        node.Name = poolName;
+        if (GetPool(poolName) is { } pool) pool.ReturnObjectToPool(poolName, node);
         else Log.Warn("No pool available with name: " + poolName);
     }
 

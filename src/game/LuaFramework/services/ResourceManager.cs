@@ -49,7 +49,8 @@ public sealed class ResourceManager : Manager
     public string BundleOf(string package, string bundle) =>
         manifest.ContainsKey(FileName(bundle)) || !Assets.List("ui/" + package).Any() ? bundle : package;
 
-    IEnumerable<string> GetDependencies(string name) => manifest.TryGetValue(name, out BundleEntry? line) ? line.Dependencies : [];
+    IEnumerable<string> GetDependencies(string name) =>
+        manifest.TryGetValue(name, out BundleEntry? line) ? line.Dependencies : [];
 
     Bundle? Open(string name)
     {
@@ -64,30 +65,30 @@ public sealed class ResourceManager : Manager
     {
         name = FileName(name);
         if (bundles.GetValueOrDefault(name) is { } known) return known;
-        foreach (string need in GetDependencies(name)) LoadAssetBundle(need);
-        Bundle? made = bundles[name] = Open(name);
-        made?.Load();
-        return made;
+        foreach (string dependency in GetDependencies(name)) LoadAssetBundle(dependency);
+        Bundle? bundle = bundles[name] = Open(name);
+        bundle?.Load();
+        return bundle;
     }
 
     /// <summary>Loads over several ticks. Run this as a routine of a component.</summary>
     public IEnumerator<Wait> LoadAssetBundleAsync(string name, Action<Bundle?> callback, bool loadDependencies = true)
     {
         name = FileName(name);
-        foreach (string one in loadDependencies ? GetDependencies(name).Append(name) : [name])
+        foreach (string file in loadDependencies ? GetDependencies(name).Append(name) : [name])
         {
             // Another caller may be loading it.
-            if (loadingBundles.Contains(one)) Log.Info("LoadAssetBundleAsync 加载中 : " + one); // it is being loaded
-            while (loadingBundles.Contains(one)) yield return Wait.NextTick;
-            if (bundles.GetValueOrDefault(one) != null || Open(one) is not { } made) continue;
-            loadingBundles.Add(one);
+            if (loadingBundles.Contains(file)) Log.Info("LoadAssetBundleAsync 加载中 : " + file); // it is being loaded
+            while (loadingBundles.Contains(file)) yield return Wait.NextTick;
+            if (bundles.GetValueOrDefault(file) != null || Open(file) is not { } bundle) continue;
+            loadingBundles.Add(file);
             try
             {
-                while (loadingBundles.Contains(one) && !made.Load(maxTickTime)) yield return Wait.NextTick;
-                if (loadingBundles.Contains(one)) bundles[one] = made;
+                while (loadingBundles.Contains(file) && !bundle.Load(maxTickTime)) yield return Wait.NextTick;
+                if (loadingBundles.Contains(file)) bundles[file] = bundle;
             }
             // Also if the caller has been destroyed meanwhile: others would wait forever.
-            finally { loadingBundles.Remove(one); }
+            finally { loadingBundles.Remove(file); }
         }
         callback(bundles.GetValueOrDefault(name));
     }
@@ -118,22 +119,22 @@ public sealed class ResourceManager : Manager
     }
 
     /// <summary>"Login/LoginBg" is LoginBg in the bundle ugui_login.</summary>
-    public object? LoadUGUIAsset(string path) => Asset(ugui, path, (bundle, name) => bundle.Find(name));
-    public T? LoadUGUIAsset<T>(string path) where T : class => Asset(ugui, path, (bundle, name) => bundle.Find<T>(name));
-    public object? LoadUGUIAsset(string path, Type type) => Asset(ugui, path, (bundle, name) => Find(bundle, name, type));
+    public object? LoadUGUIAsset(string path) => FindAsset(ugui, path, (bundle, name) => bundle.Find(name));
+    public T? LoadUGUIAsset<T>(string path) where T : class => FindAsset(ugui, path, (bundle, name) => bundle.Find<T>(name));
+    public object? LoadUGUIAsset(string path, Type type) => FindAsset(ugui, path, (bundle, name) => Find(bundle, name, type));
     /// <summary>`before` is an obsolete path that scripts still pass. It is ignored.</summary>
     public object? LoadOtherAsset(string before, string path) => LoadOtherAsset(path);
     public object? LoadOtherAsset(string before, string path, Type type) =>
-        Asset("", path, (bundle, name) => Find(bundle, name, type));
+        FindAsset("", path, (bundle, name) => Find(bundle, name, type));
     public T? LoadOtherAsset<T>(string before, string path) where T : class => LoadOtherAsset(path) as T;
-    public object? LoadOtherAsset(string path) => Asset("", path, (bundle, name) => bundle.Find(name));
+    public object? LoadOtherAsset(string path) => FindAsset("", path, (bundle, name) => bundle.Find(name));
     /// <summary>Nodes are created from layouts.</summary>
     static object? Find(Bundle bundle, string name, Type type) => type == typeof(Node) ? bundle.Find<Layout>(name)
         : bundle.Find(name) is { } found && type.IsInstanceOfType(found) ? found : null;
 
     public T? LoadAsset<T>(string bundle, string name) where T : class => LoadAssetBundle(bundle)?.Find<T>(name);
 
-    T? Asset<T>(string kind, string path, Func<Bundle, string, T?> find) where T : class
+    T? FindAsset<T>(string kind, string path, Func<Bundle, string, T?> find) where T : class
     {
         int end = path.LastIndexOf('/');
         if (end < 0) throw new ArgumentException($"\"{path}\" contains no folder.", nameof(path));
@@ -175,7 +176,7 @@ public sealed class ResourceManager : Manager
         StopAll();
         loadingBundles.Clear();
         storyBundles.Clear();
-        foreach (Bundle? one in bundles.Values) one?.Close();
+        foreach (Bundle? bundle in bundles.Values) bundle?.Close();
         bundles.Clear();
         manifest = [];
         Initialized = false;

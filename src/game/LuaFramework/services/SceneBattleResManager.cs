@@ -92,7 +92,7 @@ public sealed class SceneBattleResManager : Manager
     {
         if (GameObjects.GetValueOrDefault(name).Alive() is { } known) return known;
         if (!prefabs.Remove(name, out Layout? prefab))
-            prefab = Assetbundles.Values.Select(bundle => bundle.Find<Layout>(name)).FirstOrDefault(one => one != null);
+            prefab = Assetbundles.Values.Select(bundle => bundle.Find<Layout>(name)).FirstOrDefault(layout => layout != null);
         if (prefab?.Make() is not { } made) return null;
         return GameObjects[name] = made;
     }
@@ -138,7 +138,7 @@ public sealed class SceneBattleResManager : Manager
         MatchAudioMgr.Instance?.Clear();
         ResLoaded = Failed = false;
         prefabs.Clear();
-        foreach (Node one in GameObjects.Values) one.Destroy();
+        foreach (Node node in GameObjects.Values) node.Destroy();
         GameObjects.Clear();
         foreach (string folder in Assetbundles.Keys) ResManager?.UnloadAssetBundle(folder);
         Assetbundles.Clear();

@@ -23,25 +23,25 @@ public sealed class SceneNodePool
 
     public Node? NextAvailableObject()
     {
-        while (availableObjStack.TryPop(out Node? one))
-            if (one.IsAlive) return one;
+        while (availableObjStack.TryPop(out Node? node))
+            if (node.IsAlive) return node;
         return null;
     }
 
-    public void ReturnObjectToPool(string name, Node one)
+    public void ReturnObjectToPool(string name, Node node)
     {
         if (name != poolName) Log.Error($"Trying to add object to incorrect pool {poolName} ");
-        else if (availableObjStack.Contains(one))
+        else if (availableObjStack.Contains(node))
             Log.Error("Internal error. Trying to destroy object that is already released to pool.");
-        else ReturnToPool(one);
+        else ReturnToPool(node);
     }
 
-    void ReturnToPool(Node one)
+    void ReturnToPool(Node node)
     {
-        one.Find<ParticalMgr>()?.Stop();
-        one.Move(poolRoot);
-        one.Position = default;
-        availableObjStack.Push(one);
+        node.Find<ParticalMgr>()?.Stop();
+        node.Move(poolRoot);
+        node.Position = default;
+        availableObjStack.Push(node);
     }
 }
 
@@ -50,19 +50,19 @@ public sealed class ParticalMgr : Component
 {
     public void Play()
     {
-        foreach (Particles one in Node.All<Particles>())
+        foreach (Particles particles in Node.All<Particles>())
         {
-            one.Stop();
-            one.Play();
+            particles.Stop();
+            particles.Play();
         }
         FindMotionNode()?.Play();
     }
 
     public void Stop()
     {
-        foreach (Particles one in Node.All<Particles>()) one.Stop();
+        foreach (Particles particles in Node.All<Particles>()) particles.Stop();
         FindMotionNode()?.Stop();
     }
 
-    Node? FindMotionNode() => Node.All<Node>().FirstOrDefault(one => one.Motions != null);
+    Node? FindMotionNode() => Node.All<Node>().FirstOrDefault(node => node.Motions != null);
 }

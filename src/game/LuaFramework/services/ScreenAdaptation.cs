@@ -57,15 +57,15 @@ public sealed class ScreenAdaptation : Manager
     {
         int usable = screenLong - 2 * notchMargin;
         float aspectScale = (float)usable / screenShort / designRatio, notchScaleX = hasNotch ? usable / (float)screenLong : 1;
-        var (canvasWidth, canvasHeight) = Canvas(aspectScale, usable, screenShort);
+        var (canvasWidth, canvasHeight) = GetCanvasSize(aspectScale, usable, screenShort);
         AppConst.SetScreenParam(hasNotch, canvasWidth, canvasHeight, aspectScale, notchScaleX,
             MathF.Max((float)AppConst.DesignResolutionY / screenShort, (float)AppConst.DesignResolutionX / screenLong));
         float whole = (float)App.Width / App.Height / designRatio;
-        var (fullWidth, fullHeight) = Canvas(whole, App.Width, App.Height);
+        var (fullWidth, fullHeight) = GetCanvasSize(whole, App.Width, App.Height);
         AppConst.SetFullScreenParam(fullWidth, fullHeight, whole);
     }
 
-    static (int Width, int Height) Canvas(float scale, int width, int height) => scale >= 1
+    static (int Width, int Height) GetCanvasSize(float scale, int width, int height) => scale >= 1
         ? ((int)MathF.Ceiling(scale * AppConst.DesignResolutionX), AppConst.DesignResolutionY)
         : (AppConst.DesignResolutionX, (int)MathF.Ceiling((float)height / width * AppConst.DesignResolutionX));
 }

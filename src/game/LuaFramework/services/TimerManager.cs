@@ -20,7 +20,7 @@ public sealed class TimerManager : Manager
 {
     readonly List<TimerInfo> objects = [];
 
-    /// <summary>Seconds between two calls. To change it, call `StartTimer`.</summary>
+    /// <summary>Seconds between two calls. Setting it does not affect a running timer: call `StartTimer` instead.</summary>
     public float Interval { get; set; }
 
     protected override void OnStart() => StartTimer(AppConst.TimerInterval);
@@ -28,11 +28,11 @@ public sealed class TimerManager : Manager
     public void StartTimer(float seconds)
     {
         Interval = seconds;
-        Every(seconds, Pass);
-        Pass();
+        Every(seconds, CallAll);
+        CallAll();
     }
 
-    public void StopTimer() => Cancel(Pass);
+    public void StopTimer() => Cancel(CallAll);
 
     public void AddTimerEvent(TimerInfo entry)
     {
@@ -47,16 +47,16 @@ public sealed class TimerManager : Manager
         if (objects.Contains(entry)) entry.delete = entry.stop = false;
     }
 
-    void Pass()
+    void CallAll()
     {
         // Entries added meanwhile are called as well.
         for (int i = 0; i < objects.Count; i++)
         {
-            TimerInfo one = objects[i];
-            if (one.delete || one.stop) continue;
-            one.target.TimerUpdate();
-            one.tick++;
+            TimerInfo entry = objects[i];
+            if (entry.delete || entry.stop) continue;
+            entry.target.TimerUpdate();
+            entry.tick++;
         }
-        objects.RemoveAll(one => one.delete);
+        objects.RemoveAll(entry => entry.delete);
     }
 }

@@ -69,13 +69,13 @@ public sealed class GameSDKManager : Manager
     {
         (onGame, isSDKLogin, isSwitch) = (false, true, true);
         SetAccount(account);
-        Leave();
+        SignOut();
     }
 
     public void OnSDKLogOutCallBack()
     {
         onGame = isSDKLogin = false;
-        Leave();
+        SignOut();
     }
 
     void SetAccount(LocalAccount account)
@@ -85,7 +85,7 @@ public sealed class GameSDKManager : Manager
     }
 
     /// <summary>Signs out on the server first, if the connection still exists.</summary>
-    void Leave()
+    void SignOut()
     {
         if (NetManager is { Logout: false }) Util.CallMethod("Network", "OnCSLogout");
         else if (LevelManager is { CurrentScene: not (EScene.Empty or EScene.Loading) }) OnServerLogOutCallBack();
@@ -167,8 +167,8 @@ public sealed class GameSDKManager : Manager
     static GameRoleInfo CreatGameRoleInfo(ScriptTable info)
     {
         MainManager main = MainManager.Instance;
-        string Word(string key) => Convert.ToString(info[key], CultureInfo.InvariantCulture) ?? "";
-        return new(Word("userID"), Word("nickname"), Word("level"), main.ServerID.ToString(CultureInfo.InvariantCulture),
+        string GetText(string key) => Convert.ToString(info[key], CultureInfo.InvariantCulture) ?? "";
+        return new(GetText("userID"), GetText("nickname"), GetText("level"), main.ServerID.ToString(CultureInfo.InvariantCulture),
             main.ServerName);
     }
 
@@ -194,7 +194,7 @@ public sealed class GameSDKManager : Manager
             return;
         }
         CmWaitView? overlay = CmWaitView.Instance;
-        if (overlay?.CloseTips() == true || MessageBox.Leave()) return;
+        if (overlay?.CloseTips() == true || MessageBox.TryClose()) return;
         if (Util.CallMethod("Game", "OneKeyReturn") is [{ } handled, ..] && Convert.ToInt32(handled) != -1) return;
         overlay?.OpenDoubtful(LTLocalization.GetText("Tips"), LTLocalization.GetText("LoginTips"), QuickSDKExit);
     }

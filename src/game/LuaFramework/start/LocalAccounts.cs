@@ -23,7 +23,7 @@ public static class LocalAccounts
 
     /// <summary>Suffix of the keys and folders that belong to the current account. The first account has none, since it is older
     /// than the others.</summary>
-    internal static string Mark => Now == 0 ? "" : (Now + 1).ToString(CultureInfo.InvariantCulture);
+    internal static string Suffix => Now == 0 ? "" : (Now + 1).ToString(CultureInfo.InvariantCulture);
 
     /// <summary>The name of an account's club. Empty if it has none yet.</summary>
     public static string ClubOf(int account) => Settings.Get(clubKey + account, "");

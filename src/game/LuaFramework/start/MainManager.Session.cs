@@ -175,10 +175,10 @@ partial class MainManager
             Util.CallMethod("Game", "CalcTeamExpChange", table);
             Util.CallMethod("Event", "Brocast", "MatchResultDataReady");
         }
-        else if (state == GameFlowState.QuiteBattle) Run(Return(table));
+        else if (state == GameFlowState.QuiteBattle) Run(ReturnToMenus(table));
     }
 
-    IEnumerator<Wait> Return(ScriptTable table)
+    IEnumerator<Wait> ReturnToMenus(ScriptTable table)
     {
         MatchDataManager!.InitMatchData();
         MatchDataManager!.ChangeTeamData(table);

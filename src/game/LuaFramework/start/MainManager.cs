@@ -12,8 +12,9 @@ public sealed partial class MainManager : Manager
     /// <summary>Interval for polling slow operations.</summary>
     static readonly Wait waitDotOneSec = 0.1;
 
-    /// <summary>`prepared`: the scene behind the logo is ready. `loaded`: only the login panel remains to be shown.</summary>
-    bool prepared, loaded;
+    /// <summary>`isStadiumReady`: the scene behind the logo is ready. `isLoaded`: only the login panel remains to be
+    /// shown.</summary>
+    bool isStadiumReady, isLoaded;
 
     public static MainManager Instance { get; private set; } = null!;
 
@@ -110,7 +111,7 @@ public sealed partial class MainManager : Manager
         {
             // A key pressed before everything is ready counts, too.
             isKeyPressed |= Input.AnyHeld;
-            return prepared && (isKeyPressed && loaded || App.Now >= end || LoadTipsView.Instance is { IsShown: true });
+            return isStadiumReady && (isKeyPressed && isLoaded || App.Now >= end || LoadTipsView.Instance is { IsShown: true });
         });
         // The first start takes longer than the logo.
         yield return Wait.Until(() => view is not { ExtractResourceFinish: false } && LoginPanelView.Instance != null);
@@ -118,7 +119,7 @@ public sealed partial class MainManager : Manager
         view?.Hide();
         if (isKeyPressed || !GameSDKManager!.isFirstTimeShowLogin) LoginVideo.Instance?.Close();
         else LoginVideo.Instance?.Play(false);
-        if (isKeyPressed) LoginPanelView.Instance!.Hurry();
+        if (isKeyPressed) LoginPanelView.Instance!.SkipAnimation();
         LoginPanelView.Instance!.Show(true);
     }
 
@@ -140,13 +141,13 @@ public sealed partial class MainManager : Manager
         double lastFrameTime = App.FrameTime;
         yield return Wait.Until(() => App.FrameTime != lastFrameTime || !App.HasWindow);
         if (LoginPanelView.Instance is { Node.ActiveInTree: false }) App.Scene.Find(stadium)!.Active = false;
-        prepared = true;
+        isStadiumReady = true;
         yield return server;
         if (server.IsFaulted) Log.Error($"The local server could not be started: {server.Exception!.InnerException!.Message}");
         GameManager!.Init();
         yield return Wait.Until(() => GameManager.Initialize);
         yield return Run(LoadAll());
-        loaded = true;
+        isLoaded = true;
         yield return Wait.Until(() => LoginPanelView.Instance is { InitResFinished: true });
         LoadEnd = true;
         Util.CallMethod("Network", "OnSendConnectLogin");

@@ -33,8 +33,9 @@ static class OwnServer
             // friends decide for themselves.
             OnDatabaseReset = log == null ? static () => App.Post(ServerTrust.ForgetOwnServerKey) : null,
             TelemetryFile = records, Log = log ?? Log.Info, LogActivity = log ?? (static _ => { }),
-            Judge = judge == null ? null : judge.Judge, MaxParallelJudgements = MatchJudge.MaxMatches, GetContentHash = GetContentHash,
-            MatchDefine = GameSettings.UsesOneMinuteMatches ? 90 : 1, MinMatchDuration = GameSettings.UsesOneMinuteMatches ? 30 : 240,
+            Judge = judge == null ? null : judge.Judge, MaxParallelJudgements = MatchJudge.MaxMatches,
+            GetContentHash = GetContentHash, MatchDefine = GameSettings.UsesOneMinuteMatches ? 90 : 1,
+            MinMatchDuration = GameSettings.UsesOneMinuteMatches ? 30 : 240,
             // The newest version is the installed one, unless an update has been published here.
             FallbackFiles = new Dictionary<string, string>
             {
@@ -80,9 +81,9 @@ static class OwnServer
     /// <summary>The copy of the game that ran the server has been closed: this one takes over, with the same data.</summary>
     public static void TakeOver()
     {
-        if (!IsRunning) Task.Run(Try);
+        if (!IsRunning) Task.Run(Restart);
 
-        static async Task Try()
+        static async Task Restart()
         {
             try { await Start(); }
             catch (Exception fault) { Log.Error($"The local server could not be restarted: {fault.Message}"); }

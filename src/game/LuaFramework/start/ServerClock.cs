@@ -11,7 +11,7 @@ public static class ServerClock
 
     /// <summary>Offset of the server's time zone from UTC. The server sends it with its time.</summary>
     public static int zoneHours { get; set; } = TimeZoneInfo.Local.GetUtcOffset(DateTime.UtcNow).Hours;
-    /// <summary>A time for callers to remember. The game itself does not use it.</summary>
+    /// <summary>A value that callers can store here. The clock does not use it.</summary>
     public static long Mark { get; set; }
 
     /// <summary>A monotonic clock, in seconds.</summary>

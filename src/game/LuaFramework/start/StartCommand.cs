@@ -91,36 +91,36 @@ static class StartCommand
         public double Seconds { get; set; }
         public Queue<string> Keys { get; set; } = [];
 
-        double first, last;
+        double firstFrameTime, lastKeyTime;
         string held = "";
 
         protected override void OnUpdate()
         {
             double now = (DateTime.Now - Process.GetCurrentProcess().StartTime).TotalSeconds;
-            if (first == 0)
+            if (firstFrameTime == 0)
             {
                 if (App.FrameTime == 0) return;
-                first = now;
+                firstFrameTime = now;
                 if (Report) Press("Enter");
                 return;
             }
             Press("");
             if (MainManager.Instance is not { LoadEnd: true })
             {
-                if (Seconds > 0 && Keys.Count == 0 && now >= first + Seconds) End();
+                if (Seconds > 0 && Keys.Count == 0 && now >= firstFrameTime + Seconds) End();
                 return;
             }
             if (Report) Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-                $"first frame after {first:0.00} s, login panel {now - first:0.00} s later"));
+                $"first frame after {firstFrameTime:0.00} s, login panel {now - firstFrameTime:0.00} s later"));
             Report = false;
-            if (last == 0) last = now;
+            if (lastKeyTime == 0) lastKeyTime = now;
             if (Keys.Count > 0)
             {
-                if (now < last + pause) return;
-                last = now;
+                if (now < lastKeyTime + pause) return;
+                lastKeyTime = now;
                 Press(Keys.Dequeue());
             }
-            else if (now >= Math.Max(first + Seconds, last)) End();
+            else if (now >= Math.Max(firstFrameTime + Seconds, lastKeyTime)) End();
         }
 
         void Press(string key)

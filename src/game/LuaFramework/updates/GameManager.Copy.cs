@@ -70,7 +70,8 @@ partial class GameManager
         view?.StartExtractResource();
         // If the game was started twice, both processes would copy to the same folder.
         FileStream? folderLock = null;
-        while (Try(() => folderLock = AtomicFile.TryLock(GameFolders.Data)) == null && folderLock == null) yield return Wait.NextTick;
+        while (Try(() => folderLock = AtomicFile.TryLock(GameFolders.Data)) == null && folderLock == null)
+            yield return Wait.NextTick;
         using (folderLock)
             if (!CopyIsCurrent()) yield return Run(CopyAll(view));
         if (!CopyIsCurrent()) yield break;

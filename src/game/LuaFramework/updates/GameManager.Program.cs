@@ -60,7 +60,7 @@ partial class GameManager
             Task<PackageList> list = GetSignedList(from, version, true);
             yield return list;
             string? fault = GetError(list);
-            PackageFile file = fault == null ? list.Result.Files.FirstOrDefault(one => one.Name == name) : default;
+            PackageFile file = fault == null ? list.Result.Files.FirstOrDefault(candidate => candidate.Name == name) : default;
             Download program = new(from + name, apkPath, file);
             if (file.Size > 0 && !IsDownOK(program)) yield return Run(Fetch(program, end.Token));
             if (end.IsCancellationRequested) yield break;

@@ -52,7 +52,7 @@ partial class GameManager
             LoginPanelView.Instance?.SetResLoadPercent((int)ResLoadStage.CheckVersion, shown = i * 100 / files.Count);
             yield return Wait.NextTick;
         }
-        needHotUpdateFileSize = missingFiles.Sum(one => one.SizeKB);
+        needHotUpdateFileSize = missingFiles.Sum(file => file.SizeKB);
         LoginPanelView.Instance?.SetResLoadPercent((int)ResLoadStage.CheckVersion, 100);
         if (needHotUpdate) LoadTipsView.Tell("BootUpdate", UpdateResource, Util.GetSize(needHotUpdateFileSize));
         else UpdateResource();
@@ -81,25 +81,25 @@ partial class GameManager
     {
         LoginPanelView.Instance?.SetResLoadPercent((int)ResLoadStage.CheckVersion, 100);
         loadedFileSize = updateLoadSize = updayeLoadSpeed = 0;
-        foreach (Download one in missingFiles)
+        foreach (Download file in missingFiles)
         {
             // Skip files that an earlier attempt has downloaded completely.
-            if (!IsDownOK(one))
+            if (!IsDownOK(file))
             {
-                Task arrival = BeginDownload(one);
-                while (!arrival.IsCompleted)
+                Task task = BeginDownload(file);
+                while (!task.IsCompleted)
                 {
                     LoginPanelView.Instance?.UpdateResource(updateLoadSize, needHotUpdateFileSize, updayeLoadSpeed);
                     yield return Wait.NextTick;
                 }
-                if (!IsDownOK(one))
+                if (!IsDownOK(file))
                 {
-                    Try(() => File.Delete(one.DownloadPath));
-                    OnUpdateFailed(one.File.Name, UpdateResource);
+                    Try(() => File.Delete(file.DownloadPath));
+                    OnUpdateFailed(file.File.Name, UpdateResource);
                     yield break;
                 }
             }
-            loadedFileSize += one.SizeKB;
+            loadedFileSize += file.SizeKB;
             LoginPanelView.Instance?.UpdateResource(loadedFileSize, needHotUpdateFileSize, updayeLoadSpeed);
         }
         if (Try(Install) is { } fault)
@@ -119,10 +119,10 @@ partial class GameManager
         if (newList == null) return;
         using Lock.Scope mine = copyLock.EnterScope();
         File.Delete(CopyMarker);
-        foreach (Download one in missingFiles)
+        foreach (Download file in missingFiles)
         {
-            Directory.CreateDirectory(Path.GetDirectoryName(one.Path)!);
-            File.Move(one.DownloadPath, one.Path, true);
+            Directory.CreateDirectory(Path.GetDirectoryName(file.Path)!);
+            File.Move(file.DownloadPath, file.Path, true);
         }
         missingFiles.Clear();
         // Delete files that the new version no longer has: both players of a match need identical files.
@@ -144,12 +144,12 @@ partial class GameManager
     }
 
     /// <summary>The task ends when the file has arrived or the download has failed.</summary>
-    Task BeginDownload(Download one, CancellationToken end = default)
+    Task BeginDownload(Download file, CancellationToken end = default)
     {
         TaskCompletionSource arrival = new(TaskCreationOptions.RunContinuationsAsynchronously);
         ThreadManager!.AddEvent(new()
         {
-            key = NotiConst.UPDATE_DOWNLOAD, url = one.Url, file = one.DownloadPath, most = one.File.Size, end = end,
+            key = NotiConst.UPDATE_DOWNLOAD, url = file.Url, file = file.DownloadPath, maxBytes = file.File.Size, end = end,
         }, data => OnThreadCompleted(data, arrival));
         return arrival.Task;
     }
@@ -161,7 +161,7 @@ partial class GameManager
         else (updateLoadSize, updayeLoadSpeed) = (loadedFileSize + data.sizeKB, data.speedKBps);
     }
 
-    static bool IsDownOK(Download one) => one.File.Matches(one.DownloadPath);
+    static bool IsDownOK(Download file) => file.File.Matches(file.DownloadPath);
 
     /// <summary>Continue without the update after two failures: the server may offer files that it does not have, which must not
     /// keep users from playing.</summary>

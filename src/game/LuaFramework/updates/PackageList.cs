@@ -7,8 +7,8 @@ namespace LuaFramework;
 /// <summary>A line of "files.txt": the name, size and MD5 hash of a file.</summary>
 readonly record struct PackageFile(string Name, long Size, string MD5)
 {
-    /// <summary>Whether the file at `path` is complete. Files that cannot be read are not. `verifyContents`: compares the contents, too,
-    /// since the size alone proves little.</summary>
+    /// <summary>Whether the file at `path` is complete. Files that cannot be read are not. `verifyContents`: compares the
+    /// contents, too, since the size alone proves little.</summary>
     public bool Matches(string path, bool verifyContents = true)
     {
         FileInfo file = new(path);

@@ -11,7 +11,7 @@ public sealed class ThreadEvent
     public string url { get; set; } = "";
     public string file { get; set; } = "";
     /// <summary>Maximum size in bytes, since a server could send data without end.</summary>
-    public long most { get; init; } = 1L << 30;
+    public long maxBytes { get; init; } = 1L << 30;
     /// <summary>Cancels the job.</summary>
     internal CancellationToken end { get; init; }
 }
@@ -37,7 +37,7 @@ public sealed class ThreadManager : Manager
     static readonly TimeSpan timeout = TimeSpan.FromSeconds(20);
 
     readonly Lock m_lockObject = new();
-    readonly Queue<(ThreadEvent Job, Action<ThreadNotifyData>? Tell)> events = [];
+    readonly Queue<(ThreadEvent Job, Action<ThreadNotifyData>? Callback)> events = [];
     readonly SemaphoreSlim waiting = new(0);
     readonly CancellationTokenSource end = new();
 
@@ -58,27 +58,27 @@ public sealed class ThreadManager : Manager
         {
             try { waiting.Wait(end.Token); }
             catch (OperationCanceledException) { return; }
-            (ThreadEvent job, Action<ThreadNotifyData>? tell) next;
+            (ThreadEvent job, Action<ThreadNotifyData>? callback) next;
             lock (m_lockObject) next = events.Dequeue();
             // Outside the lock, so that adding a job does not wait for the current one.
-            try { Do(next.job, next.tell); }
+            try { Do(next.job, next.callback); }
             catch (Exception fault) { Log.Error($"{next.job.key} {next.job.url}: {fault.Message}"); }
         }
     }
 
-    void Do(ThreadEvent job, Action<ThreadNotifyData>? tell)
+    void Do(ThreadEvent job, Action<ThreadNotifyData>? callback)
     {
         switch (job.key)
         {
-            case NotiConst.UPDATE_EXTRACT: tell?.Invoke(new(NotiConst.UPDATE_DOWNLOAD, null)); break;
+            case NotiConst.UPDATE_EXTRACT: callback?.Invoke(new(NotiConst.UPDATE_DOWNLOAD, null)); break;
             // The next job can run during the download.
-            case NotiConst.UPDATE_DOWNLOAD: _ = Download(job, tell); break;
-            case NotiConst.UPDATE_FileSize: tell?.Invoke(new(job.key, job.file, GetRemoteSize(job.url) / 1024f)); break;
-            case NotiConst.READ_CONFIG_BIN: tell?.Invoke(new(job.key, null) { table = ReadTables(job.url) }); break;
+            case NotiConst.UPDATE_DOWNLOAD: _ = Download(job, callback); break;
+            case NotiConst.UPDATE_FileSize: callback?.Invoke(new(job.key, job.file, GetRemoteSize(job.url) / 1024f)); break;
+            case NotiConst.READ_CONFIG_BIN: callback?.Invoke(new(job.key, null) { table = ReadTables(job.url) }); break;
         }
     }
 
-    async Task Download(ThreadEvent job, Action<ThreadNotifyData>? tell)
+    async Task Download(ThreadEvent job, Action<ThreadNotifyData>? callback)
     {
         var (url, file) = (job.url, job.file);
         try
@@ -104,23 +104,23 @@ public sealed class ThreadManager : Manager
                     await to.WriteAsync(part.AsMemory(0, count), timeoutSource.Token).ConfigureAwait(false);
                     timeoutSource.CancelAfter(timeout);
                     received += count;
-                    if (received > job.most)
-                        throw new HttpIOException(HttpRequestError.Unknown, $"the file is larger than {job.most} bytes");
+                    if (received > job.maxBytes)
+                        throw new HttpIOException(HttpRequestError.Unknown, $"the file is larger than {job.maxBytes} bytes");
                     updateSpeedData.sizeKB = received / 1024f;
                     updateSpeedData.speedKBps = updateSpeedData.sizeKB / (float)Math.Max(0.001, clock.Elapsed.TotalSeconds);
-                    tell?.Invoke(updateSpeedData);
+                    callback?.Invoke(updateSpeedData);
                 }
             }
             if (response.Content.Headers.ContentLength is { } whole && whole != received)
                 throw new HttpIOException(HttpRequestError.ResponseEnded, $"only {received} of {whole} bytes arrived");
-            tell?.Invoke(new(NotiConst.UPDATE_DOWNLOAD, file));
+            callback?.Invoke(new(NotiConst.UPDATE_DOWNLOAD, file));
         }
         catch (Exception fault)
         {
             if (end.IsCancellationRequested) return;
             if (job.end.IsCancellationRequested) File.Delete(file);
             else Log.Error($"{url} could not be downloaded: {fault.Message}");
-            tell?.Invoke(new(DownloadFailed, file));
+            callback?.Invoke(new(DownloadFailed, file));
         }
     }
 
@@ -131,11 +131,12 @@ public sealed class ThreadManager : Manager
         if (address.Scheme == Uri.UriSchemeFtp)
         {
 #pragma warning disable SYSLIB0014 // .NET has no other FTP client.
-            var ask = (FtpWebRequest)WebRequest.Create(address);
+            var request = (FtpWebRequest)WebRequest.Create(address);
 #pragma warning restore SYSLIB0014
-            (ask.Method, ask.UseBinary, ask.Timeout) = (WebRequestMethods.Ftp.GetFileSize, true, (int)timeout.TotalMilliseconds);
-            using WebResponse answer = ask.GetResponse();
-            return answer.ContentLength;
+            (request.Method, request.UseBinary) = (WebRequestMethods.Ftp.GetFileSize, true);
+            request.Timeout = (int)timeout.TotalMilliseconds;
+            using WebResponse response = request.GetResponse();
+            return response.ContentLength;
         }
         if (address.Scheme != Uri.UriSchemeHttp && address.Scheme != Uri.UriSchemeHttps) return 0;
         using CancellationTokenSource silence = new(timeout);
