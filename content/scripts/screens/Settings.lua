@@ -278,8 +278,8 @@ function Settings:Row(i, row)
         choice.set((choice.get() - 1 + way) % #choice.values + 1)
         row:Find(Text, "value").Value = Value()
         if choice.text == "SetCamera" then MenuStage.Look("Camera" .. choice.get()) end
-        -- To show the change in the stadium behind the panel.
-        if self.page == "Picture" and Club.now then MenuStage.Wear(Club.Colour()) end
+        -- Shows the change in the stadium behind the panel.
+        if self.page == "Picture" then MenuStage.RenewPhotos() end
         self:Mark(self.ui:Find(ListView, "list"))
     end
     row.Clicked = choice.act or function() row.Turned(1) end

@@ -16,9 +16,9 @@ public sealed class MenuStage : Component
     /// <summary>Size of the photo relative to the window. The surplus lets it drift from side to side.</summary>
     const float margin = 1.14f;
 
-    /// <summary>The state that photos depend on: the club's colour, whether the stands are filled, and the shirt of the players
-    /// on the pitch (0: no players).</summary>
-    readonly record struct Scenery(Color Club, bool HasCrowd, int Shirt);
+    /// <summary>The state that photos depend on: the club's colour, whether the stands are filled, the shirt of the players on
+    /// the pitch (0: no players), and how often graphics settings have changed.</summary>
+    readonly record struct Scenery(Color Club, bool HasCrowd, int Shirt, int SettingsChanges);
 
     static MenuStage? instance;
 
@@ -128,6 +128,13 @@ public sealed class MenuStage : Component
         Material.Global.Set("home_color", color);
         Focus.Mark = color;
         if (instance.Alive() is { } stage) stage.scenery = stage.scenery with { Club = color };
+    }
+
+    /// <summary>Call after a change of graphics settings: the photos still show the old ones.</summary>
+    public static void RenewPhotos()
+    {
+        if (instance.Alive() is { } stage)
+            stage.scenery = stage.scenery with { SettingsChanges = stage.scenery.SettingsChanges + 1 };
     }
 
     /// <summary>Shows players in a moment of a match, as a preview for camera settings. Shirt 0 removes them.</summary>
