@@ -72,7 +72,8 @@ function Home:Men()
     return unpack(men)
 end
 
--- Offers other opponents to users who keep losing or winning. If they decline, they are not asked again.
+-- Offers other opponents to users who keep losing or winning. Those who decline are not asked again, unless they accept the
+-- opposite offer one day.
 local function OfferOtherLevel(offer)
     if not offer then return end
     Club.now.seen[offer.name] = "no"
