@@ -148,7 +148,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         long before = Environment.TickCount64;
         judge.Dispose();
         Assert.InRange(Environment.TickCount64 - before, 0, 5000);
-        Assert.All(waiting, one => Assert.True(one.IsCompletedSuccessfully));
+        Assert.All(waiting, verdict => Assert.True(verdict.IsCompletedSuccessfully));
         GameContent.UseFolder(installed);
 
         Server.MatchVerdict? Ask(Server.MatchDispute about) => judge.Judge(about).Result;
@@ -159,15 +159,11 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     public void EveryClubCanLoanItsPlayers()
     {
         using ScriptEngine scripts = LoadRules();
-        scripts.CallFunction("Club.Found", new Dictionary<string, object>
-        {
-            ["slot"] = 9, ["name"] = "Testers", ["short"] = "TST", ["crest"] = 12, ["shirts"] = new[] { 6, 3, 1 },
-            ["captain"] = 9, ["seed"] = 1,
-        });
+        FoundClub(scripts);
         TeamData loaned = Assert.IsType<TeamData>(scripts.CallFunction("Game.CreateNPCTeamData", 5, 1)![0]);
         Assert.Equal(11, loaned.playerData.Count);
-        Assert.All(loaned.playerData, man => Assert.Equal(5, man.ClubID));
-        Assert.InRange(loaned.playerData.Average(man => man.Power), 50, 90);
+        Assert.All(loaned.playerData, player => Assert.Equal(5, player.ClubID));
+        Assert.InRange(loaned.playerData.Average(player => player.Power), 50, 90);
         Assert.Null(scripts.CallFunction("Game.CreateNPCTeamData", 99, 1)?.FirstOrDefault());
     }
 
@@ -445,9 +441,10 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
                 for (int side = 0; side < 2; side++)
                 {
                     List<PlayerData> players = data.GetTeamData(side).playerData;
-                    Assert.Equal(TeamData.SlotCount, players.Select(man => man.DatabaseID).Distinct().Count());
+                    Assert.Equal(TeamData.SlotCount, players.Select(player => player.DatabaseID).Distinct().Count());
                     Assert.Equal(1,
-                        players.Count(man => man.Currole == (int)PlayerRole.GK && man.RoleList.Contains((int)PlayerRole.GK)));
+                        players.Count(player =>
+                            player.Currole == (int)PlayerRole.GK && player.RoleList.Contains((int)PlayerRole.GK)));
                 }
             }
     }
@@ -465,7 +462,8 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
             List<PlayerData> players = data.GetAllLineUpPlayerData(side);
             PlayerData forward = data.GetPlayerData(side, 8);
             Assert.Contains((int)PlayerRole.CF, forward.RoleList);
-            Assert.Equal(players.Where(man => man.RoleList.Contains((int)PlayerRole.CF)).Max(man => man.Power), forward.Power);
+            Assert.Equal(players.Where(player => player.RoleList.Contains((int)PlayerRole.CF)).Max(player => player.Power),
+                forward.Power);
             Assert.Contains(data.GetTeamData(side).LeaderDatabaseID,
                 GameSettings.Instance.MatchPlayer1.Select(place => players[place - 1].DatabaseID));
         }
@@ -682,12 +680,12 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         Assert.Equal(kovarin, Place(10));
         Assert.True(warnings.Count == 0, string.Join('\n', warnings));
 
-        int Place(int man) => Convert.ToInt32(scripts.CallFunction("LineUp.Place", man) is [{ } place, ..] ? place : 0);
+        int Place(int id) => Convert.ToInt32(scripts.CallFunction("LineUp.Place", id) is [{ } place, ..] ? place : 0);
 
-        static Vector2 GetCentre(string man)
+        static Vector2 GetCentre(string name)
         {
             Widget shirt =
-                App.Root.All<Text>().First(text => text.Node.Name == "name" && text.Value == man
+                App.Root.All<Text>().First(text => text.Node.Name == "name" && text.Value == name
                     && text.Node.Parent!.Find("cloth") != null).Node.Parent!.Require<Widget>();
             return shirt.ToScreen(shirt.Size / 2);
         }
@@ -820,7 +818,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         OpenMenus().CallFunction("Sample.Show", club, "Result");
         Ticks(5);
         Text title = App.Root.All<Text>()
-            .First(one => one.Node.Path.EndsWith("ResultPanel/next/title", StringComparison.Ordinal));
+            .First(text => text.Node.Path.EndsWith("ResultPanel/next/title", StringComparison.Ordinal));
         Assert.Equal(LTLocalization.GetText(text), title.Value);
     }
 
@@ -922,7 +920,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     public void TheBestPlayerIsPraisedForWhatHeDidBest()
     {
         PlayerData[] players = [.. Enumerable.Range(1, 3).Select(id => new PlayerData(GameContent.Instance.Tables, id))];
-        foreach (PlayerData man in players) man.AddSteals();
+        foreach (PlayerData player in players) player.AddSteals();
         players[0].AddSteals();
         players[1].AddSteals();
         players[0].AddSaves(2);

@@ -23,7 +23,7 @@ public sealed class FacadeTests : IDisposable
 
     sealed class TestCommand : ControllerCommand
     {
-        public override void Execute(IMessage message) => received.Add($"order {message.Name}");
+        public override void Execute(IMessage message) => received.Add($"command {message.Name}");
     }
 
     sealed class TestManager : Manager;
@@ -47,7 +47,7 @@ public sealed class FacadeTests : IDisposable
 
         facade.RegisterCommand<TestCommand>("outer");
         facade.SendMessageCommand("outer");
-        Assert.Equal(["order outer"], received);
+        Assert.Equal(["command outer"], received);
         facade.RemoveCommand("outer");
         received.Clear();
 

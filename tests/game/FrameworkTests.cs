@@ -125,7 +125,8 @@ public sealed class FrameworkTests : HeadlessGameTest
     public void AQuestionOnlyReplacesAnIdenticalOne()
     {
         string answers = "";
-        foreach (string one in (string[])["leave?", "restart?", "leave?"]) panels.OpenWindow("Tips", one, () => answers += one);
+        foreach (string question in (string[])["leave?", "restart?", "leave?"])
+            panels.OpenWindow("Tips", question, () => answers += question);
         Confirm(3);
         Assert.Equal(("leave?restart?", "nothing"), (answers, Shown));
     }
@@ -229,7 +230,7 @@ public sealed class FrameworkTests : HeadlessGameTest
         GC.Collect();
         Assert.Equal((nodes, components), (App.Root.All<Node>().Count(), App.Root.All<Component>().Count()));
         // The last one may still be referenced by a register.
-        Assert.InRange(closed.Count(one => one.IsAlive), 0, 1);
+        Assert.InRange(closed.Count(panel => panel.IsAlive), 0, 1);
 
         WeakReference Open()
         {
@@ -247,11 +248,11 @@ public sealed class FrameworkTests : HeadlessGameTest
     {
         AtlasManager atlases = facade.GetManager<AtlasManager>("AtalsManager")!;
         ResourceManager resources = facade.GetManager<ResourceManager>("ResourceManager")!;
-        atlases.Name("EnterBattleLoad", "Pause", "Pause");
-        atlases.Name("EnterBattleLoad", "Finish", "Finish");
-        atlases.Name("EnterMainDel", "Pause", "Pause");
-        atlases.Name("EnterMainDel", "Finish", "Finish");
-        atlases.Name("Stay", "Finish", "Finish");
+        atlases.AddToSet("EnterBattleLoad", "Pause", "Pause");
+        atlases.AddToSet("EnterBattleLoad", "Finish", "Finish");
+        atlases.AddToSet("EnterMainDel", "Pause", "Pause");
+        atlases.AddToSet("EnterMainDel", "Finish", "Finish");
+        atlases.AddToSet("Stay", "Finish", "Finish");
         atlases.LoadSceneAtlas(SceneAtlas.EnterBattleLoad, 30, 46, 2);
         while (!atlases.AtalsLoaded) App.Tick();
         Assert.True(atlases.AddPackage("Finish", "Finish", "FinishPanel"));
@@ -259,14 +260,14 @@ public sealed class FrameworkTests : HeadlessGameTest
         atlases.UnLoadAtlas(SceneAtlas.EnterMainDel);
         WaitSeconds(0.2);
         Assert.Equal(["Finish"], atlases.Packages.Keys);
-        Assert.Equal(["finish.zip"], resources.Bundles.Where(one => one.Value != null).Select(one => one.Key));
+        Assert.Equal(["finish.zip"], resources.Bundles.Where(bundle => bundle.Value != null).Select(bundle => bundle.Key));
         atlases.RemoveAltalsPackage("Finish", "Finish", "FinishPanel", true);
         Assert.Equal(["Finish"], atlases.Packages.Keys);
         atlases.UnLoadAtlas(SceneAtlas.Stay);
         WaitSeconds(0.2);
         Assert.Empty(atlases.Packages);
         // The package of the result panel only stays loaded when a match ends.
-        atlases.Name("BattleFinishStay", "Result", "Result");
+        atlases.AddToSet("BattleFinishStay", "Result", "Result");
         foreach (bool ends in (bool[])[true, false])
         {
             Assert.True(atlases.AddPackage("Result", "Result", "ResultPanel"));
@@ -276,7 +277,7 @@ public sealed class FrameworkTests : HeadlessGameTest
             Assert.Equal(ends, atlases.Packages.ContainsKey("Result"));
             atlases.RemoveAltalsPackage("Result", "Result", "AtlasManager", false);
         }
-        Assert.DoesNotContain(resources.Bundles, one => one.Value != null);
+        Assert.DoesNotContain(resources.Bundles, bundle => bundle.Value != null);
     }
 
     /// <summary>If the connection is lost while a match loads, the next match can still be loaded.</summary>
@@ -317,9 +318,9 @@ public sealed class FrameworkTests : HeadlessGameTest
     public void AnObjectThatIsReleasedTwiceIsHandedOutOnce()
     {
         ObjectPool<List<int>> lists = new();
-        List<int> one = lists.Get();
-        lists.Release(one);
-        lists.Release(one);
+        List<int> list = lists.Get();
+        lists.Release(list);
+        lists.Release(list);
         Assert.NotSame(lists.Get(), lists.Get());
 
         ObjectPoolManager pools = facade.GetManager<ObjectPoolManager>("ObjectPoolManager")!;
@@ -392,7 +393,8 @@ public sealed class FrameworkTests : HeadlessGameTest
             Assert.False(CardDragDropManager.inst.dragging);
         }
         Assert.Equal("Ossel ", dropped);
-        UIPolygon town = new Node("town", screen).Add<UIPolygon>(one => (one.Size, one.polygon) = (new(100), triangle));
+        UIPolygon town = new Node("town", screen)
+            .Add<UIPolygon>(component => (component.Size, component.polygon) = (new(100), triangle));
         Assert.True(town.Hit!(new(20, 20)) && !town.Hit(new(80, 80)));
     }
 

@@ -106,7 +106,8 @@ public sealed class FriendlyTests : CleanInstallTest
     void CheckThatPlayContinuesBrieflyWhenTheFriendGivesUp()
     {
         friend!.Match!.GiveUp();
-        WaitUntil(() => App.Root.All<Text>().Any(text => text.Value == LTLocalization.GetText("RGiveUp")), "No message appeared.");
+        string message = LTLocalization.GetText("RGiveUp");
+        WaitUntil(() => App.Root.All<Text>().Any(text => text.Value == message), "No message appeared.");
         ulong announced = Launch.Instance!.Match!.GetMatchTimeMs();
         WaitUntil(() => Launch.Instance.HasEnded, "The match did not end.");
         MatchSimulation match = Launch.Instance.Match;
@@ -229,5 +230,4 @@ public sealed class FriendlyTests : CleanInstallTest
             return false;
         }, "The user could not sign in.");
     }
-
 }

@@ -78,7 +78,8 @@ public sealed class HostileServerTests : CleanInstallTest
         (kept["text"], kept["seal"]) = (newer, ServerTrust.Seal(newer));
         QueryDatabase("UPDATE club SET data = $data RETURNING data", kept.ToJsonString());
         Util.CallMethod("Club", "Save");
-        WaitUntil(() => File.Exists(Path.Combine(Path.GetDirectoryName(ClubFile)!, "club-before.txt")), "The club was not loaded.");
+        string backup = Path.Combine(Path.GetDirectoryName(ClubFile)!, "club-before.txt");
+        WaitUntil(() => File.Exists(backup), "The club was not loaded.");
     }
 
     string QueryDatabase(string command, string data = "")
@@ -108,7 +109,8 @@ public sealed class HostileServerTests : CleanInstallTest
             });
             line.AddEvent(MessageId.Result, new(result[2..]));
         }
-        WaitUntil(() => JsonNode.Parse(File.ReadAllText(ClubFile))!["counted"]?.GetValue<double>() == 300, "Results are missing.");
+        WaitUntil(() => JsonNode.Parse(File.ReadAllText(ClubFile))!["counted"]?.GetValue<double>() == 300,
+            "Results are missing.");
         Assert.Equal(100, JsonNode.Parse(File.ReadAllText(ClubFile))!["friends"]!.AsObject().Count);
     }
 
@@ -254,9 +256,9 @@ public sealed class HostileServerTests : CleanInstallTest
         }
 
         // Blocks: scripts only run on this thread.
-        static GameServer Replace(GameServer one, ServerOptions other)
+        static GameServer Replace(GameServer old, ServerOptions other)
         {
-            one.DisposeAsync().AsTask().Wait();
+            old.DisposeAsync().AsTask().Wait();
             return GameServer.Start(other).Result!;
         }
     }

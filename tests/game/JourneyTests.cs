@@ -47,7 +47,8 @@ public sealed class JourneyTests : CleanInstallTest
     /// <summary>Confirms that the user wants to leave. "No" is selected first.</summary>
     void ConfirmLeaving()
     {
-        WaitUntil(() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name == "confirm", "The game did not ask for confirmation.");
+        WaitUntil(() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name == "confirm",
+            "The game did not ask for confirmation.");
         WaitUntilRead();
         Press("Left", "Enter");
     }
@@ -122,7 +123,8 @@ public sealed class JourneyTests : CleanInstallTest
         ServerConnection line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Connection;
         line.Break();
         WaitUntil(() => !line.IsConnected(), "The connection was not closed.");
-        WaitUntil(() => line is { ServerType: ServerType.kGameServer } && line.IsConnected() && IsOnline || GetPrompt() != "nothing",
+        WaitUntil(
+            () => line is { ServerType: ServerType.kGameServer } && line.IsConnected() && IsOnline || GetPrompt() != "nothing",
             "The game did not reconnect.");
         Assert.Equal((true, "Home", "nothing"), (IsOnline, Screen, GetPrompt()));
 
@@ -349,7 +351,8 @@ public sealed class JourneyTests : CleanInstallTest
         Util.CallMethod("Matches", "Begin", "drill", 14);
         // A drill has no opponent: two clubs without crests and colours would be white.
         Widget? sides = null;
-        WaitUntil(() => (sides = App.Root.All<Node>().FirstOrDefault(node => node.Name == "MatchLoadingPanel")?.Find<Widget>("sides"))
+        WaitUntil(() =>
+            (sides = App.Root.All<Node>().FirstOrDefault(node => node.Name == "MatchLoadingPanel")?.Find<Widget>("sides"))
             != null, "The loading screen of the drill did not appear.");
         Assert.False(sides!.Visible);
         PressEnterUntil("MacthReady");
@@ -365,7 +368,7 @@ public sealed class JourneyTests : CleanInstallTest
         PressEnterUntil("MacthReady");
         WaitUntil(() => Launch.Instance is { IsPlaying: true }, "The practice match did not start.");
         Track cutscene = Track.Parse("film\n  end\n    exit ExitControlAsset length=1");
-        new Node("film").Add<Director>(one => one.Timeline = cutscene).Play();
+        new Node("film").Add<Director>(director => director.Timeline = cutscene).Play();
         WaitUntil(() => Screen == "Home", "The cutscene did not lead back to the home screen.");
         Assert.True(errors.Count == 0, string.Join('\n', errors));
     }
@@ -428,8 +431,8 @@ public sealed class JourneyTests : CleanInstallTest
         WaitUntil(() => Launch.Instance is { IsPlaying: true, Lesson.Enable: true }, "The moment has no lesson.");
         Launch launch = Launch.Instance!;
         TeamData own = launch.Match!.GetTeam(0)!.GetTeamData(), other = launch.Match.GetTeam(1)!.GetTeamData();
-        int lender = Assert.Single(own.playerData.Select(man => man.ClubID).Distinct());
-        Assert.DoesNotContain(other.playerData, man => man.ClubID == lender);
+        int lender = Assert.Single(own.playerData.Select(player => player.ClubID).Distinct());
+        Assert.DoesNotContain(other.playerData, player => player.ClubID == lender);
         Assert.Contains(lender, new[] { 14, 15 });
         launch.EndMatch(MatchEndType.MatchEnd);
         WaitUntil(() => Screen == "Result", "The result of the moment was not shown.");

@@ -92,7 +92,7 @@ public sealed class LevelTests : HeadlessGameTest
         Assert.Contains("Game.EnterSceneMain", scripts.Calls);
         PlayAndReturn();
         string[] progress =
-            [.. scripts.Calls.Where(one => one.StartsWith("Network.CSMatchLoading")).Select(one => one.Split(' ')[2])];
+            [.. scripts.Calls.Where(call => call.StartsWith("Network.CSMatchLoading")).Select(call => call.Split(' ')[2])];
         Assert.Equal(["30", "60", "80", "99", "100"], progress);
         Assert.Contains("Game.EnterSceneBattle", scripts.Calls);
         Assert.Contains("Network.MatchGoalNotify 0 9", scripts.Calls);
@@ -153,14 +153,14 @@ public sealed class LevelTests : HeadlessGameTest
         GameSettings.Instance.SetMatchDefine(5);
         resources.LoadRes(0, 100);
         WaitUntil(() => resources.ResLoaded);
-        Node man = resources.GetObj("Outfield_Low")!;
-        Assert.Same(man, resources.GetObj("Outfield_Low"));
+        Node model = resources.GetObj("Outfield_Low")!;
+        Assert.Same(model, resources.GetObj("Outfield_Low"));
         byte[] lesson = resources.GetRecordText("First", "SceneFirstMatchPrefab")!;
         Assert.Contains("<Record", System.Text.Encoding.UTF8.GetString(lesson));
         foreach (string name in new[] { "Canvas_Touch", "MatchCanvas", "MatchMask", "Logo", "Canvas_Guide" })
             Assert.NotNull(resources.GetObj(name));
         resources.Clear();
-        Assert.False(man.IsAlive);
+        Assert.False(model.IsAlive);
         Assert.Null(resources.GetObj("Outfield_Low"));
     }
 
@@ -175,7 +175,7 @@ public sealed class LevelTests : HeadlessGameTest
         Assert.Equal((nodes, components), (App.Root.All<Node>().Count(), App.Root.All<Component>().Count()));
         Assert.InRange(Threads(), 0, threads + 3);
         // The last one may still be referenced by a register.
-        Assert.InRange(matches.Count(one => one.IsAlive), 0, 1);
+        Assert.InRange(matches.Count(match => match.IsAlive), 0, 1);
 
         static int Threads() => System.Diagnostics.Process.GetCurrentProcess().Threads.Count;
     }

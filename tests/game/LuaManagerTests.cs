@@ -118,7 +118,7 @@ public sealed class LuaManagerTests : IDisposable
         Widget parent = new Node("chart").Add<Widget>();
         for (int i = 1; i <= 6; i++) new Node($"n{i}", parent.Node).Add<Image>();
         LuaHelper.DrawRadarChart(parent, 100, [1, 1, 1, 1, 1, 1], new(1, 1, 1, 1), new(0, 0, 0, 1));
-        var parts = parent.Node.Children.Select(one => one.Require<Image>().Shape!).ToArray();
+        var parts = parent.Node.Children.Select(child => child.Require<Image>().Shape!).ToArray();
         Assert.All(parts, part => Assert.Equal([0f, 100, 100], part.Select(corner => MathF.Round(corner.At.Length()))));
         Assert.All(parts, part => Assert.Equal(parts[(Array.IndexOf(parts, part) + 1) % 6][1].At, part[2].At));
     }

@@ -207,7 +207,8 @@ public sealed class MatchDataTests : IDisposable
         MatchSimulation match = new(content.Options(1), content.LineUp("redmoor"), content.LineUp("bluehaven"));
         match.GetTeam(0)!.GetPlayerAt(5).GiveYellowCard(0);
         var players = (Dictionary<int, Dictionary<string, object>>)ClubLineUp.GetReport(match, 0)["men"];
-        Assert.Equal((1, 0), (players.Values.Sum(man => (int)man["yellow"]), players.Values.Sum(man => (int)man["red"])));
+        Assert.Equal((1, 0),
+            (players.Values.Sum(player => (int)player["yellow"]), players.Values.Sum(player => (int)player["red"])));
     }
 
     [Fact]
@@ -258,12 +259,13 @@ public sealed class MatchDataTests : IDisposable
         GameContent content = GameContent.Instance;
         TeamData[] clubs = [.. GameContent.SquadNames().Select(content.LineUp)];
         foreach (TeamData home in clubs)
-            foreach (TeamData away in clubs.Where(one => one != home))
+            foreach (TeamData away in clubs.Where(club => club != home))
             {
                 PlayerKit.ChooseKits(home, away, content.Tables, false);
                 string[] sides = [home.Shirt, away.Shirt],
                     others = [home.KeeperShirt, away.KeeperShirt, PlayerKit.OfficialShirt(home, away)];
-                Assert.True(others.Select(PlayerKit.GetColourName).Except(sides.Select(PlayerKit.GetColourName)).Count() == others.Length,
+                IEnumerable<string> colours = sides.Select(PlayerKit.GetColourName);
+                Assert.True(others.Select(PlayerKit.GetColourName).Except(colours).Count() == others.Length,
                     $"{home.Name} against {away.Name}: {string.Join(", ", [.. sides, .. others])}");
             }
     }
@@ -330,7 +332,8 @@ public sealed class MatchDataTests : IDisposable
         int rules = settings.MatchRule;
         Assert.Equal(rules | (int)MatchRuleFlags.HalfCourt, settings.SetMatchRule((int)MatchRuleFlags.HalfCourt));
         Assert.True(
-            settings.AddMenuChoices(GameContent.Instance.Options(1).WithMatchDefine(1)).MatchRule.HasFlag(MatchRuleFlags.HalfCourt));
+            settings.AddMenuChoices(GameContent.Instance.Options(1).WithMatchDefine(1)).MatchRule
+                .HasFlag(MatchRuleFlags.HalfCourt));
         App.Tick();
         Assert.Contains("MatchDefine not contain key : 987654", logged);
     }

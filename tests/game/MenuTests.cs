@@ -77,9 +77,9 @@ public sealed class MenuTests : HeadlessGameTest
     {
         PlayerModelManager models = App.Root.Add<PlayerModelManager>();
         Node panel = new Node("panel").Add<Canvas>().Node;
-        Image MakeImage(string name) => new Node(name, panel).Add<Image>(image => image.Size = new(600, 600));
+        Image Picture(string name) => new Node(name, panel).Add<Image>(image => image.Size = new(600, 600));
         PlayerModelInfo model = models.GetPlayerModel();
-        Image first = MakeImage("first"), second = MakeImage("second");
+        Image first = Picture("first"), second = Picture("second");
         models.ShowIn(model, first);
         Assert.True(first.Contains(new(300, 300)) && !first.Contains(new(40, 300)));
         first.Node.Touched!(new() { Step = PointerStep.Enter });

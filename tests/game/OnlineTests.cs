@@ -64,12 +64,12 @@ public sealed class OnlineTests : IAsyncLifetime
             [.. new[] { "redmoor", "bluehaven" }.Select(squad => new OnlinePlayer("friend.example", server.Port, squad))];
         try
         {
-            foreach (OnlinePlayer one in both) one.SignIn();
-            Until(() => both.All(one => one.User != 0));
+            foreach (OnlinePlayer client in both) client.SignIn();
+            Until(() => both.All(client => client.User != 0));
             for (int i = 0; i < 2; i++) both[i].Befriend(both[1 - i].Code);
             Until(() => both[0].Friends.Count > 0);
             both[0].Invite(both[1].User);
-            Until(() => both.All(one => one.Line.Udp?.AuthState == UdpAuthState.Success));
+            Until(() => both.All(client => client.Line.Udp?.AuthState == UdpAuthState.Success));
             KcpUdpClient line = both[0].Line.Udp!;
             Assert.Equal(!isHere, line.Seal != null);
             using UdpClient stranger = new();
@@ -84,13 +84,13 @@ public sealed class OnlineTests : IAsyncLifetime
         {
             TcpSocketClient.IsLocal = IPAddress.IsLoopback;
             TcpSocketClient.ResolveHost = previousResolver;
-            foreach (OnlinePlayer one in both) one.Dispose();
+            foreach (OnlinePlayer client in both) client.Dispose();
         }
 
         void Until(Func<bool> test) => Assert.True(SpinWait.SpinUntil(() =>
         {
             Thread.Sleep(10);
-            foreach (OnlinePlayer one in both) one.Tick(new());
+            foreach (OnlinePlayer client in both) client.Tick(new());
             return test();
         }, 30000));
     }
@@ -167,8 +167,8 @@ public sealed class OnlineTests : IAsyncLifetime
     {
         using ServerConnection line = new();
         GameContent content = GameContent.Instance;
-        MatchSimulation match = OnlineMatch.CreateMatch(3, 1, 0, [true, true], [content.LineUp("redmoor"), content.LineUp("bluehaven")],
-            false);
+        MatchSimulation match = OnlineMatch.CreateMatch(3, 1, 0, [true, true],
+            [content.LineUp("redmoor"), content.LineUp("bluehaven")], false);
         OnlineMatch online = new(line, match, false) { LocalInput = new NoInput() };
         online.EndSoon(MatchEndType.MatchOppoForceEnd, 1500);
         while (match.AnnouncedEnd == MatchEndType.None && match.GetMatchTimeMs() < 3000) online.Runner.Tick();
@@ -240,8 +240,8 @@ public sealed class OnlineTests : IAsyncLifetime
             // Both for the user who stayed and for the one who returned.
             if (game == games[4])
                 foreach (OnlinePlayer player in played.Players)
-                    Assert.Equal([false, true], played.Players.Select(one =>
-                        player.Match!.Match.GetInputController(one.Side + 1).AutoMode));
+                    Assert.Equal([false, true], played.Players.Select(client =>
+                        player.Match!.Match.GetInputController(client.Side + 1).AutoMode));
         }
         Assert.True(isBack);
         Assert.Equal([true, true], hasPaused);

@@ -32,8 +32,9 @@ public sealed class PlayedCareerTests(ITestOutputHelper output) : HeadlessGameTe
                 object?[] next = scripts.CallFunction("Played.Next", career)!, teams = scripts.CallFunction("Played.Teams")!;
                 matches.Add((career, Begin(++seed, next, teams), string.Join(' ', next)));
             }
-            Parallel.ForEach(matches, one =>
-                new MatchRunner(one.Match, new HumanLikePlayer(one.Match, one.Career, one.Career % 4 > 1)).RunUntil(maxMatchMs));
+            Parallel.ForEach(matches, entry =>
+                new MatchRunner(entry.Match, new HumanLikePlayer(entry.Match, entry.Career, entry.Career % 4 > 1))
+                    .RunUntil(maxMatchMs));
             foreach (var (career, match, about) in matches)
             {
                 Dictionary<string, object> own = ClubLineUp.GetReport(match, 0), other = ClubLineUp.GetReport(match, 1);

@@ -78,7 +78,7 @@ public sealed class ScriptPanelTests : HeadlessGameTest
         Util.CallMethod("Test", "Open", panels);
         Open();
         Ticks(5);
-        Assert.Single(PanelManager.Parent.Children, one => one.Name == "FinishPanel");
+        Assert.Single(PanelManager.Parent.Children, node => node.Name == "FinishPanel");
         Assert.Equal(["Finish"], atlases.Packages.Keys);
         Widget panel = PanelManager.Parent.Require<Widget>("FinishPanel");
         panel.Node.Require<Widget>("list/PlayAgain").Click();

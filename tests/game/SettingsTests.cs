@@ -59,8 +59,8 @@ public class SettingsTests
             };
             typeof(GameSettings).GetMethod("Set" + property.Name, [property.PropertyType])!.Invoke(first, [other]);
         }
-        string Now(GameSettings settings) => string.Join('\n',
-            properties.Select(property => $"{property.Name} {property.GetValue(settings)}"));
+        string Now(GameSettings settings) =>
+            string.Join('\n', properties.Select(property => $"{property.Name} {property.GetValue(settings)}"));
         string before = Now(first);
         GameSettings second = new();
         second.Init();

@@ -168,10 +168,10 @@ public sealed partial class StartTests : CleanInstallTest
         Log.Error("A corner", new InvalidOperationException("no flag"));
         JsonElement[] records = [];
         string[] messages = ["No net", "A corner: no flag"];
-        WaitUntil(() => (records = ReadRecords()).Count(one => one.TryGetProperty("Message", out JsonElement said)
+        WaitUntil(() => (records = ReadRecords()).Count(record => record.TryGetProperty("Message", out JsonElement said)
             && messages.Contains(said.GetString())) >= 2, "The errors were not sent.");
         JsonElement Find(string name, string value) =>
-            Assert.Single(records, one => one.TryGetProperty(name, out JsonElement said) && said.GetString() == value);
+            Assert.Single(records, record => record.TryGetProperty(name, out JsonElement said) && said.GetString() == value);
         Assert.Equal("NoName", Find("event", "gamestart").GetProperty("user_name").GetString());
         Assert.Equal("Salt & Sons", Find("Message", messages[0]).GetProperty("user_name").GetString());
         Assert.Equal("Exception", Find("Message", messages[1]).GetProperty("Level").GetString());
@@ -256,7 +256,8 @@ public sealed partial class StartTests : CleanInstallTest
         WaitUntilRead();
         CmWaitView.Instance!.Node.Require<Widget>("n7/btn_2").Click();
         Assert.Contains("0.00MB", ConfirmMessage());
-        WaitUntil(() => LoginPanelView.Instance is { InitResFinished: true } login && login.Node.Require<Widget>("n12/n13").Visible,
+        WaitUntil(
+            () => LoginPanelView.Instance is { InitResFinished: true } login && login.Node.Require<Widget>("n12/n13").Visible,
             "The user could not sign in again.");
         Assert.Equal(("1.1", "Fine"), (App.Find("Version")!.Require<Text>().Value, LTLocalization.GetText("Confirm")));
         AssertOnlyNewsIsMissing();

@@ -11,7 +11,7 @@ public sealed class StoryTests : HeadlessGameTest
     {
         Node node = new("stage");
         prepare?.Invoke(node);
-        Director director = node.Add<Director>(x => x.Timeline = Track.Parse(timeline));
+        Director director = node.Add<Director>(component => component.Timeline = Track.Parse(timeline));
         director.Play();
         return director;
     }

@@ -40,7 +40,7 @@ public sealed class ToolTests : HeadlessGameTest
     public void TheBoneTableHasTheSamePositionsAsTheMatch()
     {
         (Rig rig, AnimationLibrary library) = (GameContent.Instance.Rig, GameContent.Instance.Animations);
-        AnimClip clip = library.GetClips().Find(clip => clip.GetName() == "special_fist_walk")!;
+        AnimClip clip = library.GetClips().Find(candidate => candidate.GetName() == "special_fist_walk")!;
         foreach (FixTransformNode bone in BoneTable.Place(rig, clip, 45))
         {
             SFixMatrix there = BallBodyContact.GetBoneMatrixAtFrame(rig, bone.Name!, clip, 45);
@@ -73,7 +73,7 @@ public sealed class ToolTests : HeadlessGameTest
 
         void Type(string field, string text)
         {
-            Text input = tool.Node.All<Text>().First(candidate => candidate.Node.Name == field);
+            Text input = tool.Node.All<Text>().First(text => text.Node.Name == field);
             input.Value = text;
             input.Changed!();
         }
@@ -135,8 +135,8 @@ public sealed class ToolTests : HeadlessGameTest
     public void TheGoalsOfTheStorysMainCharacterCanBeEntered()
     {
         OpenMatch(new() { UserSide = 0, Seed = 3 });
-        PlayerData man = Launch.Instance!.Match!.GetLocalTeam().GetPlayers()[9].GetPlayerData();
-        man.DatabaseID = StoryMatchDirector.OwnPlayerId;
+        PlayerData player = Launch.Instance!.Match!.GetLocalTeam().GetPlayers()[9].GetPlayerData();
+        player.DatabaseID = StoryMatchDirector.OwnPlayerId;
         SceneBattleDebug tool = SceneBattleDebug.Make();
         App.Tick();
         Assert.True(tool.Node.Find<Widget>("SceneBattleDebug/own")!.Visible);
@@ -147,7 +147,7 @@ public sealed class ToolTests : HeadlessGameTest
         tool.OnClickMatchResult();
         Ticks(20);
         MatchSimulation match = Launch.Instance.Match!;
-        Assert.Equal((2, false), (man.GoalCount, match.IsGameOver()));
+        Assert.Equal((2, false), (player.GoalCount, match.IsGameOver()));
         // What scripts receive at the end of the match, however it ends.
         MatchResultReport report = match.GetStatistics().GetResultReport(0, true, false, false);
         Assert.Equal(report with { AvatarScore = 7 }, GameSettings.Instance.OverrideResult!(report));
@@ -278,7 +278,8 @@ public sealed class ToolTests : HeadlessGameTest
     [Fact]
     public void ATextCanUseAnotherFont()
     {
-        YaHeiText text = new Node("text", App.Scene).Add<YaHeiText>(x => (x.Bold, x.Value) = (true, "教练"));
+        YaHeiText text = new Node("text", App.Scene)
+            .Add<YaHeiText>(component => (component.Bold, component.Value) = (true, "教练"));
         App.Tick();
         Assert.Equal((YaHeiFontLoader.GetBoldFont(), false), (text.Font, text.Bold));
         Assert.NotEqual(YaHeiFontLoader.GetRegularFont(), text.Font);

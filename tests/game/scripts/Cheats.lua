@@ -1,6 +1,10 @@
 -- Line-ups as a modified client could send them.
 local Cheats = {}
 
+local function FoundClub()
+    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+end
+
 local changes = {
     ["an ability above the maximum"] = function(side) side.men[9].a[2] = 96 end,
     ["a fractional ability"] = function(side) side.men[9].a[2] = 60.5 end,
@@ -22,7 +26,7 @@ local changes = {
 
 -- Returns the manipulated line-ups that the check accepts.
 function Cheats.Accepted()
-    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    FoundClub()
     -- Line-ups with the young player of the story used to be refused.
     Evening.number = 1
     Evening:Choose("Mika")
@@ -39,7 +43,7 @@ end
 
 -- Returns by how much a line-up of perfect players is stronger than an honest one in an online match.
 function Cheats.Ahead()
-    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    FoundClub()
     local text, difference = cjson.encode(LineUp.Own()), 0
     local best = cjson.decode(text)
     for _, man in ipairs(best.men) do

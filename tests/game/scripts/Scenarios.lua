@@ -1,9 +1,13 @@
 -- Scenarios for the tests of single rules. Each of them founds a new club.
 local Scenarios = {}
 
+local function FoundClub()
+    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+end
+
 -- Plays the first cup moment, which starts at 0–0, with each of these results in turn. Returns after each which tasks are done.
 function Scenarios.After(...)
-    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    FoundClub()
     Matches.number = 1
     local after = {}
     for _, result in ipairs { ... } do
@@ -18,7 +22,7 @@ end
 -- Loses a league match. Returns whether anybody has improved, the number of training sessions, and of rounds played. `left`: the
 -- user quit early.
 function Scenarios.Lost(left)
-    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    FoundClub()
     local men = {}
     -- Young players improve most.
     for _, man in ipairs(Club.now.men) do man.age = 18 end
@@ -30,7 +34,7 @@ end
 -- The captain is sent off. Returns who is captain after that match and after the next one, "he" or "another", and whether he is
 -- back in his old position.
 function Scenarios.Banned()
-    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    FoundClub()
     local captain, place = Club.now.eleven.captain, LineUp.Place(Club.now.eleven.captain)
     local leads = {}
     for _ = 1, 2 do
@@ -44,7 +48,7 @@ end
 
 -- A player gets a yellow card in each of three matches. Returns after each match, and a fourth, whether he is suspended.
 function Scenarios.Booked()
-    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    FoundClub()
     local booked, says = Club.Man(Club.now.eleven.men[5]), {}
     for match = 1, 4 do
         Matches.Count("league", 1, 1, match < 4 and { [booked.id] = { yellow = 1 } } or {})
@@ -56,7 +60,7 @@ end
 -- The first evening of the story is interrupted and repeated, and now the other young player is chosen. Returns who has joined
 -- the club, and by how many players the squad has grown.
 function Scenarios.Boys()
-    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    FoundClub()
     local before = #Club.now.men
     Evening.number = 1
     for _, name in ipairs { "Mika", "Juno" } do Evening:Choose(name) end
@@ -66,7 +70,7 @@ end
 -- A cup match that ends level and goes to penalties. `lead`: the difference in the shoot-out. Returns the next round, and whether
 -- we are out.
 function Scenarios.Penalties(lead)
-    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    FoundClub()
     Matches.Count("cup", 1, 1, {}, false, lead)
     return Club.now.cup.round, Club.now.cup.out == true
 end
@@ -74,7 +78,7 @@ end
 -- Scouts keep searching for a full squad. Returns how often they report somebody new in this many wins, and whether each of those
 -- players would improve the team.
 function Scenarios.Full(wins)
-    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    FoundClub()
     local draw, names, reported, help = Draw.New(3), {}, 0, true
     while #Club.now.men < Club.Most do Club.Add(Man.New(draw, 4, 25, 60, names)) end
     for _ = 1, wins do
@@ -104,7 +108,7 @@ end
 
 -- A scouted player of 29 never gets an answer. Returns his age after each of this many summers, or "gone".
 function Scenarios.Waiting(summers)
-    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    FoundClub()
     Club.now.scout = Man.New(Draw.New(3), 9, 29, 70, {})
     local ages = {}
     for _ = 1, summers do
@@ -116,7 +120,7 @@ end
 
 -- Eleven home-grown players win League 1, and are then replaced. Returns how often the club holds the honour for that.
 function Scenarios.Homegrown()
-    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    FoundClub()
     local season, ourOwn = Club.now.season, 104
     season.league, season.results = 1, { { 9, 0 }, { 9, 0 }, { 9, 0 }, { 9, 0 }, { 9, 0 }, { 9, 0 } }
     Matches.Count("league", 9, 0, {})
@@ -128,7 +132,7 @@ end
 -- A club signs every goalkeeper it can and releases everybody else it may; the rest are suspended. Returns how many goalkeepers
 -- have to play outfield, now and after the next summer.
 function Scenarios.Keepers()
-    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    FoundClub()
     local draw, names = Draw.New(3), {}
     local function Misplaced()
         local side, count = LineUp.Own(true), 0
@@ -149,7 +153,7 @@ end
 
 -- Returns the share of his strength that a forward keeps when he plays in defence.
 function Scenarios.Misplaced()
-    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    FoundClub()
     local men = Club.now.eleven.men
     men[2], men[11] = men[11], men[2]
     local side = LineUp.Own()
@@ -160,7 +164,7 @@ end
 
 -- Returns by how much a team of the tenth season is stronger than one of the first in an online match.
 function Scenarios.Friends()
-    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    FoundClub()
     local first = Friendly.Own()
     for _, man in ipairs(Club.now.men) do Man.Bring(man, 90) end
     local _, _, home, away = Friendly.Sides(first, Friendly.Own())

@@ -44,7 +44,7 @@ public sealed class Controller : IController
         lock (m_syncRoot)
         {
             if (!m_commandMap.TryGetValue(message.Name, out command))
-                views = [.. m_viewCmdMap.Where(entry => entry.Value.Contains(message.Name)).Select(one => one.Key)];
+                views = [.. m_viewCmdMap.Where(entry => entry.Value.Contains(message.Name)).Select(entry => entry.Key)];
         }
         command?.Invoke().Execute(message);
         foreach (IView view in views) view.OnMessage(message);

@@ -11,8 +11,8 @@ public sealed class PlayDataWithTag : ResettableItem
     /// <summary>Achievements of the player who did something most often, the rarest first.</summary>
     static readonly (string Tag, Func<PlayerData, int> Count)[] achievements =
     [
-        ("MostAssists", man => man.Assists), ("MostSaves", man => man.Saves), ("MostSteals", man => man.Steals),
-        ("MostDribbles", man => man.DribbleSuccess), ("MostPasses", man => man.PassSuccess),
+        ("MostAssists", player => player.Assists), ("MostSaves", player => player.Saves), ("MostSteals", player => player.Steals),
+        ("MostDribbles", player => player.DribbleSuccess), ("MostPasses", player => player.PassSuccess),
     ];
 
     public PlayerData? playerData;

@@ -79,12 +79,12 @@ partial class LoginPanelView
         foreach (ScriptTable area in Entries(info, "serverAreaInfo").OfType<ScriptTable>())
         {
             List<LoginServerInfo> servers = [];
-            foreach (ScriptTable one in Entries(area, "serverInfo").OfType<ScriptTable>())
+            foreach (ScriptTable row in Entries(area, "serverInfo").OfType<ScriptTable>())
             {
                 LoginServerInfo server = new()
                 {
-                    id = one.Get<string>("id") ?? "", name = one.Get<string>("name") ?? "",
-                    state = one.Get<int>("state"), tag = one.Get<int>("tag"),
+                    id = row.Get<string>("id") ?? "", name = row.Get<string>("name") ?? "",
+                    state = row.Get<int>("state"), tag = row.Get<int>("tag"),
                 };
                 if (!IsNumbered(server)) continue;
                 // The last server used, even if the user has no club there yet.

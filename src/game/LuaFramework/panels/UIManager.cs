@@ -54,28 +54,28 @@ public sealed class UIManager : Manager
 
     public void ClosePanels(PanelGroup group)
     {
-        foreach (PanelId id in views.Where(view => view.Value.PanleType == group).Select(one => one.Key).ToArray()) Close(id);
+        foreach (PanelId id in views.Where(view => view.Value.PanleType == group).Select(view => view.Key).ToArray()) Close(id);
     }
 
     // The overlay is created when it is first needed, but not just to end something.
 
     CmWaitView? waitView => Find(PanelId.CmWait) as CmWaitView;
-    CmWaitView? Wait() => Creat<CmWaitView>(PanelId.CmWait);
+    CmWaitView? CreateOverlay() => Creat<CmWaitView>(PanelId.CmWait);
 
-    public void ShowWait(string flag) => Wait()?.AddShowWait(flag);
-    public void ShowWait(ushort msgID, ushort value) => Wait()?.AddShowWait(msgID, value);
+    public void ShowWait(string flag) => CreateOverlay()?.AddShowWait(flag);
+    public void ShowWait(ushort msgID, ushort value) => CreateOverlay()?.AddShowWait(msgID, value);
     public void CloseWait(string flag) => waitView?.RemoveShowWait(flag);
-    public void ShowBlock(string flag, int blockState) => Wait()?.AddShowBlock(flag, blockState);
+    public void ShowBlock(string flag, int blockState) => CreateOverlay()?.AddShowBlock(flag, blockState);
     public void CloseBlock(string flag) => waitView?.RemoveBlock(flag);
     public bool IsBlock() => waitView?.IsBlock() ?? false;
     public void OpenWindow(string title, string content, Action? confirmed, Action? cancelled = null) =>
-        Wait()?.OpenWindow(title, content, confirmed, cancelled);
+        CreateOverlay()?.OpenWindow(title, content, confirmed, cancelled);
     public void OpenWindow(string title, string content, string confirmText, Action? confirmed, string cancelText,
         Action? cancelled = null) =>
-        Wait()?.OpenWindow(title, content, confirmText, confirmed, cancelText, cancelled);
+        CreateOverlay()?.OpenWindow(title, content, confirmText, confirmed, cancelText, cancelled);
     public void OpenDoubtful(string title, string content, Action confirmed, string yes, string no, Action? cancelled = null) =>
-        Wait()?.OpenDoubtful(title, content, confirmed, yes, no, cancelled);
-    public void ShowSpecialTips(MatchEndType reason, Action? confirmed) => Wait()?.OpenSpecial(reason, confirmed);
+        CreateOverlay()?.OpenDoubtful(title, content, confirmed, yes, no, cancelled);
+    public void ShowSpecialTips(MatchEndType reason, Action? confirmed) => CreateOverlay()?.OpenSpecial(reason, confirmed);
     public void SetClickEffect(bool isShow) => waitView?.SetClickEffect(isShow);
     public bool IsTelling => waitView?.IsTelling ?? false;
     public void ShowTips(string text) => facade.SendMessageCommand(NotiConst.Light_Tips, text);

@@ -55,7 +55,7 @@ public sealed partial class ScriptEngine
     }
 
     /// <summary>Called by finalizers, on their own thread.</summary>
-    internal void Lose(int reference)
+    internal void QueueRelease(int reference)
     {
         if (!closed) finalized.Enqueue(reference);
     }
@@ -243,7 +243,7 @@ public sealed partial class ScriptEngine
             }
             catch
             {
-                Drop(coroutine);
+                CloseCoroutine(coroutine);
                 throw;
             }
         }
@@ -254,7 +254,7 @@ public sealed partial class ScriptEngine
             fault = CleanTrace((late ? stoppedText : "") + Text(caller, -1));
             Pop(caller);
         }
-        Drop(coroutine);
+        CloseCoroutine(coroutine);
         return fault == null ? false : throw new ScriptException(fault);
     }
 
@@ -327,7 +327,7 @@ public sealed partial class ScriptEngine
         return yes;
     }
 
-    internal void Drop(ScriptRoutine coroutine)
+    internal void CloseCoroutine(ScriptRoutine coroutine)
     {
         if (coroutine.Reference == 0 || closed) return;
         Unref(main, Registry, coroutine.Reference);

@@ -9,7 +9,7 @@ public abstract class ScriptValue
 
     private protected ScriptValue(ScriptEngine engine, int reference) => (Engine, Reference) = (engine, reference);
 
-    ~ScriptValue() => Engine.Lose(Reference);
+    ~ScriptValue() => Engine.QueueRelease(Reference);
 }
 
 /// <summary>A table of a script. The same table always gives the same object.</summary>
@@ -89,6 +89,6 @@ sealed class ScriptRoutine(ScriptEngine engine, ScriptFunction function) : IEnum
     public Wait Current { get; internal set; }
     object System.Collections.IEnumerator.Current => Current;
     public bool MoveNext() => engine.Resume(this);
-    public void Dispose() => engine.Drop(this);
+    public void Dispose() => engine.CloseCoroutine(this);
     public void Reset() => throw new NotSupportedException();
 }

@@ -13,7 +13,7 @@ partial class AtlasManager
             bundleOfPackage[package] = atlasABName.Get<string>(package) ?? package;
         foreach (string set in sceneAtlas.Keys.OfType<string>())
             if (sceneAtlas.Get<ScriptTable>(set) is { } names)
-                foreach (var (package, bundle) in Pairs(names, atlasABName)) Name(set, package, bundle);
+                foreach (var (package, bundle) in Pairs(names, atlasABName)) AddToSet(set, package, bundle);
     }
 
     /// <summary>Adds the portraits of the players in the next match.</summary>
@@ -21,8 +21,8 @@ partial class AtlasManager
     {
         foreach (var (package, bundle) in MatchDataManager?.GetBattleHeadAtlas(bundleOfPackage) ?? [])
         {
-            Name(nameof(SceneAtlas.EnterBattleLoad), package, bundle);
-            Name(nameof(SceneAtlas.EnterMainDel), package, bundle);
+            AddToSet(nameof(SceneAtlas.EnterBattleLoad), package, bundle);
+            AddToSet(nameof(SceneAtlas.EnterMainDel), package, bundle);
         }
     }
 

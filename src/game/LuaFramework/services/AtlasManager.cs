@@ -53,7 +53,7 @@ public sealed partial class AtlasManager : Manager
     }
 
     /// <summary>Adds a package to a set. Scripts write "EnterMain_Hall_Load" for EnterMainHallLoad.</summary>
-    internal void Name(string set, string package, string bundle) =>
+    internal void AddToSet(string set, string package, string bundle) =>
         sets.GetValueOrDefault(set.Replace("_", ""))?.Put(package, bundle);
 
     /// <summary>The packages to load. The stages after `EnterBattleLoad` only release packages.</summary>
