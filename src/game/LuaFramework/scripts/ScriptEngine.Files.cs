@@ -101,7 +101,7 @@ public sealed partial class ScriptEngine
                 RawSet(state, -3);
                 return;
             }
-            RawGet(state, Registry, renew);
+            RawGet(state, Registry, reload);
             Insert(state, -3);
             CallProtected(state, 2, 0);
         }

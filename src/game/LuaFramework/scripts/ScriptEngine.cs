@@ -18,7 +18,7 @@ public sealed partial class ScriptEngine : IDisposable
     readonly Function enter;
     readonly nint entry, main;
     readonly List<Func<nint, int, int>> functions = [];
-    readonly int tracebackFunction, errorMark, classMaker, renew, routines;
+    readonly int tracebackFunction, errorMark, classMaker, reload, routines;
     readonly int thread = Environment.CurrentManagedThreadId;
     readonly object watchLock = new();
     readonly Timer watch;
@@ -69,7 +69,7 @@ public sealed partial class ScriptEngine : IDisposable
         PushCall(main, CallDelegate);
         CallProtected(main, 7, 3);
         routines = Ref(main, Registry);
-        renew = Ref(main, Registry);
+        reload = Ref(main, Registry);
         classMaker = Ref(main, Registry);
         watch = new(_ => CheckLimits(), null, TimeSpan.FromSeconds(watchInterval), TimeSpan.FromSeconds(watchInterval));
 

@@ -8,7 +8,7 @@ public enum ResLoadStage { CheckVersion, Download, Init, None }
 /// <summary>State of a progress bar that follows the actual progress smoothly and never goes back. Values in percent.</summary>
 public sealed class LoadProgressState
 {
-    /// <summary>Per second, at the beginning and at the end.</summary>
+    /// <summary>Percent per second at the start of the bar. At its end, half as much.</summary>
     public float speed { get; set; } = 20;
     public float value { get; set; }
     public float lastRealProgress { get; set; }
