@@ -818,7 +818,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         OpenMenus().CallFunction("Sample.Show", club, "Result");
         Ticks(5);
         Text title = App.Root.All<Text>()
-            .First(text => text.Node.Path.EndsWith("ResultPanel/next/title", StringComparison.Ordinal));
+            .First(label => label.Node.Path.EndsWith("ResultPanel/next/title", StringComparison.Ordinal));
         Assert.Equal(LTLocalization.GetText(text), title.Value);
     }
 

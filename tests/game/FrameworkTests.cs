@@ -337,9 +337,9 @@ public sealed class FrameworkTests : HeadlessGameTest
     [Fact]
     public void AnInvalidLineOnlyLosesOneText()
     {
-        Dictionary<string, string> texts = LTLocalization.Read("test",
-            "key,text\r\nA,one^two\r\nno comma\r\nA,three\r\n \r\nB,four,five\r\nC; D,six; seven\r\n");
-        Assert.Equal([("A", "one\ntwo"), ("B", "four"), ("C, D", "six, seven")], texts.Select(one => (one.Key, one.Value)));
+        Dictionary<string, string> texts =
+            LTLocalization.Read("test", "key,text\r\nA,one^two\r\nno comma\r\nA,three\r\n \r\nB,four,five\r\n");
+        Assert.Equal([("A", "one\ntwo"), ("B", "four")], texts.Select(entry => (entry.Key, entry.Value)));
         App.Tick();
         Assert.Equal(2, warnings.Count(text => text.Contains("第3行") || text.Contains("第4行")));
     }

@@ -52,7 +52,6 @@ public sealed class MatchDataTests : IDisposable
         return Sides
         """;
 
-
     readonly string folder = Directory.CreateTempSubdirectory("data").FullName;
     readonly List<string> logged = [];
     readonly Action<LogEntry> logHandler;
