@@ -19,9 +19,9 @@ public sealed partial class PlayerModelManager
         Node cameraNode = playerModel.renderCamera!.Node;
         GlowObject glowObject = playerModel.rollGO!.Find<GlowObject>() ?? playerModel.rollGO!.Add<GlowObject>();
         GlowPrePass pass = cameraNode.Find<GlowPrePass>("glow") ?? new Node("glow", cameraNode)
-            .Add<GlowPrePass>(prePass => (prePass.Follows, prePass.Enabled) = (playerModel.renderCamera, false));
+            .Add<GlowPrePass>(prePass => (prePass.SourceCamera, prePass.Enabled) = (playerModel.renderCamera, false));
         Node glowNode = new("glow", picture.Node.Parent) { Index = picture.Node.Index };
-        playerModel.glow = glowNode.Add<GlowComposite>(composite => (composite.Source, composite.Picture) = (pass, picture));
+        playerModel.glow = glowNode.Add<GlowComposite>(composite => (composite.Source, composite.PlayerImage) = (pass, picture));
         // Beside the player, the pointer belongs to his neighbours.
         picture.Hit = at => at.Y > headTop * picture.Size.Y && Math.Abs(at.X / picture.Size.X - 0.5f)
             < (at.Y < shoulderTop * picture.Size.Y ? neckHalfWidth : shoulderHalfWidth);
@@ -39,8 +39,8 @@ public sealed partial class PlayerModelManager
         model.rollGO!.Find<GlowObject>()?.StopAtOnce();
         if (glow.Source.Alive() is { } pass) pass.Enabled = false;
         // The image may show another player by now.
-        if (glow.Picture.Alive() is { } picture
-            && !activeModels.Exists(other => other != model && other.glow.Alive()?.Picture == picture))
+        if (glow.PlayerImage.Alive() is { } picture
+            && !activeModels.Exists(other => other != model && other.glow.Alive()?.PlayerImage == picture))
             (picture.Hit, picture.Node.Touched) = (null, null);
         glow.Node.Destroy();
         model.glow = null;

@@ -101,7 +101,7 @@ public sealed class NetworkManager : Manager
     /// `accepted`.</summary>
     public void AskAboutServer(Action accepted) => CmWaitView.Instance.Alive()?.OpenDoubtful(
         LTLocalization.GetText("ServerOther"),
-        string.Format(LTLocalization.GetText("ServerOtherAsk"), ServerTrust.GetRejectedLetters(Host)), () =>
+        string.Format(LTLocalization.GetText("ServerOtherAsk"), ServerTrust.GetRejectedCode(Host)), () =>
         {
             ServerTrust.AcceptRejectedKey(Host);
             accepted();

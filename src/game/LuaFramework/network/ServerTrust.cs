@@ -12,28 +12,28 @@ namespace LuaFramework;
 public static class ServerTrust
 {
     const string secretKey = AppConst.AppPrefix + "Secret", serverKey = AppConst.AppPrefix + "ServerKey_";
-    /// <summary>Prefix of key letters that the user has typed. The complete key replaces them at the first contact.</summary>
+    /// <summary>Marks a code that the user has typed. The complete key replaces it at the first contact.</summary>
     const char codePrefix = '#';
 
     /// <summary>By host: keys that were rejected because they differ from the known ones.</summary>
     static readonly Dictionary<string, string> rejectedKeys = [];
     static bool hasChanged;
 
-    /// <summary>The server's complete key, or the letters of it that the user has typed. Empty if unknown.</summary>
+    /// <summary>The server's complete key, or the code that the user has typed. Empty if unknown.</summary>
     internal static string KeyOf(string host) => Settings.Get(serverKey + host, "");
 
     /// <summary>Selects the server that the user has typed, as "host" or "host#CODE". Returns false if the name is
     /// invalid.</summary>
     internal static bool SelectServer(string name)
     {
-        string[] parts = name.Split(lettersPrefix, 2);
-        string host = parts[0].Trim('[', ']'), letters = parts.Length > 1 ? parts[1].ToUpperInvariant() : "";
+        string[] parts = name.Split(codePrefix, 2);
+        string host = parts[0].Trim('[', ']'), code = parts.Length > 1 ? parts[1].ToUpperInvariant() : "";
         if (Uri.CheckHostName(host) == UriHostNameType.Unknown) return false;
-        if (letters != "" && !ServerFingerprint.IsCode(letters)) return false;
+        if (code != "" && !ServerFingerprint.IsCode(code)) return false;
         // Users who run a server may type the address that they give to friends: connect locally, as without it.
         if (IsThisComputer(host)) (host, code) = (AppConst.OwnServer, "");
         AppConst.UseServer(host);
-        // Typing the letters also confirms a server whose key has changed.
+        // Typing the code also confirms a server whose key has changed.
         if (code != "" && !HasCode(KeyOf(host), code)) Settings.Set(serverKey + host, codePrefix + code);
         return true;
     }
@@ -42,10 +42,10 @@ public static class ServerTrust
         && NetworkInterface.GetAllNetworkInterfaces()
         .SelectMany(adapter => adapter.GetIPProperties().UnicastAddresses).Any(info => info.Address.Equals(named));
 
-    static bool HasLetters(string key, string letters) =>
-        key is [not lettersPrefix, ..] && ServerFingerprint.GetCode(key) == letters;
+    static bool HasCode(string key, string code) =>
+        key is [not codePrefix, ..] && ServerFingerprint.GetCode(key) == code;
 
-    /// <summary>Accepts a new server if its key has the letters that the user has typed, if any. Rejects a server whose key has
+    /// <summary>Accepts a new server if its key matches the code that the user has typed, if any. Rejects a server whose key has
     /// changed until the user has confirmed it. Runs on the connection's thread.</summary>
     internal static bool Accepts(string host, string known, X509Certificate? certificate, out string key)
     {

@@ -130,7 +130,7 @@ public sealed partial class AtlasManager : Manager
         {
             Bundle? loaded = null;
             Routine loading = Run(resources.LoadAssetBundleAsync(BundleOf(package, bundle), result => loaded = result));
-            if (!loading.Done) yield return loading;
+            if (!loading.IsDone) yield return loading;
             if (loaded == null)
             {
                 ReportFailure(package);
