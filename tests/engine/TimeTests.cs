@@ -232,7 +232,8 @@ public class TimeTests
         };
         try
         {
-            new Node("n").Add<Speaker>(x => (x.Sound, x.Pan) = (Sound.FromSamples([.. Enumerable.Repeat(0.5f, 4410)]), -1)).Play();
+            Sound sound = Sound.FromSamples([.. Enumerable.Repeat(0.5f, 4410)]);
+            new Node("n").Add<Speaker>(x => (x.Sound, x.Pan) = (sound, -1)).Play();
             stage.Tick(2);
         }
         finally { Mixer.Recorder = null; }

@@ -133,7 +133,8 @@ public sealed class SoundReportTests : IDisposable
         StepSounds steps = App.Root.All<StepSounds>().Single();
         float[] all = [.. samples];
         double mixing = Mixer.MeasureMixing();
-        using (FileStream file = File.Create(Path.Combine(folder, $"match{seed}.wav"))) Sound.FromSamples(all, 44100, 2).Write(file);
+        using (FileStream file = File.Create(Path.Combine(folder, $"match{seed}.wav")))
+            Sound.FromSamples(all, 44100, 2).Write(file);
         SoundAnalysis ear = new(all, 2);
         // A kick is visible in the frame in which the path of the ball changes most.
         int[] delays =

@@ -116,7 +116,8 @@ sealed class PropertyAccessor
     internal static object? Parse(Type type, string text, Node at)
     {
         if (Nullable.GetUnderlyingType(type) is { } bare) type = bare;
-        if (type == typeof(string)) return text.Length > 1 && text[0] == '@' ? Text.Translate?.Invoke(text[1..]) ?? text[1..] : text;
+        if (type == typeof(string))
+            return text.Length > 1 && text[0] == '@' ? Text.Translate?.Invoke(text[1..]) ?? text[1..] : text;
         if (type == typeof(float)) return Number(text);
         if (type == typeof(int)) return int.Parse(text, CultureInfo.InvariantCulture);
         if (type == typeof(double)) return double.Parse(text, CultureInfo.InvariantCulture);

@@ -11,7 +11,8 @@ static unsafe partial class Renderer
     static readonly List<(Mesh Mesh, Matrix4x4 Transform, Material Material, int Layer)> singleDraws = [];
     static readonly Mesh skyBox = CreateSkyBox(), fullScreenQuad = new()
     {
-        Vertices = [new(-1, -1, 0), new(1, -1, 0), new(1, 1, 0), new(-1, 1, 0)], Uvs = [new(0, 0), new(1, 0), new(1, 1), new(0, 1)],
+        Vertices = [new(-1, -1, 0), new(1, -1, 0), new(1, 1, 0), new(-1, 1, 0)],
+        Uvs = [new(0, 0), new(1, 0), new(1, 1), new(0, 1)],
         Triangles = [0, 1, 2, 0, 2, 3],
     };
     static readonly Material backdrop = new() { Shader = "Plain", TwoSided = true };

@@ -120,7 +120,8 @@ public sealed class SyncTargetParam : Component
 
     protected override void OnLateUpdate()
     {
-        if (ownCamera.Alive() is { } own && srcCamera.Alive() is { } source) (own.Fov, own.RenderedArea) = (source.Fov, source.RenderedArea);
+        if (ownCamera.Alive() is { } own && srcCamera.Alive() is { } source)
+            (own.Fov, own.RenderedArea) = (source.Fov, source.RenderedArea);
     }
 }
 

@@ -262,7 +262,8 @@ sealed class Lobby(ServerOptions options, Store store, MatchRelay relay, Operato
                 string now = string.Create(CultureInfo.InvariantCulture, $"{DateTimeOffset.UtcNow.ToUnixTimeMilliseconds()}");
                 from.Send(id, new JsonObject
                 {
-                    ["s"] = now, ["c"] = ServerMessage.ParseJson(message).Text("c", 40), ["zone"] = DateTimeOffset.Now.Offset.Hours,
+                    ["s"] = now, ["c"] = ServerMessage.ParseJson(message).Text("c", 40),
+                    ["zone"] = DateTimeOffset.Now.Offset.Hours,
                 });
                 break;
             case MessageId.Invite:
