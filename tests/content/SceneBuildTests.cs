@@ -21,10 +21,11 @@ public sealed class SceneBuildTests : IDisposable
     [Fact]
     public void FootballersStandOnTheGrassWithUnrotatedBones()
     {
-        Skeleton rig = new(Path.Combine(content, "rig.txt"));
+        Skeleton rig = new(ContentFiles.ReadRig(content));
         new Footballer(rig, Outfit.Shirt).Write(folder, "Outfield");
         Dictionary<string, Vector3> joints = new() { ["player"] = default };
-        foreach (var (name, parent, offset) in rig.Nodes.Where(node => node.Parent != "")) joints[name] = joints[parent] + offset;
+        foreach (var (name, parent, offset) in ContentFiles.ReadRig(content).Nodes.Where(node => node.parentName != ""))
+            joints[name] = joints[parent] + offset.ToSceneVector();
 
         foreach (string size in (string[])["", "_far"])
         {
@@ -68,7 +69,7 @@ public sealed class SceneBuildTests : IDisposable
     [Fact]
     public void HeadsAreBuiltDeterministically()
     {
-        Skeleton rig = new(Path.Combine(content, "rig.txt"));
+        Skeleton rig = new(ContentFiles.ReadRig(content));
         string[] line = "a 1.02 1.1 1 1.15 curls beard".Split(' ');
         new Head(rig, line).Write(folder);
         byte[] first = File.ReadAllBytes(Path.Combine(folder, "a.mesh"));
@@ -81,7 +82,7 @@ public sealed class SceneBuildTests : IDisposable
     {
         string table = Path.Combine(folder, "TeamShirt.txt");
         File.WriteAllText(table, "every SelectType=yes\nID ShirtType KeeperType\n1 shirt_blue keeper_red\n");
-        ContentException fault = Assert.Throws<ContentException>(() => SceneBuild.CheckKits(table, ["shirt_blue"]));
+        ContentException fault = Assert.Throws<ContentException>(() => KitBuild.CheckKits(table, ["shirt_blue"]));
         Assert.Equal("tables/TeamShirt.txt: kits/kits.txt has no keeper_red", fault.Message);
     }
 }

@@ -14,12 +14,11 @@ static class ContactSheets
     public static void Draw(string content, string folder, string[] names)
     {
         Directory.CreateDirectory(folder);
-        var rig = new BodyRig(File.ReadLines(Path.Combine(content, "rig.txt")));
+        var rig = new BodyRig(ContentFiles.ReadRig(content));
         bool boxes = names.Contains("+boxes"), front = names.Contains("+front");
         string[] filters = [.. names.Where(n => n[0] != '+')];
         ClipFile[] generated = ClipBuild.Make(content);
-        List<ClipFile> clips = [.. generated.Where(c => filters.Length == 0 || filters.Any(w => c.Name.Contains(w)))
-            .Select(c => ClipFile.Parse(c.Name, c.Text()))];
+        List<ClipFile> clips = [.. generated.Where(c => filters.Length == 0 || filters.Any(w => c.Name.Contains(w)))];
         // Starts, stops and turns without a ball exist only in the match's library, which generates them from the templates.
         if (filters.Any(w => w.StartsWith("autogen")))
             clips.AddRange(ClipBuild.Check(content, generated, out _).Library.GetClips()
@@ -147,7 +146,7 @@ static class ContactSheets
         foreach (bool left in new[] { true, false })
         {
             Joint shoulder = left ? Joint.LeftShoulder : Joint.RightShoulder, thigh = left ? Joint.LeftThigh : Joint.RightThigh;
-            Point elbow = at[shoulder + 1], hand = at.Hand(left), knee = at[thigh + 1], ankle = at[thigh + 2];
+            Point elbow = at[shoulder + 1], hand = at.HandPosition(left), knee = at[thigh + 1], ankle = at[thigh + 2];
             Rotation foot = at.RotationOf(thigh + 2);
             AddLimb(at[shoulder], elbow, 0.12, 0.09, Shirt);
             AddLimb(elbow, hand, 0.08, 0.06, Skin);
@@ -166,8 +165,7 @@ static class ContactSheets
         using var line = new SKPaint { Color = new(255, 240, 0, 170), StrokeWidth = 1, IsAntialias = true };
         foreach (HitBox box in rig.Boxes)
         {
-            var bone = (Joint)Array.IndexOf(BodyRig.Nodes, box.Bone);
-            SKPoint Corner(int i) => camera.At(at[bone] + at.RotationOf(bone) * (box.Centre + new Point(
+            SKPoint Corner(int i) => camera.At(at[box.Bone] + at.RotationOf(box.Bone) * (box.Centre + new Point(
                 box.Size.X / 2 * ((i & 1) * 2 - 1), box.Size.Y / 2 * ((i >> 1 & 1) * 2 - 1),
                     box.Size.Z / 2 * ((i >> 2 & 1) * 2 - 1))));
             for (int i = 0; i < 8; i++)

@@ -17,7 +17,7 @@ sealed class HitBoxes(Mesh[] body)
     public static HitBoxes Measure(string content, string build)
     {
         HitBoxes measured = new([Part("Body/Outfield_skin"), Part("Body/Outfield_cloth"), Part("Head/Mesh/1")]);
-        foreach (HumanoidHitBox box in Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt"))).GetColliders())
+        foreach (HumanoidHitBox box in ContentFiles.ReadRig(content).GetColliders())
             measured.AddHitBox(box.name, box.boneName);
         return measured;
 

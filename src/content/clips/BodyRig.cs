@@ -1,61 +1,8 @@
-using System.Globalization;
+using Simulation;
 
 namespace Content;
 
-enum Joint
-{
-    Body, Middle, Neck,
-    LeftShoulder, LeftElbow, LeftThigh, LeftKnee, LeftAnkle,
-    RightShoulder, RightElbow, RightThigh, RightKnee, RightAnkle,
-}
-
-/// <summary>A pose of a footballer: the position of the root, and the rotation of each joint relative to its parent.</summary>
-sealed class Pose
-{
-    public const int Joints = 13;
-
-    public Point Root;
-    public readonly Rotation[] Rotations = new Rotation[Joints];
-
-    public Pose() => Array.Fill(Rotations, Rotation.None);
-
-    public ref Rotation this[Joint joint] => ref Rotations[(int)joint];
-
-    public Pose Copy()
-    {
-        var copy = new Pose { Root = Root };
-        Rotations.CopyTo(copy.Rotations, 0);
-        return copy;
-    }
-
-    public Pose Mirrored()
-    {
-        var mirrored = new Pose { Root = new(-Root.X, Root.Y, Root.Z) };
-        for (int i = 0; i < Joints; i++) mirrored.Rotations[(int)Other((Joint)i)] = Rotations[i].Mirrored;
-        return mirrored;
-    }
-
-    public static Joint Other(Joint joint) =>
-        joint >= Joint.RightShoulder ? joint - 5 : joint >= Joint.LeftShoulder ? joint + 5 : joint;
-
-    public static Pose Lerp(Pose a, Pose b, double t)
-    {
-        var mixed = new Pose { Root = Point.Lerp(a.Root, b.Root, t) };
-        for (int i = 0; i < Joints; i++) mixed.Rotations[i] = Rotation.Slerp(a.Rotations[i], b.Rotations[i], t);
-        return mixed;
-    }
-}
-
-/// <summary>World positions and rotations of all joints in a pose.</summary>
-readonly struct WorldPose(Point[] points, Rotation[] rotations)
-{
-    public Point this[Joint joint] => points[(int)joint];
-    public Rotation RotationOf(Joint joint) => rotations[(int)joint];
-    public Point Hand(bool left) => this[left ? Joint.LeftElbow : Joint.RightElbow]
-        + RotationOf(left ? Joint.LeftElbow : Joint.RightElbow) * new Point(0, 0, -BodyRig.Forearm);
-}
-
-readonly record struct HitBox(string Name, string Bone, Point Centre, Point Size);
+readonly record struct HitBox(string Name, Joint Bone, Point Centre, Point Size);
 
 /// <summary>The rig from content/rig.txt: bone lengths and hitboxes, with forward and inverse kinematics.</summary>
 sealed class BodyRig
@@ -74,27 +21,22 @@ sealed class BodyRig
 
     public static readonly int[] Parents = [-1, 0, 1, 1, 3, 0, 5, 6, 1, 8, 0, 10, 11];
 
-    readonly Point[] offsets = new Point[Pose.Joints];
-    public readonly List<HitBox> Boxes = [];
+    readonly Point[] offsets;
+    public readonly HitBox[] Boxes;
     public readonly double Thigh, Shin, UpperArm;
 
-    public BodyRig(IEnumerable<string> rigLines)
+    public BodyRig(Rig rig)
     {
-        var offsets = new Dictionary<string, Point>();
-        foreach (string line in rigLines)
-        {
-            string[] f = line.Trim().Split(',');
-            double N(int i) => int.Parse(f[i], CultureInfo.InvariantCulture) / 10000.0;
-            if (f[0] == "node") offsets.Add(f[1], new(N(3), N(4), N(5)));
-            if (f[0] == "collider")
-                Boxes.Add(new(f[1], f[2], new(N(3) + N(10), N(4) + N(11), N(5) + N(12)), new(N(13), N(14), N(15))));
-        }
-        for (int i = 0; i < Pose.Joints; i++) this.offsets[i] = offsets[Nodes[i]];
+        offsets = [.. Nodes.Select(Offset)];
         // The spine never rotates, so the neck is attached to the waist.
-        this.offsets[(int)Joint.Neck] += offsets["spine"];
-        Thigh = this.offsets[(int)Joint.LeftKnee].Length;
-        Shin = this.offsets[(int)Joint.LeftAnkle].Length;
-        UpperArm = this.offsets[(int)Joint.LeftElbow].Length;
+        offsets[(int)Joint.Neck] += Offset("spine");
+        Thigh = offsets[(int)Joint.LeftKnee].Length;
+        Shin = offsets[(int)Joint.LeftAnkle].Length;
+        UpperArm = offsets[(int)Joint.LeftElbow].Length;
+        Boxes = [.. rig.GetColliders().Select(box => new HitBox(box.name, (Joint)Array.IndexOf(Nodes, box.boneName),
+            Point.From(box.position + box.center), Point.From(box.size)))];
+
+        Point Offset(string node) => Point.From(rig.GetNodeInfo(node).offset);
     }
 
     public WorldPose ToWorld(Pose pose)

@@ -30,35 +30,14 @@ static class ClipBuild
             + $"{touches[^1]:0.00} m"));
     }
 
+    /// <summary>Loads and measures the clips, and checks that none is missing.</summary>
     public static ClipCheck Check(string content, ClipFile[] clips, out Faults faults)
     {
-        string rig = File.ReadAllText(Path.Combine(content, "rig.txt"));
         faults = new();
-        return new(new(rig.Split('\n')), rig, ReadSpecs(content), clips, faults);
+        ClipCheck check = new(ContentFiles.ReadRig(content), ReadSpecs(content), clips, faults);
+        _ = new ClipCoverage(check.Library, faults);
+        return check;
     }
-
-    /// <summary>Prints all measurements: those of the clips alone, then those of trials in a match.</summary>
-    public static void Report(string content, string build)
-    {
-        ClipCheck check = Check(content, Make(content), out Faults faults);
-        foreach (var (clip, limb, distance) in check.Touches.OrderBy(t => t.Distance))
-            Console.WriteLine(FormattableString.Invariant($"touch {distance:0.00} m  {clip}, {limb}"));
-        foreach (var (clip, slip, where) in check.Slips.OrderBy(t => t.Slip).Where(t => t.Slip > 0.03))
-            Console.WriteLine(FormattableString.Invariant($"slip {slip:0.00} m  {clip}, {where}"));
-        foreach (var (clip, bone, frame, times) in check.Lags.OrderBy(t => t.Times))
-            Console.WriteLine(FormattableString.Invariant($"fast {times:0.0} times  {clip}, {bone} at {frame}"));
-        foreach (var (clip, frames, from) in check.Flights.OrderBy(t => t.Frames).Where(t => t.Frames > 10))
-            Console.WriteLine($"flight {frames} frames  {clip} from {from}");
-        foreach (var (clip, gap) in check.Transitions.OrderBy(t => t.Gap).Where(t => t.Gap > 0.1))
-            Console.WriteLine(FormattableString.Invariant($"join {gap:0.000} m  {clip}"));
-        foreach (string fault in faults.All) Console.WriteLine("missing: " + fault);
-        ClipTrials.Run(build, check.Library, Simulation.Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt")))).Print();
-    }
-
-    /// <summary>Prints how quickly dribblers change direction.</summary>
-    public static void Turns(string content, string build) =>
-        ClipTrials.PrintTurns(build, Check(content, Make(content), out _).Library,
-        Simulation.Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt"))));
 
     /// <summary>A frame of a clip as a key pose, to start a new one from.</summary>
     public static string FormatKeyPose(string content, string name, int frame) => Read(() =>

@@ -2,31 +2,33 @@ using Simulation;
 
 namespace Content;
 
-/// <summary>Runs the match's queries on the finished clips, in the match's own clip library, and reports what is
-/// missing.</summary>
+/// <summary>Loads the finished clips like the match and measures how players move in each of them.</summary>
 sealed class ClipCheck
 {
     readonly BodyRig rig;
-    readonly List<ClipSpec> specs;
     readonly Dictionary<string, ClipFile> clips;
-    readonly AnimationLibrary library = new();
-    public AnimationLibrary Library => library;
     readonly Faults faults;
+
+    public readonly AnimationLibrary Library = new();
 
     /// <summary>Distance from the centre of the ball to the limb that plays it, per clip. The radius of the ball is
     /// 0.16.</summary>
     public readonly List<(string Clip, string Limb, double Distance)> Touches = [];
     /// <summary>How far planted feet slide, per clip.</summary>
     public readonly List<(string Clip, double Slip, string Where)> Slips = [];
+    /// <summary>How far the ankles jump at the transition to the next clip, per clip.</summary>
+    public readonly List<(string Clip, double Gap)> Transitions = [];
+    /// <summary>Bones that rotate faster than the displayed body can follow.</summary>
+    public readonly List<(string Clip, string Bone, int Frame, double Times)> Lags = [];
+    /// <summary>The longest time without any contact with the ground, per clip.</summary>
+    public readonly List<(string Clip, int Frames, int From)> Flights = [];
 
-    public ClipCheck(BodyRig rig, string rigText, List<ClipSpec> specs, IEnumerable<ClipFile> clips, Faults faults)
+    public ClipCheck(Rig rig, List<ClipSpec> specs, ClipFile[] clips, Faults faults)
     {
-        (this.rig, this.specs, this.faults) = (rig, specs, faults);
-        (string Name, string Text)[] texts =
-            [.. clips.Select(c => (c.Name, c.Text())).OrderBy(c => c.Name, StringComparer.Ordinal)];
-        this.clips = texts.ToDictionary(t => t.Name, t => ClipFile.Parse(t.Name, t.Text));
-        library.LoadClips(texts, Rig.Parse(rigText));
-        foreach (ClipProblem problem in library.Problems) faults.Add($"{problem.Clip}: {problem.Text}");
+        (this.rig, this.faults) = (new(rig), faults);
+        this.clips = clips.ToDictionary(clip => clip.Name);
+        Library.LoadClips(clips.OrderBy(clip => clip.Name, StringComparer.Ordinal).Select(clip => (clip.Name, clip.Text())), rig);
+        foreach (ClipProblem problem in Library.Problems) faults.Add($"{problem.Clip}: {problem.Text}");
         foreach (ClipSpec spec in specs)
         {
             ClipFile clip = this.clips[spec.Name];
@@ -36,16 +38,13 @@ sealed class ClipCheck
             MeasureSlip(clip);
             FindLag(clip);
             MeasureFlight(clip);
+            if (spec.Type is "sliding" or "charge") CheckReach(spec, clip);
         }
         double[] touches = [.. Touches.Select(t => t.Distance).Order()];
         if (touches.Length > 0 && touches[touches.Length / 2] > 0.2)
             faults.Add("half of all balls are further than 0.2 m from the limb that plays them");
         foreach (var (clip, limb, distance) in Touches.Where(t => t.Distance > 0.5))
             faults.Add(FormattableString.Invariant($"{clip}: the ball is {distance:0.00} m from the {limb}"));
-        CheckMovements();
-        CheckBallInHands();
-        CheckActions();
-        CheckFalls();
     }
 
     void CheckName(ClipSpec spec)
@@ -69,26 +68,26 @@ sealed class ClipCheck
     /// <summary>Checks speed and direction at both ends, and the transition to the next clip.</summary>
     void CheckEnds(ClipSpec spec, ClipFile clip)
     {
-        int last = clip.Frames - 1;
-        double Speed(int from) => (clip.Root[from + 1] - clip.Root[from]).Flat.Length * 100;
+        Pose first = clip.At(0), last = clip.At(clip.Frames - 1), beforeLast = clip.At(clip.Frames - 2);
+        static double Speed(Pose from, Pose to) => (to.Root - from.Root).Flat.Length * 100;
         void ExpectNear(double value, double expected, double tolerance, string description)
         {
             if (Math.Abs(value - expected) > tolerance)
                 faults.Add(FormattableString.Invariant($"{spec.Name}: {description} {value:0.##}, not {expected:0.##}"));
         }
-        ExpectNear(Speed(0), spec.StartSpeed, 0.0101, "starts at");
-        ExpectNear(Speed(last - 1), spec.EndSpeed, 0.0101, "ends at");
+        ExpectNear(Speed(first, clip.At(1)), spec.StartSpeed, 0.0101, "starts at");
+        ExpectNear(Speed(beforeLast, last), spec.EndSpeed, 0.0101, "ends at");
         double turn = spec.KickAngle != null ? 0 : spec.Turn;
-        ExpectNear(AngleBetween(clip.At(0)[Joint.Body].Yaw, spec.Body), 0, 0.5, "faces at the start");
-        ExpectNear(AngleBetween(clip.At(last)[Joint.Body].Yaw, turn + spec.Body), 0, 0.5, "faces at the end");
+        ExpectNear(AngleBetween(first[Joint.Body].Yaw, spec.Body), 0, 0.5, "faces at the start");
+        ExpectNear(AngleBetween(last[Joint.Body].Yaw, turn + spec.Body), 0, 0.5, "faces at the end");
         if (spec.EndSpeed > 0)
         {
-            Point step = clip.Root[last] - clip.Root[last - 1];
+            Point step = last.Root - beforeLast.Root;
             ExpectNear(AngleBetween(Math.Atan2(step.X, -step.Y) / Ease.Degree, turn), 0, 1, "turns past");
         }
 
         // The next clip continues one frame later, from the foot that landed last.
-        (Pose, Pose) end = (AtOrigin(clip.At(last - 1), turn), AtOrigin(clip.At(last), turn)),
+        (Pose, Pose) end = (AtOrigin(beforeLast, turn), AtOrigin(last, turn)),
             mirrored = (end.Item1.Mirrored(), end.Item2.Mirrored());
         string gait = spec.EndSpeed switch { 0 => "v0", 3.5 => "v3", 5 => "v5", _ => "v7" };
         double gap = Gap(spec.Steps % 2 == 1 ? mirrored : end, AtOrigin(clips[$"templates_{gait}_b000"].At(0), 0));
@@ -104,9 +103,6 @@ sealed class ClipCheck
         Transitions.Add((spec.Name, gap));
         if (gap > 0.1) faults.Add(FormattableString.Invariant($"{spec.Name}: a foot jumps {gap:0.00} m to the next clip"));
     }
-
-    /// <summary>How far the ankles jump at the transition to the next clip, per clip.</summary>
-    public readonly List<(string Clip, double Gap)> Transitions = [];
 
     static double AngleBetween(double a, double b) => Math.Abs(Math.IEEERemainder(a - b, 360));
 
@@ -128,14 +124,12 @@ sealed class ClipCheck
     void MeasureTouch(ClipSpec spec, ClipFile clip)
     {
         if (spec.Touch < 0) return;
-        Pose pose = clip.At(spec.Touch);
-        WorldPose at = rig.ToWorld(pose);
+        WorldPose at = rig.ToWorld(clip.At(spec.Touch));
         Point ball = clip.Ball.Values.First();
         bool hands = spec.Type == "deflect" || spec.Name == "shortpass_idle_hands";
         var (limb, distance) = rig.Boxes.Select(box =>
         {
-            var bone = (Joint)Array.IndexOf(BodyRig.Nodes, box.Bone);
-            Point local = at.RotationOf(bone).Inverse * (ball - at[bone]) - box.Centre;
+            Point local = at.RotationOf(box.Bone).Inverse * (ball - at[box.Bone]) - box.Centre;
             Point outside = new(Math.Max(0, Math.Abs(local.X) - box.Size.X / 2),
                 Math.Max(0, Math.Abs(local.Y) - box.Size.Y / 2), Math.Max(0, Math.Abs(local.Z) - box.Size.Z / 2));
             return (box.Name, outside.Length);
@@ -178,9 +172,7 @@ sealed class ClipCheck
         Slips.Add((clip.Name, worst, where));
     }
 
-    /// <summary>Bones that rotate faster than the displayed body can follow.</summary>
-    public readonly List<(string Clip, string Bone, int Frame, double Times)> Lags = [];
-
+    /// <summary>Finds the bone that rotates fastest, relative to how fast the displayed body can follow.</summary>
     void FindLag(ClipFile clip)
     {
         Pose before = clip.At(0);
@@ -205,9 +197,7 @@ sealed class ClipCheck
         if (worst.Times > 1) Lags.Add((clip.Name, worst.Bone, worst.Frame, worst.Times));
     }
 
-    /// <summary>The longest time without any contact with the ground, per clip.</summary>
-    public readonly List<(string Clip, int Frames, int From)> Flights = [];
-
+    /// <summary>Parts of the body that can touch the ground, and how thick they are around their joint.</summary>
     static readonly (Joint Joint, double Radius)[] bodyParts =
     [
         (Joint.Body, 0.13), (Joint.Middle, 0.13), (Joint.LeftShoulder, 0.1), (Joint.RightShoulder, 0.1),
@@ -230,137 +220,19 @@ sealed class ClipCheck
         Flights.Add((clip.Name, longest, from));
     }
 
-    static FixVector3 Direction(double degrees)
+    /// <summary>Checks that slide tackles and charges reach the other player.</summary>
+    void CheckReach(ClipSpec spec, ClipFile clip)
     {
-        Point direction = Point.Heading(degrees);
-        return new((long)Math.Round(direction.X * 10000), (long)Math.Round(direction.Y * 10000), 0);
-    }
-
-    readonly List<int> found = [];
-
-    bool Finds(PlayerDecisionFlags query)
-    {
-        found.Clear();
-        library.QueryClips(found, query);
-        return found.Count > 0;
-    }
-
-    static readonly (Gait Gait, string Name, int[] Facings)[] Gaits =
-    [
-        (Gait.Idle, "standing", [0]),
-        (Gait.Dribble, "at 3.5 m/s", [0, 45, -45, 90, -90, 135, -135]),
-        (Gait.Walk, "at 5 m/s", [0, 45, -45, 90, -90]),
-        (Gait.Sprint, "sprinting", [0]),
-    ];
-
-    /// <summary>Checks that there is a movement for every gait, facing and direction.</summary>
-    void CheckMovements()
-    {
-        foreach (var (gait, name, facings) in Gaits)
-            foreach (int facing in facings)
+        bool slides = spec.Type == "sliding";
+        Joint[] joints = slides ? [Joint.LeftAnkle, Joint.RightAnkle] : [Joint.LeftShoulder, Joint.RightShoulder];
+        Point direction = Point.Heading(spec.Turn);
+        double reach = 0;
+        for (int f = 11; f <= Math.Min(27, clip.Frames - 7); f++)
+            foreach (Joint joint in joints)
             {
-                bool any = Finds(new()
-                {
-                    useActionType = true, actionType = PlayerActionType.Movement,
-                    useGait = true, exactGait = true, bracketStartSpeed = true, gait = gait,
-                    useDirection = true, strictDirection = true, checkTurnDirection = true, direction = Direction(facing),
-                });
-                if (!any) faults.Add($"no movement {name}, facing {facing}");
-                for (int direction = 0; any && direction < 16; direction++)
-                    if (!Finds(new()
-                    {
-                        useActionType = true, actionType = PlayerActionType.Movement, useGait = true, exactGait = true,
-                        gait = gait, useDirection = true, strictDirection = true, direction = Direction(facing),
-                        useTargetOffset = true, targetOffset = Direction(direction * 22.5),
-                    }))
-                        faults.Add($"no movement {name}, facing {facing}, looking {direction * 22.5} degrees to the left");
-                foreach (Gait wanted in Enum.GetValues<Gait>())
-                    if (any && Math.Abs(wanted - gait) <= 1
-                        && !found.Any(i => AnimationLibrary.GetSpeedBand(library.GetClip(i).GetEndSpeedRaw()) == wanted))
-                        faults.Add($"no movement {name}, facing {facing}, to {wanted}");
+                Point from = rig.ToWorld(clip.At(f))[joint] - clip.At(f).Root;
+                reach = Math.Max(reach, slides ? Point.Dot(from, direction) : Math.Abs(from.X));
             }
-        foreach (int level in new[] { IdleLevel.Relaxed, IdleLevel.BeforeKickOff })
-            if (!library.GetClips().Any(c => c.Info.idleLevel == level)) faults.Add($"no clip of idle level {level}");
-    }
-
-    /// <summary>Checks that players with the ball in their hands can stand, walk, throw and punt.</summary>
-    void CheckBallInHands()
-    {
-        PlayerActionType[] actions = [PlayerActionType.Movement, PlayerActionType.ShortPass, PlayerActionType.HighPass];
-        foreach (PlayerActionType action in actions)
-            foreach (string hand in new[] { "right_elbow", "left_elbow" })
-            {
-                var query = new PlayerDecisionFlags { useActionType = true, actionType = action, incomingRetainState = hand };
-                query.useGait = query.exactGait = true;
-                if (!Finds(query)) faults.Add($"no {action} with the ball in the hands");
-            }
-        foreach (AnimClip clip in library.GetClips())
-        {
-            string state = clip.Info.outgoingSpecialState;
-            if (state != "" && !library.GetClips()
-                .Any(c => c.Info.incomingSpecialState == state && c.GetActionType() == AnimActionType.movement))
-                faults.Add($"{clip.GetName()}: no movement can follow \"{state}\"");
-        }
-    }
-
-    /// <summary>Checks that there is a clip for every action at every gait and, for kicks, in every direction.</summary>
-    void CheckActions()
-    {
-        PlayerActionType[] kicks = [PlayerActionType.ShortPass, PlayerActionType.HighPass, PlayerActionType.CrossPass,
-            PlayerActionType.Shot];
-        PlayerActionType[] others = [PlayerActionType.BallControl, PlayerActionType.Trap, PlayerActionType.Interfere,
-            PlayerActionType.Deflect, PlayerActionType.Sliding];
-        foreach (var (gait, name, _) in Gaits)
-        {
-            // For players at the speed of a dribble, the match looks for clips of the gait `Walk`, for goalkeepers of the gait
-            // `Idle`.
-            Gait Start(PlayerActionType action) =>
-                gait != Gait.Dribble ? gait : action == PlayerActionType.Deflect ? Gait.Idle : Gait.Walk;
-            foreach (PlayerActionType action in others)
-                if (!Finds(new() { useActionType = true, actionType = action, useGait = true, gait = Start(action) }))
-                    faults.Add($"no {action} {name}");
-            foreach (PlayerActionType action in kicks)
-                for (int direction = 0; direction < 16; direction++)
-                    if (!Finds(new()
-                    {
-                        useActionType = true, actionType = action, useGait = true, gait = Start(action),
-                        useBallDirection = true, ballDirection = Direction(direction * 22.5)
-                    }))
-                        faults.Add($"no {action} {name} for a ball {direction * 22.5} degrees to the left");
-        }
-    }
-
-    /// <summary>Checks that there are falls of all types at every gait, and that slide tackles and charges reach the other
-    /// player.</summary>
-    void CheckFalls()
-    {
-        foreach (var (gait, name, _) in Gaits)
-            for (int type = 1; type <= 3; type++)
-                if (!Finds(new()
-                {
-                    useActionType = true, actionType = PlayerActionType.Trip, useGait = true,
-                    gait = gait == Gait.Dribble ? Gait.Walk : gait, useTripType = true, tripType = type
-                }))
-                    faults.Add($"no fall of type {type} {name}");
-        foreach (ClipSpec spec in specs.Where(p => p.Type is "sliding" or "charge"))
-        {
-            ClipFile clip = clips[spec.Name];
-            double reach = 0;
-            Point direction = Point.Heading(spec.Turn);
-            for (int f = 11; f <= Math.Min(27, clip.Frames - 7); f++)
-            {
-                Pose pose = clip.At(f);
-                WorldPose at = rig.ToWorld(pose);
-                foreach (Joint joint in spec.Type == "sliding"
-                    ? new[] { Joint.LeftAnkle, Joint.RightAnkle } : [Joint.LeftShoulder, Joint.RightShoulder])
-                {
-                    Point from = at[joint] - pose.Root;
-                    reach = Math.Max(reach,
-                        spec.Type == "sliding" ? from.X * direction.X + from.Y * direction.Y : Math.Abs(from.X));
-                }
-            }
-            double needed = spec.Type == "sliding" ? 0.7 : 0.2;
-            if (reach < needed) faults.Add(FormattableString.Invariant($"{spec.Name}: reaches only {reach:0.00} m"));
-        }
+        if (reach < (slides ? 0.7 : 0.2)) faults.Add(FormattableString.Invariant($"{spec.Name}: reaches only {reach:0.00} m"));
     }
 }

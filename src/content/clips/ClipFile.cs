@@ -1,9 +1,11 @@
 using System.Globalization;
 using System.Text;
+using Simulation;
 
 namespace Content;
 
-/// <summary>A clip in the file format of the match: keys of all joints, ball positions, foot plants and properties.</summary>
+/// <summary>A clip in the file format of the match: keys of all joints, ball positions, foot plants and properties. All numbers
+/// have the precision of the file, so that measurements show what the match gets.</summary>
 sealed class ClipFile
 {
     public string Name = "";
@@ -20,44 +22,50 @@ sealed class ClipFile
         var clip = new ClipFile { Name = spec.Name, Plant = spec.Plant };
         int last = poses.Length - 1;
         for (int f = 0; f <= last; f++)
-            if (f % 2 == 0 || f == 1 || f >= last - 1) clip.Root[f] = poses[f].Root;
+            if (f % 2 == 0 || f == 1 || f >= last - 1) clip.Root[f] = Rounded(poses[f].Root);
         for (int joint = 0; joint < Pose.Joints; joint++)
         {
             var keys = new SortedDictionary<int, Rotation>();
-            for (int f = 0; f <= last; f++)
-                if (f % 2 == 0 || f == last) keys[f] = poses[f].Rotations[joint];
-            clip.Tracks.Add((BodyRig.Nodes[joint], RemoveRedundantKeys(keys)));
+            foreach (int f in FindKeyFrames([.. poses.Select(pose => pose.Rotations[joint])]))
+                keys[f] = Rounded(poses[f].Rotations[joint]);
+            clip.Tracks.Add((BodyRig.Nodes[joint], keys));
         }
-        foreach (var (frame, position) in ball) clip.Ball[frame] = position;
+        foreach (var (frame, position) in ball) clip.Ball[frame] = Rounded(position);
         clip.Properties.Add(("type", spec.Type));
         clip.Properties.Add(("steps", spec.Steps.ToString(CultureInfo.InvariantCulture)));
         clip.Properties.AddRange(spec.Properties);
         return clip;
     }
 
-    /// <summary>Removes keys that can be interpolated from their neighbours, at most seven in a row.</summary>
-    static SortedDictionary<int, Rotation> RemoveRedundantKeys(SortedDictionary<int, Rotation> keys)
+    static Point Rounded(Point p) => new(Math.Round(p.X, 4), Math.Round(p.Y, 4), Math.Round(p.Z, 4));
+    static Rotation Rounded(Rotation t) => new(Math.Round(t.X, 4), Math.Round(t.Y, 4), Math.Round(t.Z, 4), Math.Round(t.W, 4));
+
+    /// <summary>The frames in which a joint needs a key: every second one and the last, except for those that can be interpolated
+    /// from their neighbours, at most seven in a row.</summary>
+    static List<int> FindKeyFrames(Rotation[] rotations)
     {
-        int[] frames = [.. keys.Keys];
-        var kept = new SortedDictionary<int, Rotation> { [frames[0]] = keys[frames[0]] };
+        int[] frames = [.. Enumerable.Range(0, rotations.Length).Where(f => f % 2 == 0 || f == rotations.Length - 1)];
+        List<int> needed = [0];
         int from = 0;
         while (from < frames.Length - 1)
         {
             int to = from + 1;
             while (to + 1 < frames.Length && to - from < 8 && CanInterpolate(from, to + 1)) to++;
-            kept[frames[to]] = keys[frames[to]];
+            needed.Add(frames[to]);
             from = to;
         }
-        return kept;
+        return needed;
 
         bool CanInterpolate(int a, int b)
         {
+            // The sine of half an angle of 0.17 degrees.
+            const double tolerance = 0.0015;
             for (int i = a + 1; i < b; i++)
             {
-                Rotation between = Rotation.Slerp(keys[frames[a]], keys[frames[b]],
+                Rotation between = Rotation.Slerp(rotations[frames[a]], rotations[frames[b]],
                     (double)(frames[i] - frames[a]) / (frames[b] - frames[a]));
-                Rotation difference = between.Inverse * keys[frames[i]];
-                if (new Point(difference.X, difference.Y, difference.Z).Length > 0.0015) return false;
+                Rotation difference = between.Inverse * rotations[frames[i]];
+                if (new Point(difference.X, difference.Y, difference.Z).Length > tolerance) return false;
             }
             return true;
         }
@@ -92,7 +100,7 @@ sealed class ClipFile
 
     static string FormatComponent(double value)
     {
-        string text = Math.Round(value, 4).ToString("0.####", CultureInfo.InvariantCulture);
+        string text = value.ToString("0.####", CultureInfo.InvariantCulture);
         return text == "-0" ? "0" : text;
     }
 
@@ -105,7 +113,7 @@ sealed class ClipFile
     }
 
     /// <summary>Converts a clip from the match's library, which also contains generated ones.</summary>
-    public static ClipFile From(Simulation.AnimClip source)
+    public static ClipFile From(AnimClip source)
     {
         var clip = new ClipFile { Name = source.GetName() };
         foreach (var track in source.GetTracks())
@@ -114,41 +122,10 @@ sealed class ClipFile
             for (int i = 0; i < track.keyFrames.Length; i++)
             {
                 var (rotation, position) = track.KeyAt(i);
-                if (track.IsRoot) clip.Root[track.keyFrames[i]] = new Point(position.x, position.y, position.z) * 0.0001;
+                if (track.IsRoot) clip.Root[track.keyFrames[i]] = Point.From(position);
                 else keys[track.keyFrames[i]] = new Rotation(rotation.x, rotation.y, rotation.z, rotation.w).Unit;
             }
             if (!track.IsRoot) clip.Tracks.Add((track.name, keys));
-        }
-        return clip;
-    }
-
-    public static ClipFile Parse(string name, string text)
-    {
-        var clip = new ClipFile { Name = name };
-        foreach (string line in text.Split('\n'))
-        {
-            string[] f = line.Split(',');
-            if (line.StartsWith('<'))
-            {
-                foreach (var element in System.Xml.Linq.XElement.Parse(line).Elements())
-                    clip.Properties.Add((element.Name.LocalName, element.Value));
-            }
-            else if (f[0] == "ikclip") clip.Plant = line[7..];
-            else if (f[0] == "player" || f[0] == "extension")
-            {
-                int start = f[0] == "player" ? 1 : 2;
-                for (int i = start; i + 3 < f.Length; i += 4)
-                    (f[0] == "player" ? clip.Root : clip.Ball)[int.Parse(f[i])] =
-                        new(Wave.Number(f[i + 1]), Wave.Number(f[i + 2]), Wave.Number(f[i + 3]));
-            }
-            else if (f.Length > 1)
-            {
-                var keys = new SortedDictionary<int, Rotation>();
-                for (int i = 1; i + 4 < f.Length; i += 5)
-                    keys[int.Parse(f[i])] = new Rotation(Wave.Number(f[i + 1]), Wave.Number(f[i + 2]), Wave.Number(f[i + 3]),
-                        Wave.Number(f[i + 4])).Unit;
-                clip.Tracks.Add((f[0], keys));
-            }
         }
         return clip;
     }
@@ -158,7 +135,7 @@ sealed class ClipFile
     {
         var pose = new Pose { Root = Sample(Root, frame, Point.Lerp) };
         foreach (var (joint, keys) in Tracks)
-            pose.Rotations[Array.IndexOf(BodyRig.Nodes, joint)] = Sample(keys, frame, Rotation.Slerp);
+            pose.Rotations[Array.IndexOf(BodyRig.Nodes, joint)] = Sample(keys, frame, Rotation.Slerp).Unit;
         return pose;
     }
 

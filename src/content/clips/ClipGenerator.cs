@@ -9,7 +9,7 @@ sealed class ClipGenerator
 
     public ClipGenerator(string content)
     {
-        Rig = new(File.ReadLines(Path.Combine(content, "rig.txt")));
+        Rig = new(ContentFiles.ReadRig(content));
         strides = Stride.Read(Path.Combine(content, "clips", "strides.txt"));
         turned = Stride.Read(Path.Combine(content, "clips", "turned.txt"));
         keyPosesByName = KeyPoses.Read(Directory.EnumerateFiles(Path.Combine(content, "clips", "poses"), "*.txt")

@@ -8,6 +8,9 @@ readonly record struct Point(double X, double Y, double Z)
     public static Point operator -(Point a) => new(-a.X, -a.Y, -a.Z);
     public static Point operator *(Point a, double k) => new(a.X * k, a.Y * k, a.Z * k);
 
+    /// <summary>Converts a position in the match, which has the same axes.</summary>
+    public static Point From(FixVector3 at) => new(at.x / 10000.0, at.y / 10000.0, at.z / 10000.0);
+
     public double Length => Math.Sqrt(Dot(this, this));
     public Point Unit => Length < 1e-9 ? default : this * (1 / Length);
     public Point Flat => new(X, Y, 0);

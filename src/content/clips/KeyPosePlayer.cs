@@ -313,7 +313,7 @@ sealed class KeyPosePlayer
         HoldBall(pose, frame);
         foreach (bool left in new[] { true, false })
         {
-            Point hand = rig.ToWorld(pose).Hand(left);
+            Point hand = rig.ToWorld(pose).HandPosition(left);
             if (hand.Z < 0.03) rig.Arm(pose, left, hand with { Z = 0.03 });
         }
         return pose;
@@ -413,7 +413,7 @@ sealed class KeyPosePlayer
             if (weight <= 0) continue;
             Point palm = ball + (left ? side : -side);
             if (keyPoses.Grips.Count == 1) palm = ball + (at[left ? Joint.LeftShoulder : Joint.RightShoulder] - ball).Unit * 0.13;
-            rig.Arm(pose, left, Point.Lerp(at.Hand(left), palm, weight));
+            rig.Arm(pose, left, Point.Lerp(at.HandPosition(left), palm, weight));
         }
     }
 

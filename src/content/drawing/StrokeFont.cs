@@ -9,9 +9,9 @@ sealed class StrokeFont
 {
     readonly Dictionary<char, SKPoint[][]> strokes = [];
 
-    public StrokeFont(string file)
+    public StrokeFont(string content)
     {
-        foreach (string[] words in SceneBuild.ReadWords(file))
+        foreach (string[] words in ContentFiles.ReadWords(Source(content)))
             strokes[words[0][0]] =
             [
                 .. string.Join(' ', words[1..]).Split('|').Select(part => part.Split(' ', StringSplitOptions.RemoveEmptyEntries)
@@ -19,6 +19,8 @@ sealed class StrokeFont
                     .Select(n => new SKPoint(n[0], n[1])).ToArray()),
             ];
     }
+
+    public static string Source(string content) => Path.Combine(content, "scene", "letters.txt");
 
     /// <summary>The gap between two letters, and the width of a space, where letters are 6 high.</summary>
     const float gap = 0.75f, space = 1.5f;

@@ -79,8 +79,8 @@ static class Creases
             case KitMap.Shorts: return Fold(x * 13 + (1.06f - y) * 3, y * 3, seed) * 0.0085f;
         }
         float side = MathF.Sqrt(x * x + 0.0009f),
-            bunched = Footballer.SmoothStep(1.15f, 1.02f, y) * Footballer.SmoothStep(0.86f, 0.98f, y),
-            chest = Footballer.SmoothStep(1.5f, 1.36f, y) * (1 - 0.8f * bunched), low = Footballer.SmoothStep(1.04f, 0.92f, y);
+            bunched = Solids.SmoothStep(1.15f, 1.02f, y) * Solids.SmoothStep(0.86f, 0.98f, y),
+            chest = Solids.SmoothStep(1.5f, 1.36f, y) * (1 - 0.8f * bunched), low = Solids.SmoothStep(1.04f, 0.92f, y);
         // The cloth is pulled up towards both shoulders.
         float drapes = Fold(side * 8 - (1.42f - y) * 4.5f, y * 2.2f + side * 5 + x * 1.5f, seed) * 0.009f * chest,
             waist = Fold(x * 3.2f, y * 12 + side * 7, seed + 11) * 0.0085f * bunched,

@@ -74,6 +74,12 @@ static class Solids
     public static Solid Subtract(Solid solid, Solid hole, float soft = 0.004f) => at => -SmoothUnion(-solid(at), hole(at), soft);
     public static Solid Mirrored(Solid left, float soft) => at => SmoothUnion(left(at), left(at with { X = -at.X }), soft);
 
+    public static float SmoothStep(float from, float to, float at)
+    {
+        float t = Math.Clamp((at - from) / (to - from), 0, 1);
+        return t * t * (3 - 2 * t);
+    }
+
     /// <summary>Ambient occlusion at a point of the surface: 1 is fully open to the sky, less in folds and between
     /// limbs.</summary>
     public static float Openness(Solid all, Vector3 at, Vector3 normal)

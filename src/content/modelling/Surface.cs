@@ -27,6 +27,21 @@ sealed class Surface
         return [.. triangles];
     }
 
+    /// <summary>Vertex normals, weighted by the area of the triangles. Those of the region `lining` hardly count.</summary>
+    public Vector3[] VertexNormals(int lining = -1)
+    {
+        Vector3[] normals = new Vector3[Points.Count];
+        foreach (var (a, b, c, region) in Triangles)
+        {
+            Vector3 face = Vector3.Cross(Points[b] - Points[a], Points[c] - Points[a]);
+            if (region == lining) face *= 0.05f;
+            normals[a] += face; normals[b] += face; normals[c] += face;
+        }
+        for (int i = 0; i < normals.Length; i++)
+            normals[i] = normals[i].LengthSquared() < 1e-20f ? Vector3.UnitY : Vector3.Normalize(normals[i]);
+        return normals;
+    }
+
     /// <summary>Converts the part of a solid within a box to a mesh, in cells of `cell` metres.</summary>
     public static Surface Of(Solid solid, Vector3 min, Vector3 max, float cell) =>
         new SurfaceNets(solid, min, max, cell).ToSurface();

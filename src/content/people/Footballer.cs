@@ -387,7 +387,7 @@ sealed class Footballer
         List<Vector2> uvs = [];
         List<Vector4> tints = [], weights = [];
         List<(byte, byte, byte, byte)> bones = [];
-        Vector[] smooth = VertexNormals(surface);
+        Vector[] smooth = surface.VertexNormals(KitMap.Inside);
         int[] triangles = surface.BuildTriangles((corner, region) =>
         {
             Vector p = surface.Points[corner];
@@ -429,27 +429,6 @@ sealed class Footballer
         normals.AddRange([Vector.UnitY, Vector.UnitY]);
         uvs.AddRange([default, default]);
         tints.AddRange([default, default]);
-    }
-
-    /// <summary>Vertex normals, weighted by the area of the triangles.</summary>
-    public static Vector[] VertexNormals(Surface surface)
-    {
-        Vector[] normals = new Vector[surface.Points.Count];
-        foreach (var (a, b, c, region) in surface.Triangles)
-        {
-            Vector pa = surface.Points[a], pb = surface.Points[b], pc = surface.Points[c], face = Vector.Cross(pb - pa, pc - pa);
-            if (region == KitMap.Inside) face *= 0.05f;
-            normals[a] += face; normals[b] += face; normals[c] += face;
-        }
-        for (int i = 0; i < normals.Length; i++)
-            normals[i] = normals[i].LengthSquared() < 1e-20f ? Vector.UnitY : Vector.Normalize(normals[i]);
-        return normals;
-    }
-
-    public static float SmoothStep(float from, float to, float at)
-    {
-        float t = Math.Clamp((at - from) / (to - from), 0, 1);
-        return t * t * (3 - 2 * t);
     }
 
     /// <summary>Height below which clothes follow the legs.</summary>

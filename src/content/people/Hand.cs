@@ -80,9 +80,9 @@ sealed class Hand
     public (float Thumb, float Fingers, float Tips) BoneWeights(Vector at)
     {
         const float soft = 0.007f;
-        float thumbWeight = Footballer.SmoothStep(-soft, soft, MathF.Min(palm(at), others(at)) - thumb(at)),
+        float thumbWeight = SmoothStep(-soft, soft, MathF.Min(palm(at), others(at)) - thumb(at)),
             down = -rig.ToBone(Elbow, at).Y;
-        return (thumbWeight, (1 - thumbWeight) * Footballer.SmoothStep(-soft, soft, down - Knuckles),
-            (1 - thumbWeight) * Footballer.SmoothStep(-soft, soft, down - MiddleJoints));
+        return (thumbWeight, (1 - thumbWeight) * SmoothStep(-soft, soft, down - Knuckles),
+            (1 - thumbWeight) * SmoothStep(-soft, soft, down - MiddleJoints));
     }
 }

@@ -33,7 +33,7 @@ sealed class Head
     public Vector2 FaceUv(Vector p)
     {
         float back = MathF.Max(0, p.Z + 0.058f), around = 0.5f * back * back / (back + 0.012f),
-            aside = Footballer.SmoothStep(0, 0.03f, back) * (1 / width - 1);
+            aside = SmoothStep(0, 0.03f, back) * (1 / width - 1);
         return FacePatch.Uv(p.X * (1 + aside) + MathF.Sign(p.X) * around, p.Y);
     }
 
@@ -134,9 +134,9 @@ sealed class Head
         {
             const float under = -0.002f, full = 0.022f, hidden = 0.006f;
             float below = HairLine(at),
-                more = Footballer.SmoothStep(1.69f, 1.77f, at.Y) * (1 - 0.45f * Footballer.SmoothStep(0.02f, 0.1f, at.Z)),
+                more = SmoothStep(1.69f, 1.77f, at.Y) * (1 - 0.45f * SmoothStep(0.02f, 0.1f, at.Z)),
                 length = sides + (top - sides) * more + (waves > 0 ? waves * Wave(at, 230) : 0);
-            float cap = skull(at) - under - (length - under) * Footballer.SmoothStep(0, full, -below);
+            float cap = skull(at) - under - (length - under) * SmoothStep(0, full, -below);
             return -SmoothUnion(-cap, hidden - below, 0.003f);
         };
         Solid Above(Solid all) => at => -SmoothUnion(-all(at), -HairLine(at), 0.01f);
@@ -147,7 +147,7 @@ sealed class Head
     /// Returns the distance to it, positive below the line.</summary>
     float HairLine(Vector p)
     {
-        float temple = Footballer.SmoothStep(-0.065f, -0.03f, p.Z), behind = Footballer.SmoothStep(0.014f, 0.05f, p.Z);
+        float temple = SmoothStep(-0.065f, -0.03f, p.Z), behind = SmoothStep(0.014f, 0.05f, p.Z);
         float height = forehead - 0.35f * MathF.Max(0, MathF.Abs(p.X) - 0.045f);
         height += (1.686f - height) * temple;
         float low = nape + 0.35f * MathF.Max(0, MathF.Abs(p.X) - 0.012f);
@@ -232,7 +232,7 @@ sealed class Head
         List<Vector> points = [], normals = [];
         List<Vector2> uvs = [];
         List<Vector4> tints = [];
-        Vector[] smooth = Footballer.VertexNormals(surface);
+        Vector[] smooth = surface.VertexNormals();
         int[] triangles = surface.BuildTriangles((corner, region) =>
         {
             Vector p = surface.Points[corner];
@@ -244,12 +244,12 @@ sealed class Head
             for (int i = 1; i <= 3; i++)
                 closed += MathF.Max(0, 0.012f * i - both(p + smooth[corner] * (0.012f * i))) / (0.012f * i);
             // The jaw shades the throat.
-            float under = MathF.Max(Footballer.SmoothStep(1.595f, 1.525f, p.Y) * 0.35f,
-                Footballer.SmoothStep(1.6f, 1.575f, p.Y) * Footballer.SmoothStep(-0.15f, -0.75f, smooth[corner].Y) * 0.4f);
+            float under = MathF.Max(SmoothStep(1.595f, 1.525f, p.Y) * 0.35f,
+                SmoothStep(1.6f, 1.575f, p.Y) * SmoothStep(-0.15f, -0.75f, smooth[corner].Y) * 0.4f);
             // Skin shows through very short hair.
             float scalp = region != hairPart ? 0
-                : Footballer.SmoothStep(0.0075f, 0.0018f, skull(p))
-                * (0.55f + 0.45f * Footballer.SmoothStep(0.035f, 0, -HairLine(p)));
+                : SmoothStep(0.0075f, 0.0018f, skull(p))
+                * (0.55f + 0.45f * SmoothStep(0.035f, 0, -HairLine(p)));
             tints.Add(new(Math.Clamp(1 - closed * 0.3f - under, 0.3f, 1), region == hairPart ? 1 : 0, scalp, 1));
         });
         Footballer.AddCommonBounds(points, normals, uvs, tints);

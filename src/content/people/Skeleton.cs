@@ -1,5 +1,5 @@
-using System.Globalization;
 using System.Numerics;
+using Simulation;
 using Vector = System.Numerics.Vector3;
 
 namespace Content;
@@ -23,29 +23,24 @@ sealed class Skeleton
     /// <summary>Distances from the elbow in metres.</summary>
     public const float Knuckles = 0.352f, MiddleJoints = 0.389f;
 
-    public readonly (string Name, string Parent, Vector Offset)[] Nodes;
     readonly Matrix4x4[] transforms = new Matrix4x4[Names.Length];
     public readonly Matrix4x4[] BindPoses = new Matrix4x4[Names.Length];
 
-    public Skeleton(string rigFile)
+    public Skeleton(Rig rig)
     {
-        Nodes =
-        [
-            .. File.ReadLines(rigFile).Select(line => line.Trim().Split(',')).Where(f => f[0] == "node")
-                .Select(f => (f[1], f[2], new Vector(Metres(f[3]), Metres(f[5]), Metres(f[4])))),
-        ];
-        Dictionary<string, Vector> offsets = Nodes.ToDictionary(node => node.Name, node => node.Offset);
         for (int i = 0; i < Joints; i++)
         {
-            Vector offset = offsets[Names[i]];
+            Vector offset = Offset(Names[i]);
             // The spine never rotates, so the neck is attached to the waist.
-            if (i == Neck) offset += offsets["spine"];
+            if (i == Neck) offset += Offset("spine");
             transforms[i] = Matrix4x4.CreateFromQuaternion(BindRotation(i)) * Matrix4x4.CreateTranslation(offset);
             if (BodyRig.Parents[i] >= 0) transforms[i] *= transforms[BodyRig.Parents[i]];
         }
         PlaceGameBones(0);
         PlaceGameBones(Right);
         for (int i = 0; i < Names.Length; i++) Matrix4x4.Invert(transforms[i], out BindPoses[i]);
+
+        Vector Offset(string name) => rig.GetNodeInfo(name).offset.ToSceneVector();
     }
 
     /// <summary>Places the bones that only the game moves.</summary>
@@ -65,8 +60,6 @@ sealed class Skeleton
 
         Matrix4x4 Beyond(float elbow) => Matrix4x4.CreateTranslation(0, -elbow, 0) * transforms[Elbow + side];
     }
-
-    static float Metres(string text) => int.Parse(text, CultureInfo.InvariantCulture) / 10000f;
 
     static Quaternion BindRotation(int joint)
     {

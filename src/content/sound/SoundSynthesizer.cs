@@ -33,10 +33,10 @@ sealed partial class SoundSynthesizer(int seed)
     static IEnumerable<Action> Work(string file, string folder)
     {
         int seed = 100;
-        foreach (string[] line in SceneBuild.ReadWords(file))
+        foreach (string[] line in ContentFiles.ReadWords(file))
         {
             int lineSeed = seed++;
-            yield return SceneBuild.WithLocation($"sounds/sounds.txt, {line[1]}", () =>
+            yield return ContentFiles.WithLocation($"sounds/sounds.txt, {line[1]}", () =>
             {
                 float N(int i) => float.Parse(line[i], CultureInfo.InvariantCulture);
                 float[] sound = new SoundSynthesizer(lineSeed).Synthesize(line[0], N(2), N(3), line[5..]);

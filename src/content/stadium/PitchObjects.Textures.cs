@@ -17,7 +17,7 @@ static partial class PitchObjects
             canvas.DrawLine(64, 0, 64, 128, thread);
             canvas.DrawLine(0, 64, 128, 64, thread);
         });
-        string[][] adverts = [.. SceneBuild.ReadWords(Path.Combine(content, "scene", "adverts.txt"))];
+        string[][] adverts = [.. ContentFiles.ReadWords(Path.Combine(content, "scene", "adverts.txt"))];
         WriteAdverts("adverts", 2, 0);
         // For boards that stop at each quarter of the texture: the advert has to be in the middle of the visible part.
         WriteAdverts("boards", 4, 56);

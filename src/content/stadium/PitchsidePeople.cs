@@ -17,9 +17,8 @@ sealed class PitchsidePeople
     readonly List<string> lines = ["staff  Onlookers"];
     readonly Random random = new(1905);
 
-    public static void Write(string content, string folder)
+    public static void Write(Skeleton rig, string folder)
     {
-        Skeleton rig = new(Path.Combine(content, "rig.txt"));
         Vector3 black = new(0.11f, 0.12f, 0.15f), jeans = new(0.17f, 0.23f, 0.36f), sand = new(0.42f, 0.37f, 0.28f),
             grey = new(0.3f, 0.32f, 0.36f), lens = new(0.78f, 0.78f, 0.76f), metal = new(0.04f, 0.04f, 0.05f),
             glass = new(0.03f, 0.04f, 0.08f), white = new(0.9f, 0.9f, 0.92f);

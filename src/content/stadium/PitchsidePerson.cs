@@ -152,7 +152,7 @@ sealed class PitchsidePerson
 
     void Add(MeshBuilder to, Surface surface, in Part part)
     {
-        Vector[] normals = Footballer.VertexNormals(surface);
+        Vector[] normals = surface.VertexNormals();
         Vector2 paint = new((int)part.Paint, 0);
         Vector colour = part.Colour;
         int first = -1;

@@ -41,7 +41,7 @@ sealed class Stadium
     public static void Write(string content, string folder, StrokeFont letters)
     {
         Stadium stadium = new();
-        foreach (string[] line in SceneBuild.ReadWords(Path.Combine(content, "scene", "stadium.txt"))) stadium.Build(line);
+        foreach (string[] line in ContentFiles.ReadWords(Path.Combine(content, "scene", "stadium.txt"))) stadium.Build(line);
         stadium.AddMasts();
         WriteTifo(Path.Combine(folder, "tifo"));
         stadium.bannerMesh.Write(Path.Combine(folder, "banners"));

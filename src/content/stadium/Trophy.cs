@@ -105,7 +105,7 @@ static class Trophy
         Vector3 reflection = Vector3.Reflect(Vector3.UnitZ, normal);
         float angle = MathF.Atan2(reflection.X, -reflection.Z);
         float Lamp(float at, float width) => MathF.Exp(-(angle - at) * (angle - at) / (width * width));
-        float light = 0.4f + 0.42f * Footballer.SmoothStep(-0.15f, 0.75f, reflection.Y) + 1.15f * Lamp(-0.75f, 0.42f)
+        float light = 0.4f + 0.42f * Solids.SmoothStep(-0.15f, 0.75f, reflection.Y) + 1.15f * Lamp(-0.75f, 0.42f)
             + 0.7f * Lamp(1.5f, 0.3f);
         Vector4 colour = light < 1 ? Vector4.Lerp(dark, gold, light) : Vector4.Lerp(gold, bright, MathF.Min(light - 1, 1));
         return colour with { W = 1 };

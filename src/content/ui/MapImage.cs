@@ -14,7 +14,10 @@ static class MapImage
     const float cameraSouth = 920, cameraAbove = 960;
 
     /// <summary>All layers are in one image: since nothing moves, they need not be blended in every frame.</summary>
-    public static void Write(string folder) => Images.Write(Path.Combine(folder, "island"), width, height, canvas =>
+    public static void Run(string content, string build) =>
+        Images.Write(Path.Combine(build, "ui", "League", "island"), width, height, Draw);
+
+    static void Draw(SKCanvas canvas)
     {
         AtDepth(20, DrawWater);
         using SKPaint rock = new() { IsAntialias = true, Color = SKColor.Parse("1b2b3b") };
@@ -29,7 +32,7 @@ static class MapImage
             draw(canvas);
             canvas.Restore();
         }
-    });
+    }
 
     static void DrawWater(SKCanvas canvas)
     {
