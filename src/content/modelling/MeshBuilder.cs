@@ -3,7 +3,7 @@ using Engine;
 
 namespace Content;
 
-/// <summary>Builds a mesh from flat pieces, each in one colour.</summary>
+/// <summary>Builds a mesh from surfaces, or from flat pieces that have one colour each.</summary>
 sealed class MeshBuilder
 {
     readonly List<Vector3> points = [], normals = [];
@@ -31,6 +31,20 @@ sealed class MeshBuilder
     }
 
     public void AddTriangle(int a, int b, int c) => triangles.AddRange([a, b, c]);
+
+    /// <summary>Adds the triangles of a surface. `addPoint` adds the vertex of a corner, once for each region that it belongs to,
+    /// and returns its index.</summary>
+    public void AddSurface(Surface surface, Func<int, int, int> addPoint)
+    {
+        Dictionary<(int, int), int> known = [];
+        foreach (var (a, b, c, region) in surface.Triangles)
+            foreach (int corner in (int[])[a, b, c])
+            {
+                if (!known.TryGetValue((corner, region), out int point))
+                    known[(corner, region)] = point = addPoint(corner, region);
+                triangles.Add(point);
+            }
+    }
 
     /// <summary>The corners are clockwise when seen from the front, where Cross(b - a, c - a) points towards the
     /// viewer.</summary>

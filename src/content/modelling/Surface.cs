@@ -8,25 +8,6 @@ sealed class Surface
     public readonly List<Vector3> Points = [];
     public readonly List<(int A, int B, int C, int Region)> Triangles = [];
 
-    /// <summary>Returns the triangles of the final mesh. `add` is called for each vertex, once per region that it belongs
-    /// to.</summary>
-    public int[] BuildTriangles(Action<int, int> add)
-    {
-        List<int> triangles = [];
-        Dictionary<(int, int), int> known = [];
-        foreach (var (a, b, c, region) in Triangles)
-            foreach (int corner in (int[])[a, b, c])
-            {
-                if (!known.TryGetValue((corner, region), out int at))
-                {
-                    known[(corner, region)] = at = known.Count;
-                    add(corner, region);
-                }
-                triangles.Add(at);
-            }
-        return [.. triangles];
-    }
-
     /// <summary>Vertex normals, weighted by the area of the triangles. Those of the region `lining` hardly count.</summary>
     public Vector3[] VertexNormals(int lining = -1)
     {
@@ -113,6 +94,35 @@ sealed class Surface
         }
         Triangles.RemoveAll(triangle => triangle.Region < 0);
         return this;
+    }
+
+    /// <summary>Cuts along a line and assigns another region to everything in front of it, or only to the parts of the region
+    /// `from`.</summary>
+    public void Divide(Func<Vector3, float> side, int to, int? from = null)
+    {
+        Split(side);
+        for (int i = 0; i < Triangles.Count; i++)
+        {
+            var (a, b, c, region) = Triangles[i];
+            if ((from ?? region) == region && side((Points[a] + Points[b] + Points[c]) / 3) > 0) Triangles[i] = (a, b, c, to);
+        }
+    }
+
+    /// <summary>Smooths open edges: moves each vertex towards the middle of its neighbours.</summary>
+    public void SmoothEdges(Func<Vector3, bool> where)
+    {
+        HashSet<(int From, int To)> open = [];
+        foreach (var (a, b, c, _) in Triangles)
+            foreach (var (from, to) in ((int, int)[])[(a, b), (b, c), (c, a)])
+                if (!open.Remove((to, from))) open.Add((from, to));
+        open.RemoveWhere(edge => !where(Points[edge.From]) || !where(Points[edge.To]));
+        for (int i = 0; i < 16; i++)
+        {
+            Dictionary<int, Vector3> before = open.ToDictionary(edge => edge.To, edge => Points[edge.From]);
+            foreach (var (point, next) in open.ToDictionary(edge => edge.From, edge => Points[edge.To]))
+                if (before.TryGetValue(point, out Vector3 last))
+                    Points[point] = Vector3.Lerp(Points[point], (last + next) / 2, 0.6f);
+        }
     }
 
     public Surface Copy()

@@ -229,37 +229,25 @@ sealed class Head
 
     Mesh Make(Surface surface)
     {
-        List<Vector> points = [], normals = [];
-        List<Vector2> uvs = [];
-        List<Vector4> tints = [];
+        MeshBuilder mesh = new();
         Vector[] smooth = surface.VertexNormals();
-        int[] triangles = surface.BuildTriangles((corner, region) =>
+        mesh.AddSurface(surface, (corner, region) =>
         {
-            Vector p = surface.Points[corner];
-            points.Add(p);
-            normals.Add(smooth[corner]);
-            uvs.Add(region == facePart ? FaceUv(p) : region == hairPart ? FaceTexture.Strand(Round(p), Down(p))
-                : FaceTexture.Fade(Round(p), region == rootsPart ? MathF.Max(0.02f, HairFade(p)) : 1));
+            Vector p = surface.Points[corner], normal = smooth[corner];
+            Vector2 uv = region == facePart ? FaceUv(p) : region == hairPart ? FaceTexture.Strand(Round(p), Down(p))
+                : FaceTexture.Fade(Round(p), region == rootsPart ? MathF.Max(0.02f, HairFade(p)) : 1);
             float closed = 0;
             for (int i = 1; i <= 3; i++)
-                closed += MathF.Max(0, 0.012f * i - both(p + smooth[corner] * (0.012f * i))) / (0.012f * i);
+                closed += MathF.Max(0, 0.012f * i - both(p + normal * (0.012f * i))) / (0.012f * i);
             // The jaw shades the throat.
             float under = MathF.Max(SmoothStep(1.595f, 1.525f, p.Y) * 0.35f,
-                SmoothStep(1.6f, 1.575f, p.Y) * SmoothStep(-0.15f, -0.75f, smooth[corner].Y) * 0.4f);
+                SmoothStep(1.6f, 1.575f, p.Y) * SmoothStep(-0.15f, -0.75f, normal.Y) * 0.4f);
             // Skin shows through very short hair.
             float scalp = region != hairPart ? 0
-                : SmoothStep(0.0075f, 0.0018f, skull(p))
-                * (0.55f + 0.45f * SmoothStep(0.035f, 0, -HairLine(p)));
-            tints.Add(new(Math.Clamp(1 - closed * 0.3f - under, 0.3f, 1), region == hairPart ? 1 : 0, scalp, 1));
+                : SmoothStep(0.0075f, 0.0018f, skull(p)) * (0.55f + 0.45f * SmoothStep(0.035f, 0, -HairLine(p)));
+            return mesh.AddPoint(p, normal, uv,
+                new(Math.Clamp(1 - closed * 0.3f - under, 0.3f, 1), region == hairPart ? 1 : 0, scalp, 1));
         });
-        Footballer.AddCommonBounds(points, normals, uvs, tints);
-        int count = points.Count;
-        return new()
-        {
-            Vertices = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = triangles,
-            Bones = [.. Enumerable.Repeat(((byte)Skeleton.Neck, (byte)0, (byte)0, (byte)0), count)],
-            Weights = [.. Enumerable.Repeat(new Vector4(1, 0, 0, 0), count)],
-            BindPoses = rig.BindPoses[..Skeleton.Joints], BoneNames = Skeleton.Names[..Skeleton.Joints],
-        };
+        return rig.Attach(mesh, Skeleton.Neck);
     }
 }

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine;
 using Simulation;
 using Vector = System.Numerics.Vector3;
 
@@ -59,6 +60,38 @@ sealed class Skeleton
         transforms[Thumb + side] = Matrix4x4.CreateTranslation(0, -0.282f, -0.026f) * transforms[Elbow + side];
 
         Matrix4x4 Beyond(float elbow) => Matrix4x4.CreateTranslation(0, -elbow, 0) * transforms[Elbow + side];
+    }
+
+    /// <summary>Attaches each vertex of a mesh to up to four bones.</summary>
+    public Mesh Attach(MeshBuilder builder, List<((byte A, byte B, byte C, byte D) Bones, Vector4 Weights)> vertices)
+    {
+        Mesh mesh = WithBounds(builder);
+        mesh.Bones = [.. vertices.Select(vertex => vertex.Bones), default, default];
+        mesh.Weights = [.. vertices.Select(vertex => vertex.Weights), Vector4.UnitX, Vector4.UnitX];
+        // Prints on the chest only need the joints of the rig.
+        int last = mesh.Bones.Max(bones => Math.Max(Math.Max(bones.A, bones.B), Math.Max(bones.C, bones.D)));
+        int count = last < Joints ? Joints : Names.Length;
+        (mesh.BindPoses, mesh.BoneNames) = (BindPoses[..count], Names[..count]);
+        return mesh;
+    }
+
+    /// <summary>Attaches a whole mesh to one joint.</summary>
+    public Mesh Attach(MeshBuilder builder, int joint)
+    {
+        Mesh mesh = WithBounds(builder);
+        mesh.Bones = [.. mesh.Vertices.Select(_ => ((byte)joint, (byte)0, (byte)0, (byte)0))];
+        mesh.Weights = [.. mesh.Vertices.Select(_ => Vector4.UnitX)];
+        (mesh.BindPoses, mesh.BoneNames) = (BindPoses[..Joints], Names[..Joints]);
+        return mesh;
+    }
+
+    /// <summary>Adds two unused vertices, so that the bounding boxes of all parts of a player are the same and all of them switch
+    /// to simpler meshes at the same distance.</summary>
+    static Mesh WithBounds(MeshBuilder builder)
+    {
+        builder.AddPoint(new(-0.6f, 0, -0.4f), Vector.UnitY, default, default);
+        builder.AddPoint(new(0.6f, 1.85f, 0.4f), Vector.UnitY, default, default);
+        return builder.ToMesh();
     }
 
     static Quaternion BindRotation(int joint)

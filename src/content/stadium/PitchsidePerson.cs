@@ -155,14 +155,7 @@ sealed class PitchsidePerson
         Vector[] normals = surface.VertexNormals();
         Vector2 paint = new((int)part.Paint, 0);
         Vector colour = part.Colour;
-        int first = -1;
-        int[] triangles = surface.BuildTriangles((corner, _) =>
-        {
-            Vector at = surface.Points[corner];
-            int point = to.AddPoint(at, normals[corner], paint, new(colour, Openness(everything, at, normals[corner])));
-            if (first < 0) first = point;
-        });
-        for (int i = 0; i < triangles.Length; i += 3)
-            to.AddTriangle(first + triangles[i], first + triangles[i + 1], first + triangles[i + 2]);
+        to.AddSurface(surface, (corner, _) => to.AddPoint(surface.Points[corner], normals[corner], paint,
+            new(colour, Openness(everything, surface.Points[corner], normals[corner]))));
     }
 }

@@ -19,14 +19,8 @@ sealed class Stadium
     readonly MeshBuilder[] stands = [.. sideNames.Select(_ => new MeshBuilder())];
     /// <summary>The mesh that is being built.</summary>
     MeshBuilder current = new();
-    readonly MeshBuilder bannerMesh = new();
-    readonly List<(string[] Line, float Height)> banners = [];
-    /// <summary>Blocks of spectators, each with a simpler version for when it is far away.</summary>
-    readonly List<(MeshBuilder Near, MeshBuilder Far)> crowd = [];
-    /// <summary>The banners' texture has room for this many, each of this size in pixels.</summary>
-    const int maxBanners = 32, bannerWidth = 1024, bannerHeight = 64;
-    readonly Random random = new(1905);
-    public int Spectators { get; private set; }
+    readonly Crowd crowd = new();
+    readonly Banners banners = new();
 
     static Vector2 Corner(int i, float outward)
     {
@@ -36,30 +30,20 @@ sealed class Stadium
         return at + middle * (outward / Vector2.Dot(middle, na));
     }
 
-    static Vector3 Up(Vector2 p, float y) => new(p.X, y, p.Y);
+    public static Vector3 Up(Vector2 p, float y) => new(p.X, y, p.Y);
 
     public static void Write(string content, string folder, StrokeFont letters)
     {
         Stadium stadium = new();
         foreach (string[] line in ContentFiles.ReadWords(Path.Combine(content, "scene", "stadium.txt"))) stadium.Build(line);
         stadium.AddMasts();
-        WriteTifo(Path.Combine(folder, "tifo"));
-        stadium.bannerMesh.Write(Path.Combine(folder, "banners"));
-        Images.Write(Path.Combine(folder, "banners"), bannerWidth, maxBanners * bannerHeight,
-            canvas => stadium.DrawBanners(canvas, letters));
         for (int edge = 0; edge < sideNames.Length; edge++)
             stadium.stands[edge].Write(Path.Combine(folder, $"stand_{edge + 1}"));
         File.WriteAllLines(Path.Combine(folder, "stands.txt"), ["stands", .. Enumerable.Range(1, sideNames.Length).Select(i =>
             $"  stand_{i}  layer=1  Model mesh=Scene/stand_{i} material=Stand material.queue=6")]);
-        for (int i = 0; i < stadium.crowd.Count; i++)
-        {
-            stadium.crowd[i].Near.Write(Path.Combine(folder, $"crowd_{i + 1}"));
-            stadium.crowd[i].Far.Write(Path.Combine(folder, $"crowd_{i + 1}_far"));
-        }
-        File.WriteAllLines(Path.Combine(folder, "crowd.txt"), ["crowd", .. Enumerable.Range(1, stadium.crowd.Count).Select(i =>
-            $"  crowd_{i}  layer=1  Model mesh=Scene/crowd_{i} farbelow=1200 material=Crowd material.blend=cutout "
-            + "material.texture=Scene/crowd material.queue=4")]);
-        Console.WriteLine($"{stadium.Spectators} spectators in {stadium.crowd.Count} blocks");
+        stadium.crowd.Write(folder);
+        stadium.banners.Write(folder, letters);
+        Banners.WriteTifo(Path.Combine(folder, "tifo"));
     }
 
     /// <summary>Builds what a line of stadium.txt describes, on each of the sides that it names.</summary>
@@ -69,8 +53,9 @@ sealed class Stadium
         if (line[0] is "banner" or "cloth")
         {
             int edge = Array.IndexOf(sideNames, line[1]);
-            if (line[0] == "banner") AddBanner(edge, line, 14.3f, 13.1f, 1.6f);
-            else AddBanner(edge, line, -0.08f, 1.97f, 0.98f);
+            // On the front of the upper stand, or on the wall in front of the first row.
+            var (outward, top, height) = line[0] == "banner" ? (14.3f, 13.1f, 1.6f) : (-0.08f, 1.97f, 0.98f);
+            banners.Add(line, Corner(edge, outward), Corner(edge + 1, outward), top, height);
             return;
         }
         string[] sides = line[1].Split(',');
@@ -89,36 +74,10 @@ sealed class Stadium
         }
     }
 
-    /// <summary>Draws the banners one below the other.</summary>
-    void DrawBanners(SkiaSharp.SKCanvas canvas, StrokeFont letters)
-    {
-        const float margin = 42, maxLetterHeight = 40;
-        for (int i = 0; i < banners.Count; i++)
-        {
-            (string[] line, float height) = banners[i];
-            canvas.Save();
-            canvas.ClipRect(new SkiaSharp.SKRect(0, i * bannerHeight, bannerWidth, (i + 1) * bannerHeight));
-            canvas.Clear(SkiaSharp.SKColor.Parse(line[4]));
-            string text = string.Join(' ', line[6..]);
-            // The cloth is wider than its part of the texture.
-            float stretch = bannerWidth / (float)bannerHeight / (float.Parse(line[3], CultureInfo.InvariantCulture) / height);
-            canvas.Translate(bannerWidth / 2, i * bannerHeight + bannerHeight / 2);
-            canvas.Scale(stretch, 1);
-            letters.Draw(canvas, text, 0, 0,
-                MathF.Min(maxLetterHeight, (bannerWidth - 2 * margin) / stretch / letters.Width(text, 1)),
-                SkiaSharp.SKColor.Parse(line[5]), 1.5f);
-            canvas.Restore();
-        }
-    }
-
     void AddTier(int edge, float outward, float height, int rows, float depth, float rise, Vector4 seat)
     {
         Vector4 concrete = MeshBuilder.Rgb("7d8288"), dark = MeshBuilder.Rgb("5a5e66");
-        float length = Vector2.Distance(Corner(edge, outward), Corner(edge + 1, outward));
-        // Each block has only some of the rows, because the camera rarely sees more than the lower half of a stand.
-        const int rowsInBlock = 10;
-        int blocks = Math.Max(1, (int)MathF.Round(length / 34)), firstBlock = crowd.Count;
-        for (int i = 0; i < blocks * ((rows + rowsInBlock - 1) / rowsInBlock); i++) crowd.Add((new(), new()));
+        crowd.BeginTier(Vector2.Distance(Corner(edge, outward), Corner(edge + 1, outward)), rows);
         // The front wall.
         current.Color = dark;
         current.Openness = 0.9f;
@@ -137,13 +96,17 @@ sealed class Stadium
             AddSeats(edge, near + depth * 0.62f, y + 0.02f, near + depth * 0.7f, y + 0.42f);
             current.Color = dark;
             AddStrip(edge, near + depth, y, near + depth, y + rise);
-            AddSpectators(edge, near + depth * 0.5f, y, row == 0, 1.02f - 0.4f * row / rows,
-                crowd.GetRange(firstBlock + row / rowsInBlock * blocks, blocks));
+            float seats = near + depth * 0.5f;
+            crowd.AddRow(edge, Corner(edge, seats), Corner(edge + 1, seats), y, row, 1.02f - 0.4f * row / rows);
         }
     }
 
     /// <summary>Metres from one flight of stairs to the next, and half the width of one.</summary>
     const float betweenStairs = 18, stairsHalf = 0.75f;
+
+    /// <summary>Whether there are stairs instead of seats, at a distance from the middle of a stand.</summary>
+    public static bool IsOnStairs(float middle) =>
+        MathF.Abs(middle - MathF.Round(middle / betweenStairs) * betweenStairs) < stairsHalf;
 
     /// <summary>The backs of a row of seats, interrupted by the stairs.</summary>
     void AddSeats(int edge, float outwardA, float yA, float outwardB, float yB)
@@ -157,38 +120,6 @@ sealed class Stadium
             if (from >= to) continue;
             Vector2 a = left + along * (half + from), b = left + along * (half + to);
             current.AddQuad(Up(a, yA), Up(a + back, yB), Up(b + back, yB), Up(b, yA));
-        }
-    }
-
-    /// <summary>The spectators of a row, distributed to the blocks along it.</summary>
-    void AddSpectators(int edge, float outward, float y, bool first, float light,
-        List<(MeshBuilder Near, MeshBuilder Far)> blocks)
-    {
-        const float seat = CrowdAtlas.SeatWidth;
-        Vector2 left = Corner(edge, outward), right = Corner(edge + 1, outward), along = Vector2.Normalize(right - left),
-            outside = new(-along.Y, along.X);
-        float full = Vector2.Distance(left, right);
-        // From afar, this many neighbours share a sprite. Sprites turn towards the camera and must not reach over the wall in
-        // front of them.
-        int seats = (int)(full / seat), groupStart = 0, groupSize = first ? 2 : 4;
-        float hidden = first ? 0.4f : 0.12f;
-        for (int i = 0; i <= seats; i++)
-        {
-            float at = (i + 0.5f) * seat, middle = at - full / 2;
-            var block = blocks[Math.Clamp((int)(at / full * blocks.Count), 0, blocks.Count - 1)];
-            bool stairs = MathF.Abs(middle - MathF.Round(middle / betweenStairs) * betweenStairs) < stairsHalf;
-            // Away fans sit together in one corner.
-            bool isAway = edge is 2 && middle > -6 || edge is 3;
-            if (i > groupStart && (stairs || i == seats || i - groupStart == groupSize))
-                AddNeighbours(block.Far, left + along * ((groupStart + i) * seat / 2), y, i - groupStart, isAway, light, hidden);
-            if (stairs || i - groupStart == groupSize) groupStart = stairs ? i + 1 : i;
-            bool empty = random.NextSingle() < 0.06f + 0.05f * MathF.Sin(middle * 0.31f + edge) * MathF.Sin(y);
-            if (stairs || empty || i == seats) continue;
-            // No flags below the tifo.
-            bool covered = edge == 0 && MathF.Abs(middle) < 17.5f && y < 9;
-            Vector2 position = left + along * (at + 0.12f * (random.NextSingle() - 0.5f))
-                + outside * (0.15f * (random.NextSingle() - 0.5f));
-            AddSpectator(block, position, y, outside, along, isAway, light, !covered);
         }
     }
 
@@ -210,148 +141,12 @@ sealed class Stadium
         }
     }
 
-    /// <summary>A flag that is waved: white at the pole, then in the club's colour. Its texture is a piece of a spectator's
-    /// shirt.</summary>
-    static void AddFlag(MeshBuilder to, Vector2 at, float y, Vector2 along, float who, float side, float light, int folds)
-    {
-        const float width = 1.45f, white = 0.5f, height = 0.95f, pole = 0.035f;
-        float low = y + 1.95f;
-        Piece(-pole, 0, side, low - 0.8f, 0.35f);
-        Piece(0, white, side, low, 1.15f);
-        for (int i = 0; i < folds; i++)
-            Piece(white + (width - white) * i / folds, white + (width - white) * (i + 1) / folds, side + inClubColors, low,
-                1.15f);
-
-        void Piece(float from, float end, float colours, float bottom, float bright)
-        {
-            // The flag swings more the further it is from the pole.
-            static float Swing(float x) => 4 + 2 * MathF.Max(0, x);
-            Vector4 tint = new(Vector3.One * 0.9f, light * bright);
-            int first = to.AddPoint(Up(at + along * end, bottom), new(who, colours, Swing(end)), CrowdAtlas.Cloth, tint);
-            to.AddPoint(Up(at + along * end, low + height), new(who, colours, Swing(end)), CrowdAtlas.Cloth, tint);
-            to.AddPoint(Up(at + along * from, low + height), new(who, colours, Swing(from)), CrowdAtlas.Cloth, tint);
-            to.AddPoint(Up(at + along * from, bottom), new(who, colours, Swing(from)), CrowdAtlas.Cloth, tint);
-            to.AddTriangle(first, first + 2, first + 1);
-            to.AddTriangle(first, first + 3, first + 2);
-        }
-    }
-
-    /// <summary>For the shader `Crowd`: the team that a spectator supports, plus `inClubColors` for the club's colours and
-    /// `shared` for neighbours on one sprite.</summary>
-    const float home = 0, away = 2, inClubColors = 1, shared = 4;
-
-    void AddSpectator((MeshBuilder Near, MeshBuilder Far) to, Vector2 at, float y, Vector2 outside, Vector2 along, bool guests,
-        float light, bool mayWave)
-    {
-        Spectators++;
-        float who = random.NextSingle(), side = guests ? away : home;
-        bool colours = random.NextSingle() < (guests ? 0.78f : 0.5f);
-        if (colours && random.Next(110) == 0 && mayWave)
-        {
-            AddFlag(to.Near, at - outside * 0.1f, y, along, who, side, light, 4);
-            AddFlag(to.Far, at - outside * 0.1f, y, along, who, side, light, 1);
-        }
-        float low = y + CrowdAtlas.Floor, high = low + 0.95f + 0.1f * random.NextSingle(), width = 1f / CrowdAtlas.Count,
-            u = random.Next(CrowdAtlas.Count) * width;
-        Vector4 tint = new(RandomClothes(), light * (0.9f + 0.2f * random.NextSingle()));
-        if (colours) side += inClubColors;
-        // Half of the sprites are mirrored, which doubles the variety.
-        (float, float) uRange = random.Next(2) == 0 ? (u, u + width) : (u + width, u);
-        AddSprite(to.Near, at, (low, high), 0, (who, side), CrowdAtlas.SpriteWidth / 2, uRange, (tint, tint));
-    }
-
-    /// <summary>A quad that the shader turns to the camera. All of its corners are in the middle; the texture coordinates say how
-    /// far to the side they belong.</summary>
-    static void AddSprite(MeshBuilder to, Vector2 middle, (float Low, float High) y, float hidden, (float Who, float Side) fan,
-        float half, (float Left, float Right) u, (Vector4 Left, Vector4 Right) tint)
-    {
-        Vector3 low = new(fan.Who, fan.Side, hidden), high = new(fan.Who, fan.Side, 1);
-        int first = to.AddPoint(Up(middle, y.Low), low, new(u.Right, half), tint.Right);
-        to.AddPoint(Up(middle, y.High), high, new(u.Right, half), tint.Right);
-        to.AddPoint(Up(middle, y.High), high, new(u.Left, -half), tint.Left);
-        to.AddPoint(Up(middle, y.Low), low, new(u.Left, -half), tint.Left);
-        to.AddTriangle(first, first + 2, first + 1);
-        to.AddTriangle(first, first + 3, first + 2);
-    }
-
-    /// <summary>The clothes of a spectator without a club's shirt.</summary>
-    Vector3 RandomClothes()
-    {
-        Vector3[] plain =
-            [new(0.16f, 0.18f, 0.24f), new(0.82f, 0.82f, 0.8f), new(0.36f, 0.4f, 0.46f), new(0.1f, 0.1f, 0.12f),
-                new(0.26f, 0.34f, 0.5f), new(0.55f, 0.48f, 0.38f), new(0.5f, 0.14f, 0.16f), new(0.2f, 0.36f, 0.26f),
-                new(0.75f, 0.62f, 0.25f)];
-        return plain[random.Next(plain.Length)] * (0.85f + 0.3f * random.NextSingle());
-    }
-
-    /// <summary>A sprite of several neighbours as seen from afar. `hidden`: how much of its lower part is behind something, in
-    /// metres.</summary>
-    void AddNeighbours(MeshBuilder to, Vector2 middle, float y, int seats, bool guests, float light, float hidden)
-    {
-        float low = y + CrowdAtlas.Floor, side = shared + (guests ? away : home),
-            u = (float)random.Next(CrowdAtlas.PeoplePerRow) / CrowdAtlas.PeoplePerRow;
-        if (guests && random.Next(2) == 0) side += inClubColors;
-        // The colour of the clothes changes gradually from left to right.
-        AddSprite(to, middle, (low + hidden, low + 1), hidden, (random.NextSingle(), side), seats * CrowdAtlas.SeatWidth / 2,
-            (u, u + (float)seats / CrowdAtlas.PeoplePerRow), (new(RandomClothes(), light), new(RandomClothes(), light)));
-    }
-
     /// <summary>A strip along one side of the stadium. Its front faces the pitch or the sky.</summary>
     void AddStrip(int edge, float outwardA, float yA, float outwardB, float yB)
     {
         Vector3 a = Up(Corner(edge, outwardA), yA), b = Up(Corner(edge + 1, outwardA), yA),
             c = Up(Corner(edge + 1, outwardB), yB), d = Up(Corner(edge, outwardB), yB);
         current.AddQuad(a, d, c, b);
-    }
-
-    /// <summary>A fans' banner on the front of the upper stand, or on the wall in front of the first row.</summary>
-    void AddBanner(int edge, string[] line, float outward, float top, float height)
-    {
-        float at = float.Parse(line[2], CultureInfo.InvariantCulture),
-            half = float.Parse(line[3], CultureInfo.InvariantCulture) / 2;
-        Vector2 from = Corner(edge, outward), to = Corner(edge + 1, outward), along = Vector2.Normalize(to - from),
-            middle = (from + to) / 2;
-        // The outline is clockwise when seen from above, so it starts on the left when seen from the pitch.
-        Vector2 a = middle + along * (at - half), b = middle + along * (at + half);
-        float v = banners.Count / (float)maxBanners;
-        banners.Add((line, height));
-        const int folds = 8;
-        for (int i = 0; i < folds; i++)
-        {
-            float t = (float)i / folds, u = (i + 1f) / folds;
-            Vector2 p = Vector2.Lerp(a, b, t), q = Vector2.Lerp(a, b, u);
-            float Slack(float x) => -0.1f * height * MathF.Sin(x * MathF.PI * 4) * MathF.Sin(x * MathF.PI * 4);
-            int first =
-                bannerMesh.AddPoint(Up(p, top - height + Slack(t)), -Vector3.UnitY, new(t, v + 1f / maxBanners), Vector4.One);
-            bannerMesh.AddPoint(Up(p, top), Vector3.UnitY, new(t, v), Vector4.One);
-            bannerMesh.AddPoint(Up(q, top), Vector3.UnitY, new(u, v), Vector4.One);
-            bannerMesh.AddPoint(Up(q, top - height + Slack(u)), -Vector3.UnitY, new(u, v + 1f / maxBanners), Vector4.One);
-            bannerMesh.AddTriangle(first, first + 1, first + 2);
-            bannerMesh.AddTriangle(first, first + 2, first + 3);
-        }
-    }
-
-    /// <summary>The tifo: a large cloth over the middle of the far side, at the height of raised hands.</summary>
-    static void WriteTifo(string file)
-    {
-        const int across = 32, up = 12;
-        const float half = 16, first = 46.4f, depth = 12.8f, hands = 3.4f, rise = 0.5f;
-        MeshBuilder cloth = new();
-        for (int row = 0; row <= up; row++)
-            for (int column = 0; column <= across; column++)
-            {
-                float u = (float)column / across, back = (float)row / up;
-                cloth.AddPoint(new((u * 2 - 1) * half, hands + back * depth * rise, first + back * depth), Vector3.UnitY,
-                    new(u, 1 - back), Vector4.One);
-            }
-        for (int row = 0; row < up; row++)
-            for (int column = 0; column < across; column++)
-            {
-                int at = row * (across + 1) + column, above = at + across + 1;
-                cloth.AddTriangle(at, above, above + 1);
-                cloth.AddTriangle(at, above + 1, at + 1);
-            }
-        cloth.Write(file);
     }
 
     void AddWall(int edge, float outward, float low, float high, Vector4 colour)
