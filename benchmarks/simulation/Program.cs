@@ -16,7 +16,7 @@ static class Program
             case ["clubs", .. string[] words]: Clubs.Measure(words); return;
             case ["crosses", string matches, string seed]: Crosses.Measure(int.Parse(matches), int.Parse(seed)); return;
             case ["humans", string matches, string seed, .. string[] words]:
-                Levels.MeasureHumanLike([.. words.Select(int.Parse)], int.Parse(matches), int.Parse(seed));
+                Levels.Measure([.. words.Select(int.Parse)], int.Parse(matches), int.Parse(seed), onlyHumanLike: true);
                 return;
             case ["corners", string matches, string seed, string level]:
                 Corners.Measure(int.Parse(matches), int.Parse(seed), int.Parse(level));

@@ -1,14 +1,13 @@
-using System.Collections.Concurrent;
 using System.Globalization;
 using Simulation;
 
 namespace Benchmarks;
 
 /// <summary>Records how a team gets to its shots: the last pass, the part of the pitch, and how long ago it won the ball; and how
-/// much it shoots late in a match when it is behind, level or ahead. `names` has the row of the output for each team.</summary>
-sealed class AttackWatch(MatchSimulation match, string[] names)
+/// much it shoots late in a match when it is behind, level or ahead. `names` has the row of
+/// the tally for each team.</summary>
+sealed class AttackWatch(MatchSimulation match, string[] names, Tally tally) : MatchWatch
 {
-    static readonly ConcurrentDictionary<(string Row, string What), double> sums = [];
     readonly int[] shots = new int[2], goals = new int[2];
     readonly string[] pass = ["alone", "alone"], zone = ["", ""], shotAfter = ["alone", "alone"], shotFrom = ["", ""];
     PlayerActionType lastTouch;
@@ -16,10 +15,12 @@ sealed class AttackWatch(MatchSimulation match, string[] names)
     ulong wonAt, lastTime;
     bool isWonDeep;
 
-    void Add(int team, string key, double amount = 1) =>
-        sums.AddOrUpdate((names[team], key), amount, (_, sum) => sum + amount);
+    void Add(int team, string key, double amount = 1) => tally.Add(names[team], key, amount);
 
-    public void Update()
+    /// <summary>Whether the last quarter of an hour has begun.</summary>
+    bool IsLate => match.Defines.GetShowTimemin(match.GetPeriodStartTime()) >= 75;
+
+    public override void Update()
     {
         ulong now = match.GetMatchTimeMs();
         if (match.IsClockRunning() && match.GetPossessionTeamIndex() is 0 or 1)
@@ -28,8 +29,7 @@ sealed class AttackWatch(MatchSimulation match, string[] names)
             double seconds = Math.Min(now - lastTime, 100) / 1000.0;
             Add(attackingSide, "possession", seconds);
             if (now / 1000 != lastTime / 1000) Measure();
-            const int late = 75;
-            if (match.Defines.GetShowTimemin(match.GetPeriodStartTime()) >= late)
+            if (IsLate)
                 for (int side = 0; side < 2; side++) Add(side, "time " + ScoreState(side), seconds);
         }
         lastTime = now;
@@ -44,7 +44,7 @@ sealed class AttackWatch(MatchSimulation match, string[] names)
                 Add(side, "after " + pass[side]);
                 if (zone[side] != "") Add(side, zone[side]);
                 if (side == attackingSide && !isWonDeep && now < wonAt + 12000) Add(side, "counter");
-                if (match.Defines.GetShowTimemin(match.GetPeriodStartTime()) >= 75) Add(side, "shots " + ScoreState(side));
+                if (IsLate) Add(side, "shots " + ScoreState(side));
             }
             if (statistics.GetGoalCount(side) == goals[side]) continue;
             goals[side] = statistics.GetGoalCount(side);
@@ -104,7 +104,7 @@ sealed class AttackWatch(MatchSimulation match, string[] names)
         else if (zone[side] == "") zone[side] = Math.Abs(at.y) > wing ? "wing" : "centre";
     }
 
-    public void Finish()
+    public override void Finish()
     {
         for (int side = 0; side < 2; side++)
         {
@@ -114,11 +114,11 @@ sealed class AttackWatch(MatchSimulation match, string[] names)
         }
     }
 
-    public static void Print()
+    public static void Print(Tally tally)
     {
-        foreach (string row in sums.Keys.Select(key => key.Row).Distinct().Order(StringComparer.Ordinal))
+        foreach (string row in tally.Rows)
         {
-            double Sum(string key) => sums.GetValueOrDefault((row, key));
+            double Sum(string key) => tally[row, key];
             double matches = Sum("matches"), shots = Math.Max(1, Sum("shots")), with = Math.Max(1, Sum("seconds with"));
             string Share(params string[] keys) =>
                 string.Join(", ", keys.Select(key => $"{key.Replace("after ", "")} {100 * Sum(key) / shots:f0} %"));

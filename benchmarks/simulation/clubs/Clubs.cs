@@ -33,6 +33,7 @@ static class Clubs
         uint seed = numbers.Count > 1 ? (uint)numbers[1] : 1;
         if (pairs.Count == 0) pairs.AddRange(defaultPairs);
 
+        Tally shots = new(), attacks = new(), tackles = new(), corners = new(), looseBalls = new(), goalkeepers = new();
         var reports = new ConcurrentBag<(int Pair, bool Swapped, MatchReport Report)>();
         Parallel.For(0, pairs.Count * matches, new ParallelOptions { MaxDegreeOfParallelism = 8 }, i =>
         {
@@ -52,36 +53,30 @@ static class Clubs
             var runner = new MatchRunner(match);
             var report = new MatchReport { Seed = own };
             var observer = new MatchObserver(match, report);
-            var shots = new ShotWatch(match);
-            var attacks = new AttackWatch(match, names);
-            var tackles = new TackleWatch(match);
-            var corners = new CornerWatch(match);
-            var looseBalls = new LooseBallWatch(match);
-            var goalkeepers = new GoalkeeperWatch(match, report);
+            MatchWatch[] watches =
+            [
+                new ShotWatch(match, shots), new AttackWatch(match, names, attacks), new TackleWatch(match, tackles),
+                new CornerWatch(match, corners), new LooseBallWatch(match, looseBalls),
+                new GoalkeeperWatch(match, report, goalkeepers),
+            ];
             while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
             {
                 runner.Tick();
                 observer.Update();
-                shots.Update();
-                attacks.Update();
-                tackles.Update();
-                corners.Update();
-                looseBalls.Update();
-                goalkeepers.Update();
+                foreach (MatchWatch watch in watches) watch.Update();
             }
             observer.Finish();
-            attacks.Finish();
-            goalkeepers.Finish();
+            foreach (MatchWatch watch in watches) watch.Finish();
             reports.Add((pair, swapped, report));
         });
         for (int pair = 0; pair < pairs.Count; pair++) Print(pairs[pair], [.. reports.Where(match => match.Pair == pair)]);
         Print("all", [.. reports]);
-        ShotWatch.Print(reports.Count);
-        AttackWatch.Print();
-        TackleWatch.Print();
-        CornerWatch.Print();
-        LooseBallWatch.Print(reports.Count);
-        GoalkeeperWatch.Print(reports.Count);
+        ShotWatch.Print(shots, reports.Count);
+        AttackWatch.Print(attacks);
+        TackleWatch.Print(tackles);
+        CornerWatch.Print(corners);
+        LooseBallWatch.Print(looseBalls, reports.Count);
+        GoalkeeperWatch.Print(goalkeepers, reports.Count);
     }
 
     /// <summary>`word` is CLUB, CLUB/STYLE or CLUB/STYLE/FORMATION. A style is the ID of a row in TeamTactic; a formation is

@@ -4,18 +4,15 @@ using Simulation;
 namespace Benchmarks;
 
 /// <summary>Records the goalkeepers' stamina at full time, and headed goals for which they did not dive.</summary>
-sealed class GoalkeeperWatch(MatchSimulation match, MatchReport report)
+sealed class GoalkeeperWatch(MatchSimulation match, MatchReport report, Tally tally) : MatchWatch
 {
     /// <summary>A dive counts for goals up to this many ms later.</summary>
     const ulong diveWithin = 600;
 
-    static readonly Lock staminaLock = new();
-    static double staminaSum;
-    static int headedGoals, withoutDive;
     readonly int[] conceded = new int[2];
     readonly ulong[] lastDive = new ulong[2];
 
-    public void Update()
+    public override void Update()
     {
         ulong now = match.GetMatchTimeMs();
         for (int side = 0; side < 2; side++)
@@ -24,17 +21,20 @@ sealed class GoalkeeperWatch(MatchSimulation match, MatchReport report)
             if (goalkeeper?.GetCurrentActionType() == PlayerActionType.Deflect) lastDive[side] = now;
             if (report.HeadedGoals[1 - side] == conceded[side]) continue;
             conceded[side] = report.HeadedGoals[1 - side];
-            Interlocked.Increment(ref headedGoals);
-            if (now > lastDive[side] + diveWithin) Interlocked.Increment(ref withoutDive);
+            tally.Add("headed goals", now > lastDive[side] + diveWithin ? "without dive" : "with dive");
         }
     }
 
-    public void Finish()
+    public override void Finish()
     {
-        lock (staminaLock)
-            for (int side = 0; side < 2; side++) staminaSum += (float)match.GetTeam(side)!.FindGoalkeeper()!.Stamina.Fraction;
+        for (int side = 0; side < 2; side++)
+            tally.Add("goalkeepers", "stamina", (float)match.GetTeam(side)!.FindGoalkeeper()!.Stamina.Fraction);
     }
 
-    public static void Print(int matches) => Console.WriteLine($"goalkeepers' stamina {100 * staminaSum / 2 / matches:f0} %, "
-        + $"no dive for {withoutDive} of {headedGoals} headed goals");
+    public static void Print(Tally tally, int matches)
+    {
+        double without = tally["headed goals", "without dive"], all = without + tally["headed goals", "with dive"];
+        Console.WriteLine($"goalkeepers' stamina {100 * tally["goalkeepers", "stamina"] / 2 / matches:f0} %, "
+            + $"no dive for {without} of {all} headed goals");
+    }
 }

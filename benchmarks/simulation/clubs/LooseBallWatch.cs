@@ -3,16 +3,15 @@ using Simulation;
 namespace Benchmarks;
 
 /// <summary>Counts balls that a player has pushed ahead along the ground and that nobody plays for 1.8 s.</summary>
-sealed class LooseBallWatch(MatchSimulation match)
+sealed class LooseBallWatch(MatchSimulation match, Tally tally) : MatchWatch
 {
     const ulong looseAfter = 1800;
     const long maxHeight = 6000;
 
-    static int count;
     ulong lastTouch, rollingSince;
     bool isCounted;
 
-    public void Update()
+    public override void Update()
     {
         ulong now = match.GetMatchTimeMs();
         Ball ball = match.GetBall();
@@ -22,9 +21,10 @@ sealed class LooseBallWatch(MatchSimulation match)
             || ball.GetBallTouchType() is not (PlayerActionType.BallControl or PlayerActionType.Trap))
             (lastTouch, rollingSince, isCounted) = (touch, now, false);
         if (isCounted || now < rollingSince + looseAfter) return;
-        Interlocked.Increment(ref count);
+        tally.Add("balls", "loose");
         isCounted = true;
     }
 
-    public static void Print(int matches) => Console.WriteLine($"{count} loose balls in {matches} matches");
+    public static void Print(Tally tally, int matches) =>
+        Console.WriteLine($"{tally["balls", "loose"]} loose balls in {matches} matches");
 }

@@ -1,25 +1,18 @@
-using System.Collections.Concurrent;
 using System.Globalization;
 using Simulation;
 
 namespace Benchmarks;
 
-/// <summary>Records where shots are taken from and what comes of them.</summary>
-sealed class ShotWatch(MatchSimulation match)
+/// <summary>Records where shots are taken from and what comes of them. The rows of the tally are set pieces, headers, and distances
+/// from the goal in metres.</summary>
+sealed class ShotWatch(MatchSimulation match, Tally tally) : MatchWatch
 {
-    sealed class Band
-    {
-        public int Shots, OnTarget, Goals, Pressed, Blocked, Guarded;
-        public double Skill;
-    }
-
-    static readonly ConcurrentDictionary<string, Band> bands = [];
     readonly int[] shots = new int[2], onTarget = new int[2], goals = new int[2];
-    readonly Band?[] last = new Band?[2];
+    readonly string?[] last = new string?[2];
     /// <summary>The last shot, as long as nobody has touched the ball since.</summary>
-    (Band Band, int Side, ulong Time)? flying;
+    (string Row, int Side, ulong Time)? flying;
 
-    public void Update()
+    public override void Update()
     {
         WatchFlight();
         MatchStatistics statistics = match.GetStatistics();
@@ -32,12 +25,12 @@ sealed class ShotWatch(MatchSimulation match)
             }
             if (statistics.GetShotForGoal(side) != onTarget[side])
             {
-                if (last[side] is { } band) lock (band) band.OnTarget += statistics.GetShotForGoal(side) - onTarget[side];
+                if (last[side] is { } row) tally.Add(row, "on target", statistics.GetShotForGoal(side) - onTarget[side]);
                 onTarget[side] = statistics.GetShotForGoal(side);
             }
             if (statistics.GetGoalCount(side) == goals[side]) continue;
             goals[side] = statistics.GetGoalCount(side);
-            if (last[side] is { } scored) lock (scored) scored.Goals++;
+            if (last[side] is { } scored) tally.Add(scored, "goals");
             last[side] = null;
         }
     }
@@ -47,33 +40,30 @@ sealed class ShotWatch(MatchSimulation match)
     void WatchFlight()
     {
         const ulong flight = 1000;
-        if (flying is not var (band, side, time)) return;
+        if (flying is not var (row, side, time)) return;
         MatchPlayer? next = match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers())
             .Where(player => player.GetBallTakenTime() > time).MinBy(player => player.GetBallTakenTime());
         if (next == null && match.GetMatchTimeMs() < time + flight && match.IsClockRunning()) return;
-        if (next != null && next.GetTeamIndex() != side && !next.IsGoalkeeper()) Interlocked.Increment(ref band.Blocked);
+        if (next != null && next.GetTeamIndex() != side && !next.IsGoalkeeper()) tally.Add(row, "blocked");
         flying = null;
     }
 
-    Band Record(MatchTeam team)
+    /// <summary>Adds a shot of a team and returns its row.</summary>
+    string Record(MatchTeam team)
     {
         MatchPlayer shooter = team.GetPlayers().MaxBy(player => player.GetBallTakenTime())!;
         double metres = FixVector3.Distance(team.AttackedGoal, shooter.GetPosition()) / 10000.0;
         bool isSetPiece = shooter.GetBallTakenTime() == match.GetHistoryBaseTime();
         SetPieceType kind = isSetPiece ? match.GetSetPieceType() : SetPieceType.None;
-        string name = kind != SetPieceType.None ? kind.ToString()
+        string row = kind != SetPieceType.None ? kind.ToString()
             : shooter.IsPlayingHeaderClip() ? "header" : metres < 8 ? " 0-8" : metres < 12 ? " 8-12" : metres < 16 ? "12-16"
             : metres < 20 ? "16-20" : metres < 25 ? "20-25" : "25-";
-        Band band = bands.GetOrAdd(name, _ => new Band());
-        lock (band)
-        {
-            band.Shots++;
-            band.Skill += (double)(float)shooter.GetStat(PlayerProperty.TechShot);
-            if (shooter.GetDistanceToNearestOpponent() < 15000) band.Pressed++;
-            if (IsGuarded(team, shooter.GetPosition())) band.Guarded++;
-        }
-        flying = (band, team.GetIndex(), shooter.GetBallTakenTime());
-        return band;
+        tally.Add(row, "shots");
+        tally.Add(row, "skill", (float)shooter.GetStat(PlayerProperty.TechShot));
+        if (shooter.GetDistanceToNearestOpponent() < 15000) tally.Add(row, "pressed");
+        if (IsGuarded(team, shooter.GetPosition())) tally.Add(row, "guarded");
+        flying = (row, team.GetIndex(), shooter.GetBallTakenTime());
+        return row;
     }
 
     /// <summary>Whether an opponent is within a metre of the straight line to the middle of the goal.</summary>
@@ -86,19 +76,20 @@ sealed class ShotWatch(MatchSimulation match)
             && line.DistanceToPoint(opponent.GetPosition(), out SFix along) < 10000 && along > SFix.kZero && along < SFix.kOne);
     }
 
-    public static void Print(int matches)
+    public static void Print(Tally tally, int matches)
     {
-        double shots = Math.Max(1, bands.Values.Sum(band => band.Shots));
+        double all = Math.Max(1, tally.Total("shots"));
         Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-            $"shots on target {100 * bands.Values.Sum(band => band.OnTarget) / shots:f0} %, blocked "
-            + $"{100 * bands.Values.Sum(band => band.Blocked) / shots:f0} %, with an opponent in the way "
-            + $"{100 * bands.Values.Sum(band => band.Guarded) / shots:f0} %"));
-        foreach (var (name, band) in bands.OrderBy(entry => entry.Key, StringComparer.Ordinal))
+            $"shots on target {100 * tally.Total("on target") / all:f0} %, blocked {100 * tally.Total("blocked") / all:f0} %, "
+            + $"with an opponent in the way {100 * tally.Total("guarded") / all:f0} %"));
+        foreach (string row in tally.Rows)
+        {
+            double shots = tally[row, "shots"];
+            double Share(string column) => 100 * tally[row, column] / shots;
             Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-                $"shots {name,-9} {(double)band.Shots / matches,5:f2} per match, on target "
-                + $"{100.0 * band.OnTarget / band.Shots,3:f0} %, scored {100.0 * band.Goals / band.Shots,3:f0} %, goals "
-                + $"{(double)band.Goals / matches:f2}, pressed {100.0 * band.Pressed / band.Shots,3:f0} %, guarded "
-                + $"{100.0 * band.Guarded / band.Shots,3:f0} %, blocked {100.0 * band.Blocked / band.Shots,3:f0} %, skill "
-                + $"{band.Skill / band.Shots:f2}"));
+                $"shots {row,-9} {shots / matches,5:f2} per match, on target {Share("on target"),3:f0} %, scored "
+                + $"{Share("goals"),3:f0} %, goals {tally[row, "goals"] / matches:f2}, pressed {Share("pressed"),3:f0} %, guarded "
+                + $"{Share("guarded"),3:f0} %, blocked {Share("blocked"),3:f0} %, skill {tally[row, "skill"] / shots:f2}"));
+        }
     }
 }

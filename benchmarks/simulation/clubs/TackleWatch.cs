@@ -3,24 +3,17 @@ using Simulation;
 namespace Benchmarks;
 
 /// <summary>Counts tackles, and how many of them touch or win the ball.</summary>
-sealed class TackleWatch(MatchSimulation match)
+sealed class TackleWatch(MatchSimulation match, Tally tally) : MatchWatch
 {
     /// <summary>Time in ms after which a tackle is judged, and within which it has to touch the ball.</summary>
     const ulong judgedAfter = 2000, touchesWithin = 1000;
 
-    sealed class Totals
-    {
-        public int Count, Touched, Won;
+    const string slide = "slide tackles", standing = "standing tackles";
 
-        public override string ToString() =>
-            $"{Count}, touched {100.0 * Touched / Math.Max(1, Count):f0} %, won {100.0 * Won / Math.Max(1, Count):f0} %";
-    }
-
-    static readonly Totals slides = new(), standing = new();
     readonly PlayerActionType[] lastActions = new PlayerActionType[2 * GameDefines.kPlayerNum];
-    readonly List<(MatchPlayer Player, ulong Time, Totals Totals)> pending = [];
+    readonly List<(MatchPlayer Player, ulong Time, string Kind)> pending = [];
 
-    public void Update()
+    public override void Update()
     {
         ulong now = match.GetMatchTimeMs();
         for (int side = 0; side < 2; side++)
@@ -32,21 +25,31 @@ sealed class TackleWatch(MatchSimulation match)
                 ref PlayerActionType last = ref lastActions[side * GameDefines.kPlayerNum + i];
                 if (action != last && action is PlayerActionType.Sliding or PlayerActionType.Interfere
                     && match.IsClockRunning() && match.GetPossessionTeamIndex() != side)
-                    pending.Add((player, now, action == PlayerActionType.Sliding ? slides : standing));
+                    pending.Add((player, now, action == PlayerActionType.Sliding ? slide : standing));
                 last = action;
             }
-        foreach (var (player, time, totals) in pending)
-            if (now >= time + judgedAfter) Judge(player, time, totals);
+        foreach (var (player, time, kind) in pending)
+            if (now >= time + judgedAfter) Judge(player, time, kind);
         pending.RemoveAll(tackle => now >= tackle.Time + judgedAfter);
     }
 
-    void Judge(MatchPlayer player, ulong time, Totals totals)
+    void Judge(MatchPlayer player, ulong time, string kind)
     {
-        Interlocked.Increment(ref totals.Count);
+        tally.Add(kind, "all");
         if (player.GetBallTakenTime() >= time && player.GetBallTakenTime() < time + touchesWithin)
-            Interlocked.Increment(ref totals.Touched);
-        if (match.GetPossessionTeamIndex() == player.GetTeamIndex()) Interlocked.Increment(ref totals.Won);
+            tally.Add(kind, "touched");
+        if (match.GetPossessionTeamIndex() == player.GetTeamIndex()) tally.Add(kind, "won");
     }
 
-    public static void Print() => Console.WriteLine($"slide tackles {slides}; standing tackles {standing}");
+    public static void Print(Tally tally)
+    {
+        Console.WriteLine($"{Describe(slide)}; {Describe(standing)}");
+
+        string Describe(string kind)
+        {
+            double all = Math.Max(1, tally[kind, "all"]);
+            return $"{kind} {tally[kind, "all"]}, touched {100 * tally[kind, "touched"] / all:f0} %, "
+                + $"won {100 * tally[kind, "won"] / all:f0} %";
+        }
+    }
 }

@@ -7,32 +7,23 @@ namespace Benchmarks;
 /// and for a user who lets the AI play his team at its usual strength.</summary>
 static class Levels
 {
-    static int matches = 48, firstSeed = 1;
-
-    /// <summary>Only the beginner and the good player of `HumanLikePlayer`.</summary>
-    public static void MeasureHumanLike(int[] levels, int matches, int seed)
-    {
-        (Levels.matches, firstSeed) = (matches, seed);
-        foreach (int level in levels)
-        {
-            Console.WriteLine(
-                $"level {level,3}: beginner    {Play(level, (match, seed) => new HumanLikePlayer(match, seed, false))}");
-            Console.WriteLine($"           good player {Play(level, (match, seed) => new HumanLikePlayer(match, seed, true))}");
-        }
-    }
-
-    public static void Measure(int[] levels)
+    /// <summary>`onlyHumanLike`: only the beginner and the good player of `HumanLikePlayer`.</summary>
+    public static void Measure(int[] levels, int matches = 48, int firstSeed = 1, bool onlyHumanLike = false)
     {
         foreach (int level in levels)
         {
-            Console.WriteLine($"level {level,3}: keyboard    {Play(level, (match, seed) => new KeyPlayer(match, seed))}");
-            Console.WriteLine($"           beginner    {Play(level, (match, seed) => new HumanLikePlayer(match, seed, false))}");
-            Console.WriteLine($"           good player {Play(level, (match, seed) => new HumanLikePlayer(match, seed, true))}");
-            Console.WriteLine($"           AI plays    {Play(level, (match, _) => new Spectator(match))}");
+            Console.WriteLine($"level {level}");
+            if (!onlyHumanLike) Print("keyboard", (match, seed) => new KeyPlayer(match, seed));
+            Print("beginner", (match, seed) => new HumanLikePlayer(match, seed, false));
+            Print("good player", (match, seed) => new HumanLikePlayer(match, seed, true));
+            if (!onlyHumanLike) Print("AI plays", (match, _) => new Spectator(match));
+
+            void Print(string name, Func<MatchSimulation, int, IMatchInput> makePlayer) =>
+                Console.WriteLine($"  {name,-11} {Play(level, matches, firstSeed, makePlayer)}");
         }
     }
 
-    static string Play(int level, Func<MatchSimulation, int, IMatchInput> makePlayer)
+    static string Play(int level, int matches, int firstSeed, Func<MatchSimulation, int, IMatchInput> makePlayer)
     {
         GameContent content = GameContent.Instance;
         int won = 0, drawn = 0, goals = 0, against = 0, shots = 0, shotsAgainst = 0;

@@ -58,7 +58,7 @@ sealed partial class SoundSynthesizer
     }
 
     /// <summary>Thousands of people talking or shouting. Loops seamlessly.</summary>
-    float[] Crowd(float seconds, bool excited)
+    float[] CrowdNoise(float seconds, bool excited)
     {
         float[] all = new float[(int)(seconds * rate)];
         // People nearby are heard individually: they talk, and now and then somebody shouts.
@@ -81,13 +81,13 @@ sealed partial class SoundSynthesizer
     }
 
     /// <summary>A crowd so large that no single voice stands out. Loops seamlessly.</summary>
-    float[] Murmur(float seconds, (float Pitch, float Narrow, float Loud)[] bands)
+    float[] Murmur(float seconds, (float Frequency, float Narrow, float Loud)[] bands)
     {
         int length = (int)(seconds * rate), crossfade = rate * 2;
         float[] raw = new float[length + crossfade];
-        foreach (var (pitch, narrow, volume) in bands)
+        foreach (var (frequency, narrow, volume) in bands)
         {
-            BandPass band = new(pitch, narrow);
+            BandPass band = new(frequency, narrow);
             float a = RandomBetween(0, 6), b = RandomBetween(0, 6), c = RandomBetween(0.3f, 0.6f);
             for (int i = 0; i < raw.Length; i++)
             {

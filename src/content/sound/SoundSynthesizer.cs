@@ -86,7 +86,7 @@ sealed partial class SoundSynthesizer(int seed)
         "clang" => Clang(seconds, pitch),
         "whistle" => Whistle(seconds, pitch),
         "whistle3" => ThreeWhistles(seconds, pitch),
-        "crowd" => Crowd(seconds, pitch > 0),
+        "crowd" => CrowdNoise(seconds, pitch > 0),
         "roar" => Roar(seconds, pitch),
         "groan" => Groan(seconds, pitch),
         "protest" => Protest(seconds, pitch, int.Parse(options[0], CultureInfo.InvariantCulture)),

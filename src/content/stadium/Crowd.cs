@@ -3,7 +3,7 @@ using static Content.Stadium;
 
 namespace Content;
 
-/// <summary>The spectators on the stands, as sprites from the `CrowdAtlas` that the shader `Crowd` turns to the camera.</summary>
+/// <summary>The spectators on the stands: sprites from the `CrowdAtlas`, which the shader `Crowd` turns to the camera.</summary>
 sealed class Crowd
 {
     /// <summary>Each block has only some of the rows, because the camera rarely sees more than the lower half of a stand.</summary>
@@ -43,12 +43,11 @@ sealed class Crowd
     {
         const float seat = CrowdAtlas.SeatWidth;
         Vector2 along = Vector2.Normalize(right - left), outside = new(-along.Y, along.X);
-        bool first = row == 0;
         float full = Vector2.Distance(left, right);
         // From afar, this many neighbours share a sprite. Sprites turn towards the camera and must not reach over the wall in
         // front of them.
-        int seats = (int)(full / seat), groupStart = 0, groupSize = first ? 2 : 4;
-        float hidden = first ? 0.4f : 0.12f;
+        var (groupSize, hidden) = row == 0 ? (2, 0.4f) : (4, 0.12f);
+        int seats = (int)(full / seat), groupStart = 0;
         for (int i = 0; i <= seats; i++)
         {
             float at = (i + 0.5f) * seat, middle = at - full / 2;
