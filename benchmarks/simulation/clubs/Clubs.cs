@@ -59,7 +59,7 @@ static class Clubs
                 new CornerWatch(match, corners), new LooseBallWatch(match, looseBalls),
                 new GoalkeeperWatch(match, report, goalkeepers),
             ];
-            while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
+            while (!match.IsGameOver() && match.GetMatchTimeMs() < Program.MatchLimit)
             {
                 runner.Tick();
                 observer.Update();

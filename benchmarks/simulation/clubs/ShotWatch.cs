@@ -3,8 +3,8 @@ using Simulation;
 
 namespace Benchmarks;
 
-/// <summary>Records where shots are taken from and what comes of them. The rows of the tally are set pieces, headers, and distances
-/// from the goal in metres.</summary>
+/// <summary>Records where shots are taken from and what comes of them. The rows of the tally are set pieces, headers, and
+/// distances from the goal in metres.</summary>
 sealed class ShotWatch(MatchSimulation match, Tally tally) : MatchWatch
 {
     readonly int[] shots = new int[2], onTarget = new int[2], goals = new int[2];
@@ -88,8 +88,8 @@ sealed class ShotWatch(MatchSimulation match, Tally tally) : MatchWatch
             double Share(string column) => 100 * tally[row, column] / shots;
             Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
                 $"shots {row,-9} {shots / matches,5:f2} per match, on target {Share("on target"),3:f0} %, scored "
-                + $"{Share("goals"),3:f0} %, goals {tally[row, "goals"] / matches:f2}, pressed {Share("pressed"),3:f0} %, guarded "
-                + $"{Share("guarded"),3:f0} %, blocked {Share("blocked"),3:f0} %, skill {tally[row, "skill"] / shots:f2}"));
+                + $"{Share("goals"),3:f0} %, goals {tally[row, "goals"] / matches:f2}, pressed {Share("pressed"),3:f0} %, "
+                + $"guarded {Share("guarded"),3:f0} %, blocked {Share("blocked"),3:f0} %, skill {tally[row, "skill"] / shots:f2}"));
         }
     }
 }

@@ -83,7 +83,7 @@ static class SkillUses
         var uses = new Queue<Use>();
         var runner = new MatchRunner(match) { StepsPerTick = 1 };
         var progress = new Dictionary<(int, int, int), float>();
-        while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
+        while (!match.IsGameOver() && match.GetMatchTimeMs() < Program.MatchLimit)
         {
             long before = (long)match.GetMatchTimeMs();
             runner.Tick();

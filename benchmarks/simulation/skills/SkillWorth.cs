@@ -27,7 +27,7 @@ static class SkillWorth
             MatchSimulation match = Skills.Begin(content, clubs, seed, onlySkill, true, everybody: true);
             var runner = new MatchRunner(match, new KeyPlayer(match, seed));
             var next = new Dictionary<int, ulong>();
-            while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
+            while (!match.IsGameOver() && match.GetMatchTimeMs() < Program.MatchLimit)
             {
                 runner.Tick();
                 if (!runner.NeedsInput || !match.IsClockRunning() || !match.IsPredictionAllowed()) continue;

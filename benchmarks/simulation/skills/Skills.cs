@@ -44,7 +44,7 @@ static class Skills
             MatchSimulation match = Begin(content, clubs, seed, only, hasUser);
             var runner = new MatchRunner(match, hasUser ? new SkillKeyPlayer(match, seed, presses) : null);
             var watch = new Watch(match, uses);
-            while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
+            while (!match.IsGameOver() && match.GetMatchTimeMs() < Program.MatchLimit)
             {
                 match.View.DispatchQueued(watch);
                 runner.Tick();

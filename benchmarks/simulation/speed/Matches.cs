@@ -73,7 +73,7 @@ static class Matches
         var runner = new MatchRunner(match);
         runner.RunUntil(30000);
         long allocated = GC.GetAllocatedBytesForCurrentThread();
-        runner.RunUntil(1800000);
+        runner.RunUntil(Program.MatchLimit);
         allocated = GC.GetAllocatedBytesForCurrentThread() - allocated;
         return (match.GetMatchTimeMs() / 1000.0, allocated / ((match.GetMatchTimeMs() - 30000) / 10.0));
     }

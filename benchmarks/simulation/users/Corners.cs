@@ -28,16 +28,7 @@ static class Corners
 
     static bool Scores(Func<MatchSimulation, IMatchInput> makePlayer, int seed, int level)
     {
-        // Neighbouring seeds start with similar random numbers.
-        const int seedDistance = 104729, corner = 3;
-        GameContent content = GameContent.Instance;
-        var match = new MatchSimulation(content.Options((uint)(seed * seedDistance)) with
-        {
-            UserSide = seed % 2,
-            IsRolePlay = true,
-            AILevel = level,
-            MatchBG = new() { StartMinute = 60, StartSide = 1, StartRestartType = corner },
-        }, content.LineUp("redmoor"), content.LineUp("bluehaven"));
+        MatchSimulation match = UserMatch.BeginWith(SetPieceType.Corner, forUser: false, seed, level);
         IMatchInput player = makePlayer(match);
         match.GetInputController(0).AutoMode = player is KeyHolder { Mode: 0 };
         var runner = new MatchRunner(match, player);

@@ -19,10 +19,10 @@ static class Crosses
         var crosses = new ConcurrentBag<Cross>();
         Parallel.For(seed, seed + matches, number =>
         {
-            MatchSimulation match = Keys.Begin(GameContent.Instance, number, 80);
+            MatchSimulation match = UserMatch.Begin(number, 80);
             var winger = new Winger(match, number, crosses);
             var runner = new MatchRunner(match, winger);
-            while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
+            while (!match.IsGameOver() && match.GetMatchTimeMs() < Program.MatchLimit)
             {
                 runner.Tick();
                 winger.Update();

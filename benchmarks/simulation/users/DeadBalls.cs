@@ -8,35 +8,26 @@ namespace Benchmarks;
 /// presses of three different lengths.</summary>
 static class DeadBalls
 {
-    const int penalty = 4, freeKick = 5, level = 95;
-    /// <summary>A free kick in the middle, 23 m from the goal.</summary>
-    static readonly int[] spot = [30, 0];
+    const int level = 95;
+    /// <summary>In the middle, 23 m from the goal.</summary>
+    static readonly int[] freeKickSpot = [30, 0];
 
     public static void Measure(int tries, int seed)
     {
-        foreach (int kind in (int[])[penalty, freeKick])
+        foreach (SetPieceType kind in (SetPieceType[])[SetPieceType.Penalty, SetPieceType.FreeKick])
             foreach (int aside in (int[])[-1, 1, 0])
             {
                 int scored = 0;
                 Parallel.For(seed, seed + tries, number => Interlocked.Add(ref scored, Scores(kind, aside, number) ? 1 : 0));
-                Console.WriteLine($"{(kind == penalty ? "penalty" : "free kick"),-9} "
+                Console.WriteLine($"{(kind == SetPieceType.Penalty ? "penalty" : "free kick"),-9} "
                     + $"{(aside == 0 ? "straight" : aside < 0 ? "one corner" : "the other"),-10} "
                     + $"{100.0 * scored / tries,4:f0} %");
             }
     }
 
-    static bool Scores(int kind, int aside, int seed)
+    static bool Scores(SetPieceType kind, int aside, int seed)
     {
-        // Neighbouring seeds start with similar random numbers.
-        const int seedDistance = 104729;
-        GameContent content = GameContent.Instance;
-        var match = new MatchSimulation(content.Options((uint)(seed * seedDistance)) with
-        {
-            UserSide = seed % 2,
-            IsRolePlay = true,
-            AILevel = level,
-            MatchBG = new() { StartMinute = 60, StartSide = 0, StartRestartType = kind, FreeKickSpot = spot },
-        }, content.LineUp("redmoor"), content.LineUp("bluehaven"));
+        MatchSimulation match = UserMatch.BeginWith(kind, forUser: true, seed, level, freeKickSpot);
         var runner = new MatchRunner(match, new Taker(match, aside, 100 + seed % 3 * 100));
         const ulong flight = 3000;
         int side = match.GetUserSide();

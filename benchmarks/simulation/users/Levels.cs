@@ -25,12 +25,11 @@ static class Levels
 
     static string Play(int level, int matches, int firstSeed, Func<MatchSimulation, int, IMatchInput> makePlayer)
     {
-        GameContent content = GameContent.Instance;
         int won = 0, drawn = 0, goals = 0, against = 0, shots = 0, shotsAgainst = 0;
         Parallel.For(firstSeed, firstSeed + matches, seed =>
         {
-            MatchSimulation match = Keys.Begin(content, seed, level);
-            new MatchRunner(match, makePlayer(match, seed)).RunUntil(1800000);
+            MatchSimulation match = UserMatch.Begin(seed, level);
+            new MatchRunner(match, makePlayer(match, seed)).RunUntil(Program.MatchLimit);
             MatchStatistics statistics = match.GetStatistics();
             int side = match.GetUserSide();
             int own = statistics.GetGoalCount(side), other = statistics.GetGoalCount(1 - side);

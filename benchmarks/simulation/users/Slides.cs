@@ -20,10 +20,10 @@ static class Slides
         var attempts = new ConcurrentBag<Attempt>();
         Parallel.For(seed, seed + matches, number =>
         {
-            MatchSimulation match = Keys.Begin(GameContent.Instance, number, 95);
+            MatchSimulation match = UserMatch.Begin(number, 95);
             var runner = new MatchRunner(match, new KeyPlayer(match, number));
             ulong next = 0;
-            while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
+            while (!match.IsGameOver() && match.GetMatchTimeMs() < Program.MatchLimit)
             {
                 runner.Tick();
                 if (match.GetMatchTimeMs() < next || !runner.NeedsInput || DistanceToTheirBall(match) is not { } distance

@@ -14,9 +14,9 @@ static class Turns
         var times = new ConcurrentBag<(bool Ball, double Time)>();
         Parallel.For(seed, seed + matches, number =>
         {
-            MatchSimulation match = Keys.Begin(GameContent.Instance, number, 80);
+            MatchSimulation match = UserMatch.Begin(number, 80);
             var runner = new MatchRunner(match, new Runner(match, number, times));
-            runner.RunUntil(1800000);
+            runner.RunUntil(Program.MatchLimit);
         });
         foreach (bool withBall in (bool[])[true, false])
         {

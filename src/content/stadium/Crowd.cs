@@ -6,7 +6,7 @@ namespace Content;
 /// <summary>The spectators on the stands: sprites from the `CrowdAtlas`, which the shader `Crowd` turns to the camera.</summary>
 sealed class Crowd
 {
-    /// <summary>Each block has only some of the rows, because the camera rarely sees more than the lower half of a stand.</summary>
+    /// <summary>Blocks have only some of the rows, because the camera rarely sees more than the lower half of a stand.</summary>
     const int rowsInBlock = 10;
     /// <summary>Length of a block in metres.</summary>
     const float blockLength = 34;
