@@ -89,7 +89,8 @@ sealed class ShotWatch(MatchSimulation match, Tally tally) : MatchWatch
             Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
                 $"shots {row,-9} {shots / matches,5:f2} per match, on target {Share("on target"),3:f0} %, scored "
                 + $"{Share("goals"),3:f0} %, goals {tally[row, "goals"] / matches:f2}, pressed {Share("pressed"),3:f0} %, "
-                + $"guarded {Share("guarded"),3:f0} %, blocked {Share("blocked"),3:f0} %, skill {tally[row, "skill"] / shots:f2}"));
+                + $"guarded {Share("guarded"),3:f0} %, blocked {Share("blocked"),3:f0} %, "
+                + $"skill {tally[row, "skill"] / shots:f2}"));
         }
     }
 }

@@ -3,7 +3,7 @@ using Simulation;
 
 namespace Benchmarks;
 
-/// <summary>Creates matches for a simulated user. He plays for one team with odd seeds and for the other with even ones.</summary>
+/// <summary>Creates matches for a simulated user, whose team depends on whether the seed is odd or even.</summary>
 static class UserMatch
 {
     public static MatchSimulation Begin(int seed, int level) =>

@@ -1,8 +1,12 @@
+using System.Globalization;
+
 namespace Content;
 
-// Menu music.
-sealed partial class SoundSynthesizer
+/// <summary>The music of the menus, and other sounds made of notes.</summary>
+sealed class Music(Random random) : Synthesizer(random)
 {
+    readonly CrowdSounds crowd = new(random);
+
     /// <summary>Root of the chord in each bar, in semitones above the tonic. Chords on the tonic, fourth and fifth are
     /// minor.</summary>
     static readonly int[] verse = [0, 8, 3, 10, 0, 8, 3, 10], chorus = [8, 10, 0, 0, 8, 10, 3, 7];
@@ -26,9 +30,9 @@ sealed partial class SoundSynthesizer
 
     /// <summary>A loop of 32 bars: an intro without melody, a verse, a chorus, and the verse again, an octave lower and without
     /// drums.</summary>
-    float[] Music(float seconds, float pitch)
+    public float[] Menu(float seconds, float pitch)
     {
-        float[] all = new float[(int)(seconds * rate)], melody = new float[all.Length];
+        float[] all = new float[(int)(seconds * Rate)], melody = new float[all.Length];
         float beat = seconds / 128;
         for (int part = 0; part < 4; part++)
         {
@@ -48,7 +52,7 @@ sealed partial class SoundSynthesizer
                 }
                 for (int i = 0; drums && i < 4; i++)
                     if (i % 2 == 0) AddDrum(all, at + i * beat);
-                    else for (int k = 0; k < 3; k++) AddClap(all, at + i * beat + k * 0.011f, 0.09f);
+                    else for (int k = 0; k < 3; k++) crowd.AddClap(all, at + i * beat + k * 0.011f, 0.09f);
             }
             float time = partStart;
             if (part == 0) continue;
@@ -63,7 +67,7 @@ sealed partial class SoundSynthesizer
         for (int i = 0; i < all.Length; i++) all[i] += melody[i];
         for (int echo = 1; echo <= 4; echo++)
         {
-            int delay = (int)(echo * 0.75f * beat * rate);
+            int delay = (int)(echo * 0.75f * beat * Rate);
             float volume = RandomBetween(0, 1.1f) * MathF.Pow(0.65f, echo);
             for (int i = 0; i < all.Length; i++) all[(i + delay) % all.Length] += melody[i] * volume;
         }
@@ -72,9 +76,9 @@ sealed partial class SoundSynthesizer
 
     /// <summary>The empty stadium at night: the chords of the menu music, slower and distant, a few notes of its melody, wind in
     /// the stands and crickets.</summary>
-    float[] Evening(float seconds, float pitch)
+    public float[] Evening(float seconds, float pitch)
     {
-        float[] all = Murmur(seconds, [(170, 1.2f, 1), (420, 1.5f, 0.3f)]);
+        float[] all = crowd.Murmur(seconds, [(170, 1.2f, 1), (420, 1.5f, 0.3f)]);
         for (int i = 0; i < all.Length; i++) all[i] *= 0.22f;
         float bar = seconds / 8;
         for (int i = 0; i < 8; i++)
@@ -89,9 +93,9 @@ sealed partial class SoundSynthesizer
             float tone = RandomBetween(3900, 4700), volume = RandomBetween(0.004f, 0.012f), pause = RandomBetween(0.5f, 1.1f);
             for (float at = RandomBetween(0, 1); at < seconds; at += pause * RandomBetween(0.9f, 1.4f))
                 for (int chirp = 0; chirp < 3; chirp++)
-                    for (int i = 0, first = (int)((at + chirp * 0.045f) * rate); i < 1300; i++)
+                    for (int i = 0, first = (int)((at + chirp * 0.045f) * Rate); i < 1300; i++)
                         all[(first + i) % all.Length] +=
-                            MathF.Sin(MathF.Tau * tone * i / rate) * MathF.Sin(MathF.PI * i / 1300) * volume;
+                            MathF.Sin(MathF.Tau * tone * i / Rate) * MathF.Sin(MathF.PI * i / 1300) * volume;
         }
         return all;
     }
@@ -111,18 +115,18 @@ sealed partial class SoundSynthesizer
     void AddHiHat(float[] to, float at, float volume)
     {
         BandPass hat = new(7000, 1.5f);
-        int first = (int)(at * rate);
+        int first = (int)(at * Rate);
         for (int i = 0; i < 1800 && first + i < to.Length; i++)
             to[first + i] += hat.Next(RandomBetween(-1, 1)) * MathF.Exp(-i / 350f) * volume;
     }
 
     static void AddDrum(float[] to, float at)
     {
-        int first = (int)(at * rate);
+        int first = (int)(at * Rate);
         float phase = 0;
         for (int i = 0; i < 9000 && first + i < to.Length; i++)
         {
-            phase += MathF.Tau * (48 + 90 * MathF.Exp(-i / 900f)) / rate;
+            phase += MathF.Tau * (48 + 90 * MathF.Exp(-i / 900f)) / Rate;
             to[first + i] += MathF.Sin(phase) * MathF.Exp(-i / 2600f) * MathF.Min(1, (9000 - i) / 1000f) * 0.4f;
         }
     }
@@ -131,11 +135,11 @@ sealed partial class SoundSynthesizer
     static void AddNote(float[] to, float at, float seconds, float pitch, float volume, float fade, float attack = 300)
     {
         const int harmonics = 7;
-        int first = (int)(at * rate), count = (int)(seconds * rate);
-        float brightnessDecay = MathF.Exp(-(fade * 0.5f + 0.6f) / rate), brightness = 0.62f;
+        int first = (int)(at * Rate), count = (int)(seconds * Rate);
+        float brightnessDecay = MathF.Exp(-(fade * 0.5f + 0.6f) / Rate), brightness = 0.62f;
         for (int i = 0; i < count; i++)
         {
-            float t = (float)i / rate, phase = MathF.Tau * (pitch * t % 1), twice = 2 * MathF.Cos(phase);
+            float t = (float)i / Rate, phase = MathF.Tau * (pitch * t % 1), twice = 2 * MathF.Cos(phase);
             float before = 0, part = MathF.Sin(phase), sum = 0, harmonicVolume = 1;
             for (int k = 1; k <= harmonics; k++)
             {
@@ -148,5 +152,16 @@ sealed partial class SoundSynthesizer
             to[(first + i) % to.Length] += sum * MathF.Exp(-t * fade) * MathF.Min(1, t * attack) * MathF.Min(1, (seconds - t) * 8)
                 * volume;
         }
+    }
+
+    /// <summary>Notes in quick succession, in semitones above `pitch`. All of them ring on until the end.</summary>
+    public static float[] Chime(float seconds, float pitch, string[] notes)
+    {
+        const float interval = 0.11f;
+        float[] all = new float[(int)(seconds * Rate)];
+        for (int n = 0; n < notes.Length; n++)
+            AddNote(all, n * interval, seconds - n * interval,
+                Frequency(pitch, int.Parse(notes[n], CultureInfo.InvariantCulture)), 0.5f, 3.5f);
+        return all;
     }
 }

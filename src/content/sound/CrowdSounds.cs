@@ -2,8 +2,8 @@ using System.Globalization;
 
 namespace Content;
 
-// The crowd: murmuring, shouting, singing and clapping.
-sealed partial class SoundSynthesizer
+/// <summary>The crowd: murmuring, shouting, singing and clapping.</summary>
+sealed class CrowdSounds(Random random) : Synthesizer(random)
 {
     /// <summary>The first two formants of each vowel, in Hz: ah, eh, aw, oh, oo. Shouts use only the first three
     /// vowels.</summary>
@@ -18,7 +18,7 @@ sealed partial class SoundSynthesizer
         float[] all = [.. near];
         for (int stand = 0; stand < copies; stand++)
         {
-            int delay = (int)(RandomBetween(0.03f, maxDelay) * rate);
+            int delay = (int)(RandomBetween(0.03f, maxDelay) * Rate);
             float muffled = 0, filter = RandomBetween(0.12f, 0.4f);
             for (int i = loops ? -warmUp : delay; i < all.Length; i++)
             {
@@ -36,7 +36,7 @@ sealed partial class SoundSynthesizer
         float once = 0, twice = 0;
         for (int i = 0; i < sound.Length; i++)
         {
-            float part = 1 - MathF.Exp(-MathF.Tau * cutoff((float)i / rate) / rate);
+            float part = 1 - MathF.Exp(-MathF.Tau * cutoff((float)i / Rate) / Rate);
             once += part * (sound[i] - once);
             twice += part * (once - twice);
             sound[i] = twice;
@@ -46,21 +46,21 @@ sealed partial class SoundSynthesizer
     /// <summary>A whistle through two fingers.</summary>
     void AddFingerWhistle(float[] to, float at, float volume)
     {
-        int first = (int)(at * rate), count = (int)(RandomBetween(0.25f, 0.7f) * rate);
+        int first = (int)(at * Rate), count = (int)(RandomBetween(0.25f, 0.7f) * Rate);
         float top = RandomBetween(1900, 3000), low = RandomBetween(0.6f, 0.85f), phase = 0;
         for (int i = 0; i < count; i++)
         {
             float t = (float)i / count;
-            phase += top * (low + (1 - low) * MathF.Sin(MathF.PI * MathF.Sqrt(t))) / rate;
+            phase += top * (low + (1 - low) * MathF.Sin(MathF.PI * MathF.Sqrt(t))) / Rate;
             to[(first + i) % to.Length] += MathF.Sin(MathF.Tau * phase) * MathF.Min(1, t * 8) * MathF.Min(1, (1 - t) * 6)
                 * volume;
         }
     }
 
     /// <summary>Thousands of people talking or shouting. Loops seamlessly.</summary>
-    float[] CrowdNoise(float seconds, bool excited)
+    public float[] Noise(float seconds, bool excited)
     {
-        float[] all = new float[(int)(seconds * rate)];
+        float[] all = new float[(int)(seconds * Rate)];
         // People nearby are heard individually: they talk, and now and then somebody shouts.
         int talkers = excited ? 40 : 110, shouts = (int)(seconds * (excited ? 50 : 4));
         for (int i = 0; i < talkers; i++) AddTalk(all, seconds, RandomBetween(105, 240), 0.09f / RandomBetween(2, 6));
@@ -81,9 +81,9 @@ sealed partial class SoundSynthesizer
     }
 
     /// <summary>A crowd so large that no single voice stands out. Loops seamlessly.</summary>
-    float[] Murmur(float seconds, (float Frequency, float Narrow, float Loud)[] bands)
+    public float[] Murmur(float seconds, (float Frequency, float Narrow, float Loud)[] bands)
     {
-        int length = (int)(seconds * rate), crossfade = rate * 2;
+        int length = (int)(seconds * Rate), crossfade = Rate * 2;
         float[] raw = new float[length + crossfade];
         foreach (var (frequency, narrow, volume) in bands)
         {
@@ -91,7 +91,7 @@ sealed partial class SoundSynthesizer
             float a = RandomBetween(0, 6), b = RandomBetween(0, 6), c = RandomBetween(0.3f, 0.6f);
             for (int i = 0; i < raw.Length; i++)
             {
-                float t = (float)i / rate, swell = 0.75f + 0.15f * MathF.Sin(t * c + a) + 0.1f * MathF.Sin(t * c * 2.7f + b);
+                float t = (float)i / Rate, swell = 0.75f + 0.15f * MathF.Sin(t * c + a) + 0.1f * MathF.Sin(t * c * 2.7f + b);
                 raw[i] += band.Next(RandomBetween(-1, 1)) * volume * swell;
             }
         }
@@ -117,9 +117,9 @@ sealed partial class SoundSynthesizer
             }
     }
 
-    void AddClap(float[] to, float at, float volume)
+    public void AddClap(float[] to, float at, float volume)
     {
-        int first = (int)(at * rate);
+        int first = (int)(at * Rate);
         BandPass band = new(RandomBetween(900, 1700), 1.6f);
         for (int i = 0; i < 900 && first + i < to.Length; i++)
             to[first + i] += band.Next(RandomBetween(-1, 1)) * MathF.Exp(-i / 160f) * volume * 4;
@@ -130,7 +130,7 @@ sealed partial class SoundSynthesizer
     void AddVoice(float[] to, float at, float seconds, float pitch, float glide, float volume, bool loops = false, int vowel = -1,
         bool isSinging = false)
     {
-        int first = (int)(at * rate), count = (int)(seconds * rate);
+        int first = (int)(at * Rate), count = (int)(seconds * Rate);
         bool isShouting = vowel < 0 && pitch > 165;
         float brightness = isShouting ? 1.2f : 0.6f;
         var (low, high) = vowels[vowel >= 0 ? vowel : random.Next(isShouting ? shoutedVowels : vowels.Length)];
@@ -141,8 +141,8 @@ sealed partial class SoundSynthesizer
         for (int i = 0; i < count && (loops || first + i < to.Length); i++)
         {
             float t = (float)i / count, tone = pitch * (1 + (glide - 1) * t) * (1 + arch * 4 * t * (1 - t))
-                * (1 + 0.012f * MathF.Sin(vibratoRate * i / rate * MathF.Tau + vibratoPhase));
-            phase += tone / rate;
+                * (1 + 0.012f * MathF.Sin(vibratoRate * i / Rate * MathF.Tau + vibratoPhase));
+            phase += tone / Rate;
             phase -= MathF.Floor(phase);
             float breath = phase * 2 - 1 + RandomBetween(-0.4f, 0.4f), envelope = isSinging
                 ? MathF.Min(1, t * seconds * 14) * MathF.Min(1, (1 - t) * seconds * 8)
@@ -152,9 +152,9 @@ sealed partial class SoundSynthesizer
     }
 
     /// <summary>Cheers for a goal. They stay loud for a while, and then single voices fade with all others.</summary>
-    float[] Roar(float seconds, float pitch)
+    public float[] Roar(float seconds, float pitch)
     {
-        float[] all = new float[(int)(seconds * rate)];
+        float[] all = new float[(int)(seconds * Rate)];
         for (int i = 0; i < 150; i++)
             AddVoice(all, RandomBetween(0, 0.25f), RandomBetween(1, 2.5f), RandomBetween(200, 430) * pitch,
                 RandomBetween(0.85f, 1.05f), 0.34f / RandomBetween(2, 7), vowel: i % 3);
@@ -170,7 +170,7 @@ sealed partial class SoundSynthesizer
         for (int i = 0; i < all.Length; i++)
         {
             float t = (float)i / all.Length;
-            all[i] = (all[i] + others[i] * 0.7f) * MathF.Min(1, 0.12f + i / (0.4f * rate)) * MathF.Min(1, i / (0.02f * rate))
+            all[i] = (all[i] + others[i] * 0.7f) * MathF.Min(1, 0.12f + i / (0.4f * Rate)) * MathF.Min(1, i / (0.02f * Rate))
                 * MathF.Pow(MathF.Min(1, (1 - t) * 1.35f), 1.7f);
         }
         LowPass(all, t => 900 + 8000 * MathF.Min(1, t * 2.2f) * MathF.Exp(-t * 2.2f / seconds));
@@ -178,9 +178,9 @@ sealed partial class SoundSynthesizer
     }
 
     /// <summary>Disappointment at a missed chance: all start at once, then the voices fall and grow duller.</summary>
-    float[] Groan(float seconds, float pitch)
+    public float[] Groan(float seconds, float pitch)
     {
-        float[] all = new float[(int)(seconds * rate)];
+        float[] all = new float[(int)(seconds * Rate)];
         for (int i = 0; i < 150; i++)
         {
             float at = RandomBetween(0, 0.16f);
@@ -192,7 +192,7 @@ sealed partial class SoundSynthesizer
         for (int i = 0; i < all.Length; i++)
         {
             float t = (float)i / all.Length;
-            all[i] = (all[i] + breath.Next(RandomBetween(-1, 1))) * MathF.Min(1, i / (0.14f * rate)) * MathF.Pow(1 - t, 1.3f);
+            all[i] = (all[i] + breath.Next(RandomBetween(-1, 1))) * MathF.Min(1, i / (0.14f * Rate)) * MathF.Pow(1 - t, 1.3f);
         }
         LowPass(all, t => 260 + 2600 * pitch * MathF.Exp(-t * 3.2f / seconds));
         return all;
@@ -200,9 +200,9 @@ sealed partial class SoundSynthesizer
 
     /// <summary>Anger at a foul: an outcry, then boos and whistles. Without the outcry, this is what the away team hears at its
     /// corners.</summary>
-    float[] Protest(float seconds, float pitch, int cries)
+    public float[] Protest(float seconds, float pitch, int cries)
     {
-        float[] all = new float[(int)(seconds * rate)];
+        float[] all = new float[(int)(seconds * Rate)];
         for (int i = 0; i < cries; i++)
             AddVoice(all, RandomBetween(0, 0.14f), RandomBetween(0.4f, 1), RandomBetween(180, 420) * pitch,
                 RandomBetween(0.75f, 1), 0.2f / RandomBetween(1, 4), vowel: ah);
@@ -220,10 +220,10 @@ sealed partial class SoundSynthesizer
     }
 
     /// <summary>People clap out of time with each other, and some cheer.</summary>
-    float[] Applause(float seconds)
+    public float[] Applause(float seconds)
     {
         const int people = 130;
-        float[] all = new float[(int)(seconds * rate)];
+        float[] all = new float[(int)(seconds * Rate)];
         for (int i = 0; i < people; i++)
         {
             float beat = RandomBetween(0.19f, 0.31f), volume = 0.6f / RandomBetween(1, 5),
@@ -240,23 +240,23 @@ sealed partial class SoundSynthesizer
     }
 
     /// <summary>One or several people in the stands shout something at the players.</summary>
-    float[] Call(float seconds, float pitch, int people)
+    public float[] Call(float seconds, float pitch, int people)
     {
-        float[] all = new float[(int)(seconds * rate)];
+        float[] all = new float[(int)(seconds * Rate)];
         for (int i = 0; i < people; i++)
         {
             float at = people == 1 ? 0 : RandomBetween(0, 0.12f), first = RandomBetween(0.25f, 0.4f) * seconds;
             AddVoice(all, at, first, pitch * RandomBetween(0.9f, 1.1f), 1.06f, 0.3f / people);
             AddVoice(all, at + first * 1.1f, seconds - at - first * 1.25f, pitch * RandomBetween(1, 1.15f), 0.8f, 0.3f / people);
         }
-        return AddPeopleBehind([.. all, .. new float[rate / 4]], 0.12f, volume: 0.15f);
+        return AddPeopleBehind([.. all, .. new float[Rate / 4]], 0.12f, volume: 0.15f);
     }
 
     /// <summary>People clap a rhythm together. `beats` are the intervals from each clap to the next.</summary>
-    float[] Rhythm(float seconds, float[] beats)
+    public float[] Rhythm(float seconds, float[] beats)
     {
         const int hands = 24;
-        float[] all = new float[(int)(seconds * rate)];
+        float[] all = new float[(int)(seconds * Rate)];
         float beat = (seconds - 0.6f) / beats.Sum(), at = 0.05f;
         foreach (float next in beats)
         {
@@ -268,10 +268,10 @@ sealed partial class SoundSynthesizer
 
     /// <summary>A chant, with clapping on every second beat. Notes are written as `SEMITONES:BEATS`, relative to
     /// `pitch`.</summary>
-    float[] Song(float seconds, float pitch, string[] notes)
+    public float[] Song(float seconds, float pitch, string[] notes)
     {
         const int singers = 30, hands = 34;
-        float[] all = new float[(int)(seconds * rate)];
+        float[] all = new float[(int)(seconds * Rate)];
         (int Semitones, float Beats)[] tune = [.. notes.Select(note => note.Split(':')).Select(parts =>
             (int.Parse(parts[0], CultureInfo.InvariantCulture), float.Parse(parts[1], CultureInfo.InvariantCulture)))];
         float beat = (seconds - 1) / tune.Sum(note => note.Beats), at = 0;
@@ -293,7 +293,7 @@ sealed partial class SoundSynthesizer
         all = AddPeopleBehind(all, 0.14f);
         // A few people start, and a few still sing when most have stopped.
         for (int i = 0; i < all.Length; i++)
-            all[i] *= MathF.Min(1, MathF.Min(i / (1.6f * rate) + 0.15f, (all.Length - i) / (1.2f * rate)));
+            all[i] *= MathF.Min(1, MathF.Min(i / (1.6f * Rate) + 0.15f, (all.Length - i) / (1.2f * Rate)));
         return all;
     }
 }
