@@ -13,10 +13,9 @@ sealed class AnimationOverlay
     readonly int last;
     readonly Point ball;
     readonly MonotoneCurve height = new();
-    readonly MonotoneCurve[] body = Tracks(4), waist = Tracks(4), neck = Tracks(4);
-    readonly MonotoneCurve[][] arms = [Tracks(5), Tracks(5)], legs = [Tracks(6), Tracks(6)];
-
-    static MonotoneCurve[] Tracks(int n) => [.. Enumerable.Range(0, n).Select(_ => new MonotoneCurve())];
+    readonly MonotoneCurve[] body = MonotoneCurve.Several(4), waist = MonotoneCurve.Several(4), neck = MonotoneCurve.Several(4);
+    readonly MonotoneCurve[][] arms = [MonotoneCurve.Several(5), MonotoneCurve.Several(5)],
+        legs = [MonotoneCurve.Several(6), MonotoneCurve.Several(6)];
 
     /// <summary>`ball` is the position of the ball at the touch, relative to the root.</summary>
     public AnimationOverlay(BodyRig rig, KeyPoses keyPoses, RootPath path, int touch, Point ball)

@@ -135,12 +135,12 @@ sealed class Head
             const float under = -0.002f, full = 0.022f, hidden = 0.006f;
             float below = HairLine(at),
                 more = SmoothStep(1.69f, 1.77f, at.Y) * (1 - 0.45f * SmoothStep(0.02f, 0.1f, at.Z)),
-                length = sides + (top - sides) * more + (waves > 0 ? waves * Wave(at, 230) : 0);
+                length = sides + (top - sides) * more + (waves > 0 ? waves * Curl(at, 230) : 0);
             float cap = skull(at) - under - (length - under) * SmoothStep(0, full, -below);
             return -SmoothUnion(-cap, hidden - below, 0.003f);
         };
         Solid Above(Solid all) => at => -SmoothUnion(-all(at), -HairLine(at), 0.01f);
-        static float Wave(Vector p, float size) => MathF.Sin(p.X * size) * MathF.Sin(p.Y * size + 1) * MathF.Sin(p.Z * size + 2);
+        static float Curl(Vector p, float size) => MathF.Sin(p.X * size) * MathF.Sin(p.Y * size + 1) * MathF.Sin(p.Z * size + 2);
     }
 
     /// <summary>The hairline runs from the forehead over the temples, above and behind the ears to the neck, where it is round.
