@@ -87,7 +87,7 @@ public class ClipTests
     public void PlayersReachEveryKindOfBall()
     {
         ClipCheck check = ClipBuild.Check(content, ClipBuild.Make(content), out _);
-        ClipTrials.Outcome outcome = ClipTrials.Run(build, check.Library,
+        TouchTrials.Outcome outcome = TouchTrials.Run(build, check.Library,
             ContentFiles.ReadRig(content));
         // At a full sprint, a player may occasionally miss one of the highest balls.
         Assert.True(outcome.Missed.Count() <= 1, string.Join("\n", outcome.Missed));
@@ -102,7 +102,7 @@ public class ClipTests
     public void DribblersTurnPromptly()
     {
         ClipCheck check = ClipBuild.Check(content, ClipBuild.Make(content), out _);
-        foreach (ClipTrials.Turns turn in ClipTrials.MeasureTurns(build, check.Library,
+        foreach (TurnTrials.Turns turn in TurnTrials.Measure(build, check.Library,
             ContentFiles.ReadRig(content)))
         {
             if (turn.Speed > 5) continue;

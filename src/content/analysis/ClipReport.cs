@@ -18,11 +18,11 @@ static class ClipReport
         foreach (var (clip, gap) in check.Transitions.OrderBy(t => t.Gap).Where(t => t.Gap > 0.1))
             Console.WriteLine(FormattableString.Invariant($"join {gap:0.000} m  {clip}"));
         foreach (string fault in faults.All) Console.WriteLine("missing: " + fault);
-        ClipTrials.Run(build, check.Library, ContentFiles.ReadRig(content)).Print();
+        TouchTrials.Run(build, check.Library, ContentFiles.ReadRig(content)).Print();
     }
 
     /// <summary>Prints how quickly dribblers change direction.</summary>
     public static void PrintTurns(string content, string build) =>
-        ClipTrials.PrintTurns(build, ClipBuild.Check(content, ClipBuild.Make(content), out _).Library,
+        TurnTrials.Print(build, ClipBuild.Check(content, ClipBuild.Make(content), out _).Library,
             ContentFiles.ReadRig(content));
 }

@@ -3,10 +3,10 @@ using Simulation;
 
 namespace Content;
 
-// The trials: balls that players must be able to play from every gait and in every phase of the stride.
-sealed partial class ClipTrials
+/// <summary>Tries all balls that players must be able to play, from every gait and in every phase of the stride.</summary>
+static class TouchTrials
 {
-    readonly record struct Case(string Name, Func<ClipTrials, Result> Run, double MaxWait = 9, string Details = "");
+    readonly record struct Case(string Name, Func<TrialMatch, TouchResult> Run, double MaxWait = 9, string Details = "");
 
     /// <summary>Heights at which shots reach the goalkeeper, in metres.</summary>
     static readonly double[] heights = [0.2, 0.7, 1.2, 1.7, 2, 2.3];
@@ -111,7 +111,7 @@ sealed partial class ClipTrials
     /// <summary>The results of all trials.</summary>
     public sealed class Outcome
     {
-        internal List<(string Name, string More, double Latest, Result Result)> All = [];
+        internal List<(string Name, string More, double Latest, TouchResult Result)> All = [];
 
         /// <summary>Balls that the player did not reach, and shots that should have beaten the goalkeeper but did not.</summary>
         public IEnumerable<string> Missed => All
@@ -127,7 +127,7 @@ sealed partial class ClipTrials
         {
             foreach (var group in All.GroupBy(t => t.Name))
             {
-                Result[] met = [.. group.Select(t => t.Result).Where(r => r.Touched)];
+                TouchResult[] met = [.. group.Select(t => t.Result).Where(r => r.Touched)];
                 string clips = string.Join(", ", met.GroupBy(r => r.Clip.Replace("_mirror", ""))
                     .Select(g => $"{g.Key} {g.Count()}"));
                 double mean = met.Length == 0 ? 0 : met.Average(r => r.Distance);
@@ -147,7 +147,7 @@ sealed partial class ClipTrials
     public static Outcome Run(string build, AnimationLibrary library, Rig rig, int every = 1)
     {
         List<Case> cases = [.. Cases().Where((_, i) => i % every == 0)];
-        var results = new Result[cases.Count];
+        var results = new TouchResult[cases.Count];
         int next = 0;
         Parallel.For(0, Environment.ProcessorCount, _ =>
         {
@@ -155,7 +155,7 @@ sealed partial class ClipTrials
             const int trialsPerMatch = 12;
             for (int from; (from = Interlocked.Add(ref next, trialsPerMatch)) < cases.Count + trialsPerMatch;)
             {
-                var trials = new ClipTrials(build, library, rig);
+                var trials = new TrialMatch(build, library, rig);
                 for (int i = from - trialsPerMatch; i < Math.Min(from, cases.Count); i++) results[i] = cases[i].Run(trials);
             }
         });

@@ -3,10 +3,10 @@ using SkiaSharp;
 
 namespace Content;
 
-// Textures of the pitch and the objects around it.
-static partial class PitchObjects
+/// <summary>Textures of the pitch and the objects around it.</summary>
+static class PitchTextures
 {
-    static void WriteTextures(string folder, StrokeFont letters, string content)
+    public static void Write(string folder, StrokeFont letters, string content)
     {
         WriteGrassTexture(Path.Combine(folder, "grass"));
         WriteCloudTexture(Path.Combine(folder, "clouds"));

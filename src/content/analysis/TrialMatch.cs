@@ -2,9 +2,17 @@ using Simulation;
 
 namespace Content;
 
+/// <summary>Whether and how a player meets a ball. `Wait`: seconds from the order until he goes for it; `Distance`: metres from
+/// the ball to the nearest part of his body; `Beaten`: a dive that was meant to fail.</summary>
+readonly record struct TouchResult(string Clip, double Wait, double Distance, string Limb, bool Touched, bool Beaten = false);
+
+/// <summary>How a dribbler turns. `Time`: seconds until he runs within 25 degrees of the new direction; -1 if he lost the ball or
+/// never turned. `Ball`: the greatest distance to the ball until then. `Clip`: the clip that turned him.</summary>
+readonly record struct TurnResult(double Time, double Ball, string Clip);
+
 /// <summary>Tries clips in a real match: places a player and a ball on the pitch, orders a touch, and measures whether and how he
 /// meets the ball.</summary>
-sealed partial class ClipTrials
+sealed class TrialMatch
 {
     const double metre = 10000;
 
@@ -12,10 +20,7 @@ sealed partial class ClipTrials
     readonly MatchPlayer player, keeper;
     readonly Orders orders, save;
 
-    public readonly record struct Result(string Clip, double Wait, double Distance, string Limb, bool Touched,
-        bool Beaten = false);
-
-    public ClipTrials(string build, AnimationLibrary library, Rig rig)
+    public TrialMatch(string build, AnimationLibrary library, Rig rig)
     {
         using FileStream file = File.OpenRead(Path.Combine(build, Config.Table.FileName));
         Config.Table tables = Config.Table.Read(file);
@@ -69,7 +74,7 @@ sealed partial class ClipTrials
 
     /// <summary>Orders a touch from a player who runs towards +x. The ball's position and velocity are relative to him: ahead, to
     /// the left, and up.</summary>
-    public Result Try(PlayerActionType action, double speed, int phase, (double Ahead, double Left, double Height) ball,
+    public TouchResult Try(PlayerActionType action, double speed, int phase, (double Ahead, double Left, double Height) ball,
         (double Ahead, double Left, double Up) roll, double turn = 0, double targetSpeed = -1, double kick = 0)
     {
         match.SetBallHolder(null);
@@ -113,7 +118,7 @@ sealed partial class ClipTrials
 
     /// <summary>Shoots at a goalkeeper in the middle of his goal. `left` and `height` say where the ball passes him, as he sees
     /// it, and `flight` after how many seconds.</summary>
-    public Result Save(double left, double height, double flight, BallTouchOutcome outcome)
+    public TouchResult Save(double left, double height, double flight, BallTouchOutcome outcome)
     {
         match.SetBallHolder(null);
         Ball theBall = match.GetBall();
@@ -145,13 +150,53 @@ sealed partial class ClipTrials
             command.desiredLookAt = theBall.CurrentPos().FlattenZ();
             command.touchOutcome = outcome;
         };
-        Result result = Wait(keeper, PlayerActionType.Deflect, 100);
+        TouchResult result = Wait(keeper, PlayerActionType.Deflect, 100);
         save.SaveAlert = false;
         save.First = save.Second = null;
         return result;
     }
 
-    Result Wait(MatchPlayer player, PlayerActionType action, int steps)
+    /// <summary>A player dribbles towards +x for a while and then has to turn `turn` degrees to the left.</summary>
+    public TurnResult Turn(double speed, int phase, double turn)
+    {
+        match.SetBallHolder(null);
+        Ball ball = match.GetBall();
+        player.PlaceAndFace(At(-35, 0), At(0, 0));
+        FixVector3 direction = At(1, 0);
+        void SetMovement(PlayerCommand command, PlayerActionType action)
+        {
+            command.actionType = action;
+            command.hasDesiredDirection = command.hasDesiredLookAt = true;
+            command.desiredDirection = direction;
+            command.desiredVelocity = new SFix((int)(speed * 10), 10);
+            command.desiredLookAt = player.GetPosition() + player.GetVelocity() / 5 + direction * 10;
+        }
+        orders.First = command => SetMovement(command, PlayerActionType.Movement);
+        orders.Second = null;
+        ball.ResetSituation(new SVector3(SFix.FromInt(-40), SFix.FromInt(-28), SFix.FromInt(0)));
+        for (int i = 0; i < 100; i++) Step();
+        ball.ResetSituation((player.GetPosition().FlattenZ() + At(1.2, -0.1)).ToSVector3());
+        ball.SetMomentum(At(speed + 0.4, 0));
+        orders.First = command => SetMovement(command, PlayerActionType.BallControl);
+        orders.Second = command => SetMovement(command, PlayerActionType.Movement);
+        for (int i = 0; i < 120 + phase; i++) Step();
+        double Gap() => (ball.CurrentPos() - player.GetPosition()).FlattenZ().Magnitude() / metre;
+        if (Gap() > 3) return new(-1, Gap(), "lost before");
+
+        direction = At(Math.Cos(turn * Math.PI / 180), Math.Sin(turn * Math.PI / 180));
+        double furthest = 0;
+        for (int i = 1; i <= 200; i++)
+        {
+            Step();
+            furthest = Math.Max(furthest, Gap());
+            FixVector3 velocity = player.GetVelocity().FlattenZ();
+            if (velocity.Magnitude() > 0.8 * metre && FixVector3.Dot(velocity.NormalizedOr(default), direction) > 9063)
+                return new(i / 100.0, furthest, player.GetPlayback().anim.GetName());
+        }
+        return new(-1, furthest, player.GetPlayback().anim.GetName());
+    }
+
+    TouchResult Wait(MatchPlayer player, PlayerActionType action, int steps)
     {
         MatchHumanoid body = player.GetMatchHumanoid();
         string clip = "";
