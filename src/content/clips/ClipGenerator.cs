@@ -12,7 +12,7 @@ sealed class ClipGenerator
         Rig = new(ContentFiles.ReadRig(content));
         strides = Stride.Read(Path.Combine(content, "clips", "strides.txt"));
         turned = Stride.Read(Path.Combine(content, "clips", "turned.txt"));
-        keyPosesByName = KeyPoses.Read(Directory.EnumerateFiles(Path.Combine(content, "clips", "poses"), "*.txt")
+        keyPosesByName = KeyPoseReader.Read(Directory.EnumerateFiles(Path.Combine(content, "clips", "poses"), "*.txt")
             .Order(StringComparer.Ordinal));
     }
 

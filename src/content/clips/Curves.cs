@@ -93,6 +93,11 @@ sealed class MonotoneCurve
         values.Insert(i, value);
     }
 
+    public void AddAll(MonotoneCurve other)
+    {
+        for (int i = 0; i < other.frames.Count; i++) Add(other.frames[i], other.values[i]);
+    }
+
     public double At(double frame)
     {
         int n = frames.Count;

@@ -1,7 +1,7 @@
 namespace Content;
 
 /// <summary>The key poses of one clip, read from content/clips/poses (common.txt explains the notation).</summary>
-sealed partial class KeyPoses
+sealed class KeyPoses
 {
     public const int Root = 0, Body = 1, Middle = 2, Neck = 3, LeftArm = 4, RightArm = 5, LeftLeg = 6, RightLeg = 7, Columns = 8;
 
@@ -18,53 +18,6 @@ sealed partial class KeyPoses
     /// <summary>The frame in which an overlay meets the ball. In each clip, it is shifted to the frame of the clip's own
     /// touch.</summary>
     public int? Touch;
-
-    void Set(string setting, Dictionary<string, KeyPoses> known)
-    {
-        string[] f = setting.Split('=');
-        switch (f[0])
-        {
-            case "like":
-                KeyPoses other = known[f[1]];
-                Rows.AddRange(other.Rows);
-                foreach (var (frame, speed) in other.speeds) AddSpeed(frame, speed);
-                Flights.AddRange(other.Flights);
-                Held.AddRange(other.Held);
-                Grips.AddRange(other.Grips);
-                break;
-            case "touch": Touch = int.Parse(f[1]); break;
-            case "aim": BallAngle = Wave.Number(f[1]); break;
-            case "speed":
-                foreach (string key in f[1].Split(',')) AddSpeed(Wave.Number(key.Split(':')[0]), Wave.Number(key.Split(':')[1]));
-                break;
-            case "air": Flights.Add((Wave.Number(f[1].Split(':')[0]), Wave.Number(f[1].Split(':')[1]))); break;
-            default: throw new FormatException($"unknown setting {f[0]}");
-        }
-    }
-
-    readonly List<(double, double)> speeds = [];
-    bool hasOwnKeys;
-
-    void AddSpeed(double frame, double speed)
-    {
-        speeds.Add((frame, speed));
-        Speeds.Add(frame, speed);
-    }
-
-    static string[] ParseColumns(string[] given, string[] columns, Dictionary<string, string[]> poses)
-    {
-        int column = 0;
-        foreach (string text in given)
-        {
-            if (text[0] == ':') poses[text[1..]].CopyTo(columns, 0);
-            else
-            {
-                if (text != ".") columns[column] = text == "~" ? columns[LeftArm] : text;
-                column++;
-            }
-        }
-        return columns;
-    }
 
     /// <summary>Writes a pose in the notation of the key poses.</summary>
     public static string Format(BodyRig rig, Pose pose)
