@@ -66,7 +66,7 @@ static class Program
         Run("stadium", StadiumBuild.Sources(content), StadiumBuild.Run, typeof(Rig), typeof(Mesh));
         Run("effects", [], EffectTextures.Run, typeof(Mesh));
         Run("layouts", LayoutBuild.Sources(content), LayoutBuild.Run);
-        Run("sounds", SoundBuild.Sources(content), SoundBuild.Run);
+        Run("sounds", SoundBuild.Sources(content), SoundBuild.Run, typeof(Sound));
         Run("clips", [.. ClipBuild.Sources(content), .. code.FolderOf(typeof(AnimClip))], ClipBuild.Run);
         Run("web", WebBuild.Sources(content), WebBuild.Run);
         Run("new", ExtrasBuild.Sources(content), ExtrasBuild.Run);

@@ -24,19 +24,13 @@ sealed class Footballer
         isForMenus = shape.HasCoat || outfit == Outfit.BoysShirt;
     }
 
-    /// <summary>Writes one mesh for clothes and one for skin, both in three levels of detail, the mesh for shadows, and the more
-    /// detailed parts for the menus.</summary>
     public void Write(string folder, string name)
     {
         DetailLevels cloth = new() { IsMenuOnly = isForMenus }, skin = new() { IsMenuOnly = isForMenus };
         Surface closeHands = new();
         cloth.Add(ShirtSurface(), shape.HasLongSleeves ? 1700 : 1300, shape.IsKeeper ? 400 : 340, false,
             detail: p => p.Y > 1.42f && shape.LowerNeck(p) < 0.03f ? 8 : 1);
-        Surface trousers = Surface.Of(shape.Shorts, new(-0.3f, 0.55f, -0.3f), new(0.3f, 1.05f, 0.2f), 0.011f)
-            .AssignRegions(p => shape.Shirt(p) < -0.03f || p.Y > 0.925f ? -1 : KitMap.Shorts);
-        // What is seen from below is part of the dark inside.
-        trousers.Divide(p => -rig.ToBone(Thigh, p with { X = MathF.Abs(p.X) }).Y - BodyShape.ShortsEnd + 0.0025f, KitMap.Inside);
-        cloth.Add(trousers, 440, 170, false);
+        cloth.Add(ShortsSurface(), 440, 170, false);
         cloth.Add(Surface.Of(shape.Sock, new(0, 0, -0.3f), new(0.3f, 0.55f, 0.3f), 0.006f)
             .AssignRegions(p => shape.Boot(p) < -0.01f ? -1 : KitMap.Sock), 160, 66, true);
         cloth.Add(Surface.Of(shape.Boot, new(0, -0.05f, -0.3f), new(0.35f, 0.2f, 0.35f), 0.005f)
@@ -46,31 +40,35 @@ sealed class Footballer
         skin.Add(LegSurface(), 220, 64, true);
         skin.Add(ThroatSurface(), 130, 30, false);
 
-        if (!isForMenus)
+        string onPitch = Path.Combine(folder, name), inMenus = Path.Combine(folder, "High", name);
+        if (!isForMenus) WriteForPitch(onPitch, cloth, skin);
+        Save(cloth.Close, inMenus + "_shirt", true);
+        Save(skin.Close, inMenus + "_body", false);
+        Save(closeHands, inMenus + (shape.IsKeeper ? "_glove" : "_hand"), shape.IsKeeper);
+        WritePrint("label", Crest);
+        if (shape.HasCoat) return;
+        WritePrint("number", Number);
+        WritePrint("name", Name);
+        WritePrint("leader", Band);
+
+        void WritePrint(string suffix, Func<Surface, Mesh> print)
         {
-            // In the evening, the shadow is drawn once for each floodlight.
-            Surface whole = Surface.Of(shape.Everything, new(-0.65f, -0.05f, -0.42f), new(0.65f, 1.82f, 0.42f), 0.014f),
-                shadow = MeshSimplifier.Simplify(whole, 170);
-            Save(MeshSimplifier.Simplify(shadow, 84), Path.Combine(folder, name + "_cloth_shadow_far"), false);
-            foreach (var (size, ending) in cloth.OnPitch) Save(size, Path.Combine(folder, name + "_cloth" + ending), true);
-            foreach (var (size, ending) in skin.OnPitch) Save(size, Path.Combine(folder, name + "_skin" + ending), false);
-            Save(shadow, Path.Combine(folder, name + "_cloth_shadow"), false);
+            Write(print(cloth.Close), $"{inMenus}_{suffix}");
+            if (isForMenus) return;
+            foreach (var (size, ending) in cloth.OnPitch) Write(print(size), $"{onPitch}_{suffix}{ending}");
         }
-        string highFolder = Path.Combine(folder, "High");
-        foreach (var (patch, suffix) in new (Func<Surface, Mesh>, string)[]
-        {
-            (Number, "number"), (Name, "name"), (Crest, "label"), (Band, "leader"),
-        })
-        {
-            if (shape.HasCoat && suffix != "label") continue;
-            Write(patch(cloth.Close), Path.Combine(highFolder, $"{name}_{suffix}"));
-            if (isForMenus) continue;
-            foreach (var (size, ending) in cloth.OnPitch)
-                Write(patch(size), Path.Combine(folder, $"{name}_{suffix}{ending}"));
-        }
-        Save(cloth.Close, Path.Combine(highFolder, name + "_shirt"), true);
-        Save(skin.Close, Path.Combine(highFolder, name + "_body"), false);
-        Save(closeHands, Path.Combine(highFolder, name + (shape.IsKeeper ? "_glove" : "_hand")), shape.IsKeeper);
+    }
+
+    /// <summary>Writes one mesh for clothes and one for skin in three levels of detail, and two for shadows.</summary>
+    void WriteForPitch(string file, DetailLevels cloth, DetailLevels skin)
+    {
+        foreach (var (size, ending) in cloth.OnPitch) Save(size, $"{file}_cloth{ending}", true);
+        foreach (var (size, ending) in skin.OnPitch) Save(size, $"{file}_skin{ending}", false);
+        // Few triangles, because in the evening the shadow is drawn once for each floodlight.
+        Surface whole = Surface.Of(shape.Everything, new(-0.65f, -0.05f, -0.42f), new(0.65f, 1.82f, 0.42f), 0.014f),
+            shadow = MeshSimplifier.Simplify(whole, 170);
+        Save(shadow, file + "_cloth_shadow", false);
+        Save(MeshSimplifier.Simplify(shadow, 84), file + "_cloth_shadow_far", false);
     }
 
     Surface ShirtSurface()
@@ -88,6 +86,15 @@ sealed class Footballer
             all.Divide(p => !NearSleeve(p) ? -1
                 : -rig.ToBone(Shoulder, p with { X = MathF.Abs(p.X) }).Y - shape.SleeveEnd + 0.0025f, KitMap.Inside);
         OpenCollar(all);
+        return all;
+    }
+
+    Surface ShortsSurface()
+    {
+        Surface all = Surface.Of(shape.Shorts, new(-0.3f, 0.55f, -0.3f), new(0.3f, 1.05f, 0.2f), 0.011f)
+            .AssignRegions(p => shape.Shirt(p) < -0.03f || p.Y > 0.925f ? -1 : KitMap.Shorts);
+        // What is seen from below is part of the dark inside.
+        all.Divide(p => -rig.ToBone(Thigh, p with { X = MathF.Abs(p.X) }).Y - BodyShape.ShortsEnd + 0.0025f, KitMap.Inside);
         return all;
     }
 

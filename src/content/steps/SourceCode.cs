@@ -26,6 +26,7 @@ sealed partial class SourceCode
     public IEnumerable<string> UsedBy(Type type)
     {
         HashSet<string> used = [.. declarations[type.Name]];
+        if (used.Count == 0) return files;
         Queue<string> unread = new(used);
         while (unread.TryDequeue(out string? file))
             foreach (Match word in TypeName().Matches(texts[file]))

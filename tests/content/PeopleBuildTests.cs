@@ -3,9 +3,9 @@ using Engine;
 
 namespace Content.Tests;
 
-public sealed class SceneBuildTests : IDisposable
+public sealed class PeopleBuildTests : IDisposable
 {
-    readonly string folder = Directory.CreateTempSubdirectory("scene").FullName;
+    readonly string folder = Directory.CreateTempSubdirectory("people").FullName;
     readonly string content = Path.Combine(Program.Root(), "content");
 
     public void Dispose() => Directory.Delete(folder, true);
@@ -75,14 +75,5 @@ public sealed class SceneBuildTests : IDisposable
         byte[] first = File.ReadAllBytes(Path.Combine(folder, "a.mesh"));
         new Head(rig, line).Write(folder);
         Assert.Equal(first, File.ReadAllBytes(Path.Combine(folder, "a.mesh")));
-    }
-
-    [Fact]
-    public void ShirtsWithoutAKitAreReported()
-    {
-        string table = Path.Combine(folder, "TeamShirt.txt");
-        File.WriteAllText(table, "every SelectType=yes\nID ShirtType KeeperType\n1 shirt_blue keeper_red\n");
-        ContentException fault = Assert.Throws<ContentException>(() => KitBuild.CheckKits(table, ["shirt_blue"]));
-        Assert.Equal("tables/TeamShirt.txt: kits/kits.txt has no keeper_red", fault.Message);
     }
 }
