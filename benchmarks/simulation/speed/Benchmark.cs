@@ -33,4 +33,11 @@ static class Benchmark
     }
 
     static long sink;
+
+    /// <summary>Sorts the values; 0 if there are none.</summary>
+    public static double Median(double[] values)
+    {
+        Array.Sort(values);
+        return values.Length == 0 ? 0 : values[values.Length / 2];
+    }
 }

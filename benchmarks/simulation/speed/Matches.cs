@@ -32,8 +32,8 @@ static class Matches
         }
         collections = GC.CollectionCount(0) - collections;
         Console.WriteLine($"one match              {singleRate,7:f1} times real time on one core");
-        Console.WriteLine(
-            $"                       {Median(bytes),7:f0} bytes per step, {collections} garbage collections in {series} matches");
+        Console.WriteLine($"                       {Benchmark.Median(bytes),7:f0} bytes per step, "
+            + $"{collections} garbage collections in {series} matches");
 
         var rates = new double[runs];
         for (int run = 0; run < runs; run++)
@@ -56,10 +56,10 @@ static class Matches
                 $"eight in parallel      {rates[run],7:f1} times the speed of one, "
                 + $"{seconds.Sum() / wall / singleRate:f1} by the clock");
         }
-        Console.WriteLine($"                       {Median(rates),7:f1} median");
+        Console.WriteLine($"                       {Benchmark.Median(rates),7:f1} median");
         Console.WriteLine(
             $"roll back {rollbackSteps} steps      "
-            + $"{Median([.. Enumerable.Range(1, runs).Select(seed => RollBack(content, (uint)seed))]),7:f2} ms");
+            + $"{Benchmark.Median([.. Enumerable.Range(1, runs).Select(seed => RollBack(content, (uint)seed))]),7:f2} ms");
     }
 
     static MatchSimulation NewMatch(GameContent content, uint seed) =>
@@ -105,7 +105,7 @@ static class Matches
             match.SetPredicting(false);
             match.SetPredictionAllowed(true);
         }
-        return Median([.. times]);
+        return Benchmark.Median([.. times]);
     }
 
     static bool Advance(MatchSimulation match, int steps)
@@ -120,11 +120,5 @@ static class Matches
             match.Step();
         }
         return true;
-    }
-
-    static double Median(double[] values)
-    {
-        Array.Sort(values);
-        return values.Length == 0 ? 0 : values[values.Length / 2];
     }
 }

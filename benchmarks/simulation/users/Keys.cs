@@ -84,7 +84,7 @@ static class Keys
                 [.. watches.SelectMany(w => w.Kicks).Where(k => k.Button == button && k.KickDelay > 0)
                     .Select(k => k.KickDelay / 1000.0)];
             Tap[] all = [.. watches.SelectMany(w => w.Kicks).Where(k => k.Button == button)];
-            Console.WriteLine($"  {name,-14} {Median(times),5:f2} s from the tap to the kick, {all.Length} taps, "
+            Console.WriteLine($"  {name,-14} {Benchmark.Median(times),5:f2} s from the tap to the kick, {all.Length} taps, "
                 + $"{Share(all, k => k.KickDelay == 0):f0} % without a kick, "
                 + $"{Share(all, k => k.Lost && k.KickDelay == 0):f0} % tackled before, "
                 + $"{Share(all, k => k.Lost && k.KickDelay > 0):f0} % lost afterwards");
@@ -111,7 +111,7 @@ static class Keys
             + "possession with the keys for attacking");
 
         static void Line(string name, string text) => Console.WriteLine($"  {name,-14} {text}");
-        double MedianOf(Func<KeyWatch, IEnumerable<double>> values) => Median([.. watches.SelectMany(values)]);
+        double MedianOf(Func<KeyWatch, IEnumerable<double>> values) => Benchmark.Median([.. watches.SelectMany(values)]);
     }
 
     static string Describe(TapOutcome end) => end switch
@@ -126,10 +126,4 @@ static class Keys
     };
 
     static double Share(Tap[] taps, Func<Tap, bool> condition) => 100.0 * taps.Count(condition) / Math.Max(1, taps.Length);
-
-    static double Median(double[] values)
-    {
-        Array.Sort(values);
-        return values.Length == 0 ? 0 : values[values.Length / 2];
-    }
 }

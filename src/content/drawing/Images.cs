@@ -1,3 +1,4 @@
+using System.Numerics;
 using SkiaSharp;
 
 namespace Content;
@@ -19,6 +20,21 @@ static class Images
         draw(canvas);
         canvas.Flush();
         return bitmap;
+    }
+
+    /// <summary>Computes the colour of each pixel from its column and row, and saves the image as a PNG file. Channels range from
+    /// 0 to 1.</summary>
+    public static void Paint(string file, int width, int height, Func<int, int, Vector3> colour)
+    {
+        using SKBitmap bitmap = new(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Premul));
+        Span<byte> bytes = bitmap.GetPixelSpan();
+        for (int i = 0; i < width * height; i++)
+        {
+            Vector3 pixel = Vector3.Clamp(colour(i % width, i / width) * 255, default, new(255));
+            (bytes[i * 4], bytes[i * 4 + 1], bytes[i * 4 + 2], bytes[i * 4 + 3]) =
+                ((byte)pixel.X, (byte)pixel.Y, (byte)pixel.Z, 255);
+        }
+        Save(file, bitmap);
     }
 
     public static void Save(string file, SKBitmap bitmap)

@@ -59,6 +59,20 @@ sealed class MeshBuilder
         triangles.AddRange([first, first + 1, first + 2, first, first + 2, first + 3]);
     }
 
+    /// <summary>Adds a sheet of columns and rows. `addPoint` adds the vertex at the corner of a column and a row.</summary>
+    public void AddGrid(int columns, int rows, Action<int, int> addPoint)
+    {
+        int first = points.Count;
+        for (int row = 0; row <= rows; row++)
+            for (int column = 0; column <= columns; column++) addPoint(column, row);
+        for (int row = 0; row < rows; row++)
+            for (int column = 0; column < columns; column++)
+            {
+                int a = first + row * (columns + 1) + column, below = a + columns + 1;
+                triangles.AddRange([a, a + 1, below + 1, a, below + 1, below]);
+            }
+    }
+
     public void AddBox(Vector3 min, Vector3 max, Matrix4x4? transform = null)
     {
         Vector3 At(int x, int y, int z)

@@ -53,11 +53,7 @@ static class HeadPortrait
             at.Z += MathF.Max(distance * 0.8f, 0.0005f);
         }
         if (at.Z >= back || at.Y < 1.54f) return default;
-        const float step = 0.001f;
-        Vector3 gradient = new(All(at + new Vector3(step, 0, 0)) - All(at - new Vector3(step, 0, 0)),
-            All(at + new Vector3(0, step, 0)) - All(at - new Vector3(0, step, 0)),
-            All(at + new Vector3(0, 0, step)) - All(at - new Vector3(0, 0, step)));
-        float brightness = 0.62f + 0.45f * Math.Max(0, Vector3.Dot(Vector3.Normalize(gradient), light));
+        float brightness = 0.62f + 0.45f * Math.Max(0, Vector3.Dot(Solids.Normal(All, at, 0.001f), light));
         if (hair(at) < skin(at)) return new(brightness, 1, brightness, 1);
         Vector2 uv = head.FaceUv(at);
         SKColor texel = face.GetPixel((int)(uv.X * faceSize), Math.Clamp((int)(uv.Y * faceSize), 0, faceSize - 1));

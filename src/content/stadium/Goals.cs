@@ -76,23 +76,13 @@ static class Goals
         float x0 = length, x1 = length + goalDepth;
         void AddSheet(Func<float, float, Vector3> at, float width, float height)
         {
-            int nx = (int)MathF.Round(width / vertexDistance), ny = (int)MathF.Round(height / vertexDistance), first = -1;
-            for (int y = 0; y <= ny; y++)
-                for (int x = 0; x <= nx; x++)
-                {
-                    float u = (float)x / nx, v = (float)y / ny;
-                    Vector3 p = at(u, v), normal = Vector3.Normalize(Vector3.Cross(at(u + 0.01f, v) - p, at(u, v + 0.01f) - p));
-                    int index =
-                        net.AddPoint(p with { X = p.X * side }, normal, new Vector2(u * width, v * height) / cell, Vector4.One);
-                    if (first < 0) first = index;
-                }
-            for (int y = 0; y < ny; y++)
-                for (int x = 0; x < nx; x++)
-                {
-                    int a = first + y * (nx + 1) + x;
-                    net.AddTriangle(a, a + 1, a + nx + 2);
-                    net.AddTriangle(a, a + nx + 2, a + nx + 1);
-                }
+            int columns = (int)MathF.Round(width / vertexDistance), rows = (int)MathF.Round(height / vertexDistance);
+            net.AddGrid(columns, rows, (column, row) =>
+            {
+                float u = (float)column / columns, v = (float)row / rows;
+                Vector3 p = at(u, v), normal = Vector3.Normalize(Vector3.Cross(at(u + 0.01f, v) - p, at(u, v + 0.01f) - p));
+                net.AddPoint(p with { X = p.X * side }, normal, new Vector2(u * width, v * height) / cell, Vector4.One);
+            });
         }
         // The net sags slightly between the bars. All of its panels have their vertices at the same heights.
         float Sag(float u, float v) => 0.1f * MathF.Sin(u * MathF.PI) * MathF.Sin(v * MathF.PI);

@@ -62,21 +62,13 @@ static class PitchObjects
     {
         MeshBuilder ball = new();
         // The real radius of 0.11 m. The match shows the ball larger.
-        for (int ring = 0; ring <= rings; ring++)
-            for (int part = 0; part <= parts; part++)
-            {
-                float polar = ring * MathF.PI / rings, azimuth = part * MathF.Tau / parts;
-                Vector3 direction =
-                    new(MathF.Sin(polar) * MathF.Cos(azimuth), MathF.Cos(polar), MathF.Sin(polar) * MathF.Sin(azimuth));
-                ball.AddPoint(direction * 0.11f, direction, new((float)part / parts, (float)ring / rings), Vector4.One);
-            }
-        for (int ring = 0; ring < rings; ring++)
-            for (int part = 0; part < parts; part++)
-            {
-                int a = ring * (parts + 1) + part;
-                ball.AddTriangle(a, a + 1, a + parts + 2);
-                ball.AddTriangle(a, a + parts + 2, a + parts + 1);
-            }
+        ball.AddGrid(parts, rings, (part, ring) =>
+        {
+            float polar = ring * MathF.PI / rings, azimuth = part * MathF.Tau / parts;
+            Vector3 direction =
+                new(MathF.Sin(polar) * MathF.Cos(azimuth), MathF.Cos(polar), MathF.Sin(polar) * MathF.Sin(azimuth));
+            ball.AddPoint(direction * 0.11f, direction, new((float)part / parts, (float)ring / rings), Vector4.One);
+        });
         ball.Write(file);
     }
 

@@ -76,22 +76,6 @@ static class PitchTextures
         return all;
     }
 
-    static void Paint(string file, int size, Func<int, (float R, float G, float B)> at)
-    {
-        using SKBitmap bitmap = new(new SKImageInfo(size, size, SKColorType.Rgba8888, SKAlphaType.Premul));
-        byte[] bytes = new byte[size * size * 4];
-        for (int i = 0; i < size * size; i++)
-        {
-            var (r, g, b) = at(i);
-            bytes[i * 4] = (byte)Math.Clamp(r * 255, 0, 255);
-            bytes[i * 4 + 1] = (byte)Math.Clamp(g * 255, 0, 255);
-            bytes[i * 4 + 2] = (byte)Math.Clamp(b * 255, 0, 255);
-            bytes[i * 4 + 3] = 255;
-        }
-        System.Runtime.InteropServices.Marshal.Copy(bytes, 0, bitmap.GetPixels(), bytes.Length);
-        Images.Save(file, bitmap);
-    }
-
     /// <summary>Red: blades of grass. Green: tufts and patches. Blue: yellowish areas.</summary>
     static void WriteGrassTexture(string file)
     {
@@ -107,17 +91,23 @@ static class PitchTextures
         }
         float[] a = Noise(size, 6, 1), b = Noise(size, 17, 2), c = Noise(size, 53, 4), d = Noise(size, 9, 5),
             e = Noise(size, 143, 6);
-        Paint(file, size,
-            i => (blades[i] * 0.7f + e[i] * 0.3f, a[i] * 0.3f + b[i] * 0.3f + c[i] * 0.25f + e[i] * 0.15f,
-                d[i] * 0.6f + c[i] * 0.4f));
+        Images.Paint(file, size, size, (x, y) =>
+        {
+            int i = y * size + x;
+            return new(blades[i] * 0.7f + e[i] * 0.3f, a[i] * 0.3f + b[i] * 0.3f + c[i] * 0.25f + e[i] * 0.15f,
+                d[i] * 0.6f + c[i] * 0.4f);
+        });
     }
 
     static void WriteCloudTexture(string file)
     {
         const int size = 256;
         float[][] all = [Noise(size, 3, 21), Noise(size, 7, 22), Noise(size, 15, 23), Noise(size, 33, 24)];
-        Paint(file, size,
-            i => { float v = all[0][i] * 0.5f + all[1][i] * 0.27f + all[2][i] * 0.15f + all[3][i] * 0.08f; return (v, v, v); });
+        Images.Paint(file, size, size, (x, y) =>
+        {
+            int i = y * size + x;
+            return new(all[0][i] * 0.5f + all[1][i] * 0.27f + all[2][i] * 0.15f + all[3][i] * 0.08f);
+        });
     }
 
     /// <summary>Twelve black pentagons and twenty white hexagons, with seams.</summary>
@@ -139,9 +129,9 @@ static class PitchTextures
                         && Vector3.Dot(pentagons[i], pentagons[k]) > 0.4f)
                         hexagons.Add(Vector3.Normalize(pentagons[i] + pentagons[j] + pentagons[k]));
         const int size = 512;
-        Paint(file, size, i =>
+        Images.Paint(file, size, size, (x, y) =>
         {
-            float up = (i / size + 0.5f) * MathF.PI / size, round = (i % size + 0.5f) * MathF.Tau / size;
+            float up = (y + 0.5f) * MathF.PI / size, round = (x + 0.5f) * MathF.Tau / size;
             Vector3 direction = new(MathF.Sin(up) * MathF.Cos(round), MathF.Cos(up), MathF.Sin(up) * MathF.Sin(round));
             // Panels meet where the centres of a pentagon and a hexagon are equally near, allowing for their different sizes.
             float first = -1, second = -1;
@@ -154,7 +144,7 @@ static class PitchTextures
                 else if (near > second) second = near;
             }
             float seam = Math.Clamp((first - second) * 45, 0, 1) * 0.35f + 0.65f;
-            return dark ? (0.1f * seam, 0.12f * seam, 0.2f * seam) : (0.95f * seam, 0.95f * seam, 0.93f * seam);
+            return seam * (dark ? new Vector3(0.1f, 0.12f, 0.2f) : new Vector3(0.95f, 0.95f, 0.93f));
         });
     }
 }
