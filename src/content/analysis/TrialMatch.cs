@@ -70,6 +70,16 @@ sealed class TrialMatch
         match.Step();
     }
 
+    /// <summary>Orders the player to run in a direction and to look there.</summary>
+    void Move(PlayerCommand command, PlayerActionType action, FixVector3 direction, double speed)
+    {
+        command.actionType = action;
+        command.hasDesiredDirection = command.hasDesiredLookAt = true;
+        command.desiredDirection = direction;
+        command.desiredVelocity = new SFix((int)(speed * 10), 10);
+        command.desiredLookAt = player.GetPosition() + direction * 10;
+    }
+
     static FixVector3 At(double x, double y, double z = 0) => new((long)(x * metre), (long)(y * metre), (long)(z * metre));
 
     /// <summary>Orders a touch from a player who runs towards +x. The ball's position and velocity are relative to him: ahead, to
@@ -83,14 +93,7 @@ sealed class TrialMatch
         player.PlaceAndFace(At(-20, 0), At(0, 0));
         var ahead = At(1, 0);
         orders.Second = null;
-        orders.First = command =>
-        {
-            command.actionType = PlayerActionType.Movement;
-            command.hasDesiredDirection = command.hasDesiredLookAt = true;
-            command.desiredDirection = ahead;
-            command.desiredVelocity = new SFix((int)(speed * 10), 10);
-            command.desiredLookAt = player.GetPosition() + ahead * 10;
-        };
+        orders.First = command => Move(command, PlayerActionType.Movement, ahead, speed);
         int warmUpSteps = speed == 0 ? 20 : 100;
         for (int i = 0; i < warmUpSteps + phase; i++) Step();
 
@@ -103,11 +106,7 @@ sealed class TrialMatch
         orders.Second = orders.First;
         orders.First = command =>
         {
-            command.actionType = action;
-            command.hasDesiredDirection = command.hasDesiredLookAt = true;
-            command.desiredDirection = direction;
-            command.desiredVelocity = new SFix((int)(newSpeed * 10), 10);
-            command.desiredLookAt = player.GetPosition() + direction * 10;
+            Move(command, action, direction, newSpeed);
             if (action is not (PlayerActionType.ShortPass or PlayerActionType.HighPass or PlayerActionType.Shot)) return;
             command.hasKickMotion = true;
             command.kickMotion.aimDirection = command.kickMotion.kickDirection = aim;
@@ -163,22 +162,19 @@ sealed class TrialMatch
         Ball ball = match.GetBall();
         player.PlaceAndFace(At(-35, 0), At(0, 0));
         FixVector3 direction = At(1, 0);
-        void SetMovement(PlayerCommand command, PlayerActionType action)
+        void Run(PlayerCommand command, PlayerActionType action)
         {
-            command.actionType = action;
-            command.hasDesiredDirection = command.hasDesiredLookAt = true;
-            command.desiredDirection = direction;
-            command.desiredVelocity = new SFix((int)(speed * 10), 10);
-            command.desiredLookAt = player.GetPosition() + player.GetVelocity() / 5 + direction * 10;
+            Move(command, action, direction, speed);
+            command.desiredLookAt += player.GetVelocity() / 5;
         }
-        orders.First = command => SetMovement(command, PlayerActionType.Movement);
+        orders.First = command => Run(command, PlayerActionType.Movement);
         orders.Second = null;
         ball.ResetSituation(new SVector3(SFix.FromInt(-40), SFix.FromInt(-28), SFix.FromInt(0)));
         for (int i = 0; i < 100; i++) Step();
         ball.ResetSituation((player.GetPosition().FlattenZ() + At(1.2, -0.1)).ToSVector3());
         ball.SetMomentum(At(speed + 0.4, 0));
-        orders.First = command => SetMovement(command, PlayerActionType.BallControl);
-        orders.Second = command => SetMovement(command, PlayerActionType.Movement);
+        orders.First = command => Run(command, PlayerActionType.BallControl);
+        orders.Second = command => Run(command, PlayerActionType.Movement);
         for (int i = 0; i < 120 + phase; i++) Step();
         double Gap() => (ball.CurrentPos() - player.GetPosition()).FlattenZ().Magnitude() / metre;
         if (Gap() > 3) return new(-1, Gap(), "lost before");
