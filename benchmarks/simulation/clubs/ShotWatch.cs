@@ -55,9 +55,10 @@ sealed class ShotWatch(MatchSimulation match, Tally tally) : MatchWatch
         double metres = FixVector3.Distance(team.AttackedGoal, shooter.GetPosition()) / 10000.0;
         bool isSetPiece = shooter.GetBallTakenTime() == match.GetHistoryBaseTime();
         SetPieceType kind = isSetPiece ? match.GetSetPieceType() : SetPieceType.None;
-        string row = kind != SetPieceType.None ? kind.ToString()
-            : shooter.IsPlayingHeaderClip() ? "header" : metres < 8 ? " 0-8" : metres < 12 ? " 8-12" : metres < 16 ? "12-16"
-            : metres < 20 ? "16-20" : metres < 25 ? "20-25" : "25-";
+        string row = kind != SetPieceType.None ? kind.ToString() : shooter.IsPlayingHeaderClip() ? "header" : metres switch
+        {
+            < 8 => " 0-8", < 12 => " 8-12", < 16 => "12-16", < 20 => "16-20", < 25 => "20-25", _ => "25-",
+        };
         tally.Add(row, "shots");
         tally.Add(row, "skill", (float)shooter.GetStat(PlayerProperty.TechShot));
         if (shooter.GetDistanceToNearestOpponent() < 15000) tally.Add(row, "pressed");
