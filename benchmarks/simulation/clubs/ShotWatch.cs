@@ -57,7 +57,12 @@ sealed class ShotWatch(MatchSimulation match, Tally tally) : MatchWatch
         SetPieceType kind = isSetPiece ? match.GetSetPieceType() : SetPieceType.None;
         string row = kind != SetPieceType.None ? kind.ToString() : shooter.IsPlayingHeaderClip() ? "header" : metres switch
         {
-            < 8 => " 0-8", < 12 => " 8-12", < 16 => "12-16", < 20 => "16-20", < 25 => "20-25", _ => "25-",
+            < 8 => " 0-8",
+            < 12 => " 8-12",
+            < 16 => "12-16",
+            < 20 => "16-20",
+            < 25 => "20-25",
+            _ => "25-",
         };
         tally.Add(row, "shots");
         tally.Add(row, "skill", (float)shooter.GetStat(PlayerProperty.TechShot));
