@@ -8,13 +8,16 @@ public class ContactTests
 
     static AnimClip Clip(string name) => TestContent.Animations.GetClips().First(clip => clip.GetName() == name);
 
-    static SFix Judge(string clip, PlayerActionType action, double speed, double ballSpeed, FixVector3 ball, FixVector3 contact,
-        FixVector3 ideal, SFix reach)
+    static ContactOutcome Judge(string clip, PlayerActionType action, double speed, double ballSpeed, FixVector3 ball,
+        FixVector3 contact, FixVector3 ideal, SFix reach)
     {
-        var body = TestMatch.InPlay().GetTeam(0)!.GetPlayerAt(5).GetMatchHumanoid();
         FixVector3 run = Metres(0, -speed);
-        return body.EvaluateBallControl(Clip(clip), action, BallTouchOutcome.Normal, run, run, run, Metres(0, -ballSpeed), ball,
-            contact, ideal, 0, reach, 0);
+        var moment = new ContactMoment
+        {
+            clip = Clip(clip), touch = contact, entryVelocity = run, contactVelocity = run, followVelocity = run,
+        };
+        var command = new PlayerCommand { actionType = action };
+        return ContactReach.EvaluateBallControl(command, moment, Metres(0, -ballSpeed), ball, ideal, reach, 0);
     }
 
     /// <summary>`x`, `y`: offset of the ball from the foot, in metres. `reach`: in thousandths.</summary>
@@ -37,22 +40,21 @@ public class ContactTests
         bool reached)
     {
         FixVector3 contact = speed == 0 ? Metres(-0.1, -0.34) : Metres(-0.1, -2.49);
-        SFix outcome = Judge(clip, speed == 0 ? PlayerActionType.Trap : PlayerActionType.BallControl, speed, ballSpeed,
+        ContactOutcome outcome = Judge(clip, speed == 0 ? PlayerActionType.Trap : PlayerActionType.BallControl, speed, ballSpeed,
             contact + Metres(x, y), contact, contact.WithX(0), new SFix(reach, 1000));
-        Assert.Equal(reached ? 1 : 0, outcome);
+        Assert.Equal(reached ? ContactOutcome.Reached : ContactOutcome.OutOfReach, outcome);
     }
 
     [Theory]
-    [InlineData(2.94, 0.22, 0.5)]
-    [InlineData(2.9, -0.15, 0.5)]
-    [InlineData(2.9, -0.9, 0.2)]
-    [InlineData(-2.9, -0.9, 0)]
-    public void GoalkeepersOnlyDiveHopelesslyForShotsThatPassThem(double x, double y, double outcome)
+    [InlineData(2.94, 0.22, ContactOutcome.MustDive)]
+    [InlineData(2.9, -0.15, ContactOutcome.MustDive)]
+    [InlineData(2.9, -0.9, ContactOutcome.TooEarly)]
+    [InlineData(-2.9, -0.9, ContactOutcome.OutOfReach)]
+    public void GoalkeepersOnlyDiveHopelesslyForShotsThatPassThem(double x, double y, ContactOutcome outcome)
     {
         FixVector3 hands = Metres(1.9, -0.1);
-        SFix judged = Judge("deflect_9miss_mid", PlayerActionType.Deflect, 0, -18, Metres(x, y), hands, hands,
-            new SFix(382, 1000));
-        Assert.InRange((double)(float)judged, outcome - 0.001, outcome + 0.001);
+        Assert.Equal(outcome, Judge("deflect_9miss_mid", PlayerActionType.Deflect, 0, -18, Metres(x, y), hands, hands,
+            new SFix(382, 1000)));
     }
 
     /// <summary>Runs along the pitch, and can be told to perform one other action.</summary>

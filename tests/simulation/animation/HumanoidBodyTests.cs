@@ -71,13 +71,14 @@ public class HumanoidBodyTests
     [Fact]
     public void ClipsAreFilteredByTheirEndVelocity()
     {
-        var body = new TestPlayer(new RouteRunner(EmptyPitch(), GameDefines.kWalkVelocity, there)).GetBody();
+        var candidates = new ClipCandidates(library, new());
         List<int> all = [.. Enumerable.Range(0, library.GetClips().Count)];
         int ClassOf(int clip) => library.GetClip(clip).Info.endVelocityClass;
         int requested = all.Select(ClassOf).First(end => end != ClassOf(all[0]));
 
-        List<int> kept = [.. all];
-        body.KeepBestDirectionAnimsEx(kept, new(), SFix.kZero, true, 0, requested);
+        List<int> kept = candidates.Clips;
+        kept.AddRange(all);
+        candidates.KeepBestDirectionAnimsEx(PlayerActionType.Movement, SFix.kZero, true, 0, requested);
 
         // The first clip always stays, and the others keep their order.
         Assert.Equal(all.Where(clip => clip == all[0] || ClassOf(clip) == requested), kept);

@@ -98,7 +98,7 @@ public partial class HumanoidBase
                 facing = FixVector3.NegUnitY.RotateXYRaw(ToRawAngle(sprintTwist * SFixMath.Sign(twist)));
             else if (motion.gait == Gait.Walk && SFix.Abs(twist) >= SFix.kPiOver2)
                 facing = FixVector3.NegUnitY.RotateXYRaw(ToRawAngle(walkTwist * SFixMath.Sign(twist)));
-            snapped = SnapToDirectionSet(facing);
+            snapped = ClipDirections.SnapToDirectionSet(facing);
         }
         motion.localFacing = facing;
         motion.snappedLocalFacing = snapped;

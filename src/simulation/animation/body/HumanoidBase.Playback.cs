@@ -63,5 +63,6 @@ public partial class HumanoidBase
     public virtual FixVector3 GetEndVelocity(List<FixVector3> points) =>
         points.Count < 2 ? default : (points[^1] - points[^2]) * 100;
 
-    static long ToRawAngle(SFix angle) => angle.rawValue * 10000 / SFix.kOneRaw;
+    /// <summary>In 1/10000 radians.</summary>
+    internal static long ToRawAngle(SFix angle) => angle.rawValue * 10000 / SFix.kOneRaw;
 }

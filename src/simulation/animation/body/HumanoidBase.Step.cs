@@ -49,17 +49,23 @@ public partial class HumanoidBase
         foreach (var command in commands.commands)
         {
             if (command.isFree) continue;
-            selectionHeading = motion.heading;
+            SelectionHeading = motion.heading;
             if (!SelectAnim(command, interruption, false)) continue;
-            clipStartPosition = motion.position;
-            clipStartHeading = selectionHeading;
-            CalculatePredictedSituation(out predictedPosition, out predictedHeading);
-            exertion = SFix.Max(exertion, currentAnim.anim.Info.difficulty);
-            if (interruption == InterruptionReason.Interruption && previousActionType == currentAnim.actionType)
-                interruptCooldown = interruptCooldownSteps;
+            SetClipStart(interruptCooldownSteps);
             return;
         }
         if (interruption != InterruptionReason.Interruption) LogRefusedCommands();
+    }
+
+    /// <summary>Records where the new clip starts and where it leads.</summary>
+    protected void SetClipStart(int interruptCooldownSteps)
+    {
+        clipStartPosition = motion.position;
+        clipStartHeading = SelectionHeading;
+        CalculatePredictedSituation(out predictedPosition, out predictedHeading);
+        exertion = SFix.Max(exertion, currentAnim.anim.Info.difficulty);
+        if (interruption == InterruptionReason.Interruption && previousActionType == currentAnim.actionType)
+            interruptCooldown = interruptCooldownSteps;
     }
 
     /// <summary>Plays a pending trip, otherwise asks the player's controller what to do.</summary>
@@ -78,11 +84,18 @@ public partial class HumanoidBase
         }
     }
 
-    protected virtual void LogRefusedCommands()
+    protected void LogRefusedCommands()
     {
-        MatchDebugLog.Log("no clip fits any request");
+        MatchDebugLog.Log("body: no clip fits any request");
+        MatchDebugLog.Log("body: current action: {0}", currentAnim.actionType);
+        MatchDebugLog.Log("body: current clip: {0}", currentAnim.anim.GetName());
         foreach (var command in commands.commands)
-            if (!command.isFree) MatchDebugLog.Log("requested action: {0}", command.actionType);
+        {
+            if (command.isFree) continue;
+            MatchDebugLog.Log("body: requested action: {0}", command.actionType);
+            MatchDebugLog.Log("body: requested speed: {0}", command.desiredVelocity);
+            MatchDebugLog.Log("body: requested direction: {0}", command.desiredDirection);
+        }
     }
 
     /// <summary>Blends from the heading correction at the start of the clip to the one at its end, which is reached on the last

@@ -32,11 +32,6 @@ public partial class HumanoidBase : Undoable
     /// <summary>Difficulty of recent clips, from 0 to 1.</summary>
     protected SFix exertion;
 
-    [Scratch] protected MatchThreadedEvaluator? evaluator;
-
-    /// <summary>Global factors for playback speed and acceleration, the same in every match.</summary>
-    [Scratch] readonly SFix agilityFactor, accelerationFactor;
-
     SVector3 modelScale = new(1);
     bool isGoalkeeperModel;
 
@@ -48,23 +43,10 @@ public partial class HumanoidBase : Undoable
         this.match = match;
         this.library = library;
         rig = match.Options.Rig;
-        var parameters = TacticParamSet.GetInstance().GetParamTable();
-        agilityFactor = parameters.GetFix("gameplay_agilityfactor", GameDefines.kDefaultAgilityFactor);
-        accelerationFactor = parameters.GetFix("gameplay_accelerationfactor", GameDefines.kDefaultAccelerationFactor)
-            / GameDefines.kDefaultAccelerationFactor;
         ViewPhase = viewPhase;
         ModelVariant = modelVariant;
-        endDirectionCriterion = new EndDirectionCriterion(this);
-        endOffsetCriterion = new EndOffsetCriterion(this);
-        clipVariableCriterion = new ClipVariableCriterion(this);
-        startFacingCriterion = new StartFacingCriterion(this);
-        speedBandCriterion = new SpeedBandCriterion(this);
-        bumpDirectionCriterion = new BumpDirectionCriterion(this);
-        ballDirectionCriterion = new BallDirectionCriterion(this);
-        baseAnimCriterion = new BaseAnimCriterion(this);
-        retainStateCriterion = new RetainStateCriterion(this);
-        leadFootCriterion = new LeadFootCriterion(this);
-        idleFacingCriterion = new IdleFacingCriterion(this);
+        candidates = new ClipCandidates(library, motion);
+        paths = new PathFitter(this, player);
         nodeMatrix = new SFixMatrix[rig.Nodes.Count];
         hitBoxBounds = new FixBounds[rig.GetColliders().Count];
         hitBoxNodes = new int[rig.GetColliders().Count];
@@ -105,6 +87,13 @@ public partial class HumanoidBase : Undoable
     public int GetCurrentFrameCount() => currentAnim.anim.GetFrameCount();
     public SFix GetExertion() => exertion;
     public long GetImpulseMagnitude() => impulse.Magnitude();
+    internal FixVector3 Impulse => impulse;
+    internal FixVector3 ClipStartPosition => clipStartPosition;
+    internal FixVector3 PredictedPosition => predictedPosition;
+    internal SFix PredictedHeading => predictedHeading;
+    /// <summary>The direction that the body faces at the end of the clip.</summary>
+    internal SFix GetEndFacing() => clipStartHeading + currentAnim.anim.GetEndMoveDirection()
+        + currentAnim.anim.GetEndFacingOffset() + currentAnim.headingOffsets.second;
 
     /// <summary>Scale of the model: width, height, depth.</summary>
     public SVector3 GetStoredVector() => modelScale;

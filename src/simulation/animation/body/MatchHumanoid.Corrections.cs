@@ -1,32 +1,8 @@
 namespace Simulation;
 
+// Moves the path of the current clip towards the ball.
 public sealed partial class MatchHumanoid
 {
-    /// <summary>Starts a clip whose path is in `fittedPoints`.</summary>
-    void StartClip(PlayerCommand command, int clipIndex, InterruptionReason reason, in ContactPlan plan)
-    {
-        BeginClip(command, clipIndex, reason);
-        if (command.actionType == PlayerActionType.Sliding) team.OnSlide();
-        var clip = currentAnim.anim;
-        currentAnim.frame = currentAnim.startFrame = plan.entryFrame;
-        currentAnim.time = plan.entryFrame * GameDefines.kAnimIntervalMS;
-        currentAnim.timeScaled = plan.timeScaled;
-        currentAnim.rate = footballer.GetAgilityFactor();
-        currentAnim.clockMark = plan.contactTime;
-        currentAnim.contactFrame = plan.contactFrame;
-        currentAnim.fitValue = plan.fitValue;
-        currentAnim.fitTarget = plan.fitTarget;
-        currentAnim.fitOffset = plan.fitOffset;
-        currentAnim.contactCorrectionTarget = plan.contactCorrection;
-        if (clip.HasTag(ClipTags.Header)) currentAnim.touchValue = Math.Max(plan.fitOffset.z, 0);
-
-        SFix limit = command.actionType == PlayerActionType.Movement
-            ? StartRotationLimit
-            : StartRotationLimit * SFix.kHalf;
-        currentAnim.headingOffsets = (GetStartTurn(clip, startRotationGain, limit), plan.turnValue);
-        currentAnim.driftCorrectionTarget = ComputeApproachCorrection();
-    }
-
     /// <summary>Whether the player is the controlled one of his team and has the ball. Only his clips are corrected towards the
     /// ball.</summary>
     bool IsControlledCarrier() => team.GetControlledPlayer() == footballer && match.GetPossessionPlayer() == footballer;
@@ -56,7 +32,7 @@ public sealed partial class MatchHumanoid
 
         var velocity = GetEndVelocity(currentAnim.positions);
         CalculatePredictedSituation(out var end, out SFix heading);
-        var ball = evaluator!.GetPredictedPosition((uint)meeting, player);
+        var ball = PredictBall((uint)meeting);
         var offset = BallBodyContact.GetDribbleBallOffset(SFix.FromInt(velocity.Magnitude()) / 10000, clip.GetEndFacingOffset(),
             SFix.FromInt(ball.z) / 10000);
         var target = end + FixVector3.FromSVector3(offset).RotateXY(heading);
@@ -69,7 +45,7 @@ public sealed partial class MatchHumanoid
         }
         else
         {
-            var ballNow = evaluator.GetPredictedPosition(0, player).FlattenZ();
+            var ballNow = PredictBall(0).FlattenZ();
             if ((ball - ballNow).Magnitude() < 5000) return default;
             approachSegment.SetPoint(0, ballNow);
             approachSegment.SetPoint(1, ball);
@@ -90,5 +66,56 @@ public sealed partial class MatchHumanoid
         long limit = (long)(speed * clip.EffectiveFrameCount * 100);
         correction = correction.ClampedMagnitude(limit);
         return correction.NormalizedOr(default) * Math.Max(0, correction.Magnitude() - deadZone) / 10000;
+    }
+    /// <summary>Steers a sliding tackle towards the predicted position of the ball until the touch.</summary>
+    void SlideAfterBall(ulong now)
+    {
+        // Per step, which is 7 m/s.
+        const long maxOffset = 700;
+        if (currentAnim.clockMark <= now) return;
+        FixVector3 ball = PredictDribbledBall((uint)(currentAnim.clockMark - now)).FlattenZ();
+        ApplyTargetPoint((ball - currentAnim.fitTarget - currentAnim.touchOffset).FlattenZ().ClampedMagnitude(maxOffset));
+    }
+
+    /// <summary>Spreads the corrections that move the clip onto the ball over its frames.</summary>
+    void UpdateContactCorrections()
+    {
+        var running = currentAnim;
+        int frameCount = running.anim.GetFrameCount();
+        motion.contactCorrectionVelocity = motion.driftCorrectionVelocity = default;
+        if (running.HasContactFrame() && running.contactFrame >= running.frame)
+        {
+            int duration = (running.contactFrame - running.startFrame + 1) * 10;
+            var correction = running.contactCorrectionTarget * (running.time - running.startFrame * 10) / duration;
+            motion.contactCorrectionVelocity = (correction - running.contactCorrection) * 100;
+            running.contactCorrection = correction;
+        }
+        else if (!running.HasContactFrame() && running.frame < frameCount && running.driftCorrectionTarget != default)
+        {
+            // 10% faster in the middle of the clip, 10% slower at its ends.
+            int duration = frameCount * 10;
+            SFix bell = (SFix.Cos((running.time / duration - SFix.kHalf) * SFix.kPiTimes2) + SFix.kOne) * SFix.kDotOne
+                + SFix.kDotNine;
+            motion.driftCorrectionVelocity = running.driftCorrectionTarget * bell * 1000 / duration;
+            running.driftCorrection += motion.driftCorrectionVelocity / 100;
+        }
+        BlendHeadingOffsets(frameCount);
+    }
+
+    /// <summary>The heading correction at the start fades out by the touch, within 16 frames at most; the one at the end fades in
+    /// after the touch. Without a touch, the second replaces the first over the first 16 frames.</summary>
+    void BlendHeadingOffsets(int frameCount)
+    {
+        var running = currentAnim;
+        SFix start = SFix.Min(1, running.time / (Math.Min(16, frameCount) * 10));
+        SFix end = start;
+        if (running.HasContactFrame())
+        {
+            start = SFix.Min(1, running.time / (Math.Min(16, running.contactFrame + 1) * 10));
+            if (!EndRotationFromStartOn) end = running.contactFrame < running.frame
+                ? (running.time - running.contactFrame * 10) / ((running.anim.EffectiveFrameCount - running.contactFrame) * 10)
+                : SFix.kZero;
+        }
+        running.headingOffset = running.headingOffsets.first * (SFix.kOne - start) + running.headingOffsets.second * end;
     }
 }

@@ -18,7 +18,7 @@ public sealed partial class AnimationLibrary
     readonly List<AnimClip> clips = new();
     readonly AnimVelocityClass[] velocityClasses = BuildVelocityClasses();
     readonly FixVector3[] directions =
-        [.. HumanoidBase.ListedAngles.Select(static angle => FixVector3.NegUnitY.RotateXY(angle))];
+        [.. ClipDirections.ListedAngles.Select(static angle => FixVector3.NegUnitY.RotateXY(angle))];
     readonly AnimLookupTree lookupTree = new();
     readonly List<ClipProblem> problems = new();
 

@@ -1,7 +1,7 @@
 namespace Simulation;
 
 // Saves by the goalkeeper.
-public sealed partial class MatchHumanoid
+sealed partial class BallStriker
 {
     /// <summary>The goalkeeper catches the ball, parries it or comes too late.</summary>
     void SaveBall(FixVector3 ballNow, SFix miss)
@@ -37,7 +37,7 @@ public sealed partial class MatchHumanoid
     bool IsStretched()
     {
         const long minDiveDistance = 4000;
-        return FixVector3.Distance(clipStartPosition, footballer.GetPosition()) > minDiveDistance;
+        return FixVector3.Distance(body.ClipStartPosition, motion.position) > minDiveDistance;
     }
 
     /// <summary>The outcome that was decided when he went for the ball, improved by one level by the technique

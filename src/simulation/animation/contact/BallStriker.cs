@@ -1,18 +1,22 @@
 namespace Simulation;
 
-// The touch itself, in the step in which the clip's limb reaches the expected position of the ball. Velocities: 10000 = 1 m/s.
-public sealed partial class MatchHumanoid
+/// <summary>Plays the ball when a player's body meets it: decides whether he hits it, and computes its new velocity and spin.
+/// Velocities: 10000 = 1 m/s.</summary>
+[Scratch]
+sealed partial class BallStriker(MatchHumanoid body)
 {
-    void StrikeBall()
+    readonly MatchPlayer footballer = body.GetPlayer();
+    readonly MatchTeam team = body.GetPlayer().GetTeam();
+    readonly MatchSimulation match = body.GetPlayer().GetMatch();
+    readonly ClipPlayback currentAnim = body.GetPlayback();
+    readonly HumanoidMotionState motion = body.GetMotionState();
+
+    /// <summary>The touch that the current clip was chosen for. Called in the step in which the limb reaches the expected
+    /// position of the ball.</summary>
+    public void StrikeBall()
     {
         Ball ball = match.GetBall();
         AnimClip clip = currentAnim.anim;
-        if (clip.Info.steps == 1)
-        {
-            lastSameFootTouchTime = match.GetMatchTimeMs();
-            lastTouchFoot = clip.Foot;
-        }
-
         clip.BallPoints.TryGetPosition(currentAnim.contactFrame, out FixVector3 limb);
         long limbHeight = (long)(footballer.GetPlayerData().Height * limb.z / GameDefines.kDefaultPlayerHeight);
         FixVector3 ballNow = ball.PredictL(0);
@@ -57,41 +61,7 @@ public sealed partial class MatchHumanoid
         }
     }
 
-    /// <summary>Whether the clip changes the body's velocity by more than 3 m/s.</summary>
-    bool IsSharpChange() => (currentAnim.endVelocity - currentAnim.startVelocity).Magnitude() > 30000;
-
-    bool CanTouch() => match.GetBall().CanTouchBall(team.GetIndex(), footballer, true);
-
-    /// <summary>The less cleanly the ball is hit (`miss`), the more it keeps of its own velocity.</summary>
-    static FixVector3 Blend(FixVector3 struck, FixVector3 own, SFix miss) => struck * (1 - miss) + own * miss;
-
-    /// <summary>Balls that move away from the body keep more of their velocity than those that approach.</summary>
-    FixVector3 GetRetainedVelocity(FixVector3 ballNow)
-    {
-        FixVector3 movement = match.GetBall().GetMovementL();
-        FixVector3 toBall = (ballNow - motion.position).FlattenZ().NormalizedOr(FixVector3.Zero);
-        return movement * (1 + SFix.Cos(movement.AngleTo(toBall)));
-    }
-
-    FixVector3 AddTouchPower(FixVector3 velocity)
-    {
-        // Limits the effect of skills: the ball has to stay on the pitch and move forward.
-        SFix power = SFix.Clamp(footballer.GetStat(PlayerProperty.SpecialTouchballPower), -10, 10);
-        long length = velocity.Magnitude();
-        return power == 0 || length == 0 ? velocity : velocity * SFix.Max(1 + power * 10000 / length, SFix.kDotThree);
-    }
-
-    FixVector3 ComputeControlTouch(out SFix spinX, out SFix spinY)
-    {
-        spinX = spinY = SFix.kZero;
-        return FixVector3.FromSVector3(BallBodyContact.ComputeControlledDribbleTouch(match, footballer,
-            predictedPosition.ToSVector3(), predictedHeading, GetContactHeading(),
-            GetEndVelocity(currentAnim.positions).ToSVector3(), currentAnim, currentAnim.frame, motion, impulse.ToSVector3(),
-            ref spinX, ref spinY));
-    }
-
-    SFix GetContactHeading() => clipStartHeading + currentAnim.anim.GetEndMoveDirection() + currentAnim.anim.GetEndFacingOffset()
-        + currentAnim.headingOffsets.second;
+    // Traps, dribbles and tackles
 
     void ControlBall(FixVector3 ballNow, SFix miss)
     {
@@ -109,12 +79,21 @@ public sealed partial class MatchHumanoid
     /// class implements it.</summary>
     partial void TouchHookNoOp(TechniqueActivationRecord? buffState, ref FixVector3 velocity, ref bool handled);
 
+    FixVector3 ComputeControlTouch(out SFix spinX, out SFix spinY)
+    {
+        spinX = spinY = SFix.kZero;
+        return FixVector3.FromSVector3(BallBodyContact.ComputeControlledDribbleTouch(match, footballer,
+            body.PredictedPosition.ToSVector3(), body.PredictedHeading, body.GetEndFacing(),
+            body.GetEndVelocity(currentAnim.positions).ToSVector3(), currentAnim, currentAnim.frame, motion,
+            body.Impulse.ToSVector3(), ref spinX, ref spinY));
+    }
+
     void DribbleBall(SFix miss)
     {
         SFix spinX = SFix.kZero, spinY = SFix.kZero;
         FixVector3 velocity = FixVector3.FromSVector3(BallBodyContact.ComputeDribbleTouch(match.GetBall(), footballer,
-            predictedPosition.ToSVector3(), predictedHeading, GetContactHeading(),
-            GetEndVelocity(currentAnim.positions).ToSVector3(), currentAnim, currentAnim.frame, motion, ref spinX,
+            body.PredictedPosition.ToSVector3(), body.PredictedHeading, body.GetEndFacing(),
+            body.GetEndVelocity(currentAnim.positions).ToSVector3(), currentAnim, currentAnim.frame, motion, ref spinX,
             ref spinY, SFix.kZero));
         velocity = AddTouchPower(Blend(KnockOn(velocity), match.GetBall().GetMovementL(), miss));
         if (!CanTouch()) return;
@@ -129,6 +108,9 @@ public sealed partial class MatchHumanoid
         NotifyTimedMove();
         FinishTouch(GetTouchKind());
     }
+
+    /// <summary>Whether the clip changes the body's velocity by more than 3 m/s.</summary>
+    bool IsSharpChange() => (currentAnim.endVelocity - currentAnim.startVelocity).Magnitude() > 30000;
 
     /// <summary>A tackle that pokes the ball away from the tackler.</summary>
     void PokeBall(FixVector3 ballNow, SFix miss)
@@ -154,7 +136,37 @@ public sealed partial class MatchHumanoid
         FinishTouch(BallTouchKind.Accidental);
     }
 
+    // Velocities
+
+    /// <summary>The less cleanly the ball is hit (`miss`), the more it keeps of its own velocity.</summary>
+    static FixVector3 Blend(FixVector3 struck, FixVector3 own, SFix miss) => struck * (1 - miss) + own * miss;
+
+    /// <summary>Balls that move away from the body keep more of their velocity than those that approach.</summary>
+    FixVector3 GetRetainedVelocity(FixVector3 ballNow)
+    {
+        FixVector3 movement = match.GetBall().GetMovementL();
+        FixVector3 toBall = (ballNow - motion.position).FlattenZ().NormalizedOr(FixVector3.Zero);
+        return movement * (1 + SFix.Cos(movement.AngleTo(toBall)));
+    }
+
+    /// <summary>Plays the ball further ahead if the player wants to run after it.</summary>
+    FixVector3 KnockOn(FixVector3 velocity)
+    {
+        var moves = currentAnim.command.specialMoves | footballer.Skills.GetTimedMoveCommand();
+        return (moves & SpecialMoveCommand.KnockOn) != 0 ? velocity * 13500 / 10000 : velocity;
+    }
+
+    FixVector3 AddTouchPower(FixVector3 velocity)
+    {
+        // Limits the effect of skills: the ball has to stay on the pitch and move forward.
+        SFix power = SFix.Clamp(footballer.GetStat(PlayerProperty.SpecialTouchballPower), -10, 10);
+        long length = velocity.Magnitude();
+        return power == 0 || length == 0 ? velocity : velocity * SFix.Max(1 + power * 10000 / length, SFix.kDotThree);
+    }
+
     // Shared by all touches
+
+    bool CanTouch() => match.GetBall().CanTouchBall(team.GetIndex(), footballer, true);
 
     void Touch(FixVector3 velocity, SFix spinX, SFix spinY, SFix spinZ, SFix spinBlend)
     {

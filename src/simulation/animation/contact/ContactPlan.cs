@@ -1,8 +1,10 @@
 namespace Simulation;
 
-/// <summary>The planned touch of the ball by the chosen clip. Lengths: 10000 = 1 m.</summary>
+/// <summary>The chosen clip and its planned touch of the ball. Lengths: 10000 = 1 m.</summary>
 public struct ContactPlan
 {
+    /// <summary>Index of the clip; -1: none.</summary>
+    public int clip;
     /// <summary>Clip frame of the touch; -1: none.</summary>
     public int contactFrame;
     /// <summary>Clip frame at which the body enters the clip.</summary>
@@ -21,8 +23,12 @@ public struct ContactPlan
     public FixVector3 contactCorrection;
     /// <summary>Heading correction at the end of the clip.</summary>
     public SFix turnValue;
+    /// <summary>Whether a goalkeeper dives although he will not reach the ball.</summary>
+    public bool isHopeless;
+    /// <summary>Whether he could have reached it, but has to let it in.</summary>
+    public bool letsBallIn;
 
-    public static ContactPlan None => new() { contactFrame = -1 };
+    public static ContactPlan None => new() { clip = -1, contactFrame = -1 };
 }
 
 /// <summary>A possible touch of the ball by a clip, in body coordinates. The ball is predicted for two times: with the clip at

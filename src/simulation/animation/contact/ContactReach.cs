@@ -1,20 +1,64 @@
 namespace Simulation;
 
-// Decides whether a clip reaches the ball. Vectors are in body coordinates.
-public sealed partial class MatchHumanoid
+/// <summary>A touch of the ball as a clip would make it, in body coordinates.</summary>
+struct ContactMoment
 {
-    /// <summary>The point closest to the limb on the ball's path, from 6 ms before to 3 ms after the given moment.</summary>
-    FixVector3 SnapToBallPath(FixVector3 ball, FixVector3 velocity, FixVector3 limb)
+    public AnimClip clip;
+    /// <summary>Position of the limb relative to the root, and on the body's path.</summary>
+    public FixVector3 limb, touch;
+    /// <summary>Velocities of the root now, at the touch and after it.</summary>
+    public FixVector3 entryVelocity, contactVelocity, followVelocity;
+    public SFix endHeading;
+}
+
+public enum ContactOutcome
+{
+    OutOfReach, Reached,
+
+    // For goalkeepers who do not reach the ball with this dive:
+    /// <summary>The ball is near and has not passed him yet.</summary>
+    Wait,
+    /// <summary>The ball is far away and has not passed him yet.</summary>
+    TooEarly,
+    /// <summary>The ball passes him.</summary>
+    MayDive,
+    /// <summary>He only misses it by a little, and waiting would not help.</summary>
+    MustDive,
+}
+
+/// <summary>Decides whether a player reaches the ball with a clip. Vectors are in body coordinates. Lengths:
+/// 10000 = 1 m.</summary>
+[Scratch]
+sealed class ContactReach(MatchPlayer footballer)
+{
+    /// <summary>Tolerance by contact frame: early contacts have to be more precise.</summary>
+    static readonly SFix[] contactWeights = [.. Enumerable.Range(0, 400).Select(static frame =>
     {
-        FixVector3 before = ball - velocity * 6 / 1000;
-        FixVector3 after = ball + velocity * 3 / 1000;
-        scratchSegment.SetPoint(0, before);
-        scratchSegment.SetPoint(1, after);
-        SFix t = SFix.Clamp(scratchSegment.ProjectionParameter(limb), 0, 1);
-        return before + (after - before) * t;
+        SFix weight = SFix.Pow((SFix)frame / 15, SFix.kDotSeven);
+        return weight > 1 ? 1 + (weight - 1) / 2 : weight;
+    })];
+
+    // In metres.
+    static readonly SFix reachRadiusFactor = SFix.kHalf;
+    static readonly SFix reachRadiusBase = SFix.kDotOne;
+
+    /// <summary>Touches that were out of reach so far. For debugging.</summary>
+    public int RejectedTouchCount { get; private set; }
+
+    public ContactOutcome Judge(in ContactRequest request, in ContactMoment moment, in ContactCandidate contact, FixVector3 ball,
+        FixVector3 ballVelocity)
+    {
+        SFix reach = SFix.kDotThree, slack = SFix.kZero;
+        AdjustContactTolerance(request, ref reach, ref slack, ball.z, contact.contactFrame);
+        FixVector3 ideal = moment.touch - moment.limb + GetIdealBallOffset(moment.contactVelocity, contact.contactYaw, ball.z);
+        SFix weight = contactWeights[Math.Min(contact.contactFrame, contactWeights.Length - 1)];
+        ContactOutcome outcome = EvaluateBallControl(request.command, moment, ballVelocity.FlattenZ(), ball.FlattenZ(),
+            ideal.FlattenZ(), reach * weight, slack);
+        if (outcome != ContactOutcome.Reached) RejectedTouchCount++;
+        return outcome;
     }
 
-    static FixVector3 IdealBallOffset(FixVector3 rootVelocity, SFix yaw, long ballHeight)
+    static FixVector3 GetIdealBallOffset(FixVector3 rootVelocity, SFix yaw, long ballHeight)
     {
         SFix speed = (SFix)rootVelocity.Magnitude() / 10000;
         FixVector3 offset = FixVector3.FromSVector3(BallBodyContact.GetDribbleBallOffset(speed, yaw, (SFix)ballHeight / 10000));
@@ -23,9 +67,11 @@ public sealed partial class MatchHumanoid
         return offset.RotateXY(heading);
     }
 
-    void AdjustContactTolerance(PlayerCommand command, PlayerActionType action, ref SFix reach, ref SFix slack, long ballHeight,
-        bool reducedReach, int contactFrame)
+    /// <summary>Sets how far from the limb the player can play the ball. `reach` later grows the better ball, limb and speed suit
+    /// each other; `slack` does not.</summary>
+    void AdjustContactTolerance(in ContactRequest request, ref SFix reach, ref SFix slack, long ballHeight, int contactFrame)
     {
+        PlayerActionType action = request.action;
         switch (action)
         {
             case PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.ChipPass
@@ -40,98 +86,95 @@ public sealed partial class MatchHumanoid
                 slack += action == PlayerActionType.Sliding ? SFix.kDotEight : SFix.kDotTwo;
                 break;
             case PlayerActionType.Deflect:
-                {
-                    SFix skill = 1 + (footballer.GetStat(PlayerProperty.KeeperAssault) * 100 - 70) / 100;
-                    reach *= new SFix(12, 10) * skill;
-                    slack = (slack + SFix.kDotTwo) * skill;
-                    break;
-                }
+                SFix skill = 1 + (footballer.GetStat(PlayerProperty.KeeperAssault) * 100 - 70) / 100;
+                reach *= new SFix(12, 10) * skill;
+                slack = (slack + SFix.kDotTwo) * skill;
+                break;
         }
         if (action != PlayerActionType.Deflect && ballHeight > 15000)
         {
             reach *= new SFix(13, 10);
             slack += SFix.kOneFourth;
         }
-        if (command.specialMoves != SpecialMoveCommand.None)
+        if (request.command.specialMoves != SpecialMoveCommand.None)
         {
             reach *= new SFix(15, 10);
             slack += new SFix(15, 10);
         }
-        if (reducedReach && action is PlayerActionType.BallControl or PlayerActionType.Trap) reach *= SFix.kDotThree;
+        // With a pending kick, the player rarely takes another touch before it.
+        if (request.kickRequested && action is PlayerActionType.BallControl or PlayerActionType.Trap) reach *= SFix.kDotThree;
 
         // Shortly after taking the ball, a player has less time for the next touch.
+        ulong contactTime = footballer.GetMatch().GetMatchTimeMs() + (ulong)contactFrame * 10;
         SFix hurry = SFixMath.SineEaseBlend(
-            footballer.GetTimerRemainingFraction(GameDefines.kStandStableMS, false,
-            match.GetMatchTimeMs() + (ulong)contactFrame * 10), 1);
+            footballer.GetTimerRemainingFraction(GameDefines.kStandStableMS, false, contactTime), 1);
         if (hurry <= 0) return;
         SFix calm = 1 - hurry * new SFix(97, 100) * (1 - footballer.GetStat(PlayerProperty.TechBallControl) * SFix.kDotOne);
         reach *= calm;
         slack *= calm;
     }
 
-    // In metres.
-    static readonly SFix reachRadiusFactor = SFix.kHalf;
-    static readonly SFix reachRadiusBase = SFix.kDotOne;
-
-    /// <summary>Returns 1 if the ball is reached, 0 if not. For goalkeepers who cannot reach it: 0.5 if a dive has to start now,
-    /// 0.3 or 0.4 if it may, 0.1 or 0.2 if it is too early.</summary>
-    internal SFix EvaluateBallControl(AnimClip clip, PlayerActionType action, BallTouchOutcome wanted, FixVector3 entryVelocity,
-        FixVector3 contactVelocity, FixVector3 followVelocity, FixVector3 ballVelocity, FixVector3 ball, FixVector3 contact,
-        FixVector3 ideal, SFix endHeading, SFix reach, SFix slack)
+    internal static ContactOutcome EvaluateBallControl(PlayerCommand command, in ContactMoment moment, FixVector3 ballVelocity,
+        FixVector3 ball, FixVector3 ideal, SFix reach, SFix slack)
     {
-        SFix radius = (ScoreBallControl(reach, entryVelocity, contactVelocity, ballVelocity, ball, contact, ideal) + slack)
-            * reachRadiusFactor + reachRadiusBase;
+        AnimClip clip = moment.clip;
+        FixVector3 contact = moment.touch.FlattenZ();
+        SFix radius = (ScoreBallControl(reach, moment, ballVelocity, ball, contact, ideal) + slack) * reachRadiusFactor
+            + reachRadiusBase;
         if (clip.HasTag(ClipTags.Walk) && clip.HasTag(ClipTags.BallControl) && !clip.HasTag(ClipTags.Straight))
             radius *= new SFix(23, 10);
-        if (action == PlayerActionType.BallControl && clip.HasTag(ClipTags.StraightFar)) radius *= SFix.kHalf;
+        if (command.actionType == PlayerActionType.BallControl && clip.HasTag(ClipTags.StraightFar)) radius *= SFix.kHalf;
 
         // A running body cannot catch up with the ball, but can wait for it: balls behind the limb count as closer.
-        FixVector3 offset = -(entryVelocity / 10 + followVelocity / 5 + contactVelocity * 6999 / 10000);
+        FixVector3 offset = -(moment.entryVelocity / 10 + moment.followVelocity / 5 + moment.contactVelocity * 6999 / 10000);
         FixVector3 back = offset.NormalizedOr(FixVector3.Zero);
         SFix ahead = (SFix)FixVector3.Dot(back, FixVector3.NegUnitY) / 10000;
         SFix length = SFix.Sqrt(SFixMath.InverseLerpLong(offset.Magnitude(), 0, 80000))
             * (SFix.kHalf + SFix.kHalf * SFix.Clamp(SFix.kHalf * ahead + SFix.kHalf, 0, 1));
         FixVector3 lag = back * length;
-        if (FixVector3.Distance(ball, contact + lag) <= (long)(radius * 10000)) return 1;
-        rejectedTouchCount++;
+        if (FixVector3.Distance(ball, contact + lag) <= (long)(radius * 10000)) return ContactOutcome.Reached;
 
         if (clip.GetActionType() == AnimActionType.ballcontrol
             && AnimationLibrary.GetSpeedClassA(clip.GetStartSpeed()) == Gait.Walk && clip.HasTag(ClipTags.Close)
-            && followVelocity.SqrMagnitude() >= entryVelocity.SqrMagnitude())
-            return 1;
-        if (action != PlayerActionType.Deflect || wanted == BallTouchOutcome.HoldBall || clip.HasTag(ClipTags.Straight))
-            return SFix.kZero;
-        return ClassifyMissedControl(clip, entryVelocity, ball, contact, endHeading);
+            && moment.followVelocity.SqrMagnitude() >= moment.entryVelocity.SqrMagnitude())
+            return ContactOutcome.Reached;
+        if (command.actionType != PlayerActionType.Deflect || command.touchOutcome == BallTouchOutcome.HoldBall
+            || clip.HasTag(ClipTags.Straight))
+            return ContactOutcome.OutOfReach;
+        return ClassifyMissedControl(moment, ball, contact);
     }
 
     /// <summary>Returns `reach`, increased the better ball, limb and speed suit each other.</summary>
-    static SFix ScoreBallControl(SFix reach, FixVector3 entryVelocity, FixVector3 contactVelocity, FixVector3 ballVelocity,
-        FixVector3 ball, FixVector3 contact, FixVector3 ideal)
+    static SFix ScoreBallControl(SFix reach, in ContactMoment moment, FixVector3 ballVelocity, FixVector3 ball,
+        FixVector3 contact, FixVector3 ideal)
     {
         FixVector3 point = contact + ballVelocity.NormalizedOr(FixVector3.Zero) / 10;
         SFix nearBall = 1 - SFixMath.SineEaseBlend(
             SFixMath.InverseLerp((SFix)FixVector3.Distance(point, ball) / 10000, 0, SFix.kDotSeven), SFix.kDotSeven);
         SFix nearIdeal = 1 - SFixMath.SineEaseBlend(
             SFixMath.InverseLerp((SFix)FixVector3.Distance(point, ideal) / 10000, 0, SFix.kDotSeven), SFix.kDotFour);
-        SFix meanSpeed = (SFix)((entryVelocity + contactVelocity).Magnitude() / 2) / 10000;
+        SFix meanSpeed = (SFix)((moment.entryVelocity + moment.contactVelocity).Magnitude() / 2) / 10000;
         SFix slowness = 1 - SFixMath.InverseLerp(meanSpeed, GameDefines.kIdleVelocity, GameDefines.kSprintVelocity);
         return reach * (1 + nearBall + SFix.kDotSix * nearIdeal + SFix.kDotEight * nearBall * nearIdeal + slowness);
     }
 
+    // Goalkeepers who cannot reach the ball
+
     /// <summary>Decides whether and when a goalkeeper dives for a ball that his hands cannot reach.</summary>
-    static SFix ClassifyMissedControl(AnimClip clip, FixVector3 entryVelocity, FixVector3 ball, FixVector3 contact,
-        SFix endHeading)
+    static ContactOutcome ClassifyMissedControl(in ContactMoment moment, FixVector3 ball, FixVector3 hands)
     {
         const long farAway = 20000;
-        bool stands = AnimationLibrary.GetSpeedClassA((SFix)entryVelocity.Magnitude() / 10000) == Gait.Idle;
-        FixVector3 course = stands ? FixVector3.NegUnitY.RotateXY(endHeading) : entryVelocity.NormalizedOr(FixVector3.NegUnitY);
-        if (SFixMath.SignLong(GroundCross(course, ball)) != SFixMath.SignLong(GroundCross(course, contact))) return SFix.kZero;
+        FixVector3 run = moment.entryVelocity;
+        bool stands = AnimationLibrary.GetSpeedClassA((SFix)run.Magnitude() / 10000) == Gait.Idle;
+        FixVector3 course = stands ? FixVector3.NegUnitY.RotateXY(moment.endHeading) : run.NormalizedOr(FixVector3.NegUnitY);
+        if (SFixMath.SignLong(GroundCross(course, ball)) != SFixMath.SignLong(GroundCross(course, hands)))
+            return ContactOutcome.OutOfReach;
 
         bool far = ball.SqrMagnitude() > farAway * farAway;
-        if (IsBallOnOtherSide(clip, ball, contact, new(-course.y, course.x, 0)))
-            return IsWorthDiving(ball, contact, far) ? SFix.kDotFive : far ? SFix.kDotFour : SFix.kDotThree;
-        if (!far) return SFix.kDotOne;
-        return IsJustOutOfReach(ball - contact, contact, entryVelocity) ? SFix.kDotFive : SFix.kDotTwo;
+        if (IsBallOnOtherSide(moment.clip, ball, hands, new(-course.y, course.x, 0)))
+            return IsWorthDiving(ball, hands, far) ? ContactOutcome.MustDive : ContactOutcome.MayDive;
+        if (!far) return ContactOutcome.Wait;
+        return IsJustOutOfReach(ball - hands, hands, run) ? ContactOutcome.MustDive : ContactOutcome.TooEarly;
     }
 
     /// <summary>Whether the ball has already passed the body while the hands are still in front of it. `across`: direction of the

@@ -1,86 +1,208 @@
 namespace Simulation;
 
-public partial class HumanoidBase
+/// <summary>The clips that a body could play next. Filters and sorts bring the best one to the front.</summary>
+[Scratch]
+public sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState motion)
 {
-    // Values that clips are compared with. Set before each selection, so they do not carry over between steps.
-    [Scratch] internal FootSide sortFootSide;
-    [Scratch] internal Gait sortGait;
-    [Scratch] internal string sortVariableName = "";
-    [Scratch] internal SFix sortVariableTarget;
-    [Scratch] internal FixVector3 wantedLocalFacing;
-    [Scratch] internal FixVector3 localBumpDirection;
-    /// <summary>Intended direction of a kick, in body coordinates.</summary>
-    [Scratch] internal FixVector3 localBallDirection;
-    [Scratch] internal FixVector3 desiredMove;
-    /// <summary>Angle of `desiredMove` from straight ahead, in 1/10000 radians.</summary>
-    [Scratch] internal long desiredMoveAngle;
-    /// <summary>The velocity that the body should have at the end of the next clip, relative to its direction of
-    /// travel.</summary>
-    [Scratch] protected FixVector3 expectedEndOffset;
-    [Scratch] protected FixVector3 lookAtPoint;
-    [Scratch] internal FixVector3 localLookAt;
+    /// <summary>The properties that `Find` looks for.</summary>
+    public readonly PlayerDecisionFlags Query = new();
+    /// <summary>Indexes of the clips in the library.</summary>
+    public readonly List<int> Clips = new(200);
 
-    [Scratch]
-    protected readonly ClipRankCriterion endDirectionCriterion, endOffsetCriterion, leadFootCriterion,
-        clipVariableCriterion, startFacingCriterion, speedBandCriterion, bumpDirectionCriterion, ballDirectionCriterion,
-        baseAnimCriterion, retainStateCriterion, idleFacingCriterion;
+    public AnimClip GetClip(int position) => library.GetClip(Clips[position]);
 
-    /// <summary>Sets the direction in which the body was pushed, in body coordinates.</summary>
-    public void SetStoredVectorA(FixVector3 bumpDirection) => localBumpDirection = bumpDirection;
-    /// <summary>Sets the direction that the body faces, relative to its direction of travel.</summary>
-    public void SetStoredVectorB(FixVector3 localFacing) => wantedLocalFacing = localFacing;
-    public void SetGait(Gait gait) => sortGait = gait;
-    /// <summary>Sets the foot that the next clip should start on.</summary>
-    public void SetMode(FootSide foot) => sortFootSide = foot;
+    /// <summary>Finds all clips that match `Query`. `isStable`: whether sorts keep the order of equal clips.</summary>
+    public void Find(bool isStable = true)
+    {
+        Clips.Clear();
+        library.QueryClips(Clips, Query);
+        this.isStable = isStable;
+    }
+
+    /// <summary>Finds the idle clip closest to a stance and keeps only that one. Returns its index.</summary>
+    public int FindIdleClip(int idleLevel)
+    {
+        AskForIdleClip();
+        Find(isStable: false);
+        if (Clips.Count == 0)
+            throw new InvalidOperationException("No movement clip starts and ends standing: add one.");
+
+        SortClipsByKey(startFacing);
+        SortClipsByKey(speedBand);
+        SetDesiredMove(FixVector3.NegUnitY, Gait.Idle);
+        SortClipsByKey(idleFacing);
+        SortClipsByKey(endOffset);
+        SortByVariable("idlelevel", idleLevel);
+        Clips.RemoveRange(1, Clips.Count - 1);
+        return Clips[0];
+    }
+
+    /// <summary>Resets `Query` to clips in which the body stands all the time.</summary>
+    public void AskForIdleClip()
+    {
+        Query.Reset();
+        Query.useActionType = Query.useGait = Query.useEndGait = true;
+        Query.actionType = PlayerActionType.Movement;
+        Query.gait = Query.endGait = Gait.Idle;
+    }
+
+    // What the end of the clips is compared with
+
+    readonly EndOffsetCriterion endOffset = new(library);
+    readonly EndDirectionCriterion endDirection = new(library);
+
+    /// <summary>Sets the requested gait and direction, relative to the body's direction of travel.</summary>
+    public void SetDesiredMove(FixVector3 direction, Gait desiredGait)
+    {
+        endOffset.desiredMove = direction;
+        endDirection.desiredMoveAngle = direction.AngleToRaw(FixVector3.NegUnitY);
+
+        // A sharp turn at full speed costs up to 90% of it.
+        var current = FixVector3.FromSFix(SFix.kZero, -motion.speed, SFix.kZero);
+        var target = (direction * AnimationLibrary.GetGaitVelocityKey(desiredGait)).NormalizedOr(current);
+        SFix turn = SFix.Abs(target.AngleTo(current));
+        SFix sharpness = SFix.Sin(turn - SFix.kPiOver2) / 2 + SFix.kHalf;
+        SFix pace = SFix.Clamp(SFix.FromRaw(current.Magnitude() * SFix.kOneRaw / 75000), SFix.kZero, SFix.kOne);
+        long loss = (long)(SFix.Pow(pace, SFix.kOne) * sharpness * SFix.kDotNine * 10000);
+        endOffset.expectedEndOffset = direction * AnimationLibrary.GetGaitTableValue(desiredGait) / 10000
+            * (10000 - loss) / 10000;
+    }
+
+    /// <summary>Sets the point that the body should look at, in body coordinates.</summary>
+    public void SetFacingVector(FixVector3 point) => endDirection.localLookAt = point;
+
+    // Filters
+
+    /// <summary>Keeps the clips that end facing in a similar direction to the best one.</summary>
+    public void KeepBestDirectionAnims(PlayerActionType action, SFix tolerance, bool fixedTolerance)
+    {
+        bool basicFirst = fixedTolerance && action != PlayerActionType.Movement;
+        int best = FindBest(endDirection, basicFirst);
+        if (fixedTolerance) tolerance = new SFix(6, 100) * SFix.kPi;
+        SFix direction = library.GetEnd(Clips[best]).lookDirection;
+        int kept = 0;
+        for (int i = 0; i < Clips.Count; i++)
+            if (i == best || SFix.Abs(library.GetEnd(Clips[i]).lookDirection - direction) <= tolerance)
+                KeepRanked(i, kept++, endDirection, basicFirst);
+        SortRanked(kept);
+    }
+
+    /// <summary>Keeps the clips that end with a similar velocity to the best one or, if `referenceClass` is given, to that class.
+    /// In the second case, their order does not change, and the first one always stays.</summary>
+    public void KeepBestDirectionAnimsEx(PlayerActionType action, SFix tolerance, bool sameClassOnly, int maxGaitDifference,
+        int referenceClass = -1)
+    {
+        int kept = 0;
+        if (referenceClass != -1)
+        {
+            for (int i = 0; i < Clips.Count; i++)
+                if (i == 0 || HasSimilarEnd(Clips[i], referenceClass, tolerance, sameClassOnly, maxGaitDifference))
+                    Clips[kept++] = Clips[i];
+            Clips.RemoveRange(kept, Clips.Count - kept);
+            return;
+        }
+        bool basicFirst = sameClassOnly && action != PlayerActionType.Movement;
+        int best = FindBest(endOffset, basicFirst);
+        int wantedClass = library.GetEnd(Clips[best]).velocityClass;
+        for (int i = 0; i < Clips.Count; i++)
+            if (i == best || HasSimilarEnd(Clips[i], wantedClass, tolerance, sameClassOnly, maxGaitDifference))
+                KeepRanked(i, kept++, endOffset, basicFirst);
+        SortRanked(kept);
+    }
+
+    bool HasSimilarEnd(int clip, int referenceClass, SFix tolerance, bool sameClassOnly, int maxGaitDifference)
+    {
+        if (sameClassOnly) return library.GetEnd(clip).velocityClass == referenceClass;
+        var info = library.GetClip(clip).Info;
+        var own = library.GetVelocityClass(info.endVelocityClass);
+        var reference = library.GetVelocityClass(referenceClass);
+        int gaits = Math.Abs(GameplayTuning.GaitRank(own.gait, true) - GameplayTuning.GaitRank(reference.gait, true));
+        return (info.lastDitch || gaits <= maxGaitDifference) && SFix.Abs(own.angle - reference.angle) <= tolerance;
+    }
+
+    // Sorts. The last one counts most, and earlier ones break its ties.
+
+    readonly BallDirectionCriterion ballDirection = new(library);
+    readonly ClipVariableCriterion clipVariable = new(library);
+    readonly LeadFootCriterion leadFoot = new(library, motion);
+    readonly StartFacingCriterion startFacing = new(library, motion);
+    readonly SpeedBandCriterion speedBand = new(library, motion);
+    readonly BumpDirectionCriterion bumpDirection = new(library);
+    readonly BaseAnimCriterion baseAnim = new(library);
+    readonly RetainStateCriterion retainState = new(library);
+    readonly IdleFacingCriterion idleFacing = new(library);
+
+    /// <summary>By the velocity at the end. See `SetDesiredMove`.</summary>
+    public void SortByEnd() => SortClipsByKey(endOffset);
+
+    /// <summary>By the direction in which the ball is kicked. See `Query`.</summary>
+    public void SortByBallDirection()
+    {
+        ballDirection.localBallDirection = Query.ballDirection;
+        SortClipsByKey(ballDirection);
+    }
+
+    /// <summary>By the difference between "idlelevel" or "priority" and the requested value.</summary>
+    public void SortByVariable(string name, int value)
+    {
+        (clipVariable.name, clipVariable.target) = (name, value);
+        SortClipsByKey(clipVariable);
+    }
+
+    /// <summary>By how well the clips continue the movement of the body. `push`: direction in which it has been pushed, in body
+    /// coordinates; `null`: it has not.</summary>
+    public void SortByStart(PlayerActionType action, FixVector3? push)
+    {
+        SortClipsByKey(leadFoot);
+        if (action != PlayerActionType.BallControl) SortClipsByKey(startFacing);
+        SortClipsByKey(speedBand);
+        if (push is { } direction)
+        {
+            bumpDirection.localBumpDirection = direction;
+            SortClipsByKey(bumpDirection);
+        }
+        if (action == PlayerActionType.Movement) return;
+        SortClipsByKey(baseAnim);
+        if (action == PlayerActionType.Deflect) SortClipsByKey(retainState);
+    }
 
     const long notRanked = long.MaxValue;
-    [Scratch] long[] sortKeys = new long[1000];
-    [Scratch] int[] sortClips = new int[1000];
+    long[] sortKeys = new long[1000];
+    int[] sortClips = new int[1000];
+    bool isStable;
 
-    /// <summary>0°, 45°, 90° and 135° to both sides.</summary>
-    static readonly FixVector3[] directionSet =
-        [.. new long[] { 0, -7854, 7854, -15708, 15708, -23562, 23562 }.Select(angle => FixVector3.NegUnitY.RotateXYRaw(angle))];
-
-    internal AnimClip GetClip(int clipIndex) => library.GetClip(clipIndex);
-    internal ref readonly AnimationLibrary.ClipEnd GetClipEnd(int clipIndex) => ref library.GetEnd(clipIndex);
-
-    /// <summary>Rounds to the nearest of the directions that clips are authored for.</summary>
-    public static FixVector3 SnapToDirectionSet(FixVector3 vector)
+    void SortClipsByKey(ClipRankCriterion criterion)
     {
-        int chosen = 0;
-        long best = -10000;
-        for (int i = 0; i < directionSet.Length; i++)
+        if (Clips.Count < 2) return;
+        CopyClips();
+        for (int i = 0; i < Clips.Count; i++) sortKeys[i] = criterion.ComputeKey(sortClips[i]);
+        if (!isStable)
         {
-            long product = FixVector3.Dot(directionSet[i], vector);
-            if (product <= best) continue;
-            chosen = i;
-            best = product;
+            QuickSort(0, Clips.Count - 1);
+            for (int i = 0; i < Clips.Count; i++) Clips[i] = sortClips[i];
         }
-        return directionSet[chosen];
+        else if (!IsRankedInOrder())
+        {
+            SortRanked(Clips.Count);
+        }
     }
 
-    public long GetEndOffsetKey(int clipIndex, FixVector3 direction)
+    /// <summary>Whether the ranked clips are sorted already. They usually are, because most sorts only break ties of the
+    /// next.</summary>
+    bool IsRankedInOrder()
     {
-        ref readonly var end = ref library.GetEnd(clipIndex);
-        long distance = (expectedEndOffset - end.velocity).Magnitude();
-        return distance - 4 * Math.Abs(FixVector3.Dot(direction, end.nearestDirection));
-    }
-
-    /// <summary>Stable sort: the last criterion counts most, and earlier ones break its ties.</summary>
-    public void SortClipsByKey(List<int> list, ClipRankCriterion criterion)
-    {
-        if (list.Count < 2) return;
-        PrepareKeys(list, criterion);
-        if (!IsRankedInOrder(list.Count)) SortRanked(list, list.Count);
+        for (int i = 1; i < Clips.Count; i++)
+            if (sortKeys[i] < sortKeys[i - 1]) return false;
+        return true;
     }
 
     /// <summary>Finds the best clip without sorting, because only the clips that are kept have to be sorted. With `basicFirst`,
     /// basic clips come before all others.</summary>
-    int FindBest(List<int> list, ClipRankCriterion criterion, bool basicFirst)
+    int FindBest(ClipRankCriterion criterion, bool basicFirst)
     {
-        CopyClips(list);
+        CopyClips();
         int best = 0;
-        for (int i = 0; i < list.Count; i++)
+        for (int i = 0; i < Clips.Count; i++)
         {
             int clip = sortClips[i];
             long group = basicFirst ? GetGroupKey(clip) : 0;
@@ -92,7 +214,7 @@ public partial class HumanoidBase
     }
 
     /// <summary>Outweighs all other keys.</summary>
-    long GetGroupKey(int clipIndex) => baseAnimCriterion.ComputeKey(clipIndex) << 40;
+    long GetGroupKey(int clipIndex) => baseAnim.ComputeKey(clipIndex) << 40;
 
     void KeepRanked(int from, int to, ClipRankCriterion criterion, bool basicFirst)
     {
@@ -101,53 +223,30 @@ public partial class HumanoidBase
             : criterion.ComputeKey(clip) + (basicFirst ? GetGroupKey(clip) : 0);
     }
 
-    /// <summary>Fills the list with the first `count` ranked clips, sorted by their keys.</summary>
-    void SortRanked(List<int> list, int count)
+    /// <summary>Fills the list with the first `count` ranked clips, sorted by their keys. Always stable.</summary>
+    void SortRanked(int count)
     {
         // With the index in its lowest bits, every key is different, and even an unstable sort keeps the order.
         const int indexBits = 16;
         var keys = sortKeys.AsSpan(0, count);
         for (int i = 0; i < count; i++) keys[i] = keys[i] << indexBits | (uint)i;
         keys.Sort();
-        list.Clear();
-        foreach (long key in keys) list.Add(sortClips[key & (1 << indexBits) - 1]);
+        Clips.Clear();
+        foreach (long key in keys) Clips.Add(sortClips[key & (1 << indexBits) - 1]);
     }
 
-    /// <summary>Whether the ranked clips are sorted already. They usually are, because most sorts only break ties of the
-    /// next.</summary>
-    bool IsRankedInOrder(int count)
+    void CopyClips()
     {
-        for (int i = 1; i < count; i++)
-            if (sortKeys[i] < sortKeys[i - 1]) return false;
-        return true;
-    }
-
-    void PrepareKeys(List<int> list, ClipRankCriterion criterion)
-    {
-        CopyClips(list);
-        for (int i = 0; i < list.Count; i++) sortKeys[i] = criterion.ComputeKey(sortClips[i]);
-    }
-
-    void CopyClips(List<int> list)
-    {
-        if (sortKeys.Length < list.Count)
+        if (sortKeys.Length < Clips.Count)
         {
-            sortKeys = new long[2 * list.Count];
-            sortClips = new int[2 * list.Count];
+            sortKeys = new long[2 * Clips.Count];
+            sortClips = new int[2 * Clips.Count];
         }
-        list.CopyTo(sortClips);
+        Clips.CopyTo(sortClips);
     }
 
-    /// <summary>Used for officials and for idle clips. The exact steps of this unstable sort decide the order of equal clips, and
+    /// <summary>The exact steps of this unstable sort decide which of two equal clips an official or a waiting player plays, and
     /// both sides of a network match must agree on it: do not replace it.</summary>
-    void QuickSortClips(List<int> list, ClipRankCriterion criterion)
-    {
-        if (list.Count < 2) return;
-        PrepareKeys(list, criterion);
-        QuickSort(0, list.Count - 1);
-        for (int i = 0; i < list.Count; i++) list[i] = sortClips[i];
-    }
-
     void QuickSort(int low, int high)
     {
         if (low >= high) return;

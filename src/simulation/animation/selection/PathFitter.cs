@@ -1,8 +1,9 @@
 namespace Simulation;
 
-// Adapts the path of a clip to a command. Uses integers throughout: velocities 10000 = 1 m/s, angles in 1/10000 rad, weights
-// 10000 = 1.
-public partial class HumanoidBase
+/// <summary>Adapts the path of a clip to a command, because clips are authored for one speed and one direction. Uses integers
+/// throughout: velocities 10000 = 1 m/s, angles in 1/10000 rad, weights 10000 = 1.</summary>
+[Scratch]
+public sealed class PathFitter(HumanoidBase body, MatchPlayerBase player)
 {
     /// <summary>Optional corrections of the path. While `./play --watch` runs, change a value and save the file to see its
     /// effect.</summary>
@@ -12,6 +13,19 @@ public partial class HumanoidBase
 
     const long One = 10000;
     const long EighthOfHalfTurn = 3927;
+
+    /// <summary>Global factors for playback speed and acceleration, the same in every match.</summary>
+    readonly SFix agilityFactor = GetFactor("gameplay_agilityfactor", GameDefines.kDefaultAgilityFactor),
+        accelerationFactor = GetFactor("gameplay_accelerationfactor", GameDefines.kDefaultAccelerationFactor)
+            / GameDefines.kDefaultAccelerationFactor;
+
+    static SFix GetFactor(string name, SFix ordinary) => TacticParamSet.GetInstance().GetParamTable().GetFix(name, ordinary);
+
+    readonly HumanoidMotionState motion = body.GetMotionState();
+
+    /// <summary>The path calculated last, with one point per 10 ms: offsets from the position of the body, in pitch
+    /// coordinates.</summary>
+    public List<FixVector3> Points { get; } = new(400);
 
     /// <summary>Values that stay the same while a clip is fitted.</summary>
     ref struct PathFit
@@ -35,23 +49,22 @@ public partial class HumanoidBase
         public SFix pace;
     }
 
-    /// <summary>Calculates the path of a body that plays a clip for a command, with one point per 10 ms, and returns its final
-    /// velocity. `velocity` is the requested one in pitch coordinates, `look` the direction to look in, in body coordinates. With
-    /// `clearPoints`, the path starts at the body, otherwise it continues from the end of the list. `endTime` is in ms; -1: the
-    /// whole clip. `fitAngle` is the turn from the clip's own final direction to that of the path.</summary>
-    public FixVector3 EvaluateClipForCommand(AnimClip clip, PlayerCommand command, FixVector3 velocity, FixVector3 look,
-        List<FixVector3> points, out SFix fitAngle, int startFrame, bool clearPoints, int endTime)
+    /// <summary>Calculates the path of a body that plays a clip for a command, and returns the turn from the clip's own final
+    /// direction to that of the path. `velocity` is the requested one in pitch coordinates, `look` the direction to look in, in
+    /// body coordinates. `endTime` is in ms; -1: the whole clip. If `continues` is set, the path goes on from the end of
+    /// `Points`.</summary>
+    public SFix EvaluateClipForCommand(AnimClip clip, PlayerCommand command, FixVector3 velocity, FixVector3 look,
+        int endTime = -1, bool continues = false)
     {
-        if (clearPoints) points.Clear();
-        var info = clip.Info;
+        if (!continues) Points.Clear();
         var fit = new PathFit
         {
             clip = clip,
             type = clip.GetActionType(),
             clipPoints = clip.GetClipPoints(),
             frameCount = clip.GetFrameCount(),
-            touchesBall = info.contactFrame >= 1,
-            heading = ToRawAngle(selectionHeading),
+            touchesBall = clip.Info.contactFrame >= 1,
+            heading = HumanoidBase.ToRawAngle(body.SelectionHeading),
             topSpeed = player.GetTopSpeedL(),
             acceleration = GetAccelerationScale(),
             pace = GetStepLengthFactor(),
@@ -70,24 +83,23 @@ public partial class HumanoidBase
         fit.turnLimit = (long)((new SFix(7, 10) + new SFix(3, 10) * agility) * 10000) * 100 / One;
         if (!fit.touchesBall) fit.turnLimit = fit.turnLimit * 15 / 10;
 
-        var speed = clearPoints ? motion.velocity : GetEndVelocity(points);
-        var position = clearPoints || points.Count == 0 ? default : points[^1];
+        var speed = continues ? body.GetEndVelocity(Points) : motion.velocity;
+        var position = continues ? Points[^1] : default;
         if (endTime == -1) endTime = fit.frameCount * 10;
-        for (int time = (points.Count > 0 ? points.Count : startFrame) * 10; time < endTime; time += 10)
+        for (int time = Points.Count * 10; time < endTime; time += 10)
         {
             speed += GetSpeedChange(fit, speed, time);
             if (time >= fit.frameCount * 10 - 20) speed = SettleEndVelocity(clip, speed);
             var step = speed * 10 / 1000;
             if (time != 0) step *= fit.pace;
             position += step;
-            points.Add(position);
+            Points.Add(position);
         }
 
-        fitAngle = AnimationLibrary.GetSpeedBand(clip.GetEndSpeedRaw()) != Gait.Idle
+        return AnimationLibrary.GetSpeedBand(clip.GetEndSpeedRaw()) != Gait.Idle
             && AnimationLibrary.GetSpeedBand(speed.Magnitude()) != Gait.Idle
             ? speed.RotateXYRaw(-fit.heading).AngleTo(clip.GetEndVelocity())
             : SFix.FromRaw((fit.endTurn * fit.adaptation / One << SFix.kFractionBits) / One);
-        return speed;
     }
 
     /// <summary>Factor for the body's acceleration: lower shortly after the player has taken the ball, especially for poor
@@ -98,7 +110,7 @@ public partial class HumanoidBase
         long touch = (long)((SFix.kDotEight - SFix.kDotThree * player.GetStat(PlayerProperty.TechDribble)) * 10000);
         long afterTouch = One - SFixMath.ClampLong(touch * recency / One, 0, 4000);
         long balance = (long)((10 - player.GetStat(PlayerProperty.PhyBalance) * 5) * 10000);
-        long scale = (One - SFixMath.ClampLong(balance * impulse.Magnitude() / One - 1000, 0, 3000)) * afterTouch / One;
+        long scale = (One - SFixMath.ClampLong(balance * body.GetImpulseMagnitude() / One - 1000, 0, 3000)) * afterTouch / One;
         return (long)(SFix.FromInt(scale) * accelerationFactor);
     }
 
@@ -164,7 +176,7 @@ public partial class HumanoidBase
     {
         long progress = (time / 10 + 1) * 100000L / (fit.frameCount * 10);
         long size = velocity.Magnitude();
-        var own = GetPathVelocity(fit.clipPoints, (int)((fit.frameCount - 1) * progress / One), 0)
+        var own = HumanoidBase.GetPathVelocity(fit.clipPoints, (int)((fit.frameCount - 1) * progress / One), 0)
             .RotateXYRaw(fit.headingCos, fit.headingSin);
         var wanted = own;
         if (fit.adaptation > 0)
@@ -209,10 +221,12 @@ public partial class HumanoidBase
         return SFixMath.Div(topSpeed * One - sprint * One, animSprintSpeed - sprint) * (speed - sprint) / One + sprint;
     }
 
-    /// <summary>Slows the body down in turns that are too sharp: it loses all speed at 60° above the limit.</summary>
+    /// <summary>Slows the body down in turns that are too sharp: it loses all speed at 60° above the limit. That is about 2° per
+    /// step at a sprint, and more at lower speeds.</summary>
     static FixVector3 BrakeTurn(in PathFit fit, FixVector3 velocity, long size, FixVector3 change)
     {
-        if (size < 18000 || (velocity + change).SqrMagnitude() < 323964002) return change;
+        const long standing = GameDefines.kIdleDribbleSwitchL;
+        if (size <= standing || (velocity + change).SqrMagnitude() <= standing * standing) return change;
         long turn = Math.Abs((velocity + change).AngleToRaw(velocity));
         long limit = fit.turnLimit * SFixMath.RawPi / One * One / (GetSprintShare(size) + 100);
         if (turn <= limit) return change;
@@ -242,7 +256,35 @@ public partial class HumanoidBase
         bool moves = AnimationLibrary.GetSpeedBand(velocity.Magnitude()) != Gait.Idle;
         if (endsMoving == moves) return velocity;
         return endsMoving
-            ? clip.GetEndVelocity().RotateXY(selectionHeading).NormalizedOr(default) * GameDefines.kDribbleVelocityL / One
+            ? clip.GetEndVelocity().RotateXY(body.SelectionHeading).NormalizedOr(default) * GameDefines.kDribbleVelocityL / One
             : default;
     }
+
+    /// <summary>Calculates the path of a body that enters a clip at `entry` and plays it unchanged. It starts at the body's speed
+    /// and has that of the clip by the touch, within nine frames at most.</summary>
+    public void BuildBoostedPath(AnimClip clip, int entry)
+    {
+        List<FixVector3> clipPoints = clip.GetClipPoints();
+        long extraSpeed = (long)(motion.speed * 10000) - HumanoidBase.GetPathVelocity(clipPoints, entry, 1).Magnitude();
+        int fade = Math.Min(9, clip.Info.contactFrame - entry);
+        SFix slope = SFix.FromInt(-extraSpeed) / (fade * fade);
+        SFix pace = GetStepLengthFactor();
+        FixVector3 position = default;
+        Points.Clear();
+        for (int i = 0; i < clip.GetFrameCount() - entry; i++)
+        {
+            var velocity = HumanoidBase.GetPathVelocity(clipPoints, entry + i, 0).RotateXY(body.SelectionHeading);
+            int faded = Math.Min(fade, i);
+            long speed = (long)(slope * (faded * faded) + SFix.FromInt(extraSpeed) + SFix.FromInt(velocity.Magnitude()));
+            var step = velocity.NormalizedOr(default) * speed / 1000000;
+            // The first step ignores the player's pace: a longer one would be mistaken for a sprint.
+            position += i == 0 ? step : step * pace;
+            Points.Add(position);
+        }
+    }
+
+    /// <summary>Scales the length of steps: the inverse of the agility factor, because agile players play their clips
+    /// faster.</summary>
+    SFix GetStepLengthFactor() =>
+        (player is MatchPlayer footballer ? footballer.GetInverseAgilityFactor() : SFix.kOne) / agilityFactor;
 }
