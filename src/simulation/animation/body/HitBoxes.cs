@@ -1,29 +1,35 @@
 namespace Simulation;
 
-public partial class HumanoidBase
+/// <summary>World bounds of the parts of a body that can be hit, in the order of the rig's hitboxes.</summary>
+[Scratch]
+sealed class HitBoxes
 {
+    readonly Rig rig;
     /// <summary>One matrix for each bone of the rig. Recalculated before each use.</summary>
-    [Scratch] readonly SFixMatrix[] nodeMatrix;
-
+    readonly SFixMatrix[] nodeMatrix;
     /// <summary>For each hitbox, the index of its bone in `nodeMatrix`.</summary>
-    [Scratch] readonly int[] hitBoxNodes;
+    readonly int[] hitBoxNodes;
+    readonly FixBounds[] hitBoxBounds;
 
-    /// <summary>World bounds of the rig's hitboxes, in the same order.</summary>
-    [Scratch] readonly FixBounds[] hitBoxBounds;
-
-    /// <summary>Transform of a bone on the pitch, in the pose of the current frame.</summary>
-    protected SFixMatrix GetBoneMatrix(string bone)
+    public HitBoxes(Rig rig)
     {
-        var root = motion.position;
-        return BallBodyContact.GetNodeMatrix(rig, bone, currentAnim.anim, currentAnim.frame, clipStartHeading, ref root,
-            FixVector3.FromSVector3(modelScale), true, false);
+        this.rig = rig;
+        nodeMatrix = new SFixMatrix[rig.Nodes.Count];
+        hitBoxNodes = [.. rig.GetColliders().Select(box => FindNode(box.boneName))];
+        hitBoxBounds = [.. hitBoxNodes.Select(static _ => new FixBounds())];
     }
 
-    /// <summary>Updates the bounds that `GetHitBoxBounds` returns to the pose of the current frame.</summary>
-    public void UpdateHitBoxes()
+    int FindNode(string name)
     {
-        BallBodyContact.FillNodeMatrixCache(nodeMatrix, rig, currentAnim.anim, currentAnim.frame, clipStartHeading,
-            motion.position, FixVector3.FromSVector3(modelScale), true);
+        for (int i = 0; i < rig.Nodes.Count; i++)
+            if (rig.Nodes[i].name == name) return i;
+        throw new InvalidOperationException($"A hitbox refers to \"{name}\", but the rig has no such bone.");
+    }
+
+    /// <summary>Calculates the bounds in the pose of a clip frame.</summary>
+    public void Update(AnimClip clip, int frame, SFix heading, FixVector3 position, FixVector3 scale)
+    {
+        BallBodyContact.FillNodeMatrixCache(nodeMatrix, rig, clip, frame, heading, position, scale, true);
         for (int i = 0; i < hitBoxBounds.Length; i++)
         {
             var box = rig.GetColliders()[i];
@@ -48,7 +54,7 @@ public partial class HumanoidBase
     }
 
     /// <summary>Returns null if the rig has no hitbox of that name.</summary>
-    public FixBounds? GetHitBoxBounds(string name)
+    public FixBounds? Find(string name)
     {
         for (int i = 0; i < hitBoxBounds.Length; i++)
             if (rig.GetColliders()[i].name == name) return hitBoxBounds[i];

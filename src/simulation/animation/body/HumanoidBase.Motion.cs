@@ -10,8 +10,7 @@ public partial class HumanoidBase
     protected void UpdateMotionFromClip(bool interpolate)
     {
         var clip = currentAnim.anim;
-        var position = clipStartPosition + GetPathOffset(interpolate) + currentAnim.contactCorrection +
-            currentAnim.placementCorrection + currentAnim.driftCorrection;
+        var position = clipStartPosition + GetPathOffset(interpolate) + currentAnim.Correction;
 
         if (currentAnim.frame > 12 || currentAnim.time > 120)
             motion.footSide = clip.EndsOnRightFoot() ? FootSide.Right : FootSide.Left;
@@ -42,25 +41,11 @@ public partial class HumanoidBase
     {
         var path = currentAnim.positions;
         int index = currentAnim.frame - currentAnim.startFrame;
-        if (index >= 0 && index < path.Count)
-        {
-            if (!interpolate) return path[index];
-            return InterpolatePath(path);
-        }
+        if (index >= 0 && index < path.Count) return interpolate ? currentAnim.InterpolatePath() : path[index];
         var rotation = default(FixQuaternion);
         var offset = default(FixVector3);
         currentAnim.anim.SampleTrack("player", currentAnim.frame, ref rotation, ref offset, true, true);
         return offset.FlattenZ().RotateXYRaw(ToRawAngle(clipStartHeading));
-    }
-
-    /// <summary>Position on the path at the clip's current time, interpolated between two frames.</summary>
-    protected FixVector3 InterpolatePath(List<FixVector3> path)
-    {
-        int frame = (int)(currentAnim.time / 10);
-        int index = frame - currentAnim.startFrame;
-        var from = path[index];
-        var to = index + 1 < path.Count ? path[index + 1] : index > 0 ? from + from - path[index - 1] : from;
-        return from + (to - from) * (currentAnim.time - frame * 10) / 10;
     }
 
     SFix GetClipYaw()

@@ -1,14 +1,8 @@
 namespace Simulation;
 
-// How officials choose their next clip. Players do it differently, but start it in the same way.
+// How officials choose their next clip. For players, `MatchHumanoid` replaces all of this.
 public partial class HumanoidBase
 {
-    [Scratch] protected readonly ClipCandidates candidates;
-    [Scratch] protected readonly PathFitter paths;
-
-    /// <summary>Limit for the heading correction at the start of a new clip.</summary>
-    protected static readonly SFix headingCorrectionLimit = SFix.kOneFourth * SFix.kPi;
-
     /// <summary>Finds a clip that carries out the command and starts it. Returns false if there is none. `reason`: why the
     /// current clip is replaced.</summary>
     public virtual bool SelectAnim(PlayerCommand command, InterruptionReason reason, bool kickRequested)
@@ -100,66 +94,5 @@ public partial class HumanoidBase
         SFix turn = ClipDirections.SnapToListedAngle(running.GetEndMoveDirection())
             - ClipDirections.SnapToListedAngle(clip.GetEndMoveDirection());
         return SFix.Abs(turn) < SFix.kDotTwo * SFix.kPi;
-    }
-
-    // Shared by players and officials
-
-    /// <summary>Heading by which vectors are rotated between pitch and body coordinates while a clip is selected.</summary>
-    [Scratch]
-    internal SFix SelectionHeading
-    {
-        get;
-        private protected set
-        {
-            if (field == value) return;
-            field = value;
-            bodyFrame = (SFix.Cos(-value), SFix.Sin(-value));
-        }
-    }
-    /// <summary>Calculated only once, because a selection rotates many vectors.</summary>
-    [Scratch] (SFix cos, SFix sin) bodyFrame = (SFix.kOne, SFix.kZero);
-
-    internal FixVector3 ToBodyFrame(FixVector3 vector) => vector.RotateXY(bodyFrame.cos, bodyFrame.sin);
-    internal FixVector3 ToPitchFrame(FixVector3 vector) => vector.RotateXY(SelectionHeading);
-
-    /// <summary>Direction in which the body has been pushed, in body coordinates; `null`: it has not.</summary>
-    internal FixVector3? GetLocalPush(PlayerCommand command) =>
-        command.hasBumpDirection ? ToBodyFrame(FixVector3.FromSVector3(command.bumpDirection)) : null;
-
-    /// <summary>Sets the state in which the next clip starts: on the foot that the current one ends on, and at rest if it ends in
-    /// a special pose. An interrupted clip that has hardly moved the body yet does not count.</summary>
-    protected void ApplyClipStartState(InterruptionReason reason)
-    {
-        const int freshClipFrames = 12;
-        if (reason == InterruptionReason.Interruption && currentAnim.frame <= freshClipFrames) return;
-        var clip = currentAnim.anim;
-        motion.footSide = clip.EndsOnRightFoot() ? FootSide.Right : FootSide.Left;
-        if (clip.Info.outgoingSpecialState.Length == 0) return;
-        motion.speed = default;
-        motion.gait = Gait.Idle;
-        motion.velocity = default;
-    }
-
-    /// <summary>Stance of a body that has nothing to do.</summary>
-    protected virtual int PlacedIdleLevel => IdleLevel.Relaxed;
-
-    /// <summary>Starts a clip whose path has just been calculated.</summary>
-    protected void BeginClip(PlayerCommand command, int clipIndex, InterruptionReason reason)
-    {
-        previousActionType = currentAnim.actionType;
-        currentAnim.Restart(library.GetClip(clipIndex), clipIndex, match.GetMatchTimeMs());
-        currentAnim.actionType = command.actionType;
-        currentAnim.startReason = reason;
-        currentAnim.startVelocity = motion.velocity;
-        currentAnim.endVelocity = GetEndVelocity(paths.Points);
-        GameplayTuning.CopyList(currentAnim.positions, paths.Points);
-        currentAnim.command.CopyFrom(command);
-    }
-
-    /// <summary>Angle between the initial facing of the current clip and that of the body, up to a limit.</summary>
-    protected SFix GetStartTurn(SFix limit)
-    {
-        SFix turn = SFixMath.Wrap(-SFix.kPi, SFix.kPi, motion.LocalFacingAngle - currentAnim.anim.GetStartFacing());
-        return SFix.Clamp(turn, -limit, limit);
     }
 }

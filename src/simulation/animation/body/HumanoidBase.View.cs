@@ -1,5 +1,6 @@
 namespace Simulation;
 
+// What views read to draw the body.
 public partial class HumanoidBase
 {
     [Scratch] readonly HumanoidAnimPlayback publishedPlayback = new();
@@ -36,33 +37,34 @@ public partial class HumanoidBase
     /// turns.</summary>
     public bool ShouldRefreshView() => !FarFromBall || viewToggle == 1 - ViewPhase;
 
-    /// <summary>Calculates position and heading at the end of the current clip.</summary>
-    public void CalculatePredictedSituation(out FixVector3 position, out SFix heading)
+    void WriteAnimPlayback()
     {
-        var clip = currentAnim.anim;
-        var path = currentAnim.positions;
-        FixVector3 offset;
-        if (currentAnim.frame - currentAnim.startFrame < path.Count)
-        {
-            int last = clip.EffectiveFrameCount - currentAnim.startFrame;
-            if (last >= path.Count)
-                MatchDebugLog.Log("clip path too short: {0} points, last frame {1}", path.Count, clip.EffectiveFrameCount);
-            offset = path[SFixMath.ClampInt(last, 0, path.Count - 1)];
-        }
-        else
-        {
-            offset = clip.GetRootDisplacement().FlattenZ().RotateXYRaw(ToRawAngle(motion.heading));
-        }
-        position = motion.position + offset + currentAnim.contactCorrectionTarget + currentAnim.extraCorrection +
-            currentAnim.driftCorrectionTarget;
-        heading = SFixMath.Wrap(-SFix.kPi, SFix.kPi,
-            motion.heading + clip.GetEndMoveDirection() + currentAnim.headingOffsets.second);
+        WriteClipPlayback();
+        int index = currentAnim.frame - currentAnim.startFrame;
+        var position = clipStartPosition + currentAnim.Correction;
+        animPlayback.hasPosition = index < currentAnim.positions.Count;
+        if (!animPlayback.hasPosition) MatchDebugLog.Log("current animation positions < current animation frame num");
+        animPlayback.position = animPlayback.hasPosition ? position + currentAnim.positions[index] : position;
+        animPlayback.heading = animPlayback.hasPosition ? clipStartHeading + currentAnim.headingOffset : clipStartHeading;
     }
 
-    /// <summary>Final velocity of a path with one point per 10 ms.</summary>
-    public virtual FixVector3 GetEndVelocity(List<FixVector3> points) =>
-        points.Count < 2 ? default : (points[^1] - points[^2]) * 100;
+    /// <summary>Rewritten in every step, so that the view never shows a clip from a step that has been undone.</summary>
+    protected void WriteClipPlayback()
+    {
+        animPlayback.anim = currentAnim.anim;
+        animPlayback.clipStart = currentAnim.startClock;
+        animPlayback.startFrame = currentAnim.startFrame;
+        animPlayback.time = (float)currentAnim.time;
+        animPlayback.rate = (float)currentAnim.rate;
+        animPlayback.isNewClip = currentAnim.startReason != InterruptionReason.None;
+        animPlayback.blendWeight = GetBlendWeight();
+    }
 
-    /// <summary>In 1/10000 radians.</summary>
-    internal static long ToRawAngle(SFix angle) => angle.rawValue * 10000 / SFix.kOneRaw;
+    /// <summary>How strongly the view blends from the old pose into a new clip, from 0 to 1.</summary>
+    protected virtual SFix GetBlendWeight() => currentAnim.startReason switch
+    {
+        InterruptionReason.None => SFix.kZero,
+        InterruptionReason.Switch => SFix.kDotSix,
+        _ => SFix.kOne,
+    };
 }

@@ -9,6 +9,9 @@ public partial class HumanoidBase : Undoable
     [Scratch] protected readonly MatchPlayerBase player;
     [Scratch] protected readonly AnimationLibrary library;
     [Scratch] protected readonly Rig rig;
+    protected readonly ClipCandidates candidates;
+    protected readonly PathFitter paths;
+    readonly HitBoxes hitBoxes;
 
     protected readonly ClipPlayback currentAnim = new();
     protected PlayerActionType previousActionType;
@@ -47,23 +50,9 @@ public partial class HumanoidBase : Undoable
         ModelVariant = modelVariant;
         candidates = new ClipCandidates(library, motion);
         paths = new PathFitter(this, player);
-        nodeMatrix = new SFixMatrix[rig.Nodes.Count];
-        hitBoxBounds = new FixBounds[rig.GetColliders().Count];
-        hitBoxNodes = new int[rig.GetColliders().Count];
-        for (int i = 0; i < hitBoxBounds.Length; i++)
-        {
-            hitBoxBounds[i] = new FixBounds();
-            hitBoxNodes[i] = FindNode(rig.GetColliders()[i].boneName);
-        }
+        hitBoxes = new HitBoxes(rig);
         ApplyBodyScale();
         isGoalkeeperModel = IsGoalkeeper();
-    }
-
-    int FindNode(string name)
-    {
-        for (int i = 0; i < rig.Nodes.Count; i++)
-            if (rig.Nodes[i].name == name) return i;
-        throw new InvalidOperationException($"A hitbox refers to \"{name}\", but the rig has no such bone.");
     }
 
     public int ViewPhase { get; }
@@ -94,6 +83,21 @@ public partial class HumanoidBase : Undoable
     /// <summary>The direction that the body faces at the end of the clip.</summary>
     internal SFix GetEndFacing() => clipStartHeading + currentAnim.anim.GetEndMoveDirection()
         + currentAnim.anim.GetEndFacingOffset() + currentAnim.headingOffsets.second;
+
+    /// <summary>Transform of a bone on the pitch, in the pose of the current frame.</summary>
+    protected SFixMatrix GetBoneMatrix(string bone)
+    {
+        var root = motion.position;
+        return BallBodyContact.GetNodeMatrix(rig, bone, currentAnim.anim, currentAnim.frame, clipStartHeading, ref root,
+            FixVector3.FromSVector3(modelScale), true, false);
+    }
+
+    /// <summary>Updates the bounds that `GetHitBoxBounds` returns to the pose of the current frame.</summary>
+    public void UpdateHitBoxes() => hitBoxes.Update(currentAnim.anim, currentAnim.frame, clipStartHeading, motion.position,
+        FixVector3.FromSVector3(modelScale));
+
+    /// <summary>World bounds. Returns null if the rig has no hitbox of that name.</summary>
+    public FixBounds? GetHitBoxBounds(string name) => hitBoxes.Find(name);
 
     /// <summary>Scale of the model: width, height, depth.</summary>
     public SVector3 GetStoredVector() => modelScale;

@@ -67,6 +67,7 @@ public sealed partial class MatchHumanoid
         correction = correction.ClampedMagnitude(limit);
         return correction.NormalizedOr(default) * Math.Max(0, correction.Magnitude() - deadZone) / 10000;
     }
+
     /// <summary>Steers a sliding tackle towards the predicted position of the ball until the touch.</summary>
     void SlideAfterBall(ulong now)
     {

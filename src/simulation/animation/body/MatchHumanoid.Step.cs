@@ -26,7 +26,7 @@ public sealed partial class MatchHumanoid
         motion.pushVelocity = default;
         bool ownPace = !currentAnim.timeScaled;
         if (currentAnim.actionType == PlayerActionType.Sliding) SlideAfterBall(now);
-        AdvanceClipClock(now);
+        currentAnim.Advance(now, footballer.GetAgilityFactor());
 
         if (currentAnim.frame >= currentAnim.anim.GetFrameCount() && interruption == InterruptionReason.None)
             interruption = InterruptionReason.Switch;
@@ -39,7 +39,7 @@ public sealed partial class MatchHumanoid
         interruption = InterruptionReason.None;
 
         striker.ResolveControlledCollision();
-        if (currentAnim.clockMark != 0 && currentAnim.clockMark == now)
+        if (currentAnim.TouchesBallAt(now))
         {
             if (currentAnim.anim.Info.steps == 1) (lastSameFootTouchTime, lastTouchFoot) = (now, currentAnim.anim.Foot);
             striker.StrikeBall();
@@ -51,33 +51,6 @@ public sealed partial class MatchHumanoid
         UpdateContactCorrections();
         if (match.GetHolder() == footballer && footballer.IsGoalkeeper() && match.IsClockRunning()) KeepKeeperInBox();
         PublishPlayback();
-    }
-
-    void AdvanceClipClock(ulong now)
-    {
-        SFix pace = footballer.GetAgilityFactor();
-        bool touchesNow = currentAnim.clockMark != 0 && currentAnim.clockMark == now;
-        if (currentAnim.timeScaled) AdvanceTowardContact(now, pace);
-        else if (!touchesNow) currentAnim.time += currentAnim.rate * GameDefines.kAnimIntervalMS;
-        if (touchesNow) currentAnim.rate = pace;
-        currentAnim.frame = (int)((currentAnim.time + GameDefines.kAnimIntervalMS / 2) / GameDefines.kAnimIntervalMS);
-    }
-
-    /// <summary>Plays the clip faster and faster towards the planned touch: 25% faster on average.</summary>
-    void AdvanceTowardContact(ulong now, SFix pace)
-    {
-        int startTime = currentAnim.startFrame * GameDefines.kAnimIntervalMS;
-        SFix elapsed = now - currentAnim.startClock;
-        SFix duration = currentAnim.clockMark - currentAnim.startClock;
-        currentAnim.time = startTime + (SFix.kOne + elapsed / duration / 4) * elapsed * pace;
-        if (currentAnim.time >= currentAnim.contactFrame * GameDefines.kAnimIntervalMS || currentAnim.clockMark == now)
-        {
-            currentAnim.rate = pace;
-            currentAnim.timeScaled = false;
-            return;
-        }
-        SFix rate = SFix.kOne + (currentAnim.time - startTime) / (currentAnim.contactFrame - currentAnim.startFrame) * 5;
-        currentAnim.rate = SFix.Min(rate, GameDefines.kAnimMaxPlaySpeed) * pace;
     }
 
     void SelectNextClip()
@@ -141,19 +114,5 @@ public sealed partial class MatchHumanoid
             return;
         currentAnim.command.specialMoves |= move;
         currentAnim.command.kickMotion.kickPower = footballer.Skills.GrantedPower;
-    }
-
-    protected override SFix GetBlendWeight()
-    {
-        if (currentAnim.startReason == InterruptionReason.None) return SFix.kZero;
-        return currentAnim.actionType switch
-        {
-            PlayerActionType.Shot or PlayerActionType.ShortPass or PlayerActionType.HighPass or PlayerActionType.CrossPass
-                or PlayerActionType.Deflect or PlayerActionType.Sliding or PlayerActionType.BallControl
-                or PlayerActionType.Trap => SFix.kDotEight,
-            PlayerActionType.Movement when currentAnim.startReason == InterruptionReason.Switch
-                && previousActionType == PlayerActionType.Movement => SFix.kZero,
-            _ => SFix.kOne,
-        };
     }
 }

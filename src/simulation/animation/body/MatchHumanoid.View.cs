@@ -12,28 +12,30 @@ public sealed partial class MatchHumanoid
     {
         WriteClipPlayback();
         animPlayback.isNewClip &= SmoothClipTransitions;
-        var running = currentAnim;
-        var path = running.positions;
-        int index = running.frame - running.startFrame;
-        var position = clipStartPosition + running.contactCorrection + running.placementCorrection + running.driftCorrection;
-        animPlayback.hasPosition = index < path.Count;
+        var position = clipStartPosition + currentAnim.Correction;
+        animPlayback.hasPosition = currentAnim.frame - currentAnim.startFrame < currentAnim.positions.Count;
         animPlayback.heading = clipStartHeading;
         if (animPlayback.hasPosition)
         {
-            position += InterpolatePath(path);
-            animPlayback.heading += running.headingOffset;
-            if (running.contactFrame > 0) position = position.WithZ(GetJumpHeight(path.Count));
+            position += currentAnim.InterpolatePath();
+            animPlayback.heading += currentAnim.headingOffset;
+            if (currentAnim.contactFrame > 0) position = position.WithZ(currentAnim.GetJumpHeight());
         }
         animPlayback.position = position;
     }
 
-    /// <summary>Rises until the header, then falls until the clip ends.</summary>
-    long GetJumpHeight(int pathLength)
+    protected override SFix GetBlendWeight()
     {
-        var running = currentAnim;
-        if (running.frame <= running.contactFrame) return running.touchValue * running.frame / running.contactFrame;
-        long end = pathLength + running.startFrame;
-        return SFixMath.Div(running.touchValue * (end - running.frame), end - running.contactFrame + 1);
+        if (currentAnim.startReason == InterruptionReason.None) return SFix.kZero;
+        return currentAnim.actionType switch
+        {
+            PlayerActionType.Shot or PlayerActionType.ShortPass or PlayerActionType.HighPass or PlayerActionType.CrossPass
+                or PlayerActionType.Deflect or PlayerActionType.Sliding or PlayerActionType.BallControl
+                or PlayerActionType.Trap => SFix.kDotEight,
+            PlayerActionType.Movement when currentAnim.startReason == InterruptionReason.Switch
+                && previousActionType == PlayerActionType.Movement => SFix.kZero,
+            _ => SFix.kOne,
+        };
     }
 
     protected override void AfterProcess()
