@@ -94,8 +94,8 @@ public sealed class ClipPlayback
     /// <summary>How far the body has been moved off its path.</summary>
     public FixVector3 Correction => contactCorrection + placementCorrection + driftCorrection;
 
-    /// <summary>Plays one more step at the player's own pace. In the step of the planned touch, the clip stands still, so that the
-    /// touch falls on its frame.</summary>
+    /// <summary>Plays one more step at the player's own pace. In the step of the planned touch, the clip stands still, so that
+    /// the touch falls on its frame.</summary>
     public void Advance(ulong now, SFix pace)
     {
         if (timeScaled) AdvanceTowardContact(now, pace);

@@ -3,19 +3,16 @@ namespace Simulation;
 // Passes, shots and their errors.
 sealed partial class BallStriker
 {
-    /// <summary>Speed of a kick at half power, in m/s. See `ComputePass`.</summary>
-    const int kickSpeed = 36;
-
     void PassBall(FixVector3 ballNow, SFix miss)
     {
         PlayerCommand command = currentAnim.command;
         PlayerPairMotion kick = command.kickMotion;
         PlayerActionType action = command.actionType;
-        bool isHigh = action is PlayerActionType.HighPass or PlayerActionType.CrossPass;
 
         FixVector3 target =
             DribbleEvaluator.EvaluatePassTarget(footballer, command.specialMoves, action, kick, kick.receiver, false);
         FixVector3 velocity = ComputePass(kick, action, ballNow, out SFix curl);
+        // Backspin grows with the speed, up to 15 m/s.
         SFix backSpin = SFix.Clamp((SFix)velocity.Magnitude() / 10000, 0, 15)
             * (action == PlayerActionType.HighPass ? new SFix(-5, 10) : new SFix(-4, 10));
         FixVector3 direction = velocity.NormalizedOr(FixVector3.Zero);
@@ -33,16 +30,18 @@ sealed partial class BallStriker
             if (footballer.IsUserControlled) velocity *= GameDefines.kUserPassPower;
         }
         Touch(velocity, spinX, spinY, curl * -100, action == PlayerActionType.ShortPass ? 1 : SFix.kDotNine * (1 - miss));
+        if (match.GetHolder() != footballer) PlaySound(MatchSignalKind.PassSound, velocity, 0.7f);
+        FinishPass(kick.receiver, action is PlayerActionType.HighPass or PlayerActionType.CrossPass);
+    }
 
-        if (match.GetHolder() != footballer)
-            match.View.Show(new(MatchSignalKind.PassSound, team.GetIndex(), footballer.GetPlayerIndex(),
-                A: Loudness(velocity, 0.7f)));
+    void FinishPass(MatchPlayer? receiver, bool isHigh)
+    {
         // Rates the pass before the command is cleared.
-        SFix quality = BallBodyContact.GetPassQuality(match, footballer, kick.receiver);
+        SFix quality = BallBodyContact.GetPassQuality(match, footballer, receiver);
         footballer.GetActiveController().CancelUserCommand();
         // Several players contest most high balls, but a user's pass is meant for its receiver.
         bool isForOne = !isHigh || footballer.IsUserControlled;
-        if (kick.receiver != null && isForOne) team.SetFirstToBallOverride(kick.receiver);
+        if (receiver != null && isForOne) team.SetFirstToBallOverride(receiver);
         bool leads = match.GetPossessionTeamLeadPlayer() == footballer;
         NotifySkill();
         team.TakeBall(footballer, currentAnim, GetTouchKind());
@@ -66,6 +65,8 @@ sealed partial class BallStriker
     /// <summary>Velocity of the intended pass, including the player's errors. `curl`: sidespin.</summary>
     FixVector3 ComputePass(PlayerPairMotion kick, PlayerActionType action, FixVector3 ballNow, out SFix curl)
     {
+        // In m/s, at half power.
+        const int kickSpeed = 36;
         SFix power = kick.kickPower;
         if (action is PlayerActionType.ThroughPass or PlayerActionType.ChipPass or PlayerActionType.ChipShot)
             power *= SFix.kHalf;
@@ -74,9 +75,10 @@ sealed partial class BallStriker
         SFix basePower = SFix.kOneFourth;
         if (action == PlayerActionType.ShortPass)
         {
-            long teamPower = team.GetTeamData().TeamPower;
-            basePower += SFix.kDotOne * SFixMath.InverseLerpLong(teamPower / 10000, 1, 30);
-            if (teamPower > 309999) basePower += 5 * SFix.kDot01 * SFixMath.InverseLerpLong(teamPower / 10000, 30, 1000);
+            // Stronger teams pass harder.
+            long teamPower = team.GetTeamData().TeamPower / 10000;
+            basePower += SFix.kDotOne * SFixMath.InverseLerpLong(teamPower, 1, 30)
+                + 5 * SFix.kDot01 * SFixMath.InverseLerpLong(teamPower, 30, 1000);
         }
         FixVector3 velocity = kick.kickDirection * kickSpeed * (new SFix(15, 10) * power + basePower);
         // Balls in the air are hit less cleanly, except in a punt, where the kicker drops the ball onto his own foot.
@@ -86,6 +88,7 @@ sealed partial class BallStriker
 
         curl = SFix.kZero;
         if (action is not (PlayerActionType.HighPass or PlayerActionType.CrossPass)) return velocity;
+        // The more the player kicks to the side, the further out the ball starts, and the more it swerves back.
         curl = velocity.AngleTo(motion.facing) / SFix.kPi;
         if (SFix.Abs(curl) > SFix.kHalf) curl = (1 - SFix.Abs(curl)) * SFixMath.Sign(curl);
         if (action == PlayerActionType.HighPass) curl *= SFix.kDotTwo;
@@ -94,6 +97,9 @@ sealed partial class BallStriker
 
         static FixVector3 Damp(FixVector3 v, SFix factor) => (v * factor).WithZ((long)((SFix)v.z * factor * SFix.kDotThree));
     }
+
+    bool IsCornerOfComputer() =>
+        match.IsTaking(SetPieceType.Corner) && !team.IsPlayerControlled(footballer.GetPlayerIndex());
 
     /// <summary>Adds the inaccuracy caused by the player's ability, the clip and the situation.</summary>
     FixVector3 ApplyKickErrors(FixVector3 velocity, PlayerActionType action)
@@ -117,6 +123,7 @@ sealed partial class BallStriker
             height *= level;
         }
 
+        // The ball loses speed and flies higher than intended.
         velocity *= SFix.kOne - SFix.kDotThree * distance;
         SFix rise = match.GetBall().GetMovement().z * height * SFix.kHalf + height;
         SFix chance = difficulty * 5 * match.Random.Random(SFix.kDotTwo, SFix.kOne);
@@ -128,8 +135,10 @@ sealed partial class BallStriker
     internal FixVector3 CapKickPower(PlayerActionType action, FixVector3 velocity)
     {
         MatchDebugLog.Log("powers: {0}", velocity.Magnitude());
+        // In m/s.
         SFix cap = action is PlayerActionType.HighPass or PlayerActionType.CrossPass ? 42 : 30;
         cap *= SFix.kDotSeven * currentAnim.anim.Info.MaxKickPower + SFix.kDotThree;
+        // A push of 0.1 m costs a quarter.
         SFix push = SFix.FromInt(body.GetImpulseMagnitude()) / 10000;
         cap *= SFix.kOne - SFix.Clamp(new SFix(25, 10) * push, SFix.kZero, SFix.kOneFourth);
         cap += SFix.kDotThree * match.GetBall().GetMovement().GetLength();
@@ -138,11 +147,9 @@ sealed partial class BallStriker
         if ((long)(cap * 10000) >= speed) return velocity;
         SFix excess = SFix.FromInt(speed) / 10000 - cap;
         velocity = velocity.NormalizedOr(default) * cap;
+        // A quarter of the excess, up to 2.5 m/s.
         return velocity.WithZ(velocity.z + (long)(SFix.Clamp(excess, SFix.kZero, 10) * 2500));
     }
-
-    bool IsCornerOfComputer() =>
-        match.IsTaking(SetPieceType.Corner) && !team.IsPlayerControlled(footballer.GetPlayerIndex());
 
     void ShootBall(SFix miss)
     {
@@ -167,8 +174,7 @@ sealed partial class BallStriker
         if (BallBodyContact.CompensatesCurve(match, footballer)) ball.CompensateCurve();
 
         NotifySkill();
-        match.View.Show(new(MatchSignalKind.ShotSound, team.GetIndex(), footballer.GetPlayerIndex(),
-            A: Loudness(velocity, 0.9f)));
+        PlaySound(MatchSignalKind.ShotSound, velocity, 0.9f);
         if (match.GetPossessionTeamLeadPlayer() == footballer) footballer.CompleteDribble();
         team.TakeBall(footballer, currentAnim, GetTouchKind());
         if (!match.GetStatistics().ShootOut.IsOn)

@@ -59,48 +59,54 @@ sealed partial class BallStriker
     /// dive.</summary>
     FixVector3 GetParryVelocity(FixVector3 ballNow, bool badly)
     {
-        FixVector3 incoming = match.GetBall().GetMovementL().FlattenZ();
-        FixVector3 body = motion.velocity;
-        FixVector3 direction;
-        long lift = 0;
         // Only near the goal line: from further out, the ball would roll towards the empty goal.
         const long nearLine = 40000;
         bool guardsLine = match.Defines.pitchHalfWL - Math.Abs(ballNow.x) < nearLine;
         bool overBar = guardsLine && ballNow.z > 15000;
+        FixVector3 incoming = match.GetBall().GetMovementL().FlattenZ(), run = motion.velocity;
+        FixVector3 direction;
+        long lift = 0;
         if (overBar)
         {
-            direction = incoming / 10 + body;
+            direction = incoming / 10 + run;
             direction = direction.WithZ(direction.z + ballNow.z + incoming.Magnitude() / 10);
         }
         else if (!guardsLine || !IsStretched())
         {
-            direction = -incoming / 10 + body * 2
+            direction = -incoming / 10 + run * 2
                 + new FixVector3(team.GetAttackDirection() * 40000, match.Random.RandomLong(-10000, 10000), 0);
             lift = 12000;
         }
-        else if (!badly)
+        else if (badly)
         {
-            // At full stretch, he tips the ball around the nearer post. It has to stay in front of the line until it is past the
-            // post.
-            const long besidePost = 5000, beforeLine = 6000;
-            var defines = match.Defines;
-            FixVector3 corner = new(team.GetDefendedSide() * (defines.pitchHalfWL - beforeLine),
-                SFixMath.SignLong(ballNow.y) * (Math.Max(defines.goalHalfWidthL, Math.Abs(ballNow.y)) + besidePost), 0);
-            SFix pace = SFix.Clamp((SFix)incoming.Magnitude() / 25000, 7, 12);
-            return (corner - ballNow).FlattenZ().NormalizedOr(FixVector3.UnitY) * pace + new FixVector3(0, 0, 8000);
+            direction = -incoming / 15 + run * 3;
         }
         else
         {
-            direction = -incoming / 15 + body * 3;
+            return GetVelocityAroundPost(ballNow, incoming);
         }
-        long speed = (3 * incoming.Magnitude() / 10 + 25 * body.Magnitude() / 10) / 10000;
+        // In m/s.
+        long speed = (3 * incoming.Magnitude() / 10 + 25 * run.Magnitude() / 10) / 10000;
         FixVector3 velocity = direction.NormalizedOr(FixVector3.UnitZ) * speed + new FixVector3(0, 0, lift);
 
+        // The worse he hits the ball, the more it keeps of its direction.
         SFix bias = badly
             ? match.Random.Random(SFix.kDotEight, SFix.kDotNine)
             : match.Random.Random(SFix.kDotOne, SFix.kHalf);
         MatchDebugLog.Log("deflect contact error: {0}", bias);
         return velocity.RotateXY(velocity.AngleTo(incoming) * bias)
             * (overBar ? SFix.kOne : SFix.kDotSeven - SFix.kDotThree * bias);
+    }
+
+    /// <summary>At full stretch, he tips the ball around the nearer post. It has to stay in front of the line until it is past
+    /// the post.</summary>
+    FixVector3 GetVelocityAroundPost(FixVector3 ballNow, FixVector3 incoming)
+    {
+        const long besidePost = 5000, beforeLine = 6000;
+        var defines = match.Defines;
+        FixVector3 corner = new(team.GetDefendedSide() * (defines.pitchHalfWL - beforeLine),
+            SFixMath.SignLong(ballNow.y) * (Math.Max(defines.goalHalfWidthL, Math.Abs(ballNow.y)) + besidePost), 0);
+        SFix pace = SFix.Clamp((SFix)incoming.Magnitude() / 25000, 7, 12);
+        return (corner - ballNow).FlattenZ().NormalizedOr(FixVector3.UnitY) * pace + new FixVector3(0, 0, 8000);
     }
 }

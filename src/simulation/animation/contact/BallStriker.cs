@@ -15,22 +15,17 @@ sealed partial class BallStriker(MatchHumanoid body)
     /// position of the ball.</summary>
     public void StrikeBall()
     {
-        Ball ball = match.GetBall();
+        const long maxHeightGap = 9999;
         AnimClip clip = currentAnim.anim;
         clip.BallPoints.TryGetPosition(currentAnim.contactFrame, out FixVector3 limb);
         long limbHeight = (long)(footballer.GetPlayerData().Height * limb.z / GameDefines.kDefaultPlayerHeight);
-        FixVector3 ballNow = ball.PredictL(0);
-        bool carried = clip.Info.incomingRetainState != "";
-        // Sliding tackles sweep a wider area.
-        long tolerance = carried ? 10000 : clip.HasTag(ClipTags.Header) ? 3000
-            : currentAnim.actionType == PlayerActionType.Sliding ? 6000 : 4000;
-        long distance = carried ? 0 : FixVector3.Distance(ballNow, currentAnim.fitTarget + currentAnim.touchOffset);
-        if (distance >= tolerance || Math.Abs(limbHeight - ballNow.z) > 9999) return;
+        FixVector3 ballNow = match.GetBall().PredictL(0);
+        SFix miss = GetMiss(ballNow);
+        if (miss >= 1 || Math.Abs(limbHeight - ballNow.z) > maxHeightGap) return;
         if (clip.HasTag(ClipTags.Header) && footballer.AerialDuel.LosesDuel()) return;
 
-        SFix miss = SFix.Clamp((SFix)distance / tolerance - new SFix(1, 1000), 0, 1);
+        miss = SFix.Max(miss - new SFix(1, 1000), 0);
         miss = SFixMath.SineEaseBlend(SFixMath.SineEaseBlend(miss, 1), SFix.kHalf);
-
         switch (currentAnim.actionType)
         {
             case PlayerActionType.Trap:
@@ -59,6 +54,17 @@ sealed partial class BallStriker(MatchHumanoid body)
                 SlideBall(miss);
                 break;
         }
+    }
+
+    /// <summary>How far the limb misses the ball: 0 if it hits it perfectly, 1 or more if it does not touch it.</summary>
+    SFix GetMiss(FixVector3 ballNow)
+    {
+        AnimClip clip = currentAnim.anim;
+        bool isInHands = clip.Info.incomingRetainState != "";
+        if (isInHands) return SFix.kZero;
+        // Sliding tackles sweep a wider area.
+        long tolerance = clip.HasTag(ClipTags.Header) ? 3000 : currentAnim.actionType == PlayerActionType.Sliding ? 6000 : 4000;
+        return (SFix)FixVector3.Distance(ballNow, currentAnim.fitTarget + currentAnim.touchOffset) / tolerance;
     }
 
     // Traps, dribbles and tackles
@@ -98,6 +104,7 @@ sealed partial class BallStriker(MatchHumanoid body)
         velocity = AddTouchPower(Blend(KnockOn(velocity), match.GetBall().GetMovementL(), miss));
         if (!CanTouch()) return;
 
+        // A sudden turn sends the nearest opponent the wrong way.
         if (footballer.Reach.GetFlagHeldTime() > 300 && IsSharpChange())
         {
             MatchPlayer? fooled = DribbleEvaluator.FindNearestTeamPlayer(team.GetOpponent(), motion.position, false, null);
@@ -112,7 +119,8 @@ sealed partial class BallStriker(MatchHumanoid body)
     /// <summary>Whether the clip changes the body's velocity by more than 3 m/s.</summary>
     bool IsSharpChange() => (currentAnim.endVelocity - currentAnim.startVelocity).Magnitude() > 30000;
 
-    /// <summary>A tackle that pokes the ball away from the tackler.</summary>
+    /// <summary>A tackle that pokes the ball away: half as hard as a controlled touch, plus 4 m/s away from the
+    /// tackler.</summary>
     void PokeBall(FixVector3 ballNow, SFix miss)
     {
         FixVector3 toBall = (ballNow - motion.position).FlattenZ().NormalizedOr(FixVector3.Zero);
@@ -125,6 +133,7 @@ sealed partial class BallStriker(MatchHumanoid body)
         FinishTouch(BallTouchKind.Accidental);
     }
 
+    /// <summary>A sliding tackle, which kicks the ball away at 6 m/s.</summary>
     void SlideBall(SFix miss)
     {
         Ball ball = match.GetBall();
@@ -177,12 +186,12 @@ sealed partial class BallStriker(MatchHumanoid body)
     void Touch(FixVector3 velocity)
     {
         Ball ball = match.GetBall();
-        match.View.Show(new(MatchSignalKind.KickSound, team.GetIndex(), footballer.GetPlayerIndex(),
-            A: Loudness(velocity - ball.GetMovementL(), 0.5f), B: (long)currentAnim.actionType,
-            C: currentAnim.anim.HasTag(ClipTags.Header) ? 1 : 0));
+        bool isHeader = currentAnim.anim.HasTag(ClipTags.Header);
+        PlaySound(MatchSignalKind.KickSound, velocity - ball.GetMovementL(), 0.5f, (long)currentAnim.actionType,
+            isHeader ? 1 : 0);
         ball.Touch(velocity, currentAnim.actionType, footballer);
         // Otherwise a goalkeeper's kick could bounce off one of his defenders into the goal.
-        if (currentAnim.anim.HasTag(ClipTags.Header) || footballer.IsGoalkeeper() && currentAnim.actionType.IsKick())
+        if (isHeader || footballer.IsGoalkeeper() && currentAnim.actionType.IsKick())
             ball.CollisionNeg = match.GetMatchTimeMs() + GameDefines.kHighBallCollisionNeg;
     }
 
@@ -216,7 +225,11 @@ sealed partial class BallStriker(MatchHumanoid body)
 
     BallTouchKind GetTouchKind() => BallBodyContact.GetTouchIntentForNode(currentAnim.anim.Info.contactNode);
 
-    /// <summary>Volume of the sound, from 0 to 100. The lower the exponent, the louder soft kicks are.</summary>
-    static long Loudness(FixVector3 velocity, float exponent) => (long)(MatchHumanoidHelper.FastPow(
-        (float)SFixMath.InverseLerp((SFix)velocity.Magnitude() / 10000, 4, 40), exponent) * 100 + 0.5f);
+    /// <summary>The lower `exponent`, the louder soft kicks are. `b` and `c`: see `MatchSignalKind`.</summary>
+    void PlaySound(MatchSignalKind sound, FixVector3 velocity, float exponent, long b = 0, long c = 0)
+    {
+        float speed = (float)SFixMath.InverseLerp((SFix)velocity.Magnitude() / 10000, 4, 40);
+        long volume = (long)(MatchHumanoidHelper.FastPow(speed, exponent) * 100 + 0.5f);
+        match.View.Show(new(sound, team.GetIndex(), footballer.GetPlayerIndex(), A: volume, B: b, C: c));
+    }
 }
