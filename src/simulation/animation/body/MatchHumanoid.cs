@@ -59,6 +59,10 @@ public sealed partial class MatchHumanoid : HumanoidBase
             && match.GetMatchTimeMs() - lastSameFootTouchTime <= sameFootTouchWindowMs;
     }
 
+    /// <summary>Height at which the player touches a ball that an average player touches at `height`.</summary>
+    internal long ScaleHeight(long height) =>
+        (long)(footballer.GetPlayerData().Height * height / GameDefines.kDefaultPlayerHeight);
+
     /// <summary>Less agile players play their clips slightly slower.</summary>
     public override FixVector3 GetEndVelocity(List<FixVector3> points) =>
         base.GetEndVelocity(points) * footballer.GetAgilityFactor();

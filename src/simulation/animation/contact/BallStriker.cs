@@ -18,10 +18,9 @@ sealed partial class BallStriker(MatchHumanoid body)
         const long maxHeightGap = 9999;
         AnimClip clip = currentAnim.anim;
         clip.BallPoints.TryGetPosition(currentAnim.contactFrame, out FixVector3 limb);
-        long limbHeight = (long)(footballer.GetPlayerData().Height * limb.z / GameDefines.kDefaultPlayerHeight);
         FixVector3 ballNow = match.GetBall().PredictL(0);
         SFix miss = GetMiss(ballNow);
-        if (miss >= 1 || Math.Abs(limbHeight - ballNow.z) > maxHeightGap) return;
+        if (miss >= 1 || Math.Abs(body.ScaleHeight(limb.z) - ballNow.z) > maxHeightGap) return;
         if (clip.HasTag(ClipTags.Header) && footballer.AerialDuel.LosesDuel()) return;
 
         miss = SFix.Max(miss - new SFix(1, 1000), 0);

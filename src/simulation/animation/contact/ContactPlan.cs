@@ -1,5 +1,25 @@
 namespace Simulation;
 
+/// <summary>The action for which a touch of the ball is planned.</summary>
+readonly struct ContactRequest(PlayerCommand command, FixVector3 lookDirection, bool kickRequested)
+{
+    public readonly PlayerCommand command = command;
+    public readonly PlayerActionType action = command.actionType;
+    public readonly FixVector3 desiredVelocity = command.desiredDirection * command.desiredVelocity;
+    /// <summary>In body coordinates.</summary>
+    public readonly FixVector3 lookDirection = lookDirection;
+    /// <summary>Whether the player wants to kick the ball, now or after this touch.</summary>
+    public readonly bool kickRequested = kickRequested;
+    /// <summary>Whether it has been decided that the goalkeeper lets this shot in.</summary>
+    public readonly bool mustMiss =
+        command.actionType == PlayerActionType.Deflect && command.touchOutcome == BallTouchOutcome.Miss;
+    /// <summary>Whether clips are entered at a frame that matches the body's pose. All others start at their first
+    /// frame.</summary>
+    public readonly bool matchesPose = command.actionType is PlayerActionType.BallControl or PlayerActionType.Trap
+        or PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass or PlayerActionType.CrossPass
+        or PlayerActionType.Shot;
+}
+
 /// <summary>The chosen clip and its planned touch of the ball. Lengths: 10000 = 1 m.</summary>
 public struct ContactPlan
 {

@@ -1,25 +1,5 @@
 namespace Simulation;
 
-/// <summary>The action for which a touch of the ball is planned.</summary>
-readonly struct ContactRequest(PlayerCommand command, FixVector3 lookDirection, bool kickRequested)
-{
-    public readonly PlayerCommand command = command;
-    public readonly PlayerActionType action = command.actionType;
-    public readonly FixVector3 desiredVelocity = command.desiredDirection * command.desiredVelocity;
-    /// <summary>In body coordinates.</summary>
-    public readonly FixVector3 lookDirection = lookDirection;
-    /// <summary>Whether the player wants to kick the ball, now or after this touch.</summary>
-    public readonly bool kickRequested = kickRequested;
-    /// <summary>Whether it has been decided that the goalkeeper lets this shot in.</summary>
-    public readonly bool mustMiss =
-        command.actionType == PlayerActionType.Deflect && command.touchOutcome == BallTouchOutcome.Miss;
-    /// <summary>Whether clips are entered at a frame that matches the body's pose. All others start at their first
-    /// frame.</summary>
-    public readonly bool matchesPose = command.actionType is PlayerActionType.BallControl or PlayerActionType.Trap
-        or PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass or PlayerActionType.CrossPass
-        or PlayerActionType.Shot;
-}
-
 /// <summary>Finds the clip, and the frame at which to enter it, with which a player touches the ball on its predicted path. Clips
 /// are tried in order of preference; the first one that reaches the ball wins. Unless stated otherwise, vectors are in body
 /// coordinates (forward -y, left +x). Lengths: 10000 = 1 m.</summary>
@@ -135,6 +115,7 @@ sealed partial class ContactPlanner(MatchHumanoid body, ClipCandidates candidate
     /// <summary>Tries all frames at which the body could enter a clip.</summary>
     void SearchClip(int position, AnimClip clip, bool swingsFully)
     {
+        // Clips are entered more than nine frames before the touch, those for short passes at most 20.
         bool usesHead = clip.HasTag(ClipTags.Head);
         int ballFrame = clip.Info.contactFrame;
         int endFrame = request.matchesPose && !usesHead ? Math.Max(ballFrame - 9, 1) : 1;
@@ -160,6 +141,7 @@ sealed partial class ContactPlanner(MatchHumanoid body, ClipCandidates candidate
     /// <summary>Maximum difference between the ankles of body and clip at the entry frame, squared.</summary>
     long GetPoseThreshold()
     {
+        // 0.5 or 0.4 m.
         long threshold = request.command.desiredVelocity > GameDefines.kWalkVelocity ? 25000000 : 16000000;
         // A user's kick does not wait for a better match: blending hides the difference.
         return request.kickRequested && footballer.GetActiveController().IsKickDue ? threshold * 4 : threshold;
@@ -301,11 +283,11 @@ sealed partial class ContactPlanner(MatchHumanoid body, ClipCandidates candidate
             return plan;
         }
         clip.BallPoints.TryGetFirstEntry(out FixVector3 firstBallPoint, out _);
-        long limbHeight = (long)(footballer.GetPlayerData().Height * firstBallPoint.z / GameDefines.kDefaultPlayerHeight);
-        plan.fitOffset = (plan.fitTarget - limbOnPitch).WithZ(plan.fitTarget.z - limbHeight);
+        plan.fitOffset = (plan.fitTarget - limbOnPitch).WithZ(plan.fitTarget.z - body.ScaleHeight(firstBallPoint.z));
         plan.contactCorrection = GetContactCorrection(plan.fitOffset.FlattenZ(), plan.fitTarget.z);
         return plan;
     }
+
     static readonly SFix contactCorrectionDamping = SFix.kDotFour;
     // In metres.
     static readonly SFix contactCorrectionDeadZone = new(2, 100);
