@@ -1,23 +1,22 @@
 namespace Simulation;
 
-public sealed partial class AnimationLibrary
+/// <summary>Makes the clips of the library: reads and mirrors clip files, generates more clips from templates, and calculates all
+/// derived data, so that matches only have to read it. Adds faulty files to `problems`.</summary>
+sealed class ClipLoader(Rig rig, List<ClipProblem> problems)
 {
     const string templateMark = "templates";
     /// <summary>The only idle clip that is symmetric and needs no mirror image.</summary>
     const string unmirroredMark = "000_idlelevel1";
 
-    /// <summary>Loads clip files, given as names and texts. Their order determines the clips' indexes, so it must be the same on
-    /// every device. Clips generated from templates come first, each after its mirror image, then the clips from files, each
-    /// before its mirror image. Faulty files are left out and listed in `Problems`. Throws if no clip lets a player stand
-    /// still.</summary>
-    public void LoadClips(IEnumerable<(string Name, string Text)> files, Rig referenceRig)
+    /// <summary>Returns generated clips first, each after its mirror image, then the clips from files, each before its mirror
+    /// image.</summary>
+    public List<AnimClip> Load(IEnumerable<(string Name, string Text)> files)
     {
-        if (clips.Count > 0) throw new InvalidOperationException("The animation library is loaded already.");
         (string Name, string Text)[] sources = files.ToArray();
         var read = new AnimClip?[sources.Length];
         var mirrored = new AnimClip?[sources.Length];
         var notes = new List<ClipProblem>?[sources.Length];
-        Parallel.For(0, sources.Length, i => read[i] = Read(sources[i], referenceRig, out notes[i]));
+        Parallel.For(0, sources.Length, i => read[i] = Read(sources[i], out notes[i]));
 
         var names = new HashSet<string>();
         for (int i = 0; i < sources.Length; i++)
@@ -29,45 +28,41 @@ public sealed partial class AnimationLibrary
         }
 
         List<AnimClip> templates = SelectTemplates(read);
-        AddGeneratedClips(GenerateTemplateClips(templates), referenceRig);
+        List<AnimClip> result = AddMirrored(TemplateClips.GenerateTemplateClips(templates));
         Parallel.For(0, read.Length, i =>
         {
             if (read[i] is not { } clip || IsTemplate(clip)) return;
-            if (!clip.GetName().Contains(unmirroredMark)) Prepare(mirrored[i] = MirrorOf(clip), referenceRig);
-            Prepare(clip, referenceRig);
+            if (!clip.GetName().Contains(unmirroredMark)) Prepare(mirrored[i] = MirrorOf(clip));
+            Prepare(clip);
         });
 
         for (int i = 0; i < read.Length; i++)
         {
             if (read[i] is not { } clip || IsTemplate(clip)) continue;
-            AddClip(clip);
-            if (mirrored[i] != null) AddClip(mirrored[i]!);
+            result.Add(clip);
+            if (mirrored[i] != null) result.Add(mirrored[i]!);
         }
-        RequireIdleClip();
+        return result;
     }
 
-    /// <summary>Adds each clip after its mirror image.</summary>
-    void AddGeneratedClips(List<AnimClip> generated, Rig referenceRig)
+    /// <summary>Puts each clip after its mirror image.</summary>
+    List<AnimClip> AddMirrored(AnimClip[] generated)
     {
-        var mirrors = new AnimClip[generated.Count];
-        Parallel.For(0, generated.Count, i =>
+        var result = new AnimClip[2 * generated.Length];
+        Parallel.For(0, generated.Length, i =>
         {
-            mirrors[i] = MirrorOf(generated[i]);
-            AddBallExtension(mirrors[i]);
-            AddBallExtension(generated[i]);
-            Prepare(mirrors[i], referenceRig);
-            Prepare(generated[i], referenceRig);
+            AnimClip clip = generated[i], mirror = MirrorOf(clip);
+            AddBallExtension(mirror);
+            AddBallExtension(clip);
+            Prepare(result[2 * i] = mirror);
+            Prepare(result[2 * i + 1] = clip);
         });
-        for (int i = 0; i < generated.Count; i++)
-        {
-            AddClip(mirrors[i]);
-            AddClip(generated[i]);
-        }
+        return [.. result];
     }
 
     static bool IsTemplate(AnimClip clip) => clip.GetName().Contains(templateMark);
 
-    static AnimClip? Read((string Name, string Text) source, Rig rig, out List<ClipProblem>? notes)
+    AnimClip? Read((string Name, string Text) source, out List<ClipProblem>? notes)
     {
         notes = null;
         var warnings = new List<string>();
@@ -77,7 +72,7 @@ public sealed partial class AnimationLibrary
         try
         {
             clip.ParseFromTextAsset(source.Name, source.Text, warnings);
-            fault = FindFault(clip, rig);
+            fault = FindFault(clip);
         }
         catch (FormatException error)
         {
@@ -91,7 +86,7 @@ public sealed partial class AnimationLibrary
     }
 
     /// <summary>Finds errors that would make a match fail.</summary>
-    static string? FindFault(AnimClip clip, Rig rig)
+    string? FindFault(AnimClip clip)
     {
         foreach (AnimClipTrack track in clip.GetTracks())
             if (!rig.HasNode(track.name)) return $"The rig has no bone \"{track.name}\".";
@@ -131,17 +126,78 @@ public sealed partial class AnimationLibrary
         return templates;
     }
 
-    void RequireIdleClip()
+    static void AddBallExtension(AnimClip clip) => clip.AddExtension(AnimationLibrary.BallExtension, new AnimationExtensionTable(clip));
+
+    /// <summary>Calculates all derived data of a clip, so that matches only have to read it.</summary>
+    void Prepare(AnimClip clip)
     {
-        var found = new List<int>();
-        QueryClips(found, new PlayerDecisionFlags
+        clip.Info.difficulty = ComputeClipDifficulty(clip);
+        clip.Info.contactFrame = ComputeContact(clip);
+        clip.SelectNearestEndDirection();
+        clip.Info.endVelocityClass = ClassifyEndVelocity(clip.GetEndVelocity());
+        clip.BuildClipPoints(rig);
+    }
+
+    /// <summary>From 0 to 1. Mostly depends on the change of velocity; speeding up counts twice as much as slowing
+    /// down.</summary>
+    static SFix ComputeClipDifficulty(AnimClip clip)
+    {
+        SFix start = clip.GetStartSpeed(), end = clip.GetEndSpeed(), top = GameDefines.kSprintVelocity;
+        SFix turn = Part(clip.GetStartFacingVector().AngleTo(clip.GetEndFacingOffsetVector()) / SFix.kPi);
+        SFix direction = Part(FixVector3.NegUnitY.AngleTo(clip.GetEndMoveDirectionVector()) / SFix.kPi);
+        SFix speed = Part((start - end) / top) / 2 + SFix.Clamp((end - start) / top, 0, 1) / 2;
+        SFix pace = SFix.Clamp((start + end) / (top * 2), 0, 1);
+        SFix change = SFix.FromInt((clip.GetStartVelocity() - clip.GetEndVelocity()).Magnitude()) / 80000;
+        change = SFix.Clamp(change, 0, 1) * pace * pace;
+        return SFix.Clamp((turn * SFix.kHalf + direction + speed + change * 4) / new SFix(13, 2), 0, 1);
+
+        static SFix Part(SFix value) => SFix.Clamp(SFix.Abs(value), 0, 1);
+    }
+
+    /// <summary>Returns the first frame that touches the ball (-1: none) and stores the bone that does so. For saves, adds
+    /// positions for the frames before it, in which the ball moves along with the hands.</summary>
+    int ComputeContact(AnimClip clip)
+    {
+        AnimationExtensionTable ballPoints = clip.BallPoints;
+        if (!ballPoints.TryGetFirstEntry(out FixVector3 ball, out int contactFrame)) return -1;
+
+        var nodeMatrix = new SFixMatrix[rig.Nodes.Count];
+        BallBodyContact.FillNodeMatrixCache(
+            nodeMatrix, rig, clip, contactFrame, default, default, FixVector3.One, false);
+        long nearest = long.MaxValue;
+        for (int i = 0; i < nodeMatrix.Length; i++)
         {
-            useActionType = true, actionType = PlayerActionType.Movement,
-            useGait = true, gait = Gait.Idle, useEndGait = true, endGait = Gait.Idle,
-        });
-        if (found.Count > 0) return;
-        ClipProblem? first = problems.Find(problem => problem.Rejected);
-        throw new InvalidOperationException($"None of the {clips.Count} animation clips lets a player stand still."
-            + (first == null ? "" : $" First clip left out: {first.Clip}: {first.Text}"));
+            long distance = FixVector3.Distance(ball, BallBodyContact.PositionOf(nodeMatrix[i]));
+            if (distance >= nearest) continue;
+            nearest = distance;
+            clip.Info.contactNode = rig.Nodes[i].name;
+        }
+
+        if (clip.GetActionType() != AnimActionType.deflect) return contactFrame;
+        FixVector3 touch = TouchPointAt(contactFrame);
+        for (int before = 6; before > 0; before -= 2)
+        {
+            int frame = contactFrame - before;
+            ballPoints.SetKey(frame, FixQuaternion.identity, ball + (TouchPointAt(frame) - touch), default);
+        }
+        return contactFrame;
+
+        FixVector3 TouchPointAt(int frame) => FixVector3.FromSVector3(
+            AnimationLibrary.TouchPoint * BallBodyContact.GetBoneMatrixAtFrame(rig, clip.Info.contactNode, clip, frame));
+    }
+
+    static int ClassifyEndVelocity(FixVector3 endVelocity)
+    {
+        FixVector3 velocity = endVelocity.NormalizedOr(default) * AnimationLibrary.SnapSpeed(endVelocity.Magnitude()) / 10000;
+        int best = 0;
+        long nearest = long.MaxValue;
+        foreach (AnimVelocityClass entry in AnimationLibrary.VelocityClasses)
+        {
+            long distance = FixVector3.Distance(entry.velocity, velocity);
+            if (distance >= nearest) continue;
+            nearest = distance;
+            best = entry.id;
+        }
+        return best;
     }
 }

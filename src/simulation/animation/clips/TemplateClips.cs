@@ -1,7 +1,7 @@
 namespace Simulation;
 
-// Generates clips for changes of direction and speed, by joining pairs of template clips.
-public sealed partial class AnimationLibrary
+/// <summary>Generates clips for changes of direction and speed, by joining pairs of template clips.</summary>
+static class TemplateClips
 {
     static readonly SFix margin = new(1, 100);
 
@@ -20,7 +20,7 @@ public sealed partial class AnimationLibrary
     }
 
     /// <summary>Combines every start with every end and every turn that a body can do in a quarter of a second.</summary>
-    static List<AnimClip> GenerateTemplateClips(IReadOnlyList<AnimClip> templates)
+    public static AnimClip[] GenerateTemplateClips(IReadOnlyList<AnimClip> templates)
     {
         const int turns = 9;
         var transitions = new List<TemplateTransition>();
@@ -33,11 +33,11 @@ public sealed partial class AnimationLibrary
 
         var result = new AnimClip[transitions.Count];
         Parallel.For(0, result.Length, i => result[i] = transitions[i].CreateClip(templates[1]));
-        return [.. result];
+        return result;
     }
 
-    static int StartGait(AnimClip clip) => (int)GetSpeedClassA(clip.GetStartSpeed());
-    static int EndGait(AnimClip clip) => (int)GetSpeedClassA(clip.GetEndSpeed());
+    static int StartGait(AnimClip clip) => (int)AnimationLibrary.GetSpeedClassA(clip.GetStartSpeed());
+    static int EndGait(AnimClip clip) => (int)AnimationLibrary.GetSpeedClassA(clip.GetEndSpeed());
 
     static bool CanJoin(AnimClip start, AnimClip end, SFix turn)
     {
