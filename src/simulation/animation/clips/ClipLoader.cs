@@ -126,7 +126,8 @@ sealed class ClipLoader(Rig rig, List<ClipProblem> problems)
         return templates;
     }
 
-    static void AddBallExtension(AnimClip clip) => clip.AddExtension(AnimationLibrary.BallExtension, new AnimationExtensionTable(clip));
+    static void AddBallExtension(AnimClip clip) =>
+        clip.AddExtension(AnimationLibrary.BallExtension, new AnimationExtensionTable(clip));
 
     /// <summary>Calculates all derived data of a clip, so that matches only have to read it.</summary>
     void Prepare(AnimClip clip)

@@ -3,7 +3,8 @@ using System.Xml;
 
 namespace Simulation;
 
-public sealed partial class AnimClip
+/// <summary>Fills an empty clip from its file: tracks, extensions, foot IK ranges and properties, in this order.</summary>
+sealed class ClipParser(AnimClip clip, List<string>? warnings)
 {
     const string propertyRootName = "prop";
     /// <summary>Longest possible clip in frames (100 seconds): a typo in a frame number must not fill up the memory.</summary>
@@ -11,23 +12,22 @@ public sealed partial class AnimClip
     /// <summary>Limit for positions (in metres) and rotation components, to catch numbers that lack a decimal point.</summary>
     const int maxValue = 100;
 
-    /// <summary>Fills an empty clip from its file: tracks, extensions, foot IK ranges and properties, in this order. Throws a
-    /// `FormatException` for anything that would fail later in a match. Minor problems are added to `warnings`.</summary>
-    public void ParseFromTextAsset(string clipName, string text, List<string>? warnings = null)
+    public void Parse(string clipName, string text)
     {
         if (string.IsNullOrEmpty(clipName)) throw new FormatException("Empty Animation Name");
-        Rename(clipName);
+        clip.Rename(clipName);
         string[] lines = text.Split('\n');
         int next = 0;
         foreach (string line in CollectSectionLines(ClipSection.Animation, lines, ref next)) ParseKeyframeLine(line);
-        BuildKeyFrameLists();
+        clip.BuildKeyFrameLists();
+        List<AnimClipTrack> tracks = clip.GetTracks();
         if (tracks.Count < 2) throw new FormatException("The clip needs a track for the root and one for the body.");
         if (!tracks[0].IsRoot || tracks[0].keyFrames.Length < 2)
             throw new FormatException("The first track must be \"player\" and have at least two keys.");
 
-        foreach (string line in CollectSectionLines(ClipSection.Extension, lines, ref next)) ParseExtensionLine(line, warnings);
+        foreach (string line in CollectSectionLines(ClipSection.Extension, lines, ref next)) ParseExtensionLine(line);
         foreach (string line in CollectSectionLines(ClipSection.IKClip, lines, ref next)) ParseIkClipLine(line);
-        ParseProperties(string.Concat(CollectSectionLines(ClipSection.XML, lines, ref next)), warnings);
+        ParseProperties(string.Concat(CollectSectionLines(ClipSection.XML, lines, ref next)));
     }
 
     static List<string> CollectSectionLines(ClipSection section, string[] lines, ref int next)
@@ -68,9 +68,11 @@ public sealed partial class AnimClip
                 if (SFix.Abs(values[i]) > maxValue)
                     throw new FormatException($"Track \"{track}\", frame {frame}: {text} is too large.");
             }
-            if (valueCount == 3)
-                AddKey(track, frame, FixQuaternion.identity, FixVector3.FromSFix(values[0], values[1], values[2]));
-            else AddKey(track, frame, FixQuaternion.FromSFix(values[0], values[1], values[2], values[3]).Normalized(), default);
+            FixVector3 position = valueCount == 3 ? FixVector3.FromSFix(values[0], values[1], values[2]) : default;
+            FixQuaternion rotation = valueCount == 4
+                ? FixQuaternion.FromSFix(values[0], values[1], values[2], values[3]).Normalized()
+                : FixQuaternion.identity;
+            clip.AddKey(track, frame, rotation, position);
         }
     }
 
@@ -82,10 +84,10 @@ public sealed partial class AnimClip
         return field;
     }
 
-    void ParseExtensionLine(string line, List<string>? warnings)
+    void ParseExtensionLine(string line)
     {
         string[] fields = line.Split(',');
-        if (fields.Length < 2 || !extensions.TryGetValue(fields[1], out AnimClipExtension? extension)) return;
+        if (fields.Length < 2 || clip.FindExtension(fields[1]) is not { } extension) return;
         for (int i = 2; i < fields.Length; i++)
         {
             if (i % 4 == 2 && !TryParseInt(fields[i], out _)) warnings?.Add("wrong animation extension key: " + fields[i]);
@@ -98,11 +100,11 @@ public sealed partial class AnimClip
     {
         string[] fields = line.Split(',');
         for (int group = 1; group + 2 < fields.Length; group += 3)
-            ikClips.Add(new AnimIkClipEntry(fields[group] == "left" ? AnimIkFoot.Left : AnimIkFoot.Right,
+            clip.AddIkClip(new AnimIkClipEntry(fields[group] == "left" ? AnimIkFoot.Left : AnimIkFoot.Right,
                 ParseInt("ikclip", fields[group + 1]), ParseInt("ikclip", fields[group + 2])));
     }
 
-    void ParseProperties(string xmlText, List<string>? warnings)
+    void ParseProperties(string xmlText)
     {
         var document = new XmlDocument { XmlResolver = null };
         try
@@ -120,40 +122,41 @@ public sealed partial class AnimClip
 
         foreach (XmlNode node in document.DocumentElement.ChildNodes)
             if (!SetProperty(node.Name, node.InnerText.Trim())) warnings?.Add("unknown variable:" + node.Name);
-        NormalizeStartFacing();
+        clip.NormalizeStartFacing();
     }
 
     bool SetProperty(string property, string value)
     {
+        AnimClipInfo info = clip.Info;
         switch (property)
         {
             case "type": SetActionTypeFromText(value); break;
             // The element counts, whatever its value.
-            case "leftfoot": Foot = FootSide.Left; break;
-            case "baseanim": Info.baseAnim = ParseBool(property, value); break;
-            case "steps": Info.steps = ParseInt(property, value); break;
-            case "lastditch": Info.lastDitch = ParseBool(property, value); break;
-            case "forcedfoot": Info.forcedFoot = value; break;
-            case "touchfoot": Info.touchFoot = value; break;
-            case "specialvar1": Info.specialVar1 = ParseInt(property, value); break;
-            case "specialvar2": Info.specialVar2 = ParseInt(property, value); break;
-            case "outgoing_retain_state": Info.outgoingRetainState = value; break;
-            case "outgoing_special_state": Info.outgoingSpecialState = value; break;
-            case "incoming_retain_state": Info.incomingRetainState = value; break;
-            case "incoming_special_state": Info.incomingSpecialState = value; break;
-            case "bumpdirection": Info.bumpDirection = ParseDirection(value); break;
-            case "balldirection": Info.ballDirection = ParseDirection(value); break;
-            case "incomingballdirection": Info.incomingBallDirection = ParseDirection(value); break;
-            case "triptype": Info.tripType = ParseInt(property, value); break;
-            case "priority": Info.priority = ParseInt(property, value); break;
-            case "idlelevel": Info.idleLevel = ParseInt(property, value); break;
-            case "touch_maxpowerfactor": Info.touchMaxPowerFactor = SFix.Parse(value); break;
-            case "touch_difficultyfactor": Info.touchDifficultyFactor = SFix.Parse(value); break;
-            case "incomingballdirection_maxdeviation": Info.incomingBallDirectionMaxDeviation = SFix.Parse(value); break;
-            case "outgoingballdirection_maxdeviation": Info.outgoingBallDirectionMaxDeviation = SFix.Parse(value); break;
-            case "skill": Info.skill = ParseInt(property, value); break;
-            case "failedsave": Info.failedSave = ParseInt(property, value); break;
-            case "first_entry": Info.firstEntry = ParseInt(property, value); break;
+            case "leftfoot": clip.Foot = FootSide.Left; break;
+            case "baseanim": info.baseAnim = ParseBool(property, value); break;
+            case "steps": info.steps = ParseInt(property, value); break;
+            case "lastditch": info.lastDitch = ParseBool(property, value); break;
+            case "forcedfoot": info.forcedFoot = value; break;
+            case "touchfoot": info.touchFoot = value; break;
+            case "specialvar1": info.specialVar1 = ParseInt(property, value); break;
+            case "specialvar2": info.specialVar2 = ParseInt(property, value); break;
+            case "outgoing_retain_state": info.outgoingRetainState = value; break;
+            case "outgoing_special_state": info.outgoingSpecialState = value; break;
+            case "incoming_retain_state": info.incomingRetainState = value; break;
+            case "incoming_special_state": info.incomingSpecialState = value; break;
+            case "bumpdirection": info.bumpDirection = ParseDirection(value); break;
+            case "balldirection": info.ballDirection = ParseDirection(value); break;
+            case "incomingballdirection": info.incomingBallDirection = ParseDirection(value); break;
+            case "triptype": info.tripType = ParseInt(property, value); break;
+            case "priority": info.priority = ParseInt(property, value); break;
+            case "idlelevel": info.idleLevel = ParseInt(property, value); break;
+            case "touch_maxpowerfactor": info.touchMaxPowerFactor = SFix.Parse(value); break;
+            case "touch_difficultyfactor": info.touchDifficultyFactor = SFix.Parse(value); break;
+            case "incomingballdirection_maxdeviation": info.incomingBallDirectionMaxDeviation = SFix.Parse(value); break;
+            case "outgoingballdirection_maxdeviation": info.outgoingBallDirectionMaxDeviation = SFix.Parse(value); break;
+            case "skill": info.skill = ParseInt(property, value); break;
+            case "failedsave": info.failedSave = ParseInt(property, value); break;
+            case "first_entry": info.firstEntry = ParseInt(property, value); break;
             default: return false;
         }
         return true;
@@ -162,26 +165,9 @@ public sealed partial class AnimClip
     /// <summary>Ignores unknown types.</summary>
     void SetActionTypeFromText(string text)
     {
-        if (text == "catch") actionType = AnimActionType.catchs;
+        if (text == "catch") clip.SetActionType(AnimActionType.catchs);
         else if (text is not ("empty" or "catchs") && Array.IndexOf(Enum.GetNames<AnimActionType>(), text) is > 0 and int type)
-            actionType = (AnimActionType)type;
-    }
-
-    /// <summary>Rotates clips that start from a standstill so that they start facing straight ahead, whichever way they were
-    /// authored.</summary>
-    void NormalizeStartFacing()
-    {
-        if (GetStartSpeedRaw() > 0) return;
-        SFix turn = -GetStartFacing();
-
-        tracks[0].ChangePositions(position => position.RotateXY(turn));
-        FixQuaternion bodyTurn = FixQuaternion.SetAngleAxis(turn, SVector3.SV001) * FixQuaternion.identity;
-        tracks[1].ChangeRotations(rotation => bodyTurn * rotation);
-        foreach (AnimClipExtension extension in extensions.Values) extension.Rotate(turn);
-        Info.ballDirection = Info.ballDirection.RotateXY(turn);
-        Info.incomingBallDirection = Info.incomingBallDirection.RotateXY(turn);
-        Info.bumpDirection = Info.bumpDirection.RotateXY(turn);
-        InvalidateCachedValues();
+            clip.SetActionType((AnimActionType)type);
     }
 
     static bool TryParseInt(ReadOnlySpan<char> text, out int value) =>
