@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// Decides when the current clip may be interrupted, and for which command.
+// Decides when the current clip may be interrupted, and for which command. Lengths: 10000 = 1 m, velocities per second.
 public sealed partial class MatchHumanoid
 {
     /// <summary>Whether the current clip may be interrupted now if there is a better one.</summary>

@@ -119,20 +119,13 @@ sealed class ContactReach(MatchPlayer footballer)
     {
         AnimClip clip = moment.clip;
         FixVector3 contact = moment.touch.FlattenZ();
+        // Around the limb, in metres.
         SFix radius = (ScoreBallControl(reach, moment, ballVelocity, ball, contact, ideal) + slack) * reachRadiusFactor
             + reachRadiusBase;
         if (clip.HasTag(ClipTags.Walk) && clip.HasTag(ClipTags.BallControl) && !clip.HasTag(ClipTags.Straight))
             radius *= new SFix(23, 10);
         if (command.actionType == PlayerActionType.BallControl && clip.HasTag(ClipTags.StraightFar)) radius *= SFix.kHalf;
-
-        // A running body cannot catch up with the ball, but can wait for it: balls behind the limb count as closer.
-        FixVector3 offset = -(moment.entryVelocity / 10 + moment.followVelocity / 5 + moment.contactVelocity * 6999 / 10000);
-        FixVector3 back = offset.NormalizedOr(FixVector3.Zero);
-        SFix ahead = (SFix)FixVector3.Dot(back, FixVector3.NegUnitY) / 10000;
-        SFix length = SFix.Sqrt(SFixMath.InverseLerpLong(offset.Magnitude(), 0, 80000))
-            * (SFix.kHalf + SFix.kHalf * SFix.Clamp(SFix.kHalf * ahead + SFix.kHalf, 0, 1));
-        FixVector3 lag = back * length;
-        if (FixVector3.Distance(ball, contact + lag) <= (long)(radius * 10000)) return ContactOutcome.Reached;
+        if (FixVector3.Distance(ball, contact + GetLag(moment)) <= (long)(radius * 10000)) return ContactOutcome.Reached;
 
         if (clip.GetActionType() == AnimActionType.ballcontrol
             && AnimationLibrary.GetSpeedClassA(clip.GetStartSpeed()) == Gait.Walk && clip.HasTag(ClipTags.Close)
@@ -142,6 +135,19 @@ sealed class ContactReach(MatchPlayer footballer)
             || clip.HasTag(ClipTags.Straight))
             return ContactOutcome.OutOfReach;
         return ClassifyMissedControl(moment, ball, contact);
+    }
+
+    /// <summary>A running body cannot catch up with the ball, but can wait for it: the faster it runs, the further behind the
+    /// limb it can play the ball, up to 1 m.</summary>
+    static FixVector3 GetLag(in ContactMoment moment)
+    {
+        // Mostly the velocity at the touch.
+        FixVector3 offset = -(moment.entryVelocity / 10 + moment.followVelocity / 5 + moment.contactVelocity * 6999 / 10000);
+        FixVector3 back = offset.NormalizedOr(FixVector3.Zero);
+        SFix ahead = (SFix)FixVector3.Dot(back, FixVector3.NegUnitY) / 10000;
+        SFix length = SFix.Sqrt(SFixMath.InverseLerpLong(offset.Magnitude(), 0, 80000))
+            * (SFix.kHalf + SFix.kHalf * SFix.Clamp(SFix.kHalf * ahead + SFix.kHalf, 0, 1));
+        return back * length;
     }
 
     /// <summary>Returns `reach`, increased the better ball, limb and speed suit each other.</summary>

@@ -155,6 +155,7 @@ public sealed class PathFitter(HumanoidBase body, MatchPlayerBase player)
         if (fit.type == AnimActionType.sliding) return SFixMath.ClampLong(turn, -SFixMath.RawPiOver2, SFixMath.RawPiOver2);
         if (Math.Abs(turn) > SFixMath.RawPiOver2) return 0;
 
+        // 22.5°. With the ball, 36°, 54° or 18° for the most skilled players at a slow pace, and less for others.
         long oppositeTurnLimit = EighthOfHalfTurn, sameTurnLimit = EighthOfHalfTurn, straightLimit = EighthOfHalfTurn;
         if (fit.touchesBall)
         {
