@@ -55,8 +55,10 @@ public partial class HumanoidBase
         currentAnim.command.CopyFrom(command);
     }
 
+    /// <summary>Whether a clip continues from the pose and heading in which the previous one ended.</summary>
+    static bool SmoothClipTransitions => true;
     /// <summary>Limit for the heading correction at the start of a clip.</summary>
-    protected static readonly SFix headingCorrectionLimit = SFix.kOneFourth * SFix.kPi;
+    protected static SFix StartRotationLimit => SmoothClipTransitions ? SFix.kOneFourth * SFix.kPi : SFix.kZero;
 
     /// <summary>Angle between the initial facing of the current clip and that of the body, up to a limit.</summary>
     protected SFix GetStartTurn(SFix limit)

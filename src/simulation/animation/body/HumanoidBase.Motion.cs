@@ -7,10 +7,10 @@ public partial class HumanoidBase
     static readonly SFix walkTwist = new SFix(495, 1000) * SFix.kPi;
 
     /// <summary>Updates position, velocity and facing from the current frame of the clip.</summary>
-    protected void UpdateMotionFromClip(bool interpolate)
+    protected void UpdateMotionFromClip()
     {
         var clip = currentAnim.anim;
-        var position = clipStartPosition + GetPathOffset(interpolate) + currentAnim.Correction;
+        var position = clipStartPosition + GetPathOffset() + currentAnim.Correction;
 
         if (currentAnim.frame > 12 || currentAnim.time > 120)
             motion.footSide = clip.EndsOnRightFoot() ? FootSide.Right : FootSide.Left;
@@ -37,11 +37,10 @@ public partial class HumanoidBase
         previousPosition = position;
     }
 
-    FixVector3 GetPathOffset(bool interpolate)
+    FixVector3 GetPathOffset()
     {
-        var path = currentAnim.positions;
         int index = currentAnim.frame - currentAnim.startFrame;
-        if (index >= 0 && index < path.Count) return interpolate ? currentAnim.InterpolatePath() : path[index];
+        if (index >= 0 && index < currentAnim.positions.Count) return currentAnim.InterpolatePath();
         var rotation = default(FixQuaternion);
         var offset = default(FixVector3);
         currentAnim.anim.SampleTrack("player", currentAnim.frame, ref rotation, ref offset, true, true);

@@ -30,7 +30,7 @@ public partial class HumanoidBase
         var velocity = FixVector3.FromSVector3((command.desiredDirection * command.desiredVelocity).ToSVector3());
         SFix endTurn = paths.EvaluateClipForCommand(clip, command, velocity, GetLookDirection(command, clip));
         BeginClip(command, chosen, reason);
-        currentAnim.headingOffsets = (GetStartTurn(headingCorrectionLimit), endTurn);
+        currentAnim.headingOffsets = (GetStartTurn(StartRotationLimit), endTurn);
         return true;
     }
 

@@ -12,7 +12,7 @@ public partial class HumanoidBase
         const int interruptCooldownSteps = 32, idleCheckInterval = 25;
         FadeImpulse(49);
         FadeExertion();
-        UpdateMotionFromClip(false);
+        UpdateMotionFromClip();
         motion.pushVelocity = default;
         currentAnim.frame++;
         currentAnim.time = currentAnim.frame * GameDefines.kAnimIntervalMS;
@@ -27,7 +27,7 @@ public partial class HumanoidBase
         interruption = InterruptionReason.None;
         if (clipStartPosition.z != 0) MatchDebugLog.LogTrace("body above the ground: {0}", clipStartPosition.z);
         BlendHeadingOffset();
-        WriteAnimPlayback();
+        PublishPlayback();
         AfterProcess();
     }
 

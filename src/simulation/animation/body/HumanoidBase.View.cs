@@ -37,26 +37,27 @@ public partial class HumanoidBase
     /// turns.</summary>
     public bool ShouldRefreshView() => !FarFromBall || viewToggle == 1 - ViewPhase;
 
-    void WriteAnimPlayback()
+    protected void PublishPlayback()
     {
         WriteClipPlayback();
-        int index = currentAnim.frame - currentAnim.startFrame;
-        var position = clipStartPosition + currentAnim.Correction;
-        animPlayback.hasPosition = index < currentAnim.positions.Count;
-        if (!animPlayback.hasPosition) MatchDebugLog.Log("current animation positions < current animation frame num");
-        animPlayback.position = animPlayback.hasPosition ? position + currentAnim.positions[index] : position;
-        animPlayback.heading = animPlayback.hasPosition ? clipStartHeading + currentAnim.headingOffset : clipStartHeading;
+        animPlayback.hasPosition = currentAnim.frame - currentAnim.startFrame < currentAnim.positions.Count;
+        animPlayback.position = clipStartPosition + currentAnim.Correction;
+        animPlayback.heading = clipStartHeading;
+        if (!animPlayback.hasPosition) return;
+        animPlayback.position += currentAnim.InterpolatePath();
+        animPlayback.heading += currentAnim.headingOffset;
+        if (currentAnim.contactFrame > 0) animPlayback.position = animPlayback.position.WithZ(currentAnim.GetJumpHeight());
     }
 
     /// <summary>Rewritten in every step, so that the view never shows a clip from a step that has been undone.</summary>
-    protected void WriteClipPlayback()
+    void WriteClipPlayback()
     {
         animPlayback.anim = currentAnim.anim;
         animPlayback.clipStart = currentAnim.startClock;
         animPlayback.startFrame = currentAnim.startFrame;
         animPlayback.time = (float)currentAnim.time;
         animPlayback.rate = (float)currentAnim.rate;
-        animPlayback.isNewClip = currentAnim.startReason != InterruptionReason.None;
+        animPlayback.isNewClip = SmoothClipTransitions && currentAnim.startReason != InterruptionReason.None;
         animPlayback.blendWeight = GetBlendWeight();
     }
 

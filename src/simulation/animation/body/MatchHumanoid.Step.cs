@@ -9,7 +9,7 @@ public sealed partial class MatchHumanoid
         FadeExertion();
         evaluator = match.Memory.GetEvaluatorAtTime(GetPerceptionDelay());
         hasPerception = true;
-        UpdateMotionFromClip(true);
+        UpdateMotionFromClip();
         ProcessClip();
         AfterProcess();
     }

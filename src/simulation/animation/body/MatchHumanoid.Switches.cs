@@ -19,10 +19,6 @@ public sealed partial class MatchHumanoid
     internal static bool ContactCorrectionOn => true;
     /// <summary>Whether the body is not moved towards the ball at all.</summary>
     internal static bool ContactCorrectionZeroOn => false;
-
-    /// <summary>Whether a clip continues from the pose and heading in which the previous one ended.</summary>
-    static bool SmoothClipTransitions => true;
-    static SFix StartRotationLimit => SmoothClipTransitions ? headingCorrectionLimit : SFix.kZero;
     /// <summary>Whether the heading correction at the end of a clip starts with the clip instead of after the touch.</summary>
     static bool EndRotationFromStartOn => false;
 }

@@ -8,22 +8,6 @@ public sealed partial class MatchHumanoid
     /// <summary>Turns the head back to the front after the player has been placed somewhere.</summary>
     public void ResetLookAt() => LookAtWeight = 0;
 
-    void PublishPlayback()
-    {
-        WriteClipPlayback();
-        animPlayback.isNewClip &= SmoothClipTransitions;
-        var position = clipStartPosition + currentAnim.Correction;
-        animPlayback.hasPosition = currentAnim.frame - currentAnim.startFrame < currentAnim.positions.Count;
-        animPlayback.heading = clipStartHeading;
-        if (animPlayback.hasPosition)
-        {
-            position += currentAnim.InterpolatePath();
-            animPlayback.heading += currentAnim.headingOffset;
-            if (currentAnim.contactFrame > 0) position = position.WithZ(currentAnim.GetJumpHeight());
-        }
-        animPlayback.position = position;
-    }
-
     protected override SFix GetBlendWeight()
     {
         if (currentAnim.startReason == InterruptionReason.None) return SFix.kZero;
