@@ -28,7 +28,7 @@ sealed class ClipLoader(Rig rig, List<ClipProblem> problems)
         }
 
         List<AnimClip> templates = SelectTemplates(read);
-        List<AnimClip> result = AddMirrored(TemplateClips.GenerateTemplateClips(templates));
+        List<AnimClip> result = AddGeneratedClips(TemplateClips.GenerateTemplateClips(templates));
         Parallel.For(0, read.Length, i =>
         {
             if (read[i] is not { } clip || IsTemplate(clip)) return;
@@ -46,7 +46,7 @@ sealed class ClipLoader(Rig rig, List<ClipProblem> problems)
     }
 
     /// <summary>Puts each clip after its mirror image.</summary>
-    List<AnimClip> AddMirrored(AnimClip[] generated)
+    List<AnimClip> AddGeneratedClips(AnimClip[] generated)
     {
         var result = new AnimClip[2 * generated.Length];
         Parallel.For(0, generated.Length, i =>

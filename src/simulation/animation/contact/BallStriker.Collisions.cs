@@ -45,10 +45,13 @@ sealed partial class BallStriker
         return currentAnim.actionType switch
         {
             PlayerActionType.Movement => NeedsDribbleCatchUp(ownRecency, opponentRecency, distanceNow, distanceSoon),
-            PlayerActionType.Trip => ownRecency <= SFix.kDotSeven && distanceNow < 4000 && footballer.Reach.CanPlayBall,
+            PlayerActionType.Trip => NeedsTripTouch(ownRecency, distanceNow),
             _ => false,
         };
     }
+
+    bool NeedsTripTouch(SFix ownRecency, long distanceNow) =>
+        ownRecency <= SFix.kDotSeven && distanceNow < 4000 && footballer.Reach.CanPlayBall;
 
     internal static bool NeedsDribbleCatchUp(SFix ownRecency, SFix opponentRecency, long distanceNow, long distanceSoon) =>
         ownRecency <= SFix.kDot01 && opponentRecency <= SFix.kDot01

@@ -50,7 +50,7 @@ sealed class ContactReach(MatchPlayer footballer)
     {
         SFix reach = SFix.kDotThree, slack = SFix.kZero;
         AdjustContactTolerance(request, ref reach, ref slack, ball.z, contact.contactFrame);
-        FixVector3 ideal = moment.touch - moment.limb + GetIdealBallOffset(moment.contactVelocity, contact.contactYaw, ball.z);
+        FixVector3 ideal = moment.touch - moment.limb + IdealBallOffset(moment.contactVelocity, contact.contactYaw, ball.z);
         SFix weight = contactWeights[Math.Min(contact.contactFrame, contactWeights.Length - 1)];
         ContactOutcome outcome = EvaluateBallControl(request.command, moment, ballVelocity.FlattenZ(), ball.FlattenZ(),
             ideal.FlattenZ(), reach * weight, slack);
@@ -58,7 +58,7 @@ sealed class ContactReach(MatchPlayer footballer)
         return outcome;
     }
 
-    static FixVector3 GetIdealBallOffset(FixVector3 rootVelocity, SFix yaw, long ballHeight)
+    static FixVector3 IdealBallOffset(FixVector3 rootVelocity, SFix yaw, long ballHeight)
     {
         SFix speed = (SFix)rootVelocity.Magnitude() / 10000;
         FixVector3 offset = FixVector3.FromSVector3(BallBodyContact.GetDribbleBallOffset(speed, yaw, (SFix)ballHeight / 10000));

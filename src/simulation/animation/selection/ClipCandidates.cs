@@ -27,11 +27,11 @@ public sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState
         if (Clips.Count == 0)
             throw new InvalidOperationException("No movement clip starts and ends standing: add one.");
 
-        SortClipsByKey(startFacing);
-        SortClipsByKey(speedBand);
+        SortClipsByKey(startFacingCriterion);
+        SortClipsByKey(speedBandCriterion);
         SetDesiredMove(FixVector3.NegUnitY, Gait.Idle);
-        SortClipsByKey(idleFacing);
-        SortClipsByKey(endOffset);
+        SortClipsByKey(idleFacingCriterion);
+        SortClipsByKey(endOffsetCriterion);
         SortByVariable("idlelevel", idleLevel);
         Clips.RemoveRange(1, Clips.Count - 1);
         return Clips[0];
@@ -48,14 +48,14 @@ public sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState
 
     // What the end of the clips is compared with
 
-    readonly EndOffsetCriterion endOffset = new(library);
-    readonly EndDirectionCriterion endDirection = new(library);
+    readonly EndOffsetCriterion endOffsetCriterion = new(library);
+    readonly EndDirectionCriterion endDirectionCriterion = new(library);
 
     /// <summary>Sets the requested gait and direction, relative to the body's direction of travel.</summary>
     public void SetDesiredMove(FixVector3 direction, Gait desiredGait)
     {
-        endOffset.desiredMove = direction;
-        endDirection.desiredMoveAngle = direction.AngleToRaw(FixVector3.NegUnitY);
+        endOffsetCriterion.desiredMove = direction;
+        endDirectionCriterion.desiredMoveAngle = direction.AngleToRaw(FixVector3.NegUnitY);
 
         // A sharp turn at full speed costs up to 90% of it.
         var current = FixVector3.FromSFix(SFix.kZero, -motion.speed, SFix.kZero);
@@ -64,12 +64,12 @@ public sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState
         SFix sharpness = SFix.Sin(turn - SFix.kPiOver2) / 2 + SFix.kHalf;
         SFix pace = SFix.Clamp(SFix.FromRaw(current.Magnitude() * SFix.kOneRaw / 75000), SFix.kZero, SFix.kOne);
         long loss = (long)(SFix.Pow(pace, SFix.kOne) * sharpness * SFix.kDotNine * 10000);
-        endOffset.expectedEndOffset = direction * AnimationLibrary.GetGaitTableValue(desiredGait) / 10000
+        endOffsetCriterion.expectedEndOffset = direction * AnimationLibrary.GetGaitTableValue(desiredGait) / 10000
             * (10000 - loss) / 10000;
     }
 
     /// <summary>Sets the point that the body should look at, in body coordinates.</summary>
-    public void SetFacingVector(FixVector3 point) => endDirection.localLookAt = point;
+    public void SetFacingVector(FixVector3 point) => endDirectionCriterion.localLookAt = point;
 
     // Filters
 
@@ -77,13 +77,13 @@ public sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState
     public void KeepBestDirectionAnims(PlayerActionType action, SFix tolerance, bool fixedTolerance)
     {
         bool basicFirst = fixedTolerance && action != PlayerActionType.Movement;
-        int best = FindBest(endDirection, basicFirst);
+        int best = FindBest(endDirectionCriterion, basicFirst);
         if (fixedTolerance) tolerance = new SFix(6, 100) * SFix.kPi;
         SFix direction = library.GetEnd(Clips[best]).lookDirection;
         int kept = 0;
         for (int i = 0; i < Clips.Count; i++)
             if (i == best || SFix.Abs(library.GetEnd(Clips[i]).lookDirection - direction) <= tolerance)
-                KeepRanked(i, kept++, endDirection, basicFirst);
+                KeepRanked(i, kept++, endDirectionCriterion, basicFirst);
         SortRanked(kept);
     }
 
@@ -102,11 +102,11 @@ public sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState
             return;
         }
         bool basicFirst = sameClassOnly && action != PlayerActionType.Movement;
-        int best = FindBest(endOffset, basicFirst);
+        int best = FindBest(endOffsetCriterion, basicFirst);
         int wantedClass = library.GetEnd(Clips[best]).velocityClass;
         for (int i = 0; i < Clips.Count; i++)
             if (i == best || HasSimilarEnd(Clips[i], wantedClass, tolerance, sameClassOnly, maxGaitDifference))
-                KeepRanked(i, kept++, endOffset, basicFirst);
+                KeepRanked(i, kept++, endOffsetCriterion, basicFirst);
         SortRanked(kept);
     }
 
@@ -122,48 +122,48 @@ public sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState
 
     // Sorts. The last one counts most, and earlier ones break its ties.
 
-    readonly BallDirectionCriterion ballDirection = new(library);
-    readonly ClipVariableCriterion clipVariable = new(library);
-    readonly LeadFootCriterion leadFoot = new(library, motion);
-    readonly StartFacingCriterion startFacing = new(library, motion);
-    readonly SpeedBandCriterion speedBand = new(library, motion);
-    readonly BumpDirectionCriterion bumpDirection = new(library);
-    readonly BaseAnimCriterion baseAnim = new(library);
-    readonly RetainStateCriterion retainState = new(library);
-    readonly IdleFacingCriterion idleFacing = new(library);
+    readonly BallDirectionCriterion ballDirectionCriterion = new(library);
+    readonly ClipVariableCriterion clipVariableCriterion = new(library);
+    readonly LeadFootCriterion leadFootCriterion = new(library, motion);
+    readonly StartFacingCriterion startFacingCriterion = new(library, motion);
+    readonly SpeedBandCriterion speedBandCriterion = new(library, motion);
+    readonly BumpDirectionCriterion bumpDirectionCriterion = new(library);
+    readonly BaseAnimCriterion baseAnimCriterion = new(library);
+    readonly RetainStateCriterion retainStateCriterion = new(library);
+    readonly IdleFacingCriterion idleFacingCriterion = new(library);
 
     /// <summary>By the velocity at the end. See `SetDesiredMove`.</summary>
-    public void SortByEnd() => SortClipsByKey(endOffset);
+    public void SortByEnd() => SortClipsByKey(endOffsetCriterion);
 
     /// <summary>By the direction in which the ball is kicked. See `Query`.</summary>
     public void SortByBallDirection()
     {
-        ballDirection.localBallDirection = Query.ballDirection;
-        SortClipsByKey(ballDirection);
+        ballDirectionCriterion.localBallDirection = Query.ballDirection;
+        SortClipsByKey(ballDirectionCriterion);
     }
 
     /// <summary>By the difference between "idlelevel" or "priority" and the requested value.</summary>
     public void SortByVariable(string name, int value)
     {
-        (clipVariable.name, clipVariable.target) = (name, value);
-        SortClipsByKey(clipVariable);
+        (clipVariableCriterion.name, clipVariableCriterion.target) = (name, value);
+        SortClipsByKey(clipVariableCriterion);
     }
 
     /// <summary>By how well the clips continue the movement of the body. `push`: direction in which it has been pushed, in body
     /// coordinates; `null`: it has not.</summary>
     public void SortByStart(PlayerActionType action, FixVector3? push)
     {
-        SortClipsByKey(leadFoot);
-        if (action != PlayerActionType.BallControl) SortClipsByKey(startFacing);
-        SortClipsByKey(speedBand);
+        SortClipsByKey(leadFootCriterion);
+        if (action != PlayerActionType.BallControl) SortClipsByKey(startFacingCriterion);
+        SortClipsByKey(speedBandCriterion);
         if (push is { } direction)
         {
-            bumpDirection.localBumpDirection = direction;
-            SortClipsByKey(bumpDirection);
+            bumpDirectionCriterion.localBumpDirection = direction;
+            SortClipsByKey(bumpDirectionCriterion);
         }
         if (action == PlayerActionType.Movement) return;
-        SortClipsByKey(baseAnim);
-        if (action == PlayerActionType.Deflect) SortClipsByKey(retainState);
+        SortClipsByKey(baseAnimCriterion);
+        if (action == PlayerActionType.Deflect) SortClipsByKey(retainStateCriterion);
     }
 
     const long notRanked = long.MaxValue;
@@ -214,7 +214,7 @@ public sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState
     }
 
     /// <summary>Outweighs all other keys.</summary>
-    long GetGroupKey(int clipIndex) => baseAnim.ComputeKey(clipIndex) << 40;
+    long GetGroupKey(int clipIndex) => baseAnimCriterion.ComputeKey(clipIndex) << 40;
 
     void KeepRanked(int from, int to, ClipRankCriterion criterion, bool basicFirst)
     {
