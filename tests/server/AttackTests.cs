@@ -146,7 +146,7 @@ public sealed class AttackTests : IAsyncLifetime
         // Reconnecting clients and the judge only have the record: it must contain the player's side and his request.
         eve.SignIn();
         eve.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "a" });
-        byte[] recordedEvent = eve.WaitFor(MessageId.Record)[6..].Chunk(MatchRecord.BatchSize)
+        byte[] recordedEvent = eve.WaitFor(MessageId.Record)[6..].Chunk(MatchStream.EntrySize)
             .First(piece => BinaryPrimitives.ReadInt32LittleEndian(piece) == -1);
         Assert.Equal((1, id == MessageId.Help ? 1 : 0), (recordedEvent[4], recordedEvent[5]));
     }

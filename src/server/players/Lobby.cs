@@ -459,10 +459,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchRelay relay, Operato
                 return;
             }
             guest.Invitation = new(host, guest, lineUp, json.Bool("auto"), Now + (long)(options.InvitationTimeout * 1000));
-            guest.Connection!.Send(MessageId.Invite, new()
-            {
-                ["user"] = host.Id, ["name"] = host.Account.Name, ["crest"] = host.Account.Crest,
-            });
+            guest.Connection!.Send(MessageId.Invite, host.Account.Describe());
         }
     }
 
