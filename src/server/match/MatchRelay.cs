@@ -52,6 +52,8 @@ sealed class MatchRelay : IDisposable
     public required OperatorLog Log { get; init; }
     public DisputeQueue Disputes { get; }
     public Action<RunningMatch>? Ended { get; set; }
+    /// <summary>Whether no new matches can begin. Running ones continue to their end.</summary>
+    public bool RefusesMatches { get; set; }
     public int Count
     {
         get { lock (matches) return matches.Count; }
