@@ -178,7 +178,7 @@ public static class App
         TickCount++;
         Now += 1.0 / rate;
         InvokeAll(TickBegins);
-        Renderer.ClearSingleDraws();
+        RenderQueue.ClearSingleDraws();
         if (HasWindow && Window.Update() is { } isInBackground)
         {
             IsInBackground = isInBackground;

@@ -1,29 +1,61 @@
+using System.Runtime.InteropServices;
 using Variant = Engine.ShaderFile.Variant;
 
 namespace Engine;
 
-// Instanced drawing: equal models become one draw call, with the data of each in the instance table.
-static unsafe partial class Renderer
+/// <summary>The point of view of a camera.</summary>
+readonly record struct CameraView(Matrix4x4 ViewProjection, Vector3 Eye);
+
+/// <summary>Instanced drawing: equal models become one draw call, a batch. Shaders find the transform, colour and bones of each
+/// model in the instance table, a texture.</summary>
+static unsafe class Batches
 {
     struct Batch
     {
-        internal Item First;
-        internal int Count, Row;
+        internal RenderItem First;
+        internal int Count;
+        /// <summary>Its first row in the instance table; -1: the model is drawn without it.</summary>
+        internal int Row;
         internal Variant Variant;
     }
 
-    static readonly List<Batch> batches = [];
+    static readonly List<Batch> all = [];
     static Vector4[] instanceTable = new Vector4[4096];
     static int usedRows;
+    static long tableVersion;
     static uint tableBuffer, tableTexture;
+    static CameraView view;
+    static long viewId;
     static ShaderProgram? currentProgram;
 
-    /// <summary>Joins equal neighbours into batches, and writes their data to the instance table.</summary>
-    static void BuildBatches(List<Item> items, Variant variant)
+    internal static void Begin()
     {
+        tableBuffer = Gl.New(Gl.GenBuffers);
+        tableTexture = Gl.New(Gl.GenTextures);
+        Gl.BindBuffer(Gl.TextureBuffer, tableBuffer);
+        Gl.BufferData(Gl.TextureBuffer, 16, null, Gl.StreamDraw);
+        Gl.ActiveTexture(Gl.Texture0 + 1);
+        Gl.BindTexture(Gl.TextureBuffer, tableTexture);
+        Gl.TexBuffer(Gl.TextureBuffer, Gl.Rgba32F, tableBuffer);
+        Gl.ActiveTexture(Gl.Texture0);
+    }
+
+    // Building batches
+
+    internal static void Clear()
+    {
+        all.Clear();
+        usedRows = 0;
+        tableVersion++;
+    }
+
+    /// <summary>Joins equal neighbours into batches, and writes their data to the instance table.</summary>
+    internal static Range Add(List<RenderItem> items, Variant variant = Variant.None)
+    {
+        int start = all.Count;
         for (int i = 0; i < items.Count;)
         {
-            Item first = items[i];
+            RenderItem first = items[i];
             int end = i + 1;
             while (end < items.Count && items[end].BatchKey == first.BatchKey && items[end].MeshId == first.MeshId
                 && items[end].Material.Queue == first.Material.Queue && IsSkinned(items[end]) == IsSkinned(first)) end++;
@@ -42,11 +74,12 @@ static unsafe partial class Renderer
                 EnsureTableSize();
                 for (int k = i, row = batch.Row; k < end; k++, row += rows) WriteInstance(items[k], row, isSkinned);
             }
-            batches.Add(batch);
+            all.Add(batch);
             i = end;
         }
+        return start..all.Count;
 
-        static bool IsSkinned(in Item item) => item.Model is { Bones.Length: > 0 };
+        static bool IsSkinned(in RenderItem item) => item.Model is { Bones.Length: > 0 };
     }
 
     static void EnsureTableSize()
@@ -54,43 +87,48 @@ static unsafe partial class Renderer
         if (usedRows > instanceTable.Length) Array.Resize(ref instanceTable, Math.Max(usedRows, instanceTable.Length * 2));
     }
 
-    static void WriteBones(in Item item)
+    static void WriteBones(in RenderItem item)
     {
         Model model = item.Model!;
-        if (model.BonesView == viewId && model.BonesBindPoses == item.Mesh.BindPoses) return;
-        (model.BonesView, model.BonesBindPoses, model.BonesRow) = (viewId, item.Mesh.BindPoses, usedRows);
-        Node[] bones = model.Bones;
-        Matrix4x4[] binds = item.Mesh.BindPoses;
-        usedRows += bones.Length * 3;
+        Matrix4x4[] bindPoses = item.Mesh.BindPoses;
+        if (model.BonesVersion == tableVersion && model.BonesBindPoses == bindPoses) return;
+        model.BonesVersion = tableVersion;
+        model.BonesBindPoses = bindPoses;
+        model.BonesRow = usedRows;
+        int boneCount = model.Bones.Length;
+        usedRows += boneCount * 3;
         EnsureTableSize();
-        for (int i = 0, row = model.BonesRow; i < bones.Length; i++, row += 3)
-            WriteMatrix(row, i < binds.Length ? binds[i] * model.GetBoneTransform(i) : model.GetBoneTransform(i));
+        for (int i = 0, row = model.BonesRow; i < boneCount; i++, row += 3)
+            WriteMatrix(row, i < bindPoses.Length ? bindPoses[i] * model.GetBoneTransform(i) : model.GetBoneTransform(i));
     }
 
-    static void WriteMatrix(int row, in Matrix4x4 m)
+    static void WriteMatrix(int row, in Matrix4x4 matrix)
     {
-        instanceTable[row] = new(m.M11, m.M21, m.M31, m.M41);
-        instanceTable[row + 1] = new(m.M12, m.M22, m.M32, m.M42);
-        instanceTable[row + 2] = new(m.M13, m.M23, m.M33, m.M43);
+        instanceTable[row] = new(matrix.M11, matrix.M21, matrix.M31, matrix.M41);
+        instanceTable[row + 1] = new(matrix.M12, matrix.M22, matrix.M32, matrix.M42);
+        instanceTable[row + 2] = new(matrix.M13, matrix.M23, matrix.M33, matrix.M43);
     }
 
-    static void WriteInstance(in Item item, int row, bool isSkinned)
+    static void WriteInstance(in RenderItem item, int row, bool isSkinned)
     {
         if (isSkinned) instanceTable[row] = new(item.Model!.BonesRow, 0, 0, 0);
         else WriteMatrix(row, item.Transform);
         Material material = item.Material;
         instanceTable[row + 3] = material.Color;
-        instanceTable[row + 4] = new(material.Tiling, material.Offset.X, material.Offset.Y);
+        instanceTable[row + 4] = GetTiling(material);
         row += 5;
         foreach (ref readonly ShaderFile.Value value in item.File.Values.AsSpan())
             if (value.IsPerInstance) instanceTable[row++] = GetValue(material, value);
     }
 
+    static Vector4 GetTiling(Material material) => new(material.Tiling, material.Offset.X, material.Offset.Y);
+
     static Vector4 GetValue(Material material, in ShaderFile.Value value) =>
         material.Values.TryGetValue(value.Name, out Vector4 own) || Material.Global.Values.TryGetValue(value.Name, out own)
             ? own : value.Default;
 
-    static void UploadTable()
+    /// <summary>Uploads the instance table. Call this after all batches were added.</summary>
+    internal static void Upload()
     {
         if (usedRows == 0) return;
         // A software renderer compiles special programs for tables with a size near a power of two, which froze the game for a
@@ -101,21 +139,62 @@ static unsafe partial class Renderer
         fixed (Vector4* start = instanceTable) Gl.BufferData(Gl.TextureBuffer, usedRows * 16, start, Gl.StreamDraw);
     }
 
-    static void Draw(in Batch batch, in View cameraView)
+    // Drawing
+
+    /// <summary>Sets the point of view. Call this also after anything else has used OpenGL.</summary>
+    internal static void SetView(in CameraView newView)
     {
-        Item item = batch.First;
+        view = newView;
+        viewId++;
+        currentProgram = null;
+    }
+
+    internal static void Draw(Range batches)
+    {
+        foreach (ref readonly Batch batch in CollectionsMarshal.AsSpan(all)[batches]) Draw(batch);
+    }
+
+    /// <summary>Draws opaque models, with a flush from time to time: a software renderer sets up triangles on one thread and
+    /// fills them on others. The first flush gives them the pitch, which covers a large area with few triangles. Later ones give
+    /// them so many at a time that they are busy while the next are set up.</summary>
+    internal static void DrawOpaque(Range batches)
+    {
+        const int trianglesPerFlush = 12000;
+        int unflushed = trianglesPerFlush;
+        foreach (ref readonly Batch batch in CollectionsMarshal.AsSpan(all)[batches])
+        {
+            Draw(batch);
+            unflushed += batch.First.Mesh.Triangles.Length / 3 * batch.Count;
+            if (unflushed < trianglesPerFlush) continue;
+            Gl.Flush();
+            unflushed = 0;
+        }
+    }
+
+    /// <summary>Draws a whole mesh that is in no batch.</summary>
+    internal static void Draw(Mesh mesh, Material material, in Matrix4x4 transform) => Draw(new Batch
+    {
+        First = new()
+        {
+            Mesh = mesh, Material = material, File = ShaderFile.Find(material.Shader), Transform = transform, Part = -1,
+        },
+        Count = 1, Row = -1,
+    });
+
+    static void Draw(in Batch batch)
+    {
+        RenderItem item = batch.First;
         if (item.File.GetProgram(batch.Variant) is not { } program) return;
         Material material = item.Material;
         if (currentProgram != program) Gl.UseProgram(program.Id);
         currentProgram = program;
-        if (program.View != viewId) SetViewUniforms(program, cameraView);
+        if (program.View != viewId) SetViewUniforms(program);
         if (batch.Row >= 0) Gl.Uniform1i(program.FirstRow, batch.Row);
         else
         {
-            Gl.UniformMatrix4fv(program.Transform, 1, 0, &item.Transform.M11);
-            Vector4 color = material.Color, tiling = new(material.Tiling, material.Offset.X, material.Offset.Y);
-            Gl.Uniform4fv(program.Color, 1, &color.X);
-            Gl.Uniform4fv(program.Tiling, 1, &tiling.X);
+            ShaderProgram.Set(program.Transform, item.Transform);
+            ShaderProgram.Set(program.Color, material.Color);
+            ShaderProgram.Set(program.Tiling, GetTiling(material));
         }
         foreach (ref readonly var own in program.Uniforms.AsSpan()) SetUniform(material, own.Value, own.Location, own.Slot);
         if (!batch.Variant.HasFlag(Variant.Shadow))
@@ -135,34 +214,17 @@ static unsafe partial class Renderer
         if (material.Blend is Blend.Add or Blend.Light) Gl.BlendFunc(Gl.One, Gl.OneMinusSourceAlpha);
     }
 
-    static Vector3 Rgb(Color c) => new(c.X, c.Y, c.Z);
-
-    static void SetViewUniforms(ShaderProgram program, in View cameraView)
+    static void SetViewUniforms(ShaderProgram program)
     {
         program.View = viewId;
-        Matrix4x4 viewProjection = cameraView.ViewProjection;
-        Gl.UniformMatrix4fv(program.ViewProjection, 1, 0, &viewProjection.M11);
-        Put3(program.Eye, cameraView.Eye);
-        Light light = sun ?? defaultLight;
-        float time = (float)(App.Now % 3600), ground = light.GroundHeight;
-        Gl.Uniform1fv(program.Time, 1, &time);
-        Gl.Uniform1fv(program.Ground, 1, &ground);
-        Put3(program.Sun, toSun);
-        Put3(program.Shade, light.Shade);
-        Vector4 lampPosition = lamp;
-        Gl.Uniform4fv(program.Lamp, 1, &lampPosition.X);
-        Vector4 fading = light.Fading;
-        Gl.Uniform4fv(program.Fading, 1, &fading.X);
-        Vector4 removed = lightTaken;
-        Gl.Uniform4fv(program.RemovedLight, 1, &removed.X);
-        Put3(program.SunColor, Rgb(light.Color));
-        Put3(program.SkyColor, Rgb(light.Sky) + extraLight);
-        Put3(program.GroundColor, Rgb(light.Ground));
-
-        static void Put3(int at, Vector3 value) => Gl.Uniform3fv(at, 1, &value.X);
+        ShaderProgram.Set(program.ViewProjection, view.ViewProjection);
+        ShaderProgram.Set(program.Eye, view.Eye);
+        ShaderProgram.Set(program.Time, (float)(App.Now % 3600));
+        Lighting.SetUniforms(program);
+        PlanarShadows.SetUniforms(program);
     }
 
-    static void SetUniform(Material material, in ShaderFile.Value value, int at, int slot)
+    static void SetUniform(Material material, in ShaderFile.Value value, int location, int slot)
     {
         if (slot >= 0)
         {
@@ -176,11 +238,11 @@ static unsafe partial class Renderer
         Vector4 vector = GetValue(material, value);
         switch (value.Type)
         {
-            case "float": Gl.Uniform1fv(at, 1, &vector.X); break;
-            case "vec2": Gl.Uniform2fv(at, 1, &vector.X); break;
-            case "vec3": Gl.Uniform3fv(at, 1, &vector.X); break;
-            case "vec4": Gl.Uniform4fv(at, 1, &vector.X); break;
-            default: Gl.Uniform1i(at, (int)vector.X); break;
+            case "float": ShaderProgram.Set(location, vector.X); break;
+            case "vec2": Gl.Uniform2fv(location, 1, &vector.X); break;
+            case "vec3": ShaderProgram.Set(location, new Vector3(vector.X, vector.Y, vector.Z)); break;
+            case "vec4": ShaderProgram.Set(location, vector); break;
+            default: Gl.Uniform1i(location, (int)vector.X); break;
         }
     }
 }

@@ -1,32 +1,44 @@
 namespace Engine;
 
-// Culling and sorting: what a camera sees, in the order in which it is drawn.
-static unsafe partial class Renderer
+/// <summary>A model, or one part of it, with its material.</summary>
+struct RenderItem
 {
-    /// <summary>A model, or one part of it, with its material.</summary>
-    struct Item
-    {
-        internal Mesh Mesh;
-        internal Material Material;
-        internal ShaderFile File;
-        internal Model? Model;
-        internal Matrix4x4 Transform;
-        internal int Part, MeshId;
-        internal long BatchKey;
-        internal float Distance;
-    }
+    internal Mesh Mesh;
+    internal Material Material;
+    internal ShaderFile File;
+    internal Model? Model;
+    internal Matrix4x4 Transform;
+    /// <summary>The part of the mesh; -1: all of it.</summary>
+    internal int Part;
+    internal int MeshId;
+    internal long BatchKey;
+    internal float Distance;
+}
 
-    static readonly List<Item> opaque = [], transparent = [], shadowCasters = [];
+/// <summary>What a camera sees, in the order in which it is drawn.</summary>
+static class RenderQueue
+{
+    internal static readonly List<RenderItem> Opaque = [], Transparent = [], ShadowCasters = [];
+    static readonly List<(Mesh Mesh, Matrix4x4 Transform, Material Material, int Layer)> singleDraws = [];
     static int lastMeshId;
-    /// <summary>Whether anything that casts a shadow fills much of the image.</summary>
-    static bool hasLargeCaster;
 
-    static void CollectVisible(Camera camera, in Matrix4x4 viewProjection)
+    /// <summary>Whether anything that casts a shadow fills much of the image.</summary>
+    internal static bool HasLargeCaster { get; private set; }
+
+    /// <summary>Adds a mesh without a node, for this tick only.</summary>
+    internal static void DrawOnce(Mesh mesh, Matrix4x4 transform, Material material, int layer) =>
+        singleDraws.Add((mesh, transform, material, layer));
+
+    /// <summary>Drops what was drawn for one tick only.</summary>
+    internal static void ClearSingleDraws() => singleDraws.Clear();
+
+    /// <summary>Fills the queue for a camera, after its light was chosen.</summary>
+    internal static void Fill(Camera camera, in Matrix4x4 viewProjection)
     {
-        opaque.Clear();
-        transparent.Clear();
-        shadowCasters.Clear();
-        hasLargeCaster = false;
+        Opaque.Clear();
+        Transparent.Clear();
+        ShadowCasters.Clear();
+        HasLargeCaster = false;
         Vector3 eye = camera.Node.WorldPosition;
         // Sizes on the screen, in pixels.
         const float maxVeryFarSize = 130, minLargeSize = 300;
@@ -48,25 +60,29 @@ static unsafe partial class Renderer
             bool isFar = pixels < (Quality.Level == 1 && model.FarBelow > 0 ? model.FarBelow : maxFarSize);
             bool isVeryFar = pixels < MathF.Min(maxFarSize / 2, maxVeryFarSize);
             if (pixels < model.Least) continue;
-            bool castsShadow = model.Casts && ((sun?.Layers ?? -1) >> model.Node.Layer & 1) != 0;
+            bool castsShadow = model.Casts && ((Lighting.Sun?.Layers ?? -1) >> model.Node.Layer & 1) != 0;
             if (castsShadow && distance < Quality.ShadowDistance && !(isFar && model.FarBelow > 0)
-                && Quality.Shadows != Shadows.None && IsShadowVisible(viewProjection, center, radius))
+                && Quality.Shadows != Shadows.None && PlanarShadows.IsVisible(viewProjection, center, radius))
             {
                 Mesh shadowMesh = mesh.Shadow ?? (isFar ? mesh.Far : null) ?? mesh;
                 if (isVeryFar && !Quality.DetailedShadows) shadowMesh = shadowMesh.Far ?? shadowMesh;
-                Add(shadowCasters, shadowMesh, model, transform, distance, camera, true);
-                hasLargeCaster |= isSkinned && pixels > minLargeSize;
+                AddShadow(shadowMesh, model, transform, camera);
+                HasLargeCaster |= isSkinned && pixels > minLargeSize;
             }
             if (!isVisible) continue;
-            Mesh visibleMesh = isFar ? mesh.Far ?? mesh : mesh;
-            Add(opaque, isVeryFar ? visibleMesh.Far ?? visibleMesh : visibleMesh, model, transform, distance, camera, false);
+            if (isFar) mesh = mesh.Far ?? mesh;
+            if (isVeryFar) mesh = mesh.Far ?? mesh;
+            int parts = Math.Max(1, mesh.PartStarts.Length);
+            for (int part = 0; part < parts; part++)
+                Add(model.Materials[Math.Min(part, model.Materials.Length - 1)], mesh, parts == 1 ? -1 : part, model, transform,
+                    distance, camera);
         }
         foreach (var (mesh, transform, material, layer) in singleDraws)
             if ((camera.Layers >> layer & 1) != 0 && mesh.Triangles.Length > 0)
                 Add(material, mesh, 0, null, transform, Vector3.Distance(transform.Translation, eye), camera);
-        opaque.Sort(ByBatch);
-        shadowCasters.Sort(ByBatch);
-        transparent.Sort(BackToFront);
+        Opaque.Sort(ByBatch);
+        ShadowCasters.Sort(ByBatch);
+        Transparent.Sort(BackToFront);
     }
 
     /// <summary>Returns the bounding sphere of a model, wherever its bones are.</summary>
@@ -82,7 +98,7 @@ static unsafe partial class Renderer
         return (Vector3.Transform((min + max) / 2, transform), radius * scale);
     }
 
-    static readonly Comparison<Item> ByBatch = static (a, b) =>
+    static readonly Comparison<RenderItem> ByBatch = static (a, b) =>
     {
         int order = a.Material.Queue.CompareTo(b.Material.Queue);
         if (order == 0) order = a.BatchKey.CompareTo(b.BatchKey);
@@ -91,38 +107,29 @@ static unsafe partial class Renderer
     };
 
     /// <summary>Decals come first, in any order, as the surfaces that they lie on hide them from each other.</summary>
-    static readonly Comparison<Item> BackToFront = static (a, b) =>
+    static readonly Comparison<RenderItem> BackToFront = static (a, b) =>
     {
         int order = a.Material.Queue.CompareTo(b.Material.Queue);
         if (order == 0) order = IsDecal(b).CompareTo(IsDecal(a));
         return order != 0 ? order : IsDecal(a) ? ByBatch(a, b) : b.Distance.CompareTo(a.Distance);
     };
 
-    static bool IsDecal(in Item item) => item.Material.Blend is Blend.Decal or Blend.Light;
+    static bool IsDecal(in RenderItem item) => item.Material.Blend is Blend.Decal or Blend.Light;
 
-    static void Add(List<Item> to, Mesh mesh, Model model, in Matrix4x4 transform, float distance, Camera camera, bool isShadow)
+    static void AddShadow(Mesh mesh, Model model, in Matrix4x4 transform, Camera camera)
     {
-        if (isShadow)
+        ShaderFile file = ShaderFile.Find(camera.Shader ?? model.Material.Shader);
+        ShadowCasters.Add(new()
         {
-            Material material = model.Material;
-            ShaderFile file = ShaderFile.Find(camera.Shader ?? material.Shader);
-            to.Add(new()
-            {
-                Mesh = mesh, Material = material, File = file, Model = model, Transform = transform, Part = -1,
-                MeshId = GetMeshId(mesh), BatchKey = file.Id,
-            });
-            return;
-        }
-        int parts = Math.Max(1, mesh.PartStarts.Length);
-        for (int part = 0; part < parts; part++)
-            Add(model.Materials[Math.Min(part, model.Materials.Length - 1)], mesh, parts == 1 ? -1 : part, model, transform,
-                distance, camera);
+            Mesh = mesh, Material = model.Material, File = file, Model = model, Transform = transform, Part = -1,
+            MeshId = GetMeshId(mesh), BatchKey = file.Id,
+        });
     }
 
     static void Add(Material material, Mesh mesh, int part, Model? model, in Matrix4x4 transform, float distance, Camera camera)
     {
         ShaderFile file = ShaderFile.Find(camera.Shader ?? material.Shader);
-        (material.Blend is Blend.Alpha or Blend.Decal or Blend.Add or Blend.Light ? transparent : opaque).Add(new()
+        (material.Blend is Blend.Alpha or Blend.Decal or Blend.Add or Blend.Light ? Transparent : Opaque).Add(new()
         {
             Mesh = mesh, Material = material, File = file, Model = model, Transform = transform,
             Part = mesh.PartStarts.Length > 1 ? part : -1,
@@ -133,7 +140,7 @@ static unsafe partial class Renderer
     static int GetMeshId(Mesh mesh) => mesh.Id != 0 ? mesh.Id : mesh.Id = ++lastMeshId;
 
     /// <summary>Whether a sphere, or a box with these half extents, intersects the view frustum.</summary>
-    static bool IsInFrustum(in Matrix4x4 viewProjection, Vector3 middle, float radius) =>
+    internal static bool IsInFrustum(in Matrix4x4 viewProjection, Vector3 middle, float radius) =>
         IsInFrustum(viewProjection, middle, default, radius);
 
     static bool IsInFrustum(in Matrix4x4 m, Vector3 middle, Vector3 halfExtents, float radius = 0)

@@ -246,14 +246,22 @@ sealed unsafe class ShaderProgram
     {
         Id = id;
         int GetLocation(string name) => Gl.Uniform(id, name);
-        (ViewProjection, Transform, Color, Tiling, FirstRow) =
-            (GetLocation("view_projection"), GetLocation("transform"), GetLocation("color"), GetLocation("tiling"),
-                GetLocation("first_row"));
-        (Eye, Time, Sun, SunColor, SkyColor, GroundColor) =
-            (GetLocation("eye"), GetLocation("time"), GetLocation("sun"), GetLocation("sun_color"), GetLocation("sky_color"),
-            GetLocation("ground_color"));
-        (Ground, Shade, Lamp) = (GetLocation("ground"), GetLocation("shade"), GetLocation("lamp"));
-        (Fading, RemovedLight) = (GetLocation("fading"), GetLocation("removed_light"));
+        ViewProjection = GetLocation("view_projection");
+        Transform = GetLocation("transform");
+        Color = GetLocation("color");
+        Tiling = GetLocation("tiling");
+        FirstRow = GetLocation("first_row");
+        Eye = GetLocation("eye");
+        Time = GetLocation("time");
+        Sun = GetLocation("sun");
+        SunColor = GetLocation("sun_color");
+        SkyColor = GetLocation("sky_color");
+        GroundColor = GetLocation("ground_color");
+        Ground = GetLocation("ground");
+        Shade = GetLocation("shade");
+        Lamp = GetLocation("lamp");
+        Fading = GetLocation("fading");
+        RemovedLight = GetLocation("removed_light");
         Gl.UseProgram(id);
         Gl.Uniform1i(GetLocation("picture"), 0);
         Gl.Uniform1i(GetLocation("instances"), 1);
@@ -270,6 +278,12 @@ sealed unsafe class ShaderProgram
         }
         Uniforms = [.. uniforms];
     }
+
+    // Sets a uniform of the program that is in use.
+    internal static void Set(int location, float value) => Gl.Uniform1fv(location, 1, &value);
+    internal static void Set(int location, Vector3 value) => Gl.Uniform3fv(location, 1, &value.X);
+    internal static void Set(int location, Vector4 value) => Gl.Uniform4fv(location, 1, &value.X);
+    internal static void Set(int location, Matrix4x4 value) => Gl.UniformMatrix4fv(location, 1, 0, &value.M11);
 
     /// <summary>When shaders change, they are compiled again and the old programs are no longer in use.</summary>
     ~ShaderProgram() => Gl.Release(GlObjectKind.Program, Id, contextId);
