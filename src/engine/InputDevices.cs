@@ -138,8 +138,10 @@ static class InputDevices
         pending.Clear();
         pending.UnionWith(pressed);
         pressed.Clear();
-        (wheel, pendingWheel) = (pendingWheel, 0);
-        (TypedText, pendingText) = (pendingText, "");
+        wheel = pendingWheel;
+        pendingWheel = 0;
+        TypedText = pendingText;
+        pendingText = "";
     }
 
     static bool IsDown(int code) => code >= firstPad ? Raylib.IsGamepadButtonDown(0, (GamepadButton)(code - firstPad))

@@ -66,7 +66,10 @@ public static unsafe class Mixer
             Log.WarnOnce($"mixer.txt has no snapshot \"{snapshot}\".");
             return;
         }
-        (blendFrom, blendTo, blendStart, blendDuration) = (new(groupLevels), levels, App.Now, seconds);
+        blendFrom = new(groupLevels);
+        blendTo = levels;
+        blendStart = App.Now;
+        blendDuration = seconds;
         if (seconds <= 0) Tick();
     }
 
@@ -253,7 +256,8 @@ public static unsafe class Mixer
                 frame = (int)at;
             }
             float fraction = (float)(at - frame);
-            int next = frame + 1 < count ? frame + 1 : voice.Loop ? 0 : frame;
+            int next = frame + 1;
+            if (next >= count) next = voice.Loop ? 0 : frame;
             float left = samples[frame * channels] * (1 - fraction) + samples[next * channels] * fraction;
             float right = channels == 1 ? left : samples[frame * 2 + 1] * (1 - fraction) + samples[next * 2 + 1] * fraction;
             mix[i] += left * loudness * MathF.Min(1, 1 - pan) / 32768;
@@ -263,7 +267,8 @@ public static unsafe class Mixer
             at += step;
         }
         voice.Position = at;
-        (voice.LastLoudness, voice.LastPan) = (targetLoudness, voice.Pan);
+        voice.LastLoudness = targetLoudness;
+        voice.LastPan = voice.Pan;
         if (voice.Stopping && targetLoudness <= 0) voice.IsOver = true;
     }
 }

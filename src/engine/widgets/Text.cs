@@ -72,12 +72,13 @@ public partial class Text : Widget
         Size = Size with { Y = MathF.Ceiling(Extent.Y) };
     }
 
+    /// <summary>Returns the size at which letters are rendered. In the world and in animations it changes all the time: coarse
+    /// steps keep the atlas small.</summary>
     int PixelSize(float scale)
     {
         float size = fontSize * scale;
-        // In the world and in animations the size changes all the time: coarse steps keep the atlas small.
-        return Math.Clamp(size < 20
-            ? (int)MathF.Round(size) : size < 64 ? (int)MathF.Round(size / 2) * 2 : (int)MathF.Round(size / 8) * 8, 5, 240);
+        int step = size < 20 ? 1 : size < 64 ? 2 : 8;
+        return Math.Clamp((int)MathF.Round(size / step) * step, 5, 240);
     }
 
     internal override void Draw(in DrawState state)

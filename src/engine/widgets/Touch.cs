@@ -148,8 +148,11 @@ static class Touch
 
     static void Press(Pointer pointer, Node? under)
     {
-        (pointer.Held, pointer.Start, pointer.PressTime, pointer.Pressed, pointer.Target) =
-            (true, pointer.Screen, App.Now, under, null);
+        pointer.Held = true;
+        pointer.Start = pointer.Screen;
+        pointer.PressTime = App.Now;
+        pointer.Pressed = under;
+        pointer.Target = null;
         if (under != null) Raise(under, pointer, PointerStep.Down);
         pointer.Dragged = pointer.Target == null ? FindScrollArea(under) : null;
         pointer.Target ??= under;

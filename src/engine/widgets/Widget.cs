@@ -194,12 +194,21 @@ public partial class Widget : Component
     internal virtual void Reset()
     {
         ReleaseDelegates();
-        (Size, Pivot, Anchor, Stretch, Color, Alpha) = (default, default, default, default, Color.One, 1);
-        (Visible, Touchable, Focusable, Plated) = (true, true, true, true);
-        (OwnAlpha, Gray, Selected, Clips) = (false, false, false, false);
-        (Title, Icon, ClickSound) = ("", "", "");
-        (Node.Position, Node.Rotation, Node.Scale) = (default, Quaternion.Identity, Vector3.One);
-        (Node.Active, Node.Layer, Node.Tag, Node.Motions, Node.Touched) = (true, 0, "", null, null);
+        Size = default;
+        Pivot = Anchor = Stretch = default;
+        Color = Color.One;
+        Alpha = 1;
+        Visible = Touchable = Focusable = Plated = true;
+        OwnAlpha = Gray = Selected = Clips = false;
+        Title = Icon = ClickSound = "";
+        Node.Position = default;
+        Node.Rotation = Quaternion.Identity;
+        Node.Scale = Vector3.One;
+        Node.Active = true;
+        Node.Layer = 0;
+        Node.Tag = "";
+        Node.Motions = null;
+        Node.Touched = null;
     }
 
     internal override void OnParentChanged()

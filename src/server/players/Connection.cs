@@ -168,7 +168,8 @@ sealed class Connection
                 {
                     if (cipher.DesDecode(body) is not [.. var message, var low, var high])
                         throw new InvalidDataException("A message has no number.");
-                    (body, LastReceived) = (message, (ushort)(low | high << 8));
+                    body = message;
+                    LastReceived = (ushort)(low | high << 8);
                 }
                 int id = ServerMessage.IdOf(body);
                 if (!IsWithinLimits(id)) throw new InvalidDataException("Too many messages.");

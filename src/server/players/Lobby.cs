@@ -87,7 +87,9 @@ sealed class Lobby
             // Codes come first, as players can use somebody else's code as their name.
             Player[] named = FindOnline(account => account.Code);
             if ((named.Length > 0 ? named : FindOnline(account => account.Name)) is not [var only]) return null;
-            (player, description, connection) = (only, Describe(only), only.Connection);
+            player = only;
+            description = Describe(only);
+            connection = only.Connection;
         }
         store.Ban(player.Id);
         connection?.Close();
