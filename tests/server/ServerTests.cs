@@ -5,24 +5,13 @@ using Microsoft.Data.Sqlite;
 
 namespace Server.Tests;
 
-public sealed class ServerTests : IAsyncLifetime
+public sealed class ServerTests : ServerTest
 {
-    readonly string folder = Directory.CreateTempSubdirectory("server").FullName;
-    GameServer server = null!;
-
-    ServerOptions Options => new()
+    protected override ServerOptions Options => new()
     {
         Port = 0, DataFile = Path.Combine(folder, "data.db"), Www = Path.Combine(folder, "www"),
         FallbackFiles = new Dictionary<string, string> { ["VORNUpdate/Version.txt"] = "1.13" },
     };
-
-    public async ValueTask InitializeAsync() => server = (await GameServer.Start(Options))!;
-
-    public async ValueTask DisposeAsync()
-    {
-        await server.DisposeAsync();
-        Directory.Delete(folder, true);
-    }
 
     [Fact]
     public async Task AccountsAndClubsSurviveARestartOfTheServer()
