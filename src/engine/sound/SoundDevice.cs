@@ -5,7 +5,7 @@ using Raylib_cs;
 
 namespace Engine;
 
-/// <summary>The sound device, which is opened for the first sound. It asks the mixer for samples, on a thread of its own.</summary>
+/// <summary>The sound device, which is opened for the first sound. It asks the mixer for samples on its own thread.</summary>
 static unsafe class SoundDevice
 {
     /// <summary>Seconds without a request after which the device counts as lost. One that is unplugged, or whose driver ends,

@@ -240,7 +240,7 @@ public static class Focus
             bounds.Offset(0, (previous!.At.Y - widget.At.Y) * remaining);
             bounds.Height += (previous.Size.Y - widget.Size.Y) * remaining;
         }
-        widget.DrawRounded(widget.Node.ChildTransform, state, bounds, 6,
-            widget.GetColor(state, App.Now - pressedTime < pressTime ? PressedHighlight : Highlight, false));
+        Color color = App.Now - pressedTime < pressTime ? PressedHighlight : Highlight;
+        widget.DrawRounded(state, bounds, 6, widget.GetColor(state, color, false));
     }
 }

@@ -16,7 +16,6 @@ public sealed class Shade : Widget
 
     internal override void Draw(in DrawState state)
     {
-        Matrix4x4 at = Node.ChildTransform;
         ReadOnlySpan<(float At, float Strength)> columns = this.columns.Length > 1 ? this.columns : [(0, 0), (1, 0)],
             rows = this.rows.Length > 1 ? this.rows : [(0, 0), (1, 0)];
         for (int i = 0; i + 1 < rows.Length; i++)
@@ -31,10 +30,10 @@ public sealed class Shade : Widget
                 while (flat && k + 2 < columns.Length && IsStraight(columns[first], columns[k + 1], columns[k + 2])) k++;
                 var (left, before) = columns[first];
                 var (right, after) = columns[k + 1];
-                QuadCorner topLeft = new(ToPosition(at, left * Size.X, top * Size.Y), default, GetShade(state, before, above)),
-                    topRight = new(ToPosition(at, right * Size.X, top * Size.Y), default, GetShade(state, after, above)),
-                    bottomRight = new(ToPosition(at, right * Size.X, bottom * Size.Y), default, GetShade(state, after, below)),
-                    bottomLeft = new(ToPosition(at, left * Size.X, bottom * Size.Y), default, GetShade(state, before, below));
+                QuadCorner topLeft = new(ToPosition(left * Size.X, top * Size.Y), default, GetShade(state, before, above)),
+                    topRight = new(ToPosition(right * Size.X, top * Size.Y), default, GetShade(state, after, above)),
+                    bottomRight = new(ToPosition(right * Size.X, bottom * Size.Y), default, GetShade(state, after, below)),
+                    bottomLeft = new(ToPosition(left * Size.X, bottom * Size.Y), default, GetShade(state, before, below));
                 // Transparent parts are skipped.
                 if ((topLeft.Color | topRight.Color | bottomRight.Color | bottomLeft.Color) >> 24 == 0) continue;
                 QuadBatch.Draw(null, topLeft, topRight, bottomRight, bottomLeft);

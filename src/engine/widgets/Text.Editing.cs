@@ -80,16 +80,16 @@ public partial class Text
     int PreviousIndex(int at) => at > 1 && char.IsLowSurrogate(text[at - 1]) ? at - 2 : Math.Max(0, at - 1);
     int NextIndex(int at) => at < text.Length - 1 && char.IsHighSurrogate(text[at]) ? at + 2 : Math.Min(text.Length, at + 1);
 
-    void DrawSelection(in Matrix4x4 at, in DrawState state, float unit)
+    void DrawSelection(in DrawState state, float unit)
     {
         if (!Marked || layout.Letters.Count == 0) return;
         float middle = Size.Y > 0 ? Size.Y / 2 : fontSize * 0.6f;
-        DrawRectangle(at, null, layout.Letters[0].At.X * unit, middle - fontSize * 0.6f,
+        DrawRectangle(null, layout.Letters[0].At.X * unit, middle - fontSize * 0.6f,
             layout.GetEnd(layout.Letters.Count - 1) * unit, middle + fontSize * 0.6f, default, Vector2.One,
             GetColor(state, new(1, 1, 1, 0.3f)));
     }
 
-    void DrawCaret(in Matrix4x4 at, in DrawState state, float unit)
+    void DrawCaret(in DrawState state, float unit)
     {
         if ((int)(App.Now * 2) % 2 == 1) return;
         int before = 0;
@@ -99,7 +99,7 @@ public partial class Text
         else if (layout.Letters.Count > 0) x = layout.Letters[0].At.X;
         else x = align.HasFlag(Align.Right) ? Size.X / unit : align.HasFlag(Align.Center) ? Size.X / unit / 2 : 0;
         float middle = Size.Y > 0 ? Size.Y / 2 : fontSize * 0.6f;
-        DrawRectangle(at, null, x * unit, middle - fontSize * 0.6f, x * unit + 1.5f, middle + fontSize * 0.6f, default,
+        DrawRectangle(null, x * unit, middle - fontSize * 0.6f, x * unit + 1.5f, middle + fontSize * 0.6f, default,
             Vector2.One, GetColor(state, Color.One));
     }
 }

@@ -85,8 +85,7 @@ public partial class Text : Widget
     {
         if (text.Length == 0 && !IsEditing) return;
         int size = PixelSize(state.Scale);
-        Matrix4x4 at = Node.ChildTransform;
-        bool isAligned = state.IsOnScreen && at.M11 == 1 && at.M12 == 0;
+        bool isAligned = state.IsOnScreen && Node.ChildTransform is { M11: 1, M12: 0 };
         // Letters that already have nearly the right size are drawn unscaled.
         float unit = isAligned && fontSize * state.Scale / size is > 0.97f and < 1.03f ? 1 / state.Scale : fontSize / size;
         layout.Update(size, bold || state.HasBoldTitle && Node.Name == "title", unit);
@@ -95,34 +94,33 @@ public partial class Text : Widget
         if (isAligned)
         {
             // Letters are only sharp if they are aligned to whole pixels.
-            Vector3 corner = ToPosition(at, 0, 0);
+            Vector3 corner = ToPosition(0, 0);
             Vector2 pixels = new Vector2(corner.X + state.Corner.X, state.Corner.Y - corner.Y) * state.Scale;
             nudge = (new Vector2(MathF.Round(pixels.X), MathF.Round(pixels.Y)) - pixels) / state.Scale;
         }
         uint upper = GetColor(state, Color.One),
-            lower = Lower is { } other ? Colors.Pack(other with { W = other.W * state.Alpha }) : upper;
+            lower = Lower is { } other ? GetColor(state, other, false) : upper;
         if (isHighlighted) upper = lower = Colors.Pack(state.TextColor with { W = Color.W * state.Alpha });
-        if (IsEditing) DrawSelection(at, state, unit);
+        if (IsEditing) DrawSelection(state, unit);
         if (Outline.W > 0 && !isHighlighted)
         {
             uint rim = Colors.Pack(Outline with { W = Outline.W * state.Alpha * Color.W });
             foreach (Letter letter in layout.Letters)
-                if (letter.Outline is { Size.X: > 0 } glyph) DrawGlyph(at, glyph, letter.At, unit, nudge, rim, rim, 0);
+                if (letter.Outline is { Size.X: > 0 } glyph) DrawGlyph(glyph, letter.At, unit, nudge, rim, rim, 0);
         }
         foreach (Letter letter in layout.Letters)
         {
             if (letter.Glyph.Size.X <= 0) continue;
             bool hasOwnColor = letter.Colored && !isHighlighted;
-            DrawGlyph(at, letter.Glyph, letter.At, unit, nudge,
-                hasOwnColor ? Colors.Pack(letter.Upper with { W = letter.Upper.W * state.Alpha }) : upper,
-                hasOwnColor ? Colors.Pack(letter.Lower with { W = letter.Lower.W * state.Alpha }) : lower, state.Gray ? 1 : 0);
+            DrawGlyph(letter.Glyph, letter.At, unit, nudge, hasOwnColor ? GetColor(state, letter.Upper, false) : upper,
+                hasOwnColor ? GetColor(state, letter.Lower, false) : lower, state.Gray ? 1 : 0);
         }
-        if (IsEditing) DrawCaret(at, state, unit);
+        if (IsEditing) DrawCaret(state, unit);
     }
 
-    void DrawGlyph(in Matrix4x4 at, Glyph glyph, Vector2 place, float unit, Vector2 nudge, uint upper, uint lower, float gray)
+    void DrawGlyph(Glyph glyph, Vector2 place, float unit, Vector2 nudge, uint upper, uint lower, float gray)
     {
         Vector2 from = (place + glyph.Offset * layout.Shrink) * unit + nudge, to = from + glyph.Size * (unit * layout.Shrink);
-        DrawRectangle(at, GlyphAtlas.Atlas, from.X, from.Y, to.X, to.Y, glyph.UvMin, glyph.UvMax, upper, lower, gray);
+        DrawRectangle(GlyphAtlas.Atlas, from.X, from.Y, to.X, to.Y, glyph.UvMin, glyph.UvMax, upper, lower, gray);
     }
 }

@@ -162,7 +162,7 @@ public partial class Widget : Component
     }
 
     /// <summary>Returns the position of a point in the scene, for widgets that are part of it.</summary>
-    public Vector3 ToWorld(Vector2 local) => ToPosition(Node.ChildTransform, local.X, local.Y);
+    public Vector3 ToWorld(Vector2 local) => ToPosition(local.X, local.Y);
 
     internal bool Contains(Vector2 local) =>
         Hit?.Invoke(local) ?? (local.X >= 0 && local.Y >= 0 && local.X < size.X && local.Y < size.Y);
@@ -292,11 +292,11 @@ public partial class Widget : Component
         Colors.Pack(isTinted ? color * Color with { W = Color.W * state.Alpha } : color with { W = color.W * state.Alpha });
 
     /// <summary>Converts a point, relative to the top left corner, y down, to a position in the canvas or the world.</summary>
-    internal Vector3 ToPosition(in Matrix4x4 at, float x, float y) =>
-        Vector3.Transform(new Vector3(x - pivot.X * size.X, pivot.Y * size.Y - y, 0), at);
+    internal Vector3 ToPosition(float x, float y) =>
+        Vector3.Transform(new Vector3(x - pivot.X * size.X, pivot.Y * size.Y - y, 0), Node.ChildTransform);
 
-    internal void DrawRectangle(in Matrix4x4 at, Texture? texture, float left, float top, float right, float bottom, Vector2 from,
+    internal void DrawRectangle(Texture? texture, float left, float top, float right, float bottom, Vector2 from,
         Vector2 to, uint color, uint? below = null, float gray = 0) =>
-        QuadBatch.DrawQuad(texture, ToPosition(at, left, top), ToPosition(at, right, top), ToPosition(at, right, bottom),
-            ToPosition(at, left, bottom), from, to, color, below ?? color, gray);
+        QuadBatch.DrawQuad(texture, ToPosition(left, top), ToPosition(right, top), ToPosition(right, bottom),
+            ToPosition(left, bottom), from, to, color, below ?? color, gray);
 }
