@@ -50,23 +50,28 @@ sealed partial class ShaderFile
                 float[] numbers =
                     [.. Number().Matches(numberList.Contains('(') ? numberList[numberList.IndexOf('(')..] : numberList)
                         .Select(number => float.Parse(number.Value, CultureInfo.InvariantCulture))];
-                for (int i = 0; i < 4 && numbers.Length > 0; i++)
-                    defaultValue[i] = numbers.Length == 1 ? numbers[0] : i < numbers.Length ? numbers[i] : 0;
+                if (numbers.Length == 1) defaultValue = new(numbers[0]);
+                else
+                    for (int i = 0; i < Math.Min(4, numbers.Length); i++) defaultValue[i] = numbers[i];
             }
             values.Add(new(match.Groups[3].Value, match.Groups[2].Value, defaultValue, isPerInstance));
             return isPerInstance ? "" : $"uniform {match.Groups[2].Value} {match.Groups[3].Value};";
         });
         Values = [.. values];
         Rows = 5 + Values.Count(value => value.IsPerInstance);
-        int v = text.IndexOf("#vertex", StringComparison.Ordinal), f = text.IndexOf("#fragment", StringComparison.Ordinal);
-        int end = v < 0 ? f : f < 0 ? v : Math.Min(v, f);
-        common = end < 0 ? text : text[..end];
-        vertex = v < 0 ? "" : text[(v + 7)..(f > v ? f : text.Length)];
-        fragment = f < 0 ? "" : text[(f + 9)..(v > f ? v : text.Length)];
+        // The names of the parts are between them.
+        string[] parts = PartName().Split(text);
+        common = parts[0];
+        vertex = GetPart("vertex");
+        fragment = GetPart("fragment");
+
+        string GetPart(string part) => Array.IndexOf(parts, part) is > 0 and var index ? parts[index + 1] : "";
     }
 
     [GeneratedRegex(@"^[ \t]*(uniform|each)\s+(\w+)\s+(\w+)\s*(?:=\s*([^;]+))?;", RegexOptions.Multiline)]
     private static partial Regex Declaration();
+    [GeneratedRegex("#(vertex|fragment)")]
+    private static partial Regex PartName();
     [GeneratedRegex(@"(?<![\w.])-?\d*\.?\d+(?:e-?\d+)?")]
     private static partial Regex Number();
 

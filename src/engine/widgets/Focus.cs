@@ -127,14 +127,10 @@ public static class Focus
     /// that.</summary>
     internal static bool OnPointer(Node? node, bool isPress)
     {
-        for (; node != null; node = node.Parent)
-            if (node.Find<Widget>() is { } widget && CanFocus(widget))
-            {
-                if (!isPress && current != null && heldRow == current && widget.Node.Parent == current.Node.Parent) return false;
-                requested = null;
-                MoveTo(widget);
-                return true;
-            }
+        if (node?.FindUpwards<Widget>(CanFocus) is not { } widget) return true;
+        if (!isPress && current != null && heldRow == current && widget.Node.Parent == current.Node.Parent) return false;
+        requested = null;
+        MoveTo(widget);
         return true;
     }
 
@@ -172,15 +168,9 @@ public static class Focus
 
     static IEnumerable<Widget> GetFocusable() => Widget.All.Where(CanFocus);
 
-    static bool CanFocus(Widget widget)
-    {
-        if (widget.Clicked == null && widget.Turned == null
-            && widget is not (Slider { Touchable: true } or Text { Editable: true }))
-            return false;
-        for (Node? at = widget.Node; at != null; at = at.Parent)
-            if (at.Find<Widget>() is { Focusable: false }) return false;
-        return true;
-    }
+    static bool CanFocus(Widget widget) =>
+        (widget.Clicked != null || widget.Turned != null || widget is Slider { Touchable: true } or Text { Editable: true })
+        && widget.Node.FindUpwards<Widget>(static widget => !widget.Focusable) == null;
 
     /// <summary>Whether a click would reach it. Widgets in the same scroll area count even if they are scrolled out of
     /// view.</summary>
@@ -200,12 +190,7 @@ public static class Focus
         return Touch.Find(middle)?.IsSameOrBelow(within) == true;
     }
 
-    static Widget? FindScrollArea(Widget widget)
-    {
-        for (Node? at = widget.Node.Parent; at != null; at = at.Parent)
-            if (at.Find<Widget>() is { CanScroll: true } area) return area;
-        return null;
-    }
+    static Widget? FindScrollArea(Widget widget) => Touch.FindScrollArea(widget.Node.Parent);
 
     static RectangleF GetBounds(Widget widget)
     {

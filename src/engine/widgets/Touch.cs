@@ -89,12 +89,8 @@ static class Touch
         else if (below > 0) Scroll(area, new(0, below));
     }
 
-    static Widget? FindScrollArea(Node? node)
-    {
-        for (; node != null; node = node.Parent)
-            if (node.Find<Widget>() is { CanScroll: true } area) return area;
-        return null;
-    }
+    /// <summary>Returns the nearest scroll area, here or above.</summary>
+    internal static Widget? FindScrollArea(Node? node) => node?.FindUpwards<Widget>(static widget => widget.CanScroll);
 
     /// <summary>Each finger is a pointer of its own until it is lifted.</summary>
     internal static void UpdateFingers(IReadOnlyList<(int Id, Vector2 At)> fingers)
@@ -196,12 +192,8 @@ static class Touch
     }
 
     /// <summary>Returns the nearest widget, here or above, that handles clicks.</summary>
-    static Widget? FindClickable(Node? node)
-    {
-        for (; node != null; node = node.Parent)
-            if (node.Find<Widget>() is { Clicked: not null, Touchable: true } widget) return widget;
-        return null;
-    }
+    static Widget? FindClickable(Node? node) =>
+        node?.FindUpwards<Widget>(static widget => widget is { Clicked: not null, Touchable: true });
 
     /// <summary>An exception in a click handler must not end the game.</summary>
     internal static void Click(Widget widget) => Invoke(widget, widget.Click, "clicked");

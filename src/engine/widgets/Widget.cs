@@ -100,17 +100,7 @@ public partial class Widget : Component
     internal Widget? Parent => Node.Parent?.Find<Widget>();
 
     /// <summary>Whether it is inside another widget, and drawn with it.</summary>
-    internal bool IsInsideWidget
-    {
-        get
-        {
-            if (isInsideWidget is { } known) return known;
-            bool found = false;
-            for (Node? at = Node.Parent; at != null && !found; at = at.Parent) found = at.Find<Widget>() != null;
-            isInsideWidget = found;
-            return found;
-        }
-    }
+    internal bool IsInsideWidget => isInsideWidget ??= Node.Parent?.FindUpwards<Widget>() != null;
 
     public void Click()
     {
@@ -151,15 +141,7 @@ public partial class Widget : Component
     }
 
     /// <summary>Offset from the top left corner of its canvas to the pivot, which is the origin for everything on it.</summary>
-    Vector2 CanvasOrigin
-    {
-        get
-        {
-            for (Node? at = Node; at != null; at = at.Parent)
-                if (at.Find<Canvas>() is { } canvas) return canvas.Pivot * canvas.Size;
-            return default;
-        }
-    }
+    Vector2 CanvasOrigin => Node.FindUpwards<Canvas>() is { } canvas ? canvas.Pivot * canvas.Size : default;
 
     /// <summary>Returns the position of a point in the scene, for widgets that are part of it.</summary>
     public Vector3 ToWorld(Vector2 local) => ToPosition(local.X, local.Y);
