@@ -99,7 +99,7 @@ public sealed class HudScreenshots
     }
 
     static MatchTeam Own => Match.GetLocalTeam();
-    static MatchPlayer Controlled => PlayerHubMgr.GetUserPlayer(Match);
+    static MatchPlayer Controlled => Match.GetUserPlayer();
     static MatchPlayer Teammate => Own.GetPlayers()[Own.GetPlayers()[9] == Controlled ? 8 : 9];
 
     /// <summary>The order matters: some situations begin where the previous one has ended.</summary>
@@ -221,7 +221,7 @@ public sealed class HudScreenshots
         Hold("Right");
         foreach (string name in new[] { "Burst", "Vision", "PowerShot", "StepOver", "Hunter", "FirmTackle" })
         {
-            PlayerHubMgr.Instance!.AddSkillUITips(name, 10, 900);
+            PlayerHubMgr.Instance!.SkillMarks.AddSkillUITips(name, 10, 900);
             WaitSeconds(0.6);
             SaveScreenshot("skill-" + name);
             WaitSeconds(1);
@@ -312,12 +312,12 @@ public sealed class HudScreenshots
     static void Rings()
     {
         Panel.Heads.GetHeadBar(Controlled)!.AddPerfectText(LTLocalization.GetText("Perfect"));
-        PlayerHubMgr.Instance!.ShowInputTime(1000, 220, 78, [0, 250], false, new(1, 1, 1, 1), Panel.Style.Colour,
+        PlayerHubMgr.Instance!.TimingRing.ShowInputTime(1000, 220, 78, [0, 250], false, new(1, 1, 1, 1), Panel.Style.Colour,
             Match.GetMatchClock() + 900);
         WaitSeconds(0.3);
         SaveScreenshot("rings1");
         WaitSeconds(0.8);
-        PlayerHubMgr.Instance.ShowInputTime(1000, 220, 78, [0, 250], true, new(1, 1, 1, 1), Panel.Style.Colour,
+        PlayerHubMgr.Instance!.TimingRing.ShowInputTime(1000, 220, 78, [0, 250], true, new(1, 1, 1, 1), Panel.Style.Colour,
             Match.GetMatchClock() + 600);
         Panel.ShowGuideInfo(0, -1, 0.5f);
         WaitSeconds(0.2);

@@ -155,7 +155,7 @@ public sealed class HudTests : HeadlessGameTest
         Panel.Board.ShowSmallBoard();
         Ticks(60);
         Assert.Equal(isShown, Panel.Board.scoreboard.Alpha > 0);
-        string own = Util.RemoveNumber(PlayerHubMgr.GetUserPlayer(Match).GetLastName());
+        string own = Util.RemoveNumber(Match.GetUserPlayer().GetLastName());
         Assert.Equal(isShown, App.Root.All<Text>().Any(text => text.Visible && text.Value == own));
     }
 
@@ -548,7 +548,7 @@ public sealed class HudTests : HeadlessGameTest
         OpenMatch(new() { UserSide = 0, Seed = 2 });
         KickOff();
         Ticks(2);
-        Vector2? place = Panel.Heads.GetHeadBar(PlayerHubMgr.GetUserPlayer(Match))!.TextPosition;
+        Vector2? place = Panel.Heads.GetHeadBar(Match.GetUserPlayer())!.TextPosition;
         Image mark = Panel.Main.Node.All<Image>()
             .First(image => image.Node.Name == "Tag" && image.Node.Parent!.Require<Widget>().At == place);
         float usual = mark.At.Y;
@@ -566,9 +566,9 @@ public sealed class HudTests : HeadlessGameTest
         OpenMatch(new() { UserSide = 0, Seed = 2 });
         KickOff();
         Ticks(2);
-        Node feet = Launch.Instance!.Scene!.Find(PlayerHubMgr.GetUserPlayer(Match))!.GetHumanoidInfo().GetTalentRoot()!;
-        PlayerHubMgr.Instance!.AddSkillUITips("Vision", 15, 600);
-        PlayerHubMgr.Instance.AddSkillUITips("NobodyHasMadeIt", 10, 600);
+        Node feet = Launch.Instance!.Scene!.Find(Match.GetUserPlayer())!.GetHumanoidInfo().GetTalentRoot()!;
+        PlayerHubMgr.Instance!.SkillMarks.AddSkillUITips("Vision", 15, 600);
+        PlayerHubMgr.Instance!.SkillMarks.AddSkillUITips("NobodyHasMadeIt", 10, 600);
         Assert.Equal(new Vector3(1.5f, 1, 1.5f), Assert.Single(feet.Children).Scale);
         Ticks(30);
         Assert.Single(feet.Children);
@@ -583,8 +583,8 @@ public sealed class HudTests : HeadlessGameTest
         OpenMatch(new() { UserSide = 0, Seed = 2, Tries = "SkillBurst" });
         KickOff();
         Ticks(2);
-        MatchPlayer player = PlayerHubMgr.GetUserPlayer(Match);
-        Assert.NotNull(PlayerHubMgr.GetKeySkill(player));
+        MatchPlayer player = Match.GetUserPlayer();
+        Assert.NotNull(player.GetKeySkill());
         Launch.Instance!.Queue(_ => player.Stamina.AddFatigueFactorInv(-player.Stamina.GetFatigueFactorInv()));
         Ticks(2);
         Input.Set("key:Space", 1);
@@ -852,7 +852,7 @@ public sealed class HudTests : HeadlessGameTest
         KickOff();
         Launch launch = Launch.Instance!;
         Ticks(900, () => !Match.GetLocalTeam().HasBallToPlay);
-        MatchPlayer player = PlayerHubMgr.GetUserPlayer(Match);
+        MatchPlayer player = Match.GetUserPlayer();
         foreach (int ms in new[] { 300, 20000 })
             launch.Signals.Show(new(MatchSignalKind.SkillTip, 1, player.GetPlayerIndex(), A: 1, B: ms, C: 10, Text: "Vision",
                 Record: new SkillDefine()));

@@ -50,7 +50,7 @@ sealed partial class SimulatedUser
             return;
         }
         string shown = panel.GetTip()?.Key ?? "";
-        MatchPlayer me = PlayerHubMgr.GetUserPlayer(match);
+        MatchPlayer me = match.GetUserPlayer();
         Vector3 at = me.GetPosition().ToSceneVector(), ball = match.GetBall().CurrentPos().ToSceneVector(),
             goal = new(match.GetLocalTeam().GetAttackDirection() * match.Options.PitchWidth / 20000f, 0, 0);
         bool ours = match.GetPossessionPlayer() == me;

@@ -202,7 +202,7 @@ sealed class AskControlBehaviour(AskControlAsset clip) : ClipBehaviour
     void WaitForRing(Launch launch)
     {
         if (launch is { Match: { } match, Scene: { } scene })
-            ringTrigger!.who = scene.Players.FirstOrDefault(view => view.Player == PlayerHubMgr.GetUserPlayer(match))?.Node;
+            ringTrigger!.who = scene.Players.FirstOrDefault(view => view.Player == match.GetUserPlayer())?.Node;
         if ((inputTime += App.Delta) > LessonRules.Patience) Director.Speed = 1;
         if (Director.Speed != 0) LeaveRing();
     }

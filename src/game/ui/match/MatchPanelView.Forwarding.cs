@@ -10,7 +10,7 @@ public sealed partial class MatchPanelView : ILessonPanel
     public void Pause() => Menu.Pause();
     /// <summary>The index of the player whom the user controls, or 0.</summary>
     public int GetMyContrlPlayerID() =>
-        Match is { } match && match.GetUserSide() >= 0 ? PlayerHubMgr.GetUserPlayer(match).GetPlayerIndex() : 0;
+        Match is { } match && match.GetUserSide() >= 0 ? match.GetUserPlayer().GetPlayerIndex() : 0;
     public void PutMatchTime() => Board.PutSocreBoardTime();
     internal static string FormatMatchTime(ulong time, int speed) => ScoreBoard.FormatMatchTime(time, speed);
     public void ShowRolePlayFail(bool show) => Tasks.ShowRolePlayFail(show);

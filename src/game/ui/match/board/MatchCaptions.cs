@@ -174,7 +174,7 @@ public sealed class MatchCaptions : MatchPart
     bool LowerLeftIsBusy()
     {
         if (Camera.Main is not { } camera || launch.Scene is not { } scene || IsCloseUp) return false;
-        MatchPlayer? own = match.GetUserSide() >= 0 ? PlayerHubMgr.GetUserPlayer(match) : null;
+        MatchPlayer? own = match.GetUserSide() >= 0 ? match.GetUserPlayer() : null;
         return IsThere(scene.Ball.WorldPosition) || own != null && scene.Find(own) is { } view && IsThere(view.GroundPosition);
 
         bool IsThere(Vector3 position)

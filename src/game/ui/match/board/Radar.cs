@@ -58,7 +58,7 @@ public sealed class Radar : MatchPart
         UpdatePulses();
         if (!radar.Visible) return;
         radarBall.At = ToRadarPosition(match.GetBall().PredictL(0));
-        MatchPlayer? controlled = radarOwn == null ? null : PlayerHubMgr.GetUserPlayer(match);
+        MatchPlayer? controlled = radarOwn == null ? null : match.GetUserPlayer();
         for (int side = 0; side < 2; side++)
         {
             List<MatchPlayer> players = match.GetTeam(side)!.GetPlayers();
@@ -110,7 +110,7 @@ public sealed class Radar : MatchPart
         if (Camera.Main is not { } camera) return false;
         Vector3 ball = launch.Scene!.Ball.WorldPosition;
         if (Covers(ball)) return true;
-        MatchPlayer? controlled = match.GetUserSide() >= 0 ? PlayerHubMgr.GetUserPlayer(match) : null;
+        MatchPlayer? controlled = match.GetUserSide() >= 0 ? match.GetUserPlayer() : null;
         foreach (MatchPlayerView view in launch.Scene.Players)
         {
             Vector3 position = view.GroundPosition;

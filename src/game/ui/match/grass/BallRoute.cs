@@ -113,7 +113,7 @@ public sealed class BallRoute : Component
         Vector3 to = routeKind == PlayerActionType.CrossPass ? toPoint : scene.GetGroundPosition(toPlayer!);
         if (routeKind == PlayerActionType.None)
         {
-            from = scene.GetGroundPosition(PlayerHubMgr.GetUserPlayer(fromPlayer!.GetTeam()));
+            from = scene.GetGroundPosition(fromPlayer!.GetTeam().GetUserPlayer());
             to = scene.GetGroundPosition(toPlayer!.GetTeam().GetControlledPlayer());
             if (!Shorten(ref from, ref to, playerGap, playerGap)) return;
             dotLine.Points = [from, to];

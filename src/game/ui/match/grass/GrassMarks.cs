@@ -13,16 +13,15 @@ public sealed class GrassMarks : MatchPart
     internal readonly TacticLineView[] tacticLines = new TacticLineView[2];
     internal BallRoute? ballRoute;
     internal PlayerHubMgr? playerHubMgr;
-    Vector3 ballBefore;
-    int chargeBefore;
-    double perfectUntil;
+    internal SkillAreaTips? SkillAreas { get; private set; }
+    /// <summary>Hides the area of a skill when the skill ends. Match time does not run while play is stopped.</summary>
+    readonly PooledTimedEntry areaEnd = new();
 
     internal override void Listen()
     {
         On(MatchSignalKind.PassRoute, ShowRoute);
         On(MatchSignalKind.PassRouteHidden, _ => HideRoute());
         On(MatchSignalKind.SkillTip, ShowSkillTip);
-        On(MatchSignalKind.ShotSound, PraiseShot);
         On(MatchSignalKind.ReplayBegins, _ => HideAll());
     }
 
@@ -40,10 +39,8 @@ public sealed class GrassMarks : MatchPart
             HideAll();
             return;
         }
-        if (playerHubMgr != null) WatchFirstTimeShot(playerHubMgr);
         playerHubMgr?.PutUI();
-        EndTimed();
-        WatchCharge();
+        EndArea();
         ballRoute?.Put2D();
         foreach (TacticLineView lines in tacticLines) lines.UpdateLines();
     }
@@ -54,53 +51,10 @@ public sealed class GrassMarks : MatchPart
         HideAll();
     }
 
-    /// <summary>When a ball comes to the controlled player in front of the goal, shows the right moment for a first-time
-    /// shot.</summary>
-    void WatchFirstTimeShot(PlayerHubMgr hub)
-    {
-        const float nearest = 4, furthest = 22, beforeGoal = 22, aside = 20, soonest = 0.25f, latest = 1.1f;
-        const int good = 250, widest = 220, narrowest = 78;
-        const float overHead = 1.8f;
-        Vector3 ball = launch.Scene!.Ball.WorldPosition, speed = (ball - ballBefore) / App.Delta;
-        ballBefore = ball;
-        MatchPlayer player = PlayerHubMgr.GetUserPlayer(match);
-        if (hub.ShowsInputTime || !match.IsHoldFlagSet() || match.GetPossessionPlayer() == player
-            || !match.GetLocalTeam().IsAttacking())
-            return;
-        Vector3 feet = launch.Scene.GetGroundPosition(player), toPlayer = (feet - ball) with { Y = 0 };
-        float distance = toPlayer.Length(), pace = (speed with { Y = 0 }).Length();
-        float ahead = (float)match.Defines.pitchHalfW - feet.X * match.GetLocalTeam().GetAttackDirection();
-        if (distance < nearest || distance > furthest || ahead > beforeGoal || Math.Abs(feet.Z) > aside || pace < 6) return;
-        float seconds = distance / pace;
-        // The ball must come to him, not past him.
-        if (seconds < soonest || seconds > latest || Vector3.Dot(speed, toPlayer) < 0.96f * pace * distance) return;
-        int time = (int)(seconds * 1000);
-        hub.ShowInputTime(time, widest, narrowest, [0, good], ball.Y > overHead, Color.One with { W = 0.6f }, style.Colour,
-            match.GetMatchClock() + (ulong)time);
-    }
-
-    /// <summary>Remembers kicks that were released just before the power bar turned red. If it was a shot, the user is
-    /// praised.</summary>
-    void WatchCharge()
-    {
-        const int weakest = 560, strongest = 680;
-        int charge = playerHubMgr?.ChargeValue ?? 0;
-        if (charge == 0 && chargeBefore is >= weakest and <= strongest) perfectUntil = App.Now + 0.6;
-        chargeBefore = charge;
-    }
-
-    void PraiseShot(MatchSignal signal)
-    {
-        if (signal.Side != match.GetUserSide() || App.Now > perfectUntil) return;
-        perfectUntil = 0;
-        if (match.GetTeam(signal.Side)?.GetPlayers().Find(player => player.GetPlayerIndex() == signal.Player) is { } shooter)
-            hud.Heads.GetHeadBar(shooter)?.AddPerfectText(LTLocalization.GetText("Perfect"));
-    }
-
     void HideAll()
     {
         playerHubMgr?.HideUI();
-        EndTimed(all: true);
+        EndArea(atOnce: true);
         ballRoute?.Hide2D();
         foreach (TacticLineView lines in tacticLines) lines.Clear();
     }
@@ -112,12 +66,12 @@ public sealed class GrassMarks : MatchPart
         MatchScene scene = launch.Scene!;
         int side = Math.Max(0, match.GetUserSide());
         teamLogo = PitchBoard.Make(match, looks);
-        SkillAreaTips.Make(style);
+        SkillAreas = SkillAreaTips.Make(style);
         tacticLines[1 - side] = TacticLineView.Make(match, scene, 1 - side, new(looks[1 - side].Color));
         tacticLines[side] = TacticLineView.Make(match, scene, side, style);
         if (match.GetUserSide() < 0) return;
         ballRoute = BallRoute.Make(scene, style);
-        playerHubMgr = PlayerHubMgr.Make(match, scene, style);
+        playerHubMgr = PlayerHubMgr.Make(match, scene, style, ballRoute);
         ballRoute.MakeFlight();
     }
 
@@ -139,52 +93,38 @@ public sealed class GrassMarks : MatchPart
         ballRoute?.Show(from, to, kind, new FixVector3(signal.B, signal.C, 0).ToSceneVector());
     }
 
+    /// <summary>Called when a skill of the user's player begins or ends.</summary>
     internal void ShowSkillTip(MatchSignal signal)
     {
         if (playerHubMgr == null || signal.Side != match.GetUserSide()
-            || hud.GetMyContrlPlayerID() != signal.Player) return;
+            || signal.Player != match.GetUserPlayer().GetPlayerIndex()) return;
+        bool begins = signal.A == 1;
+        if (!begins)
+        {
+            playerHubMgr.SkillMarks.RemoveSkillUITips(signal.Text);
+            EndArea(atOnce: true);
+            return;
+        }
+        ulong duration = (ulong)signal.B;
+        playerHubMgr.SkillMarks.AddSkillUITips(signal.Text, (int)signal.C, duration);
         // For skills that win the ball, shows how far he reaches.
         const int reach = 3;
-        bool winsBall = signal.A == 1 && !match.GetLocalTeam().HasBallToPlay;
-        if (winsBall)
-        {
-            SkillAreaTips.Instance?.ShowFollowArea(reach, PlayerHubMgr.GetUserPlayer(match), true);
-            HideAreaAfter((ulong)signal.B, signal.Record as SkillDefine);
-        }
-        else if (signal.A != 1) EndTimed(all: true);
-        if (signal.A == 1) playerHubMgr.AddSkillUITips(signal.Text, (int)signal.C, (ulong)signal.B);
-        else playerHubMgr.RemoveSkillUITips(signal.Text);
+        if (match.GetLocalTeam().HasBallToPlay) return;
+        SkillAreas!.ShowFollowArea(reach, match.GetUserPlayer(), true);
+        HideAreaAfter(duration);
     }
 
-    readonly PooledList<PooledTimedEntry> entries = new();
-    readonly List<PooledTimedEntry> timed = [];
-
-    /// <summary>Hides the area after `ms` of match time, which does not run while play is stopped. If the same event of a skill
-    /// shows it again, it stays longer; any other event replaces it.</summary>
-    void HideAreaAfter(ulong ms, SkillDefine? skill)
+    void HideAreaAfter(ulong ms)
     {
-        PooledTimedEntry? entry = timed.Find(candidate => candidate.skill == skill);
-        if (entry == null)
-        {
-            foreach (PooledTimedEntry other in timed) other.Reset();
-            timed.Clear();
-            timed.Add(entry = entries.Acquire());
-            entry.skill = skill;
-            entry.callback += _ => SkillAreaTips.Instance?.Hide();
-        }
-        entry.startClock = match.GetMatchClock();
-        entry.otherClock = entry.startClock + ms;
+        areaEnd.Reset();
+        areaEnd.startClock = match.GetMatchClock();
+        areaEnd.otherClock = areaEnd.startClock + ms;
+        areaEnd.callback += _ => SkillAreas!.Hide();
     }
 
-    void EndTimed(bool all = false)
+    void EndArea(bool atOnce = false)
     {
-        ulong now = match.GetMatchClock();
-        for (int i = timed.Count - 1; i >= 0; i--)
-        {
-            if (!all && !timed[i].IsDue(now)) continue;
-            timed[i].Finish();
-            timed.RemoveAt(i);
-        }
+        if (areaEnd.otherClock > 0 && (atOnce || areaEnd.IsDue(match.GetMatchClock()))) areaEnd.Finish();
     }
 
     internal void HideRoute()

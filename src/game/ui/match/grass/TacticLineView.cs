@@ -114,7 +114,7 @@ public sealed class TacticLineView : Component
             segment.Hide();
             if (from == null || segment.Alpha <= 0) continue;
             Vector3 start = scene.GetGroundPosition(from);
-            if (from != PlayerHubMgr.GetUserPlayer(match) || !own)
+            if (from != match.GetUserPlayer() || !own)
             {
                 segment.Ring.Node.Position = start;
                 (segment.Ring.Alpha, segment.Ring.Visible) = (segment.Alpha, true);

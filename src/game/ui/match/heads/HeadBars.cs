@@ -13,12 +13,15 @@ public sealed class HeadBars : MatchPart
     /// names.</summary>
     readonly List<Vector2> textPositions = [], namePositions = [];
     ulong nextPlayerSeenAt;
-    int hintsLeft;
+    int hintsLeft, chargeBefore;
+    /// <summary>`App.Now` until which a shot is praised.</summary>
+    double perfectUntil;
 
     internal override void Listen()
     {
         On(MatchSignalKind.HeadBarText, AddHeadBarText);
         On(MatchSignalKind.StaminaChange, ShowStaminaChange);
+        On(MatchSignalKind.ShotSound, PraiseShot);
         On(MatchSignalKind.RestartBegins, _ => { foreach (PlayerHeadBar bar in headBars) bar.ResetForRestart(); });
         On(MatchSignalKind.ReplayBegins, _ =>
         {
@@ -31,6 +34,7 @@ public sealed class HeadBars : MatchPart
     internal override void Put(bool live)
     {
         canvas.Visible = true;
+        if (live) WatchCharge();
         PutHeadBars(live);
     }
 
@@ -78,15 +82,35 @@ public sealed class HeadBars : MatchPart
 
     /// <summary>The icon of his own skill, or else the one that came with the text.</summary>
     string GetIcon(MatchPlayer player, in MatchSignal signal) =>
-        PlayerHubMgr.GetKeySkill(player) is { } skill && skill.displayName == signal.Text
+        player.GetKeySkill() is { } skill && skill.displayName == signal.Text
         && match.Tables.GetPlayerSkillListByID(skill.skillId) is { } row ? row.ShowUI : signal.Text2;
 
     internal void ShowStaminaChange(MatchSignal signal)
     {
         if (FindHeadBar(signal) is not { } bar) return;
         bar.AddStrengthChange((int)signal.A, (HeadBarTextType)signal.B);
-        if (signal.A < 0 && match.GetUserSide() == signal.Side && bar.Player == PlayerHubMgr.GetUserPlayer(match))
+        if (signal.A < 0 && match.GetUserSide() == signal.Side && bar.Player == match.GetUserPlayer())
             After(1, hud.Tutorial.OnFatigueTipTimer);
+    }
+
+    /// <summary>Remembers kicks that were released just before the power bar turned red. If it was a shot, the user is
+    /// praised.</summary>
+    void WatchCharge()
+    {
+        // In ms. The shot may follow a little later.
+        const int weakest = 560, strongest = 680;
+        const double maxDelay = 0.6;
+        int charge = hud.Grass.playerHubMgr?.ChargeValue ?? 0;
+        if (charge == 0 && chargeBefore is >= weakest and <= strongest) perfectUntil = App.Now + maxDelay;
+        chargeBefore = charge;
+    }
+
+    void PraiseShot(MatchSignal signal)
+    {
+        if (signal.Side != match.GetUserSide() || App.Now > perfectUntil) return;
+        perfectUntil = 0;
+        if (match.GetTeam(signal.Side)?.GetPlayers().Find(player => player.GetPlayerIndex() == signal.Player) is { } shooter)
+            GetHeadBar(shooter)?.AddPerfectText(LTLocalization.GetText("Perfect"));
     }
 
     internal void PutHeadBars(bool live)
@@ -97,7 +121,7 @@ public sealed class HeadBars : MatchPart
             HideAll();
             return;
         }
-        MatchPlayer? controlled = match.GetUserSide() >= 0 ? PlayerHubMgr.GetUserPlayer(match) : null;
+        MatchPlayer? controlled = match.GetUserSide() >= 0 ? match.GetUserPlayer() : null;
         MatchPlayer? next = controlled == null || hud.Keys.ContrlType != ControlMode.Defence
             ? null : match.GetLocalTeam().GetSwitchCandidate();
         if (next == controlled) next = null;
@@ -112,7 +136,7 @@ public sealed class HeadBars : MatchPart
         {
             (ownBar.Tip, ownBar.HasTouchControls) = (hud.Tutorial.GetTip(), hud.TouchControls.AreShown);
             ownBar.TipMotion = hud.Lesson.guideKey == null ? -1 : hud.Lesson.guideBtnType;
-            if (Input.Pressed("Skill") && PlayerHubMgr.GetKeySkill(controlled!) is { } skill && !skill.IsActive()
+            if (Input.Pressed("Skill") && controlled!.GetKeySkill() is { } skill && !skill.IsActive()
                 && !skill.IsRageEnough()) ownBar.ShowStaminaShortage();
             ownBar.Put2D(ownHead, true, null, showsTexts, textPositions);
             if (ownBar.TextPosition is { } own) textPositions.Add(own);

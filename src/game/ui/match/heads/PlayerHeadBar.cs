@@ -313,7 +313,7 @@ public sealed class PlayerHeadBar
         top -= ownSide ? Lift(GameSettings.Instance.NamePos, NameHeight)
             : Lift(GameSettings.Instance.OppoNamePos, OtherNameHeight);
         GuideTip? tip = isBehindScore ? null : isControlled ? Tip : next is { Length: > 0 } ? new(next, "") : null;
-        SkillButtonTrigger? skill = PlayerHubMgr.GetKeySkill(player);
+        SkillButtonTrigger? skill = player.GetKeySkill();
         FlushTexts(now, skill, tip != null || tipAlpha > 0 || atEdge || isBehindScore);
         widgets!.tip.Visible = UpdateFade(ref tipAlpha, tip != null && !atEdge) > 0;
         widgets.tip.Alpha = isControlled ? tipAlpha : tipAlpha * crowdingAlpha;

@@ -92,7 +92,7 @@ public sealed class LessonPages : MatchPart
 
     void ClearRequest()
     {
-        if (highLightBtn != null) SkillAreaTips.Instance?.Hide();
+        if (highLightBtn != null) hud.Grass.SkillAreas?.Hide();
         (highLightBtn, guideKey) = (null, null);
     }
 
@@ -100,7 +100,7 @@ public sealed class LessonPages : MatchPart
     /// shots.</summary>
     void ShowKickArea(ButtonFunction button)
     {
-        if (SkillAreaTips.Instance is not { } areas) return;
+        if (hud.Grass.SkillAreas is not { } areas) return;
         areas.Hide();
         int[]? zone = button switch
         {
@@ -108,7 +108,7 @@ public sealed class LessonPages : MatchPart
             ButtonFunction.e_ButtonFunction_Shot => [30, -20, 52, 20],
             _ => null,
         };
-        if (zone != null) areas.ShowStaticArea(zone, PlayerHubMgr.GetUserPlayer(match), true);
+        if (zone != null) areas.ShowStaticArea(zone, match.GetUserPlayer(), true);
     }
 
     public void ShowGuideJoystick() => RequestKey(ButtonFunction.e_ButtonFunction_Up, LTLocalization.GetText("Move"));
@@ -162,7 +162,7 @@ public sealed class LessonPages : MatchPart
     {
         if (hud.Grass.playerHubMgr is not { } ring) return;
         float? angle = guideJoystickAngle;
-        if (guideKey != null && guideTarget is { } to && launch.Scene!.Find(PlayerHubMgr.GetUserPlayer(match)) is { } view)
+        if (guideKey != null && guideTarget is { } to && launch.Scene!.Find(match.GetUserPlayer()) is { } view)
         {
             Vector3 direction = to - view.GroundPosition;
             if (direction.Length() > 3) angle = MathF.Atan2(direction.X, direction.Z) * 180 / MathF.PI;

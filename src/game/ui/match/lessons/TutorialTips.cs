@@ -99,7 +99,7 @@ public sealed class TutorialTips : MatchPart
     {
         if (match.GetUserSide() < 0 || !match.IsClockRunning() || match.GetPeriod() == MatchPeriod.Penalties
             || !match.GetLocalInputController().IsManualControl()) return null;
-        return OwnSkill is { } skill && PlayerHubMgr.IsReady(skill) && IsProperSkillTypeAndArea(skill)
+        return OwnSkill is { } skill && skill.IsReady() && IsProperSkillTypeAndArea(skill)
             && skill.ShowsUseTips() ? skill : null;
     }
 
@@ -115,7 +115,7 @@ public sealed class TutorialTips : MatchPart
     }
 
     /// <summary>The skill of the player whom the user controls.</summary>
-    SkillButtonTrigger? OwnSkill => PlayerHubMgr.GetKeySkill(PlayerHubMgr.GetUserPlayer(match));
+    SkillButtonTrigger? OwnSkill => match.GetUserPlayer().GetKeySkill();
 
     void CountSkills()
     {
@@ -196,7 +196,7 @@ public sealed class TutorialTips : MatchPart
         MatchTeam team = match.GetLocalTeam(), other = team.GetOpponent();
         bool manual = match.GetLocalInputController().IsManualControl(), gap = match.GetMatchClock() - lastTipTime >= tipGap;
         bool runs = launch.ProcessNum != 0;
-        MatchPlayer player = PlayerHubMgr.GetUserPlayer(match);
+        MatchPlayer player = match.GetUserPlayer();
         return tip switch
         {
             TutorialTip.Defense => gap && manual && other.CanPlayBall() && PossessionMs(other) > 3000,
@@ -235,7 +235,7 @@ public sealed class TutorialTips : MatchPart
         MatchTeam team = match.GetLocalTeam();
         InputController input = match.GetLocalInputController();
         bool manual = input.IsManualControl(), lost = !team.IsAttacking(),
-            hasSwitched = PlayerHubMgr.GetUserPlayer(match) != curTutorialPlayer;
+            hasSwitched = match.GetUserPlayer() != curTutorialPlayer;
         return tip switch
         {
             TutorialTip.Defense => team.IsAttacking() || !manual || input.GetButton(e_ButtonFunction_Pressure),
@@ -259,7 +259,7 @@ public sealed class TutorialTips : MatchPart
         tipCount[(int)tip]--;
         curTutorialAction = tip;
         activeLayers |= LayerOf(tip);
-        curTutorialPlayer = PlayerHubMgr.GetUserPlayer(match);
+        curTutorialPlayer = match.GetUserPlayer();
         curTutorialIsHumanControlMode = match.GetLocalInputController().IsManualControl();
         SetTutorialActive(true, tip, curTutorialPlayer);
     }
@@ -270,8 +270,8 @@ public sealed class TutorialTips : MatchPart
         if (tip == TutorialTip.Crossing && active) ShowCrossingArea(player!);
         else if (tip == TutorialTip.Crossing) DrawArea.Instance?.Hide();
         // Shots from here have a chance.
-        if (tip == TutorialTip.Shoot && active) SkillAreaTips.Instance?.ShowStaticArea([30, -20, 52, 20], player, true);
-        else if (tip == TutorialTip.Shoot) SkillAreaTips.Instance?.Hide();
+        if (tip == TutorialTip.Shoot && active) hud.Grass.SkillAreas?.ShowStaticArea([30, -20, 52, 20], player, true);
+        else if (tip == TutorialTip.Shoot) hud.Grass.SkillAreas?.Hide();
     }
 
     /// <summary>Shows the area from which a high ball is a cross.</summary>
@@ -394,7 +394,7 @@ public sealed class TutorialTips : MatchPart
         guidePage = MakeFullScreen("ui://Match/Page", main.Node);
         // The score stays bright.
         guidePage.Node.Index = main.Node.Require<Node>("MatchItem").Index;
-        SHumanoidInfo? rig = launch.Scene!.Find(PlayerHubMgr.GetUserPlayer(match))?.GetHumanoidInfo();
+        SHumanoidInfo? rig = launch.Scene!.Find(match.GetUserPlayer())?.GetHumanoidInfo();
         Vector2 playerPosition = ToPanelPosition(rig?.Bones[SHumanoidInfo.Spine].WorldPosition ?? about);
         guidePage.Node.Require<Image>("dark").Texture =
             Darkness([(playerPosition, new(125, 125)), (ToPanelPosition(about), new(150, 120))]);
