@@ -253,7 +253,7 @@ public sealed class HudScreenshots
 
     static void FatiguePage()
     {
-        Panel.FatiguePage();
+        Panel.Tutorial.FatiguePage();
         WaitSeconds(0.6);
         SaveScreenshot("page");
         WaitSeconds(2);
@@ -279,7 +279,7 @@ public sealed class HudScreenshots
     static void TouchLayer()
     {
         Hold();
-        Panel.ShowTouchLayer();
+        Panel.TouchControls.Layer!.Show();
         WaitSeconds(0.5);
         SaveScreenshot("touch");
         // Let the AI bring the ball back into play. Then show the controls for a thumb that sprints, and can kick without being
@@ -287,7 +287,7 @@ public sealed class HudScreenshots
         Launch.Controls.ModeSwitched(false);
         WaitSeconds(40, () => Match.IsClockRunning() && Own.CanPlayBallAlone() && !Panel.IsCloseUp);
         Launch.Controls.ModeSwitched(true);
-        Panel.ShowTouchLayer();
+        Panel.TouchControls.Layer!.Show();
         WaitSeconds(0.3);
         SprintJoyMgr.Instance!.OnTouchStart();
         WaitSeconds(0.3);
@@ -319,11 +319,11 @@ public sealed class HudScreenshots
         WaitSeconds(0.8);
         PlayerHubMgr.Instance!.TimingRing.ShowInputTime(1000, 220, 78, [0, 250], true, new(1, 1, 1, 1), Panel.Style.Colour,
             Match.GetMatchClock() + 600);
-        Panel.ShowGuideInfo(0, -1, 0.5f);
+        Panel.Lesson.ShowGuideInfo(0, -1, 0.5f);
         WaitSeconds(0.2);
         SaveScreenshot("rings2");
-        Panel.HideGuideInfo();
-        Panel.DeactiveGuideUI();
+        Panel.Lesson.HideGuideInfo();
+        Panel.Lesson.DeactiveGuideUI();
         WaitSeconds(1);
     }
 
@@ -384,7 +384,7 @@ public sealed class HudScreenshots
 
     static void RequestedReplay()
     {
-        Panel.Pause();
+        Panel.Menu.Pause();
         WaitSeconds(0.4);
         SaveScreenshot("again1");
         Press("key:Down");
@@ -422,28 +422,28 @@ public sealed class HudScreenshots
 
     static void GuideParts()
     {
-        Panel.ShowGuideInfo(0, 2, -1);
-        Panel.ShowTargetArrow(40, 0, 10);
-        Panel.ShowGuideTips("Run to the ring");
+        Panel.Lesson.ShowGuideInfo(0, 2, -1);
+        Panel.Lesson.ShowTargetArrow(40, 0, 10);
+        Panel.Lesson.ShowGuideTips("Run to the ring");
         WaitSeconds(0.5);
         SaveScreenshot("guide1");
-        Panel.DeactiveGuideUI();
-        Panel.ShowGuideDialog(12, 1);
+        Panel.Lesson.DeactiveGuideUI();
+        Panel.Lesson.ShowGuideDialog(12, 1);
         WaitSeconds(0.8);
         SaveScreenshot("dialog");
-        Panel.HideGuideDialog();
+        Panel.Lesson.HideGuideDialog();
         System.Xml.XmlDocument choices = new();
         choices.LoadXml("<Choices><Drill Title=\"Edge of the box\"><Good SkillID=\"1003\"/><Good SkillID=\"1005\"/></Drill>"
             + "<Drill Title=\"Take it\"><Good Name=\"Solvane\" TechID=\"2002\"/></Drill></Choices>");
-        Panel.InitGuideChoice(choices.DocumentElement!.ChildNodes);
-        Panel.ShowGuideChoice(1, -1);
+        Panel.Lesson.InitGuideChoice(choices.DocumentElement!.ChildNodes);
+        Panel.Lesson.ShowGuideChoice(1, -1);
         WaitSeconds(0.4);
         SaveScreenshot("guide2");
-        Panel.HideGuideChoice();
-        Panel.UpdateGuideFinish("Passing", "3 of 3", "Passing +2");
-        Panel.ShowGuideFinish(true, "");
+        Panel.Lesson.HideGuideChoice();
+        Panel.Lesson.UpdateGuideFinish("Passing", "3 of 3", "Passing +2");
+        Panel.Lesson.ShowGuideFinish(true, "");
         WaitSeconds(0.4);
         SaveScreenshot("guide3");
-        Panel.HideGuideFinish();
+        Panel.Lesson.HideGuideFinish();
     }
 }

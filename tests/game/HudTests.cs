@@ -46,7 +46,7 @@ public sealed class HudTests : HeadlessGameTest
         }
         Assert.Empty(warnings);
         Assert.Equal(2, Panel.Menu.MatchSkipBtnState);
-        Panel.Pause();
+        Panel.Menu.Pause();
         Widget[] rows = [.. App.Root.All<Widget>().Where(widget =>
             widget.Node.Parent?.Name == "list" && widget.Visible && widget.Node.Path.Contains("panel"))];
         Assert.True(rows.Length >= 3);
@@ -99,7 +99,7 @@ public sealed class HudTests : HeadlessGameTest
         OpenMatch(new() { UserSide = 0, Seed = 2 });
         KickOff();
         Camera camera = Camera.Main!;
-        Panel.ActivateCanvasMask();
+        Panel.Wipe.Sweep(false);
         HashSet<string> seen = [];
         for (int i = 0; i < 120; i++)
         {
@@ -115,11 +115,11 @@ public sealed class HudTests : HeadlessGameTest
         Assert.Equal(["all", "right", "none", "left"], seen);
         Assert.Equal(1, camera.RenderedArea.Width);
 
-        Panel.ActivateCanvasMask();
+        Panel.Wipe.Sweep(false);
         Ticks(25);
         Assert.NotEqual(1, camera.RenderedArea.Width);
         // The pause menu hides the band.
-        Panel.Pause();
+        Panel.Menu.Pause();
         Ticks(1);
         Assert.Equal(1, camera.RenderedArea.Width);
     }
@@ -183,12 +183,12 @@ public sealed class HudTests : HeadlessGameTest
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
         KickOff();
-        Panel.Pause();
+        Panel.Menu.Pause();
         Panel.OnMessage(new Message(NotiConst.Match_End, (int)MatchEndType.MatchEnd));
         Ticks(2);
-        Assert.False(Panel.IsMenuOpen);
-        Panel.Pause();
-        Assert.False(Panel.IsMenuOpen);
+        Assert.False(Panel.Menu.IsOpen);
+        Panel.Menu.Pause();
+        Assert.False(Panel.Menu.IsOpen);
     }
 
     /// <summary>40 of 90 minutes are left, in a match that takes five minutes in reality.</summary>
@@ -197,7 +197,7 @@ public sealed class HudTests : HeadlessGameTest
     {
         OpenMatch(new() { UserSide = 0, Seed = 2, Minute = 50 });
         KickOff();
-        Panel.Pause();
+        Panel.Menu.Pause();
         string left = App.Root.All<Text>().First(text => text.Node.Name == "time").Value;
         Assert.Matches(@"^50:\d\d\D+3\D", left);
     }
@@ -209,13 +209,13 @@ public sealed class HudTests : HeadlessGameTest
         OpenMatch(new() { UserSide = 0, Seed = 2 });
         AppFacade.Instance.AddManager<PanelManager>("PanelManager");
         UIManager panels = AppFacade.Instance.AddManager<UIManager>("UIManager");
-        Panel.Pause();
+        Panel.Menu.Pause();
         panels.OpenWindow("Give up?", "", () => Assert.Fail("The question was answered with yes."));
         Ticks(40);
         Press("key:Escape");
-        Assert.Equal((false, true), (CmWaitView.Instance!.IsAsking, Panel.IsMenuOpen));
+        Assert.Equal((false, true), (CmWaitView.Instance!.IsAsking, Panel.Menu.IsOpen));
         Press("key:Escape");
-        Assert.False(Panel.IsMenuOpen);
+        Assert.False(Panel.Menu.IsOpen);
         Assert.Empty(warnings);
     }
 
@@ -271,7 +271,7 @@ public sealed class HudTests : HeadlessGameTest
         Panel.Captions.Caption(CaptionRank.Lesson, 3, "", "lesson", "", Vector4.One);
         Ticks(5);
         Panel.Captions.Caption(CaptionRank.Goal, 3, "", "goal", "", Vector4.One);
-        ((ILessonPanel)Panel).ClearSentence();
+        Panel.Lesson.ClearSentence();
         Ticks(30);
         Assert.Equal("goal", big.Value);
         Assert.True(Shows("Main/captions/place/caption"));
@@ -603,7 +603,7 @@ public sealed class HudTests : HeadlessGameTest
         KickOff();
         // Pages do not open during close-ups.
         bool open = false;
-        Ticks(900, () => open = Panel.FatiguePage());
+        Ticks(900, () => open = Panel.Tutorial.FatiguePage());
         Assert.True(open);
         Ticks(3);
         ulong stoppedAt = Match.GetMatchTimeMs();
@@ -628,19 +628,19 @@ public sealed class HudTests : HeadlessGameTest
         choices.LoadXml("<Choices><One Title='Passing'><P Name='Solvane'/></One>"
             + "<Two Title='Shooting'><P SkillID='1001'/><P TechID='2001'/></Two></Choices>");
         int chosen = -1;
-        Panel.OnChoice = choice => chosen = choice;
-        Panel.ShowGuideInfo(0, 1, -1);
-        Panel.ShowTargetArrow(40, 0, 10);
-        Panel.ShowTips("Run", "There", "Pass", 1);
-        Panel.ShowGuideCD(1, "Ready");
-        Panel.ShowSkip();
-        Panel.ShowCtrlBtn(5);
+        Panel.Lesson.OnChoice = choice => chosen = choice;
+        Panel.Lesson.ShowGuideInfo(0, 1, -1);
+        Panel.Lesson.ShowTargetArrow(40, 0, 10);
+        Panel.Lesson.ShowTips("Run", "There", "Pass", 1);
+        Panel.Lesson.ShowGuideCD(1, "Ready");
+        Panel.Lesson.ShowSkip();
+        Panel.Lesson.ShowCtrlBtn(5);
         Ticks(90);
         // Looking for a technique among the skills, or the other way round, would be logged.
         Match.Tables.TableLogger.Logged += warnings.Add;
-        Panel.InitGuideChoice(choices.DocumentElement!.ChildNodes);
+        Panel.Lesson.InitGuideChoice(choices.DocumentElement!.ChildNodes);
         Match.Tables.TableLogger.Logged -= warnings.Add;
-        Panel.ShowGuideChoice(1, -1);
+        Panel.Lesson.ShowGuideChoice(1, -1);
         Ticks(3);
         // This key press may still be meant as a pass.
         Press("pad:A");
@@ -648,24 +648,24 @@ public sealed class HudTests : HeadlessGameTest
         Ticks(30);
         Press("pad:A");
         Assert.Equal(1, chosen);
-        Panel.HideGuideChoice();
-        Panel.ShowTeamChoice();
-        Panel.HideGuideChoice();
-        Panel.UpdateGuideFinish("Passing", "3 of 3", "+2");
-        Panel.ShowGuideFinish(false, "");
+        Panel.Lesson.HideGuideChoice();
+        Panel.Lesson.ShowTeamChoice();
+        Panel.Lesson.HideGuideChoice();
+        Panel.Lesson.UpdateGuideFinish("Passing", "3 of 3", "+2");
+        Panel.Lesson.ShowGuideFinish(false, "");
         Ticks(3);
         Assert.Equal("No goal", App.Root.All<Text>().First(text => text.Node.Name == "Rank").Value);
-        Panel.ShowGuideCD(2, "");
-        Panel.DeactiveGuideUI();
+        Panel.Lesson.ShowGuideCD(2, "");
+        Panel.Lesson.DeactiveGuideUI();
         Ticks(90);
         // The countdown disappears when its lesson is left.
         Assert.DoesNotContain(App.Root.All<Node>(), node => node.Name == "GuideCD");
         Assert.Empty(warnings);
         // A line that does not exist is logged and skipped.
-        Assert.Equal(0, Panel.ShowGuideDialog(99999, 2));
+        Assert.Equal(0, Panel.Lesson.ShowGuideDialog(99999, 2));
         App.Tick();
         Assert.Contains("99999", Assert.Single(warnings));
-        Assert.Equal((1, 2), (MatchPanelView.GetGuideIndex(4), MatchPanelView.GetGuideIndex(9)));
+        Assert.Equal((1, 2), (LessonPages.GetGuideIndex(4), LessonPages.GetGuideIndex(9)));
     }
 
     [Theory, InlineData(false), InlineData(true)]
@@ -687,17 +687,17 @@ public sealed class HudTests : HeadlessGameTest
         Text clock = Panel.Node.Require<Text>("Main/captions/place/caption/big");
         Assert.Equal((stoppedAt, "0:59"), (Match.GetMatchTimeMs(), clock.Value));
         // Opening and closing the menu does not end the time-out.
-        Panel.Pause();
+        Panel.Menu.Pause();
         Ticks(3);
         Press("Pause");
         Ticks(10);
-        Assert.Equal((false, stoppedAt), (Panel.IsMenuOpen, Match.GetMatchTimeMs()));
+        Assert.Equal((false, stoppedAt), (Panel.Menu.IsOpen, Match.GetMatchTimeMs()));
         // The key that selects a row there does not end it either.
-        Panel.Pause();
+        Panel.Menu.Pause();
         Ticks(3);
         Press("key:Enter");
         Ticks(10);
-        Assert.Equal((false, stoppedAt), (Panel.IsMenuOpen, Match.GetMatchTimeMs()));
+        Assert.Equal((false, stoppedAt), (Panel.Menu.IsOpen, Match.GetMatchTimeMs()));
         if (isTouch) Click(Panel.Node.Require<Widget>("Main/ready"));
         else Press("key:Enter");
         Ticks(60);
@@ -737,7 +737,7 @@ public sealed class HudTests : HeadlessGameTest
             .Single(widget => widget.Node.Name == "Replay" && widget.Node.Parent?.Name == "list");
         if (fromPause)
         {
-            Panel.Pause();
+            Panel.Menu.Pause();
             Ticks(30);
             Click(Row());
         }
@@ -749,7 +749,7 @@ public sealed class HudTests : HeadlessGameTest
         Ticks(30);
         Press("key:Enter");
         Ticks(5);
-        Assert.Equal((false, true), (Match.IsPlayback(), Panel.IsMenuOpen));
+        Assert.Equal((false, true), (Match.IsPlayback(), Panel.Menu.IsOpen));
         Assert.Equal((clock, time, ball), (Match.GetMatchClock(), Match.GetMatchTimeMs(), Match.GetBall().CurrentPos()));
         Press("key:Escape");
         Ticks(60);

@@ -19,7 +19,7 @@ public sealed class KeysRow : MatchPart
         autoPlayNote.Node.Require<Text>("label").Value = LTLocalization.GetText("ComputerPlays");
     }
 
-    internal override void Put(bool live)
+    internal override void UpdateWidgets(bool live)
     {
         PutKeys(live);
         if (FGUIEmoji.Instance is not { } overlay || match.GetUserSide() < 0) return;
@@ -58,7 +58,7 @@ public sealed class KeysRow : MatchPart
         bool computerPlays = live && !match.GetLocalInputController().IsManualControl();
         bool isBeforeKickOff = hud.LiveSeconds == 0 && match.GetMatchClock() == 0;
         SkillState? skill = live && !computerPlays && hud.LiveSeconds >= hintSeconds && hud.Tutorial.IsLearningSkills
-            ? hud.Tutorial.GetCurrentSkill() : null;
+            ? match.GetSkillState() : null;
         // In lessons the user takes no kick-offs.
         bool takesRestart = keyMode == ControlMode.OwnRestart
             && match.GetReferee().GetRestartState().kind != SetPieceType.KickOff;
@@ -82,7 +82,7 @@ public sealed class KeysRow : MatchPart
         // Large text must not reach the radar.
         float availableWidth = main.Size.X / 2 - 64 - hud.Radar.radar.Size.X / 2 * hud.Radar.radar.Node.Scale.X - 12;
         keysRow.Node.Scale = new(Math.Min(1, availableWidth / Math.Max(1, keyGuide.Width)));
-        bool showsNote = computerPlays && !hud.Captions.IsShown && !hud.Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page)
+        bool showsNote = computerPlays && !hud.Captions.IsShown && !hud.TutorialPages.IsOpen
             && !hud.TouchControls.AreShown;
         autoPlayNoteAlpha = MoveTowards(autoPlayNoteAlpha, showsNote ? 1 : 0, 3);
         (autoPlayNote.Alpha, autoPlayNote.Visible) = (autoPlayNoteAlpha, autoPlayNoteAlpha > 0);

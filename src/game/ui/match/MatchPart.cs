@@ -28,7 +28,7 @@ public abstract class MatchPart : Component
     internal virtual void Begin() { }
 
     /// <summary>Updates the widgets in every tick, except during replays and pauses. `live`: the ball is in play.</summary>
-    internal virtual void Put(bool live) { }
+    internal virtual void UpdateWidgets(bool live) { }
 
     /// <summary>Called when the match has ended. Cancels pending calls.</summary>
     internal virtual void End() => Cancel();
@@ -41,7 +41,7 @@ public abstract class MatchPart : Component
     protected bool RunsBehindMenu => hud.RunsBehindMenu;
     protected bool IsConfirmed => hud.IsConfirmed;
     protected void IgnoreKeysBriefly() => hud.IgnoreKeysBriefly();
-    protected Action UnlessIgnoringKeys(Action? call) => hud.UnlessIgnoringKeys(call);
+    protected bool IgnoresKeys => hud.IgnoresKeys;
 
     protected static MatchDirector? Director => CameraFollow.Instance.Alive()?.Node.Find<MatchDirector>();
 

@@ -36,7 +36,7 @@ public sealed class EventStrips : MatchPart
         On(MatchSignalKind.SituationBegins, _ => playerEventQueue.Clear());
     }
 
-    internal override void Put(bool live) => CheckPlayerEventMessage();
+    internal override void UpdateWidgets(bool live) => CheckPlayerEventMessage();
 
     internal void GetSwitchPlayerMessage(MatchSignal signal)
     {

@@ -30,9 +30,9 @@ public sealed class MatchCaptions : MatchPart
     }
 
     /// <summary>A tutorial page hides the captions. Those still to be read wait until it is closed.</summary>
-    internal override void Put(bool live)
+    internal override void UpdateWidgets(bool live)
     {
-        bool page = hud.Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page);
+        bool page = hud.TutorialPages.IsOpen;
         captions.Cover(page);
         if (!page) captions.Tick();
     }

@@ -26,7 +26,7 @@ public sealed class Radar : MatchPart
     }
 
     internal override void Begin() => InitRadar();
-    internal override void Put(bool live) => PutRadar(live);
+    internal override void UpdateWidgets(bool live) => PutRadar(live);
 
     internal void InitRadar()
     {
@@ -54,7 +54,7 @@ public sealed class Radar : MatchPart
         // Hidden where it would cover the aim, at set pieces seen from behind the ball, and during lesson captions, which are
         // long.
         UpdateUIAlpha(live && !IsCloseUp && !IsLesson && hud.Captions.ShownRank != CaptionRank.Lesson
-            && !hud.Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page) && GameSettings.Instance.RadarMode);
+            && !hud.TutorialPages.IsOpen && GameSettings.Instance.RadarMode);
         UpdatePulses();
         if (!radar.Visible) return;
         radarBall.At = ToRadarPosition(match.GetBall().PredictL(0));

@@ -31,7 +31,7 @@ public sealed class RoutineBar : MatchPart
         On(MatchSignalKind.RoutineActivated, signal => { if (signal.Record is TacticRoutineInfo routine) ShowRoutine(routine); });
     }
 
-    internal override void Put(bool live) => UpdateStrategy(live);
+    internal override void UpdateWidgets(bool live) => UpdateStrategy(live);
 
     /// <summary>`steps`: the routine so far. `canActiveType`: the action that would complete it now: 1 pass, 2 dribble, 3 shot, 0
     /// none.</summary>

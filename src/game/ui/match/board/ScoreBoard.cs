@@ -40,7 +40,7 @@ public sealed class ScoreBoard : MatchPart
         if (match.GetMatchTimeMs() > 0 || launch.Online?.IsRejoining == true) ShowSmallBoard();
     }
 
-    internal override void Put(bool live)
+    internal override void UpdateWidgets(bool live)
     {
         if (launch.Ping != prePingTime) ShowPing(prePingTime = launch.Ping);
         scoreboard.Alpha = boardAlpha = MoveTowards(boardAlpha, IsSmall && match.Options.ScoreUI > 0 ? 1 : 0, QuickFade);

@@ -27,7 +27,7 @@ public sealed class GrassMarks : MatchPart
 
     internal override void Begin() => InitGrass();
 
-    internal override void Put(bool live)
+    internal override void UpdateWidgets(bool live)
     {
         if (playerHubMgr != null)
         {

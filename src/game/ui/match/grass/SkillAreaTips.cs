@@ -7,6 +7,8 @@ namespace Game;
 public sealed class SkillAreaTips : Component
 {
     const float markerSize = 9.6f, delay = 1;
+    /// <summary>For `ShowStaticArea`: shots from here have a chance.</summary>
+    internal static readonly int[] ShootingRange = [30, -20, 52, 20];
 
     public static SkillAreaTips? Instance { get; private set; }
 

@@ -31,7 +31,7 @@ public sealed class HeadBars : MatchPart
     }
 
     internal override void Begin() => InitHeadBars();
-    internal override void Put(bool live)
+    internal override void UpdateWidgets(bool live)
     {
         canvas.Visible = true;
         if (live) WatchCharge();
@@ -116,7 +116,7 @@ public sealed class HeadBars : MatchPart
     internal void PutHeadBars(bool live)
     {
         // A tutorial page already says everything.
-        if (!live || IsCloseUp || hud.Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page))
+        if (!live || IsCloseUp || hud.TutorialPages.IsOpen)
         {
             HideAll();
             return;
@@ -135,7 +135,7 @@ public sealed class HeadBars : MatchPart
         if (ownBar != null)
         {
             (ownBar.Tip, ownBar.HasTouchControls) = (hud.Tutorial.GetTip(), hud.TouchControls.AreShown);
-            ownBar.TipMotion = hud.Lesson.guideKey == null ? -1 : hud.Lesson.guideBtnType;
+            ownBar.TipMotion = hud.Lesson.RequestedKey == null ? -1 : hud.Lesson.Gesture;
             if (Input.Pressed("Skill") && controlled!.GetKeySkill() is { } skill && !skill.IsActive()
                 && !skill.IsRageEnough()) ownBar.ShowStaminaShortage();
             ownBar.Put2D(ownHead, true, null, showsTexts, textPositions);

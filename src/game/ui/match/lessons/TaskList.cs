@@ -23,7 +23,7 @@ public sealed class TaskList : MatchPart
         for (int i = 0; i < rpTaskLabel.Length; i++) rpTaskLabel[i] = main.Node.Require<Widget>($"MatchItem/n{21 + i}");
     }
 
-    internal override void Put(bool live) => UpdateRolePlayTaskState();
+    internal override void UpdateWidgets(bool live) => UpdateRolePlayTaskState();
 
     IReadOnlyList<StoryTaskEntry> rpTasks => match.GetStoryDirector()?.GetTasks() ?? [];
 

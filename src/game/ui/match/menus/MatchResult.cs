@@ -15,7 +15,7 @@ public sealed class MatchResult : MatchPart
         finishPanel = Open("ui://Finish/Main");
         ShowResult(finishPanel.Require<Node>("panel"));
         IgnoreKeysBriefly();
-        ConnectButtons(finishPanel, ("PlayAgain", UnlessIgnoringKeys(PauseMenu.Restart)), ("Quit", App.Quit));
+        ConnectButtons(finishPanel, ("PlayAgain", () => { if (!IgnoresKeys) PauseMenu.Restart(); }), ("Quit", App.Quit));
     }
 
     internal void ShowResult(Node panel)

@@ -19,7 +19,7 @@ public sealed class PauseMenu : MatchPart
         pauseBtn.Clicked = OnClickPauseBtn;
     }
 
-    internal override void Put(bool live) => UpdatePauseButton();
+    internal override void UpdateWidgets(bool live) => UpdatePauseButton();
 
     internal override void End()
     {
@@ -55,10 +55,10 @@ public sealed class PauseMenu : MatchPart
         else Pause();
     }
 
-    public bool IsMenuOpen => pausePanel != null;
+    public bool IsOpen => pausePanel != null;
 
     /// <summary>Whether keys are meant for the menu. This includes the key that has just closed it.</summary>
-    internal bool HasKeys => IsMenuOpen || menuClosedAt == App.Now;
+    internal bool HasKeys => IsOpen || menuClosedAt == App.Now;
 
     public void Pause()
     {
@@ -194,7 +194,7 @@ public sealed class PauseMenu : MatchPart
     void ShowHud(bool visible)
     {
         main.Visible = visible;
-        if (hud.Lesson.guideDesc?.Find<Widget>() is { } guide) guide.Visible = visible;
+        hud.Lesson.SetVisible(visible);
     }
 
     /// <summary>Whether the user's team is so far behind in a league match that giving up keeps the current result.</summary>

@@ -46,7 +46,7 @@ public sealed class ReplayBar : MatchPart
     }
 
     /// <summary>Waits for the opponent during a replay that can't be shown here, because the user has just reconnected.</summary>
-    internal override void Put(bool live)
+    internal override void UpdateWidgets(bool live)
     {
         if (!match.IsPlayback()) return;
         hud.PanelController.Name = "live";

@@ -31,16 +31,16 @@ public sealed class TouchControls : MatchPart
         Layer = new(main.Node, style.Colour, hud.Menu.OnClickPauseBtn, launch.Controls.ModeSwitched);
     }
 
-    internal override void Put(bool live)
+    internal override void UpdateWidgets(bool live)
     {
         keyGuide.UsesTouch = Layer?.IsUsed == true;
-        bool hasControl = live && !isDisabled && !hud.TimeOuts.IsPaused && hud.Tutorial.ActiveLayers != TutorialLayers.Page;
+        bool hasControl = live && !isDisabled && !hud.TimeOuts.IsPaused && !hud.TutorialPages.IsOpen;
         if (!hasControl) Layer?.Hide();
         // Captions make room for the thumbs.
         hud.Captions.MakeRoom(AreShown);
         if (hasControl)
             Layer?.Update(KeyGuide.GetKeys(hud.Keys.ContrlType, match), match.GetLocalInputController().IsManualControl(),
-                hud.Tutorial.GetCurrentSkill(),
+                match.GetSkillState(),
                 match.IsPlayStopped() && match.GetSetPieceType() == SetPieceType.Corner);
         Layer?.HighLight(hud.Lesson.highLightBtn);
     }
