@@ -329,10 +329,10 @@ public sealed class HudScreenshots
 
     static void Waiting()
     {
-        Panel.Captions.ShowWaitRival(12);
+        Panel.News.ShowWaitRival(12);
         WaitSeconds(0.6);
         SaveScreenshot("waiting");
-        Panel.Captions.ShowWaitRival(0);
+        Panel.News.ShowWaitRival(0);
         WaitSeconds(1);
     }
 

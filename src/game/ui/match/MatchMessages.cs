@@ -61,7 +61,7 @@ sealed class MatchMessages(MatchPanelView hud)
                 hud.Referee.MatchEventNotify(Convert.ToString(text, CultureInfo.InvariantCulture) ?? "", (float)ToNumber(seconds),
                     (int)ToNumber(icon), rest is [var flag] && ToNumber(flag) == 1);
                 break;
-            case NotiConst.Match_Phase_Event: hud.Captions.ShowBigBoard("", MatchCaptions.BoardTime); break;
+            case NotiConst.Match_Phase_Event: hud.News.ShowBigBoard("", MatchNews.BoardTime); break;
             case NotiConst.Match_Advantage_Event: hud.Board.ShowAdvantage((float)ToNumber(body) / 1000); break;
             case NotiConst.First_Time_Enter_Game: hud.Keys.HelpBeginner(); break;
             case NotiConst.Match_Pause: hud.TimeOuts.PauseWindow((int)ToNumber(body)); break;
@@ -92,7 +92,7 @@ sealed class MatchMessages(MatchPanelView hud)
             case NotiConst.Show_Training_Skip_Btn: if (IsTrue(body)) hud.Lesson.ShowSkip(); else hud.Lesson.HideSkip(); break;
             case NotiConst.Show_Team_Logo: hud.Grass.ShowTeamLogo(IsTrue(body)); break;
             case NotiConst.Show_Setting_Tips: hud.Referee.MatchEventNotify(LTLocalization.GetText("QualityTips"), 4, 0); break;
-            case NotiConst.Show_Wait_Rival: hud.Captions.ShowWaitRival((int)ToNumber(body)); break;
+            case NotiConst.Show_Wait_Rival: hud.News.ShowWaitRival((int)ToNumber(body)); break;
             default: throw new ArgumentException(body?.ToString() ?? "no content");
         }
     }

@@ -26,7 +26,8 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
     internal HudStyle Style { get; private set; } = null!;
 
     internal PauseMenu Menu { get; private set; } = null!;
-    internal MatchCaptions Captions { get; private set; } = null!;
+    internal Captions Captions { get; private set; } = null!;
+    internal MatchNews News { get; private set; } = null!;
     internal ScoreBoard Board { get; private set; } = null!;
     internal Radar Radar { get; private set; } = null!;
     internal GrassMarks Grass { get; private set; } = null!;
@@ -73,7 +74,8 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
         KeyGuide = new(Main.Node.Require<Widget>("MatchItem/keys"));
         // The order in which they are updated.
         Menu = Add<PauseMenu>();
-        Captions = Add<MatchCaptions>();
+        Captions = Add<Captions>();
+        News = Add<MatchNews>();
         Board = Add<ScoreBoard>();
         Radar = Add<Radar>();
         Grass = Add<GrassMarks>();

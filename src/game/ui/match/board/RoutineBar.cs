@@ -107,7 +107,7 @@ public sealed class RoutineBar : MatchPart
         {
             preCanActiveType = 0;
             hud.Captions.Caption(CaptionRank.Routine, CaptionSeconds,
-                MatchCaptions.GetMenuText("GetMoveCoach", "OurMove", routine.name), name, "", look.Color,
+                MatchNews.GetMenuText("GetMoveCoach", "OurMove", routine.name), name, "", look.Color,
                 players: [.. Participants(routine)]);
             // The tutorial page comes later, so that the user first sees what it is about.
             After(PageDelay, () => { if (match.IsHoldFlagSet() && !match.IsPlayback()) hud.Tutorial.RoutinePage(routine); });

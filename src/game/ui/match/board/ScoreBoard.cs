@@ -36,7 +36,12 @@ public sealed class ScoreBoard : MatchPart
 
     internal override void Begin()
     {
-        InitScoreBoard();
+        for (int side = 0; side < 2; side++)
+        {
+            scoreboard.Node.Require<Text>($"Team{side + 1}").Value = looks[side].Abbreviation;
+            scoreboard.Node.Require<Image>($"t{side + 1}").Color = looks[side].Color;
+        }
+        PutScore();
         if (match.GetMatchTimeMs() > 0 || launch.Online?.IsRejoining == true) ShowSmallBoard();
     }
 
@@ -46,20 +51,11 @@ public sealed class ScoreBoard : MatchPart
         scoreboard.Alpha = boardAlpha = MoveTowards(boardAlpha, IsSmall && match.Options.ScoreUI > 0 ? 1 : 0, QuickFade);
     }
 
-    internal bool IsSmall => ScoreBoardController.Name == "small";
-
-    internal void InitScoreBoard()
+    /// <summary>Whether the small board is shown. It is hidden while the big one is.</summary>
+    internal bool IsSmall
     {
-        foreach (Node board in new[] { scoreboard.Node, hud.Captions.scoreboardBig.Node })
-        {
-            bool big = board == hud.Captions.scoreboardBig.Node;
-            for (int side = 0; side < 2; side++)
-            {
-                board.Require<Text>($"Team{side + 1}").Value = big ? looks[side].Name : looks[side].Abbreviation;
-                if (!big) board.Require<Image>($"t{side + 1}").Color = looks[side].Color;
-            }
-        }
-        PutScore();
+        get => ScoreBoardController.Name == "small";
+        set => ScoreBoardController.Name = value ? "small" : "hidden";
     }
 
     internal void PutSocreBoardTime()
@@ -111,11 +107,10 @@ public sealed class ScoreBoard : MatchPart
     internal void PutScore()
     {
         for (int side = 0; side < 2; side++)
-            foreach (Widget board in (Widget[])[scoreboard, hud.Captions.scoreboardBig])
-                board.Node.Require<Text>($"Score{side + 1}").Value = match.GetStatistics().GetGoalCount(side).ToString();
+            scoreboard.Node.Require<Text>($"Score{side + 1}").Value = match.GetStatistics().GetGoalCount(side).ToString();
     }
 
-    internal void ShowSmallBoard() => ScoreBoardController.Name = "small";
+    internal void ShowSmallBoard() => IsSmall = true;
 
     /// <summary>Shows a dot beside the team that has asked for a time-out. Below 0: no dots.</summary>
     internal void ShowTimeOutMarks(int side)

@@ -21,7 +21,7 @@ public sealed class MatchResult : MatchPart
     internal void ShowResult(Node panel)
     {
         MatchStatistics statistics = match.GetStatistics();
-        panel.Require<Text>("what").Value = MatchCaptions.GetResultTitle(statistics);
+        panel.Require<Text>("what").Value = MatchNews.GetResultTitle(statistics);
         for (int side = 0; side < 2; side++)
         {
             TeamLook look = looks[side];
@@ -30,7 +30,7 @@ public sealed class MatchResult : MatchPart
             panel.Require<Text>($"Team{side + 1}").Value = look.Name;
             panel.Require<Text>($"Score{side + 1}").Value = statistics.GetGoalCount(side).ToString();
             panel.Require<Text>($"GoalList{side + 1}").Value =
-                MatchCaptions.GoalList(match.GetTeam(side)!.GetTeamData(), LTLocalization.GetText("Comma"));
+                MatchNews.GoalList(match.GetTeam(side)!.GetTeamData(), LTLocalization.GetText("Comma"));
         }
         if (match.Options.EndUI == 0) return;
         List<string> figures = LuaFramework.MatchDataManager.GetFigures(statistics);

@@ -101,7 +101,7 @@ public sealed class TimeOuts : MatchPart
         AppFacade.Instance.SendMessageCommand(NotiConst.Pause_Panel_Close);
         Cancel(UpdatePauseTime);
         hud.Captions.Hide(CaptionRank.TimeOut);
-        hud.Captions.ShowWaitRival(pauseLeftTime);
+        hud.News.ShowWaitRival(pauseLeftTime);
     }
 
     internal void MatchContinue()
@@ -116,7 +116,7 @@ public sealed class TimeOuts : MatchPart
         Cancel(UpdatePauseTime);
         readyKey?.Node.Destroy();
         readyKey = null;
-        hud.Captions.ShowWaitRival(0);
+        hud.News.ShowWaitRival(0);
         hud.Captions.Hide(CaptionRank.TimeOut);
         hud.Board.ShowTimeOutMarks(-1);
         if (CameraFollow.Instance is { } camera)

@@ -15,6 +15,8 @@ public sealed class ReplayBar : MatchPart
     static readonly Color grey = new(0.6f, 0.63f, 0.68f, 1);
 
     internal GoalReplay? replay;
+    /// <summary>The caption for the next replay. Without a name there is none.</summary>
+    internal (string Head, string? Name, Color Colour) Title { get; set; }
     Widget replayBar = null!, replayShade = null!;
     Slider replaySlider = null!;
     readonly Dictionary<string, Widget> replayKeys = [];
@@ -134,11 +136,10 @@ public sealed class ReplayBar : MatchPart
         hud.PanelController.Name = "replay";
         Node tag = main.Node.Require<Node>("playBack/tag");
         // White would be invisible on white.
-        var goal = hud.Captions.lastGoal;
-        tag.Require<Image>("team").Color = HudStyle.IsWhite(goal.Colour) ? grey : goal.Colour;
+        tag.Require<Image>("team").Color = HudStyle.IsWhite(Title.Colour) ? grey : Title.Colour;
         hud.Captions.Clear();
-        if (goal.Name != null)
-            hud.Captions.Caption(CaptionRank.Goal, float.MaxValue, goal.Head, goal.Name, "", goal.Colour);
+        if (Title.Name != null)
+            hud.Captions.Caption(CaptionRank.Goal, float.MaxValue, Title.Head, Title.Name, "", Title.Colour);
         ArrangeReplayKeys();
         needsMarks = true;
         IgnoreKeysBriefly();
@@ -161,7 +162,7 @@ public sealed class ReplayBar : MatchPart
         hud.Captions.Raise(0);
         kicks.Clear();
         Cancel(ShowWaitingNote);
-        hud.Captions.ShowWaitRival(0);
+        hud.News.ShowWaitRival(0);
         replay = null;
     }
 
@@ -242,7 +243,7 @@ public sealed class ReplayBar : MatchPart
     void ShowWaitingNote()
     {
         const int maxSeconds = 15;
-        hud.Captions.ShowWaitRival(maxSeconds);
+        hud.News.ShowWaitRival(maxSeconds);
     }
 
     void ReplayPauseBtn()

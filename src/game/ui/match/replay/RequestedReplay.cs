@@ -29,7 +29,7 @@ public sealed class RequestedReplay : MatchPart
     {
         if (!CanReplay) return;
         isRequested = true;
-        hud.Captions.lastGoal = ("", null, looks[Math.Max(0, match.GetUserSide())].Color);
+        hud.Replay.Title = ("", null, looks[Math.Max(0, match.GetUserSide())].Color);
         hud.Menu.Continue();
         launch.Queue(match => match.EnterPlayback());
     }

@@ -1,10 +1,12 @@
+using Simulation;
+
 namespace Game;
 
 /// <summary>Topics of captions, the most important first.</summary>
 public enum CaptionRank { TimeOut, Goal, Lesson, Routine, Other }
 
 /// <summary>Large text at the lower left, one caption at a time. A new one waits until the current one has been read.</summary>
-public sealed class Captions
+public sealed class Captions : MatchPart
 {
     /// <summary>Minimum seconds on screen, maximum seconds in the queue, and the shade's fade speed per second.</summary>
     const float minSeconds = 1.2f, maxWait = 6, fadeSpeed = 6;
@@ -18,20 +20,74 @@ public sealed class Captions
 
     /// <summary>`container` holds all captions. `shade` darkens the corner behind them, `plate` the background of the text
     /// elsewhere.</summary>
-    readonly Widget container, shade, plate;
+    Widget container = null!, plate = null!;
+    Image shade = null!;
+    CaptionText text = null!;
     readonly List<Entry> waiting = [];
     Entry? current;
+    bool isOnRight, isLifted;
+    /// <summary>A single small line gets no shade, which might cover players.</summary>
+    bool isSingleLine;
 
-    public Captions(Widget container, Image shade)
+    protected override void OnCreate()
     {
-        (this.container, this.shade, plate) = (container, shade, container.Node.Require<Widget>("plate"));
+        container = main.Node.Require<Widget>("captions/place");
+        plate = container.Node.Require<Widget>("plate");
+        shade = main.Node.Require<Image>("captions/shade");
         // Otherwise texture filtering shows its dark edge on the opposite side.
         if (shade.Texture != null) shade.Texture.Repeats = false;
+        text = new(container.Node.Require<Widget>("caption"), keyGuide);
+    }
+
+    internal override void Listen() => On(MatchSignalKind.SituationBegins, _ => Clear());
+
+    /// <summary>A tutorial page hides the captions. Those still to be read wait until it is closed.</summary>
+    internal override void UpdateWidgets(bool live)
+    {
+        container.Visible = !hud.TutorialPages.IsOpen;
+        if (container.Visible) Tick();
+        else shade.Visible = false;
     }
 
     public bool IsShown => current != null;
     public CaptionRank? ShownRank => current?.Rank;
     public bool Shows(Widget widget) => current?.Widget == widget;
+
+    /// <summary>Shows a small headline with a bar in the team's colour, a large text, and a small line below. Empty ones take no
+    /// space. `key` is the key that continues.</summary>
+    public void Caption(CaptionRank rank, float seconds, string head, string big, string line, Color colour, float size = 40,
+        TeamLook? crest = null, IReadOnlyList<(PlayerData Player, int Energy, string Skill)>? players = null, string speaker = "",
+        int perk = 0, string key = "") =>
+        Show(rank, text.Widget, seconds, () =>
+        {
+            text.ShowSpeaker(speaker, perk);
+            text.Fill(head, big, line, colour, size, crest, players ?? [], key);
+            PlaceBesidePlay();
+        });
+
+    /// <summary>Replaces the text of the current caption.</summary>
+    internal void FillCaption(string head, string big, string line, Color colour, float size, TeamLook? crest)
+    {
+        text.Fill(head, big, line, colour, size, crest, [], "");
+        PlaceBesidePlay();
+    }
+
+    /// <summary>The text must not cover the user's player.</summary>
+    void PlaceBesidePlay() => Place(hud.Replay.replay == null && LowerLeftIsBusy());
+
+    /// <summary>Whether the user's player or the ball is where captions appear.</summary>
+    bool LowerLeftIsBusy()
+    {
+        if (Camera.Main is not { } camera || launch.Scene is not { } scene || IsCloseUp) return false;
+        MatchPlayer? own = match.GetUserSide() >= 0 ? match.GetUserPlayer() : null;
+        return IsThere(scene.Ball.WorldPosition) || own != null && scene.Find(own) is { } view && IsThere(view.GroundPosition);
+
+        bool IsThere(Vector3 position)
+        {
+            Vector3 screen = camera.ToScreen(position) / Canvas.PixelScale;
+            return screen.Z > 0 && screen.X < 480 && screen.Y > main.Size.Y - 200;
+        }
+    }
 
     /// <summary>`fill` writes the text when its turn has come. A caption without a time limit stays until `Hide`.</summary>
     public void Show(CaptionRank rank, Widget widget, float seconds, Action? fill = null)
@@ -46,7 +102,7 @@ public sealed class Captions
     public void Hide(CaptionRank rank)
     {
         waiting.RemoveAll(entry => entry.Rank == rank);
-        if (current?.Rank == rank) End();
+        if (current?.Rank == rank) EndCurrent();
     }
 
     /// <summary>Puts captions in the lower left corner, or to the right of the radar when play is on the left. Only the left
@@ -64,31 +120,19 @@ public sealed class Captions
         shade.Color = left > leftMargin ? default : Color.One;
     }
 
-    bool isOnRight, isLifted;
-    /// <summary>A single small line gets no shade, which might cover players.</summary>
-    bool isSingleLine;
-
-    /// <summary>Hides the captions while something larger is in their place.</summary>
-    public void Cover(bool covered)
+    /// <summary>Moves the captions to the top centre while thumbs cover the lower corners.</summary>
+    internal void MakeRoom(bool forThumbs)
     {
-        container.Visible = !covered;
-        if (covered) shade.Visible = false;
-    }
-
-    /// <summary>Moves the captions back to the bottom.</summary>
-    public void Lower()
-    {
+        if (forThumbs)
+        {
+            const float fromTop = 154, halfTextWidth = 200, fromBottom = 36;
+            isLifted = true;
+            Place(container.Size.X / 2 - halfTextWidth);
+            Raise(container.Size.Y - fromBottom - fromTop);
+            return;
+        }
         if (isLifted) Place(isOnRight);
         Raise(0);
-    }
-
-    /// <summary>Moves the captions to the top centre, while thumbs cover the lower corners.</summary>
-    public void Lift()
-    {
-        isLifted = true;
-        const float fromTop = 154, halfTextWidth = 200, fromBottom = 36;
-        Place(container.Size.X / 2 - halfTextWidth);
-        Raise(container.Size.Y - fromBottom - fromTop);
     }
 
     /// <summary>Moves the captions up, to make room for a bar at the lower edge.</summary>
@@ -112,8 +156,8 @@ public sealed class Captions
         if (current != null)
         {
             current.Age += App.Delta;
-            if (current.Age >= current.Seconds) End();
-            else if (current.Age >= minSeconds && waiting.Count > 0 && waiting[0].Rank <= current.Rank) End();
+            if (current.Age >= current.Seconds) EndCurrent();
+            else if (current.Age >= minSeconds && waiting.Count > 0 && waiting[0].Rank <= current.Rank) EndCurrent();
         }
         if (current == null && waiting.Count > 0) Next();
         shade.Alpha = Math.Clamp(shade.Alpha + (current != null ? fadeSpeed : -fadeSpeed / 2) * App.Delta, 0, 1);
@@ -141,7 +185,7 @@ public sealed class Captions
         (plate.At, plate.Size) = (current.Widget.At + from - around, to - from + 2 * around);
     }
 
-    void End()
+    void EndCurrent()
     {
         Widget widget = current!.Widget;
         current = null;
