@@ -532,7 +532,7 @@ public sealed class HudTests : HeadlessGameTest
     public void EveryKeyHasItsTextAndEverySkillItsMarker()
     {
         const BindingFlags all = BindingFlags.Static | BindingFlags.NonPublic | BindingFlags.Public;
-        foreach (var row in typeof(KeyGuide).GetFields(all))
+        foreach (var row in typeof(MatchKeys).GetFields(all))
             if (row.GetValue(null) is (ButtonFunction, string)[] keys)
                 Assert.All(keys, key => Assert.DoesNotContain("[NoDefine]", LTLocalization.GetText(key.Item2)));
         Config.Table tables = GameContent.Instance.Tables;

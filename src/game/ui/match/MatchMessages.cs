@@ -42,7 +42,7 @@ sealed class MatchMessages(MatchPanelView hud)
         switch (signal.Text)
         {
             // The match has already recorded the time.
-            case NotiConst.Match_Pause_Apply_Suc: hud.TimeOuts.pauseAskedBy = signal.Side; break;
+            case NotiConst.Match_Pause_Apply_Suc: hud.TimeOuts.SetAskedBy(signal.Side); break;
             case NotiConst.Match_Pause_Info_Show: hud.TimeOuts.MatchPauseInfoShow(signal.Side, (int)signal.A); break;
             case NotiConst.Strategy_Event when signal.Record is StrategyEventMessage message:
                 hud.Strips.StrategyEvent(message, hud.Match?.FindPlayerById(signal.Player));
@@ -80,10 +80,10 @@ sealed class MatchMessages(MatchPanelView hud)
                 hud.Launch.EndMatch(MatchEndType.MatchEnd);
                 break;
             case NotiConst.Player_Event when body is IEnumerable<MatchPlayerEventRecord> records:
-                foreach (MatchPlayerEventRecord record in records) hud.Strips.playerEventQueue.Enqueue(record);
+                foreach (MatchPlayerEventRecord record in records) hud.Strips.Add(record);
                 break;
             case NotiConst.Player_Event when body is MatchPlayerEventRecord record:
-                hud.Strips.playerEventQueue.Enqueue(record);
+                hud.Strips.Add(record);
                 break;
             case NotiConst.Effect_Event when body is PlayerTagItem effect: hud.Radar.ShowEffect(effect); break;
             case NotiConst.Show_Match_Mask: hud.Wipe.Sweep(IsTrue(body)); break;

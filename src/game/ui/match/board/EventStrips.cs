@@ -6,80 +6,78 @@ namespace Game;
 /// tactics.</summary>
 public sealed class EventStrips : MatchPart
 {
-    const ulong eventComKeepTime = 3000, eventOutTime = 300;
+    /// <summary>In ms: how long a strip is shown, and how long before that it begins to slide back.</summary>
+    const ulong stripTime = 3000, slideTime = 300;
     /// <summary>The height at which a strip is hidden behind the scoreboard.</summary>
     const float hiddenY = -62, stripSpeed = 9;
 
-    internal readonly Queue<MatchPlayerEventRecord> playerEventQueue = new();
-    internal Pages scoreboardEventController = null!;
-    internal Widget subCom = null!, eventCom = null!, strategyEventCom = null!;
+    readonly Queue<MatchPlayerEventRecord> playerEvents = new();
+    readonly Queue<(StrategyEventMessage Message, PlayerData? Player)> tacticEvents = new();
+    Widget substitutionStrip = null!, eventStrip = null!, tacticStrip = null!;
+    Widget? shownStrip;
+    Portrait portrait = null!;
     /// <summary>When the current strip appeared, on the match clock. 0: there has been none.</summary>
-    ulong preShowSubInfoTime;
+    ulong shownAtClock;
     /// <summary>The same in match time, which runs on while play is stopped.</summary>
-    ulong shownSince;
-    readonly Queue<(StrategyEventMessage Message, PlayerData? Player)> strategyEventQueue = new();
-    Portrait strategyEventIcon = null!;
+    ulong shownAtTime;
 
     protected override void OnCreate()
     {
-        Widget board = main.Node.Require<Widget>("MatchItem/ScoreBoard_Small");
-        scoreboardEventController = board.Pages("Event");
-        subCom = board.Node.Require<Widget>("event/n42");
-        eventCom = board.Node.Require<Widget>("event/n41");
-        strategyEventCom = board.Node.Require<Widget>("event/EventItem1");
-        strategyEventIcon = new(strategyEventCom.Node.Require<Node>("Icon"), 40);
+        Node strips = main.Node.Require<Node>("MatchItem/ScoreBoard_Small/event");
+        substitutionStrip = strips.Require<Widget>("n42");
+        eventStrip = strips.Require<Widget>("n41");
+        tacticStrip = strips.Require<Widget>("EventItem1");
+        portrait = new(tacticStrip.Node.Require<Node>("Icon"), 40);
     }
 
     internal override void Listen()
     {
-        On(MatchSignalKind.Substitution, GetSwitchPlayerMessage);
-        On(MatchSignalKind.SituationBegins, _ => playerEventQueue.Clear());
+        On(MatchSignalKind.Substitution, AddSubstitution);
+        On(MatchSignalKind.SituationBegins, _ => playerEvents.Clear());
     }
 
-    internal override void UpdateWidgets(bool live) => CheckPlayerEventMessage();
+    /// <summary>Announces a card, an injury or a goal.</summary>
+    internal void Add(MatchPlayerEventRecord record) => playerEvents.Enqueue(record);
 
-    internal void GetSwitchPlayerMessage(MatchSignal signal)
+    void AddSubstitution(MatchSignal signal)
     {
         if (match.GetTeam(signal.Side) is not { } team) return;
         if (match.FindPlayerById(signal.Player)?.GetPlayerData() is not { } comes
             || match.FindPlayerById(signal.OtherPlayer)?.GetPlayerData() is not { } goes) return;
-        playerEventQueue.Enqueue(new(comes, team.GetTeamData(), MatchPlayerEventKind.SwitchPlayer, match.GetPeriodStartTime())
+        Add(new(comes, team.GetTeamData(), MatchPlayerEventKind.SwitchPlayer, match.GetPeriodStartTime())
         {
             otherPlayerName = goes.LastName, otherPlayerNumber = goes.Number,
         });
     }
 
-    internal void CheckPlayerEventMessage()
+    internal override void UpdateWidgets(bool live)
     {
-        ulong now = match.GetMatchClock(), elapsed = now - preShowSubInfoTime;
+        ulong now = match.GetMatchClock(), elapsed = now - shownAtClock;
         // A waiting event may cut the current one short, so that a booking is announced while the card can be seen.
-        bool canReplace = playerEventQueue.Count > 0 && match.GetMatchTimeMs() > shownSince + eventComKeepTime / 2;
-        if (now < preShowSubInfoTime || elapsed > eventComKeepTime || preShowSubInfoTime == 0 || canReplace)
-        {
-            // The caption of a goal comes first.
-            bool canShow = hud.Captions.ShownRank != CaptionRank.Goal && hud.Board.IsSmall;
-            if (canShow && playerEventQueue.TryDequeue(out MatchPlayerEventRecord? record))
-            {
-                preShowSubInfoTime = Math.Max(1, now);
-                shownSince = match.GetMatchTimeMs();
-                ShowEvent(record);
-            }
-            else if (!canShow || !CheckStrategyEventMessage(now)) scoreboardEventController.Index = 0;
-        }
-        else if (elapsed > eventComKeepTime - eventOutTime) scoreboardEventController.Index = 0;
-        Slide(subCom, scoreboardEventController.Index == 1);
-        Slide(eventCom, scoreboardEventController.Index == 2);
-        Slide(strategyEventCom, scoreboardEventController.Index == 3);
+        bool canReplace = playerEvents.Count > 0 && match.GetMatchTimeMs() > shownAtTime + stripTime / 2;
+        if (now < shownAtClock || elapsed > stripTime || shownAtClock == 0 || canReplace) ShowNext(now);
+        else if (elapsed > stripTime - slideTime) shownStrip = null;
+        foreach (Widget strip in (Widget[])[substitutionStrip, eventStrip, tacticStrip]) Slide(strip, strip == shownStrip);
     }
 
-    /// <summary>News of the coach's tactics waits until there is nothing else to show.</summary>
-    bool CheckStrategyEventMessage(ulong now)
+    void ShowNext(ulong now)
     {
-        if (!strategyEventQueue.TryDequeue(out var message)) return false;
-        preShowSubInfoTime = Math.Max(1, now);
-        ShowStrategyEvent(message.Message, message.Player);
-        message.Message.Reset();
-        return true;
+        shownStrip = null;
+        // The caption of a goal comes first.
+        if (hud.Captions.ShownRank == CaptionRank.Goal || !hud.Board.IsSmall) return;
+        if (playerEvents.TryDequeue(out MatchPlayerEventRecord? record))
+        {
+            shownAtTime = match.GetMatchTimeMs();
+            if (record.kind == MatchPlayerEventKind.SwitchPlayer) ShowSubstitution(record);
+            else ShowEvent(record);
+        }
+        // News of the coach's tactics waits until there is nothing else to show.
+        else if (tacticEvents.TryDequeue(out var news))
+        {
+            ShowTacticEvent(news.Message, news.Player);
+            news.Message.Reset();
+        }
+        if (shownStrip != null) shownAtClock = Math.Max(1, now);
     }
 
     static void Slide(Widget strip, bool isOut)
@@ -90,21 +88,23 @@ public sealed class EventStrips : MatchPart
         strip.Visible = strip.At.Y > hiddenY + 1;
     }
 
+    void ShowSubstitution(MatchPlayerEventRecord record)
+    {
+        shownStrip = substitutionStrip;
+        Node strip = substitutionStrip.Node;
+        Text comes = strip.Require<Text>("Name_In_1"), word = strip.Require<Text>("word");
+        strip.Require<Text>("Num_In_1").Value = record.playerNumber;
+        comes.Value = record.playerName;
+        strip.Require<Text>("Num_In_2").Value = record.otherPlayerNumber;
+        strip.Require<Text>("Name_In_2").Value = record.otherPlayerName;
+        // The arrows say the same, so the word gives way to a long name.
+        word.Visible = comes.At.X + KeyGuide.Measure(comes) + KeyGuide.Measure(word) + 8 < word.At.X + word.Size.X;
+    }
+
     void ShowEvent(MatchPlayerEventRecord record)
     {
-        if (record.kind == MatchPlayerEventKind.SwitchPlayer)
-        {
-            scoreboardEventController.Index = 1;
-            subCom.Node.Require<Text>("Num_In_1").Value = record.playerNumber;
-            subCom.Node.Require<Text>("Name_In_1").Value = record.playerName;
-            subCom.Node.Require<Text>("Num_In_2").Value = record.otherPlayerNumber;
-            subCom.Node.Require<Text>("Name_In_2").Value = record.otherPlayerName;
-            // The arrows say the same, so the word gives way to a long name.
-            Text word = subCom.Node.Require<Text>("word"), comes = subCom.Node.Require<Text>("Name_In_1");
-            word.Visible = comes.At.X + KeyGuide.Measure(comes) + KeyGuide.Measure(word) + 8 < word.At.X + word.Size.X;
-            return;
-        }
-        scoreboardEventController.Index = 2;
+        shownStrip = eventStrip;
+        Node strip = eventStrip.Node;
         (string? icon, string text) = record.kind switch
         {
             MatchPlayerEventKind.RedCard => ("Icon_Red_Card", "RedCard"),
@@ -117,14 +117,14 @@ public sealed class EventStrips : MatchPart
         };
         if (icon != null)
         {
-            eventCom.Node.Require<Image>("Icon").Source = "ui://Match/" + icon;
-            eventCom.Node.Require<Text>("Event").Value = LTLocalization.GetText(text);
+            strip.Require<Image>("Icon").Source = "ui://Match/" + icon;
+            strip.Require<Text>("Event").Value = LTLocalization.GetText(text);
         }
         int side = record.teamId == match.GetTeam(1)!.GetTeamData().DatabaseID ? 1 : 0;
-        eventCom.Node.Require<Image>("team").Color = looks[side].Color;
-        eventCom.Node.Require<Text>("Name").Value = record.playerName;
+        strip.Require<Image>("team").Color = looks[side].Color;
+        strip.Require<Text>("Name").Value = record.playerName;
         ulong time = record.time == 0 ? match.GetPeriodStartTime() : record.time;
-        eventCom.Node.Require<Text>("Time").Value = match.Defines.GetEventMinute(time, match.GetPeriod()) + "'";
+        strip.Require<Text>("Time").Value = match.Defines.GetEventMinute(time, match.GetPeriod()) + "'";
     }
 
     /// <summary>Copies the message to show it later, because the match may reuse it at once.</summary>
@@ -139,14 +139,13 @@ public sealed class EventStrips : MatchPart
         StrategyEventMessage copy = match.Pools.hudTags.Acquire();
         (copy.kind, copy.teamIndex, copy.headIcon) = (message.kind, message.teamIndex, message.headIcon);
         (copy.skillName, copy.barFrom, copy.barTo) = (message.skillName, message.barFrom, message.barTo);
-        copy.stateIndex = message.stateIndex;
-        strategyEventQueue.Enqueue((copy, player?.GetPlayerData()));
+        tacticEvents.Enqueue((copy, player?.GetPlayerData()));
     }
 
-    void ShowStrategyEvent(StrategyEventMessage message, PlayerData? player)
+    void ShowTacticEvent(StrategyEventMessage message, PlayerData? player)
     {
-        scoreboardEventController.Index = message.stateIndex + 1;
-        Node strip = strategyEventCom.Node;
+        shownStrip = tacticStrip;
+        Node strip = tacticStrip.Node;
         strip.Require<Image>("team").Color = looks[message.teamIndex].Color;
         bool recovers = message.kind == StrategyEventKind.ResumeFatigue;
         string text = LTLocalization.GetText(recovers ? "Recover" : message.skillName);
@@ -154,14 +153,14 @@ public sealed class EventStrips : MatchPart
         words.Value = player == null ? text : text + LTLocalization.GetText("Comma") + Util.RemoveNumber(player.LastName);
         // Without a portrait or a bar, the text has the strip to itself.
         words.At = new(player == null ? 22 : 66, recovers ? 6 : 14);
-        strategyEventIcon.Root.Visible = player != null;
-        if (player != null) strategyEventIcon.Show(player, looks[message.teamIndex].Color);
+        portrait.Root.Visible = player != null;
+        if (player != null) portrait.Show(player, looks[message.teamIndex].Color);
         strip.Require<Widget>("Bar").Visible = recovers;
-        if (recovers) DelayStrategyBarEffect(strip.Require<Image>("Bar/bar"), message.barFrom / 100f, message.barTo / 100f);
+        if (recovers) GrowBar(strip.Require<Image>("Bar/bar"), message.barFrom / 100f, message.barTo / 100f);
     }
 
     /// <summary>Shows the old stamina first, then lets the bar grow.</summary>
-    static void DelayStrategyBarEffect(Image bar, float from, float to)
+    static void GrowBar(Image bar, float from, float to)
     {
         bar.Fill = from;
         Tween.Run(bar, 1, t => bar.Fill = from + (to - from) * t).Delay(0.5f);

@@ -5,37 +5,37 @@ namespace Game;
 /// <summary>The radar at the lower edge: all players and the ball from above.</summary>
 public sealed class Radar : MatchPart
 {
-    static readonly Vector2 offsetPos = new(107, 67.5f);
-    const float radarFade = 2.5f;
+    static readonly Vector2 centre = new(107, 67.5f);
+    const float fadeSpeed = 2.5f;
     /// <summary>Alpha while the radar covers the action.</summary>
     const float coveringAlpha = 0.35f;
     const float dotSize = 11, pulseSize = 10, pulseSeconds = 0.9f;
 
-    internal Widget radar = null!;
-    internal Image radarBall = null!;
-    readonly Image[][] radarTeams = [new Image[GameDefines.kPlayerNum], new Image[GameDefines.kPlayerNum]];
+    Widget radar = null!;
+    Image ballDot = null!;
+    readonly Image[][] playerDots = [new Image[GameDefines.kPlayerNum], new Image[GameDefines.kPlayerNum]];
     /// <summary>When each pulsing dot started to pulse, because its player has used a skill.</summary>
     readonly Dictionary<Image, double> pulseStarts = [];
-    Image? radarOwn;
-    float radarAlpha;
+    Image? ownMark;
+    float alpha;
 
     protected override void OnCreate()
     {
         radar = main.Node.Require<Widget>("match/Radar");
-        radarBall = radar.Node.Require<Image>("ball");
+        ballDot = radar.Node.Require<Image>("ball");
     }
 
-    internal override void Begin() => InitRadar();
-    internal override void UpdateWidgets(bool live) => PutRadar(live);
+    /// <summary>The width on the screen, in design pixels.</summary>
+    internal float Width => radar.Size.X * radar.Node.Scale.X;
 
-    internal void InitRadar()
+    internal override void Begin()
     {
         // A white ring around the controlled player.
         if (match.GetUserSide() >= 0)
-            radarOwn = Dot("own", radar.Node.Require<Node>($"T{match.GetUserSide() + 1}"), dotSize + 6, Color.One);
+            ownMark = Dot("own", radar.Node.Require<Node>($"T{match.GetUserSide() + 1}"), dotSize + 6, Color.One);
         for (int team = 0; team < 2; team++)
             for (int i = 0; i < GameDefines.kPlayerNum; i++)
-                radarTeams[team][i] = Dot($"p{i}", radar.Node.Require<Node>($"T{team + 1}"), dotSize, looks[team].Color);
+                playerDots[team][i] = Dot($"p{i}", radar.Node.Require<Node>($"T{team + 1}"), dotSize, looks[team].Color);
 
         static Image Dot(string name, Node parent, float size, Color colour)
         {
@@ -49,25 +49,25 @@ public sealed class Radar : MatchPart
         }
     }
 
-    internal void PutRadar(bool live)
+    internal override void UpdateWidgets(bool live)
     {
         // Hidden where it would cover the aim, at set pieces seen from behind the ball, and during lesson captions, which are
         // long.
-        UpdateUIAlpha(live && !IsCloseUp && !IsLesson && hud.Captions.ShownRank != CaptionRank.Lesson
+        UpdateAlpha(live && !IsCloseUp && !IsLesson && hud.Captions.ShownRank != CaptionRank.Lesson
             && !hud.TutorialPages.IsOpen && GameSettings.Instance.RadarMode);
         UpdatePulses();
         if (!radar.Visible) return;
-        radarBall.At = ToRadarPosition(match.GetBall().PredictL(0));
-        MatchPlayer? controlled = radarOwn == null ? null : match.GetUserPlayer();
+        ballDot.At = ToRadarPosition(match.GetBall().PredictL(0));
+        MatchPlayer? controlled = ownMark == null ? null : match.GetUserPlayer();
         for (int side = 0; side < 2; side++)
         {
             List<MatchPlayer> players = match.GetTeam(side)!.GetPlayers();
-            for (int i = 0; i < players.Count && i < radarTeams[side].Length; i++)
+            for (int i = 0; i < players.Count && i < playerDots[side].Length; i++)
             {
-                Image dot = radarTeams[side][i];
+                Image dot = playerDots[side][i];
                 dot.Visible = players[i].IsOnPitch();
                 if (dot.Visible) dot.At = ToRadarPosition(players[i].GetPosition());
-                if (players[i] == controlled) (radarOwn!.At, radarOwn.Visible) = (dot.At, dot.Visible);
+                if (players[i] == controlled) (ownMark!.At, ownMark.Visible) = (dot.At, dot.Visible);
             }
         }
     }
@@ -83,7 +83,7 @@ public sealed class Radar : MatchPart
         int index = team.GetPlayers().FindIndex(player => player.GetPlayerData().DatabaseID.ToString() == id);
         if (index < 0 || index >= GameDefines.kPlayerNum || team.GetPlayers()[index].FormationFxNames.Contains(effect.effectName)
             || effect.effectName == team.GetTeamData().GetClubTitleEffect()) return;
-        pulseStarts[radarTeams[side - '0'][index]] = App.Now;
+        pulseStarts[playerDots[side - '0'][index]] = App.Now;
     }
 
     void UpdatePulses()
@@ -96,11 +96,11 @@ public sealed class Radar : MatchPart
         }
     }
 
-    void UpdateUIAlpha(bool isWanted)
+    void UpdateAlpha(bool isWanted)
     {
         float goal = !isWanted ? 0 : IsCoveringPlay() ? coveringAlpha : 1;
-        radarAlpha = MoveTowards(radarAlpha, goal, isWanted ? radarFade : QuickFade);
-        (radar.Alpha, radar.Visible) = (radarAlpha, radarAlpha > 0);
+        alpha = MoveTowards(alpha, goal, isWanted ? fadeSpeed : QuickFade);
+        (radar.Alpha, radar.Visible) = (alpha, alpha > 0);
     }
 
     /// <summary>Whether the radar covers the ball, the controlled player, or anybody near enough to play the ball next.</summary>
@@ -134,9 +134,9 @@ public sealed class Radar : MatchPart
     Vector2 ToRadarPosition(FixVector3 position)
     {
         const float edge = 2;
-        float scale = offsetPos.Y / (float)match.Defines.pitchHalfH;
+        float scale = centre.Y / (float)match.Defines.pitchHalfH;
         Vector3 metres = position.ToFloatVector();
-        return Vector2.Clamp(offsetPos + new Vector2(metres.X, -metres.Y) * scale, new(edge),
-            2 * offsetPos - new Vector2(edge));
+        return Vector2.Clamp(centre + new Vector2(metres.X, -metres.Y) * scale, new(edge),
+            2 * centre - new Vector2(edge));
     }
 }

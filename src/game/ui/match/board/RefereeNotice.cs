@@ -7,9 +7,9 @@ public sealed class RefereeNotice : MatchPart
 {
     const float arrowDelay = 2.5f;
 
-    internal Widget matchEventCom = null!;
+    Widget plate = null!;
 
-    protected override void OnCreate() => matchEventCom = main.Node.Require<Widget>("match/n13");
+    protected override void OnCreate() => plate = main.Node.Require<Widget>("match/n13");
 
     internal override void Listen() => On(MatchSignalKind.Notice, signal =>
     {
@@ -32,15 +32,15 @@ public sealed class RefereeNotice : MatchPart
     internal void MatchEventNotify(string text, float seconds, int icon, bool changesEnds = false)
     {
         const float margin = 26, right = 18;
-        Text title = matchEventCom.Node.Require<Text>("title");
+        Text title = plate.Node.Require<Text>("title");
         title.Value = text;
         title.Size = default;
         float width = title.Extent.X + 1;
-        matchEventCom.Size = new(margin + width + right, matchEventCom.Size.Y);
-        title.Size = new(width, matchEventCom.Size.Y);
-        Pages colour = matchEventCom.Node.Require<Image>("icon").Pages("icon");
+        plate.Size = new(margin + width + right, plate.Size.Y);
+        title.Size = new(width, plate.Size.Y);
+        Pages colour = plate.Node.Require<Image>("icon").Pages("icon");
         colour.Index = Math.Clamp(icon, 0, colour.Names.Count - 1);
-        ShowFor(matchEventCom, Math.Max(1.5f, seconds));
+        ShowFor(plate, Math.Max(1.5f, seconds));
         if (changesEnds && match is { } played && played.GetUserSide() >= 0) After(arrowDelay, hud.Grass.ShowAttackDirection);
     }
 }

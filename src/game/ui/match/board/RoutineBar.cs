@@ -8,18 +8,16 @@ public sealed class RoutineBar : MatchPart
 {
     internal const float CaptionSeconds = 2, DotGap = 17, PageDelay = 0.5f;
 
-    internal Widget strategyUICom = null!, strategyKey = null!;
-    internal readonly Image[] strategyEnergy = new Image[4];
-    float strategyAlpha;
-    int preCanActiveType;
+    Widget bar = null!, finishingKey = null!;
+    readonly Image[] dots = new Image[4];
+    float alpha;
+    int finishingType;
 
-    protected override void OnCreate() => InitStrategy();
-
-    void InitStrategy()
+    protected override void OnCreate()
     {
-        strategyUICom = main.Node.Require<Widget>("match/n75");
-        strategyKey = strategyUICom.Node.Require<Widget>("key");
-        for (int i = 0; i < strategyEnergy.Length; i++) strategyEnergy[i] = strategyUICom.Node.Require<Image>($"n{i + 1}");
+        bar = main.Node.Require<Widget>("match/n75");
+        finishingKey = bar.Node.Require<Widget>("key");
+        for (int i = 0; i < dots.Length; i++) dots[i] = bar.Node.Require<Image>($"n{i + 1}");
     }
 
     internal override void Listen()
@@ -31,26 +29,24 @@ public sealed class RoutineBar : MatchPart
         On(MatchSignalKind.RoutineActivated, signal => { if (signal.Record is TacticRoutineInfo routine) ShowRoutine(routine); });
     }
 
-    internal override void UpdateWidgets(bool live) => UpdateStrategy(live);
-
-    /// <summary>`steps`: the routine so far. `canActiveType`: the action that would complete it now: 1 pass, 2 dribble, 3 shot, 0
+    /// <summary>`steps`: the routine so far. `newFinishingType`: the action that would complete it now: 1 pass, 2 dribble, 3 shot, 0
     /// none.</summary>
-    internal void StrategyStateChange(int side, KeyStepInfo[] steps, int canActiveType)
+    void StrategyStateChange(int side, KeyStepInfo[] steps, int newFinishingType)
     {
-        hud.Grass.tacticLines[side].BuildLines(steps, canActiveType);
+        hud.Grass.tacticLines[side].BuildLines(steps, newFinishingType);
         if (side != match.GetUserSide()) return;
-        for (int i = 0; i < strategyEnergy.Length; i++)
+        for (int i = 0; i < dots.Length; i++)
         {
-            strategyEnergy[i].Visible = i < steps.Length;
-            strategyEnergy[i].Color = style.Colour;
+            dots[i].Visible = i < steps.Length;
+            dots[i].Color = style.Colour;
         }
         // The key follows the last dot, and moves on when more dots are added.
-        if (canActiveType > 0) strategyKey.At = new(Math.Min(steps.Length, strategyEnergy.Length) * DotGap + 9, 0);
-        if (canActiveType == preCanActiveType && canActiveType > 0) return;
-        preCanActiveType = canActiveType;
-        if (GetFinishingButton(canActiveType) is not { } key) return;
-        foreach (Node child in strategyKey.Node.Children.ToArray()) child.Destroy();
-        keyGuide.Put(strategyKey.Node, key.Button, key.Text, 20);
+        if (newFinishingType > 0) finishingKey.At = new(Math.Min(steps.Length, dots.Length) * DotGap + 9, 0);
+        if (newFinishingType == finishingType && newFinishingType > 0) return;
+        finishingType = newFinishingType;
+        if (GetFinishingButton(newFinishingType) is not { } key) return;
+        foreach (Node child in finishingKey.Node.Children.ToArray()) child.Destroy();
+        keyGuide.Put(finishingKey.Node, key.Button, key.Text, 20);
     }
 
     /// <summary>The button that completes a routine of this type.</summary>
@@ -62,13 +58,13 @@ public sealed class RoutineBar : MatchPart
         _ => null,
     };
 
-    internal void UpdateStrategy(bool live)
+    internal override void UpdateWidgets(bool live)
     {
         // Hidden while the computer plays: the key would do nothing, and the note that the computer plays is in the same place.
-        bool isWanted = live && preCanActiveType > 0 && match.GetLocalInputController().IsManualControl()
+        bool isWanted = live && finishingType > 0 && match.GetLocalInputController().IsManualControl()
             && GameSettings.Instance.TacticLineShowMode && !hud.Captions.IsShown && !IsCloseUp;
-        strategyAlpha = MoveTowards(strategyAlpha, isWanted ? 1 : 0, QuickFade);
-        (strategyUICom.Alpha, strategyUICom.Visible) = (strategyAlpha, strategyAlpha > 0);
+        alpha = MoveTowards(alpha, isWanted ? 1 : 0, QuickFade);
+        (bar.Alpha, bar.Visible) = (alpha, alpha > 0);
     }
 
     /// <summary>The players who took part, each with the sum of his energy and the icon of a skill that he used.</summary>
@@ -94,18 +90,18 @@ public sealed class RoutineBar : MatchPart
     }
 
     /// <summary>Called when a routine is complete.</summary>
-    internal void ShowRoutine(TacticRoutineInfo routine)
+    void ShowRoutine(TacticRoutineInfo routine)
     {
+        TeamLook look = looks[routine.teamId];
+        string name = LTLocalization.GetText(routine.name);
         hud.Grass.tacticLines[routine.teamId].ShowSuccess(routine.playerIds);
         // The routine's name and power appear above the player who has completed it.
         if (routine.playerIds.Count > 0
             && match.GetTeam(routine.teamId)!.GetPlayerByDatabaseId(routine.playerIds[^1]) is { } last)
-            hud.Heads.GetHeadBar(last)?.AddStrategyText(LTLocalization.GetText(routine.name), (int)(float)routine.power);
-        TeamLook look = looks[routine.teamId];
-        string name = LTLocalization.GetText(routine.name);
+            hud.Heads.GetHeadBar(last)?.AddText(HeadBarTextType.StrategyText, name, (int)(float)routine.power);
         if (routine.teamId == match.GetUserSide())
         {
-            preCanActiveType = 0;
+            finishingType = 0;
             hud.Captions.Caption(CaptionRank.Routine, CaptionSeconds,
                 MatchNews.GetMenuText("GetMoveCoach", "OurMove", routine.name), name, "", look.Color,
                 players: [.. Participants(routine)]);

@@ -7,19 +7,19 @@ public sealed class ScoreBoard : MatchPart
 {
     const float boardWidth = 272, plusWidth = 34;
 
-    internal Pages ScoreBoardController = null!;
+    Pages boardPages = null!;
     internal Widget scoreboard = null!;
-    int prePingTime;
-    internal float boardAlpha;
-    internal Widget advantage = null!;
-    internal Text scoreboardtime = null!, stoppage = null!;
+    int shownPing;
+    float alpha;
+    Widget advantage = null!;
+    Text clock = null!, stoppage = null!;
 
     protected override void OnCreate()
     {
         Node item = main.Node.Require<Node>("MatchItem");
-        ScoreBoardController = item.Require<Widget>().Pages("ScoreBoard");
+        boardPages = item.Require<Widget>().Pages("ScoreBoard");
         scoreboard = item.Require<Widget>("ScoreBoard_Small");
-        scoreboardtime = scoreboard.Node.Require<Text>("Time");
+        clock = scoreboard.Node.Require<Text>("Time");
         stoppage = scoreboard.Node.Require<Text>("Plus");
         advantage = item.Require<Widget>("Advantage");
     }
@@ -47,22 +47,25 @@ public sealed class ScoreBoard : MatchPart
 
     internal override void UpdateWidgets(bool live)
     {
-        if (launch.Ping != prePingTime) ShowPing(prePingTime = launch.Ping);
-        scoreboard.Alpha = boardAlpha = MoveTowards(boardAlpha, IsSmall && match.Options.ScoreUI > 0 ? 1 : 0, QuickFade);
+        if (launch.Ping != shownPing) ShowPing(shownPing = launch.Ping);
+        scoreboard.Alpha = alpha = MoveTowards(alpha, IsSmall && match.Options.ScoreUI > 0 ? 1 : 0, QuickFade);
     }
+
+    /// <summary>The time as shown.</summary>
+    internal string Clock => clock.Value;
 
     /// <summary>Whether the small board is shown. It is hidden while the big one is.</summary>
     internal bool IsSmall
     {
-        get => ScoreBoardController.Name == "small";
-        set => ScoreBoardController.Name = value ? "small" : "hidden";
+        get => boardPages.Name == "small";
+        set => boardPages.Name = value ? "small" : "hidden";
     }
 
     internal void PutSocreBoardTime()
     {
         if (match.GetStatistics().ShootOut is { HasBegun: true } shootOut)
         {
-            scoreboardtime.Value = $"({shootOut.GetScored(0)}:{shootOut.GetScored(1)})";
+            clock.Value = $"({shootOut.GetScored(0)}:{shootOut.GetScored(1)})";
             return;
         }
         GameDefines defines = match.Defines;
@@ -76,7 +79,7 @@ public sealed class ScoreBoard : MatchPart
             _ => (ulong.MaxValue, ""),
         };
         bool over = time > last.End;
-        scoreboardtime.Value = over ? last.Text : FormatMatchTime(time, match.MatchTimeSpeed);
+        clock.Value = over ? last.Text : FormatMatchTime(time, match.MatchTimeSpeed);
         if (over) stoppage.Value = FormatAddedTime(time - last.End, match.MatchTimeSpeed);
         if (stoppage.Visible == over) return;
         stoppage.Visible = over;
@@ -93,7 +96,7 @@ public sealed class ScoreBoard : MatchPart
     /// <summary>The current minute of added time. Nobody knows how many there will be.</summary>
     internal static string FormatAddedTime(ulong time, int speed) => $"+{time * (ulong)speed / 60000 + 1}";
 
-    internal void HideAdvantage() => FadeOut(advantage);
+    void HideAdvantage() => FadeOut(advantage);
 
     /// <summary>`time`: latency of the other machine in ms. If it is high, dots appear behind the clock.</summary>
     public void ShowPing(int time)

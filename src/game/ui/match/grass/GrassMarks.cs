@@ -11,7 +11,7 @@ public sealed class GrassMarks : MatchPart
 
     internal PitchBoard teamLogo = null!;
     internal readonly TacticLineView[] tacticLines = new TacticLineView[2];
-    internal BallRoute? ballRoute;
+    BallRoute? ballRoute;
     internal PlayerHubMgr? playerHubMgr;
     internal SkillAreaTips? SkillAreas { get; private set; }
     /// <summary>Hides the area of a skill when the skill ends. Match time does not run while play is stopped.</summary>
@@ -24,8 +24,6 @@ public sealed class GrassMarks : MatchPart
         On(MatchSignalKind.SkillTip, ShowSkillTip);
         On(MatchSignalKind.ReplayBegins, _ => HideAll());
     }
-
-    internal override void Begin() => InitGrass();
 
     internal override void UpdateWidgets(bool live)
     {
@@ -61,7 +59,7 @@ public sealed class GrassMarks : MatchPart
 
     /// <summary>Graphics on the grass are drawn in the order in which they are created. Those above the grass come
     /// last.</summary>
-    internal void InitGrass()
+    internal override void Begin()
     {
         MatchScene scene = launch.Scene!;
         int side = Math.Max(0, match.GetUserSide());
@@ -84,7 +82,7 @@ public sealed class GrassMarks : MatchPart
         else Cancel(HideTeamLogo);
     }
 
-    internal void ShowRoute(MatchSignal signal)
+    void ShowRoute(MatchSignal signal)
     {
         if (signal.Side != match.GetUserSide()) return;
         var kind = (PlayerActionType)signal.A;
@@ -94,7 +92,7 @@ public sealed class GrassMarks : MatchPart
     }
 
     /// <summary>Called when a skill of the user's player begins or ends.</summary>
-    internal void ShowSkillTip(MatchSignal signal)
+    void ShowSkillTip(MatchSignal signal)
     {
         if (playerHubMgr == null || signal.Side != match.GetUserSide()
             || signal.Player != match.GetUserPlayer().GetPlayerIndex()) return;
@@ -127,7 +125,7 @@ public sealed class GrassMarks : MatchPart
         if (areaEnd.otherClock > 0 && (atOnce || areaEnd.IsDue(match.GetMatchClock()))) areaEnd.Finish();
     }
 
-    internal void HideRoute()
+    void HideRoute()
     {
         // When play stops, the line disappears at once.
         if (!match.IsClockRunning()) ballRoute?.Reset();

@@ -23,9 +23,9 @@ public sealed class PlayerHubMgr : Component
     HudStyle style = null!;
     BallRoute route = null!;
     SetPieceAim aim = null!;
-    CachedTransform defaultRoot = null!, directionRoot = null!, arrow = null!, sprintArrow = null!, chargeBar = null!,
+    CachedTransform ringRoot = null!, arrows = null!, arrow = null!, sprintArrow = null!, powerBar = null!,
         targetRing = null!;
-    Ring discRenderer = null!, coolDownBar = null!, coolDownReady = null!, chargeFill = null!, targetDisc = null!;
+    Ring disc = null!, rechargeRing = null!, readyRing = null!, powerFill = null!, targetCircle = null!;
     Node targetArrow = null!;
     Image targetArrowImage = null!;
     Vector3 hubPosition;
@@ -59,19 +59,19 @@ public sealed class PlayerHubMgr : Component
         SkillMarks = new(match, scene);
         TimingRing = new(Node.Require<Node>("Root/InputTime"), match, scene, style);
         aim = new(Node.Require<Node>("PlacekickArrow"), match, scene, style, route);
-        defaultRoot = Wrap("Root/Default");
-        directionRoot = Wrap("Root/Default/Rotate");
+        ringRoot = Wrap("Root/Default");
+        arrows = Wrap("Root/Default/Rotate");
         arrow = Wrap("Root/Default/Rotate/Arrow");
         sprintArrow = Wrap("Root/Default/Rotate/ArrowSp");
-        chargeBar = Wrap("Root/StorageBar0");
+        powerBar = Wrap("Root/StorageBar0");
         targetRing = Wrap("Root/Target_Ring");
         targetArrow = Node.Require<Node>("Root/Target_Ring/Target_Arrow");
         targetArrowImage = targetArrow.Require<Image>("arrow");
-        discRenderer = MakeRing("Root/Default/disc", style.WhiteLine);
-        coolDownBar = MakeRing("Root/Default/ColdDown/Bar", style.ClubLine);
-        coolDownReady = MakeRing("Root/Default/ColdDown/Ready", style.ClubLine);
-        chargeFill = MakeRing("Root/StorageBar0/Bar", style.WhiteLine);
-        targetDisc = MakeRing("Root/Target_Ring/ring", style.WhiteLine);
+        disc = MakeRing("Root/Default/disc", style.WhiteLine);
+        rechargeRing = MakeRing("Root/Default/ColdDown/Bar", style.ClubLine);
+        readyRing = MakeRing("Root/Default/ColdDown/Ready", style.ClubLine);
+        powerFill = MakeRing("Root/StorageBar0/Bar", style.WhiteLine);
+        targetCircle = MakeRing("Root/Target_Ring/ring", style.WhiteLine);
         MakeRing("Root/StorageBar0/Bar_Bg", style.GlowLine);
         HideUI();
     }
@@ -114,8 +114,8 @@ public sealed class PlayerHubMgr : Component
 
     void HideRing()
     {
-        defaultRoot.Hide();
-        chargeBar.Hide();
+        ringRoot.Hide();
+        powerBar.Hide();
     }
 
     public void PutUI()
@@ -146,10 +146,10 @@ public sealed class PlayerHubMgr : Component
             HideRing();
             return;
         }
-        ShowAtHub(defaultRoot);
+        ShowAtHub(ringRoot);
         UpdateDirectionArrow(controlled);
-        UpdateCoolDown(controlled);
-        UpdateCharge(controlled);
+        UpdateRing(controlled);
+        UpdatePower(controlled);
     }
 
     /// <summary>Switches to another player. The previous one's skill effects are not taken along.</summary>
@@ -176,7 +176,7 @@ public sealed class PlayerHubMgr : Component
         ShowAtHub(targetRing);
         targetArrow.Angles = new(0, targetAngle ?? 0, 0);
         targetArrowImage.Visible = targetAngle != null;
-        targetDisc.Radius = targetRadius * (targetRingShown ? targetRingScale : 1);
+        targetCircle.Radius = targetRadius * (targetRingShown ? targetRingScale : 1);
     }
 
     void UpdateDirectionArrow(MatchPlayer player)
@@ -190,29 +190,29 @@ public sealed class PlayerHubMgr : Component
             ? inputController.GetJoystick() : presses ? player.GetActiveController().GetInputDirection() : default;
         if (direction == default)
         {
-            directionRoot.Hide();
+            arrows.Hide();
             return;
         }
-        directionRoot.Show();
-        directionRoot.GetTransform().Angles = new(0, GetYaw(direction), 0);
+        arrows.Show();
+        arrows.GetTransform().Angles = new(0, GetYaw(direction), 0);
     }
 
     /// <summary>The ring is white and fills with the club's colour while the skill recharges.</summary>
-    void UpdateCoolDown(MatchPlayer player)
+    void UpdateRing(MatchPlayer player)
     {
         float heading = GetYaw(player.GetFacing());
         SkillButtonTrigger? skill = player.GetKeySkill();
         bool hasStamina = skill != null && (skill.IsActive() || skill.IsRageEnough()),
             isReady = hasStamina && skill!.GetCooldownProgress() <= 0;
         float recharge = hasStamina ? 1 - skill!.GetCooldownProgress() : 0;
-        foreach (Ring ring in (Ring[])[discRenderer, coolDownReady])
+        foreach (Ring ring in (Ring[])[disc, readyRing])
             (ring.Pieces, ring.Gap, ring.From) = IsDefending ? (defencePieces, defenceGap, heading + 45) : (1, 0, heading);
-        (discRenderer.Visible, coolDownReady.Visible) = (!isReady, isReady);
-        discRenderer.Alpha = hasStamina && !isReady ? 0.55f : 0.95f;
-        coolDownBar.Visible = hasStamina && !isReady && recharge > 0.01f;
-        (coolDownBar.From, coolDownBar.Sweep) = (heading, 360 * recharge);
+        (disc.Visible, readyRing.Visible) = (!isReady, isReady);
+        disc.Alpha = hasStamina && !isReady ? 0.55f : 0.95f;
+        rechargeRing.Visible = hasStamina && !isReady && recharge > 0.01f;
+        (rechargeRing.From, rechargeRing.Sweep) = (heading, 360 * recharge);
         bool isUsable = isReady && skill!.IsButtonEnabled();
-        coolDownReady.Alpha = isUsable ? 1 : 0.75f;
+        readyRing.Alpha = isUsable ? 1 : 0.75f;
         UpdatePulse(isReady, isUsable);
     }
 
@@ -223,21 +223,21 @@ public sealed class PlayerHubMgr : Component
         wasUsable = isUsable;
         pulseTime = !isReady ? 0 : wasReady ? pulseSeconds : Math.Min(pulseSeconds, pulseTime + App.Delta);
         wasReady = isReady && (wasReady || pulseTime >= pulseSeconds);
-        coolDownReady.Radius = discRenderer.Radius * (1 + pulseSize * MathF.Sin(pulseTime / pulseSeconds * MathF.PI));
+        readyRing.Radius = disc.Radius * (1 + pulseSize * MathF.Sin(pulseTime / pulseSeconds * MathF.PI));
     }
 
     /// <summary>The power bar grows from behind the player, on both sides, to his front.</summary>
-    void UpdateCharge(MatchPlayer player)
+    void UpdatePower(MatchPlayer player)
     {
         if (ChargeValue == 0)
         {
-            chargeBar.Hide();
+            powerBar.Hide();
             return;
         }
-        ShowAtHub(chargeBar);
+        ShowAtHub(powerBar);
         float power = GetPower(ChargeValue), heading = GetYaw(player.GetFacing());
-        (chargeFill.From, chargeFill.Sweep) = (heading + 180 - 180 * power, 360 * power);
-        chargeFill.Color = GetPowerColour(power, Color.One);
+        (powerFill.From, powerFill.Sweep) = (heading + 180 - 180 * power, 360 * power);
+        powerFill.Color = GetPowerColour(power, Color.One);
     }
 
     /// <summary>Converts the time that a key has been held to a fraction of full power.</summary>

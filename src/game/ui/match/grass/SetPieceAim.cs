@@ -15,20 +15,20 @@ sealed class SetPieceAim
     readonly MatchScene scene;
     readonly HudStyle style;
     readonly BallRoute route;
-    readonly CachedTransform placeKickArrow;
-    readonly Node placeKickArrowRoot;
-    readonly Image placeKickArrowRenderer;
+    readonly CachedTransform arrow;
+    readonly Node arrowRoot;
+    readonly Image arrowFill;
     readonly Text distance;
     bool showsFlight;
     int shownDistance = -1;
 
-    public SetPieceAim(Node arrow, MatchSimulation match, MatchScene scene, HudStyle style, BallRoute route)
+    public SetPieceAim(Node node, MatchSimulation match, MatchScene scene, HudStyle style, BallRoute route)
     {
         (this.match, this.scene, this.style, this.route) = (match, scene, style, route);
-        placeKickArrow = new(arrow);
-        placeKickArrowRoot = arrow.Require<Node>("Root");
-        placeKickArrowRenderer = arrow.Require<Image>("Root/fill");
-        distance = arrow.Require<Text>("distance");
+        arrow = new(node);
+        arrowRoot = node.Require<Node>("Root");
+        arrowFill = node.Require<Image>("Root/fill");
+        distance = node.Require<Text>("distance");
     }
 
     /// <summary>`stick`: the direction in which the user aims, or 0 for straight ahead. `chargeMs`: how long the key for the kick
@@ -39,24 +39,24 @@ sealed class SetPieceAim
         if (match.GetSetPieceType() == SetPieceType.Corner && chargeMs > HumanPlayerController.kCornerHighPassMinChargeMs
             && taker.GetActiveController() is HumanPlayerController user)
         {
-            placeKickArrow.Hide();
+            arrow.Hide();
             ShowFlight(stick, defendedSide, (float)user.GetCornerDistance());
             return;
         }
         HideFlight();
-        placeKickArrow.Show();
-        placeKickArrow.GetTransform().Position = hubPosition;
+        arrow.Show();
+        arrow.GetTransform().Position = hubPosition;
         float power = PlayerHubMgr.GetPower(chargeMs);
         float yaw = stick != default ? PlayerHubMgr.GetYaw(stick) : defendedSide < 0 ? 90 : -90;
-        placeKickArrowRoot.Angles = new(-power * maxTilt, yaw, 0);
-        placeKickArrowRenderer.Fill = power;
-        placeKickArrowRenderer.Color = PlayerHubMgr.GetPowerColour(power, style.Colour);
+        arrowRoot.Angles = new(-power * maxTilt, yaw, 0);
+        arrowFill.Fill = power;
+        arrowFill.Color = PlayerHubMgr.GetPowerColour(power, style.Colour);
         UpdateDistance(hubPosition, defendedSide, yaw);
     }
 
     public void Hide()
     {
-        placeKickArrow.Hide();
+        arrow.Hide();
         HideFlight();
     }
 

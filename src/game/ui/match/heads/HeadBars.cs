@@ -5,8 +5,8 @@ namespace Game;
 /// <summary>Names, stamina bars and floating texts above the players' heads.</summary>
 public sealed class HeadBars : MatchPart
 {
-    internal readonly FloatingTipsManager tips = new();
-    internal readonly List<PlayerHeadBar> headBars = [];
+    readonly FloatingTipsManager tips = new();
+    readonly List<PlayerHeadBar> headBars = [];
     Widget canvas = null!;
     Node otherHeads = null!, ownHead = null!;
     /// <summary>Positions that are already taken: `textPositions` by more important texts, `namePositions` also by
@@ -30,14 +30,6 @@ public sealed class HeadBars : MatchPart
         });
     }
 
-    internal override void Begin() => InitHeadBars();
-    internal override void UpdateWidgets(bool live)
-    {
-        canvas.Visible = true;
-        if (live) WatchCharge();
-        PutHeadBars(live);
-    }
-
     protected override void OnDestroy() => tips.ClearPools();
 
     void HideAll()
@@ -45,7 +37,7 @@ public sealed class HeadBars : MatchPart
         foreach (PlayerHeadBar bar in headBars) bar.Hide2D();
     }
 
-    internal void InitHeadBars()
+    internal override void Begin()
     {
         canvas = MakePreloadedFullScreen(SceneBattleResManager.MatchCanvasName, main.Node);
         canvas.Node.Index = 0;
@@ -65,19 +57,12 @@ public sealed class HeadBars : MatchPart
 
     internal PlayerHeadBar? GetHeadBar(MatchPlayer player) => headBars.Find(bar => bar.Player == player);
 
-    internal void AddHeadBarText(MatchSignal signal)
+    void AddHeadBarText(MatchSignal signal)
     {
-        string text = signal.Text == "" ? "" : LTLocalization.GetText(signal.Text);
         if (FindHeadBar(signal) is not { } bar) return;
-        switch ((HeadBarTextType)signal.A)
-        {
-            case HeadBarTextType.SkillText: bar.AddSkillText(text, GetIcon(bar.Player, signal)); break;
-            case HeadBarTextType.TechText: bar.AddTechText(text); break;
-            case HeadBarTextType.MiniText: bar.AddMiniText(text); break;
-            case HeadBarTextType.Perfect: bar.AddPerfectText(text); break;
-            case HeadBarTextType.StrategyText: bar.AddStrategyText(text, (int)signal.B); break;
-            case var number: bar.AddFloatingText((int)signal.B, number); break;
-        }
+        var type = (HeadBarTextType)signal.A;
+        bar.AddText(type, signal.Text == "" ? "" : LTLocalization.GetText(signal.Text), (int)signal.B,
+            type == HeadBarTextType.SkillText ? GetIcon(bar.Player, signal) : "");
     }
 
     /// <summary>The icon of his own skill, or else the one that came with the text.</summary>
@@ -85,7 +70,7 @@ public sealed class HeadBars : MatchPart
         player.GetKeySkill() is { } skill && skill.displayName == signal.Text
         && match.Tables.GetPlayerSkillListByID(skill.skillId) is { } row ? row.ShowUI : signal.Text2;
 
-    internal void ShowStaminaChange(MatchSignal signal)
+    void ShowStaminaChange(MatchSignal signal)
     {
         if (FindHeadBar(signal) is not { } bar) return;
         bar.AddStrengthChange((int)signal.A, (HeadBarTextType)signal.B);
@@ -110,11 +95,13 @@ public sealed class HeadBars : MatchPart
         if (signal.Side != match.GetUserSide() || App.Now > perfectUntil) return;
         perfectUntil = 0;
         if (match.GetTeam(signal.Side)?.GetPlayers().Find(player => player.GetPlayerIndex() == signal.Player) is { } shooter)
-            GetHeadBar(shooter)?.AddPerfectText(LTLocalization.GetText("Perfect"));
+            GetHeadBar(shooter)?.AddText(HeadBarTextType.Perfect, LTLocalization.GetText("Perfect"));
     }
 
-    internal void PutHeadBars(bool live)
+    internal override void UpdateWidgets(bool live)
     {
+        canvas.Visible = true;
+        if (live) WatchCharge();
         // A tutorial page already says everything.
         if (!live || IsCloseUp || hud.TutorialPages.IsOpen)
         {

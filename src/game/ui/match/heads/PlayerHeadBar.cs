@@ -15,11 +15,7 @@ public sealed class PlayerHeadBar
     /// them, in metres.</summary>
     internal const float NameHeight = 2.9f, OtherNameHeight = 2.4f, TagHeight = 2.18f, BarHeight = 2.55f, OtherBarHeight = 2.05f;
     /// <summary>In ms of match time.</summary>
-    const ulong weaknessStays = 2500, helpStays = 2500, nameStays = 2000, holderStays = 1500, changeStays = 1500,
-        skillStays = 1500, textStays = 1000;
-    /// <summary>The maximum time that a text waits for its turn, and the minimum time that a number is shown before the next one
-    /// replaces it.</summary>
-    const ulong maxTextWait = 3000, minNumberTime = 200;
+    const ulong weaknessStays = 2500, helpStays = 2500, nameStays = 2000, holderStays = 1500, changeStays = 1500;
     const float tiredThreshold = 0.75f, exhaustedThreshold = 0.3f;
     /// <summary>How quickly the pale part of the bar follows a loss, as a fraction of the bar per second.</summary>
     const float slowBarSpeed = 0.35f;
@@ -39,12 +35,9 @@ public sealed class PlayerHeadBar
     /// <summary>Whether the story is about him: his name is then always shown.</summary>
     readonly bool isStoryPlayer;
     readonly string name;
-    /// <summary>Texts that wait for the line, by priority: praise, what he does, and changes of his stamina.</summary>
-    readonly List<HeadBarTextItem> perfectQueue = [], skillQueue = [], valueQueue = [];
-    readonly List<HeadBarTextItem>[] queues;
+    readonly HeadBarTexts texts;
 
     PlayerHeadBarWidgets? widgets;
-    HeadBarTextItem? shown;
     ulong nameUntil, changeUntil;
     /// <summary>`crowdingAlpha`: alpha of a text that has to give way; 0 when a more important one is right beside it.</summary>
     float slowValue = 1, alpha, crowdingAlpha = 1, tipAlpha, staminaAlpha, nameAlpha;
@@ -58,8 +51,8 @@ public sealed class PlayerHeadBar
     internal PlayerHeadBar(MatchPlayerView view, MatchSimulation match, FloatingTipsManager tips, Color colour)
     {
         (this.view, this.match, this.tips, this.colour) = (view, match, tips, colour);
-        queues = [perfectQueue, skillQueue, valueQueue];
         player = view.Player;
+        texts = new(player, match, tips);
         ownSide = player.GetTeamIndex() == match.GetUserSide();
         name = LuaFramework.Util.RemoveNumber(player.GetLastName());
         isStoryPlayer = ownSide && match.Options.IsRolePlay
@@ -77,31 +70,12 @@ public sealed class PlayerHeadBar
     public Vector2? TextPosition => widgets != null && alpha > 0 ? widgets.Root.At : null;
 
     /// <summary>Whether there is a skill or number to read, and not only his name.</summary>
-    public bool HasText => shown != null;
+    public bool HasText => texts.IsShown;
 
-    /// <summary>A change of his stamina.</summary>
-    public void AddFloatingText(int value, HeadBarTextType type) => AddText(type, "", value);
-    /// <summary>`skillName`: the name of its icon.</summary>
-    public void AddSkillText(string text, string skillName) => AddText(HeadBarTextType.SkillText, text, skillName: skillName);
-    public void AddTechText(string text) => AddText(HeadBarTextType.TechText, text);
-    public void AddMiniText(string text) => AddText(HeadBarTextType.MiniText, text);
-    public void AddPerfectText(string text) => AddText(HeadBarTextType.Perfect, text);
-    /// <summary>A tactic routine that he has completed, and its power.</summary>
-    public void AddStrategyText(string text, int power) => AddText(HeadBarTextType.StrategyText, text, power);
-
-    void AddText(HeadBarTextType type, string text, int value = 0, string skillName = "")
-    {
-        bool number = type is > HeadBarTextType.None and < HeadBarTextType.Perfect;
-        if (!GameSettings.Instance.CursorMode || number && (value == 0 || !GameSettings.Instance.DamageNumShowMode)) return;
-        HeadBarTextItem item = tips.NewText();
-        (item.textType, item.text, item.value, item.skillName, item.ownSide) = (type, text, value, skillName, ownSide);
-        item.queuedAt = match.GetMatchTimeMs();
-        // Numbers are shown in order. Of the other texts, the newest comes first.
-        if (number) valueQueue.Add(item);
-        else (type == HeadBarTextType.Perfect ? perfectQueue : skillQueue).Insert(0, item);
-    }
-
-    List<HeadBarTextItem>? NextQueue => Array.Find(queues, queue => queue.Count > 0);
+    /// <summary>`value`: a change of his stamina, or the power of a tactic routine that he has completed. `skillName`: the name of
+    /// a skill's icon.</summary>
+    public void AddText(HeadBarTextType type, string text, int value = 0, string skillName = "") =>
+        texts.Add(type, text, value, skillName);
 
     /// <summary>A skill or a tackle has changed his stamina. For opponents, only large losses are shown.</summary>
     public void AddStrengthChange(int value, HeadBarTextType type)
@@ -112,17 +86,12 @@ public sealed class PlayerHeadBar
     /// <summary>Called when the user wants this player to use his skill, but he is too tired.</summary>
     public void ShowStaminaShortage()
     {
-        if (!HasText) AddMiniText(LTLocalization.GetText("TooTired"));
+        if (!HasText) AddText(HeadBarTextType.MiniText, LTLocalization.GetText("TooTired"));
     }
 
     public void ResetForRestart()
     {
-        foreach (List<HeadBarTextItem> queue in queues)
-        {
-            foreach (HeadBarTextItem item in queue) item.Reset();
-            queue.Clear();
-        }
-        EndText();
+        texts.Clear();
         changeUntil = nameUntil = 0;
         ResetBarFromStamina();
     }
@@ -132,24 +101,6 @@ public sealed class PlayerHeadBar
 
     /// <summary>Sets the bar at once: after a rest it must not slide to its new value.</summary>
     void ResetBarFromStamina() => slowValue = StaminaRatio;
-
-    /// <summary>Drops texts that had to wait for too long: nobody would know what they refer to.</summary>
-    void ForgetOldTexts(ulong now)
-    {
-        foreach (List<HeadBarTextItem> queue in queues)
-            for (int i = queue.Count - 1; i >= 0; i--)
-            {
-                if (now <= queue[i].queuedAt + maxTextWait) continue;
-                queue[i].Reset();
-                queue.RemoveAt(i);
-            }
-    }
-
-    void EndText()
-    {
-        if (shown != null) tips.ReturnTextTip(shown);
-        shown = null;
-    }
 
     /// <summary>During replays, close-ups and pauses, nothing is shown above the players' heads.</summary>
     public void Hide2D()
@@ -161,7 +112,7 @@ public sealed class PlayerHeadBar
 
     public void ReturnWidgets()
     {
-        EndText();
+        texts.EndText();
         if (widgets == null) return;
         widgets.Root.Visible = false;
         tips.ReturnTip(widgets, TipKind.HeadBar);
@@ -173,7 +124,7 @@ public sealed class PlayerHeadBar
     internal void Put2D(Node parent, bool isControlled, string? switchKey, bool showsTexts, List<Vector2> taken)
     {
         ulong now = match.GetMatchTimeMs();
-        ForgetOldTexts(now);
+        texts.DropOldTexts();
         float stamina = StaminaRatio;
         slowValue = Math.Max(stamina, slowValue - slowBarSpeed * App.Delta);
 
@@ -188,7 +139,7 @@ public sealed class PlayerHeadBar
         bool hasReason = IsWeakened() || isHelped || isStoryPlayer, staminaChanged = now < changeUntil;
         bool hasName = showsTexts && (hasReason || now < nameUntil && (isControlled || hasBall));
         bool hasStaminaBar = showsTexts && (isControlled && stamina < tiredThreshold || staminaChanged);
-        bool hasText = showsTexts && (NextQueue != null || shown != null);
+        bool hasText = showsTexts && texts.HasAny;
         HeadBarStyle style = ChooseStyle(isControlled, switchKey != null, hasName, hasStaminaBar);
         bool isWanted = player.IsOnPitch() && (style != HeadBarStyle.None || hasText);
         if (!isWanted && widgets == null) return;
@@ -204,7 +155,7 @@ public sealed class PlayerHeadBar
         widgets.Root.Alpha = switchKey != null ? alpha : alpha * crowdingAlpha;
         // While it fades out, its content stays as it was.
         if (!isWanted) return;
-        UpdateText(ApplyHeadBarStyle(style, hasStaminaBar, stamina), isControlled, switchKey, hasName, now);
+        UpdateText(ApplyHeadBarStyle(style, hasStaminaBar, stamina), isControlled, switchKey, hasName);
     }
 
     static HeadBarStyle ChooseStyle(bool isControlled, bool isNext, bool hasName, bool hasStaminaBar) =>
@@ -308,23 +259,22 @@ public sealed class PlayerHeadBar
     }
 
     /// <summary>Shows the first of these: a tip, what he does, a number, his name.</summary>
-    void UpdateText(float top, bool isControlled, string? next, bool hasName, ulong now)
+    void UpdateText(float top, bool isControlled, string? next, bool hasName)
     {
         top -= ownSide ? Lift(GameSettings.Instance.NamePos, NameHeight)
             : Lift(GameSettings.Instance.OppoNamePos, OtherNameHeight);
         GuideTip? tip = isBehindScore ? null : isControlled ? Tip : next is { Length: > 0 } ? new(next, "") : null;
-        SkillButtonTrigger? skill = player.GetKeySkill();
-        FlushTexts(now, skill, tip != null || tipAlpha > 0 || atEdge || isBehindScore);
+        texts.Update(widgets!.itemTransform, tip != null || tipAlpha > 0 || atEdge || isBehindScore);
         widgets!.tip.Visible = UpdateFade(ref tipAlpha, tip != null && !atEdge) > 0;
         widgets.tip.Alpha = isControlled ? tipAlpha : tipAlpha * crowdingAlpha;
         if (tipAlpha > 0) PutTip(top, tip ?? shownTip);
         // Never two lines, not even while one fades out.
-        bool free = tipAlpha <= 0 && shown == null;
+        bool free = tipAlpha <= 0 && !texts.IsShown;
         if (!free && !atEdge) nameAlpha = 0;
         Text words = widgets.itemText!;
         words.Visible = UpdateFade(ref nameAlpha, free && hasName && !isBehindScore || atEdge) > 0 && (free || atEdge);
         words.Alpha = nameAlpha;
-        if (shown?.tip is { } text) text.itemTransform.Position = new(0, -top, 0);
+        texts.Place(top);
         if (words.Visible) PutPlayerBaseInfo(words, top);
     }
 
@@ -337,27 +287,6 @@ public sealed class PlayerHeadBar
         bool left = widgets!.Root.At.X < App.Width / Canvas.PixelScale / 2;
         words.Align = !atEdge ? Align.Center : left ? Align.Left : Align.Right;
         words.At = atEdge ? new(left ? beside : -beside - 2 * half, -height / 2) : new(-half, top - height);
-    }
-
-    /// <summary>Ends a text that has been shown for long enough, and starts the next one.</summary>
-    void FlushTexts(ulong now, SkillButtonTrigger? skill, bool covered)
-    {
-        if (shown != null)
-        {
-            bool isActive = shown.textType == HeadBarTextType.SkillText && skill?.IsActive() == true;
-            if (shown.tip is SkillTip skillTip) skillTip.ShowTime(isActive ? skill!.GetActiveProgress() : 0);
-            bool makesWay = NextQueue != null && shown.textType < HeadBarTextType.Perfect
-                && now + textStays >= shown.showUntil + minNumberTime;
-            if (covered || now >= shown.showUntil && !isActive || makesWay) EndText();
-        }
-        if (shown != null || covered || NextQueue is not { } next) return;
-        shown = next[0];
-        next.RemoveAt(0);
-        shown.showUntil = now + (shown.textType == HeadBarTextType.SkillText ? skillStays : textStays);
-        tips.ShowTextTip(shown, widgets!.itemTransform);
-        if (shown.tip is not SkillTip newTip) return;
-        newTip.ShowTime(skill?.GetActiveProgress() ?? 0);
-        newTip.Colour = PlayerKit.Colour(player.Skills.GetSkillColour());
     }
 
     void PutTip(float top, GuideTip tip)

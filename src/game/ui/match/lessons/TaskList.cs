@@ -12,7 +12,7 @@ public sealed class TaskList : MatchPart
     const int maxAttempts = 3;
 
     Widget tasksShade = null!;
-    readonly Widget[] rpTaskLabel = new Widget[3];
+    readonly Widget[] taskWidgets = new Widget[3];
     float tasksAlpha, tasksShownFor;
     int taskCount = -1;
     int attempts;
@@ -20,30 +20,28 @@ public sealed class TaskList : MatchPart
     protected override void OnCreate()
     {
         tasksShade = main.Node.Require<Widget>("MatchItem/tasks");
-        for (int i = 0; i < rpTaskLabel.Length; i++) rpTaskLabel[i] = main.Node.Require<Widget>($"MatchItem/n{21 + i}");
+        for (int i = 0; i < taskWidgets.Length; i++) taskWidgets[i] = main.Node.Require<Widget>($"MatchItem/n{21 + i}");
     }
 
-    internal override void UpdateWidgets(bool live) => UpdateRolePlayTaskState();
+    IReadOnlyList<StoryTaskEntry> tasks => match.GetStoryDirector()?.GetTasks() ?? [];
 
-    IReadOnlyList<StoryTaskEntry> rpTasks => match.GetStoryDirector()?.GetTasks() ?? [];
-
-    void InitRolePlay()
+    void ShowFirst()
     {
-        taskCount = Math.Min(rpTasks.Count, rpTaskLabel.Length);
-        for (int i = 0; i < taskCount; i++) ShowTask(i, rpTasks[i].text, rpTasks[i].completed);
+        taskCount = Math.Min(tasks.Count, taskWidgets.Length);
+        for (int i = 0; i < taskCount; i++) ShowTask(i, tasks[i].text, tasks[i].completed);
         tasksShownFor = tasksAtStart;
     }
 
-    internal void UpdateRolePlayTaskState()
+    internal override void UpdateWidgets(bool live)
     {
-        if (taskCount < 0) InitRolePlay();
+        if (taskCount < 0) ShowFirst();
         if (taskCount == 0) return;
         for (int i = 0; i < taskCount; i++)
         {
-            int before = rpTaskLabel[i].Pages("c1").Index, now = rpTasks[i].completed ? 1 : 0;
+            int before = taskWidgets[i].Pages("c1").Index, now = tasks[i].completed ? 1 : 0;
             if (now == before) continue;
             if (now > before) tasksShownFor = Math.Max(tasksShownFor, taskDone);
-            ShowTask(i, rpTasks[i].text, rpTasks[i].completed);
+            ShowTask(i, tasks[i].text, tasks[i].completed);
         }
         if (match.IsClockRunning()) tasksShownFor -= App.Delta;
         float left = (match.Defines.kSecondHalfTime - (float)match.GetPeriodStartTime()) / 1000;
@@ -52,7 +50,7 @@ public sealed class TaskList : MatchPart
 
     internal void ShowTask(int index, string text, bool done)
     {
-        Widget task = rpTaskLabel[index];
+        Widget task = taskWidgets[index];
         // A task may be for the user's own player and mention his name.
         string own = match.GetLocalTeam().GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId)?.GetLastName() ?? "";
         task.Node.Require<Text>("title").Value = string.Format(LTLocalization.GetText(text), LTLocalization.Say(own));
@@ -65,7 +63,7 @@ public sealed class TaskList : MatchPart
     {
         tasksAlpha = alpha;
         (tasksShade.Alpha, tasksShade.Visible) = (alpha, alpha > 0);
-        for (int i = 0; i < count; i++) (rpTaskLabel[i].Alpha, rpTaskLabel[i].Visible) = (alpha, alpha > 0);
+        for (int i = 0; i < count; i++) (taskWidgets[i].Alpha, taskWidgets[i].Visible) = (alpha, alpha > 0);
     }
 
     /// <summary>Shows or hides the message that the tasks can no longer be completed. Unless it was the last attempt, it

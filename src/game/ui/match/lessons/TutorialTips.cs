@@ -21,7 +21,7 @@ public sealed class TutorialTips : MatchPart
     const float nearOpponent = 8;
 
     /// <summary>How often each page and each tip is still to be shown.</summary>
-    internal readonly short[] pageCount = new short[6], tipCount = new short[9];
+    readonly short[] pageCount = new short[6], tipCount = new short[9];
     TutorialLayers activeLayers;
     TutorialTip curTutorialAction;
     MatchPlayer? curTutorialPlayer;
@@ -30,7 +30,6 @@ public sealed class TutorialTips : MatchPart
     float directionTimeLeft;
 
     protected override void OnCreate() => GameSettings.Instance.GetTutorialCounts(pageCount, tipCount);
-    internal override void UpdateWidgets(bool live) => UpdateTutorial(live);
 
     internal override void End()
     {
@@ -98,7 +97,7 @@ public sealed class TutorialTips : MatchPart
 
     int PossessionMs(MatchTeam team) => match.GetStatistics().GetRoundPossessionTime_ms(team.GetIndex());
 
-    internal void UpdateTutorial(bool live)
+    internal override void UpdateWidgets(bool live)
     {
         if (live) CountSkills();
         if (!IsTutorial) return;

@@ -6,19 +6,17 @@ namespace Game;
 /// <summary>The result, with the statistics of both teams. Matches started from the menus leave it to scripts.</summary>
 public sealed class MatchResult : MatchPart
 {
-    internal Node? finishPanel;
-
     internal override void End()
     {
         base.End();
         if (Launch.IsFromMenus) return;
-        finishPanel = Open("ui://Finish/Main");
+        Node finishPanel = Open("ui://Finish/Main");
         ShowResult(finishPanel.Require<Node>("panel"));
         IgnoreKeysBriefly();
         ConnectButtons(finishPanel, ("PlayAgain", () => { if (!IgnoresKeys) PauseMenu.Restart(); }), ("Quit", App.Quit));
     }
 
-    internal void ShowResult(Node panel)
+    void ShowResult(Node panel)
     {
         MatchStatistics statistics = match.GetStatistics();
         panel.Require<Text>("what").Value = MatchNews.GetResultTitle(statistics);

@@ -8,18 +8,16 @@ public sealed class PauseMenu : MatchPart
 {
     Vector2 lastPointer;
     float mouseMovedFor;
-    internal Widget pauseBtn = null!;
+    Widget pauseButton = null!;
     internal Node? pausePanel;
     double menuClosedAt = -1;
     bool settingsOpen;
 
     protected override void OnCreate()
     {
-        pauseBtn = main.Node.Require<Widget>("MatchItem/BtnPause");
-        pauseBtn.Clicked = OnClickPauseBtn;
+        pauseButton = main.Node.Require<Widget>("MatchItem/BtnPause");
+        pauseButton.Clicked = OnClickPauseBtn;
     }
-
-    internal override void UpdateWidgets(bool live) => UpdatePauseButton();
 
     internal override void End()
     {
@@ -30,14 +28,14 @@ public sealed class PauseMenu : MatchPart
     }
 
     /// <summary>Shows the pause button while the mouse moves, for users who play with keys but pause with the mouse.</summary>
-    internal void UpdatePauseButton()
+    internal override void UpdateWidgets(bool live)
     {
         const float visibleSeconds = 2;
         Pointer mouse = Input.Pointers[0];
         if (mouse.Screen != lastPointer && lastPointer != default) mouseMovedFor = visibleSeconds;
         lastPointer = mouse.Screen;
         mouseMovedFor -= App.Delta;
-        pauseBtn.Visible = mouseMovedFor > 0 && !hud.TouchControls.AreShown;
+        pauseButton.Visible = mouseMovedFor > 0 && !hud.TouchControls.AreShown;
     }
 
     /// <summary>Reads the keys that go back in all menus. An open confirmation is closed first.</summary>
@@ -101,7 +99,7 @@ public sealed class PauseMenu : MatchPart
     string TimeLeft()
     {
         ulong played = match.GetPeriodStartTime(), whole = match.Defines.kSecondHalfTime;
-        string clock = hud.Board.scoreboardtime.Value;
+        string clock = hud.Board.Clock;
         return played >= whole ? clock : string.Format(LTLocalization.GetText("TimeLeft"), clock,
             (whole - played) * (ulong)match.Options.MatchShowTime / whole / 60 + 1);
     }
@@ -187,7 +185,7 @@ public sealed class PauseMenu : MatchPart
         ShowHud(true);
         launch.IsPaused = false;
         // A time-out continues after the menu is closed.
-        if (launch.Online == null && !hud.TimeOuts.IsPaused) launch.Queue(match => match.ContinueAfterPause());
+        if (launch.Online == null && !hud.TimeOuts.IsRunning) launch.Queue(match => match.ContinueAfterPause());
     }
 
     /// <summary>Shows or hides everything over the pitch.</summary>

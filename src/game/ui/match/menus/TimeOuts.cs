@@ -8,24 +8,26 @@ public sealed class TimeOuts : MatchPart
     /// <summary>The type of pause with which a granted time-out begins.</summary>
     internal const int TimeOut = 3, TimeOutSeconds = GameDefines.kPauseTime;
 
-    internal int pauseType, pauseLeftTime;
-    float originalNear;
+    int secondsLeft;
+    float usualNear;
     Widget? readyKey;
-    (string Head, int Side) timeOutCaption;
-    internal int pauseAskedBy = -1;
+    (string Head, int Side) caption;
+    /// <summary>The team that has asked for the next time-out, or -1.</summary>
+    int askedBy = -1;
     /// <summary>Whether the user has asked for one since the last time-out.</summary>
-    bool timeOutAsked;
+    bool hasAsked;
 
-    internal bool IsPaused => pauseType != 0;
-    internal bool IsRunning => pauseType == TimeOut;
+    internal bool IsRunning { get; private set; }
 
     /// <summary>Remembers which team has asked, also for users who have reconnected to an online match and missed the
     /// request.</summary>
-    internal override void Listen() => On(MatchSignalKind.PauseWindow, signal => pauseAskedBy = signal.Side);
+    internal override void Listen() => On(MatchSignalKind.PauseWindow, signal => SetAskedBy(signal.Side));
+
+    internal void SetAskedBy(int side) => askedBy = side;
 
     internal void PauseWindow(int type)
     {
-        if (pauseType != 0) return;
+        if (IsRunning) return;
         if (type == TimeOut) BeginTimeOut();
         else hud.Menu.Pause();
     }
@@ -33,15 +35,15 @@ public sealed class TimeOuts : MatchPart
     /// <summary>Shows the time-out. The match itself has already stopped; rendering continues.</summary>
     void BeginTimeOut()
     {
-        (pauseType, pauseLeftTime, timeOutAsked) = (TimeOut, TimeOutSeconds, false);
+        (IsRunning, secondsLeft, hasAsked) = (true, TimeOutSeconds, false);
         hud.Menu.UpdateTitle();
         // The team that asked last. The match itself no longer knows once it has granted the time-out.
-        int side = pauseAskedBy >= 0 ? pauseAskedBy : Math.Max(0, match.GetUserSide());
+        int side = askedBy >= 0 ? askedBy : Math.Max(0, match.GetUserSide());
         ShowCaptain(side);
         string head = string.Format(LTLocalization.GetText("TimeOutFor"), looks[side].Name);
         hud.Captions.Caption(CaptionRank.TimeOut, TimeOutSeconds + 1, head, Clock(), LTLocalization.GetText("TimeOutEnds"),
             looks[side].Color, 72, looks[side]);
-        timeOutCaption = (head, side);
+        caption = (head, side);
         Every(1, UpdatePauseTime, TimeOutSeconds);
         readyKey = new Node("ready", main.Node).Add<Widget>();
         float width = keyGuide.PutKey(readyKey.Node, Input.UsesPad ? "A" : "Enter", "Ready");
@@ -49,15 +51,15 @@ public sealed class TimeOuts : MatchPart
             (new(width, 28), new(main.Size.X - 64 - width, main.Size.Y - 64), ReadyToPlay);
     }
 
-    string Clock() => $"{pauseLeftTime / 60}:{pauseLeftTime % 60:00}";
+    string Clock() => $"{secondsLeft / 60}:{secondsLeft % 60:00}";
 
     void UpdatePauseTime()
     {
-        pauseLeftTime = Math.Max(0, pauseLeftTime - 1);
-        TeamLook look = looks[timeOutCaption.Side];
+        secondsLeft = Math.Max(0, secondsLeft - 1);
+        TeamLook look = looks[caption.Side];
         if (hud.Captions.ShownRank == CaptionRank.TimeOut)
-            hud.Captions.FillCaption(timeOutCaption.Head, Clock(), LTLocalization.GetText("TimeOutEnds"), look.Color, 72, look);
-        if (pauseLeftTime == 0) ReadyToPlay();
+            hud.Captions.FillCaption(caption.Head, Clock(), LTLocalization.GetText("TimeOutEnds"), look.Color, 72, look);
+        if (secondsLeft == 0) ReadyToPlay();
     }
 
     /// <summary>Shows the captain from the hips up, slightly from the side. If he has been sent off, another player takes his
@@ -75,17 +77,17 @@ public sealed class TimeOuts : MatchPart
         Vector3 at = captainNode.WorldPosition with { Y = 0 } + direction * distance + new Vector3(0, height, 0);
         camera.SetStop(true);
         // The captain is closer than the near plane of the usual view.
-        if (originalNear == 0 && Camera.Main is { } lensed) (originalNear, lensed.Near) = (lensed.Near, 0.4f);
+        if (usualNear == 0 && Camera.Main is { } lensed) (usualNear, lensed.Near) = (lensed.Near, 0.4f);
         camera.SetCameraProperty(at, new(3, MathF.Atan2(-direction.X, -direction.Z) * 180 / MathF.PI, 0), fov);
     }
 
     internal void UpdateTimeOut()
     {
-        if (pauseType != TimeOut) return;
+        if (!IsRunning) return;
         // The captain breathes, and may still be walking.
-        ShowCaptain(timeOutCaption.Side);
+        ShowCaptain(caption.Side);
         // In the first second, the key was still meant for play.
-        if (IsConfirmed && pauseLeftTime < TimeOutSeconds) ReadyToPlay();
+        if (IsConfirmed && secondsLeft < TimeOutSeconds) ReadyToPlay();
     }
 
     /// <summary>Ends the time-out at once, or online when the opponent is ready, too.</summary>
@@ -101,17 +103,17 @@ public sealed class TimeOuts : MatchPart
         AppFacade.Instance.SendMessageCommand(NotiConst.Pause_Panel_Close);
         Cancel(UpdatePauseTime);
         hud.Captions.Hide(CaptionRank.TimeOut);
-        hud.News.ShowWaitRival(pauseLeftTime);
+        hud.News.ShowWaitRival(secondsLeft);
     }
 
     internal void MatchContinue()
     {
-        if (pauseType == 0)
+        if (!IsRunning)
         {
             hud.Menu.Continue();
             return;
         }
-        (pauseType, pauseAskedBy) = (0, -1);
+        (IsRunning, askedBy) = (false, -1);
         hud.Menu.UpdateTitle();
         Cancel(UpdatePauseTime);
         readyKey?.Node.Destroy();
@@ -122,8 +124,8 @@ public sealed class TimeOuts : MatchPart
         if (CameraFollow.Instance is { } camera)
         {
             camera.SetStop(false);
-            if (originalNear > 0 && Camera.Main is { } lensed) lensed.Near = originalNear;
-            originalNear = 0;
+            if (usualNear > 0 && Camera.Main is { } lensed) lensed.Near = usualNear;
+            usualNear = 0;
             camera.ChangeViewType(camera.CameraDefaultType, false);
         }
         // Online, the match has already resumed, for both at the same step.
@@ -131,25 +133,25 @@ public sealed class TimeOuts : MatchPart
     }
 
     internal bool CanAskForTimeOut =>
-        pauseType == 0 && !timeOutAsked && match.GetLocalTeam().GetTeamData().GetPauseApplyType() == 1;
+        !IsRunning && !hasAsked && match.GetLocalTeam().GetTeamData().GetPauseApplyType() == 1;
 
     internal void AskForTimeOut()
     {
         if (CanAskForTimeOut) hud.Referee.MatchEventNotify(LTLocalization.GetText("TimeOutAsked"), 3, 2);
-        timeOutAsked = true;
+        hasAsked = true;
         launch.Queue(match => match.GetLocalTeam().RequestPause(0));
     }
 
     /// <summary>Called by scripts to grant a time-out: the match stops at the next opportunity after this time.</summary>
     internal void MatchPauseApplySuc(int side, ulong time, int type)
     {
-        pauseAskedBy = side;
+        askedBy = side;
         launch.Queue(match => match.GetTeam(side)?.GetTeamData().SetPauseApplyData(time, type));
     }
 
     internal void MatchPauseInfoShow(int side, int result)
     {
-        if (result == 1) hud.Board.ShowTimeOutMarks(pauseAskedBy = side);
+        if (result == 1) hud.Board.ShowTimeOutMarks(askedBy = side);
         else hud.Referee.MatchEventNotify(LTLocalization.GetText(result == 0 ? "TimeOut3" : "TimeOut4"), 1, 2);
     }
 }

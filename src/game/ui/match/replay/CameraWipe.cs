@@ -5,14 +5,14 @@ public sealed class CameraWipe : MatchPart
 {
     const float slant = 300, width = 2100, height = 720;
 
-    internal Widget matchMask = null!;
+    Widget mask = null!;
     Widget band = null!;
     Camera? croppedCamera;
 
     protected override void OnCreate()
     {
-        matchMask = MakePreloaded(SceneBattleResManager.MatchMaskName, main.Node).Require<Widget>();
-        band = matchMask.Node.Require<Widget>("SceneNode");
+        mask = MakePreloaded(SceneBattleResManager.MatchMaskName, main.Node).Require<Widget>();
+        band = mask.Node.Require<Widget>("SceneNode");
     }
 
     protected override void OnDisable() => Uncover();
@@ -22,7 +22,7 @@ public sealed class CameraWipe : MatchPart
     protected override void OnLateUpdate()
     {
         Uncover();
-        if (!matchMask.Visible || !main.Visible || main.Alpha < 1 || (croppedCamera = Camera.Main) == null) return;
+        if (!mask.Visible || !main.Visible || main.Alpha < 1 || (croppedCamera = Camera.Main) == null) return;
         float left = band.ToScreen(new(slant, 0)).X / App.Width, right = band.ToScreen(new(width - slant, 0)).X / App.Width;
         float from = left > 0 ? 0 : MathF.Max(right, 0), to = left > 0 && right >= 1 ? MathF.Min(left, 1) : 1;
         croppedCamera.RenderedArea = new(from, 0, to - from, 1);
@@ -52,9 +52,9 @@ public sealed class CameraWipe : MatchPart
             ];
         ShowCrest(band.Node.Require<Image>("crest"), looks[side]);
         // Scaled to cover the window.
-        matchMask.Node.Scale = new(MathF.Max(main.Size.X / matchMask.Size.X, main.Size.Y / matchMask.Size.Y));
-        matchMask.Visible = true;
-        matchMask.Node.Stop();
-        matchMask.Node.Play(alreadyCovered ? "MaskTransOut_2" : "MaskTransOut").Ended = () => matchMask.Visible = false;
+        mask.Node.Scale = new(MathF.Max(main.Size.X / mask.Size.X, main.Size.Y / mask.Size.Y));
+        mask.Visible = true;
+        mask.Node.Stop();
+        mask.Node.Play(alreadyCovered ? "MaskTransOut_2" : "MaskTransOut").Ended = () => mask.Visible = false;
     }
 }

@@ -12,37 +12,36 @@ public sealed class ReplayBar : MatchPart
     const float noteDelay = 1;
     /// <summary>Seconds in which the key that holds the image has no effect yet.</summary>
     const float holdKeyDelay = 0.8f;
+    /// <summary>Seconds that the bar stays after the last key press or mouse movement.</summary>
+    const float barStays = 3;
     static readonly Color grey = new(0.6f, 0.63f, 0.68f, 1);
 
     internal GoalReplay? replay;
     /// <summary>The caption for the next replay. Without a name there is none.</summary>
     internal (string Head, string? Name, Color Colour) Title { get; set; }
-    Widget replayBar = null!, replayShade = null!;
-    Slider replaySlider = null!;
-    readonly Dictionary<string, Widget> replayKeys = [];
+    Widget bar = null!, shade = null!, continueKey = null!, cameraKey = null!, scrubKey = null!, holdKey = null!;
+    Slider slider = null!;
     /// <summary>The last passes and shots, with their times in ms of match time.</summary>
     readonly List<(ulong Time, string Text)> kicks = [];
-    int cameraType = 1;
+    int cameraView = 1;
     /// <summary>For matches that play automatically: the percentage of the replay after which it is skipped. -1: never.</summary>
-    int skipValue = -1;
+    int skipAt = -1;
     float barSeconds, barAlpha;
     double holdKeyFrom;
     Vector2 lastPointer;
     /// <summary>The marks are still to be drawn: the length of the replay is only known from its first frame on.</summary>
     bool needsMarks;
-    /// <summary>`isBtnPause`: the user has stopped the replay with the key. `isPause`: the user holds the slider.
+    /// <summary>`isHeld`: the user has stopped the replay with the key. `isScrubbing`: the user holds the slider.
     /// `stickHasRested`: the stick has been centred since the replay began.</summary>
-    bool isBtnPause, isPause, stickHasRested;
+    bool isHeld, isScrubbing, stickHasRested;
     /// <summary>Whether the replay is still being watched here. Online, the image stays until the opponent has seen it,
     /// too.</summary>
     bool stayInReplay;
 
-    protected override void OnCreate() => InitReplayPanel();
-
     internal override void Listen()
     {
         On(MatchSignalKind.ReplayBegins, _ => InitReplay());
-        On(MatchSignalKind.ReplayEnds, _ => OnCloseReplay(false));
+        On(MatchSignalKind.ReplayEnds, _ => EndReplay());
         On(MatchSignalKind.PassSound, signal => RememberKick(signal, "Pass"));
         On(MatchSignalKind.ShotSound, signal => RememberKick(signal, "Shot"));
     }
@@ -55,45 +54,37 @@ public sealed class ReplayBar : MatchPart
         WaitForRival(noteDelay);
     }
 
-    /// <summary>Seconds that the bar stays after the last key press or mouse movement.</summary>
-    public static float GetShowBtnTime() => 3;
-
     internal bool IsShowing => replay?.IsShowing == true;
 
-    internal void InitReplayPanel()
+    protected override void OnCreate()
     {
-        replayBar = main.Node.Require<Widget>("playBack/bar");
-        replayShade = main.Node.Require<Widget>("captions/replay");
-        replaySlider = replayBar.Node.Require<Slider>("n2");
-        replaySlider.Node.Touched += pointer =>
+        bar = main.Node.Require<Widget>("playBack/bar");
+        shade = main.Node.Require<Widget>("captions/replay");
+        slider = bar.Node.Require<Slider>("n2");
+        slider.Node.Touched += pointer =>
         {
-            if (pointer.Step == PointerStep.Down) sliderTouchBegin();
-            else if (pointer.Step == PointerStep.Up) sliderTouchEnd();
+            if (pointer.Step == PointerStep.Down) isScrubbing = true;
+            else if (pointer.Step == PointerStep.Up) isScrubbing = false;
         };
-        foreach (string name in (string[])["n0", "n1", "n3", "n4"])
-            replayKeys[name] = replayBar.Node.Require<Widget>("keys/" + name);
-        replayKeys["n0"].Clicked = ExCameraBtn;
-        replayKeys["n3"].Clicked = SkipBtn;
-        replayKeys["n4"].Clicked = ReplayPauseBtn;
+        Node keys = bar.Node.Require<Node>("keys");
+        (continueKey, cameraKey) = (keys.Require<Widget>("n3"), keys.Require<Widget>("n0"));
+        (scrubKey, holdKey) = (keys.Require<Widget>("n1"), keys.Require<Widget>("n4"));
+        (continueKey.Clicked, cameraKey.Clicked, holdKey.Clicked) = (Skip, ChangeCamera, ToggleHold);
     }
 
-    void sliderTouchBegin() => isPause = true;
-    void sliderTouchEnd() => isPause = false;
-
     /// <summary>Arranges the key hints in a row, the last one at the right edge.</summary>
-    void ArrangeReplayKeys()
+    void ArrangeKeys()
     {
         bool pad = Input.UsesPad;
         float x = 0;
-        foreach (var (name, key, text) in new[]
+        foreach (var (slot, key, text) in new[]
         {
-            ("n3", pad ? "A" : "Enter", "PlayOn"), ("n0", pad ? "Y" : "C", "OtherView"),
-            ("n1", pad ? "L" : "← →", "BackAndForth"), ("n4", pad ? "X" : "Space", "HoldPicture"),
+            (continueKey, pad ? "A" : "Enter", "PlayOn"), (cameraKey, pad ? "Y" : "C", "OtherView"),
+            (scrubKey, pad ? "L" : "← →", "BackAndForth"), (holdKey, pad ? "X" : "Space", "HoldPicture"),
         })
         {
-            Widget slot = replayKeys[name];
             // On a touchscreen, users drag the bar itself.
-            slot.Visible = name != "n1" || !keyGuide.UsesTouch;
+            slot.Visible = slot != scrubKey || !keyGuide.UsesTouch;
             if (!slot.Visible) continue;
             foreach (Node child in slot.Node.Children.ToArray()) child.Destroy();
             float width = keyGuide.PutKey(slot.Node, key, text);
@@ -103,11 +94,11 @@ public sealed class ReplayBar : MatchPart
         }
     }
 
-    void AddReplayMarks()
+    void AddMarks()
     {
-        Node marks = replayBar.Node.Require<Node>("marks");
+        Node marks = bar.Node.Require<Node>("marks");
         foreach (Node child in marks.Children.ToArray()) child.Destroy();
-        float width = replaySlider.Size.X, last = float.MaxValue;
+        float width = slider.Size.X, last = float.MaxValue;
         // From the last kick backwards, leaving out labels that would touch each other.
         for (int i = kicks.Count - 1; i >= 0; i--)
         {
@@ -122,17 +113,17 @@ public sealed class ReplayBar : MatchPart
         }
     }
 
-    internal void InitReplay()
+    void InitReplay()
     {
         replay = launch.Scene?.Replay;
-        isBtnPause = isPause = stickHasRested = false;
+        isHeld = isScrubbing = stickHasRested = false;
         stayInReplay = true;
-        cameraType = 1;
+        cameraView = 1;
         holdKeyFrom = App.Now + holdKeyDelay;
         // Nobody watches the replays of league matches that play automatically.
-        skipValue = match.Options.IsChampionShip && launch.Controls.Override != null ? Random.Shared.Next(40, 100) : -1;
+        skipAt = match.Options.IsChampionShip && launch.Controls.Override != null ? Random.Shared.Next(40, 100) : -1;
         barSeconds = barAlpha = 0;
-        replaySlider.Value = 0;
+        slider.Value = 0;
         hud.PanelController.Name = "replay";
         Node tag = main.Node.Require<Node>("playBack/tag");
         // White would be invisible on white.
@@ -140,24 +131,16 @@ public sealed class ReplayBar : MatchPart
         hud.Captions.Clear();
         if (Title.Name != null)
             hud.Captions.Caption(CaptionRank.Goal, float.MaxValue, Title.Head, Title.Name, "", Title.Colour);
-        ArrangeReplayKeys();
+        ArrangeKeys();
         needsMarks = true;
         IgnoreKeysBriefly();
         hud.Wipe.Sweep(true);
     }
 
-    /// <summary>Ends the replay on this machine. Play goes on when the opponent, if there is one, has seen it, too.
-    /// `noticeServer` false: play goes on now.</summary>
-    internal void OnCloseReplay(bool noticeServer)
+    void EndReplay()
     {
-        if (noticeServer)
-        {
-            replay?.Close();
-            WaitForRival(0);
-            return;
-        }
         hud.PanelController.Name = "live";
-        replayShade.Visible = false;
+        shade.Visible = false;
         hud.Captions.Clear();
         hud.Captions.Raise(0);
         kicks.Clear();
@@ -167,7 +150,7 @@ public sealed class ReplayBar : MatchPart
     }
 
     /// <summary>Remembers the last kicks before a goal.</summary>
-    internal void RememberKick(MatchSignal signal, string text)
+    void RememberKick(MatchSignal signal, string text)
     {
         const int maxKicks = 12;
         kicks.Add((signal.Time, text));
@@ -177,21 +160,21 @@ public sealed class ReplayBar : MatchPart
     internal void ReplayProcess()
     {
         hud.Captions.Tick();
-        if (needsMarks) AddReplayMarks();
+        if (needsMarks) AddMarks();
         needsMarks = false;
-        float direction = hud.Menu.HasKeys ? 0 : ReadReplayKeys();
-        UpdateReplayBar(direction != 0 || isPause || isBtnPause);
+        float direction = hud.Menu.HasKeys ? 0 : ReadKeys();
+        UpdateBar(direction != 0 || isScrubbing || isHeld);
         // Playback stops only while the user scrubs. Keys still held from play do not count.
-        replay!.IsPaused = isPause || isBtnPause || direction != 0;
+        replay!.IsPaused = isScrubbing || isHeld || direction != 0;
         if (replay.IsOver) WaitForRival(noteDelay);
         int length = Math.Max(1, replay.MaxCount - replay.MinCount);
-        if (skipValue > 0 && (replay.PlaybackPosition - replay.MinCount) / length * 100 >= skipValue)
+        if (skipAt > 0 && (replay.PlaybackPosition - replay.MinCount) / length * 100 >= skipAt)
         {
-            skipValue = -1;
-            SkipBtn();
+            skipAt = -1;
+            Skip();
             return;
         }
-        if (isPause) replay.PlaybackPosition = replay.MinCount + length * replaySlider.Value / 100;
+        if (isScrubbing) replay.PlaybackPosition = replay.MinCount + length * slider.Value / 100;
         else
         {
             float target = replay.PlaybackPosition + direction * scrubSpeed;
@@ -200,16 +183,16 @@ public sealed class ReplayBar : MatchPart
         }
     }
 
-    void UpdateSlider(int length) => replaySlider.Value = (replay!.PlaybackPosition - replay.MinCount) / length * 100;
+    void UpdateSlider(int length) => slider.Value = (replay!.PlaybackPosition - replay.MinCount) / length * 100;
 
     /// <summary>Handles the keys. Returns the direction in which the user scrubs, from -1 to 1.</summary>
-    float ReadReplayKeys()
+    float ReadKeys()
     {
-        if (IsConfirmed) SkipBtn();
+        if (IsConfirmed) Skip();
         // Early key presses were meant for the match.
         bool togglesPause = Input.Pressed("key:Space") | Input.Pressed("pad:X");
-        if (togglesPause && App.Now >= holdKeyFrom) ReplayPauseBtn();
-        if (Input.Pressed("key:C") | Input.Pressed("pad:Y")) ExCameraBtn();
+        if (togglesPause && App.Now >= holdKeyFrom) ToggleHold();
+        if (Input.Pressed("key:C") | Input.Pressed("pad:Y")) ChangeCamera();
         float direction = Math.Clamp(Input.Axis("key:Right") - Input.Axis("key:Left") + Input.Axis("pad:LeftX"), -1, 1);
         if (Math.Abs(direction) < 0.3f) direction = 0;
         // A stick that still moves the scorer has to be released first.
@@ -218,19 +201,24 @@ public sealed class ReplayBar : MatchPart
     }
 
     /// <summary>Shows the bar only while the user reaches for it.</summary>
-    void UpdateReplayBar(bool isUsed)
+    void UpdateBar(bool isUsed)
     {
         Pointer mouse = Input.Pointers[0];
-        if (isUsed || mouse.Screen != lastPointer && lastPointer != default) barSeconds = GetShowBtnTime();
+        if (isUsed || mouse.Screen != lastPointer && lastPointer != default) barSeconds = barStays;
         lastPointer = mouse.Screen;
         barSeconds -= App.Delta;
         barAlpha = MoveTowards(barAlpha, barSeconds > 0 ? 1 : 0, QuickFade);
-        (replayBar.Alpha, replayBar.Visible) = (barAlpha, barAlpha > 0);
-        (replayShade.Alpha, replayShade.Visible) = (barAlpha, barAlpha > 0);
+        (bar.Alpha, bar.Visible) = (barAlpha, barAlpha > 0);
+        (shade.Alpha, shade.Visible) = (barAlpha, barAlpha > 0);
         hud.Captions.Raise(barHeight * Tween.Evaluate(Ease.InOutQuad, barAlpha));
     }
 
-    void SkipBtn() => OnCloseReplay(true);
+    /// <summary>Ends the replay on this machine. Play goes on when the opponent, if there is one, has seen it, too.</summary>
+    void Skip()
+    {
+        replay?.Close();
+        WaitForRival(0);
+    }
 
     /// <summary>Announces that the opponent is still watching. The image stays until he has finished.</summary>
     void WaitForRival(float seconds)
@@ -246,16 +234,16 @@ public sealed class ReplayBar : MatchPart
         hud.News.ShowWaitRival(maxSeconds);
     }
 
-    void ReplayPauseBtn()
+    void ToggleHold()
     {
-        isBtnPause = !isBtnPause;
-        barSeconds = GetShowBtnTime();
+        isHeld = !isHeld;
+        barSeconds = barStays;
     }
 
-    void ExCameraBtn()
+    void ChangeCamera()
     {
-        cameraType = cameraType % 3 + 1;
-        barSeconds = GetShowBtnTime();
+        cameraView = cameraView % 3 + 1;
+        barSeconds = barStays;
         if (CameraFollow.Instance is not { } camera) return;
         if (replay?.IsSecondTime == true) camera.ExchangeViewType2(false);
         else camera.ExchangeViewType(false);

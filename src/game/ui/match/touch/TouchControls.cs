@@ -15,15 +15,14 @@ public sealed class TouchControls : MatchPart
     {
         On(MatchSignalKind.ReplayBegins, _ =>
         {
-            Cancel(EnableButtonRaycastEx);
+            Cancel(Enable);
             isDisabled = true;
         });
-        On(MatchSignalKind.ReplayEnds, _ => DelayEnableButtonRaycast());
+        // The touch that ended the replay is not meant for play.
+        On(MatchSignalKind.ReplayEnds, _ => After(0.1f, Enable));
     }
 
-    /// <summary>The touch that ended the replay is not meant for play.</summary>
-    void DelayEnableButtonRaycast() => After(0.1f, EnableButtonRaycastEx);
-    void EnableButtonRaycastEx() => isDisabled = false;
+    void Enable() => isDisabled = false;
 
     internal override void Begin()
     {
@@ -34,12 +33,12 @@ public sealed class TouchControls : MatchPart
     internal override void UpdateWidgets(bool live)
     {
         keyGuide.UsesTouch = Layer?.IsUsed == true;
-        bool hasControl = live && !isDisabled && !hud.TimeOuts.IsPaused && !hud.TutorialPages.IsOpen;
+        bool hasControl = live && !isDisabled && !hud.TimeOuts.IsRunning && !hud.TutorialPages.IsOpen;
         if (!hasControl) Layer?.Hide();
         // Captions make room for the thumbs.
         hud.Captions.MakeRoom(AreShown);
         if (hasControl)
-            Layer?.Update(KeyGuide.GetKeys(hud.Keys.ContrlType, match), match.GetLocalInputController().IsManualControl(),
+            Layer?.Update(MatchKeys.GetKeys(hud.Keys.ContrlType, match), match.GetLocalInputController().IsManualControl(),
                 match.GetSkillState(),
                 match.IsPlayStopped() && match.GetSetPieceType() == SetPieceType.Corner);
         Layer?.HighLight(hud.Lesson.highLightBtn);

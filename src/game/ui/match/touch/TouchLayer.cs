@@ -25,11 +25,11 @@ public sealed class TouchLayer
     ];
     readonly Widget root;
     readonly ETCJoystick stick;
-    readonly Widget[] controlBtns = new Widget[slots.Length];
-    readonly Text[] controlBtnsName = new Text[slots.Length];
-    readonly Text controlBtnSkillName, modeButtonText;
-    readonly Widget skill, stickWidget, guideBtn;
-    readonly Image skillPicture, controlBtnSkillCD;
+    readonly Widget[] buttons = new Widget[slots.Length];
+    readonly Text[] labels = new Text[slots.Length];
+    readonly Text skillLabel, modeButtonText;
+    readonly Widget skill, stickArea, highlight;
+    readonly Image skillIcon, skillRecharge;
     readonly SprintJoyMgr sprint;
     (ButtonFunction, string)[]? shownKeys;
     bool wasManual;
@@ -39,17 +39,17 @@ public sealed class TouchLayer
     internal TouchLayer(Node parent, Color colour, Action onPause, Action<bool> onModeSwitch)
     {
         root = MatchPart.MakePreloadedFullScreen(SceneBattleResManager.TouchCanvasName, parent);
-        stickWidget = root.Node.Require<Widget>("New Joystick");
-        stick = stickWidget.Node.Add<ETCJoystick>(joystick => (joystick.thumb, joystick.thumbArrow) =
-            (stickWidget.Node.Require<Widget>("Thumb"), stickWidget.Node.Require<Widget>("Rotate")));
-        root.Node.Require<Node>("touchPad").Add<CustomTouchPad>(pad => pad.joyStick = stickWidget.Node);
+        stickArea = root.Node.Require<Widget>("New Joystick");
+        stick = stickArea.Node.Add<ETCJoystick>(joystick => (joystick.thumb, joystick.thumbArrow) =
+            (stickArea.Node.Require<Widget>("Thumb"), stickArea.Node.Require<Widget>("Rotate")));
+        root.Node.Require<Node>("touchPad").Add<CustomTouchPad>(pad => pad.joyStick = stickArea.Node);
         Node sprintNode = root.Node.Require<Node>("ControlBtn/SprintJoy");
         sprintNode.Add<ETCJoystick>(joystick => (joystick.axisX.name, joystick.axisY.name) = ("SprintX", "SprintY"));
         sprint = sprintNode.Add<SprintJoyMgr>();
         skill = root.Node.Require<Widget>("ControlBtn/Skill");
-        controlBtnSkillName = skill.Node.Require<Text>("title");
-        (skillPicture, controlBtnSkillCD) = (skill.Node.Require<Image>("Icon"), skill.Node.Require<Image>("Slider"));
-        guideBtn = root.Node.Require<Widget>("GuideBtn");
+        skillLabel = skill.Node.Require<Text>("title");
+        (skillIcon, skillRecharge) = (skill.Node.Require<Image>("Icon"), skill.Node.Require<Image>("Slider"));
+        highlight = root.Node.Require<Widget>("GuideBtn");
         modeButtonText = root.Node.Require<Text>("ControlBtn/AutoPlay/Text");
         root.Node.Require<Widget>("ControlBtn/AutoPlay").Clicked = () => onModeSwitch(!wasManual);
         root.Node.Require<Image>("New Joystick/Rotate/arrow").Color = colour;
@@ -57,10 +57,11 @@ public sealed class TouchLayer
         for (int i = 0; i < slots.Length; i++)
         {
             Node button = root.Node.Require<Node>("ControlBtn/" + slots[i].Name);
-            (controlBtns[i], controlBtnsName[i]) = (button.Require<Widget>(), button.Require<Text>("title"));
+            (buttons[i], labels[i]) = (button.Require<Widget>(), button.Require<Text>("title"));
             if (button != sprintNode) button.Add<TouchButton>(touchButton => touchButton.control = button.Name);
         }
-        InitSkillBtn(colour);
+        skillRecharge.Color = root.Node.Require<Image>("GuideBtn/ring").Color = colour;
+        skill.Node.Add<TouchButton>(touchButton => touchButton.control = "Skill");
         foreach (Node more in root.Node.All<Node>().Where(node => node.Name == "more").ToArray()) more.Add<ETCBtnExtend>();
     }
 
@@ -71,42 +72,34 @@ public sealed class TouchLayer
     /// <summary>One bit per `ControlButtonSlot`. Lessons hide the buttons that they don't ask for.</summary>
     public void ShowCtrlBtn(int mask) => (this.mask, shownKeys) = (mask, null);
 
-    void InitSkillBtn(Color colour)
-    {
-        controlBtnSkillCD.Color = root.Node.Require<Image>("GuideBtn/ring").Color = colour;
-        skill.Node.Add<TouchButton>(touchButton => touchButton.control = "Skill");
-    }
-
     /// <summary>Shows only the buttons that are useful in this situation, with the labels of the key hints.</summary>
-    void UpdateBtnState((ButtonFunction Button, string Text)[] keys, bool manual)
+    void UpdateButtons((ButtonFunction Button, string Text)[] keys, bool manual)
     {
         if (shownKeys == keys && wasManual == manual) return;
         (shownKeys, wasManual) = (keys, manual);
-        ShowJoyStickAuto(!manual);
+        ShowMode(!manual);
         bool attacks = Array.Exists(keys, key => key.Button == e_ButtonFunction_ShortPass);
-        UpdateSprintBtn(attacks);
+        // With the ball, the sprint stick also kicks, in four directions.
+        sprint.CanKick = attacks;
         for (int i = 0; i < slots.Length; i++)
         {
             int key = Array.FindIndex(keys, entry => entry.Button == slots[i].Function);
-            controlBtns[i].Visible = key >= 0 && (mask >> i & 1) != 0;
+            buttons[i].Visible = key >= 0 && (mask >> i & 1) != 0;
             if (key < 0) continue;
             string? request = manual ? null : GetRequestText(slots[i].Function, attacks);
             // The label for corners is too long.
             string text = keys[key].Text == "CornerKick" ? "Pass" : keys[key].Text;
-            controlBtnsName[i].Value = request == null ? LTLocalization.GetText(text)
+            labels[i].Value = request == null ? LTLocalization.GetText(text)
                 : $"{LTLocalization.GetText(request + "1")}\n{LTLocalization.GetText(request + "2")}";
         }
     }
 
-    void ShowJoyStickAuto(bool isAuto)
+    void ShowMode(bool isAuto)
     {
         if (isAuto) stick.ChangeJoyToAuto();
         else stick.ChangeJoyToNormal();
         modeButtonText.Value = LTLocalization.GetText(isAuto ? "TakeOver" : "LetThemPlay");
     }
-
-    /// <summary>With the ball, the stick also kicks, in four directions.</summary>
-    void UpdateSprintBtn(bool attacks) => sprint.CanKick = attacks;
 
     /// <summary>The user's request to the computer while it plays, as the key of a text in two lines.</summary>
     static string? GetRequestText(ButtonFunction button, bool attacks) => button switch
@@ -142,45 +135,41 @@ public sealed class TouchLayer
         // The finger that has brought up the layer already controls the joystick.
         if (wasAway && FindTouchInJoystickArea() is { } finger) stick.CapturePointer(finger);
         if (wasAway && Array.Exists([.. Input.Pointers], pointer => pointer.IsFinger)) GameSettings.Instance.SetHasTouched();
-        UpdateBtnState(keys, manual);
+        UpdateButtons(keys, manual);
         // The four labels around the thumb need the space.
         float otherAlpha = sprint is { OnTouch: true, CanKick: true } ? 0.2f : 1;
-        for (int i = 1; i < controlBtns.Length; i++) controlBtns[i].Alpha = otherAlpha;
-        UpdateSkillBtn(skillState);
+        for (int i = 1; i < buttons.Length; i++) buttons[i].Alpha = otherAlpha;
+        UpdateSkill(skillState);
     }
 
-    void UpdateSkillBtn(SkillState? skillState)
+    void UpdateSkill(SkillState? skillState)
     {
         skill.Visible = skillState != null;
         if (skillState is not { } shown) return;
-        if (shown.Name != controlBtnSkillName.Value) InitTechBtn(shown);
-        controlBtnSkillCD.Fill = shown.Recharge;
-        controlBtnSkillName.Alpha = skillPicture.Alpha = shown.IsReady ? 1 : 0.5f;
+        if (shown.Name != skillLabel.Value) (skillLabel.Value, skillIcon.Source) = (shown.Name, shown.Icon);
+        skillRecharge.Fill = shown.Recharge;
+        skillLabel.Alpha = skillIcon.Alpha = shown.IsReady ? 1 : 0.5f;
     }
-
-    /// <summary>Shows another skill on the button.</summary>
-    void InitTechBtn(SkillState skillState) =>
-        (controlBtnSkillName.Value, skillPicture.Source) = (skillState.Name, skillState.Icon);
 
     /// <summary>Pulses a ring around the button that a lesson asks for. `e_ButtonFunction_Up` stands for the joystick.</summary>
     internal void HighLight(ButtonFunction? button)
     {
         int slot = button == e_ButtonFunction_Skill
             ? slots.Length + 1 : Array.FindIndex(slots, entry => entry.Function == button);
-        guideBtn.Visible = slot >= 0 ? ButtonAt(slot).Visible : button == e_ButtonFunction_Up;
-        if (!guideBtn.Visible) return;
-        guideBtn.At = slot >= 0 ? ControlBtnLocalPoint(slot, root) : JoystickLocalPoint(root);
-        float size = (slot >= 0 ? ButtonAt(slot).Size.X : stickWidget.Size.X * 0.75f) / 100;
-        guideBtn.Node.Scale = new(size * (1.12f + 0.08f * MathF.Sin((float)(App.Now % 1) * MathF.Tau)));
+        highlight.Visible = slot >= 0 ? ButtonAt(slot).Visible : button == e_ButtonFunction_Up;
+        if (!highlight.Visible) return;
+        highlight.At = slot >= 0 ? ControlBtnLocalPoint(slot, root) : JoystickLocalPoint(root);
+        float size = (slot >= 0 ? ButtonAt(slot).Size.X : stickArea.Size.X * 0.75f) / 100;
+        highlight.Node.Scale = new(size * (1.12f + 0.08f * MathF.Sin((float)(App.Now % 1) * MathF.Tau)));
     }
 
     /// <summary>By `ControlButtonSlot`; the last one is the skill's button.</summary>
     Widget ButtonAt(int slot) =>
-        slot < controlBtns.Length ? controlBtns[slot] : slot == controlBtns.Length ? controlBtns[0] : skill;
+        slot < buttons.Length ? buttons[slot] : slot == buttons.Length ? buttons[0] : skill;
 
     /// <summary>The centre of a button, in the coordinates of another widget.</summary>
     public Vector2 ControlBtnLocalPoint(int slot, Widget rectangle) => CentreOf(ButtonAt(slot), rectangle);
-    public Vector2 JoystickLocalPoint(Widget rectangle) => CentreOf(stickWidget, rectangle);
+    public Vector2 JoystickLocalPoint(Widget rectangle) => CentreOf(stickArea, rectangle);
 
     static Vector2 CentreOf(Widget widget, Widget rectangle) => rectangle.ToLocal(widget.ToScreen(widget.Size / 2));
 

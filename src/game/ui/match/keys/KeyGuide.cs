@@ -8,25 +8,8 @@ public sealed class KeyGuide
 {
     const float gap = 18, space = 8;
 
-    static readonly (ButtonFunction Button, string Text)[]
-        attack = [(e_ButtonFunction_ShortPass, "Pass"), (e_ButtonFunction_LongPass, "Through"),
-            (e_ButtonFunction_HighPass, "Cross"), (e_ButtonFunction_Shot, "Shoot"), (e_ButtonFunction_Sprint, "Speed")],
-        clear = [(e_ButtonFunction_ShortPass, "Pass"), (e_ButtonFunction_LongPass, "Through"),
-            (e_ButtonFunction_HighPass, "Cross"), (e_ButtonFunction_Shot, "Save"), (e_ButtonFunction_Sprint, "Speed")],
-        defence = [(e_ButtonFunction_Pressure, "Defense"), (e_ButtonFunction_Sliding, "Slide"),
-            (e_ButtonFunction_Switch, "Switch"), (e_ButtonFunction_Sprint, "Speed")],
-        allDefence = [(e_ButtonFunction_Pressure, "Defense"), (e_ButtonFunction_TeamPressure, "TeamDefense"),
-            (e_ButtonFunction_Sliding, "Slide"), (e_ButtonFunction_Switch, "Switch")];
-
-    // Functions for which no controller has a single button.
-    const ButtonFunction stick = e_ButtonFunction_Up, sideways = e_ButtonFunction_Right, pause = e_ButtonFunction_Size;
-
     /// <summary>Whether the user plays with touch controls, which have their labels on the buttons.</summary>
     public bool UsesTouch { get; set; }
-
-    /// <summary>Keys that work in every situation.</summary>
-    public static readonly (ButtonFunction Button, string Text)[] Always = [(stick, "Move"), (e_ButtonFunction_Sprint, "Speed"),
-        (pause, "Pause")];
 
     readonly KeyboardInputController keyboard = new();
     readonly DeviceInputController pad = new();
@@ -40,43 +23,6 @@ public sealed class KeyGuide
     string shownSkill = "";
 
     public KeyGuide(Widget row) => this.row = row;
-
-    /// <summary>The keys that a user needs in this situation.</summary>
-    public static (ButtonFunction Button, string Text)[] GetKeys(ControlMode mode, MatchSimulation match) => mode switch
-    {
-        ControlMode.OwnRestart => GetRestartKeys(match),
-        // Between two penalties there is nothing to press.
-        _ when match.GetPeriod() == MatchPeriod.Penalties => [],
-        ControlMode.Attack => attack,
-        ControlMode.AttackFromOwnHalf => clear,
-        ControlMode.Defence => defence,
-        _ => [],
-    };
-
-    static (ButtonFunction, string)[] GetRestartKeys(MatchSimulation match)
-    {
-        const float ownHalf = 1;
-        SetPieceType kind = match.GetReferee().GetRestartState().kind;
-        float ahead = match.GetBall().CurrentPos().ToSceneVector().X * match.GetLocalTeam().GetDefendedSide();
-        return kind switch
-        {
-            SetPieceType.KickOff => kickOff,
-            SetPieceType.GoalKick => goalKick,
-            SetPieceType.FreeKick => ahead < ownHalf ? freeKick : farFreeKick,
-            SetPieceType.Corner => corner,
-            SetPieceType.ThrowIn => throwIn,
-            SetPieceType.Penalty => penalty,
-            _ => [],
-        };
-    }
-
-    static readonly (ButtonFunction, string)[]
-        kickOff = [(e_ButtonFunction_ShortPass, "KickOff")], goalKick = [(e_ButtonFunction_ShortPass, "GoalKick")],
-        corner = [(sideways, "Aim"), (e_ButtonFunction_ShortPass, "CornerKick")],
-        freeKick = [(sideways, "Aim"), (e_ButtonFunction_ShortPass, "Pass"), (e_ButtonFunction_Shot, "Shoot")],
-        farFreeKick = [(sideways, "Aim"), (e_ButtonFunction_ShortPass, "Pass")],
-        throwIn = [(sideways, "Aim"), (e_ButtonFunction_ShortPass, "Throw")],
-        penalty = [(sideways, "Aim"), (e_ButtonFunction_Shot, "Shoot")];
 
     /// <summary>Whether the row already shows these keys, whatever their labels.</summary>
     internal bool IsShowing((ButtonFunction Button, string Text)[] keys, string skill) =>
@@ -153,10 +99,10 @@ public sealed class KeyGuide
     /// <summary>Shows all keys, in three columns.</summary>
     public void ShowAll(Widget panel)
     {
-        Column(0, "Always", [.. Always[..2].Select(ToRow), ToRow((e_ButtonFunction_Skill, "KeySkill")), ToRow(Always[2]),
+        Column(0, "Always", [.. MatchKeys.Always[..2].Select(ToRow), ToRow((e_ButtonFunction_Skill, "KeySkill")), ToRow(MatchKeys.Always[2]),
             (AutoKey, "Coach1")]);
-        Column(1, "WithBall", [.. attack[..4].Select(ToRow), ToRow((e_ButtonFunction_Dribble, "KeyClose"))]);
-        Column(2, "WithoutBall", [.. allDefence.Select(ToRow), ToRow((e_ButtonFunction_KeeperRush, "KeyKeeper"))]);
+        Column(1, "WithBall", [.. MatchKeys.Attack[..4].Select(ToRow), ToRow((e_ButtonFunction_Dribble, "KeyClose"))]);
+        Column(2, "WithoutBall", [.. MatchKeys.AllDefence.Select(ToRow), ToRow((e_ButtonFunction_KeeperRush, "KeyKeeper"))]);
 
         (string, string) ToRow((ButtonFunction Button, string Text) entry) => (KeyFor(entry.Button), entry.Text);
         void Column(int index, string title, (string Key, string Text)[] keys)
@@ -173,9 +119,9 @@ public sealed class KeyGuide
     /// <summary>The label on the key, or on the part of the gamepad.</summary>
     public string KeyFor(ButtonFunction button) => button switch
     {
-        sideways => Input.UsesPad ? "L" : JoinLabels("Left", "Right"),
-        stick => Input.UsesPad ? "L" : JoinLabels("Left", "Up", "Down", "Right"),
-        pause => Input.UsesPad ? "Start" : "Esc",
+        MatchKeys.Sideways => Input.UsesPad ? "L" : JoinLabels("Left", "Right"),
+        MatchKeys.Stick => Input.UsesPad ? "L" : JoinLabels("Left", "Up", "Down", "Right"),
+        MatchKeys.Pause => Input.UsesPad ? "Start" : "Esc",
         _ => Input.UsesPad ? pad.KeyFor(button) : keyboard.KeyFor(button),
     };
 

@@ -7,9 +7,9 @@ public sealed class KeysRow : MatchPart
 {
     float hintSeconds = 25;
     ControlMode loggedMode;
-    internal ControlMode keyMode, pendingMode;
+    ControlMode keyMode, pendingMode;
     float pendingSeconds;
-    internal Widget keysRow = null!, autoPlayNote = null!;
+    Widget keysRow = null!, autoPlayNote = null!;
     float keysAlpha, autoPlayNoteAlpha;
 
     protected override void OnCreate()
@@ -21,8 +21,9 @@ public sealed class KeysRow : MatchPart
 
     internal override void UpdateWidgets(bool live)
     {
-        PutKeys(live);
-        if (FGUIEmoji.Instance is not { } overlay || match.GetUserSide() < 0) return;
+        if (match.GetUserSide() < 0) return;
+        UpdateHints(live);
+        if (FGUIEmoji.Instance is not { } overlay) return;
         ShowControlType(overlay);
         ShowButtonMsg(overlay);
     }
@@ -52,9 +53,8 @@ public sealed class KeysRow : MatchPart
 
     /// <summary>Shows the hints at the start of the match, whenever the user takes a restart, and while skills are still new to
     /// the user.</summary>
-    internal void PutKeys(bool live)
+    void UpdateHints(bool live)
     {
-        if (match.GetUserSide() < 0) return;
         bool computerPlays = live && !match.GetLocalInputController().IsManualControl();
         bool isBeforeKickOff = hud.LiveSeconds == 0 && match.GetMatchClock() == 0;
         SkillState? skill = live && !computerPlays && hud.LiveSeconds >= hintSeconds && hud.Tutorial.IsLearningSkills
@@ -62,12 +62,12 @@ public sealed class KeysRow : MatchPart
         // In lessons the user takes no kick-offs.
         bool takesRestart = keyMode == ControlMode.OwnRestart
             && match.GetReferee().GetRestartState().kind != SetPieceType.KickOff;
-        bool isWanted = !hud.TouchControls.AreShown && !hud.TimeOuts.IsPaused && (!IsLesson || takesRestart)
+        bool isWanted = !hud.TouchControls.AreShown && !hud.TimeOuts.IsRunning && (!IsLesson || takesRestart)
             && hud.Tutorial.ActiveLayers == TutorialLayers.None
             && (isBeforeKickOff || live && !computerPlays
                 && (hud.LiveSeconds < hintSeconds || keyMode == ControlMode.OwnRestart || skill != null));
         string skillName = keyMode != ControlMode.OwnRestart ? skill?.Name ?? "" : "";
-        (ButtonFunction, string)[] keys = isBeforeKickOff ? KeyGuide.Always : KeyGuide.GetKeys(keyMode, match);
+        (ButtonFunction, string)[] keys = isBeforeKickOff ? MatchKeys.Always : MatchKeys.GetKeys(keyMode, match);
         // Hints for other keys fade in after the old ones have faded out. A new label for the same keys appears at once.
         bool keysChange = isWanted && !keyGuide.IsShowing(keys, skillName);
         keysAlpha = MoveTowards(keysAlpha, isWanted && !keysChange ? 1 : 0, keysChange ? 2 * QuickFade : 3);
@@ -80,7 +80,7 @@ public sealed class KeysRow : MatchPart
         else if (isWanted && !keysChange) keyGuide.Show(keys);
         (keysRow.Alpha, keysRow.Visible) = (keysAlpha, keysAlpha > 0);
         // Large text must not reach the radar.
-        float availableWidth = main.Size.X / 2 - 64 - hud.Radar.radar.Size.X / 2 * hud.Radar.radar.Node.Scale.X - 12;
+        float availableWidth = main.Size.X / 2 - 64 - hud.Radar.Width / 2 - 12;
         keysRow.Node.Scale = new(Math.Min(1, availableWidth / Math.Max(1, keyGuide.Width)));
         bool showsNote = computerPlays && !hud.Captions.IsShown && !hud.TutorialPages.IsOpen
             && !hud.TouchControls.AreShown;
