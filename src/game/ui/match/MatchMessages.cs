@@ -5,8 +5,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Messages for the HUD from the rest of the application: scripts, the server and the panel's own buttons. They may arrive
-/// on any thread and are handled in the next tick, while the match's thread rests.</summary>
+/// <summary>Messages for the HUD from the rest of the application: scripts, the server and the panel's own buttons. They may
+/// arrive on any thread and are handled in the next tick, while the match's thread rests.</summary>
 sealed class MatchMessages(MatchPanelView hud)
 {
     public static readonly List<string> Names =

@@ -1,11 +1,11 @@
 namespace Game;
 
-/// <summary>The state of the stage that photos depend on: the club's colour, whether the stands are filled, the shirt of the players
-/// on the pitch (0: no players), and how often graphics settings have changed.</summary>
+/// <summary>The state of the stage that photos depend on: the club's colour, whether the stands are filled, the shirt of the
+/// players on the pitch (0: no players), and how often graphics settings have changed.</summary>
 readonly record struct Scenery(Color Club, bool HasCrowd, int Shirt, int SettingsChanges);
 
-/// <summary>Replaces the image of the stage's camera with a photo while the camera rests, because rendering the stadium again would
-/// take most of a tick. Photos of views tagged "soft" are blurred; those tagged "still" do not drift.</summary>
+/// <summary>Replaces the image of the stage's camera with a photo while the camera rests, because rendering the stadium again
+/// would take most of a tick. Photos of views tagged "soft" are blurred; those tagged "still" do not drift.</summary>
 sealed class StagePhotos
 {
     /// <summary>The photo drifts slowly from side to side, as if somebody looked around.</summary>
@@ -46,8 +46,8 @@ sealed class StagePhotos
         if (photos.Remove(view, out var old)) old.Image.Release();
     }
 
-    /// <summary>Shows the view's photo while the camera rests, and renders it when it is out of date. `restTime`: seconds since the
-    /// view was chosen.</summary>
+    /// <summary>Shows the view's photo while the camera rests, and renders it when it is out of date. `restTime`: seconds since
+    /// the view was chosen.</summary>
     public void Update(Node view, bool isResting, Scenery scenery, float restTime)
     {
         FinishBand(view, scenery);

@@ -29,11 +29,11 @@ public sealed class RoutineBar : MatchPart
         On(MatchSignalKind.RoutineActivated, signal => { if (signal.Record is TacticRoutineInfo routine) ShowRoutine(routine); });
     }
 
-    /// <summary>`steps`: the routine so far. `newFinishingType`: the action that would complete it now: 1 pass, 2 dribble, 3 shot, 0
+    /// <summary>`steps`: the routine so far. `nextType`: the action that would complete it now: 1 pass, 2 dribble, 3 shot, 0
     /// none.</summary>
-    void StrategyStateChange(int side, KeyStepInfo[] steps, int newFinishingType)
+    void StrategyStateChange(int side, KeyStepInfo[] steps, int nextType)
     {
-        hud.Grass.tacticLines[side].BuildLines(steps, newFinishingType);
+        hud.Grass.tacticLines[side].BuildLines(steps, nextType);
         if (side != match.GetUserSide()) return;
         for (int i = 0; i < dots.Length; i++)
         {
@@ -41,10 +41,10 @@ public sealed class RoutineBar : MatchPart
             dots[i].Color = style.Colour;
         }
         // The key follows the last dot, and moves on when more dots are added.
-        if (newFinishingType > 0) finishingKey.At = new(Math.Min(steps.Length, dots.Length) * DotGap + 9, 0);
-        if (newFinishingType == finishingType && newFinishingType > 0) return;
-        finishingType = newFinishingType;
-        if (GetFinishingButton(newFinishingType) is not { } key) return;
+        if (nextType > 0) finishingKey.At = new(Math.Min(steps.Length, dots.Length) * DotGap + 9, 0);
+        if (nextType == finishingType && nextType > 0) return;
+        finishingType = nextType;
+        if (GetFinishingButton(nextType) is not { } key) return;
         foreach (Node child in finishingKey.Node.Children.ToArray()) child.Destroy();
         keyGuide.Put(finishingKey.Node, key.Button, key.Text, 20);
     }

@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>A caption: a small headline with a bar in the team's colour, a large text, and a small line below. Beside it a speaker
-/// or a crest, below it players or a key.</summary>
+/// <summary>A caption: a small headline with a bar in the team's colour, a large text, and a small line below. Beside it a
+/// speaker or a crest, below it players or a key.</summary>
 sealed class CaptionText(Widget widget, KeyGuide keyGuide)
 {
     /// <summary>Space in pixels that players and a key need below the text.</summary>

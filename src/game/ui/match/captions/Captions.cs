@@ -53,8 +53,8 @@ public sealed class Captions : MatchPart
     public CaptionRank? ShownRank => current?.Rank;
     public bool Shows(Widget widget) => current?.Widget == widget;
 
-    /// <summary>Shows a small headline with a bar in the team's colour, a large text, and a small line below. Empty ones take no
-    /// space. `key` is the key that continues.</summary>
+    /// <summary>Shows a small headline with a bar in the team's colour, a large text, and a small line below. Empty ones take
+    /// no space. `key` is the key that continues.</summary>
     public void Caption(CaptionRank rank, float seconds, string head, string big, string line, Color colour, float size = 40,
         TeamLook? crest = null, IReadOnlyList<(PlayerData Player, int Energy, string Skill)>? players = null, string speaker = "",
         int perk = 0, string key = "") =>
@@ -73,7 +73,7 @@ public sealed class Captions : MatchPart
     }
 
     /// <summary>The text must not cover the user's player.</summary>
-    void PlaceBesidePlay() => Place(hud.Replay.replay == null && LowerLeftIsBusy());
+    void PlaceBesidePlay() => Place(!hud.Replay.HasBegun && LowerLeftIsBusy());
 
     /// <summary>Whether the user's player or the ball is where captions appear.</summary>
     bool LowerLeftIsBusy()

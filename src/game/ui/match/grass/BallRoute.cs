@@ -13,7 +13,7 @@ public sealed class BallRoute : Component
     const float ballGap = 0.6f, playerGap = 0.95f, controlHeight = 8;
     /// <summary>In seconds: how long the line grows, and how long it stays after a short and after a high pass.</summary>
     const float growSeconds = 0.12f, shortPassSeconds = 0.5f, highPassSeconds = 1;
-    const float dashLength = 1.1f, landingRadius = 1.5f;
+    const float dashLength = 1.1f, landingRadius = 1.5f, passRadius = 0.78f;
 
     public static BallRoute? Instance { get; private set; }
 
@@ -100,28 +100,28 @@ public sealed class BallRoute : Component
     public void Put2D()
     {
         if (hideRequested && (hideDelay -= App.Delta) <= 0) Reset();
-        if (mode == RouteMode.Player && (toPlayer == null || fromPlayer == null)) show = false;
         Hide2D();
         if (!show) return;
         shownFor += App.Delta;
-        if (mode == RouteMode.Position)
-        {
-            PutFlight(fromPoint, toPoint, landingRadius);
-            return;
-        }
-        Vector3 from = scene.GetGroundPosition(fromPlayer!);
-        Vector3 to = routeKind == PlayerActionType.CrossPass ? toPoint : scene.GetGroundPosition(toPlayer!);
-        if (routeKind == PlayerActionType.None)
-        {
-            from = scene.GetGroundPosition(fromPlayer!.GetTeam().GetUserPlayer());
-            to = scene.GetGroundPosition(toPlayer!.GetTeam().GetControlledPlayer());
-            if (!Shorten(ref from, ref to, playerGap, playerGap)) return;
-            dotLine.Points = [from, to];
-            dotLine.Pieces = Math.Max(1, (int)(Vector3.Distance(from, to) / dashLength));
-            dotLine.Visible = true;
-            return;
-        }
-        Vector3 ball = scene.Ball.WorldPosition with { Y = 0 };
+        if (mode == RouteMode.Position) PutFlight(fromPoint, toPoint, landingRadius);
+        else if (routeKind == PlayerActionType.None) PutPressing(fromPlayer!.GetTeam(), toPlayer!.GetTeam());
+        else PutPass(fromPlayer!, toPlayer!);
+    }
+
+    void PutPressing(MatchTeam team, MatchTeam opponents)
+    {
+        Vector3 from = scene.GetGroundPosition(team.GetUserPlayer()),
+            to = scene.GetGroundPosition(opponents.GetControlledPlayer());
+        if (!Shorten(ref from, ref to, playerGap, playerGap)) return;
+        dotLine.Points = [from, to];
+        dotLine.Pieces = Math.Max(1, (int)(Vector3.Distance(from, to) / dashLength));
+        dotLine.Visible = true;
+    }
+
+    void PutPass(MatchPlayer passer, MatchPlayer receiver)
+    {
+        Vector3 from = scene.GetGroundPosition(passer), ball = scene.Ball.WorldPosition with { Y = 0 };
+        Vector3 to = routeKind == PlayerActionType.CrossPass ? toPoint : scene.GetGroundPosition(receiver);
         // After the kick, the line starts at the ball and gets shorter.
         bool startsAtPlayer = GameDefines.passLineConnectPlayerMode
             || hideRequested && Vector3.Distance(ball, to) >= Vector3.Distance(from, to);
@@ -133,7 +133,7 @@ public sealed class BallRoute : Component
             return;
         }
         ChangeColor(CanBeIntercepted(ball, to) ? HudStyle.Red : Color.One);
-        PutDestination(to, 0.78f);
+        PutDestination(to, passRadius);
         if (!Shorten(ref from, ref to, ballGap, playerGap)) return;
         doubleLine.Points = [from, to];
         doubleLine.Fill = Tween.Evaluate(Ease.OutQuad, Math.Min(1, shownFor / growSeconds));
@@ -154,8 +154,8 @@ public sealed class BallRoute : Component
         (destination.Texture, destination.Color) = (doubleLine.Texture, color);
     }
 
-    /// <summary>Whether an opponent is close enough to the ball's path to intercept it. The longer the ball rolls, the further he
-    /// gets.</summary>
+    /// <summary>Whether an opponent is close enough to the ball's path to intercept it. The longer the ball rolls, the further
+    /// he gets.</summary>
     bool CanBeIntercepted(Vector3 from, Vector3 to)
     {
         const float near = 0.8f, reachPerMetre = 0.07f, atFoot = 2;

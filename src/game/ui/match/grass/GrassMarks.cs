@@ -9,7 +9,7 @@ public sealed class GrassMarks : MatchPart
     /// <summary>Seconds after which the crests disappear at the latest.</summary>
     const float logoTime = 8;
 
-    internal PitchBoard teamLogo = null!;
+    PitchBoard teamLogo = null!;
     internal readonly TacticLineView[] tacticLines = new TacticLineView[2];
     BallRoute? ballRoute;
     internal PlayerHubMgr? playerHubMgr;

@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>The user's aim at free kicks and corners: an arrow that fills with the power of the kick, the distance to the goal, and
-/// the flight of a high corner.</summary>
+/// <summary>The user's aim at free kicks and corners: an arrow that fills with the power of the kick, the distance to the goal,
+/// and the flight of a high corner.</summary>
 sealed class SetPieceAim
 {
     /// <summary>Degrees by which the arrow rises with the power.</summary>

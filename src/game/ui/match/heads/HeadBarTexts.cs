@@ -45,8 +45,8 @@ sealed class HeadBarTexts(MatchPlayer player, MatchSimulation match, FloatingTip
             }
     }
 
-    /// <summary>Ends a text that has been shown for long enough, and starts the next one. `isCovered`: something more important is in
-    /// their place.</summary>
+    /// <summary>Ends a text that has been shown for long enough, and starts the next one. `isCovered`: something more important
+    /// is in their place.</summary>
     public void Update(Node parent, bool isCovered)
     {
         ulong now = match.GetMatchTimeMs();

@@ -55,7 +55,12 @@ public sealed class HeadBars : MatchPart
         return null;
     }
 
-    internal PlayerHeadBar? GetHeadBar(MatchPlayer player) => headBars.Find(bar => bar.Player == player);
+    internal PlayerHeadBar? GetHeadBar(MatchPlayer? player)
+    {
+        foreach (PlayerHeadBar bar in headBars)
+            if (bar.Player == player) return bar;
+        return null;
+    }
 
     void AddHeadBarText(MatchSignal signal)
     {
@@ -115,29 +120,40 @@ public sealed class HeadBars : MatchPart
         string nextKey = GetSwitchKey(next);
         bool showsTexts = GameSettings.Instance.IsCursorMode && match.Options.ShowPlayerInfo;
         textPositions.Clear();
-        PlayerHeadBar? ownBar = null, nextBar = null;
-        foreach (PlayerHeadBar bar in headBars)
-            if (bar.Player == controlled) ownBar = bar;
-            else if (bar.Player == next) nextBar = bar;
-        if (ownBar != null)
+        // The controlled player comes first, then the next one: all others make way for them.
+        if (GetHeadBar(controlled) is { } ownBar)
         {
-            (ownBar.Tip, ownBar.HasTouchControls) = (hud.Tutorial.GetTip(), hud.TouchControls.AreShown);
-            ownBar.TipMotion = hud.Lesson.RequestedKey == null ? -1 : hud.Lesson.Gesture;
-            if (Input.Pressed("Skill") && controlled!.GetKeySkill() is { } skill && !skill.IsActive()
-                && !skill.IsRageEnough()) ownBar.ShowStaminaShortage();
+            PrepareOwnBar(ownBar);
             ownBar.Put2D(ownHead, true, null, showsTexts, textPositions);
-            if (ownBar.TextPosition is { } own) textPositions.Add(own);
+            if (ownBar.TextPosition is { } position) textPositions.Add(position);
         }
-        nextBar?.Put2D(otherHeads, false, nextKey, showsTexts, textPositions);
-        if (nextBar?.TextPosition is { } second) textPositions.Add(second);
+        if (GetHeadBar(next) is { } nextBar)
+        {
+            nextBar.Put2D(otherHeads, false, nextKey, showsTexts, textPositions);
+            if (nextBar.TextPosition is { } position) textPositions.Add(position);
+        }
+        UpdateOthers(controlled, next, showsTexts);
+    }
+
+    void PrepareOwnBar(PlayerHeadBar bar)
+    {
+        (bar.Tip, bar.HasTouchControls) = (hud.Tutorial.GetTip(), hud.TouchControls.AreShown);
+        bar.TipMotion = hud.Lesson.RequestedKey == null ? -1 : hud.Lesson.Gesture;
+        if (Input.Pressed("Skill") && bar.Player.GetKeySkill() is { } skill && !skill.IsActive() && !skill.IsRageEnough())
+            bar.ShowStaminaShortage();
+    }
+
+    void UpdateOthers(MatchPlayer? controlled, MatchPlayer? next, bool showsTexts)
+    {
         // Texts about what a player does take precedence over names.
         namePositions.Clear();
         namePositions.AddRange(textPositions);
         foreach (PlayerHeadBar bar in headBars)
-            if (bar.HasText && bar != ownBar && bar != nextBar && bar.TextPosition is { } position) namePositions.Add(position);
+            if (bar.HasText && bar.Player != controlled && bar.Player != next && bar.TextPosition is { } position)
+                namePositions.Add(position);
         foreach (PlayerHeadBar bar in headBars)
         {
-            if (bar == ownBar || bar == nextBar) continue;
+            if (bar.Player == controlled || bar.Player == next) continue;
             bool hasText = bar.HasText;
             bar.Put2D(otherHeads, false, null, showsTexts, hasText ? textPositions : namePositions);
             // When two neighbours do something at the same time, only one text is shown.

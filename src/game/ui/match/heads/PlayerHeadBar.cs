@@ -72,8 +72,8 @@ public sealed class PlayerHeadBar
     /// <summary>Whether there is a skill or number to read, and not only his name.</summary>
     public bool HasText => texts.IsShown;
 
-    /// <summary>`value`: a change of his stamina, or the power of a tactic routine that he has completed. `skillName`: the name of
-    /// a skill's icon.</summary>
+    /// <summary>`value`: a change of his stamina, or the power of a tactic routine that he has completed. `skillName`: the name
+    /// of a skill's icon.</summary>
     public void AddText(HeadBarTextType type, string text, int value = 0, string skillName = "") =>
         texts.Add(type, text, value, skillName);
 

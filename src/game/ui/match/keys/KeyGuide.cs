@@ -99,8 +99,8 @@ public sealed class KeyGuide
     /// <summary>Shows all keys, in three columns.</summary>
     public void ShowAll(Widget panel)
     {
-        Column(0, "Always", [.. MatchKeys.Always[..2].Select(ToRow), ToRow((e_ButtonFunction_Skill, "KeySkill")), ToRow(MatchKeys.Always[2]),
-            (AutoKey, "Coach1")]);
+        Column(0, "Always", [.. MatchKeys.Always[..2].Select(ToRow), ToRow((e_ButtonFunction_Skill, "KeySkill")),
+            ToRow(MatchKeys.Always[2]), (AutoKey, "Coach1")]);
         Column(1, "WithBall", [.. MatchKeys.Attack[..4].Select(ToRow), ToRow((e_ButtonFunction_Dribble, "KeyClose"))]);
         Column(2, "WithoutBall", [.. MatchKeys.AllDefence.Select(ToRow), ToRow((e_ButtonFunction_KeeperRush, "KeyKeeper"))]);
 

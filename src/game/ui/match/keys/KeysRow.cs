@@ -2,7 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>The key hints at the lower left, and the note that the computer plays.</summary>
+/// <summary>The key hints at the lower left, and the note that the computer plays. The hints are shown at the start of the
+/// match, whenever the user takes a restart, and while skills are still new to the user.</summary>
 public sealed class KeysRow : MatchPart
 {
     float hintSeconds = 25;
@@ -51,45 +52,49 @@ public sealed class KeysRow : MatchPart
             if (input.IsNewlyPressed(button)) overlay.AddMsg($"{LTLocalization.GetText(text)} Time:{App.Now:0.00}");
     }
 
-    /// <summary>Shows the hints at the start of the match, whenever the user takes a restart, and while skills are still new to
-    /// the user.</summary>
     void UpdateHints(bool live)
     {
-        bool computerPlays = live && !match.GetLocalInputController().IsManualControl();
-        bool isBeforeKickOff = hud.LiveSeconds == 0 && match.GetMatchClock() == 0;
-        SkillState? skill = live && !computerPlays && hud.LiveSeconds >= hintSeconds && hud.Tutorial.IsLearningSkills
-            ? match.GetSkillState() : null;
-        // In lessons the user takes no kick-offs.
-        bool takesRestart = keyMode == ControlMode.OwnRestart
-            && match.GetReferee().GetRestartState().kind != SetPieceType.KickOff;
-        bool isWanted = !hud.TouchControls.AreShown && !hud.TimeOuts.IsRunning && (!IsLesson || takesRestart)
-            && hud.Tutorial.ActiveLayers == TutorialLayers.None
-            && (isBeforeKickOff || live && !computerPlays
-                && (hud.LiveSeconds < hintSeconds || keyMode == ControlMode.OwnRestart || skill != null));
-        string skillName = keyMode != ControlMode.OwnRestart ? skill?.Name ?? "" : "";
-        (ButtonFunction, string)[] keys = isBeforeKickOff ? MatchKeys.Always : MatchKeys.GetKeys(keyMode, match);
-        // Hints for other keys fade in after the old ones have faded out. A new label for the same keys appears at once.
-        bool keysChange = isWanted && !keyGuide.IsShowing(keys, skillName);
-        keysAlpha = MoveTowards(keysAlpha, isWanted && !keysChange ? 1 : 0, keysChange ? 2 * QuickFade : 3);
-        if (keysChange && keysAlpha <= 0)
-        {
-            if (skillName != "") keyGuide.ShowSkill(skill!.Value, style.Colour);
-            else keyGuide.Show(keys);
-        }
-        else if (isWanted && !keysChange && skillName != "") keyGuide.ShowSkill(skill!.Value, style.Colour);
-        else if (isWanted && !keysChange) keyGuide.Show(keys);
-        (keysRow.Alpha, keysRow.Visible) = (keysAlpha, keysAlpha > 0);
-        // Large text must not reach the radar.
-        float availableWidth = main.Size.X / 2 - 64 - hud.Radar.Width / 2 - 12;
-        keysRow.Node.Scale = new(Math.Min(1, availableWidth / Math.Max(1, keyGuide.Width)));
-        bool showsNote = computerPlays && !hud.Captions.IsShown && !hud.TutorialPages.IsOpen
-            && !hud.TouchControls.AreShown;
+        bool computerPlays = live && !match.GetLocalInputController().IsManualControl(),
+            isBeforeKickOff = hud.LiveSeconds == 0 && match.GetMatchClock() == 0;
+        SkillState? skill = live && !computerPlays && hud.LiveSeconds >= hintSeconds && keyMode != ControlMode.OwnRestart
+            && hud.Tutorial.IsLearningSkills ? match.GetSkillState() : null;
+        bool isWanted = HasRoom() && (isBeforeKickOff || live && !computerPlays
+            && (hud.LiveSeconds < hintSeconds || keyMode == ControlMode.OwnRestart || skill != null));
+        FadeHints(isWanted, isBeforeKickOff ? MatchKeys.Always : MatchKeys.GetKeys(keyMode, match), skill);
+        bool showsNote = computerPlays && !hud.Captions.IsShown && !hud.TutorialPages.IsOpen && !hud.TouchControls.AreShown;
         autoPlayNoteAlpha = MoveTowards(autoPlayNoteAlpha, showsNote ? 1 : 0, 3);
         (autoPlayNote.Alpha, autoPlayNote.Visible) = (autoPlayNoteAlpha, autoPlayNoteAlpha > 0);
     }
 
-    /// <summary>Delays changes of the control mode. In a duel possession changes all the time, and nobody could read hints or hit
-    /// buttons that change as often.</summary>
+    /// <summary>Whether nothing more important is shown. In lessons the user takes restarts, but no kick-offs.</summary>
+    bool HasRoom()
+    {
+        bool takesRestart = keyMode == ControlMode.OwnRestart
+            && match.GetReferee().GetRestartState().kind != SetPieceType.KickOff;
+        return !hud.TouchControls.AreShown && !hud.TimeOuts.IsRunning && (!IsLesson || takesRestart)
+            && hud.Tutorial.ActiveLayers == TutorialLayers.None;
+    }
+
+    /// <summary>Hints for other keys fade in after the old ones have faded out. A new label for the same keys appears at
+    /// once.</summary>
+    void FadeHints(bool isWanted, (ButtonFunction, string)[] keys, SkillState? skill)
+    {
+        bool keysChange = isWanted && !keyGuide.IsShowing(keys, skill?.Name ?? "");
+        keysAlpha = MoveTowards(keysAlpha, isWanted && !keysChange ? 1 : 0, keysChange ? 2 * QuickFade : 3);
+        if (isWanted && (!keysChange || keysAlpha <= 0))
+        {
+            if (skill is { } shown) keyGuide.ShowSkill(shown, style.Colour);
+            else keyGuide.Show(keys);
+        }
+        (keysRow.Alpha, keysRow.Visible) = (keysAlpha, keysAlpha > 0);
+        // Large text must not reach the radar.
+        const float leftMargin = 64, radarMargin = 12;
+        float availableWidth = main.Size.X / 2 - leftMargin - hud.Radar.Width / 2 - radarMargin;
+        keysRow.Node.Scale = new(Math.Min(1, availableWidth / Math.Max(1, keyGuide.Width)));
+    }
+
+    /// <summary>Delays changes of the control mode. In a duel possession changes all the time, and nobody could read hints or
+    /// hit buttons that change as often.</summary>
     internal void UpdateControlType()
     {
         const float minSeconds = 0.4f;

@@ -36,7 +36,8 @@ sealed class ChoicePage
         {
             choice.Title.Value = title;
             foreach (Node old in choice.Details.Node.Children.ToArray()) old.Destroy();
-            foreach (var (index, detail) in details.Take(maxDetails).Index()) AddDetail(choice.Details.Node, index, detail, tables);
+            foreach (var (index, detail) in details.Take(maxDetails).Index())
+                AddDetail(choice.Details.Node, index, detail, tables);
         }
     }
 

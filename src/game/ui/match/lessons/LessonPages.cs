@@ -3,8 +3,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Displays a lesson or story over the match: the speaker, the requested key, where to run, choices and the result. The
-/// user's answers are returned through callbacks.</summary>
+/// <summary>Displays a lesson or story over the match: the speaker, the requested key, where to run, choices and the result.
+/// The user's answers are returned through callbacks.</summary>
 public sealed class LessonPages : MatchPart, ILessonPanel
 {
     /// <summary>The button and its label for each `ControlButtonSlot`; the last one is the skill's.</summary>
@@ -95,7 +95,7 @@ public sealed class LessonPages : MatchPart, ILessonPanel
                 style.Colour, 25);
         // From the first scene on, the score is shown in its usual place.
         hud.Board.ShowSmallBoard();
-        hud.Grass.teamLogo.ShowTeamLogo(false);
+        hud.Grass.ShowTeamLogo(false);
     }
 
     public void ClearSentence()
@@ -171,8 +171,8 @@ public sealed class LessonPages : MatchPart, ILessonPanel
         guideDesc?.TargetArrow.Visible = false;
     }
 
-    /// <summary>Points an arrow around the player to the target that he is asked to run to, or else in the direction to push the
-    /// stick in.</summary>
+    /// <summary>Points an arrow around the player to the target that he is asked to run to, or else in the direction to push
+    /// the stick in.</summary>
     void UpdateDirectionArrow()
     {
         if (hud.Grass.playerHubMgr is not { } ring) return;

@@ -7,8 +7,8 @@ namespace Game;
 [Flags]
 public enum TutorialLayers { None = 0, Page = 1, Directioin = 2, Tips = 4, Additive = 8 }
 
-/// <summary>Help for users in their first matches: decides when a key with its label appears above their player, and when one of the
-/// `TutorialPages` opens.</summary>
+/// <summary>Help for users in their first matches: decides when a key with its label appears above their player, and when one of
+/// the `TutorialPages` opens.</summary>
 public sealed class TutorialTips : MatchPart
 {
     /// <summary>Minimum ms between two tips and between two pages.</summary>

@@ -72,16 +72,26 @@ public sealed class PauseMenu : MatchPart
             shade.Color = shade.Color with { W = 0.5f };
         }
         UpdateTitle();
-        MatchStatistics score = match.GetStatistics();
-        pausePanel.Require<Text>("score").Value =
-            $"{looks[0].Name}  [color=#fff]{score.GetGoalCount(0)} – {score.GetGoalCount(1)}[/color]  {looks[1].Name}"
-            + (score.ShootOut.HasBegun ? $"  ({score.ShootOut.GetScored(0)}:{score.ShootOut.GetScored(1)})" : "");
-        pausePanel.Require<Text>("time").Value = launch.IsPaused && match.Options.TimeType > 0 && !score.ShootOut.HasBegun
-            ? TimeLeft() : "";
+        ShowScore(pausePanel);
         keyGuide.ShowAll(pausePanel.Require<Widget>("controls"));
         ConnectButtons(pausePanel, ("Continue", Continue), ("Settings", OpenSettings), ("Restart", Restart),
             ("Quit", OnClickGiveUpBtn));
-        Node list = pausePanel.Require<Node>("list");
+        ChooseRows(pausePanel.Require<Node>("list"));
+    }
+
+    void ShowScore(Node panel)
+    {
+        MatchStatistics score = match.GetStatistics();
+        string penalties = score.ShootOut.HasBegun ? $"  ({score.ShootOut.GetScored(0)}:{score.ShootOut.GetScored(1)})" : "";
+        panel.Require<Text>("score").Value =
+            $"{looks[0].Name}  [color=#fff]{score.GetGoalCount(0)} – {score.GetGoalCount(1)}[/color]  {looks[1].Name}{penalties}";
+        bool showsTime = launch.IsPaused && match.Options.TimeType > 0 && !score.ShootOut.HasBegun;
+        panel.Require<Text>("time").Value = showsTime ? TimeLeft() : "";
+    }
+
+    /// <summary>Shows the rows that make sense in this match.</summary>
+    void ChooseRows(Node list)
+    {
         if (CanGiveUp(match)) list.Require<Text>("Quit/title").Value = LTLocalization.GetText("GiveUpHere");
         // The scripts that show the settings are only loaded together with the menus. Matches started from there count, so they
         // can't be restarted.
@@ -238,7 +248,7 @@ public sealed class PauseMenu : MatchPart
         App.Post(BattleScene.Open);
     }
 
-    /// <summary>The entry of the pause menu that ends the match early. 0: hidden; 1: it only says why it can't be chosen yet; 2:
-    /// it can be chosen.</summary>
+    /// <summary>The entry of the pause menu that ends the match early. 0: hidden; 1: it only says why it can't be chosen yet;
+    /// 2: it can be chosen.</summary>
     public int MatchSkipBtnState { get; internal set; }
 }

@@ -7,8 +7,8 @@ public sealed class ReplayBar : MatchPart
 {
     /// <summary>Pixels by which the bar raises the caption, and frames per tick while the user scrubs.</summary>
     const float barHeight = 52, scrubSpeed = 1;
-    /// <summary>Delay before the note that the opponent is still watching. Usually both finish at the same moment, and no note is
-    /// needed.</summary>
+    /// <summary>Delay before the note that the opponent is still watching. Usually both finish at the same moment, and no note
+    /// is needed.</summary>
     const float noteDelay = 1;
     /// <summary>Seconds in which the key that holds the image has no effect yet.</summary>
     const float holdKeyDelay = 0.8f;
@@ -16,7 +16,7 @@ public sealed class ReplayBar : MatchPart
     const float barStays = 3;
     static readonly Color grey = new(0.6f, 0.63f, 0.68f, 1);
 
-    internal GoalReplay? replay;
+    GoalReplay? replay;
     /// <summary>The caption for the next replay. Without a name there is none.</summary>
     internal (string Head, string? Name, Color Colour) Title { get; set; }
     Widget bar = null!, shade = null!, continueKey = null!, cameraKey = null!, scrubKey = null!, holdKey = null!;
@@ -24,7 +24,8 @@ public sealed class ReplayBar : MatchPart
     /// <summary>The last passes and shots, with their times in ms of match time.</summary>
     readonly List<(ulong Time, string Text)> kicks = [];
     int cameraView = 1;
-    /// <summary>For matches that play automatically: the percentage of the replay after which it is skipped. -1: never.</summary>
+    /// <summary>For matches that play automatically: the percentage of the replay after which it is skipped. -1:
+    /// never.</summary>
     int skipAt = -1;
     float barSeconds, barAlpha;
     double holdKeyFrom;
@@ -46,7 +47,8 @@ public sealed class ReplayBar : MatchPart
         On(MatchSignalKind.ShotSound, signal => RememberKick(signal, "Shot"));
     }
 
-    /// <summary>Waits for the opponent during a replay that can't be shown here, because the user has just reconnected.</summary>
+    /// <summary>Waits for the opponent during a replay that can't be shown here, because the user has just
+    /// reconnected.</summary>
     internal override void UpdateWidgets(bool live)
     {
         if (!match.IsPlayback()) return;
@@ -55,6 +57,8 @@ public sealed class ReplayBar : MatchPart
     }
 
     internal bool IsShowing => replay?.IsShowing == true;
+    /// <summary>Whether there is a replay, also before its first frame.</summary>
+    internal bool HasBegun => replay != null;
 
     protected override void OnCreate()
     {
