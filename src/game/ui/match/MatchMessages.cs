@@ -42,7 +42,7 @@ sealed class MatchMessages(MatchPanelView hud)
         switch (signal.Text)
         {
             // The match has already recorded the time.
-            case NotiConst.Match_Pause_Apply_Suc: hud.TimeOuts.SetAskedBy(signal.Side); break;
+            case NotiConst.Match_Pause_Apply_Suc: hud.TimeOuts.AskedBy = signal.Side; break;
             case NotiConst.Match_Pause_Info_Show: hud.TimeOuts.MatchPauseInfoShow(signal.Side, (int)signal.A); break;
             case NotiConst.Strategy_Event when signal.Record is StrategyEventMessage message:
                 hud.Strips.StrategyEvent(message, hud.Match?.FindPlayerById(signal.Player));

@@ -21,7 +21,6 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
     internal MatchSimulation? Match { get; private set; }
     internal TeamLook[] Looks { get; private set; } = [];
     internal Widget Main { get; private set; } = null!;
-    internal Pages PanelController { get; private set; } = null!;
     internal KeyGuide KeyGuide { get; private set; } = null!;
     internal HudStyle Style { get; private set; } = null!;
 
@@ -69,7 +68,6 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
     {
         Instance = this;
         Main = BaseOpen();
-        PanelController = Main.Pages("c1");
         loading = Main.Node.Require<Widget>("loading");
         KeyGuide = new(Main.Node.Require<Widget>("MatchItem/keys"));
         // The order in which they are updated.

@@ -13,7 +13,7 @@ public sealed class TimeOuts : MatchPart
     Widget? readyKey;
     (string Head, int Side) caption;
     /// <summary>The team that has asked for the next time-out, or -1.</summary>
-    int askedBy = -1;
+    internal int AskedBy { get; set; } = -1;
     /// <summary>Whether the user has asked for one since the last time-out.</summary>
     bool hasAsked;
 
@@ -21,9 +21,7 @@ public sealed class TimeOuts : MatchPart
 
     /// <summary>Remembers which team has asked, also for users who have reconnected to an online match and missed the
     /// request.</summary>
-    internal override void Listen() => On(MatchSignalKind.PauseWindow, signal => SetAskedBy(signal.Side));
-
-    internal void SetAskedBy(int side) => askedBy = side;
+    internal override void Listen() => On(MatchSignalKind.PauseWindow, signal => AskedBy = signal.Side);
 
     internal void PauseWindow(int type)
     {
@@ -38,7 +36,7 @@ public sealed class TimeOuts : MatchPart
         (IsRunning, secondsLeft, hasAsked) = (true, TimeOutSeconds, false);
         hud.Menu.UpdateTitle();
         // The team that asked last. The match itself no longer knows once it has granted the time-out.
-        int side = askedBy >= 0 ? askedBy : Math.Max(0, match.GetUserSide());
+        int side = AskedBy >= 0 ? AskedBy : Math.Max(0, match.GetUserSide());
         ShowCaptain(side);
         string head = string.Format(LTLocalization.GetText("TimeOutFor"), looks[side].Name);
         hud.Captions.Caption(CaptionRank.TimeOut, TimeOutSeconds + 1, head, Clock(), LTLocalization.GetText("TimeOutEnds"),
@@ -113,7 +111,7 @@ public sealed class TimeOuts : MatchPart
             hud.Menu.Continue();
             return;
         }
-        (IsRunning, askedBy) = (false, -1);
+        (IsRunning, AskedBy) = (false, -1);
         hud.Menu.UpdateTitle();
         Cancel(UpdatePauseTime);
         readyKey?.Node.Destroy();
@@ -145,13 +143,13 @@ public sealed class TimeOuts : MatchPart
     /// <summary>Called by scripts to grant a time-out: the match stops at the next opportunity after this time.</summary>
     internal void MatchPauseApplySuc(int side, ulong time, int type)
     {
-        askedBy = side;
+        AskedBy = side;
         launch.Queue(match => match.GetTeam(side)?.GetTeamData().SetPauseApplyData(time, type));
     }
 
     internal void MatchPauseInfoShow(int side, int result)
     {
-        if (result == 1) hud.Board.ShowTimeOutMarks(askedBy = side);
+        if (result == 1) hud.Board.ShowTimeOutMarks(AskedBy = side);
         else hud.Referee.MatchEventNotify(LTLocalization.GetText(result == 0 ? "TimeOut3" : "TimeOut4"), 1, 2);
     }
 }

@@ -19,6 +19,8 @@ public sealed class ReplayBar : MatchPart
     GoalReplay? replay;
     /// <summary>The caption for the next replay. Without a name there is none.</summary>
     internal (string Head, string? Name, Color Colour) Title { get; set; }
+    /// <summary>Switches the whole HUD between play and replay.</summary>
+    Pages pages = null!;
     Widget bar = null!, shade = null!, continueKey = null!, cameraKey = null!, scrubKey = null!, holdKey = null!;
     Slider slider = null!;
     /// <summary>The last passes and shots, with their times in ms of match time.</summary>
@@ -52,7 +54,7 @@ public sealed class ReplayBar : MatchPart
     internal override void UpdateWidgets(bool live)
     {
         if (!match.IsPlayback()) return;
-        hud.PanelController.Name = "live";
+        pages.Name = "live";
         WaitForRival(noteDelay);
     }
 
@@ -62,6 +64,7 @@ public sealed class ReplayBar : MatchPart
 
     protected override void OnCreate()
     {
+        pages = main.Pages("c1");
         bar = main.Node.Require<Widget>("playBack/bar");
         shade = main.Node.Require<Widget>("captions/replay");
         slider = bar.Node.Require<Slider>("n2");
@@ -128,7 +131,7 @@ public sealed class ReplayBar : MatchPart
         skipAt = match.Options.IsChampionShip && launch.Controls.Override != null ? Random.Shared.Next(40, 100) : -1;
         barSeconds = barAlpha = 0;
         slider.Value = 0;
-        hud.PanelController.Name = "replay";
+        pages.Name = "replay";
         Node tag = main.Node.Require<Node>("playBack/tag");
         // White would be invisible on white.
         tag.Require<Image>("team").Color = HudStyle.IsWhite(Title.Colour) ? grey : Title.Colour;
@@ -143,7 +146,7 @@ public sealed class ReplayBar : MatchPart
 
     void EndReplay()
     {
-        hud.PanelController.Name = "live";
+        pages.Name = "live";
         shade.Visible = false;
         hud.Captions.Clear();
         hud.Captions.Raise(0);
@@ -178,16 +181,15 @@ public sealed class ReplayBar : MatchPart
             Skip();
             return;
         }
-        if (isScrubbing) replay.PlaybackPosition = replay.MinCount + length * slider.Value / 100;
-        else
+        if (isScrubbing)
         {
-            float target = replay.PlaybackPosition + direction * scrubSpeed;
-            if (direction != 0) replay.PlaybackPosition = Math.Clamp(target, replay.MinCount, replay.MaxCount - 1);
-            UpdateSlider(length);
+            replay.PlaybackPosition = replay.MinCount + length * slider.Value / 100;
+            return;
         }
+        float target = replay.PlaybackPosition + direction * scrubSpeed;
+        if (direction != 0) replay.PlaybackPosition = Math.Clamp(target, replay.MinCount, replay.MaxCount - 1);
+        slider.Value = (replay.PlaybackPosition - replay.MinCount) / length * 100;
     }
-
-    void UpdateSlider(int length) => slider.Value = (replay!.PlaybackPosition - replay.MinCount) / length * 100;
 
     /// <summary>Handles the keys. Returns the direction in which the user scrubs, from -1 to 1.</summary>
     float ReadKeys()
