@@ -45,7 +45,7 @@ public sealed class HudTests : HeadlessGameTest
             App.Tick();
         }
         Assert.Empty(warnings);
-        Assert.Equal(2, Panel.Menu.MatchSkipBtnState);
+        Assert.Equal(2, Panel.Menu.SkipRowState);
         Panel.Menu.Pause();
         Widget[] rows = [.. App.Root.All<Widget>().Where(widget =>
             widget.Node.Parent?.Name == "list" && widget.Visible && widget.Node.Path.Contains("panel"))];
@@ -60,7 +60,7 @@ public sealed class HudTests : HeadlessGameTest
         Ticks(5);
         Assert.Contains("MatchEventNotify", Assert.Single(warnings));
         Assert.True(Match.IsGameOver());
-        Assert.Equal(1, Panel.Menu.MatchSkipBtnState);
+        Assert.Equal(1, Panel.Menu.SkipRowState);
     }
 
     /// <summary>Users who return to an online match also receive the time-outs that they have missed. Regression: their camera

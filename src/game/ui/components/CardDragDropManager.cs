@@ -3,16 +3,16 @@ namespace Game;
 /// <summary>Drag and drop of a card: the widget that it is dropped on receives the card's data.</summary>
 public sealed class CardDragDropManager
 {
-    static CardDragDropManager? _inst;
+    static CardDragDropManager? instance;
 
-    Widget? _agent;
-    object? _sourceData;
+    Widget? draggedCard;
+    object? draggedData;
     bool wasTouchable;
 
-    public static CardDragDropManager inst => _inst ??= new();
+    public static CardDragDropManager inst => instance ??= new();
 
     /// <summary>The card being dragged, or null.</summary>
-    public Widget? dragAgent => _agent.Alive();
+    public Widget? dragAgent => draggedCard.Alive();
     public bool dragging => dragAgent != null;
 
     /// <summary>Drags the card itself, not a copy. Whatever handles the drop has to move it back or hide it.</summary>
@@ -25,7 +25,7 @@ public sealed class CardDragDropManager
         }
         if (dragging || Input.Pointers.FirstOrDefault(candidate => candidate.Id == touchPointID) is not { Held: true } pointer)
             return;
-        (_agent, _sourceData, wasTouchable) = (source, sourceData, source.Touchable);
+        (draggedCard, draggedData, wasTouchable) = (source, sourceData, source.Touchable);
         // Widgets under the card must receive the pointer events.
         (source.Visible, source.Touchable, source.Pivot) = (true, false, new(0.5f));
         source.Node.Index = int.MaxValue;
@@ -39,7 +39,7 @@ public sealed class CardDragDropManager
         if (dragAgent is not { } card) return;
         if (pointer.Step == PointerStep.Up)
         {
-            object? data = _sourceData;
+            object? data = draggedData;
             Cancel();
             for (Node? at = pointer.Hovered; at != null; at = at.Parent)
                 if (at.Find<Widget>() is { Dropped: { } dropped } target)
@@ -60,6 +60,6 @@ public sealed class CardDragDropManager
             card.Node.Touched -= Follow;
             card.Touchable = wasTouchable;
         }
-        (_agent, _sourceData) = (null, null);
+        (draggedCard, draggedData) = (null, null);
     }
 }

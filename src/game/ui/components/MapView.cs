@@ -111,14 +111,15 @@ public sealed class MapView : Component
 
     void Pop(Node marker, Action then)
     {
-        const float maxAngle = 18;
+        // In degrees, seconds, and radians per second.
+        const float maxAngle = 18, wiggleSeconds = 0.3f, wiggleSpeed = 46;
         Node image = marker.Find("Image") ?? marker;
         // The marker stands upright on a map that lies on a table, so its angles are not 0.
         Vector3 upright = image.Angles;
         ScaleTo(image, 1, 0.15f, Ease.OutBack).Ended = () =>
         {
-            Tween wiggle = Tween.Run(image, 0.3f, t =>
-                image.Angles = upright with { Z = upright.Z + maxAngle * MathF.Sin(t * 46 * 0.3f) * (1 - t) });
+            Tween wiggle = Tween.Run(image, wiggleSeconds, t =>
+                image.Angles = upright with { Z = upright.Z + maxAngle * MathF.Sin(t * wiggleSeconds * wiggleSpeed) * (1 - t) });
             wiggle.Delay(0.1f).Ended = then;
         };
     }

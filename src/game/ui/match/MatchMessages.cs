@@ -87,7 +87,7 @@ sealed class MatchMessages(MatchPanelView hud)
                 break;
             case NotiConst.Effect_Event when body is PlayerTagItem effect: hud.Radar.ShowEffect(effect); break;
             case NotiConst.Show_Match_Mask: hud.Wipe.Sweep(IsTrue(body)); break;
-            case NotiConst.Show_Match_End_Btn: hud.Menu.MatchSkipBtnState = (int)ToNumber(body); break;
+            case NotiConst.Show_Match_End_Btn: hud.Menu.SkipRowState = (int)ToNumber(body); break;
             case NotiConst.Role_Play_Fail: hud.Tasks.RolePlayFail(); break;
             case NotiConst.Show_Training_Skip_Btn: if (IsTrue(body)) hud.Lesson.ShowSkip(); else hud.Lesson.HideSkip(); break;
             case NotiConst.Show_Team_Logo: hud.Grass.ShowTeamLogo(IsTrue(body)); break;

@@ -82,6 +82,7 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
         Tutorial = Add<TutorialTips>();
         Heads = Add<HeadBars>();
         Keys = Add<KeysRow>();
+        Add<InputLog>();
         Routines = Add<RoutineBar>();
         Tasks = Add<TaskList>();
         Lesson = Add<LessonPages>();

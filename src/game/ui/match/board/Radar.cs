@@ -25,6 +25,8 @@ public sealed class Radar : MatchPart
         ballDot = radar.Node.Require<Image>("ball");
     }
 
+    internal Action Clicked { set => radar.Clicked = value; }
+
     /// <summary>The width on the screen, in design pixels.</summary>
     internal float Width => radar.Size.X * radar.Node.Scale.X;
 

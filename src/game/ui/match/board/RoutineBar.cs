@@ -98,7 +98,7 @@ public sealed class RoutineBar : MatchPart
         // The routine's name and power appear above the player who has completed it.
         if (routine.playerIds.Count > 0
             && match.GetTeam(routine.teamId)!.GetPlayerByDatabaseId(routine.playerIds[^1]) is { } last)
-            hud.Heads.GetHeadBar(last)?.AddText(HeadBarTextType.StrategyText, name, (int)(float)routine.power);
+            hud.Heads.GetHeadBar(last)?.Texts.Add(HeadBarTextType.StrategyText, name, (int)(float)routine.power);
         if (routine.teamId == match.GetUserSide())
         {
             finishingType = 0;

@@ -13,6 +13,9 @@ public sealed class ScoreBoard : MatchPart
     float alpha;
     Widget advantage = null!;
     Text clock = null!, stoppage = null!;
+    readonly Text[] scores = new Text[2];
+    /// <summary>Mark the teams that have asked for a time-out.</summary>
+    readonly Image[] timeOutMarks = new Image[2];
 
     protected override void OnCreate()
     {
@@ -22,6 +25,11 @@ public sealed class ScoreBoard : MatchPart
         clock = scoreboard.Node.Require<Text>("Time");
         stoppage = scoreboard.Node.Require<Text>("Plus");
         advantage = item.Require<Widget>("Advantage");
+        for (int side = 0; side < 2; side++)
+        {
+            scores[side] = scoreboard.Node.Require<Text>($"Score{side + 1}");
+            timeOutMarks[side] = scoreboard.Node.Require<Image>($"n43/n4{3 + side}");
+        }
     }
 
     internal override void Listen()
@@ -109,8 +117,7 @@ public sealed class ScoreBoard : MatchPart
 
     internal void PutScore()
     {
-        for (int side = 0; side < 2; side++)
-            scoreboard.Node.Require<Text>($"Score{side + 1}").Value = match.GetStatistics().GetGoalCount(side).ToString();
+        for (int side = 0; side < 2; side++) scores[side].Value = match.GetStatistics().GetGoalCount(side).ToString();
     }
 
     internal void ShowSmallBoard() => IsSmall = true;
@@ -120,9 +127,8 @@ public sealed class ScoreBoard : MatchPart
     {
         for (int i = 0; i < 2; i++)
         {
-            Image mark = scoreboard.Node.Require<Image>($"n43/n4{3 + i}");
-            mark.Visible = side >= 0 && (mark.Visible || i == side);
-            mark.Color = looks[i].Color;
+            timeOutMarks[i].Visible = side >= 0 && (timeOutMarks[i].Visible || i == side);
+            timeOutMarks[i].Color = looks[i].Color;
         }
     }
 

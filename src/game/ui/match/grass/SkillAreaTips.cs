@@ -6,6 +6,7 @@ namespace Game;
 /// player.</summary>
 public sealed class SkillAreaTips : Component
 {
+    /// <summary>Size of a zone's image in metres, and seconds until an area appears.</summary>
     const float markerSize = 9.6f, delay = 1;
     /// <summary>For `ShowStaticArea`: shots from here have a chance.</summary>
     internal static readonly int[] ShootingRange = [30, -20, 52, 20];

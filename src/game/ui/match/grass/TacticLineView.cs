@@ -133,10 +133,11 @@ public sealed class TacticLineView : Component
         (segment.Line.Points, segment.Line.Alpha, segment.Line.Visible) = (points, segment.Alpha, true);
         (segment.Glow.Points, segment.Glow.Alpha, segment.Glow.Color, segment.Glow.Visible) =
             (points, glowAlpha * segment.Alpha, style.Colour, true);
-        // The light runs from the first player to the last.
+        // The light runs from the first player to the last. Its trail is a part of each line's length.
+        const float trail = 0.4f;
         float light = successTime / runSeconds * Math.Max(1, players.Count - 1) - index;
-        if (successTime < 0 || light is <= 0 or >= 1.4f) return;
+        if (successTime < 0 || light is <= 0 or >= 1 + trail) return;
         (segment.Run.Points, segment.Run.Hidden, segment.Run.Fill, segment.Run.Visible) =
-            (points, Math.Max(0, light - 0.4f), Math.Min(1, light), true);
+            (points, Math.Max(0, light - trail), Math.Min(1, light), true);
     }
 }

@@ -20,7 +20,7 @@ sealed class HeadBarTexts(MatchPlayer player, MatchSimulation match, FloatingTip
 
     /// <summary>`value`: a change of his stamina, or the power of a tactic routine. `skillName`: the name of a skill's
     /// icon.</summary>
-    public void Add(HeadBarTextType type, string text, int value, string skillName)
+    public void Add(HeadBarTextType type, string text, int value = 0, string skillName = "")
     {
         bool isNumber = type is > HeadBarTextType.None and < HeadBarTextType.Perfect;
         if (!GameSettings.Instance.CursorMode || isNumber && (value == 0 || !GameSettings.Instance.DamageNumShowMode)) return;

@@ -66,7 +66,7 @@ public sealed class HeadBars : MatchPart
     {
         if (FindHeadBar(signal) is not { } bar) return;
         var type = (HeadBarTextType)signal.A;
-        bar.AddText(type, signal.Text == "" ? "" : LTLocalization.GetText(signal.Text), (int)signal.B,
+        bar.Texts.Add(type, signal.Text == "" ? "" : LTLocalization.GetText(signal.Text), (int)signal.B,
             type == HeadBarTextType.SkillText ? GetIcon(bar.Player, signal) : "");
     }
 
@@ -100,7 +100,7 @@ public sealed class HeadBars : MatchPart
         if (signal.Side != match.GetUserSide() || App.Now > perfectUntil) return;
         perfectUntil = 0;
         if (match.GetTeam(signal.Side)?.GetPlayers().Find(player => player.GetPlayerIndex() == signal.Player) is { } shooter)
-            GetHeadBar(shooter)?.AddText(HeadBarTextType.Perfect, LTLocalization.GetText("Perfect"));
+            GetHeadBar(shooter)?.Texts.Add(HeadBarTextType.Perfect, LTLocalization.GetText("Perfect"));
     }
 
     internal override void UpdateWidgets(bool live)
@@ -149,12 +149,12 @@ public sealed class HeadBars : MatchPart
         namePositions.Clear();
         namePositions.AddRange(textPositions);
         foreach (PlayerHeadBar bar in headBars)
-            if (bar.HasText && bar.Player != controlled && bar.Player != next && bar.TextPosition is { } position)
+            if (bar.Texts.IsShown && bar.Player != controlled && bar.Player != next && bar.TextPosition is { } position)
                 namePositions.Add(position);
         foreach (PlayerHeadBar bar in headBars)
         {
             if (bar.Player == controlled || bar.Player == next) continue;
-            bool hasText = bar.HasText;
+            bool hasText = bar.Texts.IsShown;
             bar.Put2D(otherHeads, false, null, showsTexts, hasText ? textPositions : namePositions);
             // When two neighbours do something at the same time, only one text is shown.
             if (bar.TextPosition is { } position) (hasText ? textPositions : namePositions).Add(position);

@@ -35,7 +35,6 @@ public sealed class PlayerHeadBar
     /// <summary>Whether the story is about him: his name is then always shown.</summary>
     readonly bool isStoryPlayer;
     readonly string name;
-    readonly HeadBarTexts texts;
 
     PlayerHeadBarWidgets? widgets;
     ulong nameUntil, changeUntil;
@@ -52,7 +51,7 @@ public sealed class PlayerHeadBar
     {
         (this.view, this.match, this.tips, this.colour) = (view, match, tips, colour);
         player = view.Player;
-        texts = new(player, match, tips);
+        Texts = new(player, match, tips);
         ownSide = player.GetTeamIndex() == match.GetUserSide();
         name = LuaFramework.Util.RemoveNumber(player.GetLastName());
         isStoryPlayer = ownSide && match.Options.IsRolePlay
@@ -60,6 +59,7 @@ public sealed class PlayerHeadBar
     }
 
     public MatchPlayer Player => player;
+    internal HeadBarTexts Texts { get; }
     /// <summary>A key and what it does, for the controlled player.</summary>
     public GuideTip? Tip { get; set; }
     /// <summary>Whether touch controls cover the lower part of the screen.</summary>
@@ -68,14 +68,6 @@ public sealed class PlayerHeadBar
     public int TipMotion { get; set; } = -1;
     /// <summary>Position of his text in design pixels, or null if he has none.</summary>
     public Vector2? TextPosition => widgets != null && alpha > 0 ? widgets.Root.At : null;
-
-    /// <summary>Whether there is a skill or number to read, and not only his name.</summary>
-    public bool HasText => texts.IsShown;
-
-    /// <summary>`value`: a change of his stamina, or the power of a tactic routine that he has completed. `skillName`: the name
-    /// of a skill's icon.</summary>
-    public void AddText(HeadBarTextType type, string text, int value = 0, string skillName = "") =>
-        texts.Add(type, text, value, skillName);
 
     /// <summary>A skill or a tackle has changed his stamina. For opponents, only large losses are shown.</summary>
     public void AddStrengthChange(int value, HeadBarTextType type)
@@ -86,12 +78,12 @@ public sealed class PlayerHeadBar
     /// <summary>Called when the user wants this player to use his skill, but he is too tired.</summary>
     public void ShowStaminaShortage()
     {
-        if (!HasText) AddText(HeadBarTextType.MiniText, LTLocalization.GetText("TooTired"));
+        if (!Texts.IsShown) Texts.Add(HeadBarTextType.MiniText, LTLocalization.GetText("TooTired"));
     }
 
     public void ResetForRestart()
     {
-        texts.Clear();
+        Texts.Clear();
         changeUntil = nameUntil = 0;
         ResetBarFromStamina();
     }
@@ -112,7 +104,7 @@ public sealed class PlayerHeadBar
 
     public void ReturnWidgets()
     {
-        texts.EndText();
+        Texts.EndText();
         if (widgets == null) return;
         widgets.Root.Visible = false;
         tips.ReturnTip(widgets, TipKind.HeadBar);
@@ -124,7 +116,7 @@ public sealed class PlayerHeadBar
     internal void Put2D(Node parent, bool isControlled, string? switchKey, bool showsTexts, List<Vector2> taken)
     {
         ulong now = match.GetMatchTimeMs();
-        texts.DropOldTexts();
+        Texts.DropOldTexts();
         float stamina = StaminaRatio;
         slowValue = Math.Max(stamina, slowValue - slowBarSpeed * App.Delta);
 
@@ -139,7 +131,7 @@ public sealed class PlayerHeadBar
         bool hasReason = IsWeakened() || isHelped || isStoryPlayer, staminaChanged = now < changeUntil;
         bool hasName = showsTexts && (hasReason || now < nameUntil && (isControlled || hasBall));
         bool hasStaminaBar = showsTexts && (isControlled && stamina < tiredThreshold || staminaChanged);
-        bool hasText = showsTexts && texts.HasAny;
+        bool hasText = showsTexts && Texts.HasAny;
         HeadBarStyle style = ChooseStyle(isControlled, switchKey != null, hasName, hasStaminaBar);
         bool isWanted = player.IsOnPitch() && (style != HeadBarStyle.None || hasText);
         if (!isWanted && widgets == null) return;
@@ -264,17 +256,17 @@ public sealed class PlayerHeadBar
         top -= ownSide ? Lift(GameSettings.Instance.NamePos, NameHeight)
             : Lift(GameSettings.Instance.OppoNamePos, OtherNameHeight);
         GuideTip? tip = isBehindScore ? null : isControlled ? Tip : next is { Length: > 0 } ? new(next, "") : null;
-        texts.Update(widgets!.itemTransform, tip != null || tipAlpha > 0 || atEdge || isBehindScore);
+        Texts.Update(widgets!.itemTransform, tip != null || tipAlpha > 0 || atEdge || isBehindScore);
         widgets!.tip.Visible = UpdateFade(ref tipAlpha, tip != null && !atEdge) > 0;
         widgets.tip.Alpha = isControlled ? tipAlpha : tipAlpha * crowdingAlpha;
         if (tipAlpha > 0) PutTip(top, tip ?? shownTip);
         // Never two lines, not even while one fades out.
-        bool free = tipAlpha <= 0 && !texts.IsShown;
+        bool free = tipAlpha <= 0 && !Texts.IsShown;
         if (!free && !atEdge) nameAlpha = 0;
         Text words = widgets.itemText!;
         words.Visible = UpdateFade(ref nameAlpha, free && hasName && !isBehindScore || atEdge) > 0 && (free || atEdge);
         words.Alpha = nameAlpha;
-        texts.Place(top);
+        Texts.Place(top);
         if (words.Visible) PutPlayerBaseInfo(words, top);
     }
 

@@ -4,7 +4,7 @@ using static Simulation.ButtonFunction;
 namespace Game;
 
 /// <summary>Key hints for keyboard and gamepad: a row that follows play, and a list of all keys in the pause menu.</summary>
-public sealed class KeyGuide
+public sealed class KeyGuide(Widget row)
 {
     const float gap = 18, space = 8;
 
@@ -13,16 +13,13 @@ public sealed class KeyGuide
 
     readonly KeyboardInputController keyboard = new();
     readonly DeviceInputController pad = new();
-    readonly Widget row;
-
-    /// <summary>Width of the row.</summary>
+    public Widget Row => row;
+    /// <summary>Width of the row's content.</summary>
     public float Width { get; private set; }
     (ButtonFunction Button, string Text)[] shown = [];
     bool shownForPad;
     int shownVersion;
     string shownSkill = "";
-
-    public KeyGuide(Widget row) => this.row = row;
 
     /// <summary>Whether the row already shows these keys, whatever their labels.</summary>
     internal bool IsShowing((ButtonFunction Button, string Text)[] keys, string skill) =>

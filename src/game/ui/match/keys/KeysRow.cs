@@ -7,60 +7,33 @@ namespace Game;
 public sealed class KeysRow : MatchPart
 {
     float hintSeconds = 25;
-    ControlMode loggedMode;
-    ControlMode keyMode, pendingMode;
+    ControlMode pendingMode;
     float pendingSeconds;
-    Widget keysRow = null!, autoPlayNote = null!;
+    Widget autoPlayNote = null!;
     float keysAlpha, autoPlayNoteAlpha;
 
     protected override void OnCreate()
     {
-        keysRow = main.Node.Require<Widget>("MatchItem/keys");
         autoPlayNote = main.Node.Require<Widget>("MatchItem/n74");
         autoPlayNote.Node.Require<Text>("label").Value = LTLocalization.GetText("ComputerPlays");
     }
 
-    internal override void UpdateWidgets(bool live)
-    {
-        if (match.GetUserSide() < 0) return;
-        UpdateHints(live);
-        if (FGUIEmoji.Instance is not { } overlay) return;
-        ShowControlType(overlay);
-        ShowButtonMsg(overlay);
-    }
-
     /// <summary>The user's control mode, with a short delay: see `UpdateControlType`.</summary>
-    internal ControlMode ContrlType => keyMode;
+    internal ControlMode ContrlType { get; private set; }
 
     /// <summary>Shows the hints for longer in a user's very first match.</summary>
     internal void HelpBeginner() => hintSeconds = 90;
 
-    /// <summary>Writes mode changes to the developers' overlay, if there is one.</summary>
-    void ShowControlType(FGUIEmoji overlay)
+    internal override void UpdateWidgets(bool live)
     {
-        ControlMode mode = match.GetLocalTeam().ControlMode;
-        if (mode != loggedMode) overlay.AddMsg($"contrlType=={(int)(loggedMode = mode)}，Time={App.Now:0.00}");
-    }
-
-    void ShowButtonMsg(FGUIEmoji overlay)
-    {
-        InputController input = match.GetLocalInputController();
-        foreach (var (button, text) in new[]
-        {
-            (ButtonFunction.e_ButtonFunction_Shot, "Shoot"), (ButtonFunction.e_ButtonFunction_Switch, "Substitution"),
-        })
-            if (input.IsNewlyPressed(button)) overlay.AddMsg($"{LTLocalization.GetText(text)} Time:{App.Now:0.00}");
-    }
-
-    void UpdateHints(bool live)
-    {
+        if (match.GetUserSide() < 0) return;
         bool computerPlays = live && !match.GetLocalInputController().IsManualControl(),
             isBeforeKickOff = hud.LiveSeconds == 0 && match.GetMatchClock() == 0;
-        SkillState? skill = live && !computerPlays && hud.LiveSeconds >= hintSeconds && keyMode != ControlMode.OwnRestart
+        SkillState? skill = live && !computerPlays && hud.LiveSeconds >= hintSeconds && ContrlType != ControlMode.OwnRestart
             && hud.Tutorial.IsLearningSkills ? match.GetSkillState() : null;
         bool isWanted = HasRoom() && (isBeforeKickOff || live && !computerPlays
-            && (hud.LiveSeconds < hintSeconds || keyMode == ControlMode.OwnRestart || skill != null));
-        FadeHints(isWanted, isBeforeKickOff ? MatchKeys.Always : MatchKeys.GetKeys(keyMode, match), skill);
+            && (hud.LiveSeconds < hintSeconds || ContrlType == ControlMode.OwnRestart || skill != null));
+        FadeHints(isWanted, isBeforeKickOff ? MatchKeys.Always : MatchKeys.GetKeys(ContrlType, match), skill);
         bool showsNote = computerPlays && !hud.Captions.IsShown && !hud.TutorialPages.IsOpen && !hud.TouchControls.AreShown;
         autoPlayNoteAlpha = MoveTowards(autoPlayNoteAlpha, showsNote ? 1 : 0, 3);
         (autoPlayNote.Alpha, autoPlayNote.Visible) = (autoPlayNoteAlpha, autoPlayNoteAlpha > 0);
@@ -69,7 +42,7 @@ public sealed class KeysRow : MatchPart
     /// <summary>Whether nothing more important is shown. In lessons the user takes restarts, but no kick-offs.</summary>
     bool HasRoom()
     {
-        bool takesRestart = keyMode == ControlMode.OwnRestart
+        bool takesRestart = ContrlType == ControlMode.OwnRestart
             && match.GetReferee().GetRestartState().kind != SetPieceType.KickOff;
         return !hud.TouchControls.AreShown && !hud.TimeOuts.IsRunning && (!IsLesson || takesRestart)
             && hud.Tutorial.ActiveLayers == TutorialLayers.None;
@@ -86,11 +59,11 @@ public sealed class KeysRow : MatchPart
             if (skill is { } shown) keyGuide.ShowSkill(shown, style.Colour);
             else keyGuide.Show(keys);
         }
-        (keysRow.Alpha, keysRow.Visible) = (keysAlpha, keysAlpha > 0);
+        (keyGuide.Row.Alpha, keyGuide.Row.Visible) = (keysAlpha, keysAlpha > 0);
         // Large text must not reach the radar.
         const float leftMargin = 64, radarMargin = 12;
         float availableWidth = main.Size.X / 2 - leftMargin - hud.Radar.Width / 2 - radarMargin;
-        keysRow.Node.Scale = new(Math.Min(1, availableWidth / Math.Max(1, keyGuide.Width)));
+        keyGuide.Row.Node.Scale = new(Math.Min(1, availableWidth / Math.Max(1, keyGuide.Width)));
     }
 
     /// <summary>Delays changes of the control mode. In a duel possession changes all the time, and nobody could read hints or
@@ -101,9 +74,9 @@ public sealed class KeysRow : MatchPart
         ControlMode now = match.GetLocalTeam().KeyMode;
         pendingSeconds = now == pendingMode ? pendingSeconds + App.Delta : 0;
         pendingMode = now;
-        if (pendingSeconds >= minSeconds || !match.IsClockRunning()) keyMode = now;
+        if (pendingSeconds >= minSeconds || !match.IsClockRunning()) ContrlType = now;
     }
 
     /// <summary>Whether the hints are those for the team in possession.</summary>
-    internal bool ContrlTypeOffense => keyMode is not (ControlMode.Defence or ControlMode.OpponentKickOff);
+    internal bool ContrlTypeOffense => ContrlType is not (ControlMode.Defence or ControlMode.OpponentKickOff);
 }

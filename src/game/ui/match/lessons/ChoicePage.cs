@@ -5,11 +5,11 @@ namespace Game;
 /// <summary>A list of two choices, each with details beside it.</summary>
 sealed class ChoicePage
 {
-    const int GUIDE_CHOICE_NUM = 2;
+    const int choiceCount = 2;
 
     readonly Widget panel, closeButton;
     readonly Text question;
-    readonly Choice[] choices = new Choice[GUIDE_CHOICE_NUM];
+    readonly Choice[] choices = new Choice[choiceCount];
 
     sealed record Choice(Widget Button, Text Title, Widget DoneMark, Widget Details);
 

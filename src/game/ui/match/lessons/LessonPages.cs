@@ -19,18 +19,18 @@ public sealed class LessonPages : MatchPart, ILessonPanel
     static readonly char[] sentenceEnds = ['.', '。', '!', '！', '?', '？'];
 
     /// <summary>Created on first use.</summary>
-    LessonCanvas? guideDesc;
+    LessonCanvas? guide;
     readonly TargetMarker target = new();
-    float? guideJoystickAngle;
+    float? stickAngle;
     /// <summary>The number shown by the countdown. 0: there is none.</summary>
-    int guideCDNum;
+    int countdown;
     /// <summary>Seconds left of the countdown.</summary>
-    float showCDTime;
+    float countdownTime;
     /// <summary>The action of the button at the bottom, which skips a scene or the whole lesson.</summary>
     Action? skipAction;
 
     LessonCanvas Guide =>
-        guideDesc ??= new(MakePreloadedFullScreen(SceneBattleResManager.Canvas_GuideName, hud.Front));
+        guide ??= new(MakePreloadedFullScreen(SceneBattleResManager.Canvas_GuideName, hud.Front));
 
     /// <summary>The button that the lesson asks for. `e_ButtonFunction_Up` stands for the joystick.</summary>
     internal ButtonFunction? highLightBtn { get; private set; }
@@ -64,17 +64,17 @@ public sealed class LessonPages : MatchPart, ILessonPanel
     /// <summary>Removes everything that belongs to a lesson.</summary>
     public void DeactiveGuideUI()
     {
-        guideCDNum = 0;
+        countdown = 0;
         target.Hide();
         HideGuideInfo();
         hud.Grass.playerHubMgr?.ShowTargetRing(null, false, style.Colour);
-        guideDesc?.Root.Node.Destroy();
-        guideDesc = null;
+        guide?.Root.Node.Destroy();
+        guide = null;
         HideGuideDialog();
     }
 
     /// <summary>Hides the lesson while a menu is open.</summary>
-    internal void SetVisible(bool visible) => guideDesc?.Root.Visible = visible;
+    internal void SetVisible(bool visible) => guide?.Root.Visible = visible;
 
     public void ShowCtrlBtn(int btnMask, bool showSkill = false) => hud.TouchControls.Layer?.ShowCtrlBtn(btnMask);
     public void ActivateCanvasMask() => hud.Wipe.Sweep(false);
@@ -114,13 +114,13 @@ public sealed class LessonPages : MatchPart, ILessonPanel
         else if (direction >= 0) RequestKey(ButtonFunction.e_ButtonFunction_Up, LTLocalization.GetText("Move"));
         else ClearRequest();
         // Converted to degrees from north.
-        guideJoystickAngle = direction >= 0 ? 90 - 90 * direction : null;
+        stickAngle = direction >= 0 ? 90 - 90 * direction : null;
     }
 
     public void HideGuideInfo()
     {
         ClearRequest();
-        guideJoystickAngle = null;
+        stickAngle = null;
     }
 
     void RequestKey(ButtonFunction button, string label)
@@ -168,7 +168,7 @@ public sealed class LessonPages : MatchPart, ILessonPanel
     public void HideTargetArrow()
     {
         target.Hide();
-        guideDesc?.TargetArrow.Visible = false;
+        guide?.TargetArrow.Visible = false;
     }
 
     /// <summary>Points an arrow around the player to the target that he is asked to run to, or else in the direction to push
@@ -177,7 +177,7 @@ public sealed class LessonPages : MatchPart, ILessonPanel
     {
         if (hud.Grass.playerHubMgr is not { } ring) return;
         const float minDistance = 3;
-        float? angle = guideJoystickAngle;
+        float? angle = stickAngle;
         if (RequestedKey != null && target.Position is { } to && launch.Scene!.Find(match.GetUserPlayer()) is { } view)
         {
             Vector3 direction = to - view.GroundPosition;
@@ -236,7 +236,7 @@ public sealed class LessonPages : MatchPart, ILessonPanel
         Guide.Tips.Visible = text != "";
     }
 
-    void HideGuideTips() => guideDesc?.Tips.Visible = false;
+    void HideGuideTips() => guide?.Tips.Visible = false;
 
     /// <summary>`tip1`: the topic; `tip2`: what the stick does; `tip3`: what the button does.</summary>
     public void ShowTips(string tip1, string tip2, string tip3, int buttonIndex)
@@ -257,29 +257,29 @@ public sealed class LessonPages : MatchPart, ILessonPanel
     /// <summary>Starts a countdown, after which the match runs.</summary>
     public void ShowGuideCD(int seconds, string text)
     {
-        (guideCDNum, showCDTime) = (seconds, seconds);
+        (countdown, countdownTime) = (seconds, seconds);
         if (text != "") ShowTips(text, "", "", 0);
         UpdateCountdownText();
     }
 
     void UpdateCountdownText()
     {
-        Widget countdown = Guide.Countdown;
-        countdown.Node.Require<Text>("Text").Value = guideCDNum.ToString();
-        countdown.Visible = guideCDNum > 0;
-        if (countdown.Visible) countdown.Node.Play("in");
+        Widget widget = Guide.Countdown;
+        widget.Node.Require<Text>("Text").Value = countdown.ToString();
+        widget.Visible = countdown > 0;
+        if (widget.Visible) widget.Node.Play("in");
     }
 
     /// <summary>Stands still during a pause, as the match does.</summary>
     void CountDown()
     {
-        if (guideCDNum <= 0) return;
-        showCDTime -= App.Delta;
-        int left = (int)MathF.Ceiling(showCDTime);
-        if (left == guideCDNum) return;
-        guideCDNum = left;
+        if (countdown <= 0) return;
+        countdownTime -= App.Delta;
+        int left = (int)MathF.Ceiling(countdownTime);
+        if (left == countdown) return;
+        countdown = left;
         UpdateCountdownText();
-        if (guideCDNum > 0) return;
+        if (countdown > 0) return;
         HideTips();
         launch.ProcessNum = 3;
     }
@@ -292,7 +292,7 @@ public sealed class LessonPages : MatchPart, ILessonPanel
         IgnoreKeysBriefly();
     }
 
-    void HideUIBg() => guideDesc?.Background.Visible = false;
+    void HideUIBg() => guide?.Background.Visible = false;
 
     public void InitGuideChoice(XmlNodeList choices) => Guide.Choice.Fill(LTLocalization.GetText("TrainT"),
         choices.OfType<XmlElement>().Select(choice => (choice.GetAttribute("Title"), choice.ChildNodes.OfType<XmlElement>())),
@@ -308,7 +308,7 @@ public sealed class LessonPages : MatchPart, ILessonPanel
 
     public void HideGuideChoice()
     {
-        guideDesc?.Choice.Hide();
+        guide?.Choice.Hide();
         HideUIBg();
     }
 
@@ -356,7 +356,7 @@ public sealed class LessonPages : MatchPart, ILessonPanel
 
     public void HideGuideFinish()
     {
-        guideDesc?.Finish.Visible = false;
+        guide?.Finish.Visible = false;
         HideUIBg();
     }
 
@@ -398,13 +398,13 @@ public sealed class LessonPages : MatchPart, ILessonPanel
         skipAction?.Invoke();
     }
 
-    public void HideSkip() => guideDesc?.Skip.Visible = false;
+    public void HideSkip() => guide?.Skip.Visible = false;
 
     internal void ReadGuideKeys()
     {
-        if (guideDesc == null) return;
+        if (guide == null) return;
         bool skipped = Input.Pressed("key:Backspace") | Input.Pressed("pad:RS");
-        if (guideDesc.Skip.Visible && skipped && !hud.Menu.HasKeys) Skip();
-        if (guideDesc?.Finish.Visible == true && IsConfirmed) FinishGuide();
+        if (guide.Skip.Visible && skipped && !hud.Menu.HasKeys) Skip();
+        if (guide?.Finish.Visible == true && IsConfirmed) FinishGuide();
     }
 }

@@ -66,29 +66,26 @@ public sealed class TaskList : MatchPart
         for (int i = 0; i < count; i++) (taskWidgets[i].Alpha, taskWidgets[i].Visible) = (alpha, alpha > 0);
     }
 
-    /// <summary>Shows or hides the message that the tasks can no longer be completed. Unless it was the last attempt, it
-    /// announces another one.</summary>
-    public void ShowRolePlayFail(bool show)
-    {
-        if (show)
-            hud.Captions.Caption(CaptionRank.Goal, RoutineBar.CaptionSeconds, "", LTLocalization.GetText("NotThisTime"),
-                attempts < maxAttempts ? LTLocalization.GetText("OnceMore") : "", style.Colour);
-        else hud.Captions.Hide(CaptionRank.Goal);
-    }
-
+    /// <summary>Called when the tasks can no longer be completed. The user repeats the scene, but not for ever.</summary>
     internal void RolePlayFail()
     {
         if (launch.HasEnded) return;
-        bool skipsScene = match.Options.IsRolePlay && ++attempts >= maxAttempts;
-        if (match.Options.IsRolePlay) ShowRolePlayFail(true);
-        After(match.Options.IsRolePlay ? RoutineBar.CaptionSeconds : 0, skipsScene ? EndScene : ReStartGame);
+        if (!match.Options.IsRolePlay)
+        {
+            After(0, Repeat);
+            return;
+        }
+        bool isLastAttempt = ++attempts >= maxAttempts;
+        hud.Captions.Caption(CaptionRank.Goal, RoutineBar.CaptionSeconds, "", LTLocalization.GetText("NotThisTime"),
+            isLastAttempt ? "" : LTLocalization.GetText("OnceMore"), style.Colour);
+        After(RoutineBar.CaptionSeconds, isLastAttempt ? EndScene : Repeat);
     }
 
     void EndScene() => launch.EndMatch(MatchEndType.MatchEnd);
 
-    void ReStartGame()
+    void Repeat()
     {
-        ShowRolePlayFail(false);
+        hud.Captions.Hide(CaptionRank.Goal);
         launch.Queue(match => match.RestartMatch());
     }
 }

@@ -23,10 +23,10 @@ public sealed class TutorialTips : MatchPart
     /// <summary>How often each page and each tip is still to be shown.</summary>
     readonly short[] pageCount = new short[6], tipCount = new short[9];
     TutorialLayers activeLayers;
-    TutorialTip curTutorialAction;
-    MatchPlayer? curTutorialPlayer;
-    bool curTutorialIsHumanControlMode, playerSkillActive;
-    ulong lastTipTime, lastShowPageSec;
+    TutorialTip currentTip;
+    MatchPlayer? tipPlayer;
+    bool wasManual, wasSkillActive;
+    ulong lastTipTime, lastPageTime;
     float directionTimeLeft;
 
     protected override void OnCreate() => GameSettings.Instance.GetTutorialCounts(pageCount, tipCount);
@@ -59,7 +59,7 @@ public sealed class TutorialTips : MatchPart
         if (hud.Lesson.RequestedKey is { } asked) return asked;
         // Lessons teach one thing at a time.
         if (IsLesson) return null;
-        if (TipKey(curTutorialAction) is { } tip) return tip;
+        if (TipKey(currentTip) is { } tip) return tip;
         return IsLearningSkills && match.GetReadySkill() is { } skill ? Key(skill) : null;
     }
 
@@ -91,8 +91,8 @@ public sealed class TutorialTips : MatchPart
     void CountSkills()
     {
         bool isActive = match.GetUserSide() >= 0 && OwnSkill?.IsActive() == true;
-        if (isActive && !playerSkillActive) GameSettings.Instance.UseHint(HintKind.Skill);
-        playerSkillActive = isActive;
+        if (isActive && !wasSkillActive) GameSettings.Instance.UseHint(HintKind.Skill);
+        wasSkillActive = isActive;
     }
 
     int PossessionMs(MatchTeam team) => match.GetStatistics().GetRoundPossessionTime_ms(team.GetIndex());
@@ -103,14 +103,14 @@ public sealed class TutorialTips : MatchPart
         if (!IsTutorial) return;
         if (!live)
         {
-            DeactivateTip();
+            EndTip();
             return;
         }
         if (directionTimeLeft > 0 && (directionTimeLeft -= App.Delta) <= 0) EndDirection();
         // During a penalty shoot-out there is nothing else to learn.
         if (match.GetPeriod() == MatchPeriod.Penalties)
         {
-            DeactivateTip();
+            EndTip();
             return;
         }
         const int minute = 60, halfTime = 45 * minute;
@@ -124,10 +124,10 @@ public sealed class TutorialTips : MatchPart
     /// <summary>Starts or continues a tip. Returns whether it is shown.</summary>
     bool Tip(TutorialTip tip, int seconds)
     {
-        if (curTutorialAction == tip)
+        if (currentTip == tip)
         {
             if (!IsOver(tip)) return true;
-            DeactivateTip();
+            EndTip();
             // Users who have just taken over know what their keys do. The others need an explanation.
             if (tip == TutorialTip.CoachModeEnable && !match.GetLocalInputController().IsManualControl())
                 ShowTutorialPage(TutorialPage.CoachMode);
@@ -140,7 +140,7 @@ public sealed class TutorialTips : MatchPart
             _ => TutorialLayers.Page | TutorialLayers.Directioin | TutorialLayers.Tips,
         };
         if (tipCount[(int)tip] < 1 || (ActiveLayers & blocking) != 0 || !CanStart(tip, seconds)) return false;
-        ActivateTutorial(tip);
+        StartTip(tip);
         return true;
     }
 
@@ -189,7 +189,7 @@ public sealed class TutorialTips : MatchPart
         MatchTeam team = match.GetLocalTeam();
         InputController input = match.GetLocalInputController();
         bool manual = input.IsManualControl(), lost = !team.IsAttacking(),
-            hasSwitched = match.GetUserPlayer() != curTutorialPlayer;
+            hasSwitched = match.GetUserPlayer() != tipPlayer;
         return tip switch
         {
             TutorialTip.Defense => team.IsAttacking() || !manual || input.GetButton(e_ButtonFunction_Pressure),
@@ -197,24 +197,24 @@ public sealed class TutorialTips : MatchPart
                 || match.GetDistanceToGoalLine() > farFromGoal && match.GetDistanceToMiddle() > farFromMiddle,
             TutorialTip.Sprint => lost || !manual || hasSwitched || input.GetButton(e_ButtonFunction_Sprint),
             TutorialTip.Crossing => lost || !manual || hasSwitched || input.GetButton(e_ButtonFunction_HighPass)
-                || !match.Areas.GetPlayerAreaValue(curTutorialPlayer, (int)PitchAreaGroup.CrossPass),
+                || !match.Areas.GetPlayerAreaValue(tipPlayer, (int)PitchAreaGroup.CrossPass),
             TutorialTip.Skill => lost || !manual || hasSwitched || match.GetReadySkill() == null,
-            TutorialTip.CoachModeEnable => manual != curTutorialIsHumanControlMode,
+            TutorialTip.CoachModeEnable => manual != wasManual,
             TutorialTip.CoachModePass => lost || manual || input.GetButton(e_ButtonFunction_ShortPass),
             TutorialTip.CoachModeShoot => lost || manual || hasSwitched || !match.IsInShootingRange(),
             _ => true,
         };
     }
 
-    void ActivateTutorial(TutorialTip tip)
+    void StartTip(TutorialTip tip)
     {
-        if (curTutorialAction != TutorialTip.None) DeactivateTip();
+        if (currentTip != TutorialTip.None) EndTip();
         tipCount[(int)tip]--;
-        curTutorialAction = tip;
+        currentTip = tip;
         activeLayers |= LayerOf(tip);
-        curTutorialPlayer = match.GetUserPlayer();
-        curTutorialIsHumanControlMode = match.GetLocalInputController().IsManualControl();
-        ShowArea(tip, curTutorialPlayer);
+        tipPlayer = match.GetUserPlayer();
+        wasManual = match.GetLocalInputController().IsManualControl();
+        ShowArea(tip, tipPlayer);
     }
 
     /// <summary>Lights up the area where the key of a tip is useful.</summary>
@@ -239,13 +239,13 @@ public sealed class TutorialTips : MatchPart
         DrawArea.Instance?.AddLine(bounds, player);
     }
 
-    void DeactivateTip()
+    void EndTip()
     {
-        if (curTutorialAction == TutorialTip.None) return;
-        HideArea(curTutorialAction);
-        activeLayers &= ~LayerOf(curTutorialAction);
+        if (currentTip == TutorialTip.None) return;
+        HideArea(currentTip);
+        activeLayers &= ~LayerOf(currentTip);
         lastTipTime = match.GetMatchClock();
-        curTutorialAction = TutorialTip.None;
+        currentTip = TutorialTip.None;
     }
 
     static TutorialLayers LayerOf(TutorialTip tip) =>
@@ -301,13 +301,13 @@ public sealed class TutorialTips : MatchPart
         if (page != TutorialPage.CoachMode && !match.GetLocalInputController().IsManualControl()) return false;
         ulong now = match.GetPeriodStartTime();
         bool isUrgent = page is TutorialPage.Shooting or TutorialPage.Routine;
-        if (!isUrgent && lastShowPageSec != 0 && now < lastShowPageSec + pageGap) return false;
+        if (!isUrgent && lastPageTime != 0 && now < lastPageTime + pageGap) return false;
         if (!hud.TutorialPages.Open(page, title, button))
         {
             pageCount[(int)page] = 0;
             return false;
         }
-        lastShowPageSec = now;
+        lastPageTime = now;
         pageCount[(int)page]--;
         return true;
     }

@@ -75,7 +75,7 @@ public sealed class PauseMenu : MatchPart
         ShowScore(pausePanel);
         keyGuide.ShowAll(pausePanel.Require<Widget>("controls"));
         ConnectButtons(pausePanel, ("Continue", Continue), ("Settings", OpenSettings), ("Restart", Restart),
-            ("Quit", OnClickGiveUpBtn));
+            ("Quit", AskToGiveUp));
         ChooseRows(pausePanel.Require<Node>("list"));
     }
 
@@ -100,7 +100,7 @@ public sealed class PauseMenu : MatchPart
         hud.RequestedReplay.ShowRow(list.Require<Widget>("Replay"));
         Widget rest = list.Require<Widget>("SkipRest");
         (rest.Visible, rest.Alpha, rest.Clicked) =
-            (MatchSkipBtnState > 0, MatchSkipBtnState == 2 ? 1 : 0.5f, OnClickMatchSkipBtn);
+            (SkipRowState > 0, SkipRowState == 2 ? 1 : 0.5f, SkipRest);
         if (IsLesson) ShowLessonRows(list);
         ArrangeRows(list);
     }
@@ -128,13 +128,13 @@ public sealed class PauseMenu : MatchPart
     }
 
     /// <summary>Leaves the rest of the match to the others, or says when that will be possible.</summary>
-    void OnClickMatchSkipBtn()
+    void SkipRest()
     {
-        if (MatchSkipBtnState == 2) OnClickMatchEndBtn();
-        else ShowSkipTips();
+        if (SkipRowState == 2) OnClickMatchEndBtn();
+        else SayWhenToSkip();
     }
 
-    void ShowSkipTips()
+    void SayWhenToSkip()
     {
         if (match.GetStoryDirector()?.SkipTip is { Key: not "" } tip)
             AppFacade.Instance.SendMessageCommand(NotiConst.Light_Tips,
@@ -216,7 +216,7 @@ public sealed class PauseMenu : MatchPart
     }
 
     /// <summary>Leaves the match. If it was started from the menus, this counts as giving up.</summary>
-    void OnClickGiveUpBtn()
+    void AskToGiveUp()
     {
         if (!Launch.IsFromMenus)
         {
@@ -250,5 +250,5 @@ public sealed class PauseMenu : MatchPart
 
     /// <summary>The entry of the pause menu that ends the match early. 0: hidden; 1: it only says why it can't be chosen yet;
     /// 2: it can be chosen.</summary>
-    public int MatchSkipBtnState { get; internal set; }
+    public int SkipRowState { get; internal set; }
 }

@@ -9,7 +9,10 @@ public sealed class RequestedReplay : MatchPart
 
     internal override void Listen() => On(MatchSignalKind.ReplayEnds, _ => ReturnToMenu());
 
-    internal override void Begin() => main.Node.Require<Widget>("match/Radar").Clicked = OnClickRadarBtn;
+    internal override void Begin() => hud.Radar.Clicked = () =>
+    {
+        if (!hud.Menu.HasKeys) StartReplay();
+    };
 
     /// <summary>Not online, where a friend would have to wait, nor in lessons, which go on by themselves. A stopped camera means
     /// a time-out or a tutorial page.</summary>
@@ -19,11 +22,6 @@ public sealed class RequestedReplay : MatchPart
 
     /// <summary>Sets up the row of the pause menu.</summary>
     internal void ShowRow(Widget row) => (row.Visible, row.Clicked) = (CanReplay, StartReplay);
-
-    void OnClickRadarBtn()
-    {
-        if (!hud.Menu.HasKeys) StartReplay();
-    }
 
     void StartReplay()
     {

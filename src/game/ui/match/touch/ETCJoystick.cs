@@ -21,7 +21,7 @@ public sealed class ETCJoystick : Component
 
     Widget widget = null!;
     Widget? pressSprite, autoTag;
-    Vector2 orgPosition, touchPos, thumbRest, oldTmpAxis;
+    Vector2 restPosition, touchPos, thumbRest, lastAxis;
     int pointerId = none;
     float stickValue;
     bool published;
@@ -96,7 +96,7 @@ public sealed class ETCJoystick : Component
     {
         widget = Node.Require<Widget>();
         (pressSprite, autoTag) = (Node.Find<Widget>("pressBg"), Node.Find<Widget>("Auto"));
-        (orgPosition, thumbRest) = (widget.At, thumb?.At ?? default);
+        (restPosition, thumbRest) = (widget.At, thumb?.At ?? default);
         InitCurve();
         Node.Touched += OnTouched;
     }
@@ -130,7 +130,7 @@ public sealed class ETCJoystick : Component
     public void SetJoystickType(JoystickType type)
     {
         joystickType = type;
-        if (type == JoystickType.Static && isOnTouch) widget.At = orgPosition;
+        if (type == JoystickType.Static && isOnTouch) widget.At = restPosition;
     }
 
     /// <summary>Applies the user's settings.</summary>
@@ -177,7 +177,7 @@ public sealed class ETCJoystick : Component
     {
         if (pointerId != none || joystickType == JoystickType.Dynamic && !IsScreenPointInArea(pointer.Screen)) return;
         // The resting position, read anew because the window may have been resized since the last touch.
-        (orgPosition, pointerId, touchPos) = (widget.At, pointer.Id, pointer.Screen);
+        (restPosition, pointerId, touchPos) = (widget.At, pointer.Id, pointer.Screen);
         pointer.Target = Node;
         if (joystickType == JoystickType.Dynamic) widget.At = ToParentPosition(pointer.Screen);
         else if (IsNoOffsetThumb) touchPos = widget.ToScreen(widget.Size / 2);
@@ -263,15 +263,15 @@ public sealed class ETCJoystick : Component
             ShowThumb(1);
             axisX.axisState = axisY.axisState = AxisState.None;
         }
-        if (joystickType == JoystickType.Dynamic) widget.At = orgPosition;
+        if (joystickType == JoystickType.Dynamic) widget.At = restPosition;
         SetJoyStickImageToNormal();
         ShowState(normalState);
         if (!IsNoReturnThumb && !axisX.isEnertia && !axisY.isEnertia)
         {
-            bool moved = oldTmpAxis != default;
+            bool moved = lastAxis != default;
             axisX.Reset();
             axisY.Reset();
-            oldTmpAxis = default;
+            lastAxis = default;
             Publish();
             if (moved) onMoveEnd?.Invoke();
         }
@@ -284,18 +284,18 @@ public sealed class ETCJoystick : Component
     {
         ResolveCameraLookAt();
         if (enableKeySimulation && !isOnTouch) SimulateKeys();
-        if (isOnTouch || oldTmpAxis != default || thumbPosition != default) UpdateStick();
+        if (isOnTouch || lastAxis != default || thumbPosition != default) UpdateStick();
     }
 
     void UpdateStick()
     {
         float radius = GetRadius();
-        Vector2 tmpAxis = radius > 0 ? thumbPosition / radius : default, before = oldTmpAxis;
+        Vector2 axis = radius > 0 ? thumbPosition / radius : default, before = lastAxis;
         // A thumb beyond the radius keeps its direction, but counts as at the radius.
-        if (tmpAxis.Length() > 1) tmpAxis = Vector2.Normalize(tmpAxis);
-        axisX.Update(tmpAxis.X);
-        axisY.Update(tmpAxis.Y);
-        Vector2 now = oldTmpAxis = new(axisX.axisValue, axisY.axisValue);
+        if (axis.Length() > 1) axis = Vector2.Normalize(axis);
+        axisX.Update(axis.X);
+        axisY.Update(axis.Y);
+        Vector2 now = lastAxis = new(axisX.axisValue, axisY.axisValue);
         Publish();
         if (now != default)
         {
