@@ -55,7 +55,7 @@ public sealed class Radar : MatchPart
     {
         // Hidden where it would cover the aim, at set pieces seen from behind the ball, and during lesson captions, which are
         // long.
-        UpdateAlpha(live && !IsCloseUp && !IsLesson && hud.Captions.ShownRank != CaptionRank.Lesson
+        UpdateAlpha(live && !hud.IsCloseUp && !hud.IsLesson && hud.Captions.ShownRank != CaptionRank.Lesson
             && !hud.TutorialPages.IsOpen && GameSettings.Instance.RadarMode);
         UpdatePulses();
         if (!radar.Visible) return;

@@ -62,7 +62,7 @@ public sealed class RoutineBar : MatchPart
     {
         // Hidden while the computer plays: the key would do nothing, and the note that the computer plays is in the same place.
         bool isWanted = live && finishingType > 0 && match.GetLocalInputController().IsManualControl()
-            && GameSettings.Instance.TacticLineShowMode && !hud.Captions.IsShown && !IsCloseUp;
+            && GameSettings.Instance.TacticLineShowMode && !hud.Captions.IsShown && !hud.IsCloseUp;
         alpha = MoveTowards(alpha, isWanted ? 1 : 0, QuickFade);
         (bar.Alpha, bar.Visible) = (alpha, alpha > 0);
     }

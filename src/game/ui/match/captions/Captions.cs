@@ -78,7 +78,7 @@ public sealed class Captions : MatchPart
     /// <summary>Whether the user's player or the ball is where captions appear.</summary>
     bool LowerLeftIsBusy()
     {
-        if (Camera.Main is not { } camera || launch.Scene is not { } scene || IsCloseUp) return false;
+        if (Camera.Main is not { } camera || launch.Scene is not { } scene || hud.IsCloseUp) return false;
         MatchPlayer? own = match.GetUserSide() >= 0 ? match.GetUserPlayer() : null;
         return IsThere(scene.Ball.WorldPosition) || own != null && scene.Find(own) is { } view && IsThere(view.GroundPosition);
 

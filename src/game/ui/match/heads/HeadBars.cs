@@ -108,7 +108,7 @@ public sealed class HeadBars : MatchPart
         canvas.Visible = true;
         if (live) WatchCharge();
         // A tutorial page already says everything.
-        if (!live || IsCloseUp || hud.TutorialPages.IsOpen)
+        if (!live || hud.IsCloseUp || hud.TutorialPages.IsOpen)
         {
             HideAll();
             return;

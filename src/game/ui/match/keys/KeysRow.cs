@@ -44,7 +44,7 @@ public sealed class KeysRow : MatchPart
     {
         bool takesRestart = ContrlType == ControlMode.OwnRestart
             && match.GetReferee().GetRestartState().kind != SetPieceType.KickOff;
-        return !hud.TouchControls.AreShown && !hud.TimeOuts.IsRunning && (!IsLesson || takesRestart)
+        return !hud.TouchControls.AreShown && !hud.TimeOuts.IsRunning && (!hud.IsLesson || takesRestart)
             && hud.Tutorial.ActiveLayers == TutorialLayers.None;
     }
 

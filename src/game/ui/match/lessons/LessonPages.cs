@@ -188,6 +188,8 @@ public sealed class LessonPages : MatchPart, ILessonPanel
 
     // Dialogues and tips
 
+    static MatchDirector? Director => CameraFollow.Instance.Alive()?.Node.Find<MatchDirector>();
+
     /// <summary>Shows a player from close up, with his name and position.</summary>
     public void ShowPlayerInfo(int id)
     {
@@ -289,7 +291,7 @@ public sealed class LessonPages : MatchPart, ILessonPanel
     void ShowUIBg()
     {
         Guide.Background.Visible = true;
-        IgnoreKeysBriefly();
+        hud.IgnoreKeysBriefly();
     }
 
     void HideUIBg() => guide?.Background.Visible = false;
@@ -302,8 +304,8 @@ public sealed class LessonPages : MatchPart, ILessonPanel
     {
         ShowUIBg();
         Guide.Choice.Show(choiceMask, lastFinishIndex,
-            choice => { if (!IgnoresKeys) OnChoice?.Invoke(choice); },
-            () => { if (!IgnoresKeys) CompleteTraining?.Invoke(); });
+            choice => { if (!hud.IgnoresKeys) OnChoice?.Invoke(choice); },
+            () => { if (!hud.IgnoresKeys) CompleteTraining?.Invoke(); });
     }
 
     public void HideGuideChoice()
@@ -320,7 +322,7 @@ public sealed class LessonPages : MatchPart, ILessonPanel
             looks.Select(look => (look.Name, Enumerable.Empty<XmlElement>())), match.Tables);
         Guide.Choice.Show(0, -1, team =>
         {
-            if (IgnoresKeys) return;
+            if (hud.IgnoresKeys) return;
             HideGuideChoice();
             OnChoiceTeam?.Invoke(team);
         });
@@ -345,7 +347,7 @@ public sealed class LessonPages : MatchPart, ILessonPanel
         foreach (Node child in keys.Children.ToArray()) child.Destroy();
         keyGuide.PutKey(keys, GetKeyName("Enter", "A"), "Continue");
         panel.Visible = true;
-        panel.Clicked = () => { if (!IgnoresKeys) FinishGuide(); };
+        panel.Clicked = () => { if (!hud.IgnoresKeys) FinishGuide(); };
     }
 
     void FinishGuide()
@@ -405,6 +407,6 @@ public sealed class LessonPages : MatchPart, ILessonPanel
         if (guide == null) return;
         bool skipped = Input.Pressed("key:Backspace") | Input.Pressed("pad:RS");
         if (guide.Skip.Visible && skipped && !hud.Menu.HasKeys) Skip();
-        if (guide?.Finish.Visible == true && IsConfirmed) FinishGuide();
+        if (guide?.Finish.Visible == true && hud.IsConfirmed) FinishGuide();
     }
 }

@@ -79,7 +79,8 @@ public sealed class TutorialPages : MatchPart
     void MakePage(string key, string head, string text)
     {
         guidePage?.Node.Destroy();
-        guidePage = MakeFullScreen("ui://Match/Page", main.Node);
+        guidePage = Assets.Make("ui://Match/Page", main.Node)!.Require<Widget>();
+        guidePage.Size = main.Size;
         // The score stays bright.
         guidePage.Node.Index = main.Node.Require<Node>("MatchItem").Index;
         SHumanoidInfo? rig = launch.Scene!.Find(match.GetUserPlayer())?.GetHumanoidInfo();
@@ -153,6 +154,6 @@ public sealed class TutorialPages : MatchPart
         pageSeconds += App.Delta;
         // Keys pressed while the user reads are ignored. The one that closes the page counts in the match.
         if (pageSeconds < minPageSeconds || hud.Menu.HasKeys) launch.Controls.ClearPresses();
-        else if (launch.Controls.IsAnythingPressed || IsConfirmed || Input.Pressed("mouse:Left")) NextStep();
+        else if (launch.Controls.IsAnythingPressed || hud.IsConfirmed || Input.Pressed("mouse:Left")) NextStep();
     }
 }

@@ -50,7 +50,7 @@ public sealed class TutorialTips : MatchPart
 
     /// <summary>The first matches of a new club. Not online, where the opponent would have to wait for each page, and not during
     /// the lesson that comes before.</summary>
-    bool IsTutorial => match.Options.TutorialEnable && !IsLesson && match.GetUserSide() >= 0 && !match.Options.IsOnline;
+    bool IsTutorial => match.Options.TutorialEnable && !hud.IsLesson && match.GetUserSide() >= 0 && !match.Options.IsOnline;
 
     /// <summary>The tip above the controlled player's head: a lesson's request, a hint, or a skill that the user has not tried
     /// yet.</summary>
@@ -58,7 +58,7 @@ public sealed class TutorialTips : MatchPart
     {
         if (hud.Lesson.RequestedKey is { } asked) return asked;
         // Lessons teach one thing at a time.
-        if (IsLesson) return null;
+        if (hud.IsLesson) return null;
         if (TipKey(currentTip) is { } tip) return tip;
         return IsLearningSkills && match.GetReadySkill() is { } skill ? Key(skill) : null;
     }
@@ -296,7 +296,7 @@ public sealed class TutorialTips : MatchPart
 
     bool ShowTutorialPage(TutorialPage page, string title = "", ButtonFunction? button = null)
     {
-        if (!IsTutorial || hud.TutorialPages.IsOpen || pageCount[(int)page] == 0 || IsCloseUp) return false;
+        if (!IsTutorial || hud.TutorialPages.IsOpen || pageCount[(int)page] == 0 || hud.IsCloseUp) return false;
         // Users who only watch would have to click every page away.
         if (page != TutorialPage.CoachMode && !match.GetLocalInputController().IsManualControl()) return false;
         ulong now = match.GetPeriodStartTime();

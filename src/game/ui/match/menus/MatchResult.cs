@@ -12,8 +12,8 @@ public sealed class MatchResult : MatchPart
         if (Launch.IsFromMenus) return;
         Node finishPanel = Open("ui://Finish/Main");
         ShowResult(finishPanel.Require<Node>("panel"));
-        IgnoreKeysBriefly();
-        ConnectButtons(finishPanel, ("PlayAgain", () => { if (!IgnoresKeys) PauseMenu.Restart(); }), ("Quit", App.Quit));
+        hud.IgnoreKeysBriefly();
+        ConnectButtons(finishPanel, ("PlayAgain", () => { if (!hud.IgnoresKeys) PauseMenu.Restart(); }), ("Quit", App.Quit));
     }
 
     void ShowResult(Node panel)

@@ -48,7 +48,7 @@ public sealed class PauseMenu : MatchPart
     /// <summary>Online, the first press asks for a time-out and the next one opens the menu.</summary>
     internal void OnClickPauseBtn()
     {
-        if (IsReady && RunsBehindMenu && hud.TimeOuts.CanAskForTimeOut)
+        if (hud.IsReady && hud.RunsBehindMenu && hud.TimeOuts.CanAskForTimeOut)
             AppFacade.Instance.SendMessageCommand(NotiConst.Match_Pause_Apply);
         else Pause();
     }
@@ -60,8 +60,8 @@ public sealed class PauseMenu : MatchPart
 
     public void Pause()
     {
-        if (!IsReady || pausePanel != null || launch.HasEnded) return;
-        if (!RunsBehindMenu) launch.IsPaused = true;
+        if (!hud.IsReady || pausePanel != null || launch.HasEnded) return;
+        if (!hud.RunsBehindMenu) launch.IsPaused = true;
         ShowHud(false);
         pausePanel = Open("ui://Pause/Main");
         launch.HasMenu = true;
@@ -96,12 +96,12 @@ public sealed class PauseMenu : MatchPart
         // The scripts that show the settings are only loaded together with the menus. Matches started from there count, so they
         // can't be restarted.
         list.Require<Widget>("Settings").Visible = Launch.IsFromMenus;
-        list.Require<Widget>("Restart").Visible = !Launch.IsFromMenus && !match.Options.IsOnline && !IsLesson;
+        list.Require<Widget>("Restart").Visible = !Launch.IsFromMenus && !match.Options.IsOnline && !hud.IsLesson;
         hud.RequestedReplay.ShowRow(list.Require<Widget>("Replay"));
         Widget rest = list.Require<Widget>("SkipRest");
         (rest.Visible, rest.Alpha, rest.Clicked) =
             (SkipRowState > 0, SkipRowState == 2 ? 1 : 0.5f, SkipRest);
-        if (IsLesson) ShowLessonRows(list);
+        if (hud.IsLesson) ShowLessonRows(list);
         ArrangeRows(list);
     }
 

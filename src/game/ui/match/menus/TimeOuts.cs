@@ -85,7 +85,7 @@ public sealed class TimeOuts : MatchPart
         // The captain breathes, and may still be walking.
         ShowCaptain(caption.Side);
         // In the first second, the key was still meant for play.
-        if (IsConfirmed && secondsLeft < TimeOutSeconds) ReadyToPlay();
+        if (hud.IsConfirmed && secondsLeft < TimeOutSeconds) ReadyToPlay();
     }
 
     /// <summary>Ends the time-out at once, or online when the opponent is ready, too.</summary>
@@ -93,7 +93,7 @@ public sealed class TimeOuts : MatchPart
     {
         readyKey?.Node.Destroy();
         readyKey = null;
-        if (!RunsBehindMenu)
+        if (!hud.RunsBehindMenu)
         {
             MatchContinue();
             return;
@@ -127,7 +127,7 @@ public sealed class TimeOuts : MatchPart
             camera.ChangeViewType(camera.CameraDefaultType, false);
         }
         // Online, the match has already resumed, for both at the same step.
-        if (!RunsBehindMenu) launch.Queue(match => match.ContinueAfterPause());
+        if (!hud.RunsBehindMenu) launch.Queue(match => match.ContinueAfterPause());
     }
 
     internal bool CanAskForTimeOut =>

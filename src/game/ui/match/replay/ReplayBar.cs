@@ -140,7 +140,7 @@ public sealed class ReplayBar : MatchPart
             hud.Captions.Caption(CaptionRank.Goal, float.MaxValue, Title.Head, Title.Name, "", Title.Colour);
         ArrangeKeys();
         needsMarks = true;
-        IgnoreKeysBriefly();
+        hud.IgnoreKeysBriefly();
         hud.Wipe.Sweep(true);
     }
 
@@ -194,7 +194,7 @@ public sealed class ReplayBar : MatchPart
     /// <summary>Handles the keys. Returns the direction in which the user scrubs, from -1 to 1.</summary>
     float ReadKeys()
     {
-        if (IsConfirmed) Skip();
+        if (hud.IsConfirmed) Skip();
         // Early key presses were meant for the match.
         bool togglesPause = Input.Pressed("key:Space") | Input.Pressed("pad:X");
         if (togglesPause && App.Now >= holdKeyFrom) ToggleHold();
@@ -229,7 +229,7 @@ public sealed class ReplayBar : MatchPart
     /// <summary>Announces that the opponent is still watching. The image stays until he has finished.</summary>
     void WaitForRival(float seconds)
     {
-        if (!RunsBehindMenu || !stayInReplay) return;
+        if (!hud.RunsBehindMenu || !stayInReplay) return;
         stayInReplay = false;
         After(seconds, ShowWaitingNote);
     }
