@@ -8,7 +8,7 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
 {
     const float largeTextZoom = 1.25f, almostInvisible = 0.003f;
     /// <summary>Sorting order: above the pitch, below all menus.</summary>
-    const int sortingOrder = 10;
+    internal const int SortingOrder = 10;
 
     readonly List<MatchPart> parts = [];
     MatchMessages messages = null!;
@@ -54,13 +54,13 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
     {
         if (UIManager.Instance.Alive()?.Creat<MatchPanelView>(LuaFramework.PanelId.Match) is { } made)
         {
-            PanelManager.SetSorting(made.UIPanel!, sortingOrder);
+            PanelManager.SetSorting(made.UIPanel!, SortingOrder);
             // Destroyed together with its scene.
             made.Node.Move(App.Scene);
             return made;
         }
         Node node = new("Match");
-        node.Add<Canvas>().Sorting = sortingOrder;
+        node.Add<Canvas>().Sorting = SortingOrder;
         return node.Add<MatchPanelView>();
     }
 
@@ -118,7 +118,6 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
     protected override void OnDestroy()
     {
         base.OnDestroy();
-        front?.Destroy();
         Canvas.Zoom = 1;
         if (Instance == this) Instance = null;
     }
@@ -134,39 +133,7 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
         Match = match;
         Looks = [new(match, match.GetTeam(0)!.GetTeamData()), new(match, match.GetTeam(1)!.GetTeamData())];
         Style = new(Looks[Math.Max(0, match.GetUserSide())].Color);
-        CheckOpeningScore(match);
         foreach (MatchPart part in parts) part.Begin();
-    }
-
-    /// <summary>League matches start at 0-0, whatever has been left in the score.</summary>
-    void CheckOpeningScore(MatchSimulation match)
-    {
-        MatchStatistics score = match.GetStatistics();
-        int home = score.GetGoalCount(0), away = score.GetGoalCount(1);
-        if (!match.Options.IsChampionShip || match.GetMatchClock() > 0 || (home, away) == (0, 0)) return;
-        Log.Error($"锦标赛开场比分错误 {home}:{away}"); // wrong score at the start of a league match
-        Launch.Queue(match =>
-        {
-            match.GetStatistics().SetGoalCount(0, 0);
-            match.GetStatistics().SetGoalCount(1, 0);
-            Board.PutScore();
-        });
-    }
-
-    Node? front;
-
-    /// <summary>A canvas in front of the panel for widgets that can be selected. Keys can't select the panel's own
-    /// widgets.</summary>
-    internal Node Front
-    {
-        get
-        {
-            if (UIPanel == null) return Node;
-            if (front.Alive() is { } there) return there;
-            front = new("front", Node.Parent);
-            front.Add<Canvas>().Sorting = sortingOrder;
-            return front;
-        }
     }
 
     void End(MatchEndType reason)

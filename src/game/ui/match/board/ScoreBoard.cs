@@ -49,8 +49,24 @@ public sealed class ScoreBoard : MatchPart
             scoreboard.Node.Require<Text>($"Team{side + 1}").Value = looks[side].Abbreviation;
             scoreboard.Node.Require<Image>($"t{side + 1}").Color = looks[side].Color;
         }
+        CheckOpeningScore();
         PutScore();
         if (match.GetMatchTimeMs() > 0 || launch.Online?.IsRejoining == true) ShowSmallBoard();
+    }
+
+    /// <summary>League matches start at 0-0, whatever has been left in the score.</summary>
+    void CheckOpeningScore()
+    {
+        MatchStatistics score = match.GetStatistics();
+        int home = score.GetGoalCount(0), away = score.GetGoalCount(1);
+        if (!match.Options.IsChampionShip || match.GetMatchClock() > 0 || (home, away) == (0, 0)) return;
+        Log.Error($"锦标赛开场比分错误 {home}:{away}"); // wrong score at the start of a league match
+        launch.Queue(match =>
+        {
+            match.GetStatistics().SetGoalCount(0, 0);
+            match.GetStatistics().SetGoalCount(1, 0);
+            PutScore();
+        });
     }
 
     internal override void UpdateWidgets(bool live)

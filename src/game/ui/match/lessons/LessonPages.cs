@@ -29,8 +29,25 @@ public sealed class LessonPages : MatchPart, ILessonPanel
     /// <summary>The action of the button at the bottom, which skips a scene or the whole lesson.</summary>
     Action? skipAction;
 
-    LessonCanvas Guide =>
-        guide ??= new(MakePreloadedFullScreen(SceneBattleResManager.Canvas_GuideName, hud.Front));
+    LessonCanvas Guide => guide ??= new(MakePreloadedFullScreen(SceneBattleResManager.Canvas_GuideName, Front));
+
+    Node? front;
+
+    /// <summary>A canvas in front of the panel for widgets that can be selected. Keys can't select the panel's own
+    /// widgets.</summary>
+    Node Front
+    {
+        get
+        {
+            if (hud.UIPanel == null) return hud.Node;
+            if (front.Alive() is { } there) return there;
+            front = new("front", Node.Parent);
+            front.Add<Canvas>().Sorting = MatchPanelView.SortingOrder;
+            return front;
+        }
+    }
+
+    protected override void OnDestroy() => front?.Destroy();
 
     /// <summary>The button that the lesson asks for. `e_ButtonFunction_Up` stands for the joystick.</summary>
     internal ButtonFunction? highLightBtn { get; private set; }
