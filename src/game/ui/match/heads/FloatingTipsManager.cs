@@ -2,6 +2,8 @@ using Simulation;
 
 namespace Game;
 
+public enum TipKind { None, HeadBar, HeadBarTips, PerfectTips, UISkillText, UITechText, UIMiniText, UIStrategy }
+
 /// <summary>Pools of everything that can appear above players' heads, filled while the match loads.</summary>
 public sealed class FloatingTipsManager
 {

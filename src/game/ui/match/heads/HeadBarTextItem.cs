@@ -2,8 +2,6 @@ using Simulation;
 
 namespace Game;
 
-public enum TipKind { None, HeadBar, HeadBarTips, PerfectTips, UISkillText, UITechText, UIMiniText, UIStrategy }
-
 /// <summary>A floating text above a player's head: it is queued, shown, and then free for reuse. Times are in ms of match
 /// time.</summary>
 public sealed class HeadBarTextItem : ResettableItem
