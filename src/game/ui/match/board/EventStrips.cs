@@ -57,7 +57,7 @@ public sealed class EventStrips : MatchPart
         bool canReplace = playerEvents.Count > 0 && match.GetMatchTimeMs() > shownAtTime + stripTime / 2;
         if (now < shownAtClock || elapsed > stripTime || shownAtClock == 0 || canReplace) ShowNext(now);
         else if (elapsed > stripTime - slideTime) shownStrip = null;
-        foreach (Widget strip in (Widget[])[substitutionStrip, eventStrip, tacticStrip]) Slide(strip, strip == shownStrip);
+        foreach (Widget strip in (ReadOnlySpan<Widget>)[substitutionStrip, eventStrip, tacticStrip]) Slide(strip, strip == shownStrip);
     }
 
     void ShowNext(ulong now)

@@ -205,7 +205,7 @@ public sealed class PlayerHubMgr : Component
         bool hasStamina = skill != null && (skill.IsActive() || skill.IsRageEnough()),
             isReady = hasStamina && skill!.GetCooldownProgress() <= 0;
         float recharge = hasStamina ? 1 - skill!.GetCooldownProgress() : 0;
-        foreach (Ring ring in (Ring[])[disc, readyRing])
+        foreach (Ring ring in (ReadOnlySpan<Ring>)[disc, readyRing])
             (ring.Pieces, ring.Gap, ring.From) = IsDefending ? (defencePieces, defenceGap, heading + 45) : (1, 0, heading);
         (disc.Visible, readyRing.Visible) = (!isReady, isReady);
         disc.Alpha = hasStamina && !isReady ? 0.55f : 0.95f;
