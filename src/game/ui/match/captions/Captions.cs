@@ -16,7 +16,8 @@ public sealed class Captions : MatchPart
         public float Age;
     }
 
-    const float leftMargin = 64;
+    /// <summary>The space of a caption in the lower left corner.</summary>
+    const float leftMargin = 64, textWidth = 480, textHeight = 200;
 
     /// <summary>`container` holds all captions. `shade` darkens the corner behind them, `plate` the background of the text
     /// elsewhere.</summary>
@@ -85,7 +86,7 @@ public sealed class Captions : MatchPart
         bool IsThere(Vector3 position)
         {
             Vector3 screen = camera.ToScreen(position) / Canvas.PixelScale;
-            return screen.Z > 0 && screen.X < 480 && screen.Y > main.Size.Y - 200;
+            return screen.Z > 0 && screen.X < textWidth && screen.Y > main.Size.Y - textHeight;
         }
     }
 
@@ -109,7 +110,7 @@ public sealed class Captions : MatchPart
     /// corner has a shade.</summary>
     public void Place(bool right)
     {
-        const float textWidth = 480, radarMargin = 92;
+        const float radarMargin = 92;
         (isOnRight, isLifted) = (right, false);
         Place(right ? Math.Max(container.Size.X - textWidth, container.Size.X / 2 + radarMargin) : leftMargin);
     }
