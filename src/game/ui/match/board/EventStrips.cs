@@ -57,7 +57,9 @@ public sealed class EventStrips : MatchPart
         bool canReplace = playerEvents.Count > 0 && match.GetMatchTimeMs() > shownAtTime + stripTime / 2;
         if (now < shownAtClock || elapsed > stripTime || shownAtClock == 0 || canReplace) ShowNext(now);
         else if (elapsed > stripTime - slideTime) shownStrip = null;
-        foreach (Widget strip in (ReadOnlySpan<Widget>)[substitutionStrip, eventStrip, tacticStrip]) Slide(strip, strip == shownStrip);
+        Slide(substitutionStrip);
+        Slide(eventStrip);
+        Slide(tacticStrip);
     }
 
     void ShowNext(ulong now)
@@ -80,10 +82,10 @@ public sealed class EventStrips : MatchPart
         if (shownStrip != null) shownAtClock = Math.Max(1, now);
     }
 
-    static void Slide(Widget strip, bool isOut)
+    void Slide(Widget strip)
     {
         const float below = 4;
-        float goal = isOut ? below : hiddenY;
+        float goal = strip == shownStrip ? below : hiddenY;
         strip.At = strip.At with { Y = Maths.Lerp(strip.At.Y, goal, stripSpeed * App.Delta) };
         strip.Visible = strip.At.Y > hiddenY + 1;
     }
