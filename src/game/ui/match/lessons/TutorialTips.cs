@@ -117,8 +117,9 @@ public sealed class TutorialTips : MatchPart
         int seconds = (int)(match.GetPeriodStartTime() * (ulong)match.MatchTimeSpeed / 1000);
         // Nothing in the first minute of a half.
         if (seconds < minute || match.GetPeriod() == MatchPeriod.SecondHalf && seconds < halfTime + minute) return;
-        _ = FirstTouchPage(seconds / minute) || ShootPage() || SkillPage() || DirectionTip()
-            || Array.Exists(tips, tip => Tip(tip, seconds));
+        if (FirstTouchPage(seconds / minute) || ShootPage() || SkillPage() || DirectionTip()) return;
+        foreach (TutorialTip tip in tips)
+            if (Tip(tip, seconds)) return;
     }
 
     /// <summary>Starts or continues a tip. Returns whether it is shown.</summary>
