@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// <summary>How a story match differs from an ordinary one: where it starts, with which score, and how hard it is.</summary>
-public sealed partial class StoryMatchConfig
+public sealed class StoryMatchConfig
 {
     /// <summary>AI level in challenges.</summary>
     public int Difficult { get; init; }
