@@ -79,7 +79,7 @@ public sealed class EffectTests : HeadlessGameTest
         MatchTeam shooting = launch.Match!.GetTeam(0)!, saving = launch.Match.GetTeam(1)!;
         void GiveBall(MatchTeam side, int place)
         {
-            launch.Queue(match => match.GiveBall(side.GetPlayerAt(place)));
+            launch.Queue(match => match.Possession.GiveTo(side.GetPlayerAt(place)));
             App.Tick();
             App.Tick();
         }

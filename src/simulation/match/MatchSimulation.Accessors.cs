@@ -10,12 +10,12 @@ public sealed partial class MatchSimulation
     public AnimationLibrary GetAnimationLibrary() => Options.Animations;
 
     /// <summary>Time since the start. Advances with every step.</summary>
-    public ulong GetMatchTimeMs() => stepClock;
+    public ulong GetMatchTimeMs() => clock.Total;
     /// <summary>Time during which the clock was running.</summary>
-    public ulong GetMatchClock() => runningTime;
+    public ulong GetMatchClock() => clock.Running;
     int ILineUpMatch.MatchSeconds => Defines.kMatchTotalTimeSec;
     /// <summary>The match clock as displayed. Each period sets it to its own start time.</summary>
-    public ulong GetPeriodStartTime() => shownClock;
+    public ulong GetPeriodStartTime() => clock.Shown;
     public ulong GetHistoryBaseTime() => lastRestartTime;
     public int MatchTimeSpeed => Defines.kMatchTimeSpeed;
 
@@ -24,7 +24,7 @@ public sealed partial class MatchSimulation
     public bool IsPlayStopped() => playStopped;
     /// <summary>True until the ball has been kicked, including the step of the kick, at the beginning of which play
     /// resumes.</summary>
-    public bool IsTaking(SetPieceType kind) => setPieceType == kind && (playStopped || lastRestartTime == stepClock);
+    public bool IsTaking(SetPieceType kind) => setPieceType == kind && (playStopped || lastRestartTime == clock.Total);
     public bool IsClockRunning() => ballInPlay && !playStopped;
     /// <summary>Whether the ball is in play.</summary>
     public bool IsHoldFlagSet() => ballInPlay;
@@ -33,18 +33,37 @@ public sealed partial class MatchSimulation
     public bool IsInputEnabled() => inputEnabled;
     public void EnableInput() => inputEnabled = true;
     public void DisableInput() => inputEnabled = false;
-    /// <summary>Whether a goal was scored and play has not restarted yet.</summary>
-    public bool GetRestartFlag() => goalScored;
-    public bool IsBallInGoal() => ballInGoal;
     /// <summary>Whether another user takes part over the network.</summary>
     public bool GetSecondaryFlag() => Options.IsOnline;
     public bool IsPlayback() => isPlayback;
     public bool IsGameOver() => gameOver;
     /// <summary>Whether a team is taking a time-out. No step runs until `ContinueAfterPause`.</summary>
     public bool IsSetting() => isSetting;
-    public MatchPlayer? Scorer => scorer;
+
+    /// <summary>Whether a goal was scored and play has not restarted yet.</summary>
+    public bool GetRestartFlag() => goal.IsGoalScored;
+    public bool IsBallInGoal() => goal.IsBallInGoal;
+    /// <summary>Team that scored the last goal.</summary>
+    public int GetEventSide() => goal.ScoringSide;
+    public MatchPlayer? Scorer => goal.Scorer;
     /// <summary>Milliseconds since the goal.</summary>
     public ulong CelebrationTime => goalCelebrationTime;
+
+    /// <summary>The dribbler; kept while the ball is loose.</summary>
+    public MatchPlayer? GetPossessionPlayer() => Possession.Owner;
+    /// <summary>The player with the ball in his hands.</summary>
+    public MatchPlayer? GetHolder() => Possession.Holder;
+    public void SetBallHolder(MatchPlayer? player) => Possession.Holder = player;
+    public void SetLastPasser(MatchPlayer? player) => Possession.LastPasser = player;
+    /// <summary>Team that touched the ball last; -1: none since the restart.</summary>
+    public int GetPossessionTeamIndex() => Possession.Side;
+    /// <summary>Team 0 while nobody has the ball.</summary>
+    public MatchTeam GetPossessionTeam() => Possession.Team;
+    /// <summary>The last player of the team in possession who took the ball.</summary>
+    public MatchPlayer? GetPossessionTeamLeadPlayer() => Possession.LeadPlayer;
+    /// <summary>Team that has the ball in its hands or will reach it first; -1: neither.</summary>
+    public int GetControlSide() => Possession.ControlSide;
+    public int GetLastTouchSide(BallTouchKind kind) => Possession.GetLastTouchSide(kind);
 
     public MatchTeam? GetTeam(int side) => side is 0 or 1 ? teams[side] : null;
     /// <summary>Team of the user at this machine; -1: none.</summary>

@@ -1,10 +1,38 @@
 namespace Simulation;
 
-/// <summary>Time-outs, the end of a match, and what follows it.</summary>
+// Interruptions of a match: replays, time-outs, its end, and a new start.
 public sealed partial class MatchSimulation
 {
+    /// <summary>Starts the replay of a goal, or of the last scenes if a user asks for it. The match stands still until the replay
+    /// is closed.</summary>
+    public void EnterPlayback()
+    {
+        isPlayback = true;
+        View.Show(new MatchSignal(MatchSignalKind.PlaybackLight, A: 1));
+        View.Show(new MatchSignal(MatchSignalKind.ReplayBegins, A: (long)kCelebration));
+        ResetTeamsBodyIK();
+        Notifier.NotifyMatchEvent(MatchEventCode.ReplayBegins, value: 1);
+    }
+
+    public void CloseReplay()
+    {
+        if (!isPlayback) return;
+        isPlayback = false;
+        SyncReports.ClearVerificationData();
+        View.Show(new MatchSignal(MatchSignalKind.PlaybackLight, A: 0));
+        View.Show(new MatchSignal(MatchSignalKind.ReplayEnds));
+        Notifier.SendMatchEvent(MatchEventCode.ReplayEnds, 0, 0, 1);
+        // The user only looked back: play continues where it stopped.
+        if (!goal.IsGoalScored) return;
+        // If he opened the replay during the celebration, he has seen the goal: do not show it again.
+        goalCelebrationTime = Math.Max(goalCelebrationTime, kCelebration);
+        bool ended = referee.IsPeriodOver();
+        if (ended) referee.EndPeriod(true);
+        referee.RunPauseWindow(true, false, ended, true);
+    }
+
     /// <summary>There are no time-outs in extra time.</summary>
-    public bool HasTimeOuts => runningTime < Defines.kSecondHalfTime && Options.HasRule(MatchRuleFlags.PauseRule);
+    public bool HasTimeOuts => clock.Running < Defines.kSecondHalfTime && Options.HasRule(MatchRuleFlags.PauseRule);
 
     /// <summary>Grants a time-out that a team has requested. No step runs until `ContinueAfterPause`.</summary>
     public bool RequestPause()
@@ -32,7 +60,7 @@ public sealed partial class MatchSimulation
     /// the match time stands still.</summary>
     public void CheckMatchEnd()
     {
-        if (statistics.matchEndTimems == 0 || stepClock < statistics.matchEndTimems && !IsSetting() && !IsPlayback()) return;
+        if (statistics.matchEndTimems == 0 || clock.Total < statistics.matchEndTimems && !IsSetting() && !IsPlayback()) return;
         if (statistics.matchEndType == (int)MatchEndType.MatchEnd) return;
         statistics.matchEndTimems = 0;
         AnnounceEnd((MatchEndType)statistics.matchEndType);
@@ -53,7 +81,7 @@ public sealed partial class MatchSimulation
         if (gameOver) return;
         gameOver = true;
         // `SimGameData` lets scripts simulate the rest of the match, but the players have only played until now.
-        ulong endTime = shownClock;
+        ulong endTime = clock.Shown;
         if (reason == MatchEndType.MatchEnd) statistics.SimGameData(this, Options.MatchBG?.SkipType ?? -1);
         statistics.GameOver(GetLocalTeam().GetIndex(), reason, endTime);
         storyDirector?.UpdateTasks();
@@ -102,7 +130,7 @@ public sealed partial class MatchSimulation
         teams[0].ResetMatchState();
         teams[1].ResetMatchState();
         // Must come last, because the reset above clears the players' statistics.
-        if (Options.MatchBG != null) ApplyStoryGoals(Options.MatchBG, notify: false);
+        if (Options.MatchBG != null) StoryMatchDirector.ApplyStoryGoals(this, Options.MatchBG, notify: false);
         View.Show(new MatchSignal(MatchSignalKind.SituationBegins));
     }
 }

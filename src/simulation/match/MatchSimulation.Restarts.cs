@@ -32,7 +32,7 @@ public sealed partial class MatchSimulation
     public void EndSetPiece()
     {
         playStopped = false;
-        lastRestartTime = stepClock;
+        lastRestartTime = clock.Total;
         View.Show(new MatchSignal(MatchSignalKind.PlayResumes, A: (long)setPieceType));
         Notifier.NotifyMatchEvent(MatchEventCode.RestartTaken, value: 1);
     }
@@ -40,12 +40,9 @@ public sealed partial class MatchSimulation
     /// <summary>Places ball and players and clears everything that happened before.</summary>
     public void ResetSituation(FixVector3 position)
     {
-        ballHolder = null;
-        goalScored = ballInGoal = false;
+        Possession.Reset();
+        goal.Reset();
         Memory.Clear();
-        Array.Fill(lastTouchSide, -1);
-        possessionSide = controlSide = previousOwnerId = attackingSide = -1;
-        lastPasser = scorer = null;
         Balance.Clear();
         deflections.Reset();
         lastRestartTime = 0;
@@ -79,21 +76,10 @@ public sealed partial class MatchSimulation
         teams[1].ResetMatchState();
         officialsCrew.PlaceOfficials(position);
 
-        ballOwner = taker ?? FindNearestActivePlayer(position);
-        int side = ballOwner?.GetTeamIndex() ?? 0;
+        Possession.Owner = taker ?? Possession.FindNearestPlayer(position);
+        int side = Possession.Owner?.GetTeamIndex() ?? 0;
         statistics.ResetForRecording(side);
         return side == 1;
-    }
-
-    /// <summary>Puts the ball at the player's feet as if he had just controlled it. Otherwise he would have to fight for it and
-    /// might kick it away.</summary>
-    public void GiveBall(MatchPlayer player)
-    {
-        MatchTeam team = player.GetTeam();
-        ballOwner = player;
-        controlSide = team.GetIndex();
-        team.TakeBall(player, null, BallTouchKind.IntentionalKicked);
-        UpdateReachTime();
     }
 
     /// <summary>Sets clocks and period to a displayed minute. Returns the match time.</summary>
@@ -114,37 +100,31 @@ public sealed partial class MatchSimulation
 
     void SetClocks(ulong time)
     {
-        shownClock = runningTime = stepClock = time;
+        clock.Set(time);
         Pace.StartFrom(time);
     }
 
     public void SetPeriod(MatchPeriod value)
     {
         period = value;
-        switch (value)
+        clock.Shown = value switch
         {
-            case MatchPeriod.FirstHalf:
-                shownClock = 0;
-                break;
-            case MatchPeriod.SecondHalf:
-                shownClock = Defines.kFirstHalfTime;
-                teams[0].ApplyFatigueRelief(GameDefines.FatigueHalfRelexP);
-                teams[1].ApplyFatigueRelief(GameDefines.FatigueHalfRelexP);
-                break;
-            case MatchPeriod.FirstExtraTime:
-                shownClock = Defines.kSecondHalfTime;
-                break;
-            case MatchPeriod.SecondExtraTime:
-                shownClock = Defines.kFirstExtraTime;
-                break;
-            case MatchPeriod.Penalties:
-                shownClock = Defines.kSecondExtraTime;
-                // In small teams everybody runs more. Without a rest, hardly any penalty would hit the goal.
-                if (!Options.IsSmallPitch) break;
-                teams[0].ApplyFatigueRelief(SFix.kOne);
-                teams[1].ApplyFatigueRelief(SFix.kOne);
-                break;
-        }
+            MatchPeriod.FirstHalf => 0,
+            MatchPeriod.SecondHalf => Defines.kFirstHalfTime,
+            MatchPeriod.FirstExtraTime => Defines.kSecondHalfTime,
+            MatchPeriod.SecondExtraTime => Defines.kFirstExtraTime,
+            MatchPeriod.Penalties => Defines.kSecondExtraTime,
+            _ => clock.Shown,
+        };
+        SFix recovery = value switch
+        {
+            MatchPeriod.SecondHalf => GameDefines.FatigueHalfRelexP,
+            // In small teams everybody runs more. Without a rest, hardly any penalty would hit the goal.
+            MatchPeriod.Penalties when Options.IsSmallPitch => SFix.kOne,
+            _ => SFix.kZero,
+        };
+        if (recovery == SFix.kZero) return;
+        foreach (var team in teams) team.ApplyFatigueRelief(recovery);
     }
 
     /// <summary>Whether the referee is showing a card before play resumes.</summary>
@@ -152,7 +132,7 @@ public sealed partial class MatchSimulation
     {
         var restart = referee.GetRestartState();
         return !ballInPlay && restart.active && referee.GetFoulSeverity() is 2 or 3
-            && restart.awardTime + 1000 < stepClock && stepClock < restart.startTime;
+            && restart.awardTime + 1000 < clock.Total && clock.Total < restart.startTime;
     }
 
     public bool IsRestartPause() => !IsClockRunning() && referee.GetRestartState().kind != SetPieceType.ThrowIn;

@@ -46,43 +46,21 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     /// <summary>One per team, for when both teams are controlled over the network.</summary>
     readonly InputController[] teamControllers;
 
-    // Clocks
-    /// <summary>The match clock as displayed. Each period sets it to its start.</summary>
-    ulong shownClock;
-    /// <summary>Time during which the clock was running, over all periods.</summary>
-    ulong runningTime;
-    /// <summary>Advances with every step.</summary>
-    ulong stepClock;
-    ulong stoppedTime;
-    ulong goalCelebrationTime;
-
     // State of play
+    readonly MatchClock clock = new();
+    ulong goalCelebrationTime;
     bool isPlayback;
     MatchPeriod period;
     bool ballInPlay;
     bool inputEnabled;
     bool playStopped;
     SetPieceType setPieceType;
-    bool goalScored;
-    bool ballInGoal;
-    int scoringSide = -1;
-    MatchPlayer? scorer;
+    readonly GoalDetector goal;
     [NoSnapshot] bool isSetting;
     [NoSnapshot] bool gameOver;
-
-    // Possession
-    readonly int[] lastTouchSide = [-1, -1, -1, -1];
-    int possessionSide = -1;
-    int controlSide = -1;
-    MatchPlayer? lastPasser;
-    int previousOwnerId = -1;
-    /// <summary>The dribbling player; kept while the ball is loose.</summary>
-    MatchPlayer? ballOwner;
-    /// <summary>The player with the ball in his hands.</summary>
-    MatchPlayer? ballHolder;
-    int attackingSide = -1;
+    public readonly Possession Possession;
+    /// <summary>Position of the ball in the last step.</summary>
     FixVector3 ballPositionBefore;
-
     /// <summary>Time at which the last restart was taken. Players remember nothing from before it.</summary>
     ulong lastRestartTime;
 
@@ -92,9 +70,6 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     /// <summary>Whether both teams are controlled over the network.</summary>
     [NoSnapshot] bool netplayMode;
 
-    [Scratch] readonly ulong minute30Time;
-    [Scratch] readonly ulong minute60Time;
-
     /// <summary>Takes over the line-ups: from now on they belong to the match.</summary>
     public MatchSimulation(MatchOptions options, TeamData home, TeamData away)
     {
@@ -103,7 +78,9 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
         Areas = new PitchAreaManager(options, Defines);
         Goals = new GoalGeometry(options.PitchWidth, options.PitchHeight, options.GoalWidth, options.GoalHeight);
         Random = new SimRandom(options.Seed);
-        View = new MatchSignals(() => stepClock);
+        goal = new GoalDetector(this);
+        Possession = new Possession(this);
+        View = new MatchSignals(() => clock.Total);
         Notifier = new MatchEventNotifier(this);
         Events.Init(this);
         netplayMode = options.IsOnlineSync;
@@ -136,47 +113,14 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
         if (options.MatchBG is { } story)
         {
             referee.BeginStoryRestart(story);
-            ApplyStoryGoals(story, notify: true);
+            StoryMatchDirector.ApplyStoryGoals(this, story, notify: true);
         }
         if (options is { IfHaveMatchTask: true, MatchBG: { } tasks }) storyDirector = new(this, tasks);
 
-        minute30Time = Defines.GetMatchTimeByShowTime(30);
-        minute60Time = minute30Time * 2;
-
         foreach (var team in teams)
             foreach (var player in team.GetPlayers()) player.Activate(options.Animations);
-        ballOwner = teams[0].GetPlayerAt(0);
+        Possession.Owner = teams[0].GetPlayerAt(0);
         BindInputControllers();
         Random.SetState(options.Seed);
-    }
-
-    /// <summary>A story match may begin with a score.</summary>
-    void ApplyStoryGoals(StoryMatchConfig story, bool notify)
-    {
-        Apply(localSide, story.PCGoalScorer, story.PCGoalTime);
-        Apply(otherSide, story.NPCGoalScorer, story.NPCGoalTime);
-
-        void Apply(int side, int[] scorers, int[] minutes)
-        {
-            for (int i = 0; i < story.InitScore[side]; i++)
-            {
-                statistics.AddGoalCount(side);
-                int slot = i < scorers.Length ? scorers[i] : 0;
-                var player = slot == StoryMatchDirector.OwnPlayerSlot
-                    ? teams[side].GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId)
-                    : slot >= 1 && slot <= teams[side].GetPlayers().Count ? teams[side].GetPlayerAt(slot - 1)
-                    : null;
-                if (player == null)
-                {
-                    MatchDebugLog.Log("找不到位置 {0} 对应的球员", slot); // no player in this slot
-                    continue;
-                }
-                player.GetPlayerData().AddGoalCount(0);
-                teams[side].GetTeamData().AddGoal(player.GetLastName(), i < minutes.Length ? minutes[i] : 0);
-                if (notify && Options.IsOnline)
-                    Notifier.QueueLuaCall("Network", "MatchGoalNotify", side, player.GetPlayerData().DatabaseID, side,
-                        (uint)stepClock);
-            }
-        }
     }
 }

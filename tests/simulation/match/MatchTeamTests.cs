@@ -267,8 +267,8 @@ public class MatchTeamTests
     public void PassesBetweenAnyTwoOpponentsAreDetected(int from, int to, bool isPass)
     {
         var match = Match(userSide: 1);
-        match.SetPrivate("previousOwnerId", from);
-        match.SetPrivate("ballOwner", match.FindPlayerById(to)!);
+        match.Possession.SetPrivate("previousOwnerId", from);
+        match.Possession.Owner = match.FindPlayerById(to)!;
         Assert.Equal(isPass, match.GetTeam(1)!.HasOpponentPassed());
     }
 
@@ -292,7 +292,7 @@ public class MatchTeamTests
         void Give(MatchPlayer player, double x)
         {
             situation.Ball(x, 0);
-            situation.Match.GiveBall(player);
+            situation.Match.Possession.GiveTo(player);
             situation.Step(3);
         }
     }
@@ -321,7 +321,7 @@ public class MatchTeamTests
     static Situation OverOurGoalLine(int lastTouch)
     {
         var situation = new Situation(userSide: 0);
-        situation.Match.GiveBall(situation.Player(lastTouch, 4));
+        situation.Match.Possession.GiveTo(situation.Player(lastTouch, 4));
         situation.Ball(-54, 15);
         for (int i = 0; i < 600 && !(situation.Match.IsPlayStopped() && situation.Match.IsHoldFlagSet()); i++) situation.Step();
         situation.Step(2);
@@ -400,7 +400,7 @@ public class MatchTeamTests
         situation.Place(0, 4, 12 * back, 0);
         situation.Team(0).SetControlledPlayer(situation.Place(0, 9, 20 * back, 0));
         situation.Ball(0, 0);
-        situation.Match.SetPrivate("ballOwner", situation.Player(1, 9));
+        situation.Match.Possession.Owner = situation.Player(1, 9);
         situation.Team(0).UpdateControlledPlayer();
         Assert.Equal(situation.Player(0, 3), situation.Team(0).GetSwitchCandidate());
     }

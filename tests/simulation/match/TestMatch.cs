@@ -51,13 +51,16 @@ static class Expect
     public static void NoDifference(string? difference) => Assert.True(difference == null, difference);
 }
 
-/// <summary>Access to private fields, for situations that would take long to reach by playing.</summary>
+/// <summary>Access to private fields and property setters, for situations that would take long to reach by playing.</summary>
 static class PrivateFields
 {
     public static void SetPrivate(this object target, string field, object? value) => Find(target, field).SetValue(target, value);
     public static T GetPrivate<T>(this object target, string field) => (T)Find(target, field).GetValue(target)!;
 
-    static FieldInfo Find(object target, string field) =>
-        target.GetType().GetField(field, BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.Instance)
-        ?? throw new MissingFieldException(target.GetType().Name, field);
+    static FieldInfo Find(object target, string name)
+    {
+        const BindingFlags all = BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.Instance;
+        return target.GetType().GetField(name, all) ?? target.GetType().GetField($"<{name}>k__BackingField", all)
+            ?? throw new MissingFieldException(target.GetType().Name, name);
+    }
 }

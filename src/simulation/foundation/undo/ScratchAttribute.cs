@@ -13,3 +13,8 @@ public sealed class SharedAttribute : Attribute;
 /// restores it explicitly.</summary>
 [AttributeUsage(AttributeTargets.Field | AttributeTargets.Property)]
 public sealed class NoSnapshotAttribute : Attribute;
+
+/// <summary>Part of its owner's state that has a class of its own. For checksums its fields count as those of the owner, so that
+/// moving fields into such a class does not change them.</summary>
+[AttributeUsage(AttributeTargets.Class)]
+public sealed class PartOfOwnerAttribute : Attribute;

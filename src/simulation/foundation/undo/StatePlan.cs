@@ -135,12 +135,13 @@ abstract class StatePlan
             Call(nameof(WriteHandlers), value, SlotKind.Text);
         else if (IsShared(type))
             Call(nameof(WriteShared), value, SlotKind.Text);
-        else if (!type.IsValueType)
+        else if (!type.IsValueType && !type.IsDefined(typeof(PartOfOwnerAttribute)))
             Call(nameof(StateImage.AddReference), value,
                 owned || type.IsArray || IsCollectionType(type) ? SlotKind.Owned : SlotKind.Referred);
         else
             foreach (var field in FieldsOf(type))
-                AddSlots(field.FieldType, Expression.Field(value, field), name + NameOf(field), owned, image, slots, calls);
+                AddSlots(field.FieldType, Expression.Field(value, field), name + NameOf(field),
+                    type.IsValueType ? owned : field.IsInitOnly, image, slots, calls);
     }
 
     static bool IsCollectionType(Type type) =>

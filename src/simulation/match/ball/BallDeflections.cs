@@ -108,7 +108,7 @@ sealed class BallDeflections
             MatchDebugLog.LogTrace("HIT: {0}", collider.name);
             if (usesHands && collider.name.Contains("arm", StringComparison.Ordinal)) continue;
             if (player == player.GetTeam().GetControlledPlayer() && action != PlayerActionType.Deflect
-                && match.GetPossessionHolderTimeDecay(kRecentTouch) < SFix.kDot01)
+                && match.GetPossessionTeam().GetBallHolderTimeDecay(kRecentTouch) < SFix.kDot01)
             {
                 player.MarkBodyTouchedBall();
                 continue;

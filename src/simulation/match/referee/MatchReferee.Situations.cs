@@ -87,7 +87,7 @@ public sealed partial class MatchReferee
         {
             restart.taker = holder;
             PlaceReceivers(team, holder, lesson, ball);
-            match.GiveBall(holder);
+            match.Possession.GiveTo(holder);
         }
         GiveControl(0, 0);
         Show(MatchSignalKind.SituationBegins);
@@ -146,7 +146,7 @@ public sealed partial class MatchReferee
                 match.GetTeam(side)!.GetPositioning().SetSetPieceTakerById(holder.GetPlayerData().DatabaseID);
             Arrange(SetPieceType.Recording, side);
             Arrange(SetPieceType.None, -1);
-            if (holder != null) match.GiveBall(holder);
+            if (holder != null) match.Possession.GiveTo(holder);
         }
         if (controlSide >= 0) GiveControl(controlSide, controllerIndex);
         Show(MatchSignalKind.SituationBegins);

@@ -47,6 +47,36 @@ public sealed class StoryMatchDirector
         tasks = [.. config.TaskDefines.Select(row => new StoryTaskEntry(row))];
     }
 
+    /// <summary>A story match may begin with a score.</summary>
+    public static void ApplyStoryGoals(MatchSimulation match, StoryMatchConfig story, bool notify)
+    {
+        Apply(match.GetLocalTeam(), story.PCGoalScorer, story.PCGoalTime);
+        Apply(match.GetOpponentTeam(), story.NPCGoalScorer, story.NPCGoalTime);
+
+        void Apply(MatchTeam team, int[] scorers, int[] minutes)
+        {
+            int side = team.GetIndex();
+            for (int i = 0; i < story.InitScore[side]; i++)
+            {
+                match.GetStatistics().AddGoalCount(side);
+                int slot = i < scorers.Length ? scorers[i] : 0;
+                var player = slot == OwnPlayerSlot ? team.GetPlayerByDatabaseId(OwnPlayerId)
+                    : slot >= 1 && slot <= team.GetPlayers().Count ? team.GetPlayerAt(slot - 1)
+                    : null;
+                if (player == null)
+                {
+                    MatchDebugLog.Log("找不到位置 {0} 对应的球员", slot); // no player in this slot
+                    continue;
+                }
+                player.GetPlayerData().AddGoalCount(0);
+                team.GetTeamData().AddGoal(player.GetLastName(), i < minutes.Length ? minutes[i] : 0);
+                if (notify && match.Options.IsOnline)
+                    match.Notifier.QueueLuaCall("Network", "MatchGoalNotify", side, player.GetPlayerData().DatabaseID, side,
+                        (uint)match.GetMatchTimeMs());
+            }
+        }
+    }
+
     int Minute => match.Defines.GetShowTimemin(match.GetPeriodStartTime());
     int Goals(int side) => match.GetStatistics().GetGoalCount(side);
     int GoalDifference => Goals(localSide) - Goals(otherSide);

@@ -232,8 +232,8 @@ public sealed partial class MatchTeam
 
     internal bool HasOpponentPassed()
     {
-        if (!match.IsClockRunning() || match.GetPreviousOwnerId() < 0) return false;
-        var from = match.GetPreviousOwner();
+        if (!match.IsClockRunning()) return false;
+        var from = match.Possession.PreviousOwner;
         var to = match.GetPossessionPlayer();
         return from != null && to != null && from != to && from.GetTeam() == to.GetTeam() && to.GetTeam() != this;
     }

@@ -6,7 +6,7 @@ public sealed partial class MatchTeam
     /// <summary>A player of this team takes the ball. `clip` is `null` when it is given to him.</summary>
     public void TakeBall(MatchPlayer player, ClipPlayback? clip, BallTouchKind intent)
     {
-        match.RecordPassIntercepted(player);
+        match.Possession.RecordPassIntercepted(player);
         player.TakeBallTouch(clip, intent);
         var lead = match.GetPossessionTeamLeadPlayer();
         if (player != lead) match.SetLastPasser(lead);
@@ -14,7 +14,7 @@ public sealed partial class MatchTeam
         ballHolder = player;
         lastTouchAction = clip?.actionType ?? PlayerActionType.None;
 
-        match.RecordTouch(teamIndex, intent);
+        match.Possession.RecordTouch(teamIndex, intent);
         match.PairEvent.UpdatePairEvent(player, SetPieceType.None);
         match.Events.Raise(MatchEventKind.TouchBall, player, (int)SpecialMoveCommand.None);
         if (intent is BallTouchKind.IntentionalKicked or BallTouchKind.IntentionalNonkicked)

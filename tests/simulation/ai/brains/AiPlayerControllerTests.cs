@@ -13,7 +13,7 @@ public class AiPlayerControllerTests
         situation.Ball(at.x / 10000.0 + (player.GetTeamIndex() == 0 ? 0.4 : -0.4), at.y / 10000.0);
         player.GetTeam().SetControlledPlayer(player);
         player.GetTeam().SetControlRatio(SFix.kOneAndHalf);
-        situation.Match.SetPrivate("ballOwner", player);
+        situation.Match.Possession.Owner = player;
         player.Reach.Update();
         var controller = player.GetAiController()!;
         if (withInput) controller.InputController = input;
@@ -101,7 +101,7 @@ public class AiPlayerControllerTests
         Decide(controller);
         Assert.NotNull(situation.Team(0).GetPositioning().GetPrivate<MatchPlayer?>("specialRolePlayer"));
 
-        situation.Match.SetPrivate("ballOwner", situation.Place(1, 9, 2, 0));
+        situation.Match.Possession.Owner = situation.Place(1, 9, 2, 0);
         situation.Team(0).SetControlRatio(SFix.kHalf);
         Press(e_ButtonFunction_TeamPressure);
         Decide(controller);

@@ -173,7 +173,7 @@ public class DribbleEvaluatorTests
         var situation = new Situation();
         situation.Ball(10, 20);
         var near = situation.Place(0, 7, 10, 18);
-        situation.Match.SetPrivate("ballOwner", null);
+        situation.Match.Possession.Owner = null;
         Assert.Same(near, DribbleEvaluator.ChooseSupportPlayer(situation.Match, situation.Team(0), false));
     }
 

@@ -332,9 +332,9 @@ public class HumanPlayerControllerTests
     [InlineData(e_ButtonFunction_Shot, PlayerActionType.Shot)]
     public void KicksRightAfterWinningTheBallCount(ButtonFunction button, PlayerActionType kick)
     {
-        match.SetPrivate("ballOwner", match.GetTeam(1)!.GetPlayerAt(9));
+        match.Possession.Owner = match.GetTeam(1)!.GetPlayerAt(9);
         Hold(e_ButtonFunction_Pressure, 200);
-        match.SetPrivate("ballOwner", player);
+        match.Possession.Owner = player;
         // The kick also counts if the user has only just taken control of the player.
         player.SetOverrideController(controller);
         Assert.True(player.ControlSwitchUntil > match.GetMatchTimeMs());

@@ -134,7 +134,7 @@ public class PlayerEffectTests
         s.Hub.ShowPitchEffect("chain", 5000, GiveBallToOpponent(5, 0));
         s.Hub.Step();
         Assert.Equal(1, CountNewChains());
-        s.Match.SetPrivate("ballOwner", s.Owner);
+        s.Match.Possession.Owner = s.Owner;
         s.Hub.Step();
         s.Hub.Step();
         Assert.Equal(-1, CountNewChains());
@@ -159,7 +159,7 @@ public class PlayerEffectTests
     {
         s.Situation.Place(0, 9, 0, 0);
         var opponent = s.Situation.Place(1, 9, x, y);
-        s.Match.SetPrivate("ballOwner", opponent);
+        s.Match.Possession.Owner = opponent;
         return opponent;
     }
 }

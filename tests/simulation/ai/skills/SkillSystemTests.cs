@@ -368,8 +368,8 @@ public class SkillSystemTests
         s.Situation.Ball(10.5, 0);
         s.Step();
         s.Situation.Place(0, 9, 10, 0);
-        s.Match.SetPrivate("ballOwner", s.Owner);
-        s.Match.SetPrivate("scoringSide", 1);
+        s.Match.Possession.Owner = s.Owner;
+        s.Match.GetPrivate<GoalDetector>("goal").SetPrivate("ScoringSide", 1);
         s.TakeTexts();
         s.Match.Events.Raise(TouchBall, s.Owner, (int)SpecialMoveCommand.Charge);
         Assert.Equal(["holds"], s.TakeTexts());

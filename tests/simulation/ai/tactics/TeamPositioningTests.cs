@@ -235,7 +235,8 @@ public class TeamPositioningTests
             for (int i = 0; i < against; i++) situation.Match.GetStatistics().AddGoalCount(1);
             situation.Match.SetPeriod(MatchPeriod.SecondHalf);
             situation.Match.SetHoldFlag();
-            situation.Match.SetPrivate("shownClock", situation.Match.Defines.GetTimeOfShownSeconds(minute * 60));
+            situation.Match.GetPrivate<MatchClock>("clock").Shown =
+                situation.Match.Defines.GetTimeOfShownSeconds(minute * 60);
             team.GetPositioning().RefreshTactics();
             long side = team.GetDefendedSide();
             situation.Ball(10 * side, 0);

@@ -62,7 +62,7 @@ public class TeamTacticRoutineTests : IMatchView
     {
         var team = match.GetTeam(0)!;
         var player = team.GetPlayerAt(slot);
-        match.SetPrivate("ballOwner", player);
+        match.Possession.Owner = player;
         team.SetControlledPlayer(player);
         team.TakeBall(player, null, BallTouchKind.IntentionalNonkicked);
         var skill = new SkillComboTrigger(0, player) { playKind = kind, actionType = PlayerActionType.None };

@@ -56,13 +56,15 @@ public class HumanoidBodyTests
         public override SFix GetStat(PlayerProperty stat, SFix fatigueOffset = default, bool raw = false) => new(75, 100);
     }
 
-    /// <summary>Creates a match with nothing but its options and random numbers, which is all that a single body needs.</summary>
+    /// <summary>Creates a match with nothing but what a single body needs.</summary>
     static MatchSimulation EmptyPitch()
     {
         var match = (MatchSimulation)RuntimeHelpers.GetUninitializedObject(typeof(MatchSimulation));
         match.SetPrivate(nameof(match.Options),
             new MatchOptions { Tables = new Config.Table(), Animations = library, Rig = TestClips.Rig });
         match.SetPrivate(nameof(match.Random), new SimRandom());
+        match.SetPrivate("clock", new MatchClock());
+        match.SetPrivate(nameof(match.Possession), new Possession(match));
         return match;
     }
 

@@ -97,4 +97,35 @@ public class StateImageTests
         Assert.Equal(["match.dribbler: match.players[1] -> match.players[0]", "match.players[1].legs.speed: 0.0000 -> 2.0000"],
             StateImage.Of(one).DifferencesTo(StateImage.Of(other), "match").Select(d => d.ToString()));
     }
+
+    sealed class Whole
+    {
+        public int before = 1, inside = 2;
+        public readonly int[] list = [3];
+        public int after = 4;
+    }
+
+    sealed class Divided
+    {
+        public int before = 1;
+        public readonly Part part = new();
+        public int after = 4;
+    }
+
+    [PartOfOwner]
+    sealed class Part
+    {
+        public int inside = 2;
+        public readonly int[] list = [3];
+    }
+
+    [Fact]
+    public void AClassForPartOfTheStateLeavesTheChecksumAsItIs()
+    {
+        Divided changed = new();
+        Assert.Equal(StateImage.Of(new Whole()).Checksum(), StateImage.Of(changed).Checksum());
+        changed.part.list[0]++;
+        Assert.Equal("match.part.list[0]: 3 -> 4",
+            Assert.Single(StateImage.Of(new Divided()).DifferencesTo(StateImage.Of(changed), "match")).ToString());
+    }
 }

@@ -1,0 +1,105 @@
+namespace Simulation;
+
+/// <summary>Detects goals, and credits them to a team, a scorer and a passer. Remembers the last goal until the next
+/// restart.</summary>
+[PartOfOwner]
+public sealed class GoalDetector
+{
+    [Scratch] readonly MatchSimulation match;
+    [Scratch] readonly FixSegment ballPath = new();
+
+    public GoalDetector(MatchSimulation match) => this.match = match;
+
+    /// <summary>Whether a goal was scored and play has not restarted yet.</summary>
+    public bool IsGoalScored { get; private set; }
+    /// <summary>Also true if the ball goes in while it is out of play, or on predicted inputs.</summary>
+    public bool IsBallInGoal { get; private set; }
+    public int ScoringSide { get; private set; } = -1;
+    public MatchPlayer? Scorer { get; private set; }
+
+    public void Reset()
+    {
+        IsGoalScored = IsBallInGoal = false;
+        Scorer = null;
+    }
+
+    /// <summary>Called in each step. `from`: where the ball was in the last one.</summary>
+    public void Check(FixVector3 from)
+    {
+        int conceding = IsInGoal(match.GetTeam(0)!, from) ? 0 : IsInGoal(match.GetTeam(1)!, from) ? 1 : -1;
+        if (conceding < 0) return;
+        IsBallInGoal = true;
+        // A goal must not be rolled back, so it waits for the real inputs.
+        if (match.IsPredicting()) match.SetPredictionAllowed(false);
+        else if (match.IsHoldFlagSet() && !match.GetStatistics().ShootOut.IsOn) Count(1 - conceding);
+    }
+
+    /// <summary>Whether the ball has gone into this team's goal since the last step.</summary>
+    bool IsInGoal(MatchTeam team, FixVector3 from)
+    {
+        const long nearGoalLine = 10000;
+        Ball ball = match.GetBall();
+        long halfPitch = match.Defines.pitchHalfWL;
+        if (Math.Abs(ball.PredictL(10).x) < halfPitch - nearGoalLine) return false;
+        // The ball came from beside or behind the goal.
+        if (Math.Abs(from.y) > match.Options.GoalWidth && Math.Abs(from.x) > halfPitch - GameDefines.kLineHalfWL) return false;
+        ballPath.SetPoint(0, from);
+        ballPath.SetPoint(1, ball.PredictL(0));
+        var mouth = match.Goals.GetGoalMouthTriangles(team.GetDefendedSide());
+        return mouth[0].IntersectSegment(ballPath, out _) || mouth[1].IntersectSegment(ballPath, out _);
+    }
+
+    void Count(int side)
+    {
+        MatchTeam scoring = match.GetTeam(side)!, conceding = scoring.GetOpponent();
+        MatchStatistics statistics = match.GetStatistics();
+        statistics.AddGoalCount(side);
+        IsGoalScored = true;
+        ScoringSide = side;
+        scoring.GetPositioning().RefreshTactics();
+        scoring.AddGoal();
+        if (match.Options.IsChampionShip) CompareGoalCounts();
+
+        bool isOwnGoal = IsOwnGoal(conceding);
+        Scorer = isOwnGoal ? conceding.GetBallHolder() : scoring.GetBallHolder();
+        MatchPlayer? passer = match.Possession.LastPasser;
+        if (!isOwnGoal && passer != null && passer != Scorer && passer.GetTeam() == scoring) statistics.AddAssists(side, passer);
+        Scorer ??= match.Possession.LeadPlayer;
+
+        int scorerId = -1, scorerSide = -1;
+        if (Scorer != null)
+        {
+            scorerId = Scorer.GetPlayerData().DatabaseID;
+            scorerSide = Scorer.GetTeamIndex();
+            isOwnGoal = scorerSide != side;
+            if (isOwnGoal) Scorer.GetPlayerData().AddOwnGoalCount();
+            else Scorer.CreditGoal();
+            int minute = match.Defines.GetEventMinute(match.GetPeriodStartTime(), match.GetPeriod());
+            scoring.GetTeamData().AddGoal(Scorer.GetLastName(), minute, isOwnGoal);
+        }
+        match.View.Show(new MatchSignal(MatchSignalKind.Goal, side, Scorer?.GetPlayerIndex() ?? -1,
+            A: scorerId, B: scorerSide, C: isOwnGoal ? 1 : 0, D: side));
+        if (match.Options.IsOnline || match.Options.IfSendGoalEventToServer)
+            match.Notifier.QueueLuaCall("Network", "MatchGoalNotify", side, scorerId, scorerSide, (uint)match.GetMatchTimeMs());
+    }
+
+    /// <summary>In a championship the score decides who goes through, so its two counts are compared.</summary>
+    void CompareGoalCounts()
+    {
+        int home = match.GetTeam(0)!.GetGoalCount(), away = match.GetTeam(1)!.GetGoalCount();
+        int shownHome = match.GetTeamStat(0), shownAway = match.GetTeamStat(1);
+        if (home != shownHome || away != shownAway)
+            MatchDebugLog.LogError($"The teams have scored {home}:{away}, but the score is {shownHome}:{shownAway}.");
+    }
+
+    /// <summary>Whether the goal is an own goal. It is not if the scoring team touched the ball last or was the last to play it
+    /// deliberately, even if a clearance has hit one of its players, nor if the goalkeeper could not hold a shot.</summary>
+    bool IsOwnGoal(MatchTeam conceding)
+    {
+        Possession possession = match.Possession;
+        if (possession.Side == ScoringSide || possession.GetLastTouchSide(BallTouchKind.IntentionalKicked) == ScoringSide
+            || possession.GetLastTouchSide(BallTouchKind.IntentionalNonkicked) == ScoringSide)
+            return false;
+        return conceding.GetBallHolder()?.IsGoalkeeper() != true || possession.LastPasser?.GetTeamIndex() != ScoringSide;
+    }
+}

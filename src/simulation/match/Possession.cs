@@ -1,0 +1,161 @@
+namespace Simulation;
+
+/// <summary>Which player and which team has the ball, had it last, or is about to get it. Teams are 0 and 1; -1 means
+/// none.</summary>
+[PartOfOwner]
+public sealed class Possession
+{
+    [Scratch] readonly MatchSimulation match;
+
+    /// <summary>Team of the last touch of each `BallTouchKind`.</summary>
+    readonly int[] lastTouchSide = [-1, -1, -1, -1];
+
+    public Possession(MatchSimulation match) => this.match = match;
+
+    /// <summary>Team that touched the ball last.</summary>
+    public int Side { get; private set; } = -1;
+    /// <summary>Team that has the ball in its hands or will reach it first.</summary>
+    public int ControlSide { get; private set; } = -1;
+    /// <summary>Who had the ball before the player who took it last. If that one scores, it was an assist.</summary>
+    public MatchPlayer? LastPasser { get; set; }
+    /// <summary>Index of the player who owned the ball before the current step.</summary>
+    int previousOwnerId = -1;
+    /// <summary>The dribbler; kept while the ball is loose.</summary>
+    public MatchPlayer? Owner { get; set; }
+    /// <summary>The player with the ball in his hands.</summary>
+    public MatchPlayer? Holder { get; set; }
+    int attackingSide = -1;
+
+    /// <summary>Team 0 while nobody has the ball.</summary>
+    public MatchTeam Team => match.GetTeam(Math.Max(Side, 0))!;
+    /// <summary>The last player of this team who took the ball.</summary>
+    public MatchPlayer? LeadPlayer => Team.GetBallHolder();
+    public MatchPlayer? PreviousOwner => match.FindPlayerById(previousOwnerId);
+
+    /// <summary>Called before a restart. The owner remains until the next step.</summary>
+    public void Reset()
+    {
+        Array.Fill(lastTouchSide, -1);
+        Side = ControlSide = previousOwnerId = attackingSide = -1;
+        LastPasser = Holder = null;
+    }
+
+    /// <summary>Puts the ball at the player's feet as if he had just controlled it. Otherwise he would have to fight for it and
+    /// might kick it away.</summary>
+    public void GiveTo(MatchPlayer player)
+    {
+        Owner = player;
+        ControlSide = player.GetTeamIndex();
+        player.GetTeam().TakeBall(player, null, BallTouchKind.IntentionalKicked);
+        match.UpdateReachTime();
+    }
+
+    // Touches
+
+    public int GetLastTouchSide(BallTouchKind kind) => lastTouchSide[(int)kind];
+
+    /// <summary>Called when a team touches the ball.</summary>
+    public void RecordTouch(int side, BallTouchKind kind)
+    {
+        lastTouchSide[(int)kind] = side;
+        Side = side;
+        if (match.Options.HasRule(MatchRuleFlags.Offside)) match.GetReferee().CheckOffside();
+    }
+
+    /// <summary>`receiver` has taken the ball. From an opponent it counts as a steal, unless that was a shot.</summary>
+    public void RecordPassIntercepted(MatchPlayer receiver)
+    {
+        var loser = LeadPlayer;
+        if (loser == null || loser.GetTeamIndex() == receiver.GetTeamIndex()) return;
+        if (match.PairEvent.IsBy(loser)) return;
+        match.GetStatistics().AddSteals(receiver.GetTeamIndex(), receiver);
+        match.GetStatistics().AddPassFails(loser.GetTeamIndex(), loser.GetPlayerData());
+    }
+
+    // Changes in each step
+
+    public void UpdateAttackingSide()
+    {
+        MatchTeam home = match.GetTeam(0)!, away = match.GetTeam(1)!;
+        if (attackingSide < 0)
+        {
+            attackingSide = home.IsAttacking() ? 0 : 1;
+            return;
+        }
+        // Under a high ball both teams consider themselves attacking. The ball then stays with the team that had it.
+        var (attackers, defenders) = attackingSide == 0 ? (home, away) : (away, home);
+        if (attackers.IsAttacking() || !defenders.IsAttacking()) return;
+        attackingSide = defenders.GetIndex();
+        match.Events.Raise(MatchEventKind.BallOwnerTeamSwitch, defenders.GetControlledPlayer());
+    }
+
+    /// <summary>Decides after the players have moved who has the ball now.</summary>
+    public void Update()
+    {
+        UpdateControlSide();
+        previousOwnerId = Owner?.GetPlayerIndex() ?? -1;
+        if (Holder?.IsOnPitch() == false) Holder = null;
+        Owner = ChooseOwner();
+        if (Owner == null) return;
+        match.Events.Raise(MatchEventKind.BallOwnerInDistance, Owner);
+        if (Owner.GetPlayerIndex() != previousOwnerId) match.Events.Raise(MatchEventKind.BallOwnerSwitch, Owner);
+    }
+
+    void UpdateControlSide()
+    {
+        if (Holder != null)
+        {
+            ControlSide = Holder.GetTeamIndex();
+            return;
+        }
+        int home = match.GetTeam(0)!.GetMinReachTime(), away = match.GetTeam(1)!.GetMinReachTime();
+        ControlSide = home < away ? 0 : away < home ? 1 : -1;
+    }
+
+    MatchPlayer? ChooseOwner()
+    {
+        if (Holder != null) return Holder;
+        if (Owner?.IsOnPitch() != true) return FindNearestPlayer(match.GetBall().PredictL(0));
+        if (ControlSide < 0) return Owner.GetTeam().GetControlledPlayer();
+        var candidate = match.GetTeam(ControlSide)!.GetControlledPlayer();
+        return TakesOver(Owner, candidate) ? candidate : Owner;
+    }
+
+    /// <summary>In m/s. No ball is ever that fast, but the gameplay was tuned with this value.</summary>
+    static readonly SFix overrideBallSpeed = SFix.FromInt(60000);
+
+    /// <summary>When a player has pushed the ball too far ahead, a teammate who reaches it this much sooner may take over, in
+    /// ms.</summary>
+    const uint takeOverLead = 500;
+
+    bool TakesOver(MatchPlayer owner, MatchPlayer candidate)
+    {
+        Ball ball = match.GetBall();
+        if (candidate.GetTeam().GetSameGroupPartner() != null && ball.GetMovement().GetLength() > overrideBallSpeed) return true;
+        bool isContested = owner != LeadPlayer || ball.GetBallTouchType() != PlayerActionType.BallControl
+            || candidate.GetTeamIndex() != owner.GetTeamIndex() || owner.IsInDragClip()
+            || candidate.Reach.GetReachTime() + takeOverLead < owner.Reach.GetReachTime();
+        if (!isContested || candidate == owner) return false;
+
+        SFix threshold = new SFix(85, 100);
+        if (ControlSide != owner.GetTeamIndex() && !candidate.IsGoalkeeper() && !candidate.GetTeam().IsUserTeam())
+            threshold = SFix.Clamp(threshold * match.Difficulty.GetAiLevel(), SFix.kDotThree, threshold);
+        return SFix.FromInt(candidate.Reach.GetReachTime() + 10) / SFix.FromInt(owner.Reach.GetReachTime() + 10) < threshold;
+    }
+
+    public MatchPlayer? FindNearestPlayer(FixVector3 point)
+    {
+        var players = match.Scratch.players;
+        match.CollectPlayers(players);
+        MatchPlayer? nearest = null;
+        long minDistance = long.MaxValue;
+        foreach (var player in players)
+        {
+            long distance = (player.GetPosition() - point).SqrMagnitude();
+            if (distance >= minDistance) continue;
+            minDistance = distance;
+            nearest = player;
+        }
+        return nearest;
+    }
+}
