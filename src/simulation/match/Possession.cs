@@ -59,7 +59,7 @@ public sealed class Possession
     {
         lastTouchSide[(int)kind] = side;
         Side = side;
-        if (match.Options.HasRule(MatchRuleFlags.Offside)) match.GetReferee().CheckOffside();
+        match.GetReferee().CheckOffside();
     }
 
     /// <summary>`receiver` has taken the ball. From an opponent it counts as a steal, unless that was a shot.</summary>

@@ -1,28 +1,8 @@
 namespace Simulation;
 
-// Fouls, advantage and cards.
+// Free kicks, penalties and cards for fouls.
 public sealed partial class MatchReferee
 {
-    /// <summary>Contact kind of sliding tackles. Lower ones are stumbles and charges.</summary>
-    const int kSlidingTackle = 3;
-
-    /// <summary>Limits for the score of a sliding tackle, which is fair up to 1. Below `kPenaltyTackle` it is not punished in the
-    /// penalty area; above the other two it brings a card.</summary>
-    static readonly SFix kPenaltyTackle = new(14, 10);
-    static readonly SFix kYellowTackle = new(19, 10);
-    static readonly SFix kRedTackle = new(23, 10);
-    /// <summary>Control ratio from which a team has a clear lead in the contest for the ball.</summary>
-    static readonly SFix kClearLeadRatio = new(11, 10);
-    /// <summary>Time after playing the ball in which a player may bring down an opponent without committing a foul; longer if he
-    /// was sliding.</summary>
-    const ulong kBallPlayed = 200;
-    const ulong kBallPlayedSliding = 600;
-    /// <summary>Time after his last touch in which a player still counts as the ball carrier.</summary>
-    const ulong kHadBall = 1000;
-
-    /// <summary>Duration of an advantage, which is also displayed.</summary>
-    const ulong kAdvantage = 3000;
-
     public MatchPlayer? GetFoulOffender() => foul.offender;
     /// <summary>The player who is being shown a card before play resumes.</summary>
     public MatchPlayer? BookedPlayer =>
@@ -37,167 +17,14 @@ public sealed partial class MatchReferee
 
     public void JudgeContactFoul(MatchPlayer victim, MatchPlayer offender, int contactKind)
     {
-        if (restart.active) return;
-        if (contactKind == kSlidingTackle) JudgeSlidingTackle(victim, offender);
-        else JudgeCharge(victim, offender, contactKind);
-        if (foul.severity > 0 && IsFoulInOwnBox()) foul.advantage = false;
+        if (!restart.active) fouls.JudgeContact(victim, offender, contactKind);
     }
-
-    void JudgeSlidingTackle(MatchPlayer victim, MatchPlayer offender)
-    {
-        if (IsRecorded(offender) || HasWonBall(offender) || !IsSliding(offender)
-            || victim.GetTeamIndex() == offender.GetTeamIndex())
-            return;
-
-        SVector3 direction = (victim.GetPositionSVector() - offender.GetPositionSVector()).GetNormalized(SVector3.zero);
-        SFix score = GetTackleBase(offender) + direction.Dot(victim.GetFacingSVector()) / 2 + SFix.kHalf;
-        if (score <= SFix.kOne) return;
-
-        Record(victim, offender);
-        foul.severity = score < kPenaltyTackle && IsInAttackedBox(victim) ? 0 : GetSeverity(victim, offender, score);
-        // If another player has the ball, play goes on even after the worst tackle: its card is shown later.
-        foul.advantage = victim != match.GetPossessionPlayer()
-            || score <= kRedTackle && victim != victim.GetTeam().GetControlledPlayer();
-        foul.advantageShown = false;
-    }
-
-    /// <summary>Base score of a slide. It rises with the distance between the ball and the point he slides to, and with the time
-    /// between now and the clip's touch of the ball.</summary>
-    SFix GetTackleBase(MatchPlayer offender)
-    {
-        if (!offender.HasPlannedTouch()) return SFix.kOne;
-        int touch = offender.GetClipTouchIndex();
-        int frame = offender.GetClipFrameIndex();
-        SFix early = SFix.Clamp(new SFix(Math.Abs(touch - frame), touch), SFix.kHalf, SFix.kOne);
-        long distance = FixVector3.Distance(match.GetBall().PredictL(0), offender.GetCurrentActionVector());
-        return SFix.Pow(early, SFix.kDotSeven) / 2 + SFixMath.InverseLerpLong(distance, 0, 5000);
-    }
-
-    /// <summary>Whether the foul has been recorded already. Bodies touch for several steps, and when two opponents go in
-    /// together, their contacts alternate.</summary>
-    bool IsRecorded(MatchPlayer offender)
-    {
-        const ulong maxGap = 2000;
-        if (offender == foul.offender && foul.severity > 0) return true;
-        foreach (FoulRecord card in pendingCards)
-            if (card.offender == offender && match.GetMatchTimeMs() - card.time <= maxGap) return true;
-        return false;
-    }
-
-    bool HasPlayedBall(MatchPlayer player, ulong within) => match.GetMatchTimeMs() - player.GetBallTakenTime() <= within;
-
-    static bool IsSliding(MatchPlayer player) => player.GetPlaybackActionKind() == PlayerActionType.Sliding;
-
-    bool HasWonBall(MatchPlayer offender) => HasPlayedBall(offender, IsSliding(offender) ? kBallPlayedSliding : kBallPlayed);
-
-    /// <summary>Running into the ball carrier, or into a player whose team has the ball, is a foul unless the offender plays the
-    /// ball.</summary>
-    void JudgeCharge(MatchPlayer victim, MatchPlayer offender, int contactKind)
-    {
-        if (victim.GetTeam().GetSmoothedControlRatio() <= kClearLeadRatio && !HasPlayedBall(victim, kHadBall)) return;
-        // Slides are judged by what the leg hits.
-        if (IsRecorded(offender) || HasWonBall(offender) || IsSliding(offender)) return;
-        if (IsTackling(victim) || RunsInto(victim, offender)) return;
-        const long atHisFeet = 14000, underBody = 5000;
-        long distance = FixVector3.Distance(victim.GetPosition(), match.GetBall().PredictL(0).FlattenZ());
-        if (distance > 19999 || victim.GetTeamIndex() == offender.GetTeamIndex()) return;
-        // In the penalty area only clear fouls count: the ball carrier is brought down, or pushed while the ball is under his
-        // body.
-        bool isClear = contactKind > 1 && distance <= atHisFeet && match.GetPossessionPlayer() == victim
-            || distance <= underBody && HasPlayedBall(victim, kHadBall);
-        if (IsInAttackedBox(victim) && !isClear) return;
-        Record(victim, offender);
-        foul.severity = GetSeverity(victim, offender, SFix.kZero);
-        foul.advantage = victim.GetPlaybackActionKind() != PlayerActionType.BallControl;
-        if (foul.advantage) foul.advantageShown = false;
-    }
-
-    /// <summary>`score`: of a sliding tackle, otherwise 0.</summary>
-    int GetSeverity(MatchPlayer victim, MatchPlayer offender, SFix score)
-    {
-        if (!match.Options.HasRule(MatchRuleFlags.FoulCard)) return 1;
-        if (score > kRedTackle && HitsHard(victim, offender)) return 3;
-        bool stopsAttack = StopsPromisingAttack(victim);
-        if (stopsAttack && DeniesScoringChance(victim, offender)) return 3;
-        return stopsAttack || score > kYellowTackle ? 2 : 1;
-    }
-
-    /// <summary>Whether the offender hit the victim at high speed. Sliding after a player who is running away only brings him
-    /// down.</summary>
-    static bool HitsHard(MatchPlayer victim, MatchPlayer offender)
-    {
-        const long hardImpact = 40000;
-        FixVector3 direction = (victim.GetPosition() - offender.GetPosition()).NormalizedOr(default);
-        return FixVector3.Dot(offender.GetVelocity(), direction) - FixVector3.Dot(victim.GetVelocity(), direction) > hardImpact;
-    }
-
-    /// <summary>Whether the foul stopped a promising attack: the victim was running at the goal with the ball, in the opponents'
-    /// half.</summary>
-    bool StopsPromisingAttack(MatchPlayer victim)
-    {
-        const long run = 18000, atHisFeet = 35000;
-        long ahead = victim.GetTeam().GetAttackDirection();
-        return victim.GetPosition().x * ahead > 0 && victim.GetVelocity().x * ahead > run
-            && FixVector3.Distance(victim.GetPosition(), match.GetBall().PredictL(0).FlattenZ()) < atHisFeet;
-    }
-
-    /// <summary>Whether the foul denied an obvious goal-scoring opportunity: only the goalkeeper was left between the victim and
-    /// the goal. In the penalty area, the penalty is punishment enough.</summary>
-    bool DeniesScoringChance(MatchPlayer victim, MatchPlayer offender)
-    {
-        // With few players on the pitch, the goalkeeper is often the last one left.
-        if (match.Options.IsSmallPitch || IsInAttackedBox(victim)) return false;
-        // The offender may be closer to the ball by now, so it is enough if the victim has just played it.
-        if (match.GetPossessionPlayer() != victim && !HasPlayedBall(victim, kHadBall)) return false;
-        // Defenders this much further from the goal than the victim, or this far to the side of his path, are too late to stop
-        // him.
-        const long maxBehind = 20000, maxBeside = 200000;
-        FixVector3 from = victim.GetPosition(), goal = offender.GetTeam().OwnGoal;
-        FixVector3 direction = (goal - from).NormalizedOr(default);
-        foreach (var other in offender.GetTeam().GetPlayers())
-        {
-            if (other == offender || !other.IsOnPitch() || other.IsGoalkeeper()) continue;
-            FixVector3 position = other.GetPosition(), offset = position - from;
-            if (FixVector3.Distance(position, goal) < FixVector3.Distance(from, goal) + maxBehind
-                && (offset - direction * FixVector3.Dot(offset, direction) / 10000).Magnitude() < maxBeside) return false;
-        }
-        return true;
-    }
-
-    /// <summary>Whether the player ran into an opponent who was standing in his way. He was not fouled then.</summary>
-    static bool RunsInto(MatchPlayer player, MatchPlayer other)
-    {
-        const long minSpeed = 25000;
-        FixVector3 direction = (other.GetPosition() - player.GetPosition()).NormalizedOr(default);
-        return FixVector3.Dot(player.GetVelocity(), direction) + FixVector3.Dot(other.GetVelocity(), direction) > minSpeed;
-    }
-
-    /// <summary>Whether the player is making a tackle himself. If he stumbles then, it is no foul.</summary>
-    static bool IsTackling(MatchPlayer player) =>
-        player.GetPlaybackActionKind() is PlayerActionType.Interfere or PlayerActionType.Sliding;
-
-    void Record(MatchPlayer victim, MatchPlayer offender)
-    {
-        // Keep the card for an earlier foul after which the referee played advantage.
-        DropFoul();
-        foul.severity = 1;
-        foul.offender = offender;
-        foul.victim = victim;
-        foul.time = match.GetMatchTimeMs();
-        foul.position = victim.GetPosition();
-        foul.handled = false;
-    }
-
-    bool IsFoulInAttackedBox() =>
-        foul.victim != null && defines.IsInBox(foul.position, foul.victim.GetTeam().GetAttackDirection());
-    bool IsFoulInOwnBox() => foul.victim != null && defines.IsInBox(foul.position, foul.victim.GetTeam().GetDefendedSide());
-    bool IsInAttackedBox(MatchPlayer player) => defines.IsInBox(player.GetPosition(), player.GetTeam().GetAttackDirection());
 
     /// <summary>Returns true if play stops for the recorded foul.</summary>
     bool TryAwardFoulRestart()
     {
-        bool penalty = foul.severity > 0 && IsFoulInAttackedBox() && match.Options.HasRule(MatchRuleFlags.Penalty);
-        UpdateAdvantage(penalty);
+        bool penalty = foul.severity > 0 && fouls.IsFoulInAttackedBox() && match.Options.HasRule(MatchRuleFlags.Penalty);
+        fouls.UpdateAdvantage(penalty);
         if (foul.severity <= 0 || foul.advantage || foul.handled) return false;
         if (MustWaitForInput()) return true;
 
@@ -214,44 +41,6 @@ public sealed partial class MatchReferee
         ShowFoulCard(penalty ? "Game7" : "Game6");
         foul.handled = true;
         return true;
-    }
-
-    void UpdateAdvantage(bool penaltyPending)
-    {
-        if (!foul.advantage) return;
-        if (match.GetRestartFlag())
-        {
-            DropFoul();
-            return;
-        }
-        ulong age = match.GetMatchTimeMs() - foul.time;
-        if (penaltyPending)
-        {
-            if (age > 800) foul.advantage = false;
-            else match.DisableInput();
-        }
-        else if (age > kAdvantage)
-        {
-            DropFoul();
-        }
-        else if (age > 600 && foul.victim != null && !HasClearLead(foul.victim.GetTeam()))
-        {
-            foul.advantage = false;
-        }
-        if (!foul.advantage || foul.advantageShown || IsFoulInAttackedBox()) return;
-        Notify("MatchAdvantageEvent", (long)kAdvantage);
-        foul.advantageShown = true;
-    }
-
-    static bool HasClearLead(MatchTeam team) => team.GetSmoothedControlRatio() >= kClearLeadRatio;
-
-    /// <summary>Drops the foul but keeps its card.</summary>
-    void DropFoul()
-    {
-        if (foul.severity > 1)
-            pendingCards.Add(new FoulRecord { offender = foul.offender, severity = foul.severity, time = foul.time });
-        foul.offender = null;
-        foul.severity = 0;
     }
 
     void ShowFoulCard(string key)
@@ -289,6 +78,7 @@ public sealed partial class MatchReferee
     /// <summary>Shows the cards that waited while the referee played advantage. Goalkeepers are spared.</summary>
     void ShowPendingCards()
     {
+        List<FoulRecord> pendingCards = fouls.PendingCards;
         if (pendingCards.Count == 0) return;
         var records = new List<MatchPlayerEventRecord>(pendingCards.Count);
         foreach (FoulRecord card in pendingCards)
@@ -306,7 +96,9 @@ public sealed partial class MatchReferee
     bool DelayForCard(MatchPlayer offender, int severity)
     {
         if (restart.kind == SetPieceType.KickOff || foul.severity > 1) return false;
-        (foul.offender, foul.severity, foul.handled) = (offender, severity, true);
+        foul.offender = offender;
+        foul.severity = severity;
+        foul.handled = true;
         if (restart.pauseCheckTime != 0) restart.pauseCheckTime += kPerCard;
         restart.startTime += kPerCard;
         restart.beginTime += kPerCard;

@@ -5,8 +5,6 @@ public sealed partial class MatchReferee
 {
     /// <summary>Minimum distance of a throw-in from the corner flag.</summary>
     const long kThrowInFromCorner = 6000;
-    /// <summary>A player who is level, or nearly so, is not offside.</summary>
-    const long kOffsideMargin = 5000;
 
     /// <summary>The camera view that the user has chosen.</summary>
     const int kUsersView = -1;
@@ -19,7 +17,7 @@ public sealed partial class MatchReferee
         if (!goal && !defines.IsOverGoalLine(lastBallPosition)) return;
         if (MustWaitForInput()) return;
         foul.advantage = false;
-        if (goal) DropFoul();
+        if (goal) fouls.DropFoul();
         else if (TryAwardFoulRestart()) return;
 
         restart.afterGoal = false;
@@ -83,12 +81,54 @@ public sealed partial class MatchReferee
         restart.active = true;
     }
 
+    // Offside
+
+    /// <summary>Called when a team touches the ball. An offender is punished in the next step: the current one may be predicted,
+    /// and is not repeated if the prediction was right.</summary>
+    public void CheckOffside()
+    {
+        if (match.Options.HasRule(MatchRuleFlags.Offside)) offside.Check(match.GetPossessionTeam(), restart.active);
+    }
+
+    /// <summary>Whether a linesman has his flag up, which he keeps until the free kick may be taken.</summary>
+    public bool IsOffsideFlagged =>
+        restart.active && offsideTime != 0 && restart.awardTime == offsideTime && match.GetMatchTimeMs() < restart.beginTime;
+
+    void PunishOffside()
+    {
+        MatchPlayer offender = offside.Offender!;
+        offside.Offender = null;
+        foul.advantage = false;
+        if (TryAwardFoulRestart()) return;
+
+        int side = offender.GetTeamIndex();
+        match.ClearHoldFlag();
+        Show(MatchSignalKind.PassRouteHidden);
+        offsideTime = match.GetMatchTimeMs();
+        SetTimes(SetPieceType.FreeKick, offsideTime, kToStart, kToBegin);
+        restart.position = InsideLines(offside.Spot);
+        restart.takerSide = Other(side);
+        restart.active = true;
+        Announce("Game5", 2, 1, false);
+        match.GetStatistics().AddOffSide(side);
+        offender.GetPlayerData().AddOffSide(1);
+        match.GetStatistics().AddFreekicks(Other(side));
+    }
+
+    /// <summary>Players may stand slightly off the pitch, but a ball there could not be played.</summary>
+    FixVector3 InsideLines(FixVector3 spot)
+    {
+        const long margin = 5000;
+        long x = defines.pitchHalfWL - margin, y = defines.pitchHalfHL - margin;
+        return new(SFixMath.ClampLong(spot.x, -x, x), SFixMath.ClampLong(spot.y, -y, y), spot.z);
+    }
+
     // Placing the players
 
     void ArrangeRestart(SetPieceType kind)
     {
         if (match.GetPeriodStartTime() != 0 && IsLesson) return;
-        ForgetOffside();
+        offside.Forget();
         match.ResetSituation(restart.position);
         Arrange(kind, restart.takerSide);
         restart.taker = match.GetTeam(restart.takerSide)!.GetPositioning().GetSetPieceTaker();

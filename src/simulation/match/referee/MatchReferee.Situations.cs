@@ -7,7 +7,7 @@ public sealed partial class MatchReferee
     public void BeginStoryRestart(StoryMatchConfig config)
     {
         ulong time = match.SetClockByMinute(config.StartMinute);
-        pendingCards.Clear();
+        fouls.PendingCards.Clear();
         periodKickOffPending = true;
         restart.awardTime = time;
         restart.pauseCheckTime = 0;
@@ -130,7 +130,7 @@ public sealed partial class MatchReferee
     public void SetupRecordedSituation(FixVector3 ballPosition, MatchPlayer? holder, ulong time, int controlSide,
         int controllerIndex, ReadOnlySpan<FixVector3> positions = default)
     {
-        ForgetOffside();
+        offside.Forget();
         int side = match.ResetMatchState(ballPosition, time, holder) ? 1 : 0;
         // At a restart, the second call below also turns the players to the ball.
         PlacePlayers(positions);

@@ -19,7 +19,7 @@ public sealed partial class MatchReferee
         ulong now = match.GetMatchTimeMs();
         if (kind == SetPieceType.KickOff)
         {
-            ulong cards = (ulong)pendingCards.Count * kPerCard;
+            ulong cards = (ulong)fouls.PendingCards.Count * kPerCard;
             SetTimes(kind, now, cards + (shortDelay ? kReplayToStart : kPeriodToStart), kKickOffToBegin);
             restart.position = match.Options.CentrePoint;
             restart.active = true;
@@ -178,7 +178,7 @@ public sealed partial class MatchReferee
         restartUnderWay = true;
         foul.offender = null;
         foul.severity = 0;
-        offsidePlayer = null;
+        offside.Offender = null;
         if (match.GetPeriod() == MatchPeriod.PreMatch) match.SetPeriod(MatchPeriod.FirstHalf);
         AllowChangeControl = true;
         Notify("ShowTeamLogo");

@@ -29,13 +29,9 @@ public sealed partial class MatchReferee : Undoable
     [Scratch] readonly GameDefines defines;
 
     readonly RestartState restart = new();
-    readonly FoulRecord foul = new() { handled = true };
-    readonly List<FoulRecord> pendingCards = new(4);
-    /// <summary>Players who were in an offside position when their team last touched the ball, and where.</summary>
-    readonly List<OffsideMark> offsideMarks = new(11);
-    /// <summary>The player in an offside position who has received the ball.</summary>
-    MatchPlayer? offsidePlayer;
-    FixVector3 offsideSpot;
+    readonly FoulJudge fouls;
+    FoulRecord foul => fouls.Foul;
+    readonly OffsideRule offside;
     /// <summary>Time of the last offside; 0: none yet.</summary>
     ulong offsideTime;
     int resumeGrace;
@@ -46,14 +42,12 @@ public sealed partial class MatchReferee : Undoable
     bool crowdAudioStarted;
     FixVector3 lastBallPosition;
 
-    [Scratch] readonly List<MatchPlayer> players = new(22);
-
-    readonly record struct OffsideMark(MatchPlayer Player, FixVector3 Spot);
-
     public MatchReferee(MatchSimulation match)
     {
         this.match = match;
         defines = match.Defines;
+        fouls = new FoulJudge(match);
+        offside = new OffsideRule(match);
         BeginMatch();
     }
 
@@ -61,7 +55,7 @@ public sealed partial class MatchReferee : Undoable
     {
         restart.CopyFrom(new RestartState { active = true, kind = SetPieceType.KickOff, beginTime = 3000, periodStart = true });
         periodKickOffPending = true;
-        pendingCards.Clear();
+        fouls.PendingCards.Clear();
     }
 
     /// <summary>A lesson may set up a restart itself: it then returns true, and the referee leaves the players where they
@@ -158,7 +152,7 @@ public sealed partial class MatchReferee : Undoable
             if (!TryAwardFoulRestart()) EndPeriod(false);
             return true;
         }
-        if (offsidePlayer == null) return false;
+        if (offside.Offender == null) return false;
         if (!MustWaitForInput()) PunishOffside();
         return true;
     }

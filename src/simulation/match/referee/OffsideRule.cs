@@ -1,0 +1,58 @@
+namespace Simulation;
+
+/// <summary>Remembers who is in an offside position when his team plays the ball, and catches him if he is the next to take it.
+/// `DribbleEvaluator.ComputeOffsideLineX` says where the line is.</summary>
+[PartOfOwner]
+sealed class OffsideRule
+{
+    /// <summary>A player who is level, or nearly so, is not offside.</summary>
+    const long kMargin = 5000;
+
+    readonly record struct Mark(MatchPlayer Player, FixVector3 Spot);
+
+    [Scratch] readonly MatchSimulation match;
+    readonly List<Mark> marks = new(11);
+
+    public OffsideRule(MatchSimulation match) => this.match = match;
+
+    /// <summary>The player who has been caught and not been punished yet.</summary>
+    public MatchPlayer? Offender { get; set; }
+    /// <summary>Where he was when his teammate played the ball.</summary>
+    public FixVector3 Spot { get; private set; }
+
+    public void Forget()
+    {
+        marks.Clear();
+        Offender = null;
+    }
+
+    /// <summary>Called when this team touches the ball.</summary>
+    public void Check(MatchTeam team, bool isRestart)
+    {
+        if (match.IsClockRunning() && !isRestart && team.GetBallHolder() is { } holder)
+            foreach (Mark mark in marks)
+                if (mark.Player == holder)
+                    (Offender, Spot) = mark;
+        marks.Clear();
+        // There is no offside from these restarts.
+        if (!match.IsHoldFlagSet() || match.IsTaking(SetPieceType.ThrowIn) || match.IsTaking(SetPieceType.GoalKick)
+            || match.IsTaking(SetPieceType.Corner)) return;
+        MarkPlayers(team);
+    }
+
+    void MarkPlayers(MatchTeam team)
+    {
+        int defendedSide = team.GetDefendedSide();
+        long line = DribbleEvaluator.ComputeOffsideLineX(match, match.Memory.GetEvaluatorAtTime(0),
+            team.GetOpponent().GetIndex(), 0);
+        long goalLine = match.Defines.pitchHalfWL;
+        foreach (MatchPlayer player in team.GetPlayers())
+        {
+            if (!player.IsOnPitch() || player == team.GetBallHolder()) continue;
+            FixVector3 position = player.GetPosition();
+            if (position.x * defendedSide >= line * defendedSide - kMargin) continue;
+            if (Math.Abs(position.x) >= goalLine) position = position.WithX((goalLine - 5000) * team.GetAttackDirection());
+            marks.Add(new Mark(player, position));
+        }
+    }
+}
