@@ -6,6 +6,8 @@ public static partial class BallBodyContact
     /// <summary>Maximum speed of the ball relative to the body after a push, in m/s.</summary>
     static readonly SFix kMaxPushSpeed = new(25, 10);
     static readonly SVector3 forwardDirection = SVector3.SV0m10;
+    /// <summary>Every touch lifts the ball a little, in m/s.</summary>
+    static readonly SVector3 slightLift = new(0, 0, new SFix(8, 100));
 
     /// <summary>Velocity of the ball after a dribbling touch, with errors that depend on the player's ball control. The spins are
     /// meant for `Ball.SetRotation`.</summary>
@@ -29,6 +31,7 @@ public static partial class BallBodyContact
     {
         Ball ball = match.GetBall();
         SFix control = player.GetStat(PlayerProperty.TechBallControl);
+        // Causes: opponents push the player, the ball is 10 to 50 m/s faster than he is, or 0.7 to 1.3 m away from his feet.
         SFix pushError = SFixMath.InverseLerp(positionOffset.GetLength(), 0, 1) * 2;
         SFix speed = (player.GetVelocitySVector() - ball.GetMovement()).GetLength();
         SFix speedError = SFix.Pow(SFixMath.InverseLerp(speed, 10, 50), new SFix(15, 10)) * 5;
@@ -48,6 +51,7 @@ public static partial class BallBodyContact
         // A ball that an opponent has just played is hard to control.
         if (match.GetPossessionTeamIndex() != side && match.GetTeam(1 - side)!.GetBallHolder() is { } opponent)
         {
+            // Quick reactions halve the time of 1 s that it takes to adapt.
             int duration = 1000 - SFix.FloorToInt(player.GetStat(PlayerProperty.PhyReaction) * 500);
             SFix pressure = SFix.Pow(opponent.GetTimerRemainingFraction(duration), SFix.kDotSix) * 5;
             distance += pressure;
@@ -72,12 +76,56 @@ public static partial class BallBodyContact
         ref SFix spinX, ref SFix spinY, SFix extraLead)
     {
         AnimClip clip = playback.anim;
-        SFix topSpeed = player.GetSprintSpeed();
-        // Weight of the body's direction against the direction in which the player wants to run.
+        SFix endSpeed = bodyEndVelocity.GetLength();
+        SVector3 forward = forwardDirection.GetRotated2D(facing);
+        SFix speed = GetSpeedAfterTouch(player, playback, state, forward, endSpeed, out SVector3 desiredDirection);
+
+        // The player is to reach the ball `lead` seconds after his clip has ended, between where his body takes him and where he
+        // wants to run.
+        SFix lead = SFix.Pow(SFixMath.InverseLerp(speed, 0, GameDefines.kSprintVelocity), 2) * SFix.kDotSix + SFix.kOneFourth;
         SFix bodyWeight = StopsAtEnd(clip) ? SFix.kOne : player.Reach.CanPlayBall ? SFix.kDotSeven : SFix.kDotNine;
         SFix inputWeight = SFix.kOne - bodyWeight;
-        SVector3 forward = forwardDirection.GetRotated2D(facing);
+        SVector3 offset = GetDribbleLeadOffset(player, playback, ball, speed, pushHeading, state, extraLead);
+        SVector3 target = (bodyPosition + (forward * speed * lead + offset)) * bodyWeight
+            + (bodyPosition + (desiredDirection * speed * lead + offset)) * inputWeight;
+        SVector3 toTarget = target - ball.PredictL(0).FlattenZ().ToSVector3();
+        SFix distance = toTarget.GetLength();
 
+        // If the player stops, the ball should come to rest at his feet, otherwise arrive together with him.
+        const int standing = 10000;
+        SFix push = clip.GetEndSpeedRaw() < standing
+            ? SFix.Sqrt(distance / new SFix(14, 10))
+            : SFix.Pow(distance / GetRollTime(player, clip, frame, lead * bodyWeight + lead * inputWeight), SFix.kDotSeven);
+        push *= GaitFactor(clip) * GetClosenessFactor(player);
+
+        SFix sprint = SFixMath.InverseLerp(speed, GameDefines.kWalkVelocity, GameDefines.kSprintVelocity - SFix.kDotEight);
+        SFix sprintFactor = new SFix(15, 10) - player.GetStat(PlayerProperty.TechBallControl) * SFix.kDotOne;
+        SVector3 direction = toTarget.GetNormalized(forwardDirection.GetRotated2D(pushHeading));
+        SVector3 result = direction * push * (SFix.kOne - sprint + sprintFactor * sprint) + slightLift;
+        if (player.GetActiveController().IsAboutToKick) result = KeepInKickingReach(result, endSpeed);
+
+        SFix length = result.GetLength(), maxLength = endSpeed + kMaxPushSpeed;
+        if (length > maxLength)
+        {
+            result *= maxLength / length;
+            length = maxLength;
+        }
+        // In rad/s: a slow ball rolls, a fast one also slides.
+        SFix spin = SFix.kPiTimes2 * length - SFix.Pow(SFixMath.InverseLerp(length, 0, 10), SFix.kDotSeven) * 30;
+        SVector3 axis = (offset.GetNormalized(default) * SFix.kDotSix + result.GetNormalized(default) * SFix.kDotFour)
+            .GetNormalized(default);
+        spinX = axis.y * spin;
+        spinY = axis.x * spin;
+        return result;
+    }
+
+    /// <summary>Speed at which the player will run after the touch: as fast as he wants, within what his clip allows.
+    /// `direction`: where he wants to run.</summary>
+    static SFix GetSpeedAfterTouch(MatchPlayer player, ClipPlayback playback, HumanoidMotionState state, SVector3 forward,
+        SFix endSpeed, out SVector3 direction)
+    {
+        SFix topSpeed = player.GetSprintSpeed();
+        // Mostly what he wanted when the clip began, and partly what he wants now
         SFix speed = playback.command.desiredVelocity * SFix.kDotSeven
             + player.GetActiveController().GetMoveSpeed() * (SFix.kOne - SFix.kDotSeven);
         SVector3 desired = (playback.command.desiredDirection * speed).ToSVector3();
@@ -87,48 +135,20 @@ public static partial class BallBodyContact
             desired = desired.GetNormalized(default) * RemapSprintSpeed(desiredSpeed, GameDefines.kSprintVelocity, topSpeed);
             desiredSpeed = desired.GetLength();
         }
-        SFix minSpeed = RemapSprintSpeed(bodyEndVelocity.GetLength(), GameDefines.kSprintVelocity, topSpeed);
-        speed = SFix.Clamp(desiredSpeed, minSpeed, minSpeed + GetDribblePushBonus(playback, state, forward));
-        desired = desired.GetNormalized(forward) * speed;
-
-        SVector3 offset = GetDribbleLeadOffset(player, playback, ball, speed, pushHeading, state, extraLead);
-        SFix lead = SFix.Pow(SFixMath.InverseLerp(speed, 0, GameDefines.kSprintVelocity), 2) * SFix.kDotSix + SFix.kOneFourth;
-        SVector3 target = (bodyPosition + (forward * speed * lead + offset)) * bodyWeight
-            + (bodyPosition + (desired * lead + offset)) * inputWeight;
-        SVector3 toTarget = target - ball.PredictL(0).FlattenZ().ToSVector3();
-        SFix distance = toTarget.GetLength();
-
-        SFix push = clip.GetEndSpeedRaw() < 10000
-            ? SFix.Sqrt(distance / new SFix(14, 10))
-            : SFix.Pow(distance / GetRollTime(player, clip, frame, lead * bodyWeight + lead * inputWeight), SFix.kDotSeven);
-        push *= GaitFactor(clip) * GetClosenessFactor(player);
-
-        SFix sprint = SFixMath.InverseLerp(speed, GameDefines.kWalkVelocity, GameDefines.kSprintVelocity - SFix.kDotEight);
-        SFix sprintFactor = new SFix(15, 10) - player.GetStat(PlayerProperty.TechBallControl) * SFix.kDotOne;
-        SVector3 direction = toTarget.GetNormalized(forwardDirection.GetRotated2D(pushHeading));
-        SVector3 result = direction * push * (SFix.kOne - sprint + sprintFactor * sprint) + new SVector3(0, 0, new SFix(8, 100));
-        if (player.GetActiveController().IsAboutToKick) result = KeepInKickingReach(result, bodyEndVelocity.GetLength());
-
-        SFix length = result.GetLength(), maxLength = bodyEndVelocity.GetLength() + kMaxPushSpeed;
-        if (length > maxLength)
-        {
-            result *= maxLength / length;
-            length = maxLength;
-        }
-        SFix spin = SFix.kPiTimes2 * length - SFix.Pow(SFixMath.InverseLerp(length, 0, 10), SFix.kDotSeven) * 30;
-        SVector3 axis = (offset.GetNormalized(default) * SFix.kDotSix + result.GetNormalized(default) * SFix.kDotFour)
-            .GetNormalized(default);
-        spinX = axis.y * spin;
-        spinY = axis.x * spin;
-        return result;
+        direction = desired.GetNormalized(forward);
+        SFix minSpeed = RemapSprintSpeed(endSpeed, GameDefines.kSprintVelocity, topSpeed);
+        return SFix.Clamp(desiredSpeed, minSpeed, minSpeed + GetDribblePushBonus(playback, state, forward));
     }
 
     /// <summary>Seconds that the ball may roll until the player reaches it again. `lead`: the part of them after the end of the
     /// clip.</summary>
     static SFix GetRollTime(MatchPlayer player, AnimClip clip, int frame, SFix lead)
     {
-        SFix time = SFix.FromInt((clip.EffectiveFrameCount - frame) * 10) * new SFix(1, 1000) * player.GetInverseAgilityFactor();
-        time += lead + new SFix(1, 1000) * 80;
+        const int contactMs = 80;
+        SFix second = new SFix(1, 1000);
+        SFix time = SFix.FromInt((clip.EffectiveFrameCount - frame) * 10) * second * player.GetInverseAgilityFactor();
+        time += lead + second * contactMs;
+        // Good dribblers push the ball more gently.
         time *= new SFix(35, 100) + SFix.kDotOne * player.GetStat(PlayerProperty.TechDribble);
         return time * new SFix(11, 10);
     }
@@ -210,6 +230,7 @@ public static partial class BallBodyContact
     /// away the faster he runs.</summary>
     public static SVector3 GetDribbleBallOffset(SFix speed, SFix turn, SFix ballHeight)
     {
+        // 34 cm, and as far as he runs in 80 ms
         SFix distance = new SFix(34, 100) + speed * 80 / 1000;
         if (speed < GameDefines.kIdleDribbleSwitch) turn = default;
         SVector3 offset = new SVector3(0, -distance * SFix.kDotEight, 0)
