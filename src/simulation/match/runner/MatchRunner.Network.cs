@@ -20,15 +20,7 @@ public sealed partial class MatchRunner
     /// <summary>Inputs that were available when the tick began. Later ones wait for the next tick.</summary>
     int availableInputs;
 
-    // Number of available inputs, monitored for 2 seconds at a time
-    const int kWindow = 60, kTooOftenEmpty = 8, kAlwaysSpare = 54;
-    int[]? stepsByBacklog;
-    int windowTicks, emptyTicks, spareTicks;
-    /// <summary>Steps by which the match should run ahead or fall back. They are spread over as many inputs, so that nobody
-    /// notices.</summary>
-    int pendingShift;
-    /// <summary>Steps to run per input. With more or fewer than three, the match runs slightly faster or slower.</summary>
-    int stepsPerInput = kStepsPerInput;
+    readonly NetworkPace networkPace;
 
     /// <summary>For measuring connections: number of predicted inputs since the start, and of predictions that were
     /// wrong.</summary>
@@ -68,10 +60,10 @@ public sealed partial class MatchRunner
     {
         Match.ClearSnapshots();
         for (int side = 0; side < 2; side++) RemoteController(side).ClearSnapshots();
-        predictedInputCount = availableInputs = pendingShift = 0;
+        predictedInputCount = availableInputs = 0;
         inputPool.Release(predictedInputs);
         mode = FrameMode.Normal;
-        stepsPerInput = kStepsPerInput;
+        networkPace.Reset();
         Match.SetOnlineMode(false);
         Match.BindInputControllers();
     }
@@ -93,7 +85,7 @@ public sealed partial class MatchRunner
     FrameMode NextNetworkInput()
     {
         SFix speed = Match.Pace.GetTimeRate() * Match.Options.TickRate / 30;
-        if (!HasFixedPace) SetPace(speed);
+        if (!HasFixedPace) networkPace.Update(availableInputs, speed);
         int inputsPerStep = Math.Max(1, (int)(SFix.kOne / speed));
         if (availableInputs >= inputsPerStep)
         {
@@ -105,25 +97,6 @@ public sealed partial class MatchRunner
         }
         return Match.Pace.GetSlowMotionEndTime() != 0 || predictedInputCount >= maxPredictedInputs || !Match.IsPredictionAllowed()
             ? FrameMode.Wait : FrameMode.Predict;
-    }
-
-    /// <summary>Adapts the speed to the number of available inputs. Ideally there is one when a tick begins: more of them add
-    /// latency, and fewer cause too many predictions.</summary>
-    void SetPace(SFix speed)
-    {
-        stepsByBacklog ??= Array.ConvertAll((Match.Tables.GetCByVariable("FrameIndexStrategy")?.Value ?? "3").Split('|'),
-            int.Parse);
-        if (availableInputs == 0) emptyTicks++;
-        else if (availableInputs > 1) spareTicks++;
-        if (++windowTicks == kWindow)
-        {
-            if (emptyTicks >= kTooOftenEmpty) pendingShift = -kStepsPerInput;
-            else if (spareTicks >= kAlwaysSpare) pendingShift = kStepsPerInput;
-            windowTicks = emptyTicks = spareTicks = 0;
-        }
-        int backlog = SFixMath.ClampInt((int)(speed * availableInputs), 0, stepsByBacklog.Length - 1);
-        stepsPerInput = stepsByBacklog[backlog] + Math.Sign(pendingShift);
-        pendingShift -= Math.Sign(pendingShift);
     }
 
     /// <summary>Runs the first half of a step on predicted inputs. If it leads to a decision that must not be based on them,

@@ -33,7 +33,7 @@ public sealed class NoMatchInput : IMatchInput
 public sealed partial class MatchRunner
 {
     /// <summary>Steps of 10 ms that share one input.</summary>
-    const int kStepsPerInput = 3;
+    internal const int kStepsPerInput = 3;
 
     enum FrameMode { Normal, Predict, Mispredicted, Wait }
 
@@ -69,6 +69,7 @@ public sealed partial class MatchRunner
         this.input = input ?? new NoMatchInput();
         this.view = view;
         HasPanels = view != null;
+        networkPace = new NetworkPace(match.Tables);
     }
 
     /// <summary>Queues an operation on the match, such as a substitution, to run between two steps. Thread-safe.</summary>
@@ -169,7 +170,7 @@ public sealed partial class MatchRunner
     public void RunSteps()
     {
         if (IsOnline) CatchUp();
-        for (int i = 0; i < StepsPerTick * stepsPerInput / kStepsPerInput; i++)
+        for (int i = 0; i < StepsPerTick * networkPace.StepsPerInput / kStepsPerInput; i++)
             if (!TryStep()) return;
     }
 

@@ -42,6 +42,18 @@ public class SkillEventFileTests
     [InlineData("<Event ID='1' Name='' Comment=''><Condition ID='1' Name='' Comment='' Color='0,0'/></Event>")]
     public void ASingleErrorDropsTheWholeFile(string events) => Assert.Null(Parse(events));
 
+    /// <summary>Because of a single faulty event, the match silently ignores a whole file.</summary>
+    [Fact]
+    public void AllSkillFilesCanBeRead()
+    {
+        foreach ((string name, string text) in TestContent.SkillFiles)
+        {
+            XmlElement[] events =
+                [.. MatchXmlDefinitions.LoadXmlRoot(Encoding.UTF8.GetBytes(text)).ChildNodes.OfType<XmlElement>()];
+            Assert.True(events.Length == 0 || MatchXmlDefinitions.ParseEvents(null, events, 0)?.Count == events.Length, name);
+        }
+    }
+
     /// <summary>Regression: such an event never fired, and the ring at a player's feet stayed dark.</summary>
     [Fact]
     public void EventsWithoutAPlayerHaveNoConditionsOnHisPosition()

@@ -1,0 +1,46 @@
+namespace Simulation;
+
+/// <summary>Adapts the speed of an online match to the number of available inputs. Ideally there is one when a tick begins: more of
+/// them add latency, and fewer cause too many predictions.</summary>
+sealed class NetworkPace
+{
+    /// <summary>Available inputs are monitored for this many ticks at a time, which are 2 seconds.</summary>
+    const int window = 60;
+    /// <summary>Number of ticks in a window without any input, or with more than one, from which the match shifts.</summary>
+    const int tooOftenEmpty = 8, alwaysSpare = 54;
+
+    /// <summary>Steps to run per input, by the number of available inputs.</summary>
+    readonly int[] stepsByBacklog;
+    int windowTicks, emptyTicks, spareTicks;
+    /// <summary>Steps by which the match should run ahead or fall back. They are spread over as many inputs, so that nobody
+    /// notices.</summary>
+    int pendingShift;
+
+    public NetworkPace(Config.Table tables) =>
+        stepsByBacklog = Array.ConvertAll((tables.GetCByVariable("FrameIndexStrategy")?.Value ?? "3").Split('|'), int.Parse);
+
+    /// <summary>Steps to run per input. With more or fewer than usual, the match runs slightly faster or slower.</summary>
+    public int StepsPerInput { get; private set; } = MatchRunner.kStepsPerInput;
+
+    public void Reset()
+    {
+        pendingShift = 0;
+        StepsPerInput = MatchRunner.kStepsPerInput;
+    }
+
+    /// <summary>Called for each input. `speed`: of the match; below 1 in slow motion.</summary>
+    public void Update(int availableInputs, SFix speed)
+    {
+        if (availableInputs == 0) emptyTicks++;
+        else if (availableInputs > 1) spareTicks++;
+        if (++windowTicks == window)
+        {
+            if (emptyTicks >= tooOftenEmpty) pendingShift = -MatchRunner.kStepsPerInput;
+            else if (spareTicks >= alwaysSpare) pendingShift = MatchRunner.kStepsPerInput;
+            windowTicks = emptyTicks = spareTicks = 0;
+        }
+        int backlog = SFixMath.ClampInt((int)(speed * availableInputs), 0, stepsByBacklog.Length - 1);
+        StepsPerInput = stepsByBacklog[backlog] + Math.Sign(pendingShift);
+        pendingShift -= Math.Sign(pendingShift);
+    }
+}
