@@ -12,7 +12,7 @@ sealed class BodyCollisions
     const long kLongestPush = 800;
 
     readonly MatchSimulation match;
-    readonly SFix[] collisionResultFactors = new SFix[7];
+    readonly CollisionStrength strength;
     readonly List<MatchPlayer> activePlayers = new(2 * GameDefines.kPlayerNum);
     readonly FixVector3[] positions = new FixVector3[2 * GameDefines.kPlayerNum];
     /// <summary>For each of `activePlayers`, the players he touches.</summary>
@@ -22,8 +22,7 @@ sealed class BodyCollisions
     {
         this.match = match;
         for (int i = 0; i < contactLists.Length; i++) contactLists[i] = new List<BodyContact>(8);
-        for (int i = 0; i < collisionResultFactors.Length; i++)
-            collisionResultFactors[i] = SFix.Parse(match.Tables.GetCByVariable($"CollisionResultFactor{i + 1}")?.Value);
+        strength = new CollisionStrength(match.Tables);
     }
 
     public void ResolveBodyCollisions()
@@ -171,7 +170,7 @@ sealed class BodyCollisions
         bool headerA = a.IsPlayingHeaderClip(), headerB = b.IsPlayingHeaderClip();
         SFix faster = (a.GetMoveStateVelocity() - b.GetMoveStateVelocity()) / GameDefines.kSprintVelocity / 10;
         SFix balance = GetTurnedTowards(a, fromB) * 3 / 10 - GetTurnedTowards(b, -fromB) * 3 / 10
-            - SFix.Clamp(faster, -SFix.kDotTwo, SFix.kDotTwo) + (GetCollisionWinChance(a, b) * 2 - SFix.kOne);
+            - SFix.Clamp(faster, -SFix.kDotTwo, SFix.kDotTwo) + (strength.GetWinChance(a, b) * 2 - SFix.kOne);
         if ((a.Skills.GetTimedMoveCommand() & SpecialMoveCommand.Charge) != 0) balance -= SFix.kDotTwo;
         if ((b.Skills.GetTimedMoveCommand() & SpecialMoveCommand.Charge) != 0) balance += SFix.kDotTwo;
         balance = SFix.Clamp(balance, -SFix.kOne, SFix.kOne);
@@ -214,53 +213,6 @@ sealed class BodyCollisions
         return (flank - from).ClampedMagnitude(99) * other.GetStat(PlayerProperty.TechDribble) * 3 / 10;
     }
 
-    // Strength
-
-    SFix GetCollisionWinChance(MatchPlayer a, MatchPlayer b)
-    {
-        SFix strengthA = GetCollisionStrength(a, b), strengthB = GetCollisionStrength(b, a);
-        SFix base6 = collisionResultFactors[5];
-        SFix restA = SFix.Max(default, a.Stamina.GetFatigueFactorInv() - strengthB) / a.Stamina.GetFatigueFactorInvMax();
-        SFix restB = SFix.Max(default, b.Stamina.GetFatigueFactorInv() - strengthA) / b.Stamina.GetFatigueFactorInvMax();
-        SFix chanceA = strengthA * (restA + base6), chanceB = strengthB * (restB + base6);
-        return SFix.Clamp(chanceA / (chanceA + chanceB), default, SFix.kOne);
-    }
-
-    SFix GetCollisionStrength(MatchPlayer player, MatchPlayer other) =>
-        player.GetTeam().GetSmoothedControlRatio() >= player.GetTeam().GetOpponent().GetSmoothedControlRatio()
-            ? GetAttackStrength(player)
-            : GetDefenceStrength(player, other);
-
-    // In headers the body counts, otherwise footwork
-
-    SFix GetAttackStrength(MatchPlayer player)
-    {
-        var data = player.GetPlayerData();
-        SFix strength = player.IsPlayingHeaderClip()
-            ? data.GetGreenStat(PlayerGreenStat.Shot) + data.GetGreenStat(PlayerGreenStat.Body)
-            : data.GetGreenStat(PlayerGreenStat.Dribble) * 2;
-        var skill = player.Reach.CanPlayBall ? PlayerProperty.TechBallControl : PlayerProperty.PhyBalance;
-        return AddAbilities(player, strength * collisionResultFactors[0], skill);
-    }
-
-    SFix GetDefenceStrength(MatchPlayer player, MatchPlayer other)
-    {
-        var data = player.GetPlayerData();
-        SFix strength = other.IsPlayingHeaderClip()
-            ? data.GetGreenStat(PlayerGreenStat.Defence) + data.GetGreenStat(PlayerGreenStat.Body)
-            : data.GetGreenStat(PlayerGreenStat.Defence) * 2;
-        var skill = other.Reach.CanPlayBall ? PlayerProperty.TechStandingTackle : PlayerProperty.PhyBalance;
-        return AddAbilities(player, strength * collisionResultFactors[1], skill);
-    }
-
-    SFix AddAbilities(MatchPlayer player, SFix strength, PlayerProperty skill) =>
-        strength * (SFix.kOne + GetCollisionAttribute(player, skill) * collisionResultFactors[2]
-            + GetCollisionAttribute(player, PlayerProperty.Phystrength) * collisionResultFactors[3])
-        + collisionResultFactors[4] * player.GetTeamData().TeamPower / 100000;
-
-    SFix GetCollisionAttribute(MatchPlayer player, PlayerProperty stat) =>
-        player.GetStat(stat, default, true) - collisionResultFactors[6] / 100;
-
     // Stumbles and fouls
 
     void Bump(MatchPlayer a, MatchPlayer b, FixVector3 fromB, SFix balance)
@@ -268,6 +220,7 @@ sealed class BodyCollisions
         if (a.Reach.IsBallHighAtReach() || b.Reach.IsBallHighAtReach()) return;
         SFix resistance = (balance + SFix.kOne) / 2;
         SFix motionA = GetMotion(a), motionB = GetMotion(b);
+        // Where they will be in 30 ms
         var aheadA = a.GetPosition() + a.GetVelocity() * 3 / 100;
         var aheadB = b.GetPosition() + b.GetVelocity() * 3 / 100;
         SFix apart = SFixMath.InverseLerpLong(FixVector3.Distance(aheadA, aheadB), 0, 2 * kInnerRadius);
@@ -342,32 +295,35 @@ sealed class BodyCollisions
     {
         bool tackles = IsTackling(a);
         if (tackles == IsTackling(b)) return;
-        var tackler = tackles ? a : b;
-        var target = tackles ? b : a;
-        a.GetMatchHumanoid().UpdateHitBoxes();
-        b.GetMatchHumanoid().UpdateHitBoxes();
+        var (tackler, target) = tackles ? (a, b) : (b, a);
+        // At the beginning and at the end of his clip he does not reach out.
+        const int firstFrame = 11, lastFrames = 6;
+        int frame = tackler.GetPlaybackFrame();
+        if (frame < firstFrame || frame >= tackler.GetClipFrameCount() - lastFrames || IsAboutToTouchBall(tackler)) return;
+
+        tackler.GetMatchHumanoid().UpdateHitBoxes();
+        target.GetMatchHumanoid().UpdateHitBoxes();
+        int level = tackler.GetCurrentActionType() == PlayerActionType.Charge ? 2 : 3;
         var colliders = match.Rig.GetColliders();
         for (int i = 0; i < colliders.Count; i++)
         {
-            var box = tackler.GetMatchHumanoid().GetHitBoxBounds(colliders[i].name);
-            if (box == null)
+            string name = colliders[i].name;
+            if (tackler.GetMatchHumanoid().GetHitBoxBounds(name) is not { } box)
             {
-                string name = colliders[i].name;
                 MatchDebugLog.LogError($"Cannot find bounds {tackler.GetPlayerIndex()} {name}, name {name}");
                 continue;
             }
-            for (int k = 0; k < colliders.Count; k++)
-            {
-                if (target.GetMatchHumanoid().GetHitBoxBounds(colliders[k].name) is not { } hit || !box.Intersects(hit)) continue;
-                int frame = tackler.GetPlaybackFrame();
-                if (frame >= 11 && frame < tackler.GetClipFrameCount() - 6 && !IsAboutToTouchBall(tackler))
-                {
-                    int level = tackler.GetCurrentActionType() == PlayerActionType.Charge ? 2 : 3;
-                    target.OnBodyCollision(target.GetFacing(), level, tackler);
-                    match.GetReferee().JudgeContactFoul(target, tackler, level);
-                }
-                break;
-            }
+            if (!Touches(box, target)) continue;
+            target.OnBodyCollision(target.GetFacing(), level, tackler);
+            match.GetReferee().JudgeContactFoul(target, tackler, level);
         }
+    }
+
+    bool Touches(FixBounds box, MatchPlayer target)
+    {
+        var colliders = match.Rig.GetColliders();
+        for (int i = 0; i < colliders.Count; i++)
+            if (target.GetMatchHumanoid().GetHitBoxBounds(colliders[i].name) is { } hit && box.Intersects(hit)) return true;
+        return false;
     }
 }

@@ -1,0 +1,73 @@
+namespace Simulation;
+
+/// <summary>Who prevails when two bodies collide: it depends on their abilities, on which team has the ball, and on the stamina
+/// that they have left.</summary>
+sealed class CollisionStrength
+{
+    // From the table of constants
+    readonly SFix attackFactor, defenceFactor, footworkWeight, bodyWeight, teamPowerFactor;
+    /// <summary>Strength that remains to an exhausted player, as a fraction.</summary>
+    readonly SFix exhaustedFactor;
+    /// <summary>In percent. Only abilities above it make a player stronger.</summary>
+    readonly SFix ordinaryAbility;
+
+    public CollisionStrength(Config.Table tables)
+    {
+        attackFactor = Read(1);
+        defenceFactor = Read(2);
+        footworkWeight = Read(3);
+        bodyWeight = Read(4);
+        teamPowerFactor = Read(5);
+        exhaustedFactor = Read(6);
+        ordinaryAbility = Read(7);
+
+        SFix Read(int number) => SFix.Parse(tables.GetCByVariable($"CollisionResultFactor{number}")?.Value);
+    }
+
+    /// <summary>From 0 to 1: how likely `a` is to prevail over `b`.</summary>
+    public SFix GetWinChance(MatchPlayer a, MatchPlayer b)
+    {
+        SFix strengthA = GetStrength(a, b), strengthB = GetStrength(b, a);
+        SFix chanceA = strengthA * (GetRest(a, strengthB) + exhaustedFactor);
+        SFix chanceB = strengthB * (GetRest(b, strengthA) + exhaustedFactor);
+        return SFix.Clamp(chanceA / (chanceA + chanceB), default, SFix.kOne);
+    }
+
+    /// <summary>Fraction of his stamina that he would have left.</summary>
+    static SFix GetRest(MatchPlayer player, SFix loss) =>
+        SFix.Max(default, player.Stamina.GetFatigueFactorInv() - loss) / player.Stamina.GetFatigueFactorInvMax();
+
+    SFix GetStrength(MatchPlayer player, MatchPlayer other) =>
+        player.GetTeam().GetSmoothedControlRatio() >= player.GetTeam().GetOpponent().GetSmoothedControlRatio()
+            ? GetAttackStrength(player)
+            : GetDefenceStrength(player, other);
+
+    // In headers the body counts, otherwise footwork
+
+    SFix GetAttackStrength(MatchPlayer player)
+    {
+        var data = player.GetPlayerData();
+        SFix strength = player.IsPlayingHeaderClip()
+            ? data.GetGreenStat(PlayerGreenStat.Shot) + data.GetGreenStat(PlayerGreenStat.Body)
+            : data.GetGreenStat(PlayerGreenStat.Dribble) * 2;
+        var skill = player.Reach.CanPlayBall ? PlayerProperty.TechBallControl : PlayerProperty.PhyBalance;
+        return AddAbilities(player, strength * attackFactor, skill);
+    }
+
+    SFix GetDefenceStrength(MatchPlayer player, MatchPlayer other)
+    {
+        var data = player.GetPlayerData();
+        SFix strength = other.IsPlayingHeaderClip()
+            ? data.GetGreenStat(PlayerGreenStat.Defence) + data.GetGreenStat(PlayerGreenStat.Body)
+            : data.GetGreenStat(PlayerGreenStat.Defence) * 2;
+        var skill = other.Reach.CanPlayBall ? PlayerProperty.TechStandingTackle : PlayerProperty.PhyBalance;
+        return AddAbilities(player, strength * defenceFactor, skill);
+    }
+
+    SFix AddAbilities(MatchPlayer player, SFix strength, PlayerProperty skill) =>
+        strength * (SFix.kOne + GetSurplus(player, skill) * footworkWeight
+            + GetSurplus(player, PlayerProperty.Phystrength) * bodyWeight)
+        + teamPowerFactor * player.GetTeamData().TeamPower / 100000;
+
+    SFix GetSurplus(MatchPlayer player, PlayerProperty stat) => player.GetStat(stat, default, true) - ordinaryAbility / 100;
+}
