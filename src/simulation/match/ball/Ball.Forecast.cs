@@ -80,15 +80,7 @@ public sealed partial class Ball
 
         positionHistory[historyCount++ % positionHistory.Length] = position;
         UpdateAverages();
-
-        ulong now = match.GetMatchTimeMs();
-        if (TouchLevel > 0 && TouchLevelEndtime < now) SetBallTouchState(0, null, 0);
-        if (ThroughKeepTime != 0 && ThroughKeepTime < now)
-        {
-            ThroughKeepPlayer = null;
-            ThroughKeepTime = 0;
-        }
-        if (ModelPower > SFix.kZero && ModelPowerEndTime < now) ResetModelPower();
+        touchRights.Expire();
     }
 
     /// <summary>Moves the ball by one step. `full`: something has disturbed it, so the whole path has to be computed

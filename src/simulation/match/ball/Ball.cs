@@ -65,8 +65,8 @@ public sealed partial class Ball : Undoable
     {
         this.match = match;
         defines = match.Defines;
+        touchRights = new TouchRights(match);
         CalculatePrediction(true);
-        SetBallTouchState(0, null, 0);
     }
 
     /// <summary>Match time until which the ball passes through bodies.</summary>
@@ -130,11 +130,7 @@ public sealed partial class Ball : Undoable
         isHighBall = false;
         groundPoints.Clear();
         CollisionNeg = 0;
-        SetBallTouchState(0, null, 0);
-        ThroughKeepPlayer = null;
-        ThroughKeepTime = 0;
-        ResetModelPower();
-        ClearAddSkill();
+        touchRights.Reset();
         ClearViewState();
     }
 

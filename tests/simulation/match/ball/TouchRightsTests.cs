@@ -1,7 +1,7 @@
 namespace Simulation.Tests;
 
 /// <summary>Skills can reserve the ball for the team that plays it.</summary>
-public class BallTouchRightsTests
+public class TouchRightsTests
 {
     readonly MatchSimulation match = TestMatch.InPlay();
     Ball Ball => match.GetBall();

@@ -1,0 +1,178 @@
+namespace Simulation;
+
+/// <summary>Who may touch the ball. For a while, skills can keep opponents away from it, or make them pay for a touch with
+/// stamina.</summary>
+[PartOfOwner]
+sealed class TouchRights
+{
+    /// <summary>A skill attached to the ball. It hits the first opponent who tries to touch it.</summary>
+    readonly record struct CarriedSkill(MatchPlayer Owner, int SkillID, SkillEffectDefine Action);
+
+    [Scratch] readonly IBallMatch match;
+    readonly List<CarriedSkill> carriedSkills = new(4);
+    ulong lastTouchTime;
+
+    /// <summary>Touch level (see `TouchStrength`) that a player needs to touch the ball; 0: no restriction.</summary>
+    public short TouchLevel { get; private set; }
+    ulong touchLevelEnd;
+    MatchPlayer? touchLevelPlayer;
+    int touchLevelSide = -1;
+
+    /// <summary>Until `reservedUntil` only this player's team and goalkeepers may touch the ball.</summary>
+    MatchPlayer? reservedFor;
+    ulong reservedUntil;
+
+    /// <summary>Stamina damage to the first opponent who touches the ball.</summary>
+    public SFix ModelPower { get; private set; }
+    MatchPlayer? modelPowerSource;
+    ulong modelPowerEnd;
+    short modelEffectType;
+
+    /// <summary>How long the ball is reserved for the team of a player who has sent it through an opponent.</summary>
+    const ulong throughMs = 500;
+
+    public TouchRights(IBallMatch match) => this.match = match;
+
+    /// <summary>Called before a restart.</summary>
+    public void Reset()
+    {
+        SetBallTouchState(0, null, 0);
+        reservedFor = null;
+        reservedUntil = 0;
+        EndSkills();
+    }
+
+    /// <summary>Called after a touch.</summary>
+    public void OnTouch()
+    {
+        lastTouchTime = match.GetMatchTimeMs();
+        EndSkills();
+    }
+
+    void EndSkills()
+    {
+        ResetModelPower();
+        carriedSkills.Clear();
+    }
+
+    /// <summary>Called once per step.</summary>
+    public void Expire()
+    {
+        ulong now = match.GetMatchTimeMs();
+        if (TouchLevel > 0 && touchLevelEnd < now) SetBallTouchState(0, null, 0);
+        if (reservedUntil != 0 && reservedUntil < now)
+        {
+            reservedFor = null;
+            reservedUntil = 0;
+        }
+        if (ModelPower > SFix.kZero && modelPowerEnd < now) ResetModelPower();
+    }
+
+    /// <summary>Whether the player may touch the ball now. Uses up the skills attached to it.</summary>
+    public bool CanTouchBall(int teamIndex, MatchPlayer player, bool withSkills)
+    {
+        bool isKeeper = player.IsGoalkeeper();
+        if (!isKeeper && player.GetTeam().GetOpponent().IsKickProtected()) return false;
+        // Skills must not keep the taker of a restart from the ball, nor anybody for more than 3 s after the last touch.
+        const ulong maxBlockedMs = 3000;
+        if (match.IsPlayStopped() || match.GetMatchTimeMs() > lastTouchTime + maxBlockedMs) return true;
+        if (match.GetMatchTimeMs() < reservedUntil && reservedFor != null && !isKeeper
+            && player.GetTeamIndex() != reservedFor.GetTeamIndex())
+            return false;
+
+        if (TouchLevel >= 1)
+        {
+            short level = player.Touch.ResolveTouchLevel(TouchLevel, touchLevelPlayer);
+            if (player != touchLevelPlayer && (teamIndex == touchLevelSide || isKeeper)) level++;
+            if (level < TouchLevel) return false;
+        }
+
+        bool allowed = ApplyAddedSkills(player, isKeeper);
+        return withSkills ? allowed && CheckModelPower(player, isKeeper) : allowed;
+    }
+
+    bool ApplyAddedSkills(MatchPlayer player, bool isKeeper)
+    {
+        if (carriedSkills.Count == 0) return true;
+        MatchPlayer? source = null;
+        SFix staminaThreshold = GameDefines.FatigueWeakValue;
+        if (!isKeeper)
+        {
+            foreach (CarriedSkill skill in carriedSkills)
+            {
+                if (skill.Owner.GetTeamIndex() == player.GetTeamIndex()) continue;
+                source = skill.Owner;
+                SFix change = SkillUtil.GetValueByFunctype(skill.SkillID, skill.Action, source, player);
+                staminaThreshold = SFix.Max(staminaThreshold, SFix.FromInt(skill.Action.ActionValues![1]) / 100);
+                player.Stamina.AddFromSkill(change, HeadBarTextType.Yellow);
+                player.ShowText(HeadBarTextType.Yellow, "", change);
+                player.Skills.SkillHub?.EffectManager.AddEffect(PlayerEffectManager.kStrike3Effect, 1500,
+                    EffectLook.Default with { side = source.GetTeamIndex() });
+            }
+        }
+        carriedSkills.Clear();
+        if (source == null
+            || player.Stamina.GetFatigueFactorInv() > player.Stamina.GetFatigueFactorInvMax() * staminaThreshold)
+            return true;
+
+        player.Skills.SkillHub?.EffectManager.AddEffect(PlayerEffectManager.kShieldThroughEffect, 2000,
+            EffectLook.Default with { side = source.GetTeamIndex() });
+        SetSpecialTouchLevel(source, throughMs);
+        return false;
+    }
+
+    bool CheckModelPower(MatchPlayer player, bool isKeeper)
+    {
+        if (ModelPower == SFix.kZero || isKeeper || modelPowerSource is not { } source
+            || source.GetTeamIndex() == player.GetTeamIndex())
+            return true;
+
+        bool weakened = match.OnStaminaDamage(source, -SFix.Abs(ModelPower), player);
+        source.Touch.ClearPiercePower();
+        if (weakened)
+        {
+            SetSpecialTouchLevel(source, throughMs);
+            if (modelEffectType == 2) source.Touch.SetPierceGuard((int)throughMs);
+        }
+        ResetModelPower();
+        return !weakened;
+    }
+
+    public void SetBallTouchState(short level, MatchPlayer? player, ulong durationMs)
+    {
+        TouchLevel = level;
+        touchLevelPlayer = player;
+        touchLevelEnd = match.GetMatchTimeMs() + durationMs;
+        touchLevelSide = player?.GetTeamIndex() ?? -1;
+    }
+
+    public void SetSpecialTouchLevel(MatchPlayer player, ulong durationMs)
+    {
+        reservedFor = player;
+        reservedUntil = match.GetMatchTimeMs() + durationMs;
+    }
+
+    public void AddModelPower(MatchPlayer player, SFix power, int effectType, ulong durationMs)
+    {
+        ModelPower = power;
+        modelPowerSource = player;
+        modelPowerEnd = match.GetMatchTimeMs() + durationMs;
+        modelEffectType = (short)effectType;
+    }
+
+    void ResetModelPower()
+    {
+        ModelPower = SFix.kZero;
+        modelPowerSource = null;
+        modelPowerEnd = 0;
+        modelEffectType = 0;
+    }
+
+    public void TryResetModelPower(MatchPlayer player)
+    {
+        if (player == modelPowerSource) ResetModelPower();
+    }
+
+    public void AddSkill(int skillId, MatchPlayer owner, SkillEffectDefine action) =>
+        carriedSkills.Add(new CarriedSkill(owner, skillId, action));
+}
