@@ -103,11 +103,12 @@ public sealed partial class Ball
     /// <summary>Bounces the ball off the ground. Returns the strength of the impact: 0 for none, 1 from 12.5 m/s.</summary>
     SFix GroundContact()
     {
+        const long softImpact = 5000, hardImpact = 125000;
         SFix bounce = SFix.kZero;
         if (workPosition.z >= GameDefines.kBallRadiusL) return bounce;
         if (workVelocity.z < 0)
         {
-            bounce = SFixMath.InverseLerpLong(-workVelocity.z - 5000, 0, 120000);
+            bounce = SFixMath.InverseLerpLong(-workVelocity.z - softImpact, 0, hardImpact - softImpact);
             long up = (long)(SFix.FromInt(-workVelocity.z) * bounceRestitution);
             workVelocity = workVelocity.WithZ(Math.Max(up - kBounceLossRaw, 0));
         }
@@ -145,11 +146,13 @@ public sealed partial class Ball
         workSpin = (change * workSpin).Normalized();
     }
 
-    /// <summary>Magnus effect: spin bends the path of a flying ball.</summary>
+    /// <summary>Magnus effect: spin bends the path of a flying ball. `turn`: per step.</summary>
     void ApplyMagnus(FixVector3 turn)
     {
+        // Acceleration in m/s² for a spin of one radian per step
+        const int maxAcceleration = 30;
         SFix strength = SFix.Sin(SFixMath.InverseLerpLong(workVelocity.Magnitude(), 0, kMaxMagnusSpeed) * SFix.kPi);
-        FixVector3 direction = workVelocity.NormalizedOr(default) * (strength * strength) * 30;
+        FixVector3 direction = workVelocity.NormalizedOr(default) * (strength * strength) * maxAcceleration;
         workVelocity += FixVector3.Cross(direction, -turn) * kStepMs / 1000;
     }
 }

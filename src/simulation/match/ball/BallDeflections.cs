@@ -82,8 +82,9 @@ sealed class BallDeflections
     /// <summary>Returns false if the player may not touch the ball. The players after him are then not checked either.</summary>
     bool FindBodyHits(MatchPlayer player, ref BodyHits hits)
     {
+        const long hipHeight = 8000, farAway = 24999;
         var position = ball.PredictL(0);
-        if (FixVector3.Distance(player.GetPosition() + new FixVector3(0, 0, 8000), position) > 24999) return true;
+        if (FixVector3.Distance(player.GetPosition() + new FixVector3(0, 0, hipHeight), position) > farAway) return true;
 
         var action = player.GetCurrentActionType();
         bool usesHands = player.IsHandsClipActive();
@@ -132,6 +133,8 @@ sealed class BallDeflections
             && FixVector3.Distance(shooter.GetPosition(), player.GetTeam().OwnGoal) > longRange;
     }
 
+    /// <summary>Distance in metres between the body and the centre of the ball at which they touch. Good tacklers gain 10
+    /// cm.</summary>
     static SFix GetBodyReach(MatchPlayer player, PlayerActionType action)
     {
         SFix margin = new SFix(player.Reach.CanPlayBall ? -3 : 3, 100);
@@ -142,6 +145,7 @@ sealed class BallDeflections
         return GameDefines.kBallRadius + margin;
     }
 
+    /// <summary>The ball bounces off a player whom it surprises. Otherwise he mostly carries it along.</summary>
     void AddHit(MatchPlayer player, FixBounds box, FixVector3 position, long distance, SFix reach, ref BodyHits hits)
     {
         SFix surprise = IsTooFastFor(player) ? SFix.kOne : player.GetTeam().GetOpponent().GetBallHolderTimeDecay(kRecentTouch);
@@ -159,6 +163,7 @@ sealed class BallDeflections
         var direction = hits.direction / hits.count;
         direction = direction.WithZ((long)(SFix.FromInt(direction.z) * new SFix(6, 10))).NormalizedOr(default);
         var before = ball.GetMovementL();
+        // The ball leaves the body at 6 m/s plus 60% of its speed, and a fifth of its old velocity is reversed.
         var bounced = direction * 6 + direction * before.Magnitude() * 6 / 10 / 10000 + before * -SFix.kDotTwo;
         SFix weight = SFix.Clamp(hits.strength, default, SFix.kOne) / 2 + SFix.kHalf;
         var after = bounced * weight + before * (SFix.kOne - weight);
@@ -176,11 +181,11 @@ sealed class BallDeflections
         if (!hits.sliding && before.SqrMagnitude() > kHardBallSpeed * kHardBallSpeed
             && FixVector3.Dot(before, direction) is < 0 and var impact)
             after = (before - direction * impact / 10000 * kBounce) * kRestitution;
-        var random = match.Random;
-        SFix spinX = random.RandomFixRange(-30, 30), spinY = random.RandomFixRange(-30, 30),
-            spinZ = random.RandomFixRange(-30, 30);
-        ball.SetRotation(spinX, spinY, spinZ, SFix.kHalf * weight, false);
+        ball.SetRotation(RandomSpin(), RandomSpin(), RandomSpin(), SFix.kHalf * weight, false);
         ball.Touch(after, PlayerActionType.None, null);
         lastDeflectionTime = match.GetMatchTimeMs();
+
+        // In rad/s
+        SFix RandomSpin() => match.Random.RandomFixRange(-30, 30);
     }
 }

@@ -93,6 +93,7 @@ public sealed class BallReach
         var velocity = player.GetVelocity();
         long topSpeed = player.GetTopSpeedL();
 
+        // If the ball's path ends before he reaches it, he runs to its end, on average at three quarters of his top speed.
         long distance = FixVector3.Distance(ball.PredictL(kHorizon - 10).FlattenZ(), position + velocity / 5);
         SetTimes((uint)Math.Max(kHorizon, SFixMath.Div(distance * 1000, 3 * topSpeed / 4)));
         Runner runner = new(position, velocity, topSpeed);
@@ -162,9 +163,10 @@ public sealed class BallReach
     /// <summary>Attacking players of a team that is losing the contest for the ball get to it later.</summary>
     void ApplySlowTeamPenalty()
     {
+        const uint penaltyMs = 600;
         var team = player.GetTeam();
         if (team.CanPlayBall() || team.GetSmoothedControlRatio() >= SFix.kDotSix) return;
-        if (player.GetFormationEntry().role is < PlayerRole.GK or > PlayerRole.DM) reachTimeMs += 600;
+        if (player.GetFormationEntry().role is < PlayerRole.GK or > PlayerRole.DM) reachTimeMs += penaltyMs;
     }
 
     void UpdateBallReachFlags()
