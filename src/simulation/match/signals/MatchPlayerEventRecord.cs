@@ -1,5 +1,19 @@
 namespace Simulation;
 
+/// <summary>Player events that the scoreboard shows.</summary>
+public enum MatchPlayerEventKind
+{
+    none,
+    RedCard,
+    YellowCard,
+    YellowToRed,
+    SwitchPlayer,
+    MinorInjury,
+    SeriousInjury,
+    Excited,
+    Goal,
+}
+
 /// <summary>A player event for the scoreboard.</summary>
 public sealed class MatchPlayerEventRecord
 {
