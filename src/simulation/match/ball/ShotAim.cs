@@ -126,8 +126,8 @@ static class ShotAim
         return aims ? GetAimedElevation(match, player, speed) : GetElevationByForce(match, player, force, isSkillShot);
     }
 
-    /// <summary>An AI player aims for the top of the goal, where goalkeepers rarely reach: many shots fly over the bar, but hardly
-    /// any hits it. Against users he is more accurate the higher the difficulty.</summary>
+    /// <summary>An AI player aims for the top of the goal, where goalkeepers rarely reach: many shots fly over the bar, but
+    /// hardly any hits it. Against users he is more accurate the higher the difficulty.</summary>
     static SFix GetAimedElevation(MatchSimulation match, MatchPlayer player, SFix speed)
     {
         SFix halfGravity = new(49, 10), minSpeed = 5, dragFactor = new(12, 1000), barBottom = new(21, 10), barGap = SFix.kOne;

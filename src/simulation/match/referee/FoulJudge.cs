@@ -187,7 +187,8 @@ sealed class FoulJudge
 
     public bool IsFoulInAttackedBox() =>
         Foul.victim != null && match.Defines.IsInBox(Foul.position, Foul.victim.GetTeam().GetAttackDirection());
-    bool IsFoulInOwnBox() => Foul.victim != null && match.Defines.IsInBox(Foul.position, Foul.victim.GetTeam().GetDefendedSide());
+    bool IsFoulInOwnBox() =>
+        Foul.victim != null && match.Defines.IsInBox(Foul.position, Foul.victim.GetTeam().GetDefendedSide());
     bool IsInAttackedBox(MatchPlayer player) => match.Defines.IsInBox(player.GetPosition(), player.GetTeam().GetAttackDirection());
 
     /// <summary>Ends the advantage when it has brought nothing, or has lasted long enough for the foul to be dropped.</summary>

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>Adapts the speed of an online match to the number of available inputs. Ideally there is one when a tick begins: more of
-/// them add latency, and fewer cause too many predictions.</summary>
+/// <summary>Adapts the speed of an online match to the number of available inputs. Ideally there is one when a tick begins: more
+/// of them add latency, and fewer cause too many predictions.</summary>
 sealed class NetworkPace
 {
     /// <summary>Available inputs are monitored for this many ticks at a time, which are 2 seconds.</summary>
