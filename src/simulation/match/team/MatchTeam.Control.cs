@@ -223,7 +223,7 @@ public sealed partial class MatchTeam
                 pressureSwitchPending = true;
         }
 
-        bool canSwitch = held != GetFirstToBall() || held != controlledPlayer || rawControlRatio < SFix.kOne;
+        bool canSwitch = held != GetFirstToBall() || held != controlledPlayer || contest.RawRatio < SFix.kOne;
         if (!(pressureSwitchPending || pressed) || !canSwitch || held.Reach.IsFirstToBall) return;
         pressureSwitchPending = false;
         input.SetPreviousButton(ButtonFunction.e_ButtonFunction_Switch, true);
@@ -264,7 +264,7 @@ public sealed partial class MatchTeam
         if (controlledPlayer.Reach.CanPlayBall) ratio *= new SFix(24, 10);
         if (next.IsUserControlled) ratio *= SFix.kDotEight;
         if (controlledPlayer.IsUserControlled) ratio /= SFix.kDotEight;
-        if (ownTime < GetOpponent().minInterceptTime - clearLead && !next.IsUserControlled)
+        if (ownTime < GetOpponent().contest.MinInterceptTime - clearLead && !next.IsUserControlled)
             ratio = (ratio + SFix.kDotTwo) * new SFix(12, 10);
         if (ratio >= SFix.kDotNine) return;
 

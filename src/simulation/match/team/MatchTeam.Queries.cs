@@ -18,13 +18,13 @@ public sealed partial class MatchTeam
 
     public MatchPlayer? GetBallHolder() => ballHolder;
     public MatchPlayer? GetFocusPlayer() => focusPlayer;
-    public int GetMinReachTime() => minReachTime;
-    public SFix GetSmoothedControlRatio() => controlRatio;
-    public void SetControlRatio(SFix value) => controlRatio = SFix.Clamp(value, SFix.kHalf, SFix.kOneAndHalf);
-    public SFix GetRawControlRatio() => rawControlRatio;
-    public bool IsAttacking() => inControl;
-    public bool CanPlayBall() => canPlayBall;
-    public bool CanPlayBallAlone() => canPlayBall && !GetOpponent().canPlayBall;
+    public int GetMinReachTime() => contest.MinReachTime;
+    public SFix GetSmoothedControlRatio() => contest.Ratio;
+    public void SetControlRatio(SFix value) => contest.SetRatio(value);
+    public SFix GetRawControlRatio() => contest.RawRatio;
+    public bool IsAttacking() => contest.IsInControl;
+    public bool CanPlayBall() => contest.CanPlayBall;
+    public bool CanPlayBallAlone() => CanPlayBall() && !GetOpponent().CanPlayBall();
     public SFix GetContestBias() => contestBias;
     public void SetContestBias(SFix value) => contestBias = value;
 

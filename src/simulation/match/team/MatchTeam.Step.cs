@@ -12,7 +12,7 @@ public sealed partial class MatchTeam
         lastDefender = DribbleEvaluator.FindLastGoalSideDefender(this, match.GetBall());
         if (lastDefender != null)
             match.Events.Raise(MatchEventKind.BecomeSpecialRole, lastDefender, (int)SpecialRoleType.LastOneOfDefense);
-        UpdateInControl();
+        contest.UpdateInControl();
         ControlMode = GetNextControlMode();
         tacticRoutines.Step();
     }
@@ -25,16 +25,6 @@ public sealed partial class MatchTeam
         ulong time = match.GetMatchTimeMs() + half * (ulong)teamIndex;
         if (time % period == 0) positioning.ReassignFormationSlots();
         if ((time + markers) % period == 0) positioning.AssignMarkers();
-    }
-
-    /// <summary>Right after taking the ball, a control ratio of 0.9 is enough instead of 1.</summary>
-    void UpdateInControl()
-    {
-        const int fresh = 1200;
-        const long high = 15000;
-        SFix threshold = (SFix.kOne - GetBallHolderTimeDecay(fresh, true)) / 10 + SFix.kDotNine;
-        inControl = (controlRatio >= threshold || match.GetBall().PredictL(0).z >= high)
-            && !(GetOpponent().canPlayBall && !canPlayBall && match.GetControlSide() != teamIndex);
     }
 
     /// <summary>Smoothed control ratio from which a team that has just had the ball keeps attacking.</summary>
@@ -52,7 +42,7 @@ public sealed partial class MatchTeam
             return restart.kind == SetPieceType.KickOff ? ControlMode.OpponentKickOff : ControlMode;
         }
         SFix threshold = (SFix.kOne - GetBallHolderTimeDecay(fresh, true)) / 4 + kAttackingRatio;
-        return !inControl && controlRatio < threshold ? ControlMode.Defence : AttackMode;
+        return !contest.IsInControl && contest.Ratio < threshold ? ControlMode.Defence : AttackMode;
     }
 
     public void StepPlayers()
@@ -71,31 +61,10 @@ public sealed partial class MatchTeam
 
     public void UpdateReachTime()
     {
-        const int never = 100000, headStart = 1500;
         foreach (var player in players)
             if (player.IsOnPitch()) player.Reach.Update();
-
-        canPlayBall = false;
-        minReachTime = minInterceptTime = never;
-        foreach (var player in players)
-        {
-            if (!player.IsOnPitch()) continue;
-            canPlayBall |= player.Reach.CanPlayBall;
-            minReachTime = Math.Min(minReachTime, (int)player.Reach.GetReachTime());
-            minInterceptTime = Math.Min(minInterceptTime, (int)player.Reach.GetInterceptTime());
-        }
-
+        contest.Update();
         ReleaseStrayPass();
-
-        rawControlRatio = (SFix)(GetOpponent().minReachTime + headStart) / (minReachTime + headStart);
-        SFix step = new SFix(5, 1000);
-        SFix target = controlRatio * 995 / 1000 + SFix.Clamp(rawControlRatio, SFix.kHalf, SFix.kOneAndHalf) * 5 / 1000;
-        controlRatio += SFix.Clamp(target - controlRatio, -step, step);
-
-        var holder = match.GetHolder();
-        if (match.IsClockRunning() && holder == null) return;
-        int side = holder?.GetTeamIndex() ?? match.GetControlSide();
-        rawControlRatio = controlRatio = side == teamIndex ? SFix.kOneAndHalf : SFix.kHalf;
     }
 
     /// <summary>Leaves a pass that has gone astray to the first player who reaches it. Otherwise, closer players would run

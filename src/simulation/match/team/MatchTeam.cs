@@ -26,13 +26,8 @@ public sealed partial class MatchTeam : Undoable
     /// <summary>In the order of the line-up, on the pitch or not.</summary>
     readonly List<MatchPlayer> players = new(11);
 
-    bool canPlayBall;
-    int minReachTime = 100;
-    int minInterceptTime = 100;
-    SFix rawControlRatio = SFix.kOne;
-    /// <summary>From 0.5 (the opponents reach the ball much sooner) to 1.5 (this team does).</summary>
-    SFix controlRatio = SFix.kOne;
-    bool inControl;
+    readonly BallContest contest;
+    /// <summary>Bonus in the aerial duel after a cross.</summary>
     SFix contestBias;
     int goalCount;
     ulong nextSlide;
@@ -52,6 +47,7 @@ public sealed partial class MatchTeam : Undoable
         this.match = match;
         this.teamData = teamData;
         teamData.Match = match;
+        contest = new BallContest(this);
         positioning = new TeamPositioning(this);
         tacticRoutines = new TeamTacticRoutineManager(this);
     }
@@ -71,10 +67,9 @@ public sealed partial class MatchTeam : Undoable
                 return match.GetReferee().GetRestartState() is { active: true } restart
                     ? restart.takerSide == teamIndex : ControlMode is not (ControlMode.Defence or ControlMode.OpponentKickOff);
             var opponent = GetOpponent();
-            bool isOpponentsAlone = opponent.canPlayBall && !canPlayBall;
-            if (match.GetPossessionPlayer()?.GetTeam() == this) return !isOpponentsAlone;
+            if (match.GetPossessionPlayer()?.GetTeam() == this) return !opponent.CanPlayBallAlone();
             // The opponents touched the ball last, but this team gets to it first and can play it first time.
-            return !opponent.canPlayBall && canPlayBall;
+            return CanPlayBallAlone();
         }
     }
 
@@ -104,9 +99,7 @@ public sealed partial class MatchTeam : Undoable
     /// <summary>Called before every restart. `ball` is the position of the restart.</summary>
     public void ResetSituation(FixVector3 ball)
     {
-        canPlayBall = inControl = false;
-        minReachTime = minInterceptTime = 100;
-        rawControlRatio = controlRatio = SFix.kOne;
+        contest.Reset();
         contestBias = default;
         ballHolder = lastDefender = null;
         lastTouchAction = PlayerActionType.None;

@@ -1,0 +1,71 @@
+namespace Simulation;
+
+/// <summary>The contest for the ball as one team sees it: how soon its players reach the ball, compared with the opponents. Times
+/// in ms.</summary>
+[PartOfOwner]
+sealed class BallContest
+{
+    [Scratch] readonly MatchTeam team;
+
+    public BallContest(MatchTeam team) => this.team = team;
+
+    /// <summary>Whether any player of the team can play the ball now.</summary>
+    public bool CanPlayBall { get; private set; }
+    /// <summary>The shortest times of all players, see `BallReach`.</summary>
+    public int MinReachTime { get; private set; } = 100;
+    public int MinInterceptTime { get; private set; } = 100;
+    /// <summary>Above 1 if this team reaches the ball first.</summary>
+    public SFix RawRatio { get; private set; } = SFix.kOne;
+    /// <summary>Smoothed over time, from 0.5 (the opponents reach the ball much sooner) to 1.5 (this team does).</summary>
+    public SFix Ratio { get; private set; } = SFix.kOne;
+    /// <summary>Whether the team considers itself attacking.</summary>
+    public bool IsInControl { get; private set; }
+
+    public void Reset()
+    {
+        CanPlayBall = IsInControl = false;
+        MinReachTime = MinInterceptTime = 100;
+        RawRatio = Ratio = SFix.kOne;
+    }
+
+    public void SetRatio(SFix value) => Ratio = SFix.Clamp(value, SFix.kHalf, SFix.kOneAndHalf);
+
+    /// <summary>Called after the reach of all players has been updated.</summary>
+    public void Update()
+    {
+        const int never = 100000, headStart = 1500;
+        CanPlayBall = false;
+        MinReachTime = MinInterceptTime = never;
+        foreach (var player in team.GetPlayers())
+        {
+            if (!player.IsOnPitch()) continue;
+            CanPlayBall |= player.Reach.CanPlayBall;
+            MinReachTime = Math.Min(MinReachTime, (int)player.Reach.GetReachTime());
+            MinInterceptTime = Math.Min(MinInterceptTime, (int)player.Reach.GetInterceptTime());
+        }
+
+        var match = team.GetMatch();
+        var holder = match.GetHolder();
+        if (holder != null || !match.IsClockRunning())
+        {
+            int side = holder?.GetTeamIndex() ?? match.GetControlSide();
+            RawRatio = Ratio = side == team.GetIndex() ? SFix.kOneAndHalf : SFix.kHalf;
+            return;
+        }
+        RawRatio = (SFix)(team.GetOpponent().GetMinReachTime() + headStart) / (MinReachTime + headStart);
+        SFix maxChange = new SFix(5, 1000);
+        SFix target = Ratio * 995 / 1000 + SFix.Clamp(RawRatio, SFix.kHalf, SFix.kOneAndHalf) * 5 / 1000;
+        Ratio += SFix.Clamp(target - Ratio, -maxChange, maxChange);
+    }
+
+    /// <summary>Right after taking the ball, a ratio of 0.9 is enough instead of 1.</summary>
+    public void UpdateInControl()
+    {
+        const int fresh = 1200;
+        const long high = 15000;
+        var match = team.GetMatch();
+        SFix threshold = (SFix.kOne - team.GetBallHolderTimeDecay(fresh, true)) / 10 + SFix.kDotNine;
+        bool isOpponentsAlone = team.GetOpponent().CanPlayBallAlone() && match.GetControlSide() != team.GetIndex();
+        IsInControl = (Ratio >= threshold || match.GetBall().PredictL(0).z >= high) && !isOpponentsAlone;
+    }
+}
