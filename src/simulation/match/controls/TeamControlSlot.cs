@@ -1,5 +1,8 @@
 namespace Simulation;
 
+/// <summary>Marker colour of the user who controls a player.</summary>
+public enum SlotColour { Blue, Green, Red, Yellow, Purple, Default }
+
 /// <summary>Connects a user's controller to one player of a team at a time.</summary>
 public sealed class TeamControlSlot : Undoable
 {

@@ -1,5 +1,11 @@
 namespace Simulation;
 
+public enum OfficialType
+{
+    e_OfficialType_Referee = 0,
+    e_OfficialType_Linesman = 1,
+}
+
 /// <summary>The referee or a linesman: a figure without team and stats.</summary>
 public sealed class MatchOfficial : MatchPlayerBase
 {

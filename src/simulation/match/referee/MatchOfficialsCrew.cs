@@ -1,5 +1,14 @@
 namespace Simulation;
 
+public enum OfficialsVisibility
+{
+    Normal,
+    /// <summary>A replay is running: no officials are visible.</summary>
+    Paused,
+    /// <summary>The linesmen would block the view of the corner.</summary>
+    Corner,
+}
+
 /// <summary>The referee and his two linesmen.</summary>
 public sealed class MatchOfficialsCrew : Undoable
 {

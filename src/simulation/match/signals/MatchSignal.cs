@@ -83,3 +83,10 @@ public enum MatchSignalKind
 
 /// <summary>Things that the ball can hit, apart from players.</summary>
 public enum BallObstacle { Grass, GoalFrame, Net, Boards }
+
+/// <summary>Kind of a text above a player's head. From `Yellow` on, a change of stamina also shows his stamina bar.</summary>
+public enum HeadBarTextType
+{
+    None, Self, Yellow, YellowStrong, Green, GreenStrong, Special, Damage_Small,
+    Perfect = 20, SkillText, TechText, MiniText, StrategyText,
+}
