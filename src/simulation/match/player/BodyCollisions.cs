@@ -220,7 +220,7 @@ sealed class BodyCollisions
         if (a.Reach.IsBallHighAtReach() || b.Reach.IsBallHighAtReach()) return;
         SFix resistance = (balance + SFix.kOne) / 2;
         SFix motionA = GetMotion(a), motionB = GetMotion(b);
-        // Where they will be in 30 ms
+        // The closer they will be in 30 ms, the harder they hit each other.
         var aheadA = a.GetPosition() + a.GetVelocity() * 3 / 100;
         var aheadB = b.GetPosition() + b.GetVelocity() * 3 / 100;
         SFix apart = SFixMath.InverseLerpLong(FixVector3.Distance(aheadA, aheadB), 0, 2 * kInnerRadius);
@@ -265,6 +265,7 @@ sealed class BodyCollisions
         return charges ? SFix.kDotThree : default;
     }
 
+    /// <summary>0: no reaction, 1: stumbles, 2: falls.</summary>
     static int GetHitLevel(SFix hit) => hit > new SFix(60, 100) ? 2 : hit > new SFix(30, 100) ? 1 : 0;
 
     void React(MatchPlayer player, MatchPlayer other, int level, FixVector3 direction)

@@ -117,6 +117,7 @@ public sealed class Stamina
 
         SFix recoveryFactor = match.GetMatchTimeMs() < timedFactorEnd ? timedFactor : SFix.kOne;
         SFix recovery = max * defines.FatigueRecovery * recoveryFactor / 10000;
+        // Tired players recover faster, unless they are exhausted.
         if (Fraction < SFix.kDotThree && Fraction > defines.FatigueBias.severe.threshold) recovery *= new SFix(16, 10);
         Pay(cost, recovery);
     }
