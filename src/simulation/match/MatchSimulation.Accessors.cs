@@ -35,7 +35,10 @@ public sealed partial class MatchSimulation
     public void DisableInput() => inputEnabled = false;
     /// <summary>Whether another user takes part over the network.</summary>
     public bool GetSecondaryFlag() => Options.IsOnline;
-    public bool IsPlayback() => isPlayback;
+    /// <summary>Whether a replay is being shown.</summary>
+    public bool IsPlayback() => celebration.IsReplaying;
+    public void EnterPlayback() => celebration.EnterPlayback();
+    public void CloseReplay() => celebration.CloseReplay();
     public bool IsGameOver() => gameOver;
     /// <summary>Whether a team is taking a time-out. No step runs until `ContinueAfterPause`.</summary>
     public bool IsSetting() => isSetting;
@@ -47,7 +50,7 @@ public sealed partial class MatchSimulation
     public int GetEventSide() => goal.ScoringSide;
     public MatchPlayer? Scorer => goal.Scorer;
     /// <summary>Milliseconds since the goal.</summary>
-    public ulong CelebrationTime => goalCelebrationTime;
+    public ulong CelebrationTime => celebration.Time;
 
     /// <summary>The dribbler; kept while the ball is loose.</summary>
     public MatchPlayer? GetPossessionPlayer() => Possession.Owner;

@@ -1,36 +1,8 @@
 namespace Simulation;
 
-// Interruptions of a match: replays, time-outs, its end, and a new start.
+// Time-outs, the end of a match, and a new start.
 public sealed partial class MatchSimulation
 {
-    /// <summary>Starts the replay of a goal, or of the last scenes if a user asks for it. The match stands still until the replay
-    /// is closed.</summary>
-    public void EnterPlayback()
-    {
-        isPlayback = true;
-        View.Show(new MatchSignal(MatchSignalKind.PlaybackLight, A: 1));
-        View.Show(new MatchSignal(MatchSignalKind.ReplayBegins, A: (long)kCelebration));
-        ResetTeamsBodyIK();
-        Notifier.NotifyMatchEvent(MatchEventCode.ReplayBegins, value: 1);
-    }
-
-    public void CloseReplay()
-    {
-        if (!isPlayback) return;
-        isPlayback = false;
-        SyncReports.ClearVerificationData();
-        View.Show(new MatchSignal(MatchSignalKind.PlaybackLight, A: 0));
-        View.Show(new MatchSignal(MatchSignalKind.ReplayEnds));
-        Notifier.SendMatchEvent(MatchEventCode.ReplayEnds, 0, 0, 1);
-        // The user only looked back: play continues where it stopped.
-        if (!goal.IsGoalScored) return;
-        // If he opened the replay during the celebration, he has seen the goal: do not show it again.
-        goalCelebrationTime = Math.Max(goalCelebrationTime, kCelebration);
-        bool ended = referee.IsPeriodOver();
-        if (ended) referee.EndPeriod(true);
-        referee.RunPauseWindow(true, false, ended, true);
-    }
-
     /// <summary>There are no time-outs in extra time.</summary>
     public bool HasTimeOuts => clock.Running < Defines.kSecondHalfTime && Options.HasRule(MatchRuleFlags.PauseRule);
 

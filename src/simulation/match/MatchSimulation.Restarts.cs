@@ -53,14 +53,14 @@ public sealed partial class MatchSimulation
         statistics.ResetSituation();
         Events.ResetSituation();
         PairEvent.Reset();
-        goalCelebrationTime = 0;
+        celebration.Reset();
         Pace.StopSlowMotion();
         ResetTeamsBodyIK();
     }
 
     /// <summary>Called when the display jumps to another scene: heads must find the ball again instead of turning there from
     /// their old pose.</summary>
-    void ResetTeamsBodyIK()
+    internal void ResetTeamsBodyIK()
     {
         foreach (var team in teams) team.ResetBodyIK();
     }

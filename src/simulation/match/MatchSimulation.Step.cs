@@ -2,13 +2,6 @@ namespace Simulation;
 
 public sealed partial class MatchSimulation
 {
-    /// <summary>Time from a goal to its replay.</summary>
-    const ulong kCelebration = 3000;
-    /// <summary>Between these times after a goal, the celebration is shown in slow motion. The screen transition
-    /// follows.</summary>
-    const ulong kSlowMotionStart = 1300, kSlowMotionEnd = 2600;
-    static readonly SFix slowMotionRate = new(45, 100);
-
     /// <summary>Number of steps so far. It identifies the reports that two machines compare.</summary>
     int stepCount;
     /// <summary>The first half of a step has run. The second half must follow, even if slow motion has started in
@@ -22,7 +15,7 @@ public sealed partial class MatchSimulation
     public void ApplyFrameInput()
     {
         if (gameOver) ballInPlay = false;
-        if (isPlayback || !Pace.IsStepDue) return;
+        if (celebration.IsReplaying || !Pace.IsStepDue) return;
         if (isPredicting)
         {
             if (teams[0].IsExitDue() || teams[1].IsExitDue())
@@ -60,17 +53,13 @@ public sealed partial class MatchSimulation
     /// <summary>Second half of a step: players move, the ball changes hands, bodies collide, the clocks advance.</summary>
     public void Step()
     {
-        if (!isPlayback)
+        if (!celebration.IsReplaying)
         {
             if (!Pace.IsStepDue && !hasStepBegun) return;
             hasStepBegun = false;
             Play();
         }
-        if (goalCelebrationTime == kCelebration && RecorderState != MatchRecorderState.Playing && !Options.IsTraining)
-        {
-            EnterPlayback();
-            goalCelebrationTime = 0;
-        }
+        celebration.StartDueReplay();
         storyDirector?.Step();
         Difficulty.UpdateDynamicDifficulty();
         FrameClock.Tick();
@@ -94,9 +83,7 @@ public sealed partial class MatchSimulation
         if (isTimed && Possession.Owner is { } owner) statistics.AddPossessionTime_10ms(owner.GetTeamIndex(), this);
         clock.Advance(isTimed);
         statistics.Process(this);
-        goalCelebrationTime = goal.IsGoalScored ? goalCelebrationTime + GameDefines.kLogicFrameTime : 0;
-        if (goalCelebrationTime == kSlowMotionStart)
-            Pace.StartSlowMotion(clock.Total + kSlowMotionEnd - kSlowMotionStart, slowMotionRate, true);
+        celebration.Advance();
         UpdateBalance();
         NotifyMinuteMarks();
         stepCount++;

@@ -48,8 +48,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
 
     // State of play
     readonly MatchClock clock = new();
-    ulong goalCelebrationTime;
-    bool isPlayback;
+    readonly GoalCelebration celebration;
     MatchPeriod period;
     bool ballInPlay;
     bool inputEnabled;
@@ -78,6 +77,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
         Areas = new PitchAreaManager(options, Defines);
         Goals = new GoalGeometry(options.PitchWidth, options.PitchHeight, options.GoalWidth, options.GoalHeight);
         Random = new SimRandom(options.Seed);
+        celebration = new GoalCelebration(this);
         goal = new GoalDetector(this);
         Possession = new Possession(this);
         View = new MatchSignals(() => clock.Total);

@@ -1,0 +1,63 @@
+namespace Simulation;
+
+/// <summary>What follows a goal: the celebration, part of it in slow motion, and the replay. Users can ask for a replay at any
+/// time. The match stands still until it is closed.</summary>
+[PartOfOwner]
+sealed class GoalCelebration
+{
+    /// <summary>Times after the goal, in ms. A screen transition follows the slow motion.</summary>
+    const ulong kSlowMotionStart = 1300, kSlowMotionEnd = 2600, kReplayStart = 3000;
+    static readonly SFix slowMotionRate = new(45, 100);
+
+    [Scratch] readonly MatchSimulation match;
+
+    public GoalCelebration(MatchSimulation match) => this.match = match;
+
+    /// <summary>Milliseconds since the goal; 0: there was none, or its replay has begun.</summary>
+    public ulong Time { get; private set; }
+    public bool IsReplaying { get; private set; }
+
+    public void Reset() => Time = 0;
+
+    /// <summary>Called once per step.</summary>
+    public void Advance()
+    {
+        Time = match.GetRestartFlag() ? Time + GameDefines.kLogicFrameTime : 0;
+        if (Time == kSlowMotionStart)
+            match.Pace.StartSlowMotion(match.GetMatchTimeMs() + kSlowMotionEnd - kSlowMotionStart, slowMotionRate, true);
+    }
+
+    public void StartDueReplay()
+    {
+        if (Time != kReplayStart || match.RecorderState == MatchRecorderState.Playing || match.Options.IsTraining) return;
+        EnterPlayback();
+        Time = 0;
+    }
+
+    public void EnterPlayback()
+    {
+        IsReplaying = true;
+        match.View.Show(new MatchSignal(MatchSignalKind.PlaybackLight, A: 1));
+        match.View.Show(new MatchSignal(MatchSignalKind.ReplayBegins, A: (long)kReplayStart));
+        match.ResetTeamsBodyIK();
+        match.Notifier.NotifyMatchEvent(MatchEventCode.ReplayBegins, value: 1);
+    }
+
+    public void CloseReplay()
+    {
+        if (!IsReplaying) return;
+        IsReplaying = false;
+        match.SyncReports.ClearVerificationData();
+        match.View.Show(new MatchSignal(MatchSignalKind.PlaybackLight, A: 0));
+        match.View.Show(new MatchSignal(MatchSignalKind.ReplayEnds));
+        match.Notifier.SendMatchEvent(MatchEventCode.ReplayEnds, 0, 0, 1);
+        // The user only looked back: play continues where it stopped.
+        if (!match.GetRestartFlag()) return;
+        // If he opened the replay during the celebration, he has seen the goal: do not show it again.
+        Time = Math.Max(Time, kReplayStart);
+        MatchReferee referee = match.GetReferee();
+        bool ended = referee.IsPeriodOver();
+        if (ended) referee.EndPeriod(true);
+        referee.RunPauseWindow(true, false, ended, true);
+    }
+}
