@@ -44,11 +44,11 @@ public sealed partial class MatchSimulation
     public bool IsSetting() => isSetting;
 
     /// <summary>Whether a goal was scored and play has not restarted yet.</summary>
-    public bool GetRestartFlag() => goal.IsGoalScored;
-    public bool IsBallInGoal() => goal.IsBallInGoal;
+    public bool GetRestartFlag() => goalDetector.IsGoalScored;
+    public bool IsBallInGoal() => goalDetector.IsBallInGoal;
     /// <summary>Team that scored the last goal.</summary>
-    public int GetEventSide() => goal.ScoringSide;
-    public MatchPlayer? Scorer => goal.Scorer;
+    public int GetEventSide() => goalDetector.ScoringSide;
+    public MatchPlayer? Scorer => goalDetector.Scorer;
     /// <summary>Milliseconds since the goal.</summary>
     public ulong CelebrationTime => celebration.Time;
 

@@ -41,7 +41,7 @@ public sealed partial class MatchSimulation
     public void ResetSituation(FixVector3 position)
     {
         Possession.Reset();
-        goal.Reset();
+        goalDetector.Reset();
         Memory.Clear();
         Balance.Clear();
         deflections.Reset();

@@ -54,7 +54,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     bool inputEnabled;
     bool playStopped;
     SetPieceType setPieceType;
-    readonly GoalDetector goal;
+    readonly GoalDetector goalDetector;
     [NoSnapshot] bool isSetting;
     [NoSnapshot] bool gameOver;
     public readonly Possession Possession;
@@ -78,7 +78,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
         Goals = new GoalGeometry(options.PitchWidth, options.PitchHeight, options.GoalWidth, options.GoalHeight);
         Random = new SimRandom(options.Seed);
         celebration = new GoalCelebration(this);
-        goal = new GoalDetector(this);
+        goalDetector = new GoalDetector(this);
         Possession = new Possession(this);
         View = new MatchSignals(() => clock.Total);
         Notifier = new MatchEventNotifier(this);

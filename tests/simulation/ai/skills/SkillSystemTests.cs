@@ -369,7 +369,7 @@ public class SkillSystemTests
         s.Step();
         s.Situation.Place(0, 9, 10, 0);
         s.Match.Possession.Owner = s.Owner;
-        s.Match.GetPrivate<GoalDetector>("goal").SetPrivate("ScoringSide", 1);
+        s.Match.GetPrivate<GoalDetector>("goalDetector").SetPrivate("ScoringSide", 1);
         s.TakeTexts();
         s.Match.Events.Raise(TouchBall, s.Owner, (int)SpecialMoveCommand.Charge);
         Assert.Equal(["holds"], s.TakeTexts());
