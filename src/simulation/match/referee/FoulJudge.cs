@@ -189,7 +189,8 @@ sealed class FoulJudge
         Foul.victim != null && match.Defines.IsInBox(Foul.position, Foul.victim.GetTeam().GetAttackDirection());
     bool IsFoulInOwnBox() =>
         Foul.victim != null && match.Defines.IsInBox(Foul.position, Foul.victim.GetTeam().GetDefendedSide());
-    bool IsInAttackedBox(MatchPlayer player) => match.Defines.IsInBox(player.GetPosition(), player.GetTeam().GetAttackDirection());
+    bool IsInAttackedBox(MatchPlayer player) =>
+        match.Defines.IsInBox(player.GetPosition(), player.GetTeam().GetAttackDirection());
 
     /// <summary>Ends the advantage when it has brought nothing, or has lasted long enough for the foul to be dropped.</summary>
     public void UpdateAdvantage(bool penaltyPending)
