@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Dribbling touches: they push the ball to where the player will be when his clip ends.</summary>
+// Dribbling touches: they push the ball to where the player will be when his clip ends.
 public static partial class BallBodyContact
 {
     /// <summary>Maximum speed of the ball relative to the body after a push, in m/s.</summary>
@@ -212,18 +212,6 @@ public static partial class BallBodyContact
         SFix heightFactor = SFixMath.InverseLerp(ballHeight, SFix.kHalf, 1) * SFix.kHalf;
         return forwardDirection.GetRotated2D(pushHeading) * lead
             + (offset * heightFactor * SFix.kHalf + player.GetStateVectorCSVector() * heightFactor * SFix.kHalf);
-    }
-
-    /// <summary>Error caused by a close opponent. It grows with speed, and shrinks with composure and balance.</summary>
-    static SFix GetPressureError(MatchPlayer player, AnimClip clip)
-    {
-        SFix pace = SFixMath.SineEaseBlend(
-            SFixMath.InverseLerp(clip.GetEndSpeed(), GameDefines.kIdleVelocity, GameDefines.kSprintVelocity), SFix.kDotSeven);
-        SFix composure = player.GetStat(PlayerProperty.MentalCalmness) * SFix.kHalf
-            + player.GetStat(PlayerProperty.PhyBalance) * SFix.kDotThree;
-        SFix opponent = SFix.FromInt(player.GetDistanceToNearestOpponent()) / 10000;
-        SFix pressure = SFix.kOne - SFixMath.InverseLerp(opponent, SFix.kHalf, new SFix(15, 10));
-        return pressure * (SFix.kOne - composure) * pace;
     }
 
     /// <summary>Best position of the ball relative to a player who runs at `speed` and turns by `turn`: ahead of him, and further

@@ -127,10 +127,6 @@ public static partial class BallBodyContact
         return SFix.Clamp(SFix.kOne - quality, 0, 1);
     }
 
-    /// <summary>From 1 for a steady body to 0 for one that opponents push about.</summary>
-    static SFix Balance(SVector3 positionOffset) =>
-        SFix.kOne - SFixMath.InverseLerp(positionOffset.GetLength(), 0, SFix.kDotOne);
-
     /// <summary>Makes a direct free kick rise over the wall and drop under the bar; the closer the goal, the slower the ball must
     /// be. Too much power or poor technique sends it over the bar. Returns false if the goal is too close or too far.</summary>
     public static bool LiftOverWall(MatchPlayer player, ref FixVector3 velocity, SFix kickPower)
