@@ -38,8 +38,8 @@ function Game.Music() LuaHelper.GetSoundManager():SwitchBacksound("Audio/UI/main
 function Game.EnterSceneMain()
     Game.CloseLoading()
     Game.Music()
-    if not Club.now then return Screen.Open("Found") end
-    MenuStage.Wear(Club.Colour())
+    if not Club.now then return Screen.Open("NewClub") end
+    MenuStage.SetClubColor(Club.Colour())
     -- An evening continues after its match.
     local afterMatch = Matches.after
     Matches.after = nil
@@ -52,7 +52,7 @@ function Game.EnterSceneMain()
     local name = Game.next or "Home"
     Game.next = nil
     Screen.Open(name)
-    Friendly.TellMissed()
+    FriendMatch.TellMissed()
     Game.AskAboutProgram(false)
     Game.TellNew()
 end
@@ -64,14 +64,14 @@ function Game.TellNew()
     local new = seen.Version and LuaHelper.GetPlayerModelManager():LoadGoFromHotFixAB("New")
     seen.Version = version
     Club.Save()
-    if new then Screen.Letter(Words.Of("UpdateNew", version), { LTLocalization.Half(new) }) end
+    if new then Screen.Letter(Texts.Get("UpdateNew", version), { LTLocalization.Half(new) }) end
 end
 
 function Game.SceneMainReconnect() Screen.Close() end
 function Game.OpenStoryPanel()
     Game.CloseLoading()
     Game.Music()
-    MenuStage.Wear(Club.Colour())
+    MenuStage.SetClubColor(Club.Colour())
     Game.TellStory(Story.Waiting())
 end
 
@@ -151,7 +151,7 @@ function Game.CreateNPCTeamData(id, side)
     if not Squads[id] then return end
     local other = Matches.sides and Matches.sides[2 - side]
     if other and other.club == id then id = id % #Squads + 1 end
-    local team = ClubLineUp.Team(Matches.Shaped(LineUp.Other(id)), side)
+    local team = ClubLineUp.Team(Matches.Shaped(LineUp.TeamOf(id)), side)
     -- The best player of the match is then not one of the user's own.
     if side == 0 then Matches.lent = true end
     return team
@@ -172,8 +172,8 @@ local previousClub
 function Game.ReloadModule() previousClub = Club.now end
 function Game.ShowCaptain(image)
     if not previousClub or LuaHelper.GetGameSDKManager():GetIsSwitch() then return end
-    for _, man in ipairs(previousClub.men) do
-        if man.id == previousClub.eleven.captain then Stage.Show(image, man, "crossed", nil, nil, previousClub) end
+    for _, player in ipairs(previousClub.men) do
+        if player.id == previousClub.eleven.captain then PlayerModels.Show(image, player, "crossed", nil, nil, previousClub) end
     end
 end
 
@@ -189,7 +189,7 @@ function Game.AskAboutProgram(isRequested)
     local manager = LuaHelper.GetMainManager().GameManager
     local version = Club.now and manager:NewProgram(isRequested)
     if not version then return false end
-    Screen.Ask(Words.Of("NewProgram", version), Words.Of("NewProgramCt"), function() manager:DownLoadApk() end)
+    Screen.Ask(Texts.Get("NewProgram", version), Texts.Get("NewProgramCt"), function() manager:DownLoadApk() end)
     return true
 end
 

@@ -30,16 +30,16 @@ function MatchModule.IsSkipShowFinish() return false end
 function MatchModule.GetMatchName()
     local now = Club.now
     if Is("league") then
-        return Words.List(Words.Of("League" .. now.season.league), Words.Of("MatchOf", Season.Fixture().round, Season.Matches))
+        return Texts.List(Texts.Get("League" .. now.season.league), Texts.Get("MatchOf", Season.Fixture().round, Season.Matches))
     end
-    if Is("cup") then return Words.List(Words.Of("TabCup"), Words.Of(({ "CupThree", "CupFive", "CupFinal" })[now.cup.round])) end
-    if Is("moment") then return Words.Of("Moment" .. Matches.number) end
+    if Is("cup") then return Texts.List(Texts.Get("TabCup"), Texts.Get(({ "CupThree", "CupFive", "CupFinal" })[now.cup.round])) end
+    if Is("moment") then return Texts.Get("Moment" .. Matches.number) end
 end
 
 -- For example "Coach Orla's move", by the key of the move's name.
 function MatchModule.GetMoveCoach(name)
     for move, about in pairs(Moves) do
-        if name == "Move" .. move then return Words.Of("CoachMove", Words.Of("Trainer" .. about.coach)) end
+        if name == "Move" .. move then return Texts.Get("CoachMove", Texts.Get("Trainer" .. about.coach)) end
     end
 end
 

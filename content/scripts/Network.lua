@@ -81,7 +81,7 @@ local serverStates = {}
 -- This computer, then the other servers on which the user has played, the last one first.
 local function Servers()
     local tag = AppConst.LoginServerIP == localHost and 2 or 1
-    local list = { { id = "1", name = Words.Of("ThisComputer"), state = 1, tag = tag } }
+    local list = { { id = "1", name = Texts.Get("ThisComputer"), state = 1, tag = tag } }
     for id = 2, 4 do
         local host = AppConst.ServerOf(id)
         if host ~= localHost then
@@ -164,7 +164,7 @@ function Network.OnCSServerInfo()
     Network.listed, hasServerList = true, true
     local servers = Servers()
     LuaHelper.SendMessageCommand(NotiConst.Login_Show_Login_Info, {
-        userServerInfo = ServersWithClub(servers), serverAreaInfo = { { areaName = Words.Of("Servers"), serverInfo = servers } },
+        userServerInfo = ServersWithClub(servers), serverAreaInfo = { { areaName = Texts.Get("Servers"), serverInfo = servers } },
     })
 end
 
@@ -200,7 +200,7 @@ end
 
 -- The club has been played elsewhere in the meantime.
 local function UseNewerClub(club)
-    Club.KeepBefore(Club.now)
+    Club.BackUp(Club.now)
     Club.now = club
     Screen.Tell("ClubNewer")
     Screen.Renew()
@@ -209,7 +209,7 @@ end
 -- The user has returned to this window, and may have played in another one.
 function Network.LookForNewer()
     if not Club.now or not Screen.Now() or not Screen.Now().tab or LuaHelper.GetMatchSetting():IsGameing() then return end
-    local copy = Club.Copy()
+    local copy = Club.Load()
     if copy and copy.rev > Club.now.rev then UseNewerClub(copy) end
 end
 
@@ -243,7 +243,7 @@ local function ShowRefusal(title, why)
     -- No panel may open on top of a match.
     if LuaHelper.GetMatchSetting():IsGameing() then return Screen.Tell(why) end
     if not hasEntered and not hasServerList then Network.OnCSServerInfo() end
-    LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Words.Of(title), Words.Of(why) })
+    LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Texts.Get(title), Texts.Get(why) })
 end
 
 -- A friend's computer is off, or there is no network. Offers this computer instead, which is always available with the same club,
@@ -255,12 +255,12 @@ local function ShowUnreachable()
     LuaHelper.GetGameSDKManager():OnRecordServerState(hasNetwork and "3" or "0")
     if not hasEntered then Network.OnCSServerInfo() end
     local key = hasNetwork and "FriendsOff" or "NoNetwork"
-    LuaHelper.GetPanelManager().UIManager:OpenWindow(Words.Of(key, Main().IP), Words.Of(key .. "How"),
-        Words.Of("PlayHere"), function()
+    LuaHelper.GetPanelManager().UIManager:OpenWindow(Texts.Get(key, Main().IP), Texts.Get(key .. "How"),
+        Texts.Get("PlayHere"), function()
             LuaHelper.GetMatchSetting():SetDefaultServerID("1")
             Network.OnCSServerInfo()
             Connect(false)
-        end, Words.Of("Later"), nil)
+        end, Texts.Get("Later"), nil)
 end
 
 -- The connection can't be restored. A match against the computer goes on, with further attempts in the background. In the menus,
@@ -330,7 +330,7 @@ local function OnEntered(answer)
     AppConst.UserId = tostring(answer.user)
     Net():SendPing()
     Main():StarHeartBeat()
-    Friendly.Back(answer.match)
+    FriendMatch.HandleSignIn(answer.match)
     Network.Send(MessageId.Friends, {})
     if isReconnecting then return FinishReconnecting() end
     Enter()
@@ -342,10 +342,10 @@ end
 -- saved more often (`rev`) is the newer one.
 function Network.OnReRequestLoginMsg()
     local copy, damaged = Club.now, false
-    if not copy then copy, damaged = Club.Copy() end
+    if not copy then copy, damaged = Club.Load() end
     local function Use(club)
         if copy and (not club or copy.rev > club.rev) then club = copy end
-        if copy and club.rev > copy.rev then Club.KeepBefore(copy) end
+        if copy and club.rev > copy.rev then Club.BackUp(copy) end
         Club.now = club
         if club then
             KeepClub(club)
@@ -353,8 +353,8 @@ function Network.OnReRequestLoginMsg()
             Network.Report("OnEnterGame")
         end
         -- Explains why a user who had a club is about to choose a new one.
-        if damaged and not club then Screen.Letter(Words.Of("ClubLost"), { Words.Of("ClubLostWhy") }) end
-        Friendly.TellMissed()
+        if damaged and not club then Screen.Letter(Texts.Get("ClubLost"), { Texts.Get("ClubLostWhy") }) end
+        FriendMatch.TellMissed()
         Main():SetWaitLoginMsg(false)
         if club and Network.IsOnline() and club == copy then Club.Send() end
     end
@@ -365,7 +365,7 @@ end
 function Network.SaveClub(club)
     KeepClub(club)
     if not Network.IsOnline() then return end
-    Network.Ask(MessageId.SaveClub, { rev = club.rev, club = Said.Sealed(club) }, function(answer)
+    Network.Ask(MessageId.SaveClub, { rev = club.rev, club = ServerMessage.SealClub(club) }, function(answer)
         if answer.club and answer.club.rev > Club.now.rev then UseNewerClub(answer.club) end
     end)
 end
@@ -390,10 +390,10 @@ local handlers = {
     [MessageId.Answer] = function(answer)
         if not answer.yes then Screen.Tell("InviteNo") end
     end,
-    [MessageId.Match] = function(answer) Friendly.Called(answer) end,
-    [MessageId.KickOff] = function() Friendly.KickOff() end,
-    [MessageId.Rival] = function(answer) Friendly.Away(answer.state ~= 0, answer.wait) end,
-    [MessageId.Result] = function(answer) Friendly.Booked(answer) end,
+    [MessageId.Match] = function(answer) FriendMatch.Start(answer) end,
+    [MessageId.KickOff] = function() FriendMatch.KickOff() end,
+    [MessageId.Rival] = function(answer) FriendMatch.SetRivalAway(answer.state ~= 0, answer.wait) end,
+    [MessageId.Result] = function(answer) FriendMatch.HandleResult(answer) end,
 }
 
 function Network.OnSocket(id, buffer)
@@ -412,7 +412,7 @@ function Network.OnSocket(id, buffer)
     local callback = callbacks[id]
     local handler = callback or handlers[id]
     -- Some messages are not for scripts, or contain no text. The ID has been read already.
-    local answer = handler and Said.Of(id, buffer:ReadString())
+    local answer = handler and ServerMessage.Parse(id, buffer:ReadString())
     if not answer then return end
     callbacks[id] = nil
     if callback then LuaHelper.GetPanelManager():CloseWait(id) end
@@ -438,7 +438,7 @@ function Network.OnReconnectBG() Connect(true) end
 
 -- Both the user who invites and the one who accepts send their line-up.
 local function WithLineUp(content)
-    content.lineup, content.auto = Friendly.Own(), LuaHelper.GetMatchSetting().AutoMode
+    content.lineup, content.auto = FriendMatch.OwnLineUp(), LuaHelper.GetMatchSetting().AutoMode
     return content
 end
 
@@ -468,7 +468,7 @@ function Network.OnInvited(from)
     end
     invitationCount, lastInvitation, openInvitations[sender] = invitationCount + 1, os.time(), true
     local isLast = invitationCount == maxInvitations
-    Screen.Ask(Words.Of("InvitedBy", from.name), Words.Of("InvitedPlay"), function()
+    Screen.Ask(Texts.Get("InvitedBy", from.name), Texts.Get("InvitedPlay"), function()
         invitationCount, openInvitations[sender] = 0, nil
         Network.Send(MessageId.Answer, WithLineUp { user = from.user, yes = true })
     end, function()

@@ -44,10 +44,10 @@ public sealed class FriendlyTests : CleanInstallTest
         Script("Sample.Show", "Usual", "Online");
         Script("Club.Save");
 
-        string lineUp = Script("Friendly.Own") is [string text, ..] ? text : "";
+        string lineUp = Script("FriendMatch.OwnLineUp") is [string text, ..] ? text : "";
         friend = new("127.0.0.1", server!.Port, lineUp)
         {
-            Teams = (home, away) => [.. Script("Friendly.Sides", home, away)!.Take(2).Cast<TeamData>()],
+            Teams = (home, away) => [.. Script("FriendMatch.CreateTeams", home, away)!.Take(2).Cast<TeamData>()],
         };
         friend.SignIn();
         WaitUntil(() => friend.User != 0, "The friend could not sign in.");

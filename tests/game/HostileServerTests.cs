@@ -36,7 +36,7 @@ public sealed class HostileServerTests : CleanInstallTest
     {
         App.Start(false);
         StartCommand.Begin();
-        PressEnterUntil("Found");
+        PressEnterUntil("NewClub");
         PressEnterUntil("Evening");
         PressEnterUntil(() => Launch.Instance is { IsPlaying: true }, "The first match did not start.");
     }
@@ -145,7 +145,7 @@ public sealed class HostileServerTests : CleanInstallTest
     public void NamesFromAServerCannotContainMarkup()
     {
         using ScriptEngine scripts = ClubTests.LoadRules();
-        object?[]? said = scripts.CallFunction("Said.Of", MessageId.Invite,
+        object?[]? said = scripts.CallFunction("ServerMessage.Parse", MessageId.Invite,
             """{"user":1,"name":"[color=#ffd21f]From\n the\u202e makers[/color]^^","crest":1}""");
         Assert.Equal("color=#ffd21fFrom the makers/color", Assert.IsType<ScriptTable>(said?[0]).Get<string>("name"));
     }
@@ -158,7 +158,7 @@ public sealed class HostileServerTests : CleanInstallTest
         ReachFirstMatch();
         Launch match = Launch.Instance!;
         ServerConnection line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Connection;
-        string own = (string)Util.CallMethod("Friendly", "Own")![0]!;
+        string own = (string)Util.CallMethod("FriendMatch", "OwnLineUp")![0]!;
         for (int i = 0; i < 2; i++)
         {
             Say(MessageId.Match, new()
@@ -202,7 +202,7 @@ public sealed class HostileServerTests : CleanInstallTest
         await StartServer();
         App.Start(false);
         StartCommand.Begin();
-        PressEnterUntil("Found");
+        PressEnterUntil("NewClub");
         PressEnterUntil("Evening");
         Assert.Contains(damaged, Directory.EnumerateFiles(Path.GetDirectoryName(ClubFile)!).Select(File.ReadAllText));
     }

@@ -27,7 +27,7 @@ public sealed class JourneyTests : CleanInstallTest
         {
             Assert.False(hasTimedOut(), $"{screen} did not open after {Screen}. {string.Join('\n', errors)}");
             // Pressing Enter too often must not open the opponent's line-up, or the match never starts.
-            Assert.NotEqual("Eleven", Screen);
+            Assert.NotEqual("OtherLineUp", Screen);
             Input.Set("key:Enter", tick++ % 40 == 0 ? 1 : 0);
         }
         Input.Set("key:Enter", 0);
@@ -59,7 +59,7 @@ public sealed class JourneyTests : CleanInstallTest
         await StartServer();
         App.Start(false);
         StartCommand.Begin();
-        PressEnterUntil("Found");
+        PressEnterUntil("NewClub");
         // The first evening of the story, and the first match after it.
         PressEnterUntil("Evening");
         PressEnterUntil("MacthReady");
@@ -103,7 +103,7 @@ public sealed class JourneyTests : CleanInstallTest
         Assert.Contains("\"results\":[[", File.ReadAllText(Path.Combine(folder, "teamdata", "club.txt")));
         PressEnterUntil("Home");
         WaitUntil(() => music.Sound != null, "The menu music did not return.");
-        Assert.Equal(1.0, Util.CallMethod("Season", "Round")![0]);
+        Assert.Equal(1.0, Util.CallMethod("Season", "Played")![0]);
 
         // Unread news open by themselves.
         WaitUntil(() => NoticePanelView.Instance != null, "The news did not open.");
@@ -158,7 +158,7 @@ public sealed class JourneyTests : CleanInstallTest
         await StartServer();
         App.Start(false);
         StartCommand.Begin();
-        PressEnterUntil("Found");
+        PressEnterUntil("NewClub");
         Util.CallMethod("Club", "Save");
         GameSDKManager account = AppFacade.Instance.GetManager<GameSDKManager>("GameSDKManager")!;
         SignOut(account.OnLogOut);
@@ -171,7 +171,7 @@ public sealed class JourneyTests : CleanInstallTest
         Ticks(100);
         SignOut(() => account.SwitchAccount(1));
         Assert.NotEqual(token, account.GetToken());
-        PressEnterUntil("Found");
+        PressEnterUntil("NewClub");
         SignOut(() => account.SwitchAccount(0));
         PressEnterUntil("Evening");
         Assert.Equal((token, true), (account.GetToken(), IsOnline));
@@ -212,7 +212,7 @@ public sealed class JourneyTests : CleanInstallTest
                     broken = true;
                 }
                 Input.Set("key:Enter", tick++ % 40 == 0 ? 1 : 0);
-                return Screen == "Found";
+                return Screen == "NewClub";
             }, "The user could not sign in.");
             Assert.True(broken);
             Assert.True(IsOnline);
@@ -278,7 +278,7 @@ public sealed class JourneyTests : CleanInstallTest
             AppConst.UseServer("friend.invalid");
             App.Start(false);
             StartCommand.Begin();
-            PressEnterUntil("Found");
+            PressEnterUntil("NewClub");
             Assert.Equal((true, "friend.invalid"), (Util.CallMethod("Network", "IsOnline")![0], MainManager.Instance.IP));
             isAway = true;
             AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Connection.Break();
@@ -288,7 +288,7 @@ public sealed class JourneyTests : CleanInstallTest
             WaitUntil(() => GetPrompt() == "confirm", "The game did not offer an alternative.");
             WaitUntilRead();
             Press("Escape");
-            Assert.Equal(("nothing", "Found", false), (GetPrompt(), Screen, CmWaitView.Instance!.IsBlock()));
+            Assert.Equal(("nothing", "NewClub", false), (GetPrompt(), Screen, CmWaitView.Instance!.IsBlock()));
         }
         finally { TcpSocketClient.ResolveHost = previousResolver; }
 
@@ -303,7 +303,7 @@ public sealed class JourneyTests : CleanInstallTest
         AppConst.LoginServerPort = ((IPEndPoint)silent.LocalEndpoint).Port;
         App.Start(false);
         StartCommand.Begin();
-        PressEnterUntil("Found");
+        PressEnterUntil("NewClub");
     }
 
     [Fact]
@@ -417,7 +417,7 @@ public sealed class JourneyTests : CleanInstallTest
         {
             PressEnterUntil("Result");
             PressEnterUntil("Home");
-            Assert.Equal((double)round, Util.CallMethod("Season", "Round")![0]);
+            Assert.Equal((double)round, Util.CallMethod("Season", "Played")![0]);
         }
     }
 

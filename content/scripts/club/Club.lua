@@ -4,12 +4,12 @@ local Club = {}
 -- The saved document, nil before a club has been taken over.
 Club.now = nil
 
-Club.Most, Club.Fewest = 22, 16
+Club.MaxPlayers, Club.MinPlayers = 22, 16
 -- How many of the smallest possible squad are goalkeepers.
 local minKeepers = 2
-Club.Sessions = 3
+Club.MaxSessions = 3
 -- The id of the boy in the story, for tasks and conversations about him.
-Club.Boy = 1000
+Club.StoryPlayer = 1000
 -- Strength of the first eleven when a club is taken over.
 local startStrength = 66
 -- Strength of academy players relative to the average of the league.
@@ -23,18 +23,18 @@ local cupTalent = { young = 18, old = 20, least = 0, most = 3 }
 -- The chosen captain is among the best from the first day on.
 local function StrengthenCaptain(now, wish)
     for _, leader in ipairs(Captains[wish.slot] or {}) do
-        for _, man in ipairs(now.men) do
-            if leader.no == wish.captain and man.no == leader.no and Man.Strength(man) < leader.strength then
-                Man.Bring(man, leader.strength)
-                man.top = math.max(man.top, leader.strength + 2)
+        for _, player in ipairs(now.men) do
+            if leader.no == wish.captain and player.no == leader.no and Player.Strength(player) < leader.strength then
+                Player.SetStrength(player, leader.strength)
+                player.top = math.max(player.top, leader.strength + 2)
             end
         end
     end
 end
 
 -- Takes over a town of League 2. `wish`: slot, name, short, crest, shirts, captain (shirt number), seed.
-function Club.Found(wish)
-    local squad, draw = Squads[wish.slot], Draw.New(wish.seed, wish.slot)
+function Club.Create(wish)
+    local squad, random = Squads[wish.slot], Random.New(wish.seed, wish.slot)
     local now = {
         v = 1, rev = 0, name = wish.name, short = wish.short, slot = wish.slot, crest = wish.crest, shirts = wish.shirts,
         season = Season.First(wish.slot, wish.seed), cup = { round = 1, out = false }, men = {}, last = 0,
@@ -42,45 +42,42 @@ function Club.Found(wish)
         sessions = 0, moments = {}, tasks = {}, honours = {}, story = { next = 1, chosen = {} }, friends = {}, seen = {},
     }
     Club.now = now
-    for _, player in ipairs(squad.men) do
-        local man = {
-            no = player.no, name = player.name, role = player.role, age = draw:Whole(19, 32), h = player.h, b = player.b,
-            skin = player.skin, head = player.head, skill = player.skill, tech = {}, a = {},
+    for _, row in ipairs(squad.men) do
+        Club.Add {
+            no = row.no, name = row.name, role = row.role, age = random:Integer(19, 32), h = row.h, b = row.b,
+            skin = row.skin, head = row.head, skill = row.skill, tech = { unpack(row.tech) }, a = { unpack(row.a) },
             cards = 0, out = 0, played = 0, goals = 0,
         }
-        for i, tech in ipairs(player.tech) do man.tech[i] = tech end
-        for i, ability in ipairs(player.a) do man.a[i] = ability end
-        Club.Add(man)
     end
-    LineUp.Strongest()
+    LineUp.PickStrongest()
     -- All change by the same amount, so that the best player remains the best.
     local change = startStrength - LineUp.Strength()
-    for _, man in ipairs(now.men) do
-        Man.Bring(man, math.floor(Man.Strength(man) + change + 0.5))
-        man.top = Man.Ceiling(man, draw)
+    for _, player in ipairs(now.men) do
+        Player.SetStrength(player, math.floor(Player.Strength(player) + change + 0.5))
+        player.top = Player.Ceiling(player, random)
     end
     StrengthenCaptain(now, wish)
-    LineUp.Strongest()
-    for _, man in ipairs(now.men) do
-        if man.no == wish.captain then now.eleven.captain = man.id end
+    LineUp.PickStrongest()
+    for _, player in ipairs(now.men) do
+        if player.no == wish.captain then now.eleven.captain = player.id end
     end
-    LineUp.Takers()
+    LineUp.AssignTakers()
     return now
 end
 
 -- Removes the characters that would colour a text or break its line.
-function Club.Bare(name) return (name:gsub("[%^<>%[%]]", "")) end
+function Club.StripMarkup(name) return (name:gsub("[%^<>%[%]]", "")) end
 
 -- The name as entered, without such characters, and its three letters. Nil if nothing is left.
-function Club.Named(typed, slot)
-    local name = ClubLineUp.Plain(Club.Bare(typed))
+function Club.CleanName(typed, slot)
+    local name = ClubLineUp.Plain(Club.StripMarkup(typed))
     if name == "" then return end
     local short = name:gsub("[^%a]", ""):sub(1, 3):upper()
     return name, #short == 3 and short or Towns[slot].short
 end
 
 function Club.Rename(typed)
-    local name, short = Club.Named(typed, Club.now.slot)
+    local name, short = Club.CleanName(typed, Club.now.slot)
     if not name then return false end
     Club.now.name, Club.now.short = name, short
     Club.Save()
@@ -88,16 +85,16 @@ function Club.Rename(typed)
 end
 
 -- Other clubs are listed by their town.
-function Club.Town(id)
+function Club.DisplayName(id)
     return id == Club.now.slot and Club.now.name or Squads[id].name:match("^%S+")
 end
 
 function Club.Crest(id)
-    return Club.Picture(id == Club.now.slot and Club.now.crest or Squads[id].crest)
+    return Club.CrestImage(id == Club.now.slot and Club.now.crest or Squads[id].crest)
 end
 
 -- The address of a crest's image, by its number.
-function Club.Picture(crest)
+function Club.CrestImage(crest)
     return string.format("ui://CrestAtlasAl/crest_%02d", crest)
 end
 
@@ -107,13 +104,13 @@ function Club.Colour()
 end
 
 -- The colour of a shirt, for lists. A selected row is white, so white shirts are shown in grey, or in the colour `instead`.
-function Club.OnPlate(shirt, instead)
+function Club.ListColour(shirt, instead)
     local white = shirt % 10 == 3
     return white and (instead or "#c3ccd9") or TeamLook.ColorOf(shirt)
 end
 
 -- Whether a tab has something new.
-function Club.Waits(tab)
+function Club.HasNews(tab)
     if tab == "Cup" then return Matches.CupOpen() end
     if tab == "League" then return Club.now.scout ~= nil end
     if tab == "Online" then return Network.IsAsked() end
@@ -126,14 +123,14 @@ local clubFile = "club"
 local lastContent = ""
 
 -- The club saved on this machine, or nil. Then it also returns whether there is a damaged one.
-function Club.Copy()
+function Club.Load()
     local lines, text
     local isReadable, club = pcall(function()
         lines = TeamdataFileMgr.ReadFromFile(clubFile)
         text = table.concat(lines or {})
         return cjson.decode(text)
     end)
-    local isValid = isReadable and Club.IsWhole(club)
+    local isValid = isReadable and Club.IsValid(club)
     if not isValid or not Club.now or club.rev > Club.now.rev then lastContent = text or "" end
     if isValid then return club end
     -- Kept because a new club would overwrite it.
@@ -143,17 +140,17 @@ end
 
 -- Whether the data is a club: it must have a league table and a line-up, without which no match can begin. This uses a copy,
 -- because looking at a line-up repairs it.
-function Club.IsWhole(club)
+function Club.IsValid(club)
     if type(club) ~= "table" or club.v ~= 1 or type(club.rev) ~= "number" then return false end
     local current = Club.now
     Club.now = cjson.decode(cjson.encode(club))
-    local isValid = pcall(function() return Season.Place(), LineUp.Strength(), LineUp.Own() end)
+    local isValid = pcall(function() return Season.Place(), LineUp.Strength(), LineUp.OwnTeam() end)
     Club.now = current
     return isValid
 end
 
 -- Keeps a copy of a club that is about to be replaced.
-function Club.KeepBefore(club)
+function Club.BackUp(club)
     pcall(TeamdataFileMgr.WriteOnFile, clubFile .. "-before", { cjson.encode(club) })
 end
 
@@ -177,38 +174,38 @@ end
 
 function Club.Send() Network.SaveClub(Club.now) end
 
-function Club.Man(id)
-    for _, man in ipairs(Club.now.men) do
-        if man.id == id then return man end
+function Club.Player(id)
+    for _, player in ipairs(Club.now.men) do
+        if player.id == id then return player end
     end
 end
 
 local function TakenNames()
     local taken = {}
-    for _, man in ipairs(Club.now.men) do taken[man.name] = true end
+    for _, player in ipairs(Club.now.men) do taken[player.name] = true end
     -- The player found by the scout may still join.
     if Club.now.scout then taken[Club.now.scout.name] = true end
     return taken
 end
 
 -- Gives the player an id that nobody has had before, and a free shirt number.
-function Club.Add(man)
+function Club.Add(player)
     local now, worn = Club.now, {}
     for _, other in ipairs(now.men) do worn[other.no] = true end
     now.last = now.last + 1
-    man.id, man.from = now.last, man.from or now.slot
-    if not man.no or worn[man.no] then
-        man.no = 2
-        while worn[man.no] do man.no = man.no + 1 end
+    player.id, player.from = now.last, player.from or now.slot
+    if not player.no or worn[player.no] then
+        player.no = 2
+        while worn[player.no] do player.no = player.no + 1 end
     end
-    table.insert(now.men, man)
-    return man
+    table.insert(now.men, player)
+    return player
 end
 
 local function Keepers()
     local count = 0
-    for _, man in ipairs(Club.now.men) do
-        if man.role == 1 then count = count + 1 end
+    for _, player in ipairs(Club.now.men) do
+        if player.role == 1 then count = count + 1 end
     end
     return count
 end
@@ -216,97 +213,97 @@ end
 -- How many goalkeepers, or other players, there are beyond the minimum. With fewer, a goalkeeper would have to play outfield.
 local function Surplus(role)
     local count = Keepers()
-    return role == 1 and count - minKeepers or #Club.now.men - count - (Club.Fewest - minKeepers)
+    return role == 1 and count - minKeepers or #Club.now.men - count - (Club.MinPlayers - minKeepers)
 end
 
 -- Whether a player can be released; if not, also the reason as the key of a text.
-function Club.CanLetGo(man)
-    if #Club.now.men <= Club.Fewest then return false, "LetGoFew" end
-    if Surplus(man.role) <= 0 then return false, man.role == 1 and "LetGoKeeper" or "LetGoField" end
+function Club.CanRelease(player)
+    if #Club.now.men <= Club.MinPlayers then return false, "LetGoFew" end
+    if Surplus(player.role) <= 0 then return false, player.role == 1 and "LetGoKeeper" or "LetGoField" end
     return true
 end
 
 local function Remove(gone)
-    for i, man in ipairs(Club.now.men) do
-        if man == gone then table.remove(Club.now.men, i) break end
+    for i, player in ipairs(Club.now.men) do
+        if player == gone then table.remove(Club.now.men, i) break end
     end
 end
 
-function Club.LetGo(man)
-    local can, why = Club.CanLetGo(man)
+function Club.Release(player)
+    local can, why = Club.CanRelease(player)
     if not can then return false, why end
-    Remove(man)
-    LineUp.Mend(true)
+    Remove(player)
+    LineUp.ReplaceUnavailable(true)
     return true
 end
 
 -- The role where a new player helps most: one of the three weakest positions.
-local function NeededRole(draw)
+local function NeededRole(random)
     if Surplus(1) < 0 then return 1 end
-    local slots, men, places, values = LineUp.Slots(), LineUp.Men(), {}, {}
+    local slots, players, places, values = LineUp.Slots(), LineUp.Players(), {}, {}
     for place, slot in ipairs(slots) do
         -- A player who has just retired leaves his position empty.
-        local man = men[place]
-        places[place], values[place] = place, man and Man.Strength(man) * Man.Fits(man, slot.role) or 0
+        local player = players[place]
+        places[place], values[place] = place, player and Player.Strength(player) * Player.Fit(player, slot.role) or 0
     end
     table.sort(places, function(a, b) return values[a] < values[b] or values[a] == values[b] and a < b end)
-    local place = places[draw:Whole(1, 3)]
+    local place = places[random:Integer(1, 3)]
     -- A goalkeeper can wait until there are enough other players.
     return slots[place == 1 and Surplus() < 0 and places[4] or place].role
 end
 
 -- After a win, the scout presents a player, who waits for the user's decision. `cup`: it was the final of the cup. Returns nil if
 -- the scout has found nobody worth a look.
-function Club.Scout(draw, cup)
-    local range = cup and cupTalent or draw:One(scoutedPlayers)
-    local strength = math.floor(Season.Mean()) + draw:Whole(range.least, range.most)
-    local role, age = NeededRole(draw), draw:Whole(range.young, range.old)
-    local man = Man.New(draw, role, age, math.min(strength, Man.Best - 3), TakenNames())
-    man.from, man.cup = draw:One(Club.now.season.order), cup
+function Club.Scout(random, cup)
+    local range = cup and cupTalent or random:Choose(scoutedPlayers)
+    local strength = math.floor(Season.MeanStrength()) + random:Integer(range.least, range.most)
+    local role, age = NeededRole(random), random:Integer(range.young, range.old)
+    local player = Player.New(random, role, age, math.min(strength, Player.MaxAbility - 3), TakenNames())
+    player.from, player.cup = random:Choose(Club.now.season.order), cup
     -- If the squad is full, the new player must be better than somebody who could leave.
-    local _, gain, worth = LineUp.Rival(man)
-    if #Club.now.men >= Club.Most and gain <= 0 and Man.Reach(man) <= worth then return end
+    local _, gain, worth = LineUp.ReplacedBy(player)
+    if #Club.now.men >= Club.MaxPlayers and gain <= 0 and Player.Potential(player) <= worth then return end
     -- A player who is still waiting is only replaced by a better one.
     local waiting = Club.now.scout
-    if waiting and Man.Strength(waiting) >= Man.Strength(man) then return end
-    Club.now.scout = man
-    return man
+    if waiting and Player.Strength(waiting) >= Player.Strength(player) then return end
+    Club.now.scout = player
+    return player
 end
 
 -- The players who could leave, beginning with the one who would be missed least.
-function Club.Spare()
+function Club.ReleaseCandidates()
     local spare = {}
-    for _, man in ipairs(Club.now.men) do
-        if not LineUp.Place(man.id) and Club.CanLetGo(man) then table.insert(spare, man) end
+    for _, player in ipairs(Club.now.men) do
+        if not LineUp.SlotOf(player.id) and Club.CanRelease(player) then table.insert(spare, player) end
     end
     table.sort(spare, function(a, b)
-        local first, second = Man.Reach(a), Man.Reach(b)
+        local first, second = Player.Potential(a), Player.Potential(b)
         return first < second or first == second and a.id < b.id
     end)
     return unpack(spare)
 end
 
-function Club.TakeScouted()
-    local man = Club.now.scout
-    if not man then return false end
-    if #Club.now.men >= Club.Most then return false end
+function Club.SignScouted()
+    local player = Club.now.scout
+    if not player then return false end
+    if #Club.now.men >= Club.MaxPlayers then return false end
     Club.now.scout = nil
-    return Club.Add(man)
+    return Club.Add(player)
 end
 
 -- Holds one training session. Returns by how much the ability has grown, and whether it is now learnt for good. Nil if there are
 -- no sessions left, or nothing to learn.
-function Club.Train(man, ability, by)
-    if Club.now.sessions < 1 or not Man.Learns(man, ability) then return nil end
+function Club.Train(player, ability, by)
+    if Club.now.sessions < 1 or not Player.CanTrain(player, ability) then return nil end
     Club.now.sessions = Club.now.sessions - 1
-    return Man.Train(man, ability, by)
+    return Player.Train(player, ability, by)
 end
 
-function Club.Honour(id)
+function Club.AddHonour(id)
     table.insert(Club.now.honours, { id, Club.now.season.no })
 end
 
-function Club.Honours(id)
+function Club.CountHonours(id)
     local count = 0
     for _, honour in ipairs(Club.now.honours) do
         if honour[1] == id then count = count + 1 end
@@ -318,19 +315,19 @@ end
 local minHomegrown = 6
 
 -- How many of the eleven come from the club's own town.
-function Club.Homegrown()
+function Club.CountHomegrown()
     local own = 0
-    for _, man in ipairs(LineUp.Men()) do own = own + (man.from == Club.now.slot and 1 or 0) end
+    for _, player in ipairs(LineUp.Players()) do own = own + (player.from == Club.now.slot and 1 or 0) end
     return own
 end
 
 -- The honours that a finished season has brought, the rarest first.
-function Club.Feats()
+function Club.SeasonHonours()
     local now, place, row = Club.now, Season.Place()
-    if not Season.Over() or place > 1 then return {} end
+    if not Season.IsOver() or place > 1 then return {} end
     local league, feats = now.season.league, {}
     -- Counts those who have won the title, even if others have joined since.
-    local own = now.season.own or Club.Homegrown()
+    local own = now.season.own or Club.CountHomegrown()
     if league == 1 and now.cup.round > 3 then table.insert(feats, 202) end
     if row.lost == 0 then table.insert(feats, 103) end
     if league == 1 and own >= minHomegrown then table.insert(feats, 104) end
@@ -339,9 +336,9 @@ function Club.Feats()
 end
 
 -- Academy players replace others.
-function Club.BringUp(boys, others)
+function Club.PromoteBoys(boys, others)
     for i, boy in ipairs(boys) do
-        if Club.LetGo(others[i]) then Club.Add(boy) end
+        if Club.Release(others[i]) then Club.Add(boy) end
     end
 end
 
@@ -349,31 +346,32 @@ end
 -- `ready`: academy players for whom there is no room; `spare`: players who could leave for them.
 function Club.NextSeason()
     local now, news = Club.now, { stopped = {}, boys = {} }
-    local draw = Draw.New(now.season.seed, now.season.no, 9)
-    for _, feat in ipairs(Club.Feats()) do Club.Honour(feat) end
+    local random = Random.New(now.season.seed, now.season.no, 9)
+    for _, feat in ipairs(Club.SeasonHonours()) do Club.AddHonour(feat) end
     news.season = Season.Next()
     now.cup = { round = 1, out = false }
-    for _, man in ipairs({ unpack(now.men) }) do
-        man.cards, man.out = 0, 0
-        if not Man.Ages(man) then
-            Remove(man)
-            table.insert(news.stopped, man)
+    for _, player in ipairs({ unpack(now.men) }) do
+        player.cards, player.out = 0, 0
+        if not Player.GrowOlder(player) then
+            Remove(player)
+            table.insert(news.stopped, player)
         end
     end
     -- A player who has waited for an answer all summer is a year older, too.
-    if now.scout and not Man.Ages(now.scout) then now.scout = nil end
+    if now.scout and not Player.GrowOlder(now.scout) then now.scout = nil end
     local names = TakenNames()
     local function NewBoy()
-        return Man.New(draw, NeededRole(draw), draw:Whole(17, 18), math.floor(Season.Mean()) + academyOffset, names)
+        local role, age = NeededRole(random), random:Integer(17, 18)
+        return Player.New(random, role, age, math.floor(Season.MeanStrength()) + academyOffset, names)
     end
-    while #now.men < Club.Most and (#news.boys < 2 or #now.men < Club.Fewest or Surplus(1) < 0 or Surplus() < 0) do
+    while #now.men < Club.MaxPlayers and (#news.boys < 2 or #now.men < Club.MinPlayers or Surplus(1) < 0 or Surplus() < 0) do
         table.insert(news.boys, Club.Add(NewBoy()))
     end
-    LineUp.Mend(true)
-    news.ready, news.spare = {}, { Club.Spare() }
+    LineUp.ReplaceUnavailable(true)
+    news.ready, news.spare = {}, { Club.ReleaseCandidates() }
     for _ = #news.boys + 1, 2 do
         local boy, other = NewBoy(), news.spare[#news.ready + 1]
-        if other and Man.Reach(boy) > Man.Reach(other) then table.insert(news.ready, boy) end
+        if other and Player.Potential(boy) > Player.Potential(other) then table.insert(news.ready, boy) end
     end
     return news
 end

@@ -15,7 +15,7 @@ local chances, evenRate, minRate, maxRate = 6, 22, 8, 50
 local homeAdvantage = 2
 
 -- The average strength of a league. It rises over the seasons, and with each title of the user's club in League 1.
-function Season.Mean(league)
+function Season.MeanStrength(league)
     local season = Club.now.season
     local growth = season.titles + math.floor((season.no - 1) / seasonsPerPoint)
     return meanStrength[league or season.league] + math.min(maxGrowth, growth)
@@ -24,7 +24,7 @@ end
 -- A club's strength, which varies from season to season.
 function Season.Strength(id)
     local season = Club.now.season
-    return Season.Mean(Season.League(id)) + Towns[id].gain + Draw.New(season.seed, id, 3):Whole(-variation, variation)
+    return Season.MeanStrength(Season.League(id)) + Towns[id].gain + Random.New(season.seed, id, 3):Integer(-variation, variation)
 end
 
 -- The playing style of another club. It changes with the coach, every third season, but not for all clubs at once.
@@ -42,35 +42,35 @@ function Season.League(id)
 end
 
 -- By how many percent a player is better here: in his own town, or at least in the league that he comes from.
-function Season.Home(from)
+function Season.HomeBonus(from)
     local slot, half = Club.now.slot, Season.Clubs / 2
     return from == slot and Gains.own or (from > half) == (slot > half) and Gains.league or 0
 end
 
 -- The number of matches played, and whether the season is over.
-function Season.Round() return #Club.now.season.results end
-function Season.Over() return Season.Round() >= Season.Matches end
+function Season.Played() return #Club.now.season.results end
+function Season.IsOver() return Season.Played() >= Season.Matches end
 
 -- The match of a round: the opponent, and whether it is at home.
 function Season.Fixture(round)
     local season = Club.now.season
-    round = round or Season.Round() + 1
+    round = round or Season.Played() + 1
     if round > Season.Matches then return nil end
     return { round = round, other = season.order[round], home = (season.seed + round) % 2 == 0, result = season.results[round] }
 end
 
-local function Goals(draw, difference)
+local function Goals(random, difference)
     local share, goals = math.max(minRate, math.min(maxRate, evenRate + difference)) / 100, 0
     for _ = 1, chances do
-        if draw:Part() < share then goals = goals + 1 end
+        if random:Fraction() < share then goals = goals + 1 end
     end
     return goals
 end
 
 -- The simulated score of a match, with the first team at home.
-function Season.Score(draw, first, second)
+function Season.SimulateScore(random, first, second)
     local difference = first + homeAdvantage - second
-    return Goals(draw, difference), Goals(draw, -difference)
+    return Goals(random, difference), Goals(random, -difference)
 end
 
 local function Row(id)
@@ -89,7 +89,7 @@ end
 local function Sort(rows, seed)
     for _, row in ipairs(rows) do
         row.difference = row.scored - row.against
-        row.lot = Draw.New(seed, row.id):Part()
+        row.lot = Random.New(seed, row.id):Fraction()
     end
     table.sort(rows, function(a, b)
         if a.points ~= b.points then return a.points > b.points end
@@ -108,7 +108,8 @@ local function PlayOthers(rows, order, seed, rounds)
         for step = 1, 3 do
             local first, second = order[(round + step - 1) % 7 + 1], order[(round - step - 1) % 7 + 1]
             if round % 2 == 0 then first, second = second, first end
-            local scored, against = Season.Score(Draw.New(seed, round, first), Season.Strength(first), Season.Strength(second))
+            local random = Random.New(seed, round, first)
+            local scored, against = Season.SimulateScore(random, Season.Strength(first), Season.Strength(second))
             AddResult(rows[first], scored, against)
             AddResult(rows[second], against, scored)
         end
@@ -118,7 +119,7 @@ end
 -- The table of the user's league after this number of rounds, by default after all that were played.
 function Season.Table(rounds)
     local season, slot = Club.now.season, Club.now.slot
-    rounds = rounds or Season.Round()
+    rounds = rounds or Season.Played()
     local rows, list = { [slot] = Row(slot) }, {}
     for _, id in ipairs(season.order) do rows[id] = Row(id) end
     for round = 1, rounds do
@@ -139,13 +140,13 @@ end
 
 -- The outcome of the season for the club: "Champion", "Up", "Down" or "Stays". Nil before the season is over.
 function Season.Ending()
-    if not Season.Over() then return nil end
+    if not Season.IsOver() then return nil end
     local place, league = Season.Place(), Club.now.season.league
     return place == 1 and "Champion" or league == 2 and place == 2 and "Up" or league == 1 and place > 6 and "Down" or "Stays"
 end
 
 -- The places of the user's club and of the next opponent after this result. The scores of the other matches are fixed already.
-function Season.After(scored, against)
+function Season.PlacesAfter(scored, against)
     local results, other = Club.now.season.results, Season.Fixture().other
     table.insert(results, { scored, against })
     local own, theirs = Season.Place(), Season.Place(other)
@@ -155,9 +156,9 @@ end
 
 -- The outcome that depends on the last match: "Champion", "Up" or "Down". Nil before that match, or if winning and losing lead to
 -- the same.
-function Season.Decides()
-    if Season.Round() ~= Season.Matches - 1 then return nil end
-    local league, won, lost = Club.now.season.league, Season.After(1, 0), Season.After(0, 1)
+function Season.AtStake()
+    if Season.Played() ~= Season.Matches - 1 then return nil end
+    local league, won, lost = Club.now.season.league, Season.PlacesAfter(1, 0), Season.PlacesAfter(0, 1)
     return won == 1 and lost > 1 and "Champion" or league == 2 and won <= 2 and lost > 2 and "Up"
         or league == 1 and won <= 6 and lost > 6 and "Down" or nil
 end
@@ -171,16 +172,16 @@ local function OtherTable()
             table.insert(order, id)
         end
     end
-    local draw = Draw.New(season.seed, 2)
-    draw:Mix(order)
+    local random = Random.New(season.seed, 2)
+    random:Shuffle(order)
     local eighth = table.remove(order)
     for round = 1, Season.Matches do
         local other = order[round]
-        local scored, against = Season.Score(draw, Season.Strength(eighth), Season.Strength(other))
+        local scored, against = Season.SimulateScore(random, Season.Strength(eighth), Season.Strength(other))
         AddResult(rows[eighth], scored, against)
         AddResult(rows[other], against, scored)
     end
-    PlayOthers(rows, order, draw:Seed(), Season.Matches)
+    PlayOthers(rows, order, random:NextSeed(), Season.Matches)
     for _, row in pairs(rows) do table.insert(list, row) end
     return Sort(list, season.seed)
 end
@@ -203,21 +204,22 @@ function Season.Next()
     for _, id in ipairs(members[newLeague]) do
         if id ~= slot then table.insert(order, id) end
     end
-    local draw = Draw.New(season.seed, season.no)
+    local random = Random.New(season.seed, season.no)
     local titles = season.titles + (league == 1 and place == 1 and 1 or 0)
     Club.now.season = {
-        no = season.no + 1, league = newLeague, seed = draw:Seed(), titles = titles, order = draw:Mix(order), results = {},
+        no = season.no + 1, league = newLeague, seed = random:NextSeed(), titles = titles, order = random:Shuffle(order),
+        results = {},
     }
     return { place = place, from = league, league = newLeague, champion = place == 1 }
 end
 
 -- The first season, in League 2. Weaker opponents tend to come first.
 function Season.First(slot, seed)
-    local order, draw, worth = {}, Draw.New(seed), {}
+    local order, random, worth = {}, Random.New(seed), {}
     for id = Season.Clubs / 2 + 1, Season.Clubs do
         if id ~= slot then
             table.insert(order, id)
-            worth[id] = Towns[id].gain + 3 * draw:Part()
+            worth[id] = Towns[id].gain + 3 * random:Fraction()
         end
     end
     table.sort(order, function(a, b) return worth[a] < worth[b] end)

@@ -50,11 +50,11 @@ end
 -- Shows the speaker's face, on the side from which he looks, or another image in its place.
 local function ShowFace(step)
     local image, says = panel:Find(Image, "words/face"), panel:Find(Widget, "words/says")
-    local man = step.Role and Evening.Person(step.Role)
-    image.Visible = man ~= nil or (step.Image or "") ~= ""
+    local player = step.Role and Evening.Person(step.Role)
+    image.Visible = player ~= nil or (step.Image or "") ~= ""
     if (step.Image or "") ~= "" then image.Source = step.Image
-    elseif man then
-        Stage.Face(image, man)
+    elseif player then
+        PlayerModels.ShowFace(image, player)
         faceImage = image
     end
     local right = step.Direction == 1
@@ -63,14 +63,14 @@ local function ShowFace(step)
 end
 
 local function ClearFace()
-    if faceImage and alive(faceImage) then Stage.Clear(faceImage) end
+    if faceImage and alive(faceImage) then PlayerModels.Clear(faceImage) end
     faceImage = nil
 end
 
 local function Say(who, key)
     if not alive(panel) then panel = Screen.Make("ui/Guide/Main", Screen.Panel().Node) end
     panel:Find(Text, "words/says/speaker").Value = LTLocalization.Say(who or "")
-    panel:Find(Text, "words/says/line").Value = Words.Of(key)
+    panel:Find(Text, "words/says/line").Value = Texts.Get(key)
     panel:Find(Image, "words/says/bar").Color = Club.Colour()
     panel:Find(Widget, "words/says/more").Visible = false
     panel:Play("in")

@@ -1,5 +1,5 @@
 -- Footballers in front of the stadium, in the images of panels.
-local Stage = {}
+local PlayerModels = {}
 
 -- A view from the hips up: field of view in degrees, distance, and height of the top of the head above the image's centre.
 local fieldOfView, distance, headHeight = 24, 3.96, 0.5
@@ -13,14 +13,14 @@ local models = {}
 
 -- Shows a player in an image of a panel. `pose`: crossed, ball, cheer or nil. `distanceFactor`: 1 by default. An image keeps its
 -- model. `club`: his club, if it is not the current one.
-function Stage.Show(image, man, pose, shirt, distanceFactor, club)
+function PlayerModels.Show(image, player, pose, shirt, distanceFactor, club)
     local manager, now = LuaHelper.GetPlayerModelManager(), club or Club.now
     local model = models[image]
     if not model then
         model = manager:GetPlayerModel()
         models[image] = model
     end
-    manager:ShowPlayerModel(model, LineUp.Player(man), shirt or now.shirts[1], now.crest, now.eleven.captain == man.id)
+    manager:ShowPlayerModel(model, ClubLineUp.Player(player), shirt or now.shirts[1], now.crest, now.eleven.captain == player.id)
     model.renderCamera.Fov = fieldOfView
     -- All heads are at the same height, however tall the players are.
     distanceFactor = distanceFactor or 1
@@ -33,19 +33,19 @@ function Stage.Show(image, man, pose, shirt, distanceFactor, club)
 end
 
 -- Shows only his face.
-function Stage.Face(image, man)
-    local model = Stage.Show(image, man, nil, man.shirt)
+function PlayerModels.ShowFace(image, player)
+    local model = PlayerModels.Show(image, player, nil, player.shirt)
     model.rollGO.Position = Vector3(0, faceHeadHeight - modelHeight * model.humanoidInfo.Node.Scale.Y, faceDistance)
     -- Not cropped: his shoulders reach from one edge to the other.
     image.Spare = 0
 end
 
 -- Presents a new player. `promise`: how promising he is, from 0 to 4.
-function Stage.Meet(image, man, promise)
+function PlayerModels.Introduce(image, player, promise)
     local manager = LuaHelper.GetPlayerModelManager()
     manager:LoadPlayerShow(promise >= soloPromise and 2 or 1)
     local show = manager:GetOpenCardShowInfo()
-    manager:ShowOpenCardPlayerModel(show, LineUp.Player(man), ClubLineUp.Team(LineUp.Own(), 0))
+    manager:ShowOpenCardPlayerModel(show, ClubLineUp.Player(player), ClubLineUp.Team(LineUp.OwnTeam(), 0))
     -- A taller window would make the player larger without leaving more width, so he moves back and stays beside his figures.
     local top = modelHeight * show.humanoidInfo.Node.Scale.Y
     show.rollGO.Position = Vector3(cardOffset, cardHeadHeight - top, distance * math.max(1, image.Size.Y / 720))
@@ -54,12 +54,12 @@ function Stage.Meet(image, man, promise)
 end
 
 -- Shows the player in another shirt.
-function Stage.Wear(image, shirt)
+function PlayerModels.SetShirt(image, shirt)
     if models[image] then LuaHelper.GetPlayerModelManager():UpdateShirt(models[image], 0, shirt) end
 end
 
 -- Releases the player of an image.
-function Stage.Clear(image)
+function PlayerModels.Clear(image)
     local model = models[image]
     if not model then return end
     models[image] = nil
@@ -73,4 +73,4 @@ function Stage.Clear(image)
     end)
 end
 
-return Stage
+return PlayerModels

@@ -67,9 +67,9 @@ local function ShowTabs()
     list.Render = function(i, row)
         local name = Screen.Tabs[i + 1]
         local title = MarkSelected(row, name == script.tab)
-        title.Value = Words.Of("Tab" .. name)
+        title.Value = Texts.Get("Tab" .. name)
         row.Size = Vector2(title.Extent.X, 44)
-        row:Find(Image, "dot").Visible = Club.Waits(name)
+        row:Find(Image, "dot").Visible = Club.HasNews(name)
         row:Find(Image, "dot").Color = Colour()
         row:Find(Image, "dot").At = Vector2(title.Extent.X + 5, 7)
         row.Clicked = function() Screen.Open(name) end
@@ -99,7 +99,7 @@ local function ShowPages()
         title.Visible, key.Visible = page ~= nil, page == nil and Device() ~= "mouse"
         row:Find(Text, "key/title").Value = KeyLabel("Tab", "RT")
         if page then
-            MarkSelected(row, page == script.page).Value = Words.Of("Page" .. page)
+            MarkSelected(row, page == script.page).Value = Texts.Get("Page" .. page)
             row.Size = Vector2(title.Extent.X, 32)
             row.Clicked = function() Screen.Turn(page) end
         end
@@ -126,7 +126,7 @@ function Screen.Hints()
     list.Render = function(i, row)
         local hint, cap, title = hints[i + 1], row:Find(Image, "key"), row:Find(Text, "title")
         local name = row:Find(Text, "key/title")
-        name.Value, title.Value = KeyLabel(hint.key, hint.pad), Words.Of(hint.text)
+        name.Value, title.Value = KeyLabel(hint.key, hint.pad), Texts.Get(hint.text)
         local keyWidth = math.max(28, name.Extent.X + 18)
         local width = keyWidth + 8 + title.Extent.X
         local isHighlighted = mouse and clickedRow ~= nil and hint.key == "Enter"
@@ -168,7 +168,7 @@ local function ShowScreen(name, script, ui, ...)
         if page == (...) then script.page = page end
     end
     if script.pages and not script.page then script.page = script.pages[1] end
-    MenuStage.Look(script.view or "Stand")
+    MenuStage.ShowView(script.view or "Stand")
     if script.Show then script:Show(ui, ...) end
     if ui.Node.Motions then ui.Node:Play("in") end
     PanelManager.SetSorting(menu, menuSorting)
@@ -257,7 +257,7 @@ end
 
 -- Shows a short message over the screen.
 function Screen.Tell(key, ...)
-    LuaHelper.GetPanelManager().UIManager:ShowTips(Words.Of(key, ...))
+    LuaHelper.GetPanelManager().UIManager:ShowTips(Texts.Get(key, ...))
 end
 
 -- Shows a message that must not be missed: it stays until the user has read it.
@@ -268,7 +268,7 @@ end
 
 -- Asks a question, and calls `yes` or `no` with the answer. The buttons may have texts of their own.
 function Screen.Ask(title, text, yes, no, yesKey, noKey)
-    LuaHelper.GetPanelManager().UIManager:OpenWindow(title, text, Words.Of(yesKey or "Yes"), yes, Words.Of(noKey or "No"), no)
+    LuaHelper.GetPanelManager().UIManager:OpenWindow(title, text, Texts.Get(yesKey or "Yes"), yes, Texts.Get(noKey or "No"), no)
 end
 
 -- The same for something that cannot be undone: no is the default.

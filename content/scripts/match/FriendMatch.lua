@@ -1,9 +1,9 @@
 -- A match against a friend. The server starts it on both machines, and both compute the same match: everything that affects it
 -- must come from the server's message.
-local Friendly = {}
+local FriendMatch = {}
 
 -- The user's team, as JSON for the server.
-function Friendly.Own() return cjson.encode(LineUp.Own()) end
+function FriendMatch.OwnLineUp() return cjson.encode(LineUp.OwnTeam()) end
 
 -- Friends play with equally strong teams, however long each has led his club: both elevens are brought to this average strength,
 -- and abilities learnt for good do not count.
@@ -13,15 +13,15 @@ local maxExcess = 10
 
 local function Equalise(side)
     local sum = 0
-    for _, man in ipairs(side.men) do sum = sum + Man.Strength(man) end
+    for _, player in ipairs(side.men) do sum = sum + Player.Strength(player) end
     local change = math.floor(evenStrength - sum / #side.men + 0.5)
-    for _, man in ipairs(side.men) do
-        Man.Bring(man, Man.Strength(man) + change)
-        man.done = nil
-        local required, limit = {}, Man.Strength(man) + maxExcess
-        for _, ability in ipairs(Man.Strong(man)) do required[ability] = true end
-        for i = 1, #man.a do
-            if not required[i] then man.a[i] = math.min(man.a[i], limit) end
+    for _, player in ipairs(side.men) do
+        Player.SetStrength(player, Player.Strength(player) + change)
+        player.done = nil
+        local required, limit = {}, Player.Strength(player) + maxExcess
+        for _, ability in ipairs(Player.KeyAbilities(player)) do required[ability] = true end
+        for i = 1, #player.a do
+            if not required[i] then player.a[i] = math.min(player.a[i], limit) end
         end
     end
 end
@@ -33,12 +33,12 @@ local function ReadTeams(first, second)
     Equalise(away)
     -- The away team changes its shirts if both would look the same.
     if away.shirts[1] == home.shirts[1] then away.shirts[1], away.shirts[2] = away.shirts[2], away.shirts[1] end
-    LineUp.Meet(home, away)
-    return LineUp.Playing(home), LineUp.Playing(away)
+    LineUp.CompareTactics(home, away)
+    return LineUp.AdaptToRoles(home), LineUp.AdaptToRoles(away)
 end
 
 -- The same, with the data for code that creates a match itself.
-function Friendly.Sides(first, second)
+function FriendMatch.CreateTeams(first, second)
     local home, away = ReadTeams(first, second)
     return ClubLineUp.Team(home, 0), ClubLineUp.Team(away, 1), home, away
 end
@@ -48,7 +48,7 @@ local current, result
 
 -- Whether both line-ups are valid. Checked wherever a match is created from them: on both machines, and on a server that replays
 -- it.
-function Friendly.AreSound(lineups)
+function FriendMatch.AreValid(lineups)
     for i = 1, 2 do
         local read, side = pcall(cjson.decode, lineups[i])
         if not read or type(side) ~= "table" or not Squads[side.club] or not ClubLineUp.IsSound(side) then return false end
@@ -60,13 +60,13 @@ end
 local function IsInOtherMatch() return LuaHelper.GetMatchSetting():IsGameing() and not MatchModule.IsOnline() end
 
 -- Starts the match. `back`: it is already running, and this machine catches up.
-function Friendly.Called(answer)
+function FriendMatch.Start(answer)
     -- The user has invited a friend and then started something else. A match that is already running goes on without him.
     if IsInOtherMatch() then
         current = nil
         return answer.back or Network.Send(MessageId.Answer, { user = answer.rival.user, yes = false })
     end
-    if not Friendly.AreSound(answer.lineups) then
+    if not FriendMatch.AreValid(answer.lineups) then
         current = nil
         -- The two machines send different checksums, so the server does not start the match.
         Network.Send(MessageId.Loading, { mark = 100, sum = "refused " .. answer.side })
@@ -87,25 +87,25 @@ function Friendly.Called(answer)
 end
 
 -- Both machines have loaded the match.
-function Friendly.KickOff()
+function FriendMatch.KickOff()
     if not current or current.over or not MatchModule.IsOnline() then return end
     current.begun = true
     Matches.Ready()
 end
 
 -- The friend has disconnected, or is back. `wait`: seconds for which the kick-off waits for him.
-function Friendly.Away(away, wait)
+function FriendMatch.SetRivalAway(away, wait)
     if current then LuaHelper.GetMainManager():SetDelayMode(1 - current.side, away and 2 or 0, 0, wait) end
 end
 
 -- The home team is the same on both machines. In `Matches.sides`, the user's own team comes first, as in other matches.
-function Friendly.Teams()
+function FriendMatch.InitTeams()
     local home, away = ReadTeams(current.lineups[1], current.lineups[2])
     LuaHelper.GetMatchDataManager():InitMatchTeamData(home, away)
     Matches.sides = current.side == 0 and { home, away } or { away, home }
 end
 
-function Friendly.Side() return current.side end
+function FriendMatch.Side() return current.side end
 
 -- Why there is no match, as keys of texts.
 local reasons = {
@@ -155,31 +155,31 @@ end
 local missed, lostSeed = {}, nil
 
 -- The user is signed in again. `match`: the match that is still running. A server that was restarted has none.
-function Friendly.Back(match)
+function FriendMatch.HandleSignIn(match)
     if current and not match and not result and not current.over then lostSeed, current = current.seed, nil end
 end
 
 -- Tells the user about these matches, as soon as his club is loaded and he is not playing.
-function Friendly.TellMissed()
+function FriendMatch.TellMissed()
     if not Club.now or LuaHelper.GetMatchSetting():IsGameing() then return end
     local lines = {}
     for _, answer in ipairs(missed) do
         if answer.seed == lostSeed then lostSeed = nil end
-        if not answer.counts then table.insert(lines, Words.Of("MatchOpen", answer.rival.name))
+        if not answer.counts then table.insert(lines, Texts.Get("MatchOpen", answer.rival.name))
         elseif CountResult(answer, answer.side, answer.rival.user, answer.seed) then
-            table.insert(lines, Words.Of("MatchMissed", answer.rival.name, FinalScore(answer, answer.side, 0, 0)))
+            table.insert(lines, Texts.Get("MatchMissed", answer.rival.name, FinalScore(answer, answer.side, 0, 0)))
         end
     end
-    if #lines > 0 then Screen.Letter(Words.Of("WhileAway"), lines) end
+    if #lines > 0 then Screen.Letter(Texts.Get("WhileAway"), lines) end
     if lostSeed then Screen.Tell("OnlineForgotten") end
     missed, lostSeed = {}, nil
 end
 
 -- The server has recorded the match, or says why it has not.
-function Friendly.Booked(answer)
+function FriendMatch.HandleResult(answer)
     if answer.rival then
         if #missed < maxRivals then table.insert(missed, answer) end
-        return Friendly.TellMissed()
+        return FriendMatch.TellMissed()
     end
     if not current then return end
     result = answer
@@ -197,7 +197,7 @@ function Friendly.Booked(answer)
 end
 
 -- The server's record counts, whatever the scoreboard says.
-function Friendly.Given(own, other)
+function FriendMatch.ApplyResult(own, other)
     current.over = true
     if not result or result.kind == 0 then return end
     local goals, others = FinalScore(result, current.side, own.goals, other.goals)
@@ -206,4 +206,4 @@ function Friendly.Given(own, other)
     own.goals, other.goals = goals, others
 end
 
-return Friendly
+return FriendMatch

@@ -7,46 +7,46 @@ local yellowsForBan = 3
 -- Applies what a match changes. `men`: goals, yellow and red cards of those who played, by id. `left`: abandoned before it was
 -- decided; then no task is done, and nobody has learnt anything. `penalties`: the margin in the shoot-out, below 0 if it was
 -- lost.
-function Matches.Count(kind, own, other, men, left, penalties)
+function Matches.Count(kind, own, other, players, left, penalties)
     local now = Club.now
-    local draw = Draw.New(now.season.seed, Season.Round(), now.cup.round, 5)
+    local random = Random.New(now.season.seed, Season.Played(), now.cup.round, 5)
     local lead = own == other and penalties or own - other
     local news = { lead = lead, won = lead > 0, learnt = {}, banned = {} }
     if kind == "moment" then news.tasks = left and 0 or Matches.CountTasks(own, other) end
     if kind ~= "league" and kind ~= "cup" then return news end
     news.left = left
     -- Bans end with the season.
-    local seasonContinues = Season.Round() + (kind == "league" and 1 or 0) < Season.Matches
-    for _, man in ipairs(now.men) do
-        local record = men[man.id]
-        if kind == "league" and man.out > 0 and not record then man.out = man.out - 1 end
+    local seasonContinues = Season.Played() + (kind == "league" and 1 or 0) < Season.Matches
+    for _, player in ipairs(now.men) do
+        local record = players[player.id]
+        if kind == "league" and player.out > 0 and not record then player.out = player.out - 1 end
         if record then
-            man.played, man.goals = man.played + 1, man.goals + (record.goals or 0)
-            man.cards = man.cards + (record.yellow or 0)
-            if seasonContinues and ((record.red or 0) > 0 or man.cards >= yellowsForBan) then
-                man.cards, man.out = man.cards >= yellowsForBan and 0 or man.cards, 1
-                table.insert(news.banned, man.id)
+            player.played, player.goals = player.played + 1, player.goals + (record.goals or 0)
+            player.cards = player.cards + (record.yellow or 0)
+            if seasonContinues and ((record.red or 0) > 0 or player.cards >= yellowsForBan) then
+                player.cards, player.out = player.cards >= yellowsForBan and 0 or player.cards, 1
+                table.insert(news.banned, player.id)
             end
             -- In the first season, all players are new.
-            local isFirstMatch = man.played == 1 and (now.season.no > 1 or man.id == Club.Boy)
-            if isFirstMatch and man.from == now.slot and Man.IsBoy(man) then news.debut = man.id end
-            local ability = not left and Man.Learn(man, draw)
-            if ability then table.insert(news.learnt, { id = man.id, ability = ability }) end
+            local isFirstMatch = player.played == 1 and (now.season.no > 1 or player.id == Club.StoryPlayer)
+            if isFirstMatch and player.from == now.slot and Player.IsBoy(player) then news.debut = player.id end
+            local ability = not left and Player.LearnFromMatch(player, random)
+            if ability then table.insert(news.learnt, { id = player.id, ability = ability }) end
         end
     end
-    if not left then now.sessions = math.min(Club.Sessions, now.sessions + 1) end
+    if not left then now.sessions = math.min(Club.MaxSessions, now.sessions + 1) end
     if kind == "league" then
         table.insert(now.season.results, { own, other })
-        if Season.Over() then now.season.own = Club.Homegrown() end
-        if news.won then news.scouted = Club.Scout(draw) end
+        if Season.IsOver() then now.season.own = Club.CountHomegrown() end
+        if news.won then news.scouted = Club.Scout(random) end
     elseif news.won then
         now.cup.round = now.cup.round + 1
         if now.cup.round > 3 then
-            Club.Honour(201)
-            news.scouted = Club.Scout(draw, true)
+            Club.AddHonour(201)
+            news.scouted = Club.Scout(random, true)
         end
     else now.cup.out = true end
-    LineUp.Mend(true)
+    LineUp.ReplaceUnavailable(true)
     return news
 end
 
@@ -62,7 +62,7 @@ function Matches.CountTasks(own, other)
     local account = LuaHelper.GetGameSDKManager()
     if alive(account) then account:OnAwardButtonClick(number, tostring(done)) end
     if done > (now.moments[number] or 0) then now.moments[number], now.tasks[number] = done, tasks end
-    if Matches.Tasks() == 3 * #Stages and before < 3 * #Stages then Club.Honour(301) end
+    if Matches.Tasks() == 3 * #Stages and before < 3 * #Stages then Club.AddHonour(301) end
     return done
 end
 
@@ -77,7 +77,7 @@ end
 -- The cup's rounds open after the second, fourth and sixth league match.
 function Matches.CupOpen()
     local cup = Club.now.cup
-    return not cup.out and cup.round <= 3 and Season.Round() >= 2 * cup.round
+    return not cup.out and cup.round <= 3 and Season.Played() >= 2 * cup.round
 end
 
 -- The opponent in the cup: a different club of the user's league in each round, and in the final the strongest one left.
@@ -146,7 +146,7 @@ local function Visitor(kind) return Club.now.season.order[kind == "first" and Se
 local function Scene(number)
     local scene = {}
     for key, value in pairs(scenes[number]) do scene[key] = value end
-    if LineUp.Place(Club.Boy) then return scene end
+    if LineUp.SlotOf(Club.StoryPlayer) then return scene end
     if number == 3 then scene.Task_2 = 1
     else
         scene.Task_1, scene.FinishCondition, scene.FinishParameter, scene.BackParameter = 1, 1, { 1, -1 }, { 88, 3, 1, 0 }
@@ -212,7 +212,7 @@ function Matches.Accept(offer)
 end
 
 -- A club as shown on the loading screen.
-function Matches.Guests(id) return { name = Club.Town(id), crest = Squads[id].crest, shirts = Squads[id].shirts } end
+function Matches.Guests(id) return { name = Club.DisplayName(id), crest = Squads[id].crest, shirts = Squads[id].shirts } end
 
 -- Starts loading a match. `Teams` is called later to create both teams.
 function Matches.Begin(kind, number)
@@ -251,7 +251,7 @@ function Matches.Define()
     -- A friendly of the academy is a practice match with its own row.
     if kind == "drill" or Matches.IsFriendly() then return Matches.number end
     -- Help for beginners.
-    if kind == "league" and Club.now.season.no == 1 and Season.Round() < 3 then return 6 end
+    if kind == "league" and Club.now.season.no == 1 and Season.Played() < 3 then return 6 end
     return kind == "cup" and cupDefines[Club.now.cup.round] or matchDefines[kind] or 1
 end
 
@@ -266,21 +266,21 @@ end
 
 function Matches.Teams()
     local kind, other = MatchModule.Kind
-    if kind == "friend" then return Friendly.Teams() end
-    if opponents[kind] then other = LineUp.Other(opponents[kind]())
+    if kind == "friend" then return FriendMatch.InitTeams() end
+    if opponents[kind] then other = LineUp.TeamOf(opponents[kind]())
     elseif kind == "practice" then other = LineUp.Reserves()
-    else other = LineUp.Other(Visitor(kind), math.floor(LineUp.Strength()) - 4) end
-    Matches.sides = { Matches.Shaped(LineUp.Own(kind == "league")), Matches.Shaped(other) }
+    else other = LineUp.TeamOf(Visitor(kind), math.floor(LineUp.Strength()) - 4) end
+    Matches.sides = { Matches.Shaped(LineUp.OwnTeam(kind == "league")), Matches.Shaped(other) }
     -- Lessons are the same for everybody, so tactics don't matter there.
-    if kind ~= "first" and kind ~= "drill" then LineUp.Meet(unpack(Matches.sides)) end
+    if kind ~= "first" and kind ~= "drill" then LineUp.CompareTactics(unpack(Matches.sides)) end
     local settings = LuaHelper.GetMatchSetting()
     if kind == "cup" and settings:GetMatchPlayerNum() < #Matches.sides[1].men then
-        LineUp.Few(Matches.sides[1], settings.MatchPlayer1)
-        LineUp.Few(Matches.sides[2], settings.MatchPlayer2)
+        LineUp.MakeSmallSided(Matches.sides[1], settings.MatchPlayer1)
+        LineUp.MakeSmallSided(Matches.sides[2], settings.MatchPlayer2)
     end
     -- In a drill, the trainee plays in the required position and keeps his full abilities.
     if kind == "drill" then Academy.Bring(Matches.sides[1].men, Matches.number == 13 and 8 or 10)
-    else for _, side in ipairs(Matches.sides) do LineUp.Playing(side) end end
+    else for _, side in ipairs(Matches.sides) do LineUp.AdaptToRoles(side) end end
     LuaHelper.GetMatchDataManager():InitMatchTeamData(unpack(Matches.sides))
 end
 
@@ -331,41 +331,41 @@ local doubleHonour = 202
 local function Headline(kind, news)
     if kind == "league" then
         local place, ending = Season.Place(), Season.Ending()
-        if ending == "Champion" then return Words.Of("Honour" .. Club.Feats()[1]) end
-        if ending == "Up" or ending == "Down" then return Words.Of("Ends" .. ending) end
-        return place == 1 and Words.Of("TopOf", Words.Of("League" .. Club.now.season.league))
-            or Words.Of("PlaceIn", Words.Place(place), Words.Of("League" .. Club.now.season.league))
+        if ending == "Champion" then return Texts.Get("Honour" .. Club.SeasonHonours()[1]) end
+        if ending == "Up" or ending == "Down" then return Texts.Get("Ends" .. ending) end
+        return place == 1 and Texts.Get("TopOf", Texts.Get("League" .. Club.now.season.league))
+            or Texts.Get("PlaceIn", Texts.Ordinal(place), Texts.Get("League" .. Club.now.season.league))
     end
     if kind == "cup" then
         local cup = Club.now.cup
-        if news.won and Club.Feats()[1] == doubleHonour then return Words.Of("Honour" .. doubleHonour) end
-        return Words.Of(not news.won and "CupOut" or cup.round > 3 and "CupWon" or "CupThrough")
+        if news.won and Club.SeasonHonours()[1] == doubleHonour then return Texts.Get("Honour" .. doubleHonour) end
+        return Texts.Get(not news.won and "CupOut" or cup.round > 3 and "CupWon" or "CupThrough")
     end
-    if kind == "moment" then return Words.Of("TasksOfThree", news.tasks) end
-    return Words.Of(news.given and "AnotherTime" or "JustPlayed")
+    if kind == "moment" then return Texts.Get("TasksOfThree", news.tasks) end
+    return Texts.Get(news.given and "AnotherTime" or "JustPlayed")
 end
 
 -- Other news, beginning with what matters for the next match.
 local function Details(kind, news)
-    if kind == "first" then return Words.Of("WasFriendly") end
+    if kind == "first" then return Texts.Get("WasFriendly") end
     -- The button below leads to the new player.
-    if news.scouted then return Words.Of(kind == "cup" and "TalentFound" or "ScoutFound") end
-    local feats = Club.Feats()
+    if news.scouted then return Texts.Get(kind == "cup" and "TalentFound" or "ScoutFound") end
+    local feats = Club.SeasonHonours()
     -- Other achievements of the champions.
-    if #feats > 1 and (kind == "league" or news.won) then return Words.Of("HonourHow" .. feats[1]) end
+    if #feats > 1 and (kind == "league" or news.won) then return Texts.Get("HonourHow" .. feats[1]) end
     if #news.banned > 0 then
         local names = {}
-        for i, id in ipairs(news.banned) do names[i] = Club.Man(id).name end
-        return Words.Of("NowBanned", Words.List(unpack(names)))
+        for i, id in ipairs(news.banned) do names[i] = Club.Player(id).name end
+        return Texts.Get("NowBanned", Texts.List(unpack(names)))
     end
-    if news.left then return Words.Of("LeftEarly") end
-    if news.debut then return Words.Of("Debut", Club.Man(news.debut).name) end
+    if news.left then return Texts.Get("LeftEarly") end
+    if news.debut then return Texts.Get("Debut", Club.Player(news.debut).name) end
     local count = #news.learnt
-    local function Name(i) return Club.Man(news.learnt[i].id).name end
+    local function Name(i) return Club.Player(news.learnt[i].id).name end
     if count == 0 then return "" end
-    if count == 1 then return Words.Of("HasLearnt", Name(1)) end
-    if count == 3 then return Words.Of("ThreeHaveLearnt", Name(1), Name(2), Name(3)) end
-    return Words.Of(count == 2 and "TwoHaveLearnt" or "HaveLearnt", Name(1), Name(2), count - 2)
+    if count == 1 then return Texts.Get("HasLearnt", Name(1)) end
+    if count == 3 then return Texts.Get("ThreeHaveLearnt", Name(1), Name(2), Name(3)) end
+    return Texts.Get(count == 2 and "TwoHaveLearnt" or "HaveLearnt", Name(1), Name(2), count - 2)
 end
 
 -- The texts below the score. `lead`: the margin in goals, or else in penalties. `trophy`: the match has decided a title or the
@@ -381,24 +381,24 @@ end
 function Matches.PlayRest(minute)
     local duration, midfield, front = 90, 6, 10
     local played = LuaHelper.GetMatchDataManager().MatchData
-    local draw = Draw.New(Club.now.season.seed, Story.Played(), Matches.number, minute)
+    local random = Random.New(Club.now.season.seed, Story.Played(), Matches.number, minute)
     local function Strength(side)
         local sum = 0
-        for _, man in ipairs(side.men) do sum = sum + Man.Strength(man) end
+        for _, player in ipairs(side.men) do sum = sum + Player.Strength(player) end
         return sum / #side.men
     end
     local goals = {}
-    for side, scored in ipairs { Season.Score(draw, Strength(Matches.sides[1]), Strength(Matches.sides[2])) } do
-        for _ = 1, scored do table.insert(goals, { side = side - 1, minute = draw:Whole(1, duration) }) end
+    for side, scored in ipairs { Season.SimulateScore(random, Strength(Matches.sides[1]), Strength(Matches.sides[2])) } do
+        for _ = 1, scored do table.insert(goals, { side = side - 1, minute = random:Integer(1, duration) }) end
     end
     table.sort(goals, function(a, b) return a.minute < b.minute end)
     for _, goal in ipairs(goals) do
         if goal.minute > minute then
             local team = played:GetTeamData(goal.side)
-            local man = team:GetPlayerData(draw:Whole(midfield, front))
+            local player = team:GetPlayerData(random:Integer(midfield, front))
             played:AddGoalCount(goal.side)
-            man:AddGoalCountEx(0)
-            team:AddGoal(man.LastName, goal.minute)
+            player:AddGoalCountEx(0)
+            team:AddGoal(player.LastName, goal.minute)
         end
     end
 end
@@ -428,12 +428,12 @@ end
 
 -- How the match ended, if not after 90 minutes: a final may take longer, and the match of an evening may be shorter.
 local function Ending(own, other)
-    if own.penalties ~= other.penalties then return Words.Of("AfterPenalties", own.penalties, other.penalties) end
+    if own.penalties ~= other.penalties then return Texts.Get("AfterPenalties", own.penalties, other.penalties) end
     local played = LuaHelper.GetMatchDataManager()
     -- The minute alone is not enough, because the referee lets an attack finish.
-    if played:HadExtraTime() then return Words.Of("AfterExtraTime") end
+    if played:HadExtraTime() then return Texts.Get("AfterExtraTime") end
     local minute = Util.GetShowTimemin(played:GetMatchActualTimeMs())
-    if minute > 0 and minute < 85 then return Words.Of("OverAfter", minute) end
+    if minute > 0 and minute < 85 then return Texts.Get("OverAfter", minute) end
 end
 
 -- Called after full time. Changes are saved before they are shown. A match that was given up counts as lost. `home` and `away`:
@@ -450,7 +450,7 @@ function Matches.Ended(given, reason, home, away)
     local back = Matches.IsFriendly() and "Academy" or returnScreens[kind] or "Home"
     if kind == "practice" and given then return Matches.Leave(back) end
     local left = false
-    if kind == "friend" then Friendly.Given(own, other)
+    if kind == "friend" then FriendMatch.ApplyResult(own, other)
     elseif given then
         local lost, won = Matches.Conceded(own.goals, other.goals)
         -- If he is far behind, he may leave without consequences. A moment has to be played to its end.
@@ -472,7 +472,7 @@ function Matches.Ended(given, reason, home, away)
         Matches.after = { Matches.number, Evening.After(Matches.number, won) }
     end
     Club.Save()
-    local best = Club.Man(not left and not Matches.lent and own.best or 0)
+    local best = Club.Player(not left and not Matches.lent and own.best or 0)
     if best then Home.best = best.id end
     Screen.Open("Result", {
         own = TeamReport(own, played:GetUserTeamName(), Club.now.slot),

@@ -1,6 +1,6 @@
 -- Checks messages from the server. Anybody can run a server, so each message is checked once, here. All other code can then rely
 -- on the fields and types listed below.
-local Said = {}
+local ServerMessage = {}
 
 local function Whole(min, max)
     return function(value) return type(value) == "number" and value % 1 == 0 and value >= min and value <= max end
@@ -36,7 +36,7 @@ local function Named(checks)
     local IsValid = Fields(checks)
     return function(value)
         if not IsValid(value) then return false end
-        value.name = ClubLineUp.Plain(Club.Bare(value.name))
+        value.name = ClubLineUp.Plain(Club.StripMarkup(value.name))
         return true
     end
 end
@@ -54,7 +54,7 @@ local missed = Fields { rival = person, side = side, seed = seed }
 
 -- A club on a server carries a signature that only this user's game can create. What comes back is therefore a club that he has
 -- saved himself, or nothing.
-function Said.Sealed(club)
+function ServerMessage.SealClub(club)
     local text = cjson.encode(club)
     return { name = club.name, crest = club.crest, text = text, seal = LuaHelper.GetNetManager():Seal(text) }
 end
@@ -64,7 +64,7 @@ local function Open(answer)
     answer.club = nil
     if type(kept) == "table" and type(kept.text) == "string" and kept.seal == LuaHelper.GetNetManager():Seal(kept.text) then
         local club = cjson.decode(kept.text)
-        answer.club = Club.IsWhole(club) and club or nil
+        answer.club = Club.IsValid(club) and club or nil
     end
     return true
 end
@@ -87,11 +87,11 @@ local messages = {
 }
 
 -- Parses and checks a message. Returns nil if it is invalid.
-function Said.Of(id, text)
+function ServerMessage.Parse(id, text)
     local isReadable, answer = pcall(cjson.decode, text)
     local check = messages[id]
     if isReadable and type(answer) == "table" and (not check or check(answer)) then return answer end
     print("Ignored invalid message " .. id .. " from the server.")
 end
 
-return Said
+return ServerMessage

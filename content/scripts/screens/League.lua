@@ -10,17 +10,17 @@ local function GapText()
     local list, fixture = Season.Table(), Season.Fixture()
     local near = list[place == 1 and 2 or place - 1]
     local gap = math.abs(near.points - own.points)
-    local where = Season.Round() == 0 and "StandStart" or gap == 0 and "StandLevel"
+    local where = Season.Played() == 0 and "StandStart" or gap == 0 and "StandLevel"
         or place == 1 and "StandAhead" or "StandBehind"
-    local text = Words.Of(where, Words.Number(gap), Words.Of(gap == 1 and "PointOne" or "PointMany"), Club.Town(near.id))
-    if fixture and fixture.other == near.id and Season.Round() > 0 then text = Words.List(text, Words.Of("WhoNext")) end
+    local text = Texts.Get(where, Texts.Number(gap), Texts.Get(gap == 1 and "PointOne" or "PointMany"), Club.DisplayName(near.id))
+    if fixture and fixture.other == near.id and Season.Played() > 0 then text = Texts.List(text, Texts.Get("WhoNext")) end
     return text:sub(1, 1):upper() .. text:sub(2)
 end
 
 function League:Show(ui, order)
     self.ui, self.honours = ui, order == "Honours"
-    local place = Season.Round() > 0 and Words.Place(Season.Place())
-    ui:Find(Text, "answer/place").Value = place or Words.Of("League" .. Club.now.season.league)
+    local place = Season.Played() > 0 and Texts.Ordinal(Season.Place())
+    ui:Find(Text, "answer/place").Value = place or Texts.Get("League" .. Club.now.season.league)
     ui:Find(Text, "answer/how").Value = GapText()
     self:Rows()
     self:Map(order == "Play")
@@ -35,10 +35,10 @@ function League:Rows()
     list.Render = function(i, row)
         local club = clubs[i + 1]
         local own = club.id == Club.now.slot
-        row.Title, row.Icon = Club.Town(club.id), Club.Crest(club.id)
+        row.Title, row.Icon = Club.DisplayName(club.id), Club.Crest(club.id)
         row:Find(Text, "title").Bold = own
         row:Find(Text, "place").Value = club.place
-        row:Find(Text, "goals").Value = Words.Signed(club.difference)
+        row:Find(Text, "goals").Value = Texts.Signed(club.difference)
         row:Find(Text, "points").Value = club.points
         -- Lines for promotion and relegation.
         row:Find(Image, "line").Visible = i == 1 and Club.now.season.league == 2 or i == 5 and Club.now.season.league == 1
@@ -54,7 +54,7 @@ end
 -- Opens the line-up of a club. On the way to a match, this only skips the way.
 function League:Look(id)
     if self:Back() then return end
-    if id == Club.now.slot then Screen.Open("Squad", "LineUp") else Screen.Open("Eleven", id) end
+    if id == Club.now.slot then Screen.Open("Squad", "LineUp") else Screen.Open("OtherLineUp", id) end
 end
 
 -- All honours that can be won. Those that have been won are bright, with the season.
@@ -67,11 +67,11 @@ function League:Honours()
     list.Render = function(i, row)
         local honour = Honours[i + 1]
         local won = seasons[honour.id]
-        row.Title = Words.Of(honour.name)
+        row.Title = Texts.Get(honour.name)
         row:Find(Text, "title").Color, row:Find(Text, "title").Bold = won and "#fff" or "#aeb8c8", won ~= nil
         row:Find(Image, "mark").Visible, row:Find(Image, "mark").Color = won ~= nil, Club.Colour()
-        row:Find(Text, "how").Value = Words.Of(honour.how)
-        row:Find(Text, "season").Value = not won and "" or #won == 1 and Words.Of("SeasonNo", won[1]) or Words.Of("Times", #won)
+        row:Find(Text, "how").Value = Texts.Get(honour.how)
+        row:Find(Text, "season").Value = not won and "" or #won == 1 and Texts.Get("SeasonNo", won[1]) or Texts.Get("Times", #won)
     end
     list.Count = #Honours
 end
@@ -142,7 +142,7 @@ function League:Draw()
     if not alive(self.world) then self:Make() end
     self.world.Active = true
     local season = Club.now.season
-    local state = season.no .. "/" .. Season.Round() .. "/" .. Club.now.shirts[1]
+    local state = season.no .. "/" .. Season.Played() .. "/" .. Club.now.shirts[1]
     if self.drawn == state then return end
     self.drawn = state
     self:Roads(self:Signs())
@@ -176,7 +176,7 @@ function League:Map(leaves)
     self:Flag()
     if self.stands == self.drawn then return end
     self.stands = self.drawn
-    local season, stops, round, marker = Club.now.season, Stops(), Season.Round(), self.map.player
+    local season, stops, round, marker = Club.now.season, Stops(), Season.Played(), self.map.player
     -- If the user left while the marker was on its way, it is at its destination now.
     Tween.StopAll(marker)
     marker.Scale = Vector3(1, 1, 1)
@@ -258,7 +258,7 @@ function League:Roads(names)
         Place(way, Vector2(0, 0))
         local points = Curve(stops[round], stops[round + 1])
         for i, point in ipairs(points) do
-            if round <= Season.Round() then
+            if round <= Season.Played() then
                 if i > 1 and not IsBelowName(point) and not IsBelowName(points[i - 1]) then
                     local piece, before = Piece("Road", way):Find(Image), points[i - 1]
                     Place(piece.Node, Vector2(0, 0))
@@ -268,15 +268,15 @@ function League:Roads(names)
             elseif i > 2 and i < #points - 1 or i == #points then
                 local dot = Piece("Dot", way):Find(Image)
                 Place(dot.Node, point)
-                dot.Alpha = (i == #points or IsBelowName(point)) and 0 or round == Season.Round() + 1 and 0.95 or 0.3
+                dot.Alpha = (i == #points or IsBelowName(point)) and 0 or round == Season.Played() + 1 and 0.95 or 0.3
                 -- Halfway, the marker's arrow turns with the curve.
                 if i == math.ceil(#points / 2) then dot.Node:Add(MapWayPoint).angle = ArrowAngle(point, points[#points]) end
             end
         end
     end
-    if Season.Round() == 0 then return end
+    if Season.Played() == 0 then return end
     local played = Node("played", ways)
-    for _, point in ipairs(Curve(stops[Season.Round()], stops[Season.Round() + 1])) do Place(Node("point", played), point) end
+    for _, point in ipairs(Curve(stops[Season.Played()], stops[Season.Played() + 1])) do Place(Node("point", played), point) end
 end
 
 -- Adds the signs of the towns. Returns where their names are.
@@ -298,7 +298,7 @@ function League:Signs()
         local crest, name, ended = sign:Find(Image, "board/crest"), sign:Find(Text, "board/name"), sign:Find(Text, "board/result")
         crest.Source, crest.Data, crest.Node.Name = Club.Crest(id), id, tostring(id)
         crest.Size = following and Vector2(78, 78) or own and Vector2(66, 66) or Vector2(52, 52)
-        name.Value, name.FontSize = Club.Town(id), following and 25 or 20
+        name.Value, name.FontSize = Club.DisplayName(id), following and 25 or 20
         local half = name.Extent.X / 2 + margin
         for round, other in ipairs(Club.now.season.order) do
             local score = Club.now.season.results[round]

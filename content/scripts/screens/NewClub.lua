@@ -1,10 +1,10 @@
 -- The first start: the user chooses his club in four steps. A footballer and the stand behind him show each choice at once.
-local Found = { view = "Home" }
+local NewClub = { view = "Home" }
 
 local steps = { "Town", "Name", "Shirts", "Captain" }
 local shirts = { 1, 2, 3, 4, 5, 6 }
 
-function Found:Show(ui)
+function NewClub:Show(ui)
     self.ui, self.step = ui, 1
     self.wish = { slot = 12, seed = os.time() % 1000000 + 1 }
     self:Take(12)
@@ -14,15 +14,15 @@ function Found:Show(ui)
 end
 
 -- Shows the club as it would be with the choices so far.
-function Found:Try()
+function NewClub:Try()
     local wish = self.wish
-    Club.Found(wish)
-    MenuStage.Wear(Club.Colour())
+    Club.Create(wish)
+    MenuStage.SetClubColor(Club.Colour())
     self.ui:Find(Image, "step/bar").Color = Club.Colour()
-    Stage.Show(self.ui:Find(Image, "man"), Club.Man(Club.now.eleven.captain), "crossed")
+    PlayerModels.Show(self.ui:Find(Image, "man"), Club.Player(Club.now.eleven.captain), "crossed")
 end
 
-function Found:Take(slot)
+function NewClub:Take(slot)
     local squad, wish = Squads[slot], self.wish
     wish.slot, wish.crest, wish.name, wish.short = slot, squad.crest, squad.name, Towns[slot].short
     wish.shirts, wish.captain = { unpack(squad.shirts) }, squad.captain
@@ -31,11 +31,11 @@ function Found:Take(slot)
     self:Try()
 end
 
-function Found:Ask()
+function NewClub:Ask()
     local ui, step = self.ui, steps[self.step]
-    ui:Find(Text, "step/count").Value = Words.Of("StepOf", self.step, #steps)
-    ui:Find(Text, "step/ask").Value = Words.Of("Found" .. step)
-    ui:Find(Text, "step/why").Value = Words.Of("Found" .. step .. "Why")
+    ui:Find(Text, "step/count").Value = Texts.Get("StepOf", self.step, #steps)
+    ui:Find(Text, "step/ask").Value = Texts.Get("Found" .. step)
+    ui:Find(Text, "step/why").Value = Texts.Get("Found" .. step .. "Why")
     local list, name, go = ui:Find(ListView, "list"), ui:Find(Widget, "name"), ui:Find(Widget, "go")
     list.Visible, name.Visible, go.Visible = step ~= "Name", step == "Name", step == "Name"
     -- The second click of a double click must not answer the next question.
@@ -46,7 +46,7 @@ function Found:Ask()
 end
 
 -- A list of choices. The one that has the focus is tried out, Enter takes it.
-function Found:Offer(list, choices, show, try, first)
+function NewClub:Offer(list, choices, show, try, first)
     list.Render = function(i, row)
         local icon = row:Find(Image, "icon")
         icon.Source, icon.Color, icon.Corner = "", "#fff", 0
@@ -67,12 +67,12 @@ function Found:Offer(list, choices, show, try, first)
     end
 end
 
-function Found:Town(list)
+function NewClub:Town(list)
     local towns = {}
     for slot = Season.Clubs / 2 + 1, Season.Clubs do table.insert(towns, slot) end
     self:Offer(list, towns, function(slot, row, icon)
         row.Title = Squads[slot].name:match("^%S+")
-        icon.Source = Club.Picture(Squads[slot].crest)
+        icon.Source = Club.CrestImage(Squads[slot].crest)
         row:Find(Text, "what").Value = Squads[slot].form
     end, function(slot)
         -- If the user returns to this step, his other choices are kept.
@@ -80,15 +80,15 @@ function Found:Town(list)
     end, self.wish.slot)
 end
 
-function Found:Name()
+function NewClub:Name()
     local text = self.ui:Find(Text, "name/text")
     text.Value = self.wish.name
     -- The name is only a suggestion: the first letter typed replaces it.
     text.Focused, text.Marked = true, true
     local function Confirm()
-        local name, short = Club.Named(text.Value, self.wish.slot)
+        local name, short = Club.CleanName(text.Value, self.wish.slot)
         if not name then
-            self.ui:Find(Text, "step/why").Value = Words.Of("FoundNameLong")
+            self.ui:Find(Text, "step/why").Value = Texts.Get("FoundNameLong")
             return
         end
         self.wish.name, self.wish.short = name, short
@@ -98,10 +98,10 @@ function Found:Name()
     self.ui:Find(Widget, "go").Clicked, text.Clicked = Confirm, Confirm
 end
 
-function Found:Shirts(list)
+function NewClub:Shirts(list)
     self:Offer(list, shirts, function(shirt, row, icon)
-        row.Title = Words.Of("Shirt" .. shirt)
-        icon.Color, icon.Corner = Club.OnPlate(shirt), 17
+        row.Title = Texts.Get("Shirt" .. shirt)
+        icon.Color, icon.Corner = Club.ListColour(shirt), 17
     end, function(shirt)
         -- Adds the two shirts that the town already has, or others of a different colour.
         local worn = { shirt }
@@ -113,13 +113,14 @@ function Found:Shirts(list)
     end, self.wish.shirts[1])
 end
 
-function Found:Captain(list)
+function NewClub:Captain(list)
     local numbers, about, first = {}, {}, nil
     for i, leader in ipairs(Captains[self.wish.slot]) do
         numbers[i] = leader.no
-        for _, man in ipairs(Club.now.men) do
-            if man.no == leader.no then
-                about[man.no] = { name = man.name, role = man.role, age = man.age, leads = leader.leads, how = leader.how }
+        for _, player in ipairs(Club.now.men) do
+            if player.no == leader.no then
+                about[player.no] =
+                    { name = player.name, role = player.role, age = player.age, leads = leader.leads, how = leader.how }
             end
         end
         if leader.no == self.wish.captain then first = leader.no end
@@ -128,21 +129,21 @@ function Found:Captain(list)
     self.wish.captain = first
     self:Offer(list, numbers, function(no, row, icon)
         row.Title = about[no].name
-        local man, manager = about[no], LuaHelper.GetPlayerModelManager()
-        icon.Texture = manager:GetShirtPicture(self.wish.shirts[1], man.role == 1, tostring(no), man.name)
-        row:Find(Text, "what").Value = Words.Of(man.leads)
+        local player, manager = about[no], LuaHelper.GetPlayerModelManager()
+        icon.Texture = manager:GetShirtPicture(self.wish.shirts[1], player.role == 1, tostring(no), player.name)
+        row:Find(Text, "what").Value = Texts.Get(player.leads)
     end, function(no)
         self.wish.captain = no
-        local man = about[no]
-        local who = Words.List(Words.Role(man.role), Words.Of("Age", man.age))
-        self.ui:Find(Text, "step/why").Value = who .. "\n" .. Words.Of(man.how)
+        local player = about[no]
+        local who = Texts.List(Texts.Role(player.role), Texts.Get("Age", player.age))
+        self.ui:Find(Text, "step/why").Value = who .. "\n" .. Texts.Get(player.how)
         self:Try()
     end, first)
     -- Shows the captain at once.
     self:Try()
 end
 
-function Found:Next()
+function NewClub:Next()
     if self.fresh then return end
     if self.step < #steps then
         self.step = self.step + 1
@@ -163,7 +164,7 @@ local function OtherAccount()
     end
 end
 
-function Found:Back()
+function NewClub:Back()
     if self.step == 1 then
         local other = OtherAccount()
         if other then LuaHelper.GetGameSDKManager():SwitchAccount(other) end
@@ -174,13 +175,13 @@ function Found:Back()
     return true
 end
 
-function Found:Hints()
+function NewClub:Hints()
     local canGoBack = self.step and (self.step > 1 or OtherAccount())
     return { { key = "Enter", pad = "A", text = "HintChoose" }, canGoBack and Screen.HintBack or nil }
 end
 
-function Found:Hide()
-    Stage.Clear(self.ui:Find(Image, "man"))
+function NewClub:Hide()
+    PlayerModels.Clear(self.ui:Find(Image, "man"))
 end
 
-return Found
+return NewClub

@@ -4,7 +4,7 @@ local Online = { tab = "Online" }
 function Online:Show(ui)
     self.ui, self.adds = ui, false
     ui:Find(Image, "answer/bar").Color = Club.Colour()
-    Stage.Show(ui:Find(Image, "man"), Club.Man(Club.now.eleven.captain), "crossed")
+    PlayerModels.Show(ui:Find(Image, "man"), Club.Player(Club.now.eleven.captain), "crossed")
     local timers = LuaHelper.GetPanelManager().TimerManager
     if timers then
         self.timer = TimerInfo("Online", ui.Node:Find(LuaBehaviour))
@@ -20,8 +20,8 @@ function Online:TimerUpdate()
     local main = LuaHelper.GetMainManager()
     if not alive(main) then return end
     local where, time = main:GetServerInfo(main.ServerID).FullName, main:GetServerClock()
-    self.ui:Find(Text, "answer/what").Value = Network.IsHere() and Words.Of("YourCode")
-        or time == "" and Words.Of("YourCodeOn", where) or Words.Of("YourCodeAt", where, time)
+    self.ui:Find(Text, "answer/what").Value = Network.IsHere() and Texts.Get("YourCode")
+        or time == "" and Texts.Get("YourCodeOn", where) or Texts.Get("YourCodeAt", where, time)
 end
 
 -- The server may become available while the screen is open.
@@ -46,22 +46,22 @@ function Online:Draw(answer)
     ui:Find(Image, "answer/bar").Visible, ui:Find(Text, "answer/what").Visible = answer.code ~= nil, answer.code ~= nil
     local none, why = "NoCode", "CodeNone"
     if Network.IsElsewhere() then none, why = "Elsewhere", "CodeElsewhere" end
-    ui:Find(Text, "answer/code").Value = answer.code and FriendCode.Show(answer.code) or Words.Of(none)
-    ui:Find(Text, "answer/how").Value = Words.Of(not answer.code and why or Network.IsHere() and "CodeHere" or "CodeHow")
+    ui:Find(Text, "answer/code").Value = answer.code and FriendCode.Show(answer.code) or Texts.Get(none)
+    ui:Find(Text, "answer/how").Value = Texts.Get(not answer.code and why or Network.IsHere() and "CodeHere" or "CodeHow")
     local list = ui:Find(ListView, "list")
     -- The code of a new friend is entered in place of the list.
     ui:Find(Widget, "add").Visible, list.Visible = self.adds, not self.adds
     ui:Find(Text, "none").Visible = answer.friends ~= nil and #friends == 0 and not self.adds
     list.Render = function(i, row)
         local friend = friends[i + 1]
-        local record = Club.now.friends[tostring(friend.user)] or { 0, 0, 0 }
+        local record = Club.now.friends[tostring(friend.user)]
         -- Users who keep the suggested name share it with others, so the code is shown, too.
         local code = nameCounts[friend.name] > 1 and friend.code and " " .. FriendCode.Show(friend.code) or ""
-        row.Title, row.Icon = friend.name .. code, Club.Picture(friend.crest or 1)
-        row:Find(Text, "record").Value = (friend.asks or not Club.now.friends[tostring(friend.user)]) and "" or string.format(
-            "%d%s %d%s %d%s", record[1], Words.Of("FormWon"), record[2], Words.Of("FormDrawn"), record[3], Words.Of("FormLost"))
+        row.Title, row.Icon = friend.name .. code, Club.CrestImage(friend.crest or 1)
+        row:Find(Text, "record").Value = record and not friend.asks and string.format("%d%s %d%s %d%s", record[1],
+            Texts.Get("FormWon"), record[2], Texts.Get("FormDrawn"), record[3], Texts.Get("FormLost")) or ""
         local here, isHighlighted = row:Find(Text, "here"), friend.asks or friend.here
-        here.Value = Words.Of(friend.asks and "AsksYou" or friend.here and "IsHere" or "IsAway")
+        here.Value = Texts.Get(friend.asks and "AsksYou" or friend.here and "IsHere" or "IsAway")
         here.Color = isHighlighted and "#fff" or "#aeb8c8"
     end
     list.Chosen = function()
@@ -100,7 +100,7 @@ end
 
 -- Somebody has the user's code and wants to be his friend. Only friends can send invitations.
 function Online:Meet(friend)
-    Screen.Ask(Words.Of("FriendAsks", friend.name), Words.Of("FriendMay"), function()
+    Screen.Ask(Texts.Get("FriendAsks", friend.name), Texts.Get("FriendMay"), function()
         Network.Ask(MessageId.AddFriend, { user = friend.user }, function(answer)
             Screen.Tell(answer.ok and "FriendAdded" or "FriendUnknown")
         end, true)
@@ -110,13 +110,13 @@ end
 function Online:Remove()
     local friend = self.friends[self.ui:Find(ListView, "list").Selected + 1]
     if not friend then return end
-    Screen.AskTwice(Words.Of("FriendGo", friend.name), Words.Of("FriendGoSure"), function()
+    Screen.AskTwice(Texts.Get("FriendGo", friend.name), Texts.Get("FriendGoSure"), function()
         Network.Send(MessageId.RemoveFriend, { user = friend.user })
     end)
 end
 
 function Online:Hide()
-    Stage.Clear(self.ui:Find(Image, "man"))
+    PlayerModels.Clear(self.ui:Find(Image, "man"))
     if self.timer then LuaHelper.GetPanelManager().TimerManager:RemoveTimerEvent(self.timer) end
     self.timer = nil
 end

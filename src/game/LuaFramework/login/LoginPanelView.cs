@@ -102,7 +102,7 @@ public sealed partial class LoginPanelView : View
 
     public override void Close()
     {
-        Util.CallMethod("Stage", "Clear", captain);
+        Util.CallMethod("PlayerModels", "Clear", captain);
         AtlasManager?.RemoveAltalsPackage("Login", "Login", nameof(AtlasManager), false);
         base.Close();
     }
