@@ -28,7 +28,7 @@ function Game.CloseLoading() Screen.Uncover("MatchLoading") end
 -- 1 if an evening of the story is waiting, 0 if not, -1 while the club is still loading.
 function Game.CanLoadStoryAsset()
     if LuaHelper.GetLevelManager().waitLoginMsg then return -1 end
-    return Club.now and not Game.next and not Matches.after and Story.Waiting() > 0 and 1 or 0
+    return Club.now and not Game.next and not Matches.evening and Story.Waiting() > 0 and 1 or 0
 end
 function Game.GetStoryAssetList() return { "Story" .. Evening.Story(Game.coming or Story.Waiting()) } end
 function Game.EnterSceneMainPre() end
@@ -41,11 +41,11 @@ function Game.EnterSceneMain()
     if not Club.now then return Screen.Open("NewClub") end
     MenuStage.SetClubColor(Club.Colour())
     -- An evening continues after its match.
-    local afterMatch = Matches.after
-    Matches.after = nil
-    if afterMatch then
-        Evening.goals = afterMatch[3]
-        return Game.TellStory(afterMatch[1], afterMatch[2])
+    local evening = Matches.evening
+    Matches.evening = nil
+    if evening then
+        Evening.goals = evening.goals
+        return Game.TellStory(evening.number, evening.talk)
     end
     -- An evening's match may have been abandoned. The next match needs the original line-up again.
     Evening.Return()
@@ -133,7 +133,7 @@ function Game.LeaveSceneBattle()
     packages:RemoveBattleFinishStayToStay()
 end
 
-function Game.ShowMatchEndPanel() Matches.Ended() end
+function Game.ShowMatchEndPanel() MatchResult.Finish() end
 function Game.CalcTeamExpChange() end
 function Game.PauseMatchLoading() end
 function Game.ResumeMatchLoading() end
@@ -153,12 +153,12 @@ function Game.CreateNPCTeamData(id, side)
     if other and other.club == id then id = id % #Squads + 1 end
     local team = ClubLineUp.Team(Matches.Shaped(LineUp.TeamOf(id)), side)
     -- The best player of the match is then not one of the user's own.
-    if side == 0 then Matches.lent = true end
+    if side == 0 then Matches.leadsOtherClub = true end
     return team
 end
 
 function Game.OpenPanel(name)
-    if name == "Finish" then Matches.Ended() end
+    if name == "Finish" then MatchResult.Finish() end
 end
 
 -- Panels

@@ -490,6 +490,6 @@ function Network.MatchEventNotify() end
 function Network.MatchGoalNotify() end
 function Network.MatchPauseRequest() end
 function Network.SwitchTeamPlayerRequest() end
-function Network.OnCSGameResult(given, reason, home, away) Matches.Ended(given, reason, home, away) end
+function Network.OnCSGameResult(given, reason, home, away) MatchResult.Finish(given, reason, home, away) end
 
 return Network

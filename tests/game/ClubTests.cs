@@ -475,7 +475,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     {
         LuaManager scripts = OpenMenus();
         foreach (var (goals, others, expected) in new[] { (2, 0, "0:3"), (0, 1, "0:3"), (1, 5, "1:5") })
-            Assert.Equal(expected, string.Join(':', scripts.CallFunction("Matches.Conceded", goals, others)!));
+            Assert.Equal(expected, string.Join(':', scripts.CallFunction("MatchResult.Conceded", goals, others)!));
     }
 
     [Fact]

@@ -111,7 +111,7 @@ end
 
 -- Whether a tab has something new.
 function Club.HasNews(tab)
-    if tab == "Cup" then return Matches.CupOpen() end
+    if tab == "Cup" then return Season.IsCupOpen() end
     if tab == "League" then return Club.now.scout ~= nil end
     if tab == "Online" then return Network.IsAsked() end
     if tab == "Story" then return Story.Waiting() > 0 end

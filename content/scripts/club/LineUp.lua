@@ -272,7 +272,7 @@ function LineUp.ScoutReport(id)
     local function Say(choice, ours) return Texts.Get((choice == ours and "Answered" or "Advice") .. choice.row) end
     -- Not every formation can be countered.
     local text = second and Say(second, Shapes[eleven.form]) or ""
-    for _, move in ipairs(Matches.Moves()) do
+    for _, move in ipairs(Moments.KnownMoves()) do
         if Moves[move].answers == style and move ~= eleven.moves[1] then
             text = Texts.Join(text, Texts.Get("AdviceMove", Texts.Get("Move" .. move)))
         end

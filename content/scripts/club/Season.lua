@@ -1,5 +1,5 @@
--- The league: seven matches, one against each other club. The results of the others are never stored, but follow from the
--- season's seed.
+-- A season: the league and the cup. The league has seven matches, one against each other club. The results of the others are never
+-- stored, but follow from the season's seed.
 local Season = {}
 
 Season.Matches = 7
@@ -184,6 +184,25 @@ local function OtherTable()
     PlayOthers(rows, order, random:NextSeed(), Season.Matches)
     for _, row in pairs(rows) do table.insert(list, row) end
     return Sort(list, season.seed)
+end
+
+-- The cup's rounds open after the second, fourth and sixth league match.
+function Season.IsCupOpen()
+    local cup = Club.now.cup
+    return not cup.out and cup.round <= 3 and Season.Played() >= 2 * cup.round
+end
+
+-- The opponent in the cup: a different club of the user's league in each round, and in the final the strongest one left.
+function Season.CupOpponent()
+    local season, round = Club.now.season, Club.now.cup.round
+    local function Opponent(of) return season.order[(season.seed + 2 * of) % 7 + 1] end
+    if round < 3 then return Opponent(round) end
+    local best
+    for _, id in ipairs(season.order) do
+        local isNew = id ~= Opponent(1) and id ~= Opponent(2)
+        if isNew and (not best or Season.Strength(id) > Season.Strength(best)) then best = id end
+    end
+    return best
 end
 
 -- Two clubs of each league change places, then a new season is created. Returns the final place, and what it has led to.

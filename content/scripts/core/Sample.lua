@@ -35,7 +35,7 @@ local function Play(matches)
         local won, lost = Season.SimulateScore(random, math.floor(LineUp.Strength()), Season.Strength(Season.Fixture().other))
         local players = {}
         for place, id in ipairs(Club.now.eleven.men) do players[id] = { goals = place == 11 and won or 0 } end
-        Matches.Count("league", won, lost, players)
+        MatchResult.Apply("league", won, lost, players)
         Club.SignScouted()
     end
 end
@@ -121,7 +121,7 @@ local function Report(kind)
     if kind == "league" then table.remove(now.season.results) else now.cup.round = math.min(3, now.cup.round) end
     for _, id in ipairs(now.eleven.men) do players[id] = {} end
     local level = kind == "cup" and score[1] == score[2]
-    local news = Matches.Count(kind, score[1], score[2], players, false, level and 1)
+    local news = MatchResult.Apply(kind, score[1], score[2], players, false, level and 1)
     local function Side(id, goals, scorer)
         local shirts = id == now.slot and now.shirts or Squads[id].shirts
         local minutes = { scorer .. " 12", 34, 58, 71, 80 }
@@ -130,7 +130,7 @@ local function Report(kind)
     end
     return {
         own = Side(now.slot, score[1], "Kovarin"), other = Side(now.season.order[round], score[2], "Fendale"),
-        ending = level and Texts.Get("AfterPenalties", 4, 3), news = Matches.News(kind, news),
+        ending = level and Texts.Get("AfterPenalties", 4, 3), news = MatchNews.Get(kind, news),
         scouted = news.scouted ~= nil, back = "Home",
         figures = { "54%", "46%", "11(6)", "8(2)", "4(1)", "7(3)", "5", "3", "7", "4", "81%", "77%" },
         best = { man = Club.Player(now.eleven.men[11]), rating = 8.4, ofAll = true, praise = { "HatTrick", "MostPasses" } },
@@ -198,7 +198,7 @@ function Sample.Teams(kind, number, club)
     MatchModule.Kind, Matches.number, Academy.man = kind or "league", number, Club.now.men[3]
     -- The season may be over.
     if MatchModule.Kind == "league" and Season.IsOver() then Club.NextSeason() end
-    LuaHelper.GetMatchSetting():SetMatchDefine(Matches.Define())
+    LuaHelper.GetMatchSetting():SetMatchDefine(MatchKinds.Get("define"))
     Matches.Teams()
 end
 

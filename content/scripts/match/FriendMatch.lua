@@ -116,8 +116,8 @@ local reasons = {
 -- The final score according to the server, the user's own goals first. The team that gives up loses.
 local function FinalScore(answer, side, own, other)
     if answer.kind == 1 then return answer.goals[side + 1], answer.goals[2 - side] end
-    if answer.winner ~= side then return Matches.Conceded(own, other) end
-    local lost, won = Matches.Conceded(other, own)
+    if answer.winner ~= side then return MatchResult.Conceded(own, other) end
+    local lost, won = MatchResult.Conceded(other, own)
     return won, lost
 end
 
@@ -200,10 +200,7 @@ end
 function FriendMatch.ApplyResult(own, other)
     current.over = true
     if not result or result.kind == 0 then return end
-    local goals, others = FinalScore(result, current.side, own.goals, other.goals)
-    -- Goals awarded by the tables have no scorers.
-    if goals ~= own.goals or others ~= other.goals then own.scorers, other.scorers = "", "" end
-    own.goals, other.goals = goals, others
+    MatchResult.Correct(own, other, FinalScore(result, current.side, own.goals, other.goals))
 end
 
 return FriendMatch

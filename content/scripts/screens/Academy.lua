@@ -92,9 +92,6 @@ end
 -- The drills for each ability, as rows of `MatchDefine`. Goalkeepers train without a drill.
 local drills = { 13, 14, 15, 15, 13, 16, 16 }
 
--- The first eleven against the reserves. The user chooses which of them he leads.
-Academy.Friendly = 8
-
 -- With a drill, a session brings more than without.
 function Academy:Drill(ability)
     if self.fresh then return end
@@ -160,7 +157,7 @@ function Academy:Hints()
         { key = "D", pad = "RT", text = "HintWithout", call = function() self:Train(self:Chosen()) end },
         { key = "N", pad = "X", text = "HintNextMan", call = function() self:Other(1) end },
         { key = "B", pad = "Y", text = "HintManBefore", call = function() self:Other(-1) end },
-        { key = "F", pad = "Back", text = "HintFriendly", call = function() Matches.Begin("practice", Academy.Friendly) end },
+        { key = "F", pad = "Back", text = "HintFriendly", call = function() Matches.Begin("friendly") end },
         { key = "G", pad = "LT", text = "HintGuides", call = function()
             Club.now.seen = {}
             Screen.Open("Home")

@@ -22,10 +22,10 @@ local function Status(cup, open)
 end
 
 function Cup:Rounds()
-    local ui, cup, open = self.ui, Club.now.cup, Matches.CupOpen()
+    local ui, cup, open = self.ui, Club.now.cup, Season.IsCupOpen()
     local answer, how = Status(cup, open)
     ui:Find(Text, "cup/answer").Value = Texts.Get(answer)
-    ui:Find(Text, "cup/how").Value = Texts.Get(how, Club.DisplayName(Matches.CupOpponent()), 2 * math.min(3, cup.round))
+    ui:Find(Text, "cup/how").Value = Texts.Get(how, Club.DisplayName(Season.CupOpponent()), 2 * math.min(3, cup.round))
     local list = ui:Find(ListView, "cup/rounds")
     list.Render = function(i, row)
         local round = i + 1
@@ -74,21 +74,21 @@ end
 function Cup:Moment(number)
     local ui, stage = self.ui:Find(Widget, "moments"), Stages[number]
     ui:Find(Text, "name").Value = Texts.Get("Moment" .. number)
-    ui:Find(Text, "when").Value = Texts.Get("MomentWhen", stage.start[1], Club.DisplayName(Matches.MomentOpponent(number)))
+    ui:Find(Text, "when").Value = Texts.Get("MomentWhen", stage.start[1], Club.DisplayName(Moments.Opponent(number)))
     local score, other = ui:Find(Text, "score"), ui:Find(Image, "other")
     score.Value = stage.score[1] .. "–" .. stage.score[2]
     ui:Find(Image, "own").Source = Club.Crest(Club.now.slot)
-    other.Source = Club.Crest(Matches.MomentOpponent(number))
+    other.Source = Club.Crest(Moments.Opponent(number))
     other.At = Vector2(score.At.X + score.Extent.X + 14, other.At.Y)
     for i = 1, 3 do
-        local done = Matches.TaskDone(number, i)
+        local done = Moments.IsTaskDone(number, i)
         ui:Find(Text, "task" .. i).Value = Texts.Get("Task" .. i)
         ui:Find(Text, "task" .. i).Color = done and "#fff" or "#dfe5ee"
         ui:Find(Image, "done" .. i).Color = done and Club.Colour() or "#ffffff30"
     end
-    local coach, tasks = Matches.NextCoach()
+    local coach, tasks = Moments.NextCoach()
     local joins = coach and Texts.Get("Trainer" .. coach)
-    ui:Find(Text, "tasks").Value = Texts.Get(coach and "CoachNext" or "TasksDone", Matches.Tasks(), #Stages * 3, tasks, joins)
+    ui:Find(Text, "tasks").Value = Texts.Get(coach and "CoachNext" or "TasksDone", Moments.TasksDone(), #Stages * 3, tasks, joins)
 end
 
 function Cup:Hide()
@@ -102,7 +102,7 @@ function Cup:Hints()
     if self.page == "Moments" then
         return { { key = "Enter", pad = "A", text = "Play", call = function() self:Begin() end } }
     end
-    return Matches.CupOpen() and { { key = "Enter", pad = "A", text = "Play" } } or {}
+    return Season.IsCupOpen() and { { key = "Enter", pad = "A", text = "Play" } } or {}
 end
 
 return Cup

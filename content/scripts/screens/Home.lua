@@ -81,7 +81,7 @@ local function OfferOtherLevel(offer)
     -- If the opponents would become stronger, no is the default.
     local Ask = offer.step > 0 and Screen.AskTwice or Screen.Ask
     Ask(Texts.Get(offer.text), Texts.Get(offer.text .. "Ask"), function()
-        Matches.Accept(offer)
+        MatchLevel.Accept(offer)
         Club.Save()
     end)
 end
@@ -116,7 +116,7 @@ function Home:Show(ui)
         if not Guide.GoesOn() then Screen.Open("Squad", "LineUp") end
     end
     local cup = ui:Find(Widget, "answer/cup")
-    cup.Visible, cup.Title = Matches.CupOpen(), Texts.Get("CupWaitsPlay")
+    cup.Visible, cup.Title = Season.IsCupOpen(), Texts.Get("CupWaitsPlay")
     cup.Clicked = function()
         if not Guide.GoesOn() then Screen.Open("Cup", "Cup") end
     end
@@ -131,7 +131,7 @@ function Home:Show(ui)
     end
     Guide.Begin("Welcome", { ui:Find(Widget, "answer/play"), ui:Find(Widget, "answer/lineup") })
     -- The end of a season is for celebrating. The question is asked on the way into the next one.
-    if fixture then OfferOtherLevel(self.offer or Matches.Offer()) end
+    if fixture then OfferOtherLevel(self.offer or MatchLevel.Offer()) end
     self.offer = nil
 end
 
@@ -208,12 +208,12 @@ end
 function Home:Play(sure)
     if self.fresh or Guide.GoesOn() then return end
     -- The next season has a cup of its own, and the current one would be lost without a word.
-    if Season.IsOver() and Matches.CupOpen() and sure ~= true then
+    if Season.IsOver() and Season.IsCupOpen() and sure ~= true then
         return Screen.AskTwice(Texts.Get("CupWaits"), Texts.Get("CupWaitsHow"), function() self:Play(true) end,
             "NextSeason", "CupWaitsPlay", function() Screen.Open("Cup") end)
     end
     if Season.IsOver() then
-        local offer = Matches.Offer()
+        local offer = MatchLevel.Offer()
         self.news = Club.NextSeason()
         local ready = #self.news.ready > 0
         self.offer = not ready and offer or nil

@@ -86,7 +86,7 @@ function SquadLineUp:Show(ui, fresh)
         if Counters(style, coming.style) then return Texts.Get("Answered" .. style.row) end
         return Texts.Join(Texts.Get(style.how), Texts.Get(style.gives))
     end)
-    self:Choice(ui:Find(Widget, "move"), #Matches.Moves() > 1 and function(way) self:Move(1, way) end, function()
+    self:Choice(ui:Find(Widget, "move"), #Moments.KnownMoves() > 1 and function(way) self:Move(1, way) end, function()
         local routine, move = LineUp.Practised(now.eleven.moves[1]), Moves[now.eleven.moves[1]]
         if Counters(move, NextOpponent().style) then return Texts.Get("Answered" .. move.row) end
         return Texts.Get(not routine.isActived and "MoveWhy" or routine.IsPerfectActived and "MovePerfect" or "MoveStrong",
@@ -123,7 +123,7 @@ function SquadLineUp:Say(text) self.ui:Find(Text, "why").Value = text end
 -- Chooses another first or second move. The coach of the first one is in charge; a second one is optional.
 function SquadLineUp:Move(place, way)
     local eleven, options = Club.now.eleven, place == 2 and { 0 } or {}
-    for _, move in ipairs(Matches.Moves()) do
+    for _, move in ipairs(Moments.KnownMoves()) do
         if place == 1 or move ~= eleven.moves[1] then table.insert(options, move) end
     end
     local index = 1
@@ -269,7 +269,7 @@ function SquadLineUp:Moves()
     local bonus, skillBonus = routine:GetTotalAddPerkValue() - 100, routine:GetTotalSkillAddPerkValue()
     ui:Find(Text, "fits").Value = not routine.isActived and Texts.Get("FitIt", count)
         or Texts.Get(skillBonus > 0 and "FitSkilled" or "FitAll", bonus, skillBonus)
-    local more = #Matches.Moves() > 1
+    local more = #Moments.KnownMoves() > 1
     ui:Find(Widget, "also").Visible, ui:Find(Text, "alsois").Visible = more, more
     ui:Find(Widget, "also").Title = Texts.Get(second and "Move" .. second or "AlsoNone")
     ui:Find(Text, "why").At = Vector2(64, more and 611 or 552)
@@ -383,7 +383,7 @@ function SquadLineUp:Update()
     local isOnChoice = false
     for _, name in ipairs { "style", "move", "also" } do
         local row = self.ui:Find(Widget, name)
-        local canTurn = row.Focused and (name == "style" or #Matches.Moves() > 1)
+        local canTurn = row.Focused and (name == "style" or #Moments.KnownMoves() > 1)
         row:Find(Image, "less").Visible, row:Find(Image, "more").Visible = canTurn, canTurn
         isOnChoice = isOnChoice or row.Focused
     end

@@ -115,21 +115,21 @@ end
 local function Match(kind, random, userType, young)
     CheckNames(kind)
     local settings = LuaHelper.GetMatchSetting()
-    local other = kind == "cup" and Matches.CupOpponent() or Season.Fixture().other
+    local other = kind == "cup" and Season.CupOpponent() or Season.Fixture().other
     -- Follows the scout's advice in half of the matches.
     Manager.Prepare(other, random:Fraction() < 0.5)
     if young then Manager.Boys() end
     LineUp.CompareTactics(LineUp.OwnTeam(kind == "league"), LineUp.TeamOf(other))
     local strength = Season.Strength(other)
-    assert(Matches.Level(settings.AILevel, 99) > Matches.Level(settings.AILevel, 1), "A weaker club gets a higher level.")
-    local own, against = Careers.Result(random, userType, Matches.Level(settings.AILevel, strength), LineUp.Strength() - strength)
+    assert(MatchLevel.Get(settings.AILevel, 99) > MatchLevel.Get(settings.AILevel, 1), "A weaker club gets a higher level.")
+    local own, against = Careers.Result(random, userType, MatchLevel.Get(settings.AILevel, strength), LineUp.Strength() - strength)
     -- A shoot-out is a coin toss.
     local penalties = kind == "cup" and own == against and (random:Fraction() < 0.5 and 1 or -1)
-    local news = Matches.Count(kind, own, against, RandomEvents(kind, random, own), false, penalties)
+    local news = MatchResult.Apply(kind, own, against, RandomEvents(kind, random, own), false, penalties)
     Manager.Train(4)
     if random:Fraction() < 0.9 then Manager.Scouted() end
-    local offer = kind == "league" and Matches.Offer()
-    if offer then Matches.Accept(offer) end
+    local offer = kind == "league" and MatchLevel.Offer()
+    if offer then MatchLevel.Accept(offer) end
     return news
 end
 
@@ -184,7 +184,7 @@ function Careers.Play(careers, seasons, userType, young)
             while not Season.IsOver() do
                 if Season.Played() == Season.Matches - 2 and IsOpen(random) then open = open + 1 end
                 Match("league", random, userType, young)
-                while Matches.CupOpen() do won = won + (Match("cup", random, userType, young).won and 1 or 0) end
+                while Season.IsCupOpen() do won = won + (Match("cup", random, userType, young).won and 1 or 0) end
                 local rounds = math.min(3, math.floor(Season.Played() / 2))
                 if not Club.now.cup.out and won ~= rounds then Fail("%d rounds of the cup were won, not %d", won, rounds) end
                 Careers.Check()
@@ -219,7 +219,7 @@ function Careers.Course(career, seasons)
         local league, mean = Club.now.season.league, Season.MeanStrength()
         while not Season.IsOver() do
             Match("league", random, "ordinary")
-            while Matches.CupOpen() do
+            while Season.IsCupOpen() do
                 Match("cup", random, "ordinary")
                 cups = cups + 1
             end

@@ -21,14 +21,14 @@ function Played.Next(i)
     local club, settings = clubs[i], LuaHelper.GetMatchSetting()
     Club.now = club.now
     settings:SetMatchDifficulty(club.difficulty)
-    local kind = Matches.CupOpen() and "cup" or "league"
-    local other = kind == "cup" and Matches.CupOpponent() or Season.Fixture().other
+    local kind = Season.IsCupOpen() and "cup" or "league"
+    local other = kind == "cup" and Season.CupOpponent() or Season.Fixture().other
     -- Every second user follows the scout's advice.
     Manager.Prepare(other, i % 2 == 0)
     MatchModule.Kind = kind
     Matches.Teams()
     local ours, theirs = LineUp.Strength(), Season.Strength(other)
-    return Matches.Define(), Matches.Level(settings.AILevel, theirs), kind, ours - theirs,
+    return MatchKinds.Get("define"), MatchLevel.Get(settings.AILevel, theirs), kind, ours - theirs,
         #Matches.sides[1].answers - #Matches.sides[2].answers
 end
 
@@ -43,16 +43,16 @@ function Played.Ended(i, own, other, players, penalties)
     Club.now = club.now
     settings:SetMatchDifficulty(club.difficulty)
     Careers.career = i
-    local kind = Matches.CupOpen() and "cup" or "league"
-    local news = Matches.Count(kind, own, other, players, false, penalties)
+    local kind = Season.IsCupOpen() and "cup" or "league"
+    local news = MatchResult.Apply(kind, own, other, players, false, penalties)
     if kind == "league" and news.won then club.won = club.won + 1 end
     Manager.Train(4)
     Manager.Scouted()
-    local offer = kind == "league" and Matches.Offer()
-    if offer then Matches.Accept(offer) end
+    local offer = kind == "league" and MatchLevel.Offer()
+    if offer then MatchLevel.Accept(offer) end
     club.difficulty = settings.MatchDifficulty
     Careers.Check()
-    if not Season.IsOver() or Matches.CupOpen() then return nil end
+    if not Season.IsOver() or Season.IsCupOpen() then return nil end
     local season, place, row = Club.now.season, Season.Place()
     local line = string.format("season %d  league %d  %d. with %2d points, %d won  line-up %.1f, league %d  cup %s  level %d",
         season.no, season.league, place, row.points, club.won, LineUp.Strength(), Season.MeanStrength(),

@@ -8,12 +8,11 @@ end
 -- Plays the first cup moment, which starts at 0–0, with each of these results in turn. Returns after each which tasks are done.
 function Scenarios.After(...)
     FoundClub()
-    Matches.number = 1
     local after = {}
     for _, result in ipairs { ... } do
-        Matches.CountTasks(tonumber(result:sub(1, 1)), tonumber(result:sub(3, 3)))
+        Moments.CountTasks(1, tonumber(result:sub(1, 1)), tonumber(result:sub(3, 3)))
         local done = {}
-        for task = 1, 3 do table.insert(done, Matches.TaskDone(1, task) and task or "-") end
+        for task = 1, 3 do table.insert(done, Moments.IsTaskDone(1, task) and task or "-") end
         table.insert(after, table.concat(done))
     end
     return table.concat(after, " ")
@@ -27,7 +26,7 @@ function Scenarios.Lost(left)
     -- Young players improve most.
     for _, player in ipairs(Club.now.men) do player.age = 18 end
     for _, id in ipairs(Club.now.eleven.men) do players[id] = {} end
-    local news = Matches.Count("league", 0, 3, players, left)
+    local news = MatchResult.Apply("league", 0, 3, players, left)
     return #news.learnt > 0, Club.now.sessions, Season.Played()
 end
 
@@ -40,7 +39,7 @@ function Scenarios.Banned()
     for _ = 1, 2 do
         local players = {}
         for _, id in ipairs(Club.now.eleven.men) do players[id] = { red = id == captain and #leads == 0 and 1 or 0 } end
-        Matches.Count("league", 1, 1, players)
+        MatchResult.Apply("league", 1, 1, players)
         table.insert(leads, Club.now.eleven.captain == captain and "he" or "another")
     end
     return table.concat(leads, ", "), LineUp.SlotOf(captain) == place
@@ -51,7 +50,7 @@ function Scenarios.Booked()
     FoundClub()
     local booked, says = Club.Player(Club.now.eleven.men[5]), {}
     for match = 1, 4 do
-        Matches.Count("league", 1, 1, match < 4 and { [booked.id] = { yellow = 1 } } or {})
+        MatchResult.Apply("league", 1, 1, match < 4 and { [booked.id] = { yellow = 1 } } or {})
         table.insert(says, booked.out == 0 and "plays" or "misses one")
     end
     return table.concat(says, ", ")
@@ -71,7 +70,7 @@ end
 -- we are out.
 function Scenarios.Penalties(lead)
     FoundClub()
-    Matches.Count("cup", 1, 1, {}, false, lead)
+    MatchResult.Apply("cup", 1, 1, {}, false, lead)
     return Club.now.cup.round, Club.now.cup.out == true
 end
 
@@ -123,7 +122,7 @@ function Scenarios.Homegrown()
     FoundClub()
     local season, ourOwn = Club.now.season, 104
     season.league, season.results = 1, { { 9, 0 }, { 9, 0 }, { 9, 0 }, { 9, 0 }, { 9, 0 }, { 9, 0 } }
-    Matches.Count("league", 9, 0, {})
+    MatchResult.Apply("league", 9, 0, {})
     for _, player in ipairs(Club.now.men) do player.from = 3 end
     Club.NextSeason()
     return Club.CountHonours(ourOwn)
