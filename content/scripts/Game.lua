@@ -63,7 +63,7 @@ function Game.TellNew()
     if seen.Version == version or LuaHelper.GetPanelManager().IsCovered then return end
     local new = seen.Version and LuaHelper.GetPlayerModelManager():LoadGoFromHotFixAB("New")
     seen.Version = version
-    Club.Save()
+    ClubStorage.Save()
     if new then Screen.Letter(Texts.Get("UpdateNew", version), { LTLocalization.Half(new) }) end
 end
 
@@ -85,7 +85,7 @@ end
 -- The user has just taken over a club.
 function Game.Founded()
     Club.now.seen.Version = AppConst.GetVersion()
-    Network.Report("OnCreateRole")
+    Club.Report("OnCreateRole")
     -- Plays a film that leads from the new club to its ground.
     local film = LuaHelper.GetResManager():LoadOtherAsset("", "Video/Intro", Node)
     LuaHelper.Instantiate(film):Move(Screen.Panel().Node)

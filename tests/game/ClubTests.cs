@@ -521,15 +521,15 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         {
             scripts.CallFunction("Sample.Show", "Usual", "Home");
             Settings.File = Path.Combine(folder, "settings.txt");
-            scripts.CallFunction("Club.Save");
+            scripts.CallFunction("ClubStorage.Save");
             string first = File.ReadAllText(club);
             // A folder with the name of the file prevents writing.
             Directory.CreateDirectory(club + ".new");
-            scripts.CallFunction("Club.Save");
+            scripts.CallFunction("ClubStorage.Save");
             Assert.Equal(first, File.ReadAllText(club));
             // There is space again. The saved club is this window's own one, so no backup of it must be kept.
             Directory.Delete(club + ".new");
-            scripts.CallFunction("Club.Save");
+            scripts.CallFunction("ClubStorage.Save");
             Assert.NotEqual(first, File.ReadAllText(club));
             Assert.False(File.Exists(Path.ChangeExtension(club, null) + "-before.txt"));
             Assert.Empty(warnings);
@@ -552,17 +552,17 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
             scripts.CallFunction("Sample.Show", "Usual", "Home");
             Ticks(70);
             Settings.File = Path.Combine(folder, "settings.txt");
-            scripts.CallFunction("Club.Save");
+            scripts.CallFunction("ClubStorage.Save");
             string club = Path.Combine(folder, "teamdata", "club.txt");
             File.WriteAllText(club, File.ReadAllText(club).Replace("\"rev\":1", "\"rev\":2").Replace("Ironquay", "Saltmere"));
-            scripts.CallFunction("Network.LookForNewer");
+            scripts.CallFunction("ClubStorage.LookForNewer");
             Ticks(70);
             Assert.Equal("Saltmere", scripts.CallFunction("Club.DisplayName", 12)![0]);
             // Both windows have made progress: the club that is overwritten is kept as a backup.
-            scripts.CallFunction("Club.Save");
+            scripts.CallFunction("ClubStorage.Save");
             File.WriteAllText(club, File.ReadAllText(club).Replace("Saltmere", "Jorvale"));
-            scripts.CallFunction("Network.LookForNewer");
-            scripts.CallFunction("Club.Save");
+            scripts.CallFunction("ClubStorage.LookForNewer");
+            scripts.CallFunction("ClubStorage.Save");
             Assert.Contains("Saltmere", File.ReadAllText(club));
             Assert.Contains("Jorvale", File.ReadAllText(Path.ChangeExtension(club, null) + "-before.txt"));
             Assert.True(warnings.Count == 0, string.Join('\n', warnings));

@@ -67,7 +67,7 @@ public sealed class HostileServerTests : CleanInstallTest
         foreach (string lie in (string[])[kept.ToJsonString(), forged, "5"])
         {
             QueryDatabase("UPDATE club SET rev = 2147483647, data = $data RETURNING data", lie);
-            Util.CallMethod("Club", "Save");
+            Util.CallMethod("ClubStorage", "Save");
             Ticks(600);
             Assert.DoesNotContain("\"rev\":9", File.ReadAllText(ClubFile));
         }
@@ -77,7 +77,7 @@ public sealed class HostileServerTests : CleanInstallTest
         string newer = own.Replace("\"rev\":", "\"rev\":1");
         (kept["text"], kept["seal"]) = (newer, ServerTrust.Seal(newer));
         QueryDatabase("UPDATE club SET data = $data RETURNING data", kept.ToJsonString());
-        Util.CallMethod("Club", "Save");
+        Util.CallMethod("ClubStorage", "Save");
         string backup = Path.Combine(Path.GetDirectoryName(ClubFile)!, "club-before.txt");
         WaitUntil(() => File.Exists(backup), "The club was not loaded.");
     }
@@ -137,7 +137,7 @@ public sealed class HostileServerTests : CleanInstallTest
         Assert.True(CmWaitView.Instance!.IsAsking);
 
         static void Tell(string what, int user) =>
-            Util.CallMethod("Network", what, new Dictionary<string, object> { ["user"] = user, ["name"] = $"Eve {user}" });
+            Util.CallMethod("Friends", what, new Dictionary<string, object> { ["user"] = user, ["name"] = $"Eve {user}" });
     }
 
     /// <summary>Gold text is reserved for the developers of the game, so texts from a server must not contain markup.</summary>

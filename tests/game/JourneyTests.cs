@@ -17,7 +17,7 @@ public sealed class JourneyTests : CleanInstallTest
     static string Screen => MainManager.Instance is { LoadEnd: true } && Util.CallMethod("Screen", "Name") is [string name, ..]
         ? name : "";
 
-    static bool IsOnline => Util.CallMethod("Network", "IsOnline") is [true];
+    static bool IsOnline => Util.CallMethod("Connection", "IsOnline") is [true];
 
     /// <summary>Presses Enter repeatedly until a screen of the menus opens.</summary>
     void PressEnterUntil(string screen, double seconds = 60)
@@ -83,7 +83,7 @@ public sealed class JourneyTests : CleanInstallTest
         Assert.Equal(isAtHome ? 0 : 1, GameSettings.Instance.HostSide);
         static string GetPrompt() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name;
         // An invitation during a match must not open a question that the next pass would answer.
-        Util.CallMethod("Network", "OnInvited", new Dictionary<string, object> { ["user"] = 7, ["name"] = "Ann" });
+        Util.CallMethod("Friends", "OnInvited", new Dictionary<string, object> { ["user"] = 7, ["name"] = "Ann" });
         Assert.NotEqual("confirm", GetPrompt());
         // The menu music stops for the match, and returns after it.
         Speaker music = Facade.AppGameManager.Require<Speaker>();
@@ -159,7 +159,7 @@ public sealed class JourneyTests : CleanInstallTest
         App.Start(false);
         StartCommand.Begin();
         PressEnterUntil("NewClub");
-        Util.CallMethod("Club", "Save");
+        Util.CallMethod("ClubStorage", "Save");
         GameSDKManager account = AppFacade.Instance.GetManager<GameSDKManager>("GameSDKManager")!;
         SignOut(account.OnLogOut);
         // The first evening has not been played yet.
@@ -279,7 +279,7 @@ public sealed class JourneyTests : CleanInstallTest
             App.Start(false);
             StartCommand.Begin();
             PressEnterUntil("NewClub");
-            Assert.Equal((true, "friend.invalid"), (Util.CallMethod("Network", "IsOnline")![0], MainManager.Instance.IP));
+            Assert.Equal((true, "friend.invalid"), (Util.CallMethod("Connection", "IsOnline")![0], MainManager.Instance.IP));
             isAway = true;
             AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Connection.Break();
             WaitUntil(() => GetPrompt() == "tips", "The lost connection was not reported.");

@@ -80,7 +80,7 @@ function Club.Rename(typed)
     local name, short = Club.CleanName(typed, Club.now.slot)
     if not name then return false end
     Club.now.name, Club.now.short = name, short
-    Club.Save()
+    ClubStorage.Save()
     return true
 end
 
@@ -113,66 +113,17 @@ end
 function Club.HasNews(tab)
     if tab == "Cup" then return Season.IsCupOpen() end
     if tab == "League" then return Club.now.scout ~= nil end
-    if tab == "Online" then return Network.IsAsked() end
+    if tab == "Online" then return Friends.HasRequests() end
     if tab == "Story" then return Story.Waiting() > 0 end
     return tab == "Academy" and Club.now.sessions > 0
 end
 
-local clubFile = "club"
--- The content of the file when this window last read or saved it.
-local lastContent = ""
-
--- The club saved on this machine, or nil. Then it also returns whether there is a damaged one.
-function Club.Load()
-    local lines, text
-    local isReadable, club = pcall(function()
-        lines = TeamdataFileMgr.ReadFromFile(clubFile)
-        text = table.concat(lines or {})
-        return cjson.decode(text)
-    end)
-    local isValid = isReadable and Club.IsValid(club)
-    if not isValid or not Club.now or club.rev > Club.now.rev then lastContent = text or "" end
-    if isValid then return club end
-    -- Kept because a new club would overwrite it.
-    if lines then pcall(TeamdataFileMgr.WriteOnFile, clubFile .. "-damaged", lines) end
-    return nil, lines ~= nil
+-- Reports that the club has been founded, entered or promoted: "OnCreateRole", "OnEnterGame" or "OnRoleLevelUp".
+function Club.Report(what)
+    local manager = LuaHelper.GetGameSDKManager()
+    if not alive(manager) then return end
+    manager[what](manager, { userID = Connection.User() or "", nickname = Club.now.name, level = Club.now.season.no })
 end
-
--- Whether the data is a club: it must have a league table and a line-up, without which no match can begin. This uses a copy,
--- because looking at a line-up repairs it.
-function Club.IsValid(club)
-    if type(club) ~= "table" or club.v ~= 1 or type(club.rev) ~= "number" then return false end
-    local current = Club.now
-    Club.now = cjson.decode(cjson.encode(club))
-    local isValid = pcall(function() return Season.Place(), LineUp.Strength(), LineUp.OwnTeam() end)
-    Club.now = current
-    return isValid
-end
-
--- Keeps a copy of a club that is about to be replaced.
-function Club.BackUp(club)
-    pcall(TeamdataFileMgr.WriteOnFile, clubFile .. "-before", { cjson.encode(club) })
-end
-
--- Saves the club on this machine and on the server. A full disk must not stop the game between a match and its result.
-function Club.Save()
-    Club.now.rev = Club.now.rev + 1
-    local isSaved, fault = pcall(function()
-        -- Another window of the game may have saved a newer state. Neither is lost.
-        local content = table.concat(TeamdataFileMgr.ReadFromFile(clubFile) or {})
-        if content ~= "" and content ~= lastContent then TeamdataFileMgr.WriteOnFile(clubFile .. "-before", { content }) end
-        local text = cjson.encode(Club.now)
-        TeamdataFileMgr.WriteOnFile(clubFile, { text })
-        lastContent = text
-    end)
-    if not isSaved then
-        print(fault)
-        Screen.Tell("ClubNotKept")
-    end
-    Club.Send()
-end
-
-function Club.Send() Network.SaveClub(Club.now) end
 
 function Club.Player(id)
     for _, player in ipairs(Club.now.men) do

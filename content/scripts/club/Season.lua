@@ -1,5 +1,5 @@
--- A season: the league and the cup. The league has seven matches, one against each other club. The results of the others are never
--- stored, but follow from the season's seed.
+-- A season: the league and the cup. The league has seven matches, one against each other club. The results of the others are
+-- never stored, but follow from the season's seed.
 local Season = {}
 
 Season.Matches = 7

@@ -206,7 +206,7 @@ function Guide.End(leaves)
         -- Users who leave twice at the same step do not want to see it.
         local step = tonumber(Manager().GuideIndex) or 1
         Club.now.seen[name] = leaves and not isLast and step ~= Club.now.seen[name] and step or true
-        Club.Save()
+        ClubStorage.Save()
     end
     name, currentStep = nil, nil
     ClearFace()

@@ -167,7 +167,7 @@ function Sample.Show(club, screen)
     -- Skips the film that introduces the player.
     if name == "Card" then Card.known = Club.now.scout and Club.now.scout.name end
     if thing == "Friends" then
-        Network.Ask, Network.IsHere = function(_, _, answered) answered(friends) end, function() return false end
+        Network.Ask, Connection.IsLocal = function(_, _, answered) answered(friends) end, function() return false end
     end
     -- "Evening 3 Lights": the conversation after its match.
     local number, talk = tostring(thing):match("^(%d+) (%S+)$")
@@ -180,8 +180,8 @@ function Sample.Screens()
     return "Home", "Squad Men", "Squad LineUp", "Squad Shirts", "League", "League Honours Won", "Cup Cup", "Cup Moments",
         "Academy", "Online", "Online Friends", "Story", "Settings Match", "Settings Picture", "Settings Sound", "Settings Keys",
         "Settings About", "Card", "Result", "Result Won", "Result Up", "Result Lost", "Result cup Won", "Result cup Lost",
-        "Result cup Level", "NewClub", "OtherLineUp 14", "MatchLoading", "MacthReady", "Evening 1", "Home Won", "Home Up", "Home Lost",
-        "Home Down", "Home Fresh", "Squad LineUp Won", "Cup Cup Won", "Squad Men Banned"
+        "Result cup Level", "NewClub", "OtherLineUp 14", "MatchLoading", "MacthReady", "Evening 1", "Home Won", "Home Up",
+        "Home Lost", "Home Down", "Home Fresh", "Squad LineUp Won", "Cup Cup Won", "Squad Men Banned"
 end
 
 -- The club's next match is the fifth, and its squad is full.

@@ -74,7 +74,7 @@ function FriendMatch.Start(answer)
     end
     current, result = answer, nil
     -- After a restart, the club has not been loaded yet.
-    if not Club.now then Network.OnReRequestLoginMsg() end
+    if not Club.now then ClubStorage.Load() end
     MatchModule.Kind = "friend"
     Matches.coming = { cjson.decode(answer.lineups[answer.side + 1]), cjson.decode(answer.lineups[2 - answer.side]) }
     -- Clears what was set for the last match.
@@ -147,7 +147,7 @@ local function CountResult(answer, side, rival, seed)
     local outcome = answer.winner < 0 and 2 or answer.winner == side and 1 or 3
     record[outcome] = record[outcome] + 1
     Club.now.friends[tostring(rival)], Club.now.counted = record, seed
-    Club.Save()
+    ClubStorage.Save()
     return true
 end
 

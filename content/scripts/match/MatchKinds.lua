@@ -57,8 +57,8 @@ local kinds = {
         setup = function(number) return Moments.Setup(number) end, startsAtOnce = true,
         title = function(number) return Texts.Get("Moment" .. number) end, screen = "Cup",
     },
-    -- The user's first match, with the first lesson: easy enough for everybody who has followed it. The opponent is not the one who
-    -- comes first in the league.
+    -- The user's first match, with the first lesson: easy enough for everybody who has followed it. The opponent is not the one
+    -- who comes first in the league.
     first = {
         define = 5, opponent = function() return Club.now.season.order[Season.Matches] end, strength = BeatableStrength,
         isLesson = true, level = 60,

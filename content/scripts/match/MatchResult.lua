@@ -40,9 +40,9 @@ local function FinishCupMatch(random, news)
     end
 end
 
--- Applies what a match changes, and returns the news. `records`: goals, yellow and red cards of those who played, by id. `left`:
--- abandoned before it was decided; then no task is done, and nobody has learnt anything. `penalties`: the margin in the shoot-out,
--- below 0 if it was lost.
+-- Applies what a match changes, and returns the news. `records`: goals, yellow and red cards of those who played, by id.
+-- `left`: abandoned before it was decided; then no task is done, and nobody has learnt anything. `penalties`: the margin in the
+-- shoot-out, below 0 if it was lost.
 function MatchResult.Apply(kind, own, other, records, left, penalties)
     local now = Club.now
     local random = Random.New(now.season.seed, Season.Played(), now.cup.round, 5)
@@ -139,8 +139,8 @@ local function ContinueStory(kind, own, other)
     Matches.evening = { number = number, talk = Evening.After(number, won) }
 end
 
--- Called after full time. Changes are saved before they are shown. `given`: a team has given up, for the `reason` of
--- `MatchEndType`, which counts as lost. `home` and `away`: what each team did; by default taken from the match, which still exists.
+-- Called after full time. Changes are saved before they are shown. `given`: a team has given up, which counts as lost, with its
+-- `reason`. `home` and `away`: what each team did; by default taken from the match, which still exists.
 function MatchResult.Finish(given, reason, home, away)
     local kind, played = MatchModule.Kind, LuaHelper.GetMatchDataManager()
     -- The user may have been the away team, as a friend's guest, or have led the reserves.
@@ -162,7 +162,7 @@ function MatchResult.Finish(given, reason, home, away)
     -- The friend may be the one who left.
     news.given = left or given and own.goals <= other.goals
     ContinueStory(kind, own, other)
-    Club.Save()
+    ClubStorage.Save()
     local best = Club.Player(not left and not Matches.leadsOtherClub and own.best or 0)
     if best then Home.best = best.id end
     Screen.Open("Result", {

@@ -103,7 +103,7 @@ Event.On("Learnt", function(name)
     LuaHelper.GetGuideManager():DestroyGuide()
     LuaHelper.GetMatchSetting().IsTimeEclipse = true
     Club.now.seen[name] = true
-    Club.Save()
+    ClubStorage.Save()
 end)
 
 -- After an evening's match, a film leads back. It reports the goal difference.

@@ -21,8 +21,8 @@ function Moments.Setup(number)
     return setup
 end
 
--- Counts the tasks done after a match: do not lose; win; concede no more goals. The best attempt is kept. `tracked`: which are done
--- (1) if the match has tracked them itself.
+-- Counts the tasks done after a match: do not lose; win; concede no more goals. The best attempt is kept. `tracked`: 1 for each
+-- task that is done, if the match has tracked them itself.
 function Moments.CountTasks(number, own, other, tracked)
     local key, done = tostring(number), 0
     local tasks = { own >= other, own > other, other <= Stages[number].score[2] }
@@ -55,8 +55,8 @@ end
 -- The next coach to join, and the number of tasks that it takes. Nil when all have joined.
 function Moments.NextCoach()
     local coach, tasks
-    for _, about in pairs(Moves) do
-        if about.tasks > Moments.TasksDone() and (not tasks or about.tasks < tasks) then coach, tasks = about.coach, about.tasks end
+    for _, move in pairs(Moves) do
+        if move.tasks > Moments.TasksDone() and (not tasks or move.tasks < tasks) then coach, tasks = move.coach, move.tasks end
     end
     return coach, tasks
 end

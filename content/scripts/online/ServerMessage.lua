@@ -64,7 +64,7 @@ local function Open(answer)
     answer.club = nil
     if type(kept) == "table" and type(kept.text) == "string" and kept.seal == LuaHelper.GetNetManager():Seal(kept.text) then
         local club = cjson.decode(kept.text)
-        answer.club = Club.IsValid(club) and club or nil
+        answer.club = ClubStorage.IsValid(club) and club or nil
     end
     return true
 end

@@ -115,7 +115,7 @@ function Academy.Drilled(given)
     if not given then
         local goals = LuaHelper.GetMatchSetting().DrillGoals
         Academy.grown, Academy.learnt = Club.Train(Academy.man, Academy.drill, goals > 0 and 5 or 4)
-        Club.Save()
+        ClubStorage.Save()
     end
     Matches.Leave("Academy")
 end
@@ -125,7 +125,7 @@ function Academy:Train(ability)
     if Club.now.sessions == 0 then return Screen.Tell("SessionsLater") end
     local grown, learnt = Club.Train(self.man, ability, 2)
     if not grown then return Screen.Tell("LearntAll") end
-    Club.Save()
+    ClubStorage.Save()
     self:Draw()
     self:Grown(grown, learnt)
 end

@@ -81,7 +81,7 @@ function Card:Take()
     -- If he is better than the player in his position, he replaces him at once.
     if gain > 0 and LineUp.Swap(player.id, rival.id) then Screen.Tell("PlaysFor", player.name, rival.name)
     else Screen.Tell("Benched", player.name) end
-    Club.Save()
+    ClubStorage.Save()
     Screen.Open("Home")
 end
 
@@ -101,7 +101,7 @@ end
 
 function Card:Leave()
     Club.now.scout = nil
-    Club.Save()
+    ClubStorage.Save()
     Screen.Open("Home")
 end
 

@@ -196,7 +196,7 @@ function Evening:CheckClose()
         now.story.next = math.max(now.story.next, number + 1)
         Evening.Return()
     end
-    Club.Save()
+    ClubStorage.Save()
     -- A player found by the scout is presented after the evening.
     if self.talk then return Screen.Open(first and now.scout and "Card" or "Home") end
     if number == 1 then

@@ -77,12 +77,12 @@ end
 local function OfferOtherLevel(offer)
     if not offer then return end
     Club.now.seen[offer.name] = "no"
-    Club.Save()
+    ClubStorage.Save()
     -- If the opponents would become stronger, no is the default.
     local Ask = offer.step > 0 and Screen.AskTwice or Screen.Ask
     Ask(Texts.Get(offer.text), Texts.Get(offer.text .. "Ask"), function()
         MatchLevel.Accept(offer)
-        Club.Save()
+        ClubStorage.Save()
     end)
 end
 
@@ -92,7 +92,7 @@ function Home:OfferBoys(news, offer)
     Screen.AskTwice(Texts.Get("BoysReady"), Texts.Get("BoysReadyHow", Names(news.ready, Player.Potential),
         Names(others, Player.Potential)), function()
         Club.PromoteBoys(news.ready, others)
-        Club.Save()
+        ClubStorage.Save()
         news.boys = news.ready
         self:Coming(Season.Fixture())
         OfferOtherLevel(offer)
@@ -124,7 +124,7 @@ function Home:Show(ui)
     self:Figures()
     self:Line(Season.Ending())
     -- News is only shown after the introduction to the menus.
-    if now.seen.Welcome and Network.IsOnline() and LuaHelper.GetMatchSetting():ChampionShipDayFinishShowed() then
+    if now.seen.Welcome and Connection.IsOnline() and LuaHelper.GetMatchSetting():ChampionShipDayFinishShowed() then
         LuaHelper.GetPanelManager():OpenUnreadNews(function()
             return Screen.Now() == self and not LuaHelper.GetPanelManager().IsCovered
         end)
@@ -217,8 +217,8 @@ function Home:Play(sure)
         self.news = Club.NextSeason()
         local ready = #self.news.ready > 0
         self.offer = not ready and offer or nil
-        Club.Save()
-        if self.news.season.league < self.news.season.from then Network.Report("OnRoleLevelUp") end
+        ClubStorage.Save()
+        if self.news.season.league < self.news.season.from then Club.Report("OnRoleLevelUp") end
         Screen.Refresh()
         self:Show(Screen.Panel())
         if ready then self:OfferBoys(self.news, offer) end

@@ -150,7 +150,7 @@ function NewClub:Next()
         return self:Ask()
     end
     self:Try()
-    Club.Save()
+    ClubStorage.Save()
     -- Starts with the easiest opponents. Users who keep winning are offered stronger ones.
     LuaHelper.GetMatchSetting():SetMatchDifficulty(0)
     Game.Founded()

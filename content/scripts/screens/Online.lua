@@ -20,14 +20,14 @@ function Online:TimerUpdate()
     local main = LuaHelper.GetMainManager()
     if not alive(main) then return end
     local where, time = main:GetServerInfo(main.ServerID).FullName, main:GetServerClock()
-    self.ui:Find(Text, "answer/what").Value = Network.IsHere() and Texts.Get("YourCode")
+    self.ui:Find(Text, "answer/what").Value = Connection.IsLocal() and Texts.Get("YourCode")
         or time == "" and Texts.Get("YourCodeOn", where) or Texts.Get("YourCodeAt", where, time)
 end
 
 -- The server may become available while the screen is open.
 function Online:Ask()
-    self:Draw({ code = Network.IsOnline() and Network.Code() or nil })
-    if Network.IsOnline() then Network.Send(MessageId.Friends, {}) end
+    self:Draw({ code = Connection.IsOnline() and Connection.Code() or nil })
+    if Connection.IsOnline() then Network.Send(MessageId.Friends, {}) end
 end
 
 -- Called again whenever a friend comes or goes.
@@ -45,9 +45,9 @@ function Online:Draw(answer)
     for _, friend in ipairs(friends) do nameCounts[friend.name] = (nameCounts[friend.name] or 0) + 1 end
     ui:Find(Image, "answer/bar").Visible, ui:Find(Text, "answer/what").Visible = answer.code ~= nil, answer.code ~= nil
     local none, why = "NoCode", "CodeNone"
-    if Network.IsElsewhere() then none, why = "Elsewhere", "CodeElsewhere" end
+    if Connection.IsElsewhere() then none, why = "Elsewhere", "CodeElsewhere" end
     ui:Find(Text, "answer/code").Value = answer.code and FriendCode.Show(answer.code) or Texts.Get(none)
-    ui:Find(Text, "answer/how").Value = Texts.Get(not answer.code and why or Network.IsHere() and "CodeHere" or "CodeHow")
+    ui:Find(Text, "answer/how").Value = Texts.Get(not answer.code and why or Connection.IsLocal() and "CodeHere" or "CodeHow")
     local list = ui:Find(ListView, "list")
     -- The code of a new friend is entered in place of the list.
     ui:Find(Widget, "add").Visible, list.Visible = self.adds, not self.adds
@@ -67,7 +67,7 @@ function Online:Draw(answer)
     list.Chosen = function()
         local friend = friends[list.Selected + 1]
         if friend.asks then self:Meet(friend)
-        elseif friend.here then Network.Invite(friend) else Screen.Tell("FriendAway", friend.name) end
+        elseif friend.here then Friends.Invite(friend) else Screen.Tell("FriendAway", friend.name) end
     end
     list.Count = #friends
     Screen.Hints()
@@ -83,7 +83,7 @@ function Online:Add(on)
         if text.Value == "" then return self:Add(false) end
         local code = FriendCode.Read(text.Value)
         if not code then return Screen.Tell("CodeSlip") end
-        if code == Network.Code() then return Screen.Tell("FriendSelf") end
+        if code == Connection.Code() then return Screen.Tell("FriendSelf") end
         self:Add(false)
         Network.Ask(MessageId.AddFriend, { code = code }, function(answer)
             Screen.Tell(answer.refused and "FriendRefused" or answer.full and "FriendFull" or not answer.ok and "FriendUnknown"

@@ -138,7 +138,7 @@ function SquadLineUp:Move(place, way)
 end
 
 function SquadLineUp:Changed()
-    Club.Save()
+    ClubStorage.Save()
     Guide.Did("change")
     self:Show(self.ui)
     Screen.Hints()
@@ -322,7 +322,7 @@ end
 function SquadLineUp:Swap(first, second)
     local done, why = LineUp.Swap(first, second)
     self.picked, self.dragged = nil, nil
-    if done then Club.Save() else Screen.Tell(why) end
+    if done then ClubStorage.Save() else Screen.Tell(why) end
     self:Draw()
     -- The focus stays on the player whom the user has moved.
     self.shirts[first].shirt.Focused = true

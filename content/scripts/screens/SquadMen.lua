@@ -99,7 +99,7 @@ function SquadMen:Choose(player)
         local done, why = true, nil
         if self.picked ~= player then done, why = LineUp.Swap(self.picked.id, player.id) end
         self.picked = nil
-        if done then Club.Save() else Screen.Tell(why) end
+        if done then ClubStorage.Save() else Screen.Tell(why) end
     end
     self:Show(self.ui)
     Screen.Hints()
@@ -129,7 +129,7 @@ function SquadMen:LetGo(player)
     if not can then return Screen.Tell(why) end
     Screen.AskTwice(Texts.Get("LetGoAsk", player.name), Texts.Get("LetGoSure"), function()
         Club.Release(player)
-        Club.Save()
+        ClubStorage.Save()
         local returnsToCard = self.makesRoom and Club.now.scout
         self.makesRoom = false
         if returnsToCard then return Screen.Open("Card") end

@@ -37,7 +37,7 @@ function SquadShirts:Choose(shirt)
         if other ~= shirt and #worn < 3 then table.insert(worn, other) end
     end
     Club.now.shirts = worn
-    Club.Save()
+    ClubStorage.Save()
     MenuStage.SetClubColor(Club.Colour())
     self:Show(self.ui)
     Screen.Refresh()

@@ -122,7 +122,7 @@ partial class CmWaitView
         }
         // A match against the computer continues while reconnecting in the background. The same applies if another window of the
         // game was the local server and has been closed: this one then takes over.
-        else if (IsInMatch || Util.CallMethod("Network", "IsHere") is [true, ..]) After(1, RetryReconnectInBackground);
+        else if (IsInMatch || Util.CallMethod("Connection", "IsLocal") is [true, ..]) After(1, RetryReconnectInBackground);
         else
         {
             CloseWait();

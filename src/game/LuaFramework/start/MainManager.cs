@@ -75,7 +75,7 @@ public sealed partial class MainManager : Manager
         Log.Info(away ? "Application is paused" : "Application is not paused");
         if (!away)
         {
-            if (Instance.LoadEnd) Util.CallMethod("Network", "LookForNewer");
+            if (Instance.LoadEnd) Util.CallMethod("ClubStorage", "LookForNewer");
             return;
         }
         // Other programs may need the memory.
