@@ -1,7 +1,30 @@
--- The user's club as it is saved, and every change to it.
+-- The user's club, and every change to it.
 local Club = {}
 
--- The saved document, nil before a club has been taken over.
+-- The saved document; nil before a club has been taken over. These names are in existing files and on servers, so they stay:
+--   v, rev          version of the format; how often the club has been saved
+--   slot            the town, a row of `Squads` and `Towns`
+--   short, shirts   three letters; the first, second and third shirt
+--   men, last       the players, see below; the last id given to one
+--   eleven          form: formation; men: ids by slot; style: row of `Styles`; moves: the chosen ones; coach: of the first move;
+--                   captain, penalty, free, left, right: ids of the captain and the takers
+--   season          no: its number; titles: won in League 1; order: the opponents by round; results: { scored, against } by round;
+--                   own: home-grown players in the eleven after the last match
+--   cup             round: the next one, 4 once it is won; out: true after a defeat
+--   scout           the player found by the scout, who awaits an answer
+--   sessions        training sessions left
+--   moments, tasks  for each moment, how many tasks are done, and which
+--   honours         { row of `ClubHonour`, season }
+--   story           next: evening; chosen: the boy; instead, captain: to be restored after the evening
+--   friends         { won, drawn, lost } by user; counted: seed of the last match in them
+--   seen            guides and offers that the user has seen, with his answer
+-- A player, also in the line-ups sent to friends:
+--   no, from        shirt number; the town that he comes from
+--   a, top, done    abilities in the order of `Player.Abilities`; the strength that he can reach; training sessions by ability
+--   h, b            height in centimetres; build
+--   tech            techniques
+--   cards, out      yellow cards since the last ban; matches of a ban that are left
+--   instead, led    during a ban: who replaces him, and whether he was captain
 Club.now = nil
 
 Club.MaxPlayers, Club.MinPlayers = 22, 16
