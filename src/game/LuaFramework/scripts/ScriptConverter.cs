@@ -5,14 +5,15 @@ using static LuaFramework.Lua;
 
 namespace LuaFramework;
 
-public sealed partial class ScriptEngine
+/// <summary>Converts values between Lua and C#.</summary>
+sealed class ScriptConverter(ScriptEngine engine)
 {
     /// <summary>Lua represents integers exactly up to this value. Larger ones are passed as decimal text.</summary>
     const long largestExact = 1L << 53;
 
     static readonly UTF8Encoding strictUtf8 = new(false, true);
 
-    void Push(nint state, object? value)
+    internal void Push(nint state, object? value)
     {
         switch (value)
         {
@@ -33,16 +34,16 @@ public sealed partial class ScriptEngine
                 return;
             case char letter: Lua.Push(state, letter.ToString()); return;
             case byte[] bytes: Lua.Push(state, bytes); return;
-            case ScriptValue own when own.Engine == this: RawGet(state, Registry, own.Reference); return;
-            case Delegate { Target: ScriptFunction function } when function.Engine == this:
+            case ScriptValue own when own.Engine == engine: RawGet(state, Registry, own.Reference); return;
+            case Delegate { Target: ScriptFunction function } when function.Engine == engine:
                 RawGet(state, Registry, function.Reference);
                 return;
-            case Type type: PushClass(state, type); return;
+            case Type type: engine.Members.PushClass(state, type); return;
         }
         Type valueType = value.GetType();
-        if (valueType.IsValueType && PushStruct(state, value, valueType)) return;
+        if (valueType.IsValueType && engine.Objects.PushStruct(state, value, valueType)) return;
         if (value is IEnumerable collection && !ScriptClasses.Has(valueType)) PushCollection(state, collection);
-        else PushObject(state, value);
+        else engine.Objects.Push(state, value);
     }
 
     void PushCollection(nint state, IEnumerable collection)
@@ -79,16 +80,16 @@ public sealed partial class ScriptEngine
                 byte[] bytes = Bytes(state, index);
                 try { return strictUtf8.GetString(bytes); }
                 catch (DecoderFallbackException) { return bytes; }
-            case Kind.Table: return ClassOf(state, index) ?? (object)WrapTable(state, index);
-            case Kind.Function: return WrapFunction(state, index);
-            case Kind.Userdata: return GetLiveObject(state, index);
+            case Kind.Table: return engine.Members.FindClass(state, index) ?? (object)engine.References.GetTable(state, index);
+            case Kind.Function: return engine.References.GetFunction(state, index);
+            case Kind.Userdata: return engine.Objects.GetLive(state, index);
             default: return null;
         }
     }
 
     /// <summary>Converts a value to `type`. If that is not possible, returns false and the reason. `isStrict`: text and numbers
     /// are not converted into each other.</summary>
-    bool TryRead(nint state, int index, Type type, bool isStrict, out object? value, ref string why)
+    internal bool TryRead(nint state, int index, Type type, bool isStrict, out object? value, ref string why)
     {
         value = null;
         Kind kind = Type(state, index);
@@ -105,7 +106,7 @@ public sealed partial class ScriptEngine
         }
         if (type == typeof(bool))
         {
-            if (kind != Kind.Boolean) return SetMismatch(ref why, DescribeValue(state, index, kind), type);
+            if (kind != Kind.Boolean) return SetMismatch(ref why, Describe(state, index), type);
             value = ToBoolean(state, index) != 0;
             return true;
         }
@@ -113,7 +114,7 @@ public sealed partial class ScriptEngine
         {
             if (kind == Kind.Number && !isStrict) value = ToNumber(state, index).ToString("G14", CultureInfo.InvariantCulture);
             else if (kind == Kind.String) value = Text(state, index);
-            else return SetMismatch(ref why, DescribeValue(state, index, kind), type);
+            else return SetMismatch(ref why, Describe(state, index), type);
             return true;
         }
         if (type.IsEnum) return ReadEnum(state, index, kind, type, out value, ref why);
@@ -125,19 +126,19 @@ public sealed partial class ScriptEngine
             return true;
         }
         if (type == typeof(Type))
-            return (value = kind == Kind.Table ? ClassOf(state, index) : null) != null
-                || SetMismatch(ref why, DescribeValue(state, index, kind), type);
+            return (value = kind == Kind.Table ? engine.Members.FindClass(state, index) : null) != null
+                || SetMismatch(ref why, Describe(state, index), type);
         if (kind == Kind.Userdata)
         {
-            value = GetLiveObject(state, index);
-            return value == null || type.IsInstanceOfType(value) || SetMismatch(ref why, DescribeValue(state, index, kind), type);
+            value = engine.Objects.GetLive(state, index);
+            return value == null || type.IsInstanceOfType(value) || SetMismatch(ref why, Describe(state, index), type);
         }
         if (kind == Kind.Function) return ReadFunction(state, index, type, out value, ref why);
         if (kind == Kind.String && Layout.TryParseValue(type, Text(state, index), out value)) return true;
-        if (kind != Kind.Table) return SetMismatch(ref why, DescribeValue(state, index, kind), type);
+        if (kind != Kind.Table) return SetMismatch(ref why, Describe(state, index), type);
         if (type == typeof(ScriptTable))
         {
-            value = WrapTable(state, index);
+            value = engine.References.GetTable(state, index);
             return true;
         }
         return ReadCollection(state, index, type, isStrict, out value, ref why);
@@ -145,9 +146,9 @@ public sealed partial class ScriptEngine
 
     bool ReadFunction(nint state, int index, Type type, out object? value, ref string why)
     {
-        value = type == typeof(IEnumerator<Wait>) ? new ScriptRoutine(this, WrapFunction(state, index))
-            : type.IsSubclassOf(typeof(Delegate)) ? WrapFunction(state, index).ToDelegate(type)
-            : type == typeof(ScriptFunction) ? WrapFunction(state, index) : null;
+        value = type == typeof(IEnumerator<Wait>) ? new ScriptRoutine(engine, engine.References.GetFunction(state, index))
+            : type.IsSubclassOf(typeof(Delegate)) ? engine.References.GetFunction(state, index).ToDelegate(type)
+            : type == typeof(ScriptFunction) ? engine.References.GetFunction(state, index) : null;
         return value != null || SetMismatch(ref why, "function", type);
     }
 
@@ -267,12 +268,13 @@ public sealed partial class ScriptEngine
         return true;
     }
 
-    string DescribeValue(nint state, int index, Kind kind) => kind switch
+    /// <summary>Describes a value in messages for script authors.</summary>
+    internal string Describe(nint state, int index) => Type(state, index) switch
     {
-        Kind.Userdata => GetLiveObject(state, index) is { } value ? value.GetType().Name : "userdata",
+        Kind.Userdata => engine.Objects.GetLive(state, index) is { } value ? value.GetType().Name : "userdata",
         Kind.String => $"\"{(Text(state, index) is { Length: > 40 } text ? text[..40] + ".." : Text(state, index))}\"",
-        Kind.Table when ClassOf(state, index) is { } type => $"the class {type.Name}",
-        _ => kind.ToString().ToLowerInvariant(),
+        Kind.Table when engine.Members.FindClass(state, index) is { } type => $"the class {type.Name}",
+        var kind => kind.ToString().ToLowerInvariant(),
     };
 
     static bool SetMismatch(ref string why, string what, Type type)
@@ -282,7 +284,7 @@ public sealed partial class ScriptEngine
     }
 
     /// <summary>Name of a type in messages for script authors.</summary>
-    static string GetTypeName(Type type)
+    internal static string GetTypeName(Type type)
     {
         if (Nullable.GetUnderlyingType(type) is { } bare) return GetTypeName(bare);
         if (type == typeof(string)) return "text";

@@ -6,7 +6,7 @@ namespace LuaFramework;
 /// <summary>Scripts refer to the game's objects by an index in a small block of Lua memory (userdata). The game keeps an object
 /// as long as Lua has its block: each tick, some of the indices are checked, and those that Lua has collected are released.
 /// Structs, such as vectors, are copied into their block.</summary>
-public sealed partial class ScriptEngine
+sealed class ScriptObjects(ScriptEngine engine)
 {
     /// <summary>Identifies blocks created here, as opposed to those of other libraries.</summary>
     static readonly long signature = Random.Shared.NextInt64();
@@ -18,22 +18,20 @@ public sealed partial class ScriptEngine
         public override string ToString() => $"{Name} (destroyed)";
     }
 
-    readonly int handles;
+    /// <summary>Lua table with the block of each object.</summary>
+    readonly int handles = engine.CreateWeakTable("v");
     readonly List<object?> objects = [];
     readonly Stack<int> free = new();
     readonly Dictionary<object, int> indices = new(ReferenceEqualityComparer.Instance);
     int sweepIndex;
 
-    /// <summary>Number of game objects that scripts refer to, and of their tables and functions that the game refers
-    /// to.</summary>
-    public int ObjectCount => indices.Count;
-    public int ReferenceCount => values.Count + coroutineCount;
+    internal int Count => indices.Count;
 
     static ref byte At(nint address) => ref Unsafe.AddByteOffset(ref Unsafe.NullRef<byte>(), address);
     static T Get<T>(nint address) where T : struct => Unsafe.ReadUnaligned<T>(ref At(address));
     static void Set<T>(nint address, T value) where T : struct => Unsafe.WriteUnaligned(ref At(address), value);
 
-    void PushObject(nint state, object value)
+    internal void Push(nint state, object value)
     {
         RawGet(state, Registry, handles);
         if (indices.TryGetValue(value, out int number))
@@ -60,7 +58,7 @@ public sealed partial class ScriptEngine
         Set(block, signature);
         Set(block + 8, number);
         Set(block + 12, 0);
-        RawGet(state, Registry, ClassFor(value.GetType()).Meta);
+        RawGet(state, Registry, engine.Members.GetClass(value.GetType()).Meta);
         SetMetatable(state, -2);
         PushValue(state, -1);
         RawSet(state, -3, number + 1);
@@ -86,7 +84,7 @@ public sealed partial class ScriptEngine
     static readonly List<Copier> copiers = [];
 
     /// <summary>Returns false for structs that contain references. They are passed as objects.</summary>
-    bool PushStruct(nint state, object value, Type type)
+    internal bool PushStruct(nint state, object value, Type type)
     {
         if (!copierIndices.TryGetValue(type, out int number))
         {
@@ -104,13 +102,15 @@ public sealed partial class ScriptEngine
         Set(block + 8, isStruct);
         Set(block + 12, number);
         copier.Write(block + headerSize, value);
-        RawGet(state, Registry, ClassFor(type).Meta);
+        RawGet(state, Registry, engine.Members.GetClass(type).Meta);
         SetMetatable(state, -2);
         return true;
     }
 
-    /// <summary>The object or struct in a block, or null if another library created it.</summary>
-    object? GetObject(nint state, int index)
+    /// <summary>The object or struct in a block. Null if it has been released, or if another library created the block.</summary>
+    internal object? Get(nint state, int index) => GetRaw(state, index) is var value and not Destroyed ? value : null;
+
+    object? GetRaw(nint state, int index)
     {
         if (Length(state, index) < headerSize) return null;
         nint block = ToUserdata(state, index);
@@ -119,9 +119,9 @@ public sealed partial class ScriptEngine
         return number == isStruct ? copiers[Get<int>(block + 12)].Read(block + headerSize) : objects[number];
     }
 
-    object? GetLiveObject(nint state, int index)
+    internal object? GetLive(nint state, int index)
     {
-        object? value = GetObject(state, index);
+        object? value = GetRaw(state, index);
         if (value is Destroyed || !Exists(value)) throw new ScriptException($"{GetName(value)} is destroyed.");
         return value;
     }
@@ -135,33 +135,29 @@ public sealed partial class ScriptEngine
 
     static string GetName(object? value) => value is Destroyed gone ? gone.Name : value?.ToString() ?? "It";
 
-    int IsAlive(nint state, int count)
+    /// <summary>Lua function: whether an object exists, or any other value is not nil.</summary>
+    internal int IsAlive(nint state, int count)
     {
         Kind kind = count == 0 ? Kind.Nil : Type(state, 1);
         bool exists = kind != Kind.Nil;
-        if (kind == Kind.Userdata) exists = GetObject(state, 1) is { } value && value is not Destroyed && Exists(value);
+        if (kind == Kind.Userdata) exists = Get(state, 1) is { } value && Exists(value);
         PushBoolean(state, exists ? 1 : 0);
         return 1;
     }
 
-    int Describe(nint state, int count)
+    /// <summary>Lua function with an object. Returns its text.</summary>
+    internal int Describe(nint state, int count)
     {
-        object? value = GetObject(state, 1);
+        object? value = GetRaw(state, 1);
         Lua.Push(state, value is Destroyed || Exists(value) ? value?.ToString() ?? "" : $"{GetName(value)} (destroyed)");
         return 1;
     }
 
-    int Print(nint state, int count)
-    {
-        Log.Info(Text(state, 1));
-        return 0;
-    }
-
     /// <summary>Releases what scripts no longer use. Destroyed objects are released even if scripts still refer to them, which
     /// breaks reference cycles between panels and script functions.</summary>
-    void Sweep(int maxCount)
+    internal void Sweep(int maxCount)
     {
-        while (finalized.TryDequeue(out int reference)) ReleaseReference(reference);
+        nint main = engine.MainState;
         if (objects.Count == 0) return;
         RawGet(main, Registry, handles);
         for (int left = Math.Min(maxCount, objects.Count); left > 0; left--)
@@ -182,5 +178,10 @@ public sealed partial class ScriptEngine
             free.Push(sweepIndex);
         }
         Pop(main);
+    }
+    internal void Clear()
+    {
+        objects.Clear();
+        indices.Clear();
     }
 }
