@@ -93,7 +93,7 @@ function Club.StripMarkup(name) return (name:gsub("[%^<>%[%]]", "")) end
 
 -- The name as entered, without such characters, and its three letters. Nil if nothing is left.
 function Club.CleanName(typed, slot)
-    local name = ClubLineUp.Plain(Club.StripMarkup(typed))
+    local name = LineUpCheck.Plain(Club.StripMarkup(typed))
     if name == "" then return end
     local short = name:gsub("[^%a]", ""):sub(1, 3):upper()
     return name, #short == 3 and short or Towns[slot].short

@@ -223,7 +223,7 @@ end
 
 -- How well the eleven have practised a move with its own coach.
 function LineUp.Practised(move)
-    return ClubLineUp.Practised(Moves[move].coach, move, LineUp.Players())
+    return CoachMoves.Practised(Moves[move].coach, move, LineUp.Players())
 end
 
 -- How the tactics of two teams counter each other

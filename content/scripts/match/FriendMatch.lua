@@ -51,7 +51,7 @@ local current, result
 function FriendMatch.AreValid(lineups)
     for i = 1, 2 do
         local read, side = pcall(cjson.decode, lineups[i])
-        if not read or type(side) ~= "table" or not Squads[side.club] or not ClubLineUp.IsSound(side) then return false end
+        if not read or type(side) ~= "table" or not Squads[side.club] or not LineUpCheck.IsValid(side) then return false end
     end
     return true
 end

@@ -145,7 +145,7 @@ function MatchResult.Finish(given, reason, home, away)
     local kind, played = MatchModule.Kind, LuaHelper.GetMatchDataManager()
     -- The user may have been the away team, as a friend's guest, or have led the reserves.
     local side = played:GetMySideID()
-    local own, other = home or ClubLineUp.Report(0), away or ClubLineUp.Report(1)
+    local own, other = home or TeamReport.Get(0), away or TeamReport.Get(1)
     if side == 1 then own, other = other, own end
     -- After a restart, the club may still be loading.
     if not own or not Club.now then return Matches.Leave("Home") end

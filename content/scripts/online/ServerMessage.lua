@@ -36,7 +36,7 @@ local function Named(checks)
     local IsValid = Fields(checks)
     return function(value)
         if not IsValid(value) then return false end
-        value.name = ClubLineUp.Plain(Club.StripMarkup(value.name))
+        value.name = LineUpCheck.Plain(Club.StripMarkup(value.name))
         return true
     end
 end

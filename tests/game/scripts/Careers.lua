@@ -43,7 +43,7 @@ function Careers.Check()
     for _, task in ipairs { "captain", "penalty", "free", "left", "right" } do
         if not on[ids[now.eleven[task]]] then Fail("the %s is not on the pitch", task) end
     end
-    if not ClubLineUp.IsSound(LineUp.OwnTeam()) then Fail("other clients would reject the line-up") end
+    if not LineUpCheck.IsValid(LineUp.OwnTeam()) then Fail("other clients would reject the line-up") end
     local clubs = { [now.slot] = true }
     for _, id in ipairs(now.season.order) do
         if clubs[id] or id < 1 or id > Season.Clubs then Fail("club %d is in the league twice", id) end

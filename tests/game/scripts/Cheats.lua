@@ -32,11 +32,11 @@ function Cheats.Accepted()
     Evening:Choose("Mika")
     Evening:Captain()
     local text, accepted = cjson.encode(LineUp.OwnTeam()), {}
-    if not ClubLineUp.IsSound(cjson.decode(text)) then return "an honest line-up is rejected" end
+    if not LineUpCheck.IsValid(cjson.decode(text)) then return "an honest line-up is rejected" end
     for name, change in pairs(changes) do
         local side = cjson.decode(text)
         change(side)
-        if ClubLineUp.IsSound(side) then table.insert(accepted, name) end
+        if LineUpCheck.IsValid(side) then table.insert(accepted, name) end
     end
     return table.concat(accepted, ", ")
 end
@@ -50,7 +50,7 @@ function Cheats.Ahead()
         for i = 1, #player.a do player.a[i] = 95 end
         player.done = { 9, 9, 9, 9, 9, 9, 9, 9 }
     end
-    if not ClubLineUp.IsSound(best) then return "the line-up is rejected" end
+    if not LineUpCheck.IsValid(best) then return "the line-up is rejected" end
     local _, _, home, away = FriendMatch.CreateTeams(cjson.encode(best), text)
     for i = 1, 11 do difference = difference + (Player.Strength(home.men[i]) - Player.Strength(away.men[i])) / 11 end
     return home.men[1].done and "trained abilities are kept" or difference

@@ -3,17 +3,17 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// <summary>Converts teams between the club's scripts and a match, and reports what happened in the match.
+/// <summary>Creates the teams of a match from the line-ups of the club's scripts.
 ///
 /// A player is a table of: id, no (shirt number), name, role, h (height), b (build), skin, head, skill, tech {..}, a {eight
 /// abilities}, from (club); optionally done {training sessions in each ability}. A team: name, club, crest, shirts {..}, men
 /// {eleven players, in the order of slots}, slots {eleven of role, x, y}, captain, penalty, free, left, right (player IDs of
 /// the captain and of the takers of penalties, free kicks and corners), style (a row of TeamTactic); optionally moves {..},
 /// coach, titles {rows of ClubHonour}, answers {rows of TeamStrategy that counter what the opponents do}.</summary>
-public static partial class ClubLineUp
+public static class ClubLineUp
 {
     /// <summary>A player's ID in a match is his own plus 10000 for the home team, 20000 for the away team.</summary>
-    const int idsPerTeam = 10000;
+    internal const int IdsPerTeam = 10000;
     /// <summary>In "PropertyList", duel bonuses start at this ID.</summary>
     const int firstDuelBonus = 300;
 
@@ -56,14 +56,13 @@ public static partial class ClubLineUp
     static PlayerData CreatePlayer(ScriptTable table, FormationEntry slot, int order, int id)
     {
         string GetText(string key) => Convert.ToString(table[key], CultureInfo.InvariantCulture) ?? "";
-        ScriptTable? techs = table.Get<ScriptTable>("tech"), abilities = table.Get<ScriptTable>("a");
+        ScriptTable? abilities = table.Get<ScriptTable>("a");
         Dictionary<string, string> row = new()
         {
             ["No"] = GetText("no"), ["Name"] = GetText("name"), ["Role"] = ((PlayerRole)table.Get<int>("role")).ToString(),
             ["Height"] = GetText("h"),
             ["Build"] = GetText("b"), ["Skin"] = GetText("skin"), ["Head"] = GetHead(table), ["Skill"] = GetText("skill"),
-            ["Techs"] = techs is { Count: > 0 }
-                ? string.Join(',', Enumerable.Range(1, techs.Count).Select(i => techs.Get<int>(i))) : "-",
+            ["Techs"] = table.Get<int[]>("tech") is { Length: > 0 } techs ? string.Join(',', techs) : "-",
         };
         int index = 0;
         foreach (string ability in SquadPlayer.Abilities)
@@ -83,16 +82,16 @@ public static partial class ClubLineUp
             LeaderDatabaseID = ID("captain"), PenaltyPlayerDatabaseID = ID("penalty"), FreeKickPlayerDatabaseID = ID("free"),
             LeftCornerPlayerDatabaseID = ID("left"), RightCornerPlayerDatabaseID = ID("right"),
         };
-        team.SetTeamShirtPool([.. GetNumbers(table.Get<ScriptTable>("shirts"))]);
+        team.SetTeamShirtPool(table.Get<int[]>("shirts") ?? []);
         Config.TeamTacticDefine style = Tables.GetTeamTacticByID(table.Get<int>("style")) ?? Tables.TeamTactic[0];
         SetStyle(team, style);
-        team.ActivateClubTitle.AddRange(GetNumbers(table.Get<ScriptTable>("titles")));
+        team.ActivateClubTitle.AddRange(table.Get<int[]>("titles") ?? []);
         if (team.GetClubTitleEffect() != "") team.Wings = "Fx_wings";
         int club = table.Get<int>("club");
         ScriptTable men = table.Get<ScriptTable>("men")!, slots = table.Get<ScriptTable>("slots")!;
         if (men.Count != TeamData.SlotCount || slots.Count != TeamData.SlotCount)
             throw new ArgumentException($"{team.Name} has {men.Count} players for {slots.Count} slots.");
-        SetMoves(team, table);
+        CoachMoves.Choose(team, table);
         for (int i = 0; i < TeamData.SlotCount; i++)
         {
             ScriptTable slotTable = slots.Get<ScriptTable>(i + 1)!, playerTable = men.Get<ScriptTable>(i + 1)!;
@@ -125,7 +124,7 @@ public static partial class ClubLineUp
     /// <summary>Adds the team to the ID, since players of two clubs may have the same one. Tasks and dialogues know the hero of
     /// the story by his own ID.</summary>
     static int GetMatchId(int id, int team) =>
-        team == 0 && id == StoryMatchDirector.OwnPlayerId ? id : idsPerTeam * (team + 1) + id;
+        team == 0 && id == StoryMatchDirector.OwnPlayerId ? id : IdsPerTeam * (team + 1) + id;
 
     /// <summary>Applies the bonuses from the style of play, from countering the opponents, from the training ground, from the
     /// players' certificates and from their parts in the coach's move.</summary>
@@ -135,7 +134,7 @@ public static partial class ClubLineUp
         IdValuePairList teamBonuses = new();
         // A strategy's last buff only applies against the strategy that it counters.
         foreach (int buff in Tables.GetTeamStrategyByID(style.StrategyID)!.BuffID.SkipLast(1)) AddBuff(buff);
-        foreach (int answer in GetNumbers(table.Get<ScriptTable>("answers")))
+        foreach (int answer in table.Get<int[]>("answers") ?? [])
             if (Tables.TeamStrategy.Find(row => row.ID == answer) is { BuffID.Count: > 0 } row) AddBuff(row.BuffID[^1]);
         if (Tables.PlayerTrainingPhase.LastOrDefault(phase => phase.AverageLevel <= averageLevel) is { } playerTraining)
             teamBonuses.Add(playerTraining.PropType, playerTraining.PropValue);
@@ -149,7 +148,7 @@ public static partial class ClubLineUp
             bonuses[slot] = GetCertificates(men.Get<ScriptTable>(slot + 1)!);
             bonuses[slot].Pairs.AddRange(teamBonuses.Pairs);
         }
-        AddPartBonuses(team, men, (slot, property, value) => bonuses[slot].Add(property, value));
+        CoachMoves.AddBonuses(team, men, (slot, property, value) => bonuses[slot].Add(property, value));
         for (int slot = 0; slot < bonuses.Length; slot++)
         {
             FormationEntry entry = team.GetFormationEntry(slot);
@@ -174,39 +173,5 @@ public static partial class ClubLineUp
         foreach (Config.CertificateDefine row in Tables.Certificate.Where(row => done.Get<int>(row.Type) >= row.Number))
             bonuses.Add(isGoalkeeper ? row.GoalKeeperPropType : row.NormalPropType, row.PropValue);
         return bonuses;
-    }
-
-    static IEnumerable<int> GetNumbers(ScriptTable? list) => Enumerable.Range(1, list?.Count ?? 0).Select(i => list!.Get<int>(i));
-
-    /// <summary>A team's result in the match that has just ended: goals, goals in the shoot-out, scorers, its shirt and the row
-    /// of its goalkeeper's shirt, the player of the match, and goals, cards and ratings of each player by ID.</summary>
-    public static Dictionary<string, object>? Report(int side) =>
-        Launch.Instance?.Match is { } match ? GetReport(match, side) : null;
-
-    internal static Dictionary<string, object> GetReport(MatchSimulation match, int side)
-    {
-        MatchStatistics statistics = match.GetStatistics();
-        TeamData team = statistics.GetTeamData(side);
-        PlayerData[] players = GetPlayersOnPitch(side);
-        PlayDataWithTag best = new();
-        best.Praise(team.playerData[team.MvpIndex], [.. players, .. GetPlayersOnPitch(1 - side)]);
-        return new()
-        {
-            ["goals"] = statistics.GetGoalCount(side), ["penalties"] = statistics.ShootOut.GetScored(side),
-            ["shirt"] = team.ShirtID,
-            ["keeper"] = Tables.TeamShirt.Find(row => row.KeeperType == team.KeeperShirt)?.ID ?? team.ShirtID,
-            ["scorers"] = string.Join(", ", TeamLook.Scorers(team)),
-            ["best"] = best.playerData!.DatabaseID % idsPerTeam, ["rating"] = team.MvpScore, ["praise"] = best.tag.Keys.ToList(),
-            ["men"] = players.ToDictionary(player => player.DatabaseID % idsPerTeam, player => new Dictionary<string, object>
-            {
-                ["goals"] = player.GoalCount, ["yellow"] = player.YellowCards, ["red"] = player.RedCards,
-                ["rating"] = player.Socre,
-            }),
-        };
-
-        // In small-sided matches the other players only watched.
-        PlayerData[] GetPlayersOnPitch(int side) =>
-            [.. (side == 0 ? match.Options.MatchPlayer1 : match.Options.MatchPlayer2)
-                .Select(place => statistics.GetTeamData(side).playerData[place - 1])];
     }
 }

@@ -2,11 +2,13 @@ using Simulation;
 
 namespace LuaFramework;
 
-// Coaches: each has a set move of his own, which works better with the right players.
-partial class ClubLineUp
+/// <summary>Coaches: each has a set move of his own, which works better with the right players.</summary>
+public static class CoachMoves
 {
     /// <summary>A row ID of "CoachTacticRoutine" is coach * 10000 + move.</summary>
     const int rowsPerCoach = 10000;
+
+    static Config.Table Tables => GameContent.Instance.Tables;
 
     /// <summary>One of the four roles in a move: who can play it and what it brings him.</summary>
     readonly record struct Part(List<int> Roles, int Skill, int Power, int SkillPower, List<int> Gain, List<int> SkillGain);
@@ -75,10 +77,10 @@ partial class ClubLineUp
 
     /// <summary>Gives the team the moves it has chosen. Its coach's own move is active by itself, and stronger, as soon as all
     /// players for it are on the pitch.</summary>
-    static void SetMoves(TeamData team, ScriptTable source)
+    internal static void Choose(TeamData team, ScriptTable source)
     {
         int coach = source.Get<int>("coach");
-        List<int> moves = [.. GetNumbers(source.Get<ScriptTable>("moves"))];
+        List<int> moves = source.Get<List<int>>("moves") ?? [];
         if (coach != 0)
         {
             CoachData coachData = new() { DatabaseID = coach };
@@ -96,7 +98,7 @@ partial class ClubLineUp
     }
 
     /// <summary>Players with a part in the coach's move get a bonus on the ability that it needs.</summary>
-    static void AddPartBonuses(TeamData team, ScriptTable men, Action<int, int, int> add)
+    internal static void AddBonuses(TeamData team, ScriptTable men, Action<int, int, int> add)
     {
         foreach (var routine in team.CoachTacticRoutine.Values.Where(routine => routine.isActived))
             for (int i = 0; i < routine.PlayerIDs.Length; i++)
@@ -121,9 +123,9 @@ partial class ClubLineUp
         return [.. buffs];
     }
 
-    static bool IsWithoutCoach(Config.TeamBuffDefine row) => row.TeamTacticRoutineEnergyFactor.Count == 3;
+    internal static bool IsWithoutCoach(Config.TeamBuffDefine row) => row.TeamTacticRoutineEnergyFactor.Count == 3;
 
-    internal static void ApplyMoves(TeamData home, TeamData away)
+    internal static void Apply(TeamData home, TeamData away)
     {
         GameSettings settings = GameSettings.Instance;
         settings.ClearTeamBuff();

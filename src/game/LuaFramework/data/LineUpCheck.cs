@@ -2,26 +2,28 @@ using Simulation;
 
 namespace LuaFramework;
 
-// Validation of teams received from other users, whose game may have been modified.
-partial class ClubLineUp
+/// <summary>Checks line-ups received from other users, whose game may have been modified.</summary>
+public static class LineUpCheck
 {
     /// <summary>Highest value of an ability, in percent. The rules of the club allow none above it.</summary>
     const int maxAbility = 95;
     const int maxNameLength = 40;
 
+    static Config.Table Tables => GameContent.Instance.Tables;
+
     /// <summary>Whether a club could really have this team, so that a match can be created from it.</summary>
-    public static bool IsSound(ScriptTable team)
+    public static bool IsValid(ScriptTable team)
     {
         if (team.Get<ScriptTable>("men") is not { Count: TeamData.SlotCount } men
             || team.Get<ScriptTable>("slots") is not { Count: TeamData.SlotCount } slots) return false;
         bool valid = HasValidName(team) && HasNumber(team, "crest", 1, 99)
-            && new[] { "captain", "penalty", "free", "left", "right" }.All(task => HasNumber(team, task, 1, idsPerTeam - 1))
+            && new[] { "captain", "penalty", "free", "left", "right" }.All(task => HasNumber(team, task, 1, ClubLineUp.IdsPerTeam - 1))
             && HasList(team, "shirts", 3, 3, 1, 99)
-            && GetNumbers(team.Get<ScriptTable>("shirts")).All(shirt => Tables.GetTeamShirtByID(shirt) != null)
+            && team.Get<int[]>("shirts")!.All(shirt => Tables.GetTeamShirtByID(shirt) != null)
             && HasNumber(team, "style", 1, int.MaxValue) && Tables.GetTeamTacticByID(team.Get<int>("style")) != null
             && HasValidMoves(team)
             && (team["titles"] == null || HasList(team, "titles", 0, 9, 1, int.MaxValue)
-                && GetNumbers(team.Get<ScriptTable>("titles")).All(honour => Tables.GetClubHonourByID(honour) != null));
+                && team.Get<int[]>("titles")!.All(honour => Tables.GetClubHonourByID(honour) != null));
         HashSet<int> ids = [];
         int keepers = 0;
         for (int i = 1; valid && i <= TeamData.SlotCount; i++)
@@ -38,17 +40,17 @@ partial class ClubLineUp
     {
         const int maxMoves = 2;
         if (team["moves"] != null && !HasList(team, "moves", 0, maxMoves, 1, short.MaxValue)) return false;
-        int[] moves = [.. GetNumbers(team.Get<ScriptTable>("moves"))];
+        int[] moves = team.Get<int[]>("moves") ?? [];
         return moves.Distinct().Count() == moves.Length
             && moves.All(move =>
-                Tables.GetTeamBuffByID(move) is { ChangeTeamTacticRoutineGroupID.Count: 0 } buff && !IsWithoutCoach(buff))
+                Tables.GetTeamBuffByID(move) is { ChangeTeamTacticRoutineGroupID.Count: 0 } buff && !CoachMoves.IsWithoutCoach(buff))
             && (team["coach"] == null || HasNumber(team, "coach", 0, 99));
     }
 
     /// <summary>An unknown head is harmless: the player gets the default one.</summary>
     static bool IsValidPlayer(ScriptTable player) =>
         HasValidName(player) && HasValidRole(player)
-        && HasNumber(player, "id", 1, idsPerTeam - 1) && HasNumber(player, "no", 1, 99)
+        && HasNumber(player, "id", 1, ClubLineUp.IdsPerTeam - 1) && HasNumber(player, "no", 1, 99)
         && HasNumber(player, "h", 150, 215) && HasNumber(player, "b", -10, 10)
         && HasNumber(player, "skin", 1, 6) && HasNumber(player, "head", 1, 99)
         && (player["from"] == null || HasNumber(player, "from", 0, int.MaxValue))
@@ -57,8 +59,8 @@ partial class ClubLineUp
         && HasNumber(player, "skill", 0, int.MaxValue)
         && (player.Get<int>("skill") == 0 || Tables.GetPlayerSkillListByID(player.Get<int>("skill")) != null)
         && HasList(player, "tech", 0, maxTechniques, lastCommonTechnique + 1, int.MaxValue)
-        && GetNumbers(player.Get<ScriptTable>("tech")).Distinct().Count() == player.Get<ScriptTable>("tech")!.Count
-        && GetNumbers(player.Get<ScriptTable>("tech")).All(tech => Tables.GetPlayerTechListByID(tech) != null);
+        && player.Get<int[]>("tech")! is var techs && techs.Distinct().Count() == techs.Length
+        && techs.All(tech => Tables.GetPlayerTechListByID(tech) != null);
 
     /// <summary>A player has at most three techniques of his own. Those with IDs up to 999 belong to everybody.</summary>
     const int maxTechniques = 3, lastCommonTechnique = 999;

@@ -45,7 +45,7 @@ static class ScriptClasses
 
         // The club
         typeof(MenuStage), typeof(PlayerModelManager), typeof(PlayerModelInfo), typeof(PlayerHumanoidInfo), typeof(TeamLook),
-        typeof(ClubLineUp),
+        typeof(ClubLineUp), typeof(LineUpCheck), typeof(CoachMoves), typeof(TeamReport),
         typeof(MapView), typeof(MapWayPoint), typeof(LeagueMap),
 
         // Guides and story
