@@ -4,24 +4,23 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// <summary>The session on the server, the server's time, and the way from the menus into a match and back. Scripts call these
-/// methods.</summary>
+/// <summary>What scripts can ask of the application: the session on the server, matches, and reports.</summary>
 partial class MainManager
 {
     const float heartBeat = 5;
     const int noServer = -1;
 
+    readonly CloudLog cloudLog;
+    bool sendLog = true;
+
     Dictionary<int, ServerInfo>? serverinfo;
     string bannerConfig = "";
-    double timeDifferencems;
 
     public bool LoginSuc { get; private set; }
     public bool ConnectGameServerSuc { get; private set; }
-    public DateTime SyncClientTime { get; private set; }
-    public DateTime SyncServerTime { get; private set; }
-    /// <summary>Mean round-trip time in ms, so that a single late response hardly matters.</summary>
-    public int PingTime => (int)pings.Mean;
-    readonly SampleWindow pings = new(5);
+    public DateTime SyncClientTime => ServerClock.SyncClientTime;
+    public DateTime SyncServerTime => ServerClock.SyncServerTime;
+    public int PingTime => ServerClock.PingTime;
 
     /// <summary>Ignores the password: accounts use a secret, which is in the settings.</summary>
     public void LoginSuccess(bool suc, string userName, string passWord)
@@ -46,7 +45,11 @@ partial class MainManager
             Util.CallMethod("Game", "EnterSceneMain");
             facade.SendMessageCommand(NotiConst.Login_Close);
         }
-        else EnterSceneMain();
+        else
+        {
+            LevelManager!.waitLoginMsg = true;
+            LevelManager!.Open(EScene.SceneMain);
+        }
     }
 
     /// <summary>The connection has been restored. The user stays in the current scene, even in a match against the
@@ -63,17 +66,10 @@ partial class MainManager
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Normal);
     }
 
-    void EnterSceneMain()
-    {
-        LevelManager!.UnLoadScene(LevelManager!.CurrentScene, EScene.SceneMain);
-        LevelManager!.waitLoginMsg = true;
-        LevelManager!.LoadScene(EScene.SceneMain);
-    }
-
     public void OnDisconnected()
     {
         LoginSuc = ConnectGameServerSuc = false;
-        pings.Clear();
+        ServerClock.ClearPings();
     }
 
     public void ReLogin() => LevelManager!.ReLogin();
@@ -87,33 +83,14 @@ partial class MainManager
     static void HeartBeat() => Util.CallMethod("Network", "OnCSSyncTime");
 
     public double GetClientTimeStampms() => (DateTime.UtcNow - DateTime.UnixEpoch).TotalMilliseconds;
-    public double GetServerTimeStampms() => GetClientTimeStampms() + timeDifferencems;
+    public double GetServerTimeStampms() => GetClientTimeStampms() + ServerClock.Difference;
+    public string GetServerClock() => ServerClock.GetDisplayTime();
 
-    /// <summary>The time at the server, such as "20:15". Empty if it is the same as the local time.</summary>
-    public string GetServerClock()
-    {
-        // Clocks are rarely accurate to the minute.
-        const double tolerance = 15;
-        DateTime there = ServerClock.NowInServerZone.DateTime, here = ServerClock.FromUnixSeconds(ServerClock.LocalNow);
-        return Math.Abs((there - here).TotalMinutes) < tolerance ? "" : there.ToString("HH:mm", CultureInfo.InvariantCulture);
-    }
-
-    /// <summary>Synchronises the clock, assuming that the response took half of the round trip. `serverTimeStampStr`: the
-    /// server's time. `clientTimeStampStr`: the local time of the request. `zone`: the server's time zone in hours.</summary>
-    public void SyncTimeFunc(string serverTimeStampStr, string clientTimeStampStr, int? zone = null)
-    {
-        double server = double.Parse(serverTimeStampStr, CultureInfo.InvariantCulture),
-            asked = double.Parse(clientTimeStampStr, CultureInfo.InvariantCulture);
-        double now = GetClientTimeStampms();
-        double roundTrip = now - asked;
-        pings.Add((float)roundTrip);
-        server += roundTrip / 2;
-        timeDifferencems = server - now;
-        ServerClock.zoneHours = zone ?? ServerClock.zoneHours;
-        ServerClock.Sync((long)(GetServerTimeStampms() / 1000));
-        SyncServerTime = DateTime.UnixEpoch.AddMilliseconds(server).ToLocalTime();
-        SyncClientTime = DateTime.Now;
-    }
+    /// <summary>`serverTimeStampStr`: the server's time. `clientTimeStampStr`: the local time of the request. `zone`: the
+    /// server's time zone in hours.</summary>
+    public void SyncTimeFunc(string serverTimeStampStr, string clientTimeStampStr, int? zone = null) => ServerClock.Sync(
+        double.Parse(serverTimeStampStr, CultureInfo.InvariantCulture),
+        double.Parse(clientTimeStampStr, CultureInfo.InvariantCulture), GetClientTimeStampms(), zone);
 
     // Servers
 
@@ -152,8 +129,7 @@ partial class MainManager
             4 => EScene.SceneBattle_5v5,
             _ => EScene.SceneBattle_new,
         };
-        LevelManager!.UnLoadScene(LevelManager!.CurrentScene, scene);
-        LevelManager!.LoadScene(scene, mySideId, matchDifficulty, oppAutoMode, randomSeed);
+        LevelManager!.Open(scene, mySideId, matchDifficulty, oppAutoMode, randomSeed);
     }
 
     public void EnterSceneBattle() => Launch.Instance?.GameStart();
@@ -193,6 +169,41 @@ partial class MainManager
         Launch.Instance?.SetDelayMode(sideID, delayMode, actualTimeMS, sustain);
 
     public bool IsMatchStart() => Launch.Instance?.Match is { } match && match.GetMatchClock() > 0;
+
+    // Reports to the operator
+
+    public void OnGameStart() => cloudLog.Send(("event", "gamestart"), ("device_id", GameSDKManager?.GetDeviceID()));
+
+    public void SendGuideLog(string guideID, string step)
+    {
+        if (sendLog) cloudLog.Send(("event", "guide"), ("device_id", GameSDKManager?.GetDeviceID()), ("user_id", AppConst.UserId),
+            ("guide_id", guideID), ("guide_step", step));
+    }
+
+    public void SendMatchLog(string panelName)
+    {
+        if (!sendLog) return;
+        string match = GameSettings.Instance.MatchDefineID.ToString();
+        cloudLog.Send(("event", "match"), ("device_id", GameSDKManager?.GetDeviceID()), ("user_id", AppConst.UserId),
+            ("match_DefineID", match), ("match_id", match), ("panel_name", panelName));
+    }
+
+    public void HandleLog(string logString, string stackTrace, LogKind kind) =>
+        cloudLog.Send(("Level", kind.ToString()), ("Message", logString), ("Stack_Trace", stackTrace));
+
+    public void SetSendLog(bool send) => sendLog = send;
+
+    public void SetLogUserInfo(LoginServerInfo server) => cloudLog.SetUser(server.userName, server.userLevel);
+    public void UpdateLogUserInfo(ScriptTable info) =>
+        cloudLog.SetUser(info.Get<string>("userName") ?? "", info.Get<int>("userLevel"));
+
+    /// <summary>Reports that do not arrive are lost.</summary>
+    public IEnumerator<Wait> SendData(string url)
+    {
+        if (!Uri.TryCreate(url, UriKind.Absolute, out Uri? address) || address.Scheme != Uri.UriSchemeHttps) yield break;
+        // The address may also be that of a game server, which has no public certificate but a known key.
+        yield return ServerWeb.Bytes(url);
+    }
 
     // Other functions for scripts
 
