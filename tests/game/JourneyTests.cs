@@ -379,7 +379,7 @@ public sealed class JourneyTests : CleanInstallTest
     public async Task AMatchWithAnIntroductoryLessonContinuesNormally()
     {
         await FoundClub();
-        foreach (var (kind, number, side) in new[] { ("moment", 3, 0), ("practice", 8, 1) })
+        foreach (var (kind, number, side) in new[] { ("moment", 3, 0), ("friendly", 0, 1) })
         {
             Util.CallMethod("Matches", "Begin", kind, number);
             PressEnterUntil("MacthReady");
@@ -442,7 +442,7 @@ public sealed class JourneyTests : CleanInstallTest
     /// <summary>Simulates the rest of the match. These goals are counted as usual, and the result lists their scorers.</summary>
     static void SimulateTheRest(MatchSimulation match)
     {
-        for (int minute = 0; minute < 5; minute++) Util.CallMethod("Matches", "PlayRest", minute);
+        for (int minute = 0; minute < 5; minute++) Util.CallMethod("MatchResult", "SimulateRest", minute);
         Launch.Instance!.EndMatch(MatchEndType.MatchEnd);
         int goals = match.GetTeamStat(0) + match.GetTeamStat(1);
         Assert.InRange(goals, 4, 40);
