@@ -1,15 +1,21 @@
 namespace Game;
 
 /// <summary>The user agreement, the privacy notice, and the checkbox that users have to tick before playing.</summary>
-partial class LoginPanelView
+sealed class LoginAgreement
 {
-    Widget agreementBox = null!;
-    Pages agreedFocus = null!;
+    readonly LoginPanelView panel;
+    readonly Widget agreementBox;
+    readonly Pages agreedFocus;
+    /// <summary>Called when a user who was already signing in has accepted.</summary>
+    readonly Action accepted;
     string agreementText = "", privacyText = "";
 
-    void InitAgreement()
+    internal bool IsAccepted => agreementBox.Selected;
+
+    internal LoginAgreement(LoginPanelView panel, Action accepted)
     {
-        agreementBox = Require<Widget>("n43/btn1");
+        (this.panel, this.accepted) = (panel, accepted);
+        agreementBox = panel.Require<Widget>("n43/btn1");
         agreedFocus = agreementBox.Pages("focus");
         agreementBox.Selected = GameSettings.Instance.GetAgreenmentState();
         ShowAgreed();
@@ -20,14 +26,14 @@ partial class LoginPanelView
         };
         foreach (string place in (ReadOnlySpan<string>)["n43", "n56"])
         {
-            SetClick(place + "/btn2", ShowUserAgreement);
-            SetClick(place + "/btn3", ShowPrivacyPolicy);
+            panel.SetClick(place + "/btn2", ShowUserAgreement);
+            panel.SetClick(place + "/btn3", ShowPrivacyPolicy);
         }
-        SetClick("n55/n40", CloseAgreementText);
-        SetClick("n56/n40", CloseAgreementPrompt);
-        SetClick("n56/n58", CloseAgreementPrompt);
-        SetClick("n56/n59", AcceptAgreement);
-        Require<Widget>("n43").Visible = false;
+        panel.SetClick("n55/n40", CloseAgreementText);
+        panel.SetClick("n56/n40", ClosePrompt);
+        panel.SetClick("n56/n58", ClosePrompt);
+        panel.SetClick("n56/n59", AcceptAgreement);
+        panel.Require<Widget>("n43").Visible = false;
         LayOutAgreement();
     }
 
@@ -35,7 +41,7 @@ partial class LoginPanelView
     void LayOutAgreement()
     {
         const float margin = 6;
-        Node row = Require<Node>("n43");
+        Node row = panel.Require<Node>("n43");
         float at = agreementBox.At.X + agreementBox.Size.X + margin;
         foreach (string name in (ReadOnlySpan<string>)["say1", "btn2", "say2", "btn3"])
         {
@@ -58,41 +64,42 @@ partial class LoginPanelView
 
     void ShowAgreed() => agreementBox.Node.Require<Widget>("icon").Visible = agreementBox.Selected;
 
-    void OpenAgreementPrompt() => root.Pages("win").Index = 1;
-    void CloseAgreementPrompt() => root.Pages("win").Index = 0;
+    internal void UpdateFocus() => agreedFocus.Index = agreementBox.Focused ? 1 : 0;
+
+    internal void OpenPrompt() => panel.UIPanel!.Pages("win").Index = 1;
+    void ClosePrompt() => panel.UIPanel!.Pages("win").Index = 0;
 
     void AcceptAgreement()
     {
         agreementBox.Selected = true;
         OnAgreementToggled();
-        CloseAgreementPrompt();
-        // The user was already signing in.
-        OnLoginClick();
+        ClosePrompt();
+        accepted();
     }
 
-    public void ShowUserAgreement()
+    void ShowUserAgreement()
     {
-        if (agreementText == "") Run(ReadAgreement());
+        if (agreementText == "") panel.Run(ReadAgreement());
         else ShowText("LoginRules", agreementText);
     }
 
-    public void ShowPrivacyPolicy()
+    void ShowPrivacyPolicy()
     {
-        if (privacyText == "") Run(ReadPrivacy());
+        if (privacyText == "") panel.Run(ReadPrivacy());
         else ShowText("LoginPrivacy", privacyText);
     }
 
     void ShowText(string title, string text)
     {
-        Require<Text>("n55/title").Value = LTLocalization.GetText(title);
-        Text words = Require<Text>("n55/text/n6");
+        panel.Require<Text>("n55/title").Value = LTLocalization.GetText(title);
+        Text words = panel.Require<Text>("n55/text/n6");
         words.Value = text;
         words.FitHeight();
-        Require<Widget>("n55/text").Scroll = default;
-        root.Pages("tips").Index = 1;
+        panel.Require<Widget>("n55/text").Scroll = default;
+        panel.UIPanel!.Pages("tips").Index = 1;
     }
 
-    void CloseAgreementText() => root.Pages("tips").Index = 0;
+    void CloseAgreementText() => panel.UIPanel!.Pages("tips").Index = 0;
 
     IEnumerator<Wait> ReadAgreement() => Download(0, "OnShowAgreement", "Read Agreement Error", text =>
     {
@@ -109,16 +116,16 @@ partial class LoginPanelView
     /// <summary>An empty response counts as a failure, so that the next click tries again.</summary>
     IEnumerator<Wait> Download(int which, string wait, string errorText, Action<string> show)
     {
-        UIManager?.ShowWait(wait);
+        panel.UIManager?.ShowWait(wait);
         Task<string> response = ServerWeb.Agreement(which);
         yield return response;
-        UIManager?.CloseWait(wait);
+        panel.UIManager?.CloseWait(wait);
         if (response.IsCompletedSuccessfully && response.Result is { Length: > 0 } text)
         {
             show(text);
             yield break;
         }
         Log.Error(response.Exception == null ? errorText : $"{errorText}: {response.Exception.InnerException!.Message}");
-        UIManager?.ShowTips(LTLocalization.GetText("ConnectTips"));
+        panel.UIManager?.ShowTips(LTLocalization.GetText("ConnectTips"));
     }
 }

@@ -3,9 +3,9 @@ using System.Text;
 
 namespace Game;
 
-/// <summary>One progress bar for three stages: checking for updates, downloading, initialising. The bar never overtakes the
-/// animated ball above it, and the game continues when it is full. Pressing a key skips the animation.</summary>
-partial class LoginPanelView
+/// <summary>The progress bar of the login panel, with three stages: checking for updates, downloading, initialising. The bar never
+/// overtakes the animated ball above it, and the game continues when it is full. Pressing a key skips the animation.</summary>
+sealed class LoginProgress
 {
     const int stages = 3;
 
@@ -20,50 +20,45 @@ partial class LoginPanelView
     float displayPercent, downloadTotal, animStartTime;
     double downloadSpeed;
     int nextAnimIndex;
-    bool isAnimationSkipped;
-    Slider bar = null!;
-    Text caption = null!, sizeText = null!, speedText = null!;
-    Node ball = null!;
+    readonly Slider bar;
+    readonly Text caption, sizeText, speedText;
+    readonly Node ball;
 
     /// <summary>Whether the game may continue.</summary>
-    public bool InitResFinished { get; private set; }
+    internal bool IsFinished { get; private set; }
+    /// <summary>From then on, the bar shows the actual progress.</summary>
+    internal bool IsAnimationSkipped { get; set; }
 
     static LoadProgressState NewState() => new() { speed = 200, lerpDivisor = 10, startTime = App.Now - 1 };
 
-    void InitProgress()
+    internal LoginProgress(Node panel)
     {
-        ball = Require<Node>("n11");
-        bar = Require<Slider>("n12/n21");
-        caption = Require<Text>("n12/n22");
-        sizeText = Require<Text>("n12/n24");
-        speedText = Require<Text>("n12/n25");
+        ball = panel.Require<Node>("n11");
+        bar = panel.Require<Slider>("n12/n21");
+        caption = panel.Require<Text>("n12/n22");
+        sizeText = panel.Require<Text>("n12/n24");
+        speedText = panel.Require<Text>("n12/n25");
         bar.Value = 0;
         caption.Value = sizeText.Value = speedText.Value = "";
     }
 
     /// <summary>Progress never decreases.</summary>
-    public void SetResLoadPercent(int stage, float percent) => stagePercent[stage] = Math.Max(stagePercent[stage], percent);
-
-    public void InitResProgress(float percent) => SetResLoadPercent((int)ResLoadStage.Init, percent);
+    internal void Set(int stage, float percent) => stagePercent[stage] = Math.Max(stagePercent[stage], percent);
 
     /// <summary>Also ends a stage that has already begun.</summary>
-    public void SetLoadStageSkip(int stage) => (stageSkipped[stage], stagePercent[stage]) = (true, 100);
+    internal void Skip(int stage) => (stageSkipped[stage], stagePercent[stage]) = (true, 100);
 
     /// <summary>`loaded` and `total` in kilobytes, `speed` in kilobytes per second.</summary>
-    public void UpdateResource(float loaded, float total, double speed)
+    internal void SetDownload(float loaded, float total, double speed)
     {
         (downloadTotal, downloadSpeed) = (total, speed);
-        SetResLoadPercent((int)ResLoadStage.Download, loaded >= total ? 100 : loaded * 100 / total);
+        Set((int)ResLoadStage.Download, loaded >= total ? 100 : loaded * 100 / total);
     }
 
-    /// <summary>Skips the animation: from now on the bar shows the actual progress.</summary>
-    public void SkipAnimation() => isAnimationSkipped = true;
-
-    protected override void OnUpdate()
+    /// <summary>Call in each tick while the panel is visible.</summary>
+    internal void Update()
     {
-        if (!isShown) return;
-        agreedFocus.Index = agreementBox.Focused ? 1 : 0;
-        isAnimationSkipped |= Input.AnyHeld;
+        IsAnimationSkipped |= Input.AnyHeld;
         UpdateStageAnims();
         if (loadStage != ResLoadStage.None) UpdateDisplayPercent();
         UpdateProgressBar();
@@ -94,7 +89,7 @@ partial class LoginPanelView
     void UpdateDisplayPercent()
     {
         float[] a = animPercent;
-        float cap = isAnimationSkipped ? 100 : loadStage switch
+        float cap = IsAnimationSkipped ? 100 : loadStage switch
         {
             ResLoadStage.CheckVersion => a[0],
             ResLoadStage.Download => stageSkipped[0] ? (a[0] + a[1]) / 2 : a[1],
@@ -112,14 +107,14 @@ partial class LoginPanelView
             return;
         }
         if (loadStage == ResLoadStage.Download) ShowDownload();
-        if (isAnimationSkipped) bar.Value = progressState.value = displayPercent;
+        if (IsAnimationSkipped) bar.Value = progressState.value = displayPercent;
         else Util.SetProgressValue(bar, progressState, displayPercent);
         if (loadStage == ResLoadStage.Init)
         {
             Util.SetProgressText(caption, ResLoadStage.Init, bar.Value);
             if (bar.Value < 99 || displayPercent < 99) return;
-            if (!InitResFinished) ball.Play("Man_4");
-            InitResFinished = true;
+            if (!IsFinished) ball.Play("Man_4");
+            IsFinished = true;
             bar.Value = 100;
             return;
         }

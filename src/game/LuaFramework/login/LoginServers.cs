@@ -1,34 +1,38 @@
 namespace Game;
 
-/// <summary>Selection of the server: by default the last one used, else the one with the user's best club, else the recommended
-/// one.</summary>
-partial class LoginPanelView
+/// <summary>The list of servers in the login panel, and the selected one: by default the last one used, else the one with the
+/// user's best club, else the recommended one.</summary>
+sealed class LoginServers
 {
+    readonly LoginPanelView panel;
     readonly List<LoginServerGroup> serverGroups = [];
     List<LoginServerInfo> myServers = [];
     LoginServerInfo? selectedServer;
     LoginServerGroup currentGroup = new("", []);
     int currentGroupIndex;
-    ListView groupList = null!, serverList = null!;
+    readonly ListView groupList, serverList;
 
-    void InitServers()
+    internal string SelectedID => selectedServer?.id ?? "";
+
+    internal LoginServers(LoginPanelView panel)
     {
-        SetClick("n12/n16", OpenServerList);
-        SetClick("n42/n40", CloseServerList);
-        groupList = Require<ListView>("n42/n48");
-        serverList = Require<ListView>("n42/n55");
+        this.panel = panel;
+        panel.SetClick("n12/n16", OpenServerList);
+        panel.SetClick("n42/n40", CloseServerList);
+        groupList = panel.Require<ListView>("n42/n48");
+        serverList = panel.Require<ListView>("n42/n55");
         groupList.Render = RenderGroupItem;
         groupList.Chosen = OnGroupClick;
         serverList.Render = RenderServerItem;
         serverList.Chosen = OnServerClick;
-        root.Pages("serverList").Index = 0;
+        CloseServerList();
     }
 
-    void OpenServerList() => root.Pages("serverList").Index = 1;
-    void CloseServerList() => root.Pages("serverList").Index = 0;
+    void OpenServerList() => panel.UIPanel!.Pages("serverList").Index = 1;
+    void CloseServerList() => panel.UIPanel!.Pages("serverList").Index = 0;
 
     /// <summary>Returns false if there is no server to choose, after telling the user.</summary>
-    bool BuildServerList(ScriptTable info)
+    internal bool Build(ScriptTable info)
     {
         selectedServer = null;
         ReadOwnServers(info);
@@ -36,7 +40,7 @@ partial class LoginPanelView
         if (recommended == null)
         {
             Log.Error("There are no servers to play on.");
-            facade.SendMessageCommand(NotiConst.Login_Show_Tips, LTLocalization.GetText("LoginNoServers"));
+            AppFacade.Instance.SendMessageCommand(NotiConst.Login_Show_Tips, LTLocalization.GetText("LoginNoServers"));
             return false;
         }
         if (selectedServer == null) SelectServer(recommended);
@@ -131,16 +135,16 @@ partial class LoginPanelView
     }
 
     /// <summary>Once the user has played on a server, it is the default at the next start.</summary>
-    public void SetDefaultServer()
+    internal void SetDefaultServer()
     {
         if (selectedServer == null || !MainManager.Instance.ConnectGameServerSuc) return;
         GameSettings.Instance.SetDefaultServerID(selectedServer.id);
     }
 
-    void ShowSelectedServer()
+    internal void ShowSelectedServer()
     {
-        Require<Text>("n12/n16/n19").Value = selectedServer?.name ?? LTLocalization.GetText("LoginChooseServer");
-        Require<Widget>("n12/n16/n17").Pages("c1").Index = selectedServer?.state ?? 0;
+        panel.Require<Text>("n12/n16/n19").Value = selectedServer?.name ?? LTLocalization.GetText("LoginChooseServer");
+        panel.Require<Widget>("n12/n16/n17").Pages("c1").Index = selectedServer?.state ?? 0;
     }
 
     void OnGroupClick(Widget item) => ShowGroup((int)item.Data!);
@@ -168,7 +172,7 @@ partial class LoginPanelView
         {
             item.Node.Require<Text>("name").Value = server.userName;
             item.Node.Require<Text>("Lv").Value = server.userLevel + LTLocalization.GetText("Level");
-            item.Node.Require<Image>("n58").Source = MatchDataManager?.GetTeamLogoUrl(server.userIcon) ?? "";
+            item.Node.Require<Image>("n58").Source = panel.MatchDataManager?.GetTeamLogoUrl(server.userIcon) ?? "";
             item.Node.Require<Text>("severName1").Value = server.name;
         }
         item.Node.Require<Widget>("n54").Pages("c1").Index = server.state;
@@ -181,6 +185,6 @@ partial class LoginPanelView
         ShowSelectedServer();
         CloseServerList();
         // Otherwise Enter would open the list again.
-        Require<Widget>("n12/n13").Focused = true;
+        panel.Require<Widget>("n12/n13").Focused = true;
     }
 }
