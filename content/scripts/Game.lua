@@ -187,7 +187,7 @@ end
 -- Offers a newer version of the program: once per version, or whenever the user has looked for one himself.
 function Game.AskAboutProgram(isRequested)
     local manager = LuaHelper.GetMainManager().GameManager
-    local version = Club.now and manager:NewProgram(isRequested)
+    local version = Club.now and manager.Program:GetNewVersion(isRequested)
     if not version then return false end
     Screen.Ask(Texts.Get("NewProgram", version), Texts.Get("NewProgramCt"), function() manager:DownLoadApk() end)
     return true

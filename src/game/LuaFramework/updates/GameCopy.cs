@@ -3,22 +3,22 @@ using System.Security.Cryptography;
 
 namespace LuaFramework;
 
-/// <summary>Copies the game's files to the user's folder, at the first start and after a newer program has been
-/// installed.</summary>
-partial class GameManager
+/// <summary>The copy of the game's files in the user's folder. It is made at the first start and after a newer program has been
+/// installed; updates change it.</summary>
+static class GameCopy
 {
     /// <summary>Seconds that copying may take per tick.</summary>
     const double maxTickTime = 0.02;
 
-    static string CopyMarker => Path.Combine(GameFolders.Data, extractFinish);
+    static string MarkerFile => Path.Combine(GameFolders.Data, GameManager.extractFinish);
 
     /// <summary>Whether the copy is complete and the program has not brought newer files. The marker contains a hash of the list
     /// from which the copy was made. `verifyContents`: also verifies the contents of the files, which takes a moment.</summary>
-    internal static bool CopyIsCurrent(bool verifyContents = false)
+    internal static bool IsCurrent(bool verifyContents = false)
     {
         string list = Path.Combine(GameFolders.Data, PackageList.Name);
-        if (!File.Exists(CopyMarker) || !File.Exists(list) || !File.Exists(Path.Combine(GameFolders.Packaged, PackageList.Name))
-            || File.ReadAllText(CopyMarker) != Marker(PackagedList)) return false;
+        if (!File.Exists(MarkerFile) || !File.Exists(list) || !File.Exists(Path.Combine(GameFolders.Packaged, PackageList.Name))
+            || File.ReadAllText(MarkerFile) != Marker(PackagedList)) return false;
         try
         {
             // The version file is only written after the other files of an update, or at the next start.
@@ -32,63 +32,29 @@ partial class GameManager
     }
 
     /// <summary>Held while the copy is being changed.</summary>
-    static readonly Lock copyLock = new();
+    static readonly Lock gate = new();
 
     /// <summary>Invalidates a copy with damaged files, for example after a power cut, so that the next start replaces
     /// it.</summary>
-    internal static bool DropDamagedCopy()
+    internal static bool DropDamaged()
     {
-        lock (copyLock) return CopyIsCurrent() && !CopyIsCurrent(true) && Try(() => File.Delete(CopyMarker)) == null;
-    }
-
-    /// <summary>On the first error, checks whether damaged files are the cause. Does not interrupt a match.</summary>
-    void CheckCopy(LogEntry entry)
-    {
-        if (entry.Kind == LogKind.Info) return;
-        Log.Written -= CheckCopy;
-        Task.Run(() =>
-        {
-            if (DropDamagedCopy()) App.Post(() =>
-            {
-                // The user may have quit meanwhile.
-                if (this.Alive() != null && GameSettings.Instance.MatchTag != GameFlowState.Gameing)
-                    LoadTipsView.Tell("BootDamaged", () => GameSDKManager!.OnRestartAndroid());
-            });
-        });
+        lock (gate) return IsCurrent() && !IsCurrent(true) && GameFolders.Try(() => File.Delete(MarkerFile)) == null;
     }
 
     /// <summary>The folder of the files in use. Developers have no copy, or an old one.</summary>
-    public static string Files => CopyIsCurrent() ? GameFolders.Data : GameFolders.Packaged;
+    internal static string Folder => IsCurrent() ? GameFolders.Data : GameFolders.Packaged;
 
     static byte[] PackagedList => File.ReadAllBytes(Path.Combine(GameFolders.Packaged, PackageList.Name));
 
     static string Marker(byte[] list) => $"Finish\n{Convert.ToHexStringLower(MD5.HashData(list))}\n";
 
-    IEnumerator<Wait> Extract()
-    {
-        LoadResource? view = LoadResource.Instance;
-        view?.StartExtractResource();
-        // If the game was started twice, both processes would copy to the same folder.
-        FileStream? folderLock = null;
-        while (Try(() => folderLock = AtomicFile.TryLock(GameFolders.Data)) == null && folderLock == null)
-            yield return Wait.NextTick;
-        using (folderLock)
-            if (!CopyIsCurrent()) yield return Run(CopyAll(view));
-        if (!CopyIsCurrent()) yield break;
-        view?.ExtractResource(100);
-        string before = VersionManager!.Version;
-        VersionManager.ReadLocalVersion();
-        // An update that was in the old copy is offered again.
-        if (VersionManager.Version == before) CheckUpdate();
-        else VersionManager.CompareVersion(CheckUpdate);
-    }
-
-    IEnumerator<Wait> CopyAll(LoadResource? view)
+    /// <summary>Copies all files, while `view` shows the progress. If that fails, the user can `retry`.</summary>
+    internal static IEnumerator<Wait> Create(LoadResource? view, Action retry)
     {
         string newFolder = GameFolders.Data + ".new";
         byte[] list = [];
         IReadOnlyList<PackageFile> files = [];
-        string? fault = Try(() =>
+        string? fault = GameFolders.Try(() =>
         {
             list = PackagedList;
             files = PackageList.Parse(list).Files;
@@ -98,23 +64,23 @@ partial class GameManager
         long since = Stopwatch.GetTimestamp();
         for (int i = 0; i < files.Count && fault == null; i++)
         {
-            fault = Try(() => Copy(files[i], newFolder));
+            fault = GameFolders.Try(() => Copy(files[i], newFolder));
             if (Stopwatch.GetElapsedTime(since).TotalSeconds < maxTickTime) continue;
             view?.ExtractResource(i * 100 / files.Count);
             yield return Wait.NextTick;
             since = Stopwatch.GetTimestamp();
         }
         // Keep the old copy until the new one is complete.
-        fault ??= Try(() =>
+        fault ??= GameFolders.Try(() =>
         {
             File.WriteAllBytes(Path.Combine(newFolder, PackageList.Name), list);
-            File.WriteAllText(Path.Combine(newFolder, extractFinish), Marker(list));
+            File.WriteAllText(Path.Combine(newFolder, GameManager.extractFinish), Marker(list));
             if (Directory.Exists(GameFolders.Data)) Directory.Delete(GameFolders.Data, true);
             Directory.Move(newFolder, GameFolders.Data);
         });
         if (fault == null) yield break;
         Log.Error($"The game's files could not be copied to {GameFolders.Data}: {fault}");
-        LoadTipsView.Tell("BootNoCopy", CheckExtractResource, fault, Util.GetSize(files.Sum(file => file.Size) / 1024f));
+        LoadTipsView.Tell("BootNoCopy", retry, fault, Util.GetSize(files.Sum(file => file.Size) / 1024f));
     }
 
     static void Copy(PackageFile file, string to)
@@ -125,17 +91,26 @@ partial class GameManager
         if (!file.Matches(copy)) throw new InvalidDataException($"{file.Name} is damaged");
     }
 
-    /// <summary>Returns the error message, or null if the work succeeded.</summary>
-    static string? Try(Action work)
+    /// <summary>Moves all files at once. If the power fails meanwhile, the copy is incomplete, and the next start replaces
+    /// it.</summary>
+    internal static void Install(PackageList newList, List<FileDownload> newFiles)
     {
-        try
+        using Lock.Scope mine = gate.EnterScope();
+        File.Delete(MarkerFile);
+        foreach (FileDownload file in newFiles)
         {
-            work();
-            return null;
+            Directory.CreateDirectory(Path.GetDirectoryName(file.FinalPath)!);
+            File.Move(file.DownloadPath, file.FinalPath, true);
         }
-        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException or InvalidDataException)
-        {
-            return fault.Message;
-        }
+        newFiles.Clear();
+        // Delete files that the new version no longer has: both players of a match need identical files.
+        string list = Path.Combine(GameFolders.Data, PackageList.Name);
+        if (File.Exists(list))
+            foreach (string old in PackageList.Parse(File.ReadAllBytes(list)).Names.Except(newList.Names))
+                File.Delete(Path.Combine(GameFolders.Data, old));
+        AtomicFile.Write(list, newList.Text);
+        AtomicFile.Write(MarkerFile, Marker(PackagedList));
+        // Also removes files of older updates that were never completed.
+        GameFolders.Try(() => Directory.Delete(FileDownload.Folder, true));
     }
 }

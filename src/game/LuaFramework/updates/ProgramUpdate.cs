@@ -5,13 +5,13 @@ namespace LuaFramework;
 
 /// <summary>Downloads a newer program as a single file, signed like every update, and unpacks it into a folder of its own. The
 /// folder is then shown to the user, who can start the program from there. This one continues to run.</summary>
-partial class GameManager
+public sealed class ProgramUpdate(GameManager manager)
 {
     const string askedKey = AppConst.AppPrefix + "AskedProgram";
 
     CancellationTokenSource? download;
-    string apkPath = "";
 
+    VersionManager Versions => manager.VersionManager!;
     static string ProgramsFolder => CacheDirectoryUtil.FootballFolder;
 
     /// <summary>Opens a folder in the system's file manager. Replaced by tests.</summary>
@@ -20,32 +20,31 @@ partial class GameManager
 
     /// <summary>The version of a newer program, or null if there is none or the user has already been asked about it. `again`:
     /// returns it even then.</summary>
-    public string? NewProgram(bool again = false)
+    public string? GetNewVersion(bool again = false)
     {
-        string version = VersionManager!.RemoteVersion;
-        if (VersionManager!.DiffVersionType != VersionDiffType.BigVersion) return null;
+        string version = Versions.RemoteVersion;
+        if (Versions.DiffVersionType != VersionDiffType.BigVersion) return null;
         if (!again && Settings.Get(askedKey, "") == version) return null;
         Settings.Set(askedKey, version);
         return version;
     }
 
-    public void DownLoadApk()
+    public void Download()
     {
-        if (download == null) Run(OnDownLoadApk());
+        if (download == null) manager.Run(DownloadAndUnpack());
     }
 
     /// <summary>Cancels the download. Returns false if there is none.</summary>
-    public bool GiveUpProgram()
+    public bool Cancel()
     {
         download?.Cancel();
         return download != null;
     }
 
-    IEnumerator<Wait> OnDownLoadApk()
+    IEnumerator<Wait> DownloadAndUnpack()
     {
-        string version = VersionManager!.RemoteVersion, name = string.Format(AppConst.APKNameFormat, version);
-        string from = VersionManager!.GetHotUpdateAPKUrl();
-        apkPath = Path.Combine(GameFolders.Data, name);
+        string version = Versions.RemoteVersion, name = string.Format(AppConst.APKNameFormat, version);
+        string from = Versions.GetHotUpdateAPKUrl();
         if (Directory.Exists(FolderOf(version)))
         {
             ShowProgram(version);
@@ -57,17 +56,17 @@ partial class GameManager
         {
             view?.Show(true);
             view?.ShowLoadAKPPro(0);
-            Task<PackageList> list = GetSignedList(from, version, true);
+            Task<PackageList> list = PackageList.Download(from, version, true);
             yield return list;
-            string? fault = GetError(list);
+            string? fault = PackageList.GetError(list);
             PackageFile file = fault == null ? list.Result.Files.FirstOrDefault(candidate => candidate.Name == name) : default;
-            Download program = new(from + name, apkPath, file);
-            if (file.Size > 0 && !IsDownOK(program)) yield return Run(Fetch(program, end.Token));
+            FileDownload program = new(from + name, Path.Combine(GameFolders.Data, name), file);
+            if (file.Size > 0 && !program.IsComplete) yield return manager.Run(Fetch(program, end.Token));
             if (end.IsCancellationRequested) yield break;
-            if (file.Size > 0 && IsDownOK(program))
+            if (file.Size > 0 && program.IsComplete)
             {
                 view?.ShowLoadAKPPro(1);
-                yield return Run(Unpack(program, version));
+                yield return manager.Run(Unpack(program, version));
                 yield break;
             }
             // the program could not be downloaded
@@ -81,51 +80,44 @@ partial class GameManager
         }
     }
 
-    IEnumerator<Wait> Fetch(Download program, CancellationToken end)
+    IEnumerator<Wait> Fetch(FileDownload program, CancellationToken end)
     {
-        loadedFileSize = updateLoadSize = 0;
-        Task arrival = BeginDownload(program, end);
+        Task arrival = program.Begin(manager.ThreadManager!, end);
         while (!arrival.IsCompleted && !end.IsCancellationRequested)
         {
-            LoadResource.Instance?.ShowLoadAKPPro(Math.Min(0.99f, updateLoadSize / program.SizeKB));
+            LoadResource.Instance?.ShowLoadAKPPro(Math.Min(0.99f, program.LoadedKB / program.SizeKB));
             yield return Wait.NextTick;
         }
     }
 
-    IEnumerator<Wait> Unpack(Download program, string version)
+    IEnumerator<Wait> Unpack(FileDownload program, string version)
     {
-        File.Move(program.DownloadPath, apkPath, true);
+        File.Move(program.DownloadPath, program.FinalPath, true);
         Log.Info("下载APK完成"); // the program has been downloaded
         yield return Wait.NextTick;
-        Task<bool> unpacked = Task.Run(CheckApkInstallPermission);
-        yield return unpacked;
-        if (unpacked.Result) ShowProgram(version);
-        else LoadTipsView.Tell("BootNoUnpack", SetInstallPermission, ProgramsFolder);
+        Task<string?> unpacking = Task.Run(() => GameFolders.Try(() => Unpack(program.FinalPath, FolderOf(version))));
+        yield return unpacking;
+        if (unpacking.Result is not { } fault)
+        {
+            ShowProgram(version);
+            yield break;
+        }
+        Log.Warn($"The new program could not be unpacked: {fault}");
+        // Tries again when the user has made room.
+        LoadTipsView.Tell("BootNoUnpack", Download, ProgramsFolder);
     }
 
     static string FolderOf(string version) => Path.Combine(ProgramsFolder, version);
 
-    /// <summary>Unpacks the downloaded program. Returns false if the disk is full or the folder cannot be written to.</summary>
-    public bool CheckApkInstallPermission()
-    {
-        if (!File.Exists(apkPath)) return false;
-        if (Try(installApk) is not { } fault) return true;
-        Log.Warn($"The new program could not be unpacked: {fault}");
-        return false;
-    }
-
     /// <summary>The final folder only exists when it is complete.</summary>
-    void installApk()
+    static void Unpack(string file, string folder)
     {
         string newFolder = FolderOf(".new");
         if (Directory.Exists(newFolder)) Directory.Delete(newFolder, true);
-        ZipFile.ExtractToDirectory(apkPath, newFolder);
-        Directory.Move(newFolder, FolderOf(VersionManager!.RemoteVersion));
-        File.Delete(apkPath);
+        ZipFile.ExtractToDirectory(file, newFolder);
+        Directory.Move(newFolder, folder);
+        File.Delete(file);
     }
-
-    /// <summary>Tries again when the user has made room.</summary>
-    public void SetInstallPermission() => DownLoadApk();
 
     static void ShowProgram(string version)
     {

@@ -2,23 +2,22 @@ namespace LuaFramework;
 
 /// <summary>Loads the files of a story episode behind the loading panel, and releases them when the user leaves the
 /// menus.</summary>
-partial class GameManager
+sealed class StoryAssets(GameManager manager)
 {
     /// <summary>Percent of the progress bar reserved for the moment when everything is loaded.</summary>
     const int lastStep = 5;
 
-    static readonly List<string> storyAssetList = [];
+    readonly List<string> storyAssetList = [];
     int storyResLoadededCount, storyResLoadedProgress, storyProgressPer;
+    Routine? loading;
 
-    Routine? storyLoads;
-
-    public bool IsLoadingStory => storyLoads is { IsDone: false };
+    internal bool IsLoading => loading is { IsDone: false };
 
     /// <summary>`startProgress` and `endProgress`: percent on the loading panel.</summary>
-    public Routine LoadStoryAsset(int startProgress, int endProgress, bool noticeProgress) =>
-        storyLoads = Run(OnLoadStoryAsset(startProgress, endProgress, noticeProgress));
+    internal Routine Load(int startProgress, int endProgress, bool noticeProgress) =>
+        loading = manager.Run(LoadAll(startProgress, endProgress, noticeProgress));
 
-    IEnumerator<Wait> OnLoadStoryAsset(int start, int end, bool notice)
+    IEnumerator<Wait> LoadAll(int start, int end, bool notice)
     {
         storyAssetList.Clear();
         if (Util.CallMethod("Game", "GetStoryAssetList") is [ScriptTable names, ..])
@@ -27,24 +26,24 @@ partial class GameManager
         storyProgressPer = storyAssetList.Count == 0 ? 0 : (end - start - lastStep) / storyAssetList.Count;
         for (int i = 0; i < storyAssetList.Count; i++)
         {
-            ResManager!.LoadAssetBundleASync(storyAssetList[i], LoadStoryAssetCallBack, true, true);
+            manager.ResManager!.LoadAssetBundleASync(storyAssetList[i], OnProgress, true, true);
             yield return Wait.Until(() => storyResLoadededCount > i);
             storyResLoadedProgress = Math.Min(storyResLoadedProgress + storyProgressPer, end - lastStep);
-            if (notice) LevelManager?.ExLoadResourceValue(storyResLoadedProgress);
+            if (notice) manager.LevelManager?.ExLoadResourceValue(storyResLoadedProgress);
         }
         yield return Wait.NextTick;
-        if (notice) LevelManager?.ExLoadResourceValue(end);
+        if (notice) manager.LevelManager?.ExLoadResourceValue(end);
     }
 
-    public void LoadStoryAssetCallBack(float loadPercent)
+    void OnProgress(float loadPercent)
     {
-        if (loadPercent < 1) LevelManager?.ExLoadResourceValue(storyProgressPer * loadPercent + storyResLoadedProgress);
+        if (loadPercent < 1) manager.LevelManager?.ExLoadResourceValue(storyProgressPer * loadPercent + storyResLoadedProgress);
         else storyResLoadededCount++;
     }
 
-    public void UnloadStoryAsset()
+    internal void Unload()
     {
-        foreach (string name in storyAssetList) ResManager?.UnloadAssetBundle(name);
+        foreach (string name in storyAssetList) manager.ResManager?.UnloadAssetBundle(name);
         storyAssetList.Clear();
     }
 }
