@@ -8,8 +8,8 @@ local Club = {}
 --   men, last       the players, see below; the last id given to one
 --   eleven          form: formation; men: ids by slot; style: row of `Styles`; moves: the chosen ones; coach: of the first move;
 --                   captain, penalty, free, left, right: ids of the captain and the takers
---   season          no: its number; titles: won in League 1; order: the opponents by round; results: { scored, against } by round;
---                   own: home-grown players in the eleven after the last match
+--   season          no: its number; titles: won in League 1; order: the opponents by round; results: { scored, against } by
+--                   round; own: home-grown players in the eleven after the last match
 --   cup             round: the next one, 4 once it is won; out: true after a defeat
 --   scout           the player found by the scout, who awaits an answer
 --   sessions        training sessions left

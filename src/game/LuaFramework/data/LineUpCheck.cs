@@ -8,6 +8,7 @@ public static class LineUpCheck
     /// <summary>Highest value of an ability, in percent. The rules of the club allow none above it.</summary>
     const int maxAbility = 95;
     const int maxNameLength = 40;
+    const int maxId = ClubLineUp.IdsPerTeam - 1;
 
     static Config.Table Tables => GameContent.Instance.Tables;
 
@@ -17,7 +18,7 @@ public static class LineUpCheck
         if (team.Get<ScriptTable>("men") is not { Count: TeamData.SlotCount } men
             || team.Get<ScriptTable>("slots") is not { Count: TeamData.SlotCount } slots) return false;
         bool valid = HasValidName(team) && HasNumber(team, "crest", 1, 99)
-            && new[] { "captain", "penalty", "free", "left", "right" }.All(task => HasNumber(team, task, 1, ClubLineUp.IdsPerTeam - 1))
+            && new[] { "captain", "penalty", "free", "left", "right" }.All(task => HasNumber(team, task, 1, maxId))
             && HasList(team, "shirts", 3, 3, 1, 99)
             && team.Get<int[]>("shirts")!.All(shirt => Tables.GetTeamShirtByID(shirt) != null)
             && HasNumber(team, "style", 1, int.MaxValue) && Tables.GetTeamTacticByID(team.Get<int>("style")) != null
@@ -42,15 +43,15 @@ public static class LineUpCheck
         if (team["moves"] != null && !HasList(team, "moves", 0, maxMoves, 1, short.MaxValue)) return false;
         int[] moves = team.Get<int[]>("moves") ?? [];
         return moves.Distinct().Count() == moves.Length
-            && moves.All(move =>
-                Tables.GetTeamBuffByID(move) is { ChangeTeamTacticRoutineGroupID.Count: 0 } buff && !CoachMoves.IsWithoutCoach(buff))
+            && moves.All(move => Tables.GetTeamBuffByID(move) is { ChangeTeamTacticRoutineGroupID.Count: 0 } buff
+                && !CoachMoves.IsWithoutCoach(buff))
             && (team["coach"] == null || HasNumber(team, "coach", 0, 99));
     }
 
     /// <summary>An unknown head is harmless: the player gets the default one.</summary>
     static bool IsValidPlayer(ScriptTable player) =>
         HasValidName(player) && HasValidRole(player)
-        && HasNumber(player, "id", 1, ClubLineUp.IdsPerTeam - 1) && HasNumber(player, "no", 1, 99)
+        && HasNumber(player, "id", 1, maxId) && HasNumber(player, "no", 1, 99)
         && HasNumber(player, "h", 150, 215) && HasNumber(player, "b", -10, 10)
         && HasNumber(player, "skin", 1, 6) && HasNumber(player, "head", 1, 99)
         && (player["from"] == null || HasNumber(player, "from", 0, int.MaxValue))

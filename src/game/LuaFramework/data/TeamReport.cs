@@ -20,15 +20,18 @@ public static class TeamReport
         {
             ["goals"] = statistics.GetGoalCount(side), ["penalties"] = statistics.ShootOut.GetScored(side),
             ["shirt"] = team.ShirtID,
-            ["keeper"] = GameContent.Instance.Tables.TeamShirt.Find(row => row.KeeperType == team.KeeperShirt)?.ID ?? team.ShirtID,
+            ["keeper"] = GameContent.Instance.Tables.TeamShirt.Find(row => row.KeeperType == team.KeeperShirt)?.ID
+                ?? team.ShirtID,
             ["scorers"] = string.Join(", ", TeamLook.Scorers(team)),
-            ["best"] = best.playerData!.DatabaseID % ClubLineUp.IdsPerTeam, ["rating"] = team.MvpScore, ["praise"] = best.tag.Keys.ToList(),
-            ["men"] = players.ToDictionary(player => player.DatabaseID % ClubLineUp.IdsPerTeam, player => new Dictionary<string, object>
+            ["best"] = GetId(best.playerData!), ["rating"] = team.MvpScore, ["praise"] = best.tag.Keys.ToList(),
+            ["men"] = players.ToDictionary(GetId, player => new Dictionary<string, object>
             {
                 ["goals"] = player.GoalCount, ["yellow"] = player.YellowCards, ["red"] = player.RedCards,
                 ["rating"] = player.Socre,
             }),
         };
+
+        static int GetId(PlayerData player) => player.DatabaseID % ClubLineUp.IdsPerTeam;
 
         // In small-sided matches the other players only watched.
         PlayerData[] GetPlayersOnPitch(int side) =>

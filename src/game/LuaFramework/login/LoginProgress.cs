@@ -3,8 +3,9 @@ using System.Text;
 
 namespace Game;
 
-/// <summary>The progress bar of the login panel, with three stages: checking for updates, downloading, initialising. The bar never
-/// overtakes the animated ball above it, and the game continues when it is full. Pressing a key skips the animation.</summary>
+/// <summary>The progress bar of the login panel, with three stages: checking for updates, downloading, initialising. The bar
+/// never overtakes the animated ball above it, and the game continues when it is full. Pressing a key skips the
+/// animation.</summary>
 sealed class LoginProgress
 {
     const int stages = 3;

@@ -39,8 +39,8 @@ static class ScriptClasses
         typeof(TweenUtils),
 
         // Signing in, and the connection to the server
-        typeof(MainManager), typeof(GameSDKManager), typeof(GameManager), typeof(ProgramUpdate), typeof(NetworkManager), typeof(ByteBuffer),
-        typeof(Server.MessageId), typeof(FriendCode),
+        typeof(MainManager), typeof(GameSDKManager), typeof(GameManager), typeof(ProgramUpdate), typeof(NetworkManager),
+        typeof(ByteBuffer), typeof(Server.MessageId), typeof(FriendCode),
         typeof(LevelManager), typeof(ServerInfo), typeof(ThreadManager), typeof(ThreadEvent), typeof(DrawCardVideo),
 
         // The club

@@ -4,7 +4,8 @@ using static LuaFramework.Lua;
 
 namespace LuaFramework;
 
-/// <summary>The game's classes as scripts see them: their members are found by reflection when a script first uses them.</summary>
+/// <summary>The game's classes as scripts see them: their members are found by reflection when a script first uses
+/// them.</summary>
 sealed class ScriptMembers(ScriptEngine engine)
 {
     const BindingFlags publicMembers = BindingFlags.Public | BindingFlags.Instance | BindingFlags.Static

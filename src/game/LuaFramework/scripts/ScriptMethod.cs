@@ -170,7 +170,8 @@ sealed class ScriptMethod(ScriptEngine engine, string name, IEnumerable<MethodBa
         value = rest;
         for (int i = 0; i < rest.Length; i++, position++)
         {
-            if (!engine.Converter.TryRead(state, position, kind, isStrict, out object? item, ref why)) return AddParameterName(parameter, ref why);
+            if (!engine.Converter.TryRead(state, position, kind, isStrict, out object? item, ref why))
+                return AddParameterName(parameter, ref why);
             rest.SetValue(item, i);
         }
         return true;
@@ -189,7 +190,8 @@ sealed class ScriptMethod(ScriptEngine engine, string name, IEnumerable<MethodBa
             why = $"{parameter.Name} is missing";
             return false;
         }
-        else if (!engine.Converter.TryRead(state, position, type, isStrict, out value, ref why)) return AddParameterName(parameter, ref why);
+        else if (!engine.Converter.TryRead(state, position, type, isStrict, out value, ref why))
+            return AddParameterName(parameter, ref why);
         position++;
         return true;
 

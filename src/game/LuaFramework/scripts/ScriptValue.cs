@@ -176,7 +176,8 @@ public sealed class ScriptFunction : ScriptValue
     R? Evaluate<A, B, C, R>(A a, B b, C c) => EvaluateNow<R>(a, b, c);
     R? Evaluate<A, B, C, D, R>(A a, B b, C c, D d) => EvaluateNow<R>(a, b, c, d);
 
-    /// <summary>Calls the function for a delegate: errors are logged. From other threads, it is called in the next tick.</summary>
+    /// <summary>Calls the function for a delegate: errors are logged. From other threads, it is called in the next
+    /// tick.</summary>
     void RunNow(params ReadOnlySpan<object?> arguments)
     {
         if (Engine.IsOnItsThread) EvaluateNow<object>(arguments);

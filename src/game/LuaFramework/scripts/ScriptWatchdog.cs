@@ -2,8 +2,8 @@ using static LuaFramework.Lua;
 
 namespace LuaFramework;
 
-/// <summary>Limits the time and memory of each call from the game. It runs on a thread of its own: when a call exceeds its limits,
-/// the next instruction of any script in it raises an error.</summary>
+/// <summary>Limits the time and memory of each call from the game. It runs on a thread of its own: when a call exceeds its
+/// limits, the next instruction of any script in it raises an error.</summary>
 sealed class ScriptWatchdog : IDisposable
 {
     const double interval = 0.1;

@@ -1,7 +1,7 @@
 namespace LuaFramework;
 
-/// <summary>A file of a new version, and its download in the background. It is not saved to its final place, since the rest of the
-/// version may never arrive.</summary>
+/// <summary>A file of a new version, and its download in the background. It is not saved to its final place, since the rest of
+/// the version may never arrive.</summary>
 sealed class FileDownload(string url, string finalPath, PackageFile file)
 {
     internal static string Folder => Path.Combine(GameFolders.Data, "arriving");
