@@ -151,7 +151,7 @@ function Game.CreateNPCTeamData(id, side)
     if not Squads[id] then return end
     local other = Matches.sides and Matches.sides[2 - side]
     if other and other.club == id then id = id % #Squads + 1 end
-    local team = ClubLineUp.Team(Matches.Shaped(LineUp.TeamOf(id)), side)
+    local team = ClubLineUp.Team(Matches.Shaped(MatchTeams.Of(id)), side)
     -- The best player of the match is then not one of the user's own.
     if side == 0 then Matches.leadsOtherClub = true end
     return team

@@ -92,7 +92,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     {
         using ScriptEngine scripts = LoadRules();
         FoundClub(scripts);
-        ScriptTable side = (ScriptTable)scripts.CallFunction("LineUp.OwnTeam")![0]!, men = side.Get<ScriptTable>("men")!;
+        ScriptTable side = (ScriptTable)scripts.CallFunction("MatchTeams.Own")![0]!, men = side.Get<ScriptTable>("men")!;
         (side["left"], side["right"]) = (men.Get<ScriptTable>(3)!["id"], men.Get<ScriptTable>(2)!["id"]);
         TeamData team = ClubLineUp.Team(side, 0);
         Assert.Equal((team.playerData[2].DatabaseID, team.playerData[1].DatabaseID),

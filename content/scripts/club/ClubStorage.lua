@@ -27,7 +27,7 @@ function ClubStorage.IsValid(club)
     if type(club) ~= "table" or club.v ~= 1 or type(club.rev) ~= "number" then return false end
     local current = Club.now
     Club.now = cjson.decode(cjson.encode(club))
-    local isValid = pcall(function() return Season.Place(), LineUp.Strength(), LineUp.OwnTeam() end)
+    local isValid = pcall(function() return Season.Place(), LineUp.Strength(), MatchTeams.Own() end)
     Club.now = current
     return isValid
 end

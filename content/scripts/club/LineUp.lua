@@ -45,28 +45,6 @@ function LineUp.Choose(players, slots)
     return free
 end
 
--- The roles of the slots that are used in small-sided matches.
-local smallSidedRoles = { [1] = 1, [3] = 2, [6] = 5, [8] = 9, [9] = 12 }
-
--- For small-sided matches: only these slots play. The best of the eleven for each of them take it, and the others watch.
-function LineUp.MakeSmallSided(side, places)
-    local players, slots, roles = { unpack(side.men) }, { unpack(side.slots) }, {}
-    for i, place in ipairs(places) do roles[i] = { role = smallSidedRoles[place] } end
-    for i, player in ipairs(LineUp.Choose(players, roles)) do
-        local to, from = places[i]
-        for place, other in ipairs(players) do
-            if other == player then from = place end
-        end
-        players[to], players[from], slots[to], slots[from] = players[from], players[to], slots[from], slots[to]
-    end
-    -- The captain must be one of those who play.
-    local captain = side.captain
-    side.men, side.slots, side.captain = players, slots, players[places[#places]].id
-    for _, place in ipairs(places) do
-        if players[place].id == captain then side.captain = captain end
-    end
-end
-
 local function IDs(players)
     local ids = {}
     for i, player in ipairs(players) do ids[i] = player.id end
@@ -180,7 +158,7 @@ function LineUp.ReplaceUnavailable(league)
 end
 
 -- The id of the player with the highest value; `best` if several are equal.
-local function Best(players, best, worth)
+function LineUp.FindBest(players, best, worth)
     for _, player in ipairs(players) do
         if worth(player) > worth(best) then best = player end
     end
@@ -191,7 +169,7 @@ end
 function LineUp.AssignTakers()
     local eleven, players = Club.now.eleven, LineUp.Players()
     for task, worth in pairs(Player.TaskValues) do
-        if not LineUp.SlotOf(eleven[task]) then eleven[task] = Best(players, players[1], worth) end
+        if not LineUp.SlotOf(eleven[task]) then eleven[task] = LineUp.FindBest(players, players[1], worth) end
     end
 end
 
@@ -219,145 +197,6 @@ function LineUp.ReplacedBy(player)
         if not best or gain > most then best, most, worth = one, gain, math.floor(now) end
     end
     return best, most, worth
-end
-
--- How well the eleven have practised a move with its own coach.
-function LineUp.Practised(move)
-    return CoachMoves.Practised(Moves[move].coach, move, LineUp.Players())
-end
-
--- How the tactics of two teams counter each other
-
--- Finds the name of a formation by the number of players in each line.
-function LineUp.FormationOf(slots)
-    local function Lines(of)
-        local count = { 0, 0, 0, 0 }
-        for _, slot in ipairs(of) do
-            local line = Roles[slot.role].line
-            count[line] = count[line] + 1
-        end
-        return table.concat(count, "-")
-    end
-    for _, form in ipairs(LineUp.FormationNames) do
-        if Lines(Formations[form]) == Lines(slots) then return form end
-    end
-end
-
--- The choices of one team that counter the other team, as rows of `TeamStrategy`. Of its moves, only the coach's own counts.
-function LineUp.Counters(side, other)
-    local rows, style, shape = {}, Styles[side.style], Shapes[LineUp.FormationOf(side.slots)]
-    local move, against = Moves[side.moves and side.moves[1] or 0], Styles[other.style].name
-    if style.answers == against then table.insert(rows, style.row) end
-    if shape and shape.answers == LineUp.FormationOf(other.slots) then table.insert(rows, shape.row) end
-    if move and move.coach == side.coach and move.answers == against then table.insert(rows, move.row) end
-    return rows
-end
-
-function LineUp.CompareTactics(first, second)
-    first.answers, second.answers = LineUp.Counters(first, second), LineUp.Counters(second, first)
-end
-
--- The choice that counters the one with this name.
-function LineUp.FindCounter(choices, name)
-    for _, choice in pairs(choices) do
-        if choice.answers == name then return choice end
-    end
-end
-
--- The scout's advice about a club: how to counter its style, then its formation, and which move to use once its coach has joined.
--- He praises choices that already counter it.
-function LineUp.ScoutReport(id)
-    local eleven, style = Club.now.eleven, Styles[Season.Style(id)].name
-    local first, second = LineUp.FindCounter(Styles, style), LineUp.FindCounter(Shapes, Squads[id].form)
-    local function Say(choice, ours) return Texts.Get((choice == ours and "Answered" or "Advice") .. choice.row) end
-    -- Not every formation can be countered.
-    local text = second and Say(second, Shapes[eleven.form]) or ""
-    for _, move in ipairs(Moments.KnownMoves()) do
-        if Moves[move].answers == style and move ~= eleven.moves[1] then
-            text = Texts.Join(text, Texts.Get("AdviceMove", Texts.Get("Move" .. move)))
-        end
-    end
-    return Say(first, Styles[eleven.style]), text
-end
-
--- A team ready for its match, with each player as good as he is in his position.
-function LineUp.AdaptToRoles(side)
-    local players = {}
-    for place, player in ipairs(side.men) do players[place] = Player.InRole(player, side.slots[place].role) end
-    side.men = players
-    return side
-end
-
--- The kinds of honours that the club has won. Champions can be recognised on the pitch.
-local function Titles()
-    local titles, known = {}, {}
-    for _, honour in ipairs(Club.now.honours) do
-        if not known[honour[1]] then table.insert(titles, honour[1]) end
-        known[honour[1]] = true
-    end
-    return titles
-end
-
--- The user's team for a match.
-function LineUp.OwnTeam(league)
-    LineUp.ReplaceUnavailable(league)
-    local now, eleven = Club.now, Club.now.eleven
-    return {
-        name = now.name, club = now.slot, crest = now.crest, shirts = now.shirts,
-        men = LineUp.Players(), slots = LineUp.Slots(), style = eleven.style,
-        captain = eleven.captain, penalty = eleven.penalty, free = eleven.free, left = eleven.left, right = eleven.right,
-        moves = eleven.moves, coach = eleven.coach, titles = Titles(),
-    }
-end
-
--- A team to try the line-up against: the players on the bench, made up to eleven with boys from the academy.
-function LineUp.Reserves()
-    local now, players, taken, worn = Club.now, LineUp.Bench(), {}, {}
-    local random = Random.New(now.season.seed, Season.Played(), 11)
-    for _, player in ipairs(now.men) do taken[player.name], worn[player.no] = true, true end
-    local slots, line = Formations["4-4-2"], {}
-    for _, player in ipairs(players) do line[Player.Line(player)] = (line[Player.Line(player)] or 0) + 1 end
-    for _, slot in ipairs(slots) do
-        if #players < #slots and (line[slot.line] or 0) > 0 then line[slot.line] = line[slot.line] - 1
-        elseif #players < #slots then
-            local boy = Player.New(random, slot.role, 17, math.floor(LineUp.Strength()) - 8, taken)
-            boy.no = 30
-            while worn[boy.no] do boy.no = boy.no + 1 end
-            boy.id, boy.from, worn[boy.no] = now.last + #players + 1, now.slot, true
-            table.insert(players, boy)
-        end
-    end
-    players = LineUp.Choose(players, slots)
-    local first, shirts = players[#players].id, now.shirts
-    return {
-        name = Texts.Get("Reserves"), club = now.slot, crest = now.crest, shirts = { shirts[2], shirts[1], shirts[3] },
-        men = players, slots = slots, style = 1,
-        captain = players[1].id, penalty = first, free = first, left = first, right = first, moves = {},
-    }
-end
-
--- Another club's team, as strong as its league and its place in the table require, or as `strength` says.
-function LineUp.TeamOf(id, strength)
-    local squad, players = Squads[id], {}
-    for i, row in ipairs(squad.men) do
-        players[i] = {
-            id = row.no, no = row.no, name = row.name, role = row.role, h = row.h, b = row.b, skin = row.skin, head = row.head,
-            skill = row.skill, tech = row.tech, a = { unpack(row.a) }, from = id, age = 25,
-        }
-    end
-    local slots = Formations[squad.form]
-    local eleven, sum = LineUp.Choose(players, slots), 0
-    for _, player in ipairs(eleven) do sum = sum + Player.Strength(player) end
-    local by = math.floor((strength or Season.Strength(id)) - sum / #eleven + 0.5)
-    for _, player in ipairs(eleven) do Player.SetStrength(player, Player.Strength(player) + by) end
-    local side = {
-        name = Club.DisplayName(id), club = id, crest = squad.crest, shirts = squad.shirts,
-        men = eleven, slots = slots, style = Season.Style(id),
-        -- In League 1, every team has practised a move.
-        moves = Club.now.season.league == 1 and { 1001 + id % 3 } or {},
-    }
-    for task, worth in pairs(Player.TaskValues) do side[task] = Best(eleven, eleven[2], worth) end
-    return side
 end
 
 return LineUp

@@ -3,7 +3,7 @@
 local FriendMatch = {}
 
 -- The user's team, as JSON for the server.
-function FriendMatch.OwnLineUp() return cjson.encode(LineUp.OwnTeam()) end
+function FriendMatch.OwnLineUp() return cjson.encode(MatchTeams.Own()) end
 
 -- Friends play with equally strong teams, however long each has led his club: both elevens are brought to this average strength,
 -- and abilities learnt for good do not count.
@@ -33,8 +33,8 @@ local function ReadTeams(first, second)
     Equalise(away)
     -- The away team changes its shirts if both would look the same.
     if away.shirts[1] == home.shirts[1] then away.shirts[1], away.shirts[2] = away.shirts[2], away.shirts[1] end
-    LineUp.CompareTactics(home, away)
-    return LineUp.AdaptToRoles(home), LineUp.AdaptToRoles(away)
+    Tactics.Compare(home, away)
+    return MatchTeams.AdaptToRoles(home), MatchTeams.AdaptToRoles(away)
 end
 
 -- The same, with the data for code that creates a match itself.

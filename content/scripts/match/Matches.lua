@@ -48,18 +48,18 @@ end
 function Matches.Teams()
     local kind, opponent = MatchModule.Kind, MatchKinds.Get("opponent")
     if kind == "friend" then return FriendMatch.InitTeams() end
-    local other = opponent and LineUp.TeamOf(opponent, MatchKinds.Get("strength")) or LineUp.Reserves()
-    local sides = { Matches.Shaped(LineUp.OwnTeam(kind == "league")), Matches.Shaped(other) }
+    local other = opponent and MatchTeams.Of(opponent, MatchKinds.Get("strength")) or MatchTeams.Reserves()
+    local sides = { Matches.Shaped(MatchTeams.Own(kind == "league")), Matches.Shaped(other) }
     Matches.sides = sides
-    if not MatchKinds.Get("isLesson") then LineUp.CompareTactics(unpack(sides)) end
+    if not MatchKinds.Get("isLesson") then Tactics.Compare(unpack(sides)) end
     local settings = LuaHelper.GetMatchSetting()
     if kind == "cup" and settings:GetMatchPlayerNum() < #sides[1].men then
-        LineUp.MakeSmallSided(sides[1], settings.MatchPlayer1)
-        LineUp.MakeSmallSided(sides[2], settings.MatchPlayer2)
+        MatchTeams.MakeSmallSided(sides[1], settings.MatchPlayer1)
+        MatchTeams.MakeSmallSided(sides[2], settings.MatchPlayer2)
     end
     -- In a drill, the trainee plays in the required position and keeps his full abilities.
     if kind == "drill" then Academy.Bring(sides[1].men, Matches.number == 13 and 8 or 10)
-    else for _, side in ipairs(sides) do LineUp.AdaptToRoles(side) end end
+    else for _, side in ipairs(sides) do MatchTeams.AdaptToRoles(side) end end
     LuaHelper.GetMatchDataManager():InitMatchTeamData(unpack(sides))
 end
 

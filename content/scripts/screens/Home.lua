@@ -147,7 +147,7 @@ function Home:Coming(fixture)
     local how = boys and Texts.Get("HowFirst", Squads[fixture.other].form) .. "\n" .. Texts.Get("BoysUp", Names(boys))
         or Sentences(fixture)
     self:Answer(what, Club.DisplayName(fixture.other), how, fixture.other)
-    self:Scout(LineUp.ScoutReport(fixture.other))
+    self:Scout(Tactics.ScoutReport(fixture.other))
 end
 
 -- The scout's report about the opponents. Nil hides it.

@@ -2,7 +2,7 @@
 local OtherLineUp = { view = "Pitch" }
 
 function OtherLineUp:Show(ui, id)
-    local squad, other, place, row = Squads[id], LineUp.TeamOf(id), Season.Place(id)
+    local squad, other, place, row = Squads[id], MatchTeams.Of(id), Season.Place(id)
     ui:Find(Image, "crest").Source = Club.Crest(id)
     ui:Find(Text, "name").Value = Club.DisplayName(id)
     ui:Find(Text, "form").Value = squad.form

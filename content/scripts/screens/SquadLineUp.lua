@@ -87,7 +87,7 @@ function SquadLineUp:Show(ui, fresh)
         return Texts.Join(Texts.Get(style.how), Texts.Get(style.gives))
     end)
     self:Choice(ui:Find(Widget, "move"), #Moments.KnownMoves() > 1 and function(way) self:Move(1, way) end, function()
-        local routine, move = LineUp.Practised(now.eleven.moves[1]), Moves[now.eleven.moves[1]]
+        local routine, move = Tactics.Practised(now.eleven.moves[1]), Moves[now.eleven.moves[1]]
         if Counters(move, NextOpponent().style) then return Texts.Get("Answered" .. move.row) end
         return Texts.Get(not routine.isActived and "MoveWhy" or routine.IsPerfectActived and "MovePerfect" or "MoveStrong",
             Texts.Get("Skill" .. move.skill))
@@ -256,7 +256,7 @@ function SquadLineUp:Moves()
     ui:Find(Widget, "style").Title = Texts.Get(Styles[eleven.style].name)
     ui:Find(Widget, "move").Title = Texts.Get("Move" .. first)
     ui:Find(Text, "coachis").Value = Texts.Get("CoachMove", Texts.Get("Trainer" .. Moves[first].coach))
-    local routine = LineUp.Practised(first)
+    local routine = Tactics.Practised(first)
     local players, count = routine.PlayerIDs, 0
     for i, role in ipairs(Moves[first].roles) do
         local filled = players[i] > 0

@@ -37,4 +37,5 @@ public static class TeamReport
         PlayerData[] GetPlayersOnPitch(int side) =>
             [.. (side == 0 ? match.Options.MatchPlayer1 : match.Options.MatchPlayer2)
                 .Select(place => statistics.GetTeamData(side).playerData[place - 1])];
-    }}
+    }
+}

@@ -103,8 +103,10 @@ public sealed class ScriptFunction : ScriptValue
     internal ScriptFunction(ScriptEngine engine, int reference) : base(engine, reference) { }
 
     /// <summary>Leaves the results on the stack and returns their number.</summary>
-    int Call(nint state, ReadOnlySpan<object?> arguments)
+    int Call(ReadOnlySpan<object?> arguments, out nint state)
     {
+        Engine.CheckUsable();
+        state = Engine.State;
         CheckStack(state, arguments.Length + 20);
         int top = Top(state);
         RawGet(state, Registry, Reference);
@@ -124,9 +126,7 @@ public sealed class ScriptFunction : ScriptValue
     /// <summary>Returns all results. Throws the errors of the script, whereas delegates log them.</summary>
     public object?[] Invoke(params object?[] arguments)
     {
-        Engine.CheckUsable();
-        nint state = Engine.State;
-        int count = Call(state, arguments);
+        int count = Call(arguments, out nint state);
         object?[] results = new object?[count];
         for (int i = 0; i < count; i++) results[i] = ReadResult(state, i - count);
         Pop(state, count);
@@ -141,9 +141,7 @@ public sealed class ScriptFunction : ScriptValue
     /// <summary>As in Lua, everything but nil and false counts as true.</summary>
     internal bool IsTrue()
     {
-        Engine.CheckUsable();
-        nint state = Engine.State;
-        int count = Call(state, []);
+        int count = Call([], out nint state);
         bool isTrue = count > 0 && ToBoolean(state, -count) != 0;
         Pop(state, count);
         return isTrue;
@@ -193,9 +191,7 @@ public sealed class ScriptFunction : ScriptValue
         if (Engine.IsClosed) return default;
         try
         {
-            Engine.CheckUsable();
-            nint state = Engine.State;
-            int count = Call(state, arguments);
+            int count = Call(arguments, out nint state);
             if (count == 0) return default;
             string why = "";
             try
