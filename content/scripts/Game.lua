@@ -64,7 +64,7 @@ function Game.TellNew()
     local new = seen.Version and LuaHelper.GetPlayerModelManager():LoadGoFromHotFixAB("New")
     seen.Version = version
     ClubStorage.Save()
-    if new then Screen.Letter(Texts.Get("UpdateNew", version), { LTLocalization.Half(new) }) end
+    if new then Dialog.ShowMessage(Texts.Get("UpdateNew", version), { LTLocalization.Half(new) }) end
 end
 
 function Game.SceneMainReconnect() Screen.Close() end
@@ -189,7 +189,7 @@ function Game.AskAboutProgram(isRequested)
     local manager = LuaHelper.GetMainManager().GameManager
     local version = Club.now and manager.Program:GetNewVersion(isRequested)
     if not version then return false end
-    Screen.Ask(Texts.Get("NewProgram", version), Texts.Get("NewProgramCt"), function() manager:DownLoadApk() end)
+    Dialog.Ask(Texts.Get("NewProgram", version), Texts.Get("NewProgramCt"), function() manager:DownLoadApk() end)
     return true
 end
 

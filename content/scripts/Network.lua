@@ -34,7 +34,7 @@ local handlers = {
     [MessageId.Friends] = function(answer) Friends.Update(answer) end,
     [MessageId.Invite] = function(answer) Friends.OnInvited(answer) end,
     [MessageId.Answer] = function(answer)
-        if not answer.yes then Screen.Tell("InviteNo") end
+        if not answer.yes then Dialog.ShowTip("InviteNo") end
     end,
     [MessageId.Match] = function(answer) FriendMatch.Start(answer) end,
     [MessageId.KickOff] = function() FriendMatch.KickOff() end,

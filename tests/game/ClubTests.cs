@@ -637,7 +637,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     public void AMessageClosesWithTheMenus()
     {
         LuaManager scripts = OpenMenus("Home");
-        scripts.CallFunction("Screen.Letter", "While you were away", new[] { "Ann 2:1" });
+        scripts.CallFunction("Dialog.ShowMessage", "While you were away", new[] { "Ann 2:1" });
         // The message covers the tabs, too.
         Click(List("/tabs").RowAt(2)!);
         Assert.Equal((true, "Home"), (MessageBox.IsOpen, scripts.CallFunction("Screen.Name")![0]));

@@ -48,7 +48,7 @@ function ClubStorage.Save()
     end)
     if not isSaved then
         print(fault)
-        Screen.Tell("ClubNotKept")
+        Dialog.ShowTip("ClubNotKept")
     end
     ClubStorage.Upload()
 end
@@ -57,7 +57,7 @@ end
 local function UseNewer(club)
     BackUp(cjson.encode(Club.now))
     Club.now = club
-    Screen.Tell("ClubNewer")
+    Dialog.ShowTip("ClubNewer")
     Screen.Renew()
 end
 
@@ -99,7 +99,7 @@ function ClubStorage.Load()
             Club.Report("OnEnterGame")
         end
         -- Explains why a user who had a club is about to choose a new one.
-        if isDamaged and not club then Screen.Letter(Texts.Get("ClubLost"), { Texts.Get("ClubLostWhy") }) end
+        if isDamaged and not club then Dialog.ShowMessage(Texts.Get("ClubLost"), { Texts.Get("ClubLostWhy") }) end
         FriendMatch.TellMissed()
         LuaHelper.GetMainManager():SetWaitLoginMsg(false)
         if club and club == copy and Connection.IsOnline() then ClubStorage.Upload() end

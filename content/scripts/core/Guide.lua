@@ -195,7 +195,7 @@ function Guide.Talks() return alive(panel) end
 -- Whether Enter only continues the guide and must not open anything. Steps that ask for that, and clicks, work as usual.
 function Guide.GoesOn()
     local opens = currentStep and currentStep.GuideType == Button and not currentStep.NoClick
-    return (name ~= nil and not awaited and not opens or isEndKeyHeld) and Screen.ByKey()
+    return (name ~= nil and not awaited and not opens or isEndKeyHeld) and MenuBar.IsKeyHeld()
 end
 
 -- Ends the guide. Returns whether there was one. `leaves`: the user has only gone to another screen, and sees the rest when he

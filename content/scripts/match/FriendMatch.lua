@@ -70,7 +70,7 @@ function FriendMatch.Start(answer)
         current = nil
         -- The two machines send different checksums, so the server does not start the match.
         Network.Send(MessageId.Loading, { mark = 100, sum = "refused " .. answer.side })
-        return Screen.Tell("OnlineLineUp")
+        return Dialog.ShowTip("OnlineLineUp")
     end
     current, result = answer, nil
     -- After a restart, the club has not been loaded yet.
@@ -170,8 +170,8 @@ function FriendMatch.TellMissed()
             table.insert(lines, Texts.Get("MatchMissed", answer.rival.name, FinalScore(answer, answer.side, 0, 0)))
         end
     end
-    if #lines > 0 then Screen.Letter(Texts.Get("WhileAway"), lines) end
-    if lostSeed then Screen.Tell("OnlineForgotten") end
+    if #lines > 0 then Dialog.ShowMessage(Texts.Get("WhileAway"), lines) end
+    if lostSeed then Dialog.ShowTip("OnlineForgotten") end
     missed, lostSeed = {}, nil
 end
 
@@ -190,7 +190,7 @@ function FriendMatch.HandleResult(answer)
         table.insert(missed, answer)
         return isBusy or Matches.Leave("Online")
     end
-    if answer.why ~= "" and not isBusy then Screen.Tell(reasons[answer.why] or "OnlineGone") end
+    if answer.why ~= "" and not isBusy then Dialog.ShowTip(reasons[answer.why] or "OnlineGone") end
     -- The match never began.
     if answer.kind == 0 then return isBusy or Matches.Leave("Online") end
     if answer.counts and Club.now then CountResult(answer, current.side, current.rival.user, current.seed) end

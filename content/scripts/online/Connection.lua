@@ -123,7 +123,7 @@ end
 local function ShowRefusal(why)
     EndAttempt()
     -- No panel may open on top of a match.
-    if IsInMatch() then return Screen.Tell(why) end
+    if IsInMatch() then return Dialog.ShowTip(why) end
     OfferServers()
     LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Texts.Get("Tips"), Texts.Get(why) })
 end
@@ -159,7 +159,7 @@ local function GiveUpReconnecting(hasChanged)
     if not IsInMatch() then LuaHelper.SendMessageCommand(NotiConst.ReLoginMessage)
     -- About a changed server, the user is asked when he signs in again, not in the middle of play.
     elseif not hasChanged then LuaHelper.SendMessageCommand(NotiConst.ReConnectMessage) end
-    if hasChanged then Screen.Tell("ServerChanged") end
+    if hasChanged then Dialog.ShowTip("ServerChanged") end
 end
 
 -- The connection could not be established, or was lost before the user was signed in.
@@ -200,7 +200,7 @@ Connection.Events = {
 -- Does not reconnect by itself: two windows would disconnect each other for ever.
 local function OnSignedInElsewhere()
     Net().Logout, isOnline, isElsewhere = true, false, true
-    Screen.Tell("PlaysElsewhere")
+    Dialog.ShowTip("PlaysElsewhere")
     if Screen.Now() == Online then Online:Ask() end
 end
 

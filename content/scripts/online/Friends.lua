@@ -20,7 +20,7 @@ function Friends.Update(answer)
     requestCount = #(answer.asks or {})
     if screen == Online then Online:Draw(answer) end
     -- Updates the dot on the tab of friends.
-    if requestCount ~= previousCount and screen and screen.tab then Screen.Refresh() end
+    if requestCount ~= previousCount and screen and screen.tab then MenuBar.Refresh() end
 end
 
 -- Both the user who invites and the one who accepts send their line-up.
@@ -33,7 +33,7 @@ function Friends.Invite(friend)
     -- The user wants to play now, so new invitations are shown again, perhaps to a second match.
     invitationCount = 0
     Network.Send(MessageId.Invite, WithLineUp { user = friend.user })
-    Screen.Tell("Invited", friend.name)
+    Dialog.ShowTip("Invited", friend.name)
 end
 
 function Friends.OnInvited(from)
@@ -50,18 +50,18 @@ function Friends.OnInvited(from)
     -- During a match, the key for a pass could accept by accident and abandon that match. So the user is only told who has
     -- invited him.
     if LuaHelper.GetMatchSetting():IsGameing() then
-        Screen.Tell("InvitedBy", from.name)
+        Dialog.ShowTip("InvitedBy", from.name)
         return No()
     end
     invitationCount, lastInvitation, openInvitations[sender] = invitationCount + 1, os.time(), true
     local isLast = invitationCount == maxInvitations
-    Screen.Ask(Texts.Get("InvitedBy", from.name), Texts.Get("InvitedPlay"), function()
+    Dialog.Ask(Texts.Get("InvitedBy", from.name), Texts.Get("InvitedPlay"), function()
         invitationCount, openInvitations[sender] = 0, nil
         Network.Send(MessageId.Answer, WithLineUp { user = from.user, yes = true })
     end, function()
         openInvitations[sender] = nil
         No()
-        if isLast then Screen.Tell("InvitesRest") end
+        if isLast then Dialog.ShowTip("InvitesRest") end
     end)
 end
 

@@ -53,7 +53,7 @@ function Academy:Draw(fresh)
     end
     list.Changed = function() self:About(self:Chosen()) end
     list.Chosen = function(row)
-        if Screen.Means(row) then self:Drill(self:Chosen()) end
+        if MenuBar.IsChosen(row) then self:Drill(self:Chosen()) end
     end
     list.Count = #abilities
     self:Ground()
@@ -95,9 +95,9 @@ local drills = { 13, 14, 15, 15, 13, 16, 16 }
 -- With a drill, a session brings more than without.
 function Academy:Drill(ability)
     if self.fresh then return end
-    if Club.now.sessions == 0 then return Screen.Tell("SessionsLater") end
+    if Club.now.sessions == 0 then return Dialog.ShowTip("SessionsLater") end
     if self.man.role == 1 or not drills[ability] then return self:Train(ability) end
-    if not Player.CanTrain(self.man, ability) then return Screen.Tell("LearntAll") end
+    if not Player.CanTrain(self.man, ability) then return Dialog.ShowTip("LearntAll") end
     self.drill = ability
     Matches.Begin("drill", drills[ability])
 end
@@ -122,9 +122,9 @@ end
 
 function Academy:Train(ability)
     if self.fresh then return end
-    if Club.now.sessions == 0 then return Screen.Tell("SessionsLater") end
+    if Club.now.sessions == 0 then return Dialog.ShowTip("SessionsLater") end
     local grown, learnt = Club.Train(self.man, ability, 2)
-    if not grown then return Screen.Tell("LearntAll") end
+    if not grown then return Dialog.ShowTip("LearntAll") end
     ClubStorage.Save()
     self:Draw()
     self:Grown(grown, learnt)
@@ -135,10 +135,10 @@ function Academy:Grown(grown, learnt)
     -- The gain appears beside him for a moment.
     local more = self.ui:Find(Text, "more")
     more.Value, more.Color = grown > 0 and "+" .. grown or "", Club.Colour()
-    if learnt then Screen.Tell("HasLearntForGood", self.man.name) end
+    if learnt then Dialog.ShowTip("HasLearntForGood", self.man.name) end
     Tween.StopAll(more)
     Tween.Run(more, 1.2, function(part) more.Alpha = part < 0.1 and part * 10 or math.min(1, (1 - part) * 3) end, Ease.Linear)
-    Screen.Refresh()
+    MenuBar.Refresh()
 end
 
 -- The next player of the squad, or the previous one.

@@ -79,8 +79,8 @@ function Card:Take()
     local rival, gain = LineUp.ReplacedBy(player)
     Club.SignScouted()
     -- If he is better than the player in his position, he replaces him at once.
-    if gain > 0 and LineUp.Swap(player.id, rival.id) then Screen.Tell("PlaysFor", player.name, rival.name)
-    else Screen.Tell("Benched", player.name) end
+    if gain > 0 and LineUp.Swap(player.id, rival.id) then Dialog.ShowTip("PlaysFor", player.name, rival.name)
+    else Dialog.ShowTip("Benched", player.name) end
     ClubStorage.Save()
     Screen.Open("Home")
 end
@@ -89,11 +89,11 @@ end
 -- screen opens again. With Enter alone, the better player joins, and the next match follows.
 function Card:MakeRoom(player, spare)
     local function Choose()
-        Screen.Tell("SquadFullChoose", player.name)
+        Dialog.ShowTip("SquadFullChoose", player.name)
         SquadMen.makesRoom = true
         Screen.Open("Squad", "Men")
     end
-    Screen.Ask(Texts.Get("SquadFull"), Texts.Get("SquadFullHow", spare.name, Player.Strength(spare), player.name), function()
+    Dialog.Ask(Texts.Get("SquadFull"), Texts.Get("SquadFullHow", spare.name, Player.Strength(spare), player.name), function()
         Club.Release(spare)
         self:Take()
     end, Choose, "SquadFullGo", "SquadFullOther")

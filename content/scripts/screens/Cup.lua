@@ -56,7 +56,7 @@ function Cup:Moments()
     end
     list.Changed = function() self:Moment(list.Selected + 1) end
     list.Chosen = function(row)
-        if Screen.Means(row) then self:Begin() end
+        if MenuBar.IsChosen(row) then self:Begin() end
     end
     list.Count = #Stages
     -- The last moment stays selected, as the user may want to try it again.

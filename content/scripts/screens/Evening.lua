@@ -146,7 +146,7 @@ end
 function Evening:Chosen() self.used = true end
 
 function Evening:Update()
-    local pressed, covered = Screen.Pressed("key:Enter", "pad:A", "mouse:Left"), LuaHelper.GetPanelManager().IsCovered
+    local pressed, covered = MenuBar.IsPressed("key:Enter", "pad:A", "mouse:Left"), LuaHelper.GetPanelManager().IsCovered
     if not alive(self.stage) or Screen.Now() ~= self or self.over then return end
     -- The film pauses while something else is read.
     if covered ~= self.covered then
@@ -162,7 +162,7 @@ function Evening:Update()
     -- The last line may have started the match. During a choice, Esc has another meaning.
     if alive(self.stage) and self.choosing ~= self.stage.IsChoosing then
         self.choosing = self.stage.IsChoosing
-        Screen.Hints()
+        MenuBar.ShowHints()
     end
 end
 

@@ -79,7 +79,7 @@ local function OfferOtherLevel(offer)
     Club.now.seen[offer.name] = "no"
     ClubStorage.Save()
     -- If the opponents would become stronger, no is the default.
-    local Ask = offer.step > 0 and Screen.AskTwice or Screen.Ask
+    local Ask = offer.step > 0 and Dialog.Confirm or Dialog.Ask
     Ask(Texts.Get(offer.text), Texts.Get(offer.text .. "Ask"), function()
         MatchLevel.Accept(offer)
         ClubStorage.Save()
@@ -89,7 +89,7 @@ end
 -- Academy players for whom there is no room could join if others left. `offer`: the question that follows.
 function Home:OfferBoys(news, offer)
     local others = { unpack(news.spare, 1, #news.ready) }
-    Screen.AskTwice(Texts.Get("BoysReady"), Texts.Get("BoysReadyHow", Names(news.ready, Player.Potential),
+    Dialog.Confirm(Texts.Get("BoysReady"), Texts.Get("BoysReadyHow", Names(news.ready, Player.Potential),
         Names(others, Player.Potential)), function()
         Club.PromoteBoys(news.ready, others)
         ClubStorage.Save()
@@ -209,7 +209,7 @@ function Home:Play(sure)
     if self.fresh or Guide.GoesOn() then return end
     -- The next season has a cup of its own, and the current one would be lost without a word.
     if Season.IsOver() and Season.IsCupOpen() and sure ~= true then
-        return Screen.AskTwice(Texts.Get("CupWaits"), Texts.Get("CupWaitsHow"), function() self:Play(true) end,
+        return Dialog.Confirm(Texts.Get("CupWaits"), Texts.Get("CupWaitsHow"), function() self:Play(true) end,
             "NextSeason", "CupWaitsPlay", function() Screen.Open("Cup") end)
     end
     if Season.IsOver() then
@@ -219,7 +219,7 @@ function Home:Play(sure)
         self.offer = not ready and offer or nil
         ClubStorage.Save()
         if self.news.season.league < self.news.season.from then Club.Report("OnRoleLevelUp") end
-        Screen.Refresh()
+        MenuBar.Refresh()
         self:Show(Screen.Panel())
         if ready then self:OfferBoys(self.news, offer) end
         -- A double click begins the season, but must not start its first match, too.

@@ -48,7 +48,7 @@ function League:Rows()
         local mark = row:Find(Image, "mark")
         mark.Visible, mark.Color = own, Club.Colour()
     end
-    list.Changed = Screen.Hints
+    list.Changed = MenuBar.ShowHints
     list.Chosen = function() self:Look(clubs[list.Selected + 1].id) end
     list.Count = #clubs
     list:RowAt(Season.Place() - 1).Focused = true
@@ -95,7 +95,7 @@ function League:Hints()
     table.insert(hints, { key = "H", pad = "X", text = self.honours and "HintTable" or "HintHonours", call = function()
         self.honours = not self.honours
         self:Rows()
-        Screen.Hints()
+        MenuBar.ShowHints()
     end })
     return hints
 end

@@ -42,7 +42,7 @@ function NewClub:Ask()
     self.fresh = true
     ui:After(0.3, function() self.fresh = false end)
     self[step](self, list)
-    Screen.Hints()
+    MenuBar.ShowHints()
 end
 
 -- A list of choices. The one that has the focus is tried out, Enter takes it.
@@ -177,7 +177,7 @@ end
 
 function NewClub:Hints()
     local canGoBack = self.step and (self.step > 1 or OtherAccount())
-    return { { key = "Enter", pad = "A", text = "HintChoose" }, canGoBack and Screen.HintBack or nil }
+    return { { key = "Enter", pad = "A", text = "HintChoose" }, canGoBack and MenuBar.HintBack or nil }
 end
 
 function NewClub:Hide()

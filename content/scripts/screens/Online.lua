@@ -67,10 +67,10 @@ function Online:Draw(answer)
     list.Chosen = function()
         local friend = friends[list.Selected + 1]
         if friend.asks then self:Meet(friend)
-        elseif friend.here then Friends.Invite(friend) else Screen.Tell("FriendAway", friend.name) end
+        elseif friend.here then Friends.Invite(friend) else Dialog.ShowTip("FriendAway", friend.name) end
     end
     list.Count = #friends
-    Screen.Hints()
+    MenuBar.ShowHints()
 end
 
 function Online:Add(on)
@@ -82,11 +82,11 @@ function Online:Add(on)
     text.Clicked = function()
         if text.Value == "" then return self:Add(false) end
         local code = FriendCode.Read(text.Value)
-        if not code then return Screen.Tell("CodeSlip") end
-        if code == Connection.Code() then return Screen.Tell("FriendSelf") end
+        if not code then return Dialog.ShowTip("CodeSlip") end
+        if code == Connection.Code() then return Dialog.ShowTip("FriendSelf") end
         self:Add(false)
         Network.Ask(MessageId.AddFriend, { code = code }, function(answer)
-            Screen.Tell(answer.refused and "FriendRefused" or answer.full and "FriendFull" or not answer.ok and "FriendUnknown"
+            Dialog.ShowTip(answer.refused and "FriendRefused" or answer.full and "FriendFull" or not answer.ok and "FriendUnknown"
                 or answer.asks and "FriendAsked" or "FriendAdded")
             if Screen.Now() ~= self then return end
             if answer.ok then return self:Show(self.ui) end
@@ -100,9 +100,9 @@ end
 
 -- Somebody has the user's code and wants to be his friend. Only friends can send invitations.
 function Online:Meet(friend)
-    Screen.Ask(Texts.Get("FriendAsks", friend.name), Texts.Get("FriendMay"), function()
+    Dialog.Ask(Texts.Get("FriendAsks", friend.name), Texts.Get("FriendMay"), function()
         Network.Ask(MessageId.AddFriend, { user = friend.user }, function(answer)
-            Screen.Tell(answer.ok and "FriendAdded" or "FriendUnknown")
+            Dialog.ShowTip(answer.ok and "FriendAdded" or "FriendUnknown")
         end, true)
     end, function() Network.Send(MessageId.RemoveFriend, { user = friend.user }) end)
 end
@@ -110,7 +110,7 @@ end
 function Online:Remove()
     local friend = self.friends[self.ui:Find(ListView, "list").Selected + 1]
     if not friend then return end
-    Screen.AskTwice(Texts.Get("FriendGo", friend.name), Texts.Get("FriendGoSure"), function()
+    Dialog.Confirm(Texts.Get("FriendGo", friend.name), Texts.Get("FriendGoSure"), function()
         Network.Send(MessageId.RemoveFriend, { user = friend.user })
     end)
 end

@@ -139,11 +139,11 @@ local choices = {
             { text = "LoginPrivacy", about = "AboutAbout", act = function() Settings:Read(1, "LoginPrivacy") end },
             { text = "LookForUpdate", about = "LookForUpdateAbout", act = function()
                 if Game.AskAboutProgram(true) then return end
-                Screen.Tell("UpdateLook", AppConst.GetVersion())
+                Dialog.ShowTip("UpdateLook", AppConst.GetVersion())
                 LuaHelper.GetMainManager():CheckHotFix()
             end },
             { text = "SignOut", about = "SignOutAbout", act = function()
-                Screen.Ask(Texts.Get("SignOutAsk"), Texts.Get("SignOutCt"), function() account:OnLogOut() end)
+                Dialog.Ask(Texts.Get("SignOutAsk"), Texts.Get("SignOutCt"), function() account:OnLogOut() end)
             end },
             -- Left and right select an account, Enter switches to it.
             { text = "SetPlayer", about = "SetPlayerAbout", values = { 1, 2, 3, 4 }, say = AccountName,
@@ -151,7 +151,7 @@ local choices = {
                 act = function()
                     local player = Settings.player
                     if player == account:GetAccount() then return end
-                    Screen.Ask(Texts.Get("PlayerAsk", AccountName(player + 1)), Texts.Get("SignOutCt"), function()
+                    Dialog.Ask(Texts.Get("PlayerAsk", AccountName(player + 1)), Texts.Get("SignOutCt"), function()
                         account:SwitchAccount(player)
                     end)
                 end },
@@ -205,7 +205,7 @@ function Settings:Name(on)
     local name = self.ui:Find(Widget, "name")
     self.names, name.Visible, self.ui:Find(ListView, "list").Visible = on, on, not on
     self.ui:Find(Text, "about").Visible = not on
-    Screen.Hints()
+    MenuBar.ShowHints()
     if not on then
         self.ui:Find(ListView, "list"):RowAt(self.ui:Find(ListView, "list").Selected).Focused = true
         return true
@@ -213,9 +213,9 @@ function Settings:Name(on)
     local text = self.ui:Find(Text, "name/text")
     text.Value, text.Focused, text.Marked = Club.now.name, true, true
     local function Confirm()
-        if not Club.Rename(text.Value) then return Screen.Tell("FoundNameLong") end
+        if not Club.Rename(text.Value) then return Dialog.ShowTip("FoundNameLong") end
         self:Name(false)
-        Screen.Tell("ClubNamed", Club.now.name)
+        Dialog.ShowTip("ClubNamed", Club.now.name)
     end
     self.ui:Find(Widget, "name/go").Clicked, text.Clicked = Confirm, Confirm
 end
@@ -249,7 +249,7 @@ end
 function Settings:Read(which, title)
     LuaHelper.ReadAgreement(which, function(text)
         if Screen.Now() ~= self or self.page ~= "About" then return end
-        if text == "" then return Screen.Tell("ConnectTips") end
+        if text == "" then return Dialog.ShowTip("ConnectTips") end
         self.ui:Find(Widget, "reading").Visible = true
         self.ui:Find(Text, "reading/title").Value = Texts.Get(title)
         self.ui:Find(Text, "reading/pane/text").Value = text
@@ -340,7 +340,7 @@ function Settings:Keys()
             if #key == 1 then
                 KeyChoice.ResetToDefaults()
                 self:Keys()
-                Screen.Tell("KeysAreAsAtFirst")
+                Dialog.ShowTip("KeysAreAsAtFirst")
             elseif key[2] ~= "Pause" then
                 -- The key that has opened the question is not the answer.
                 self.opened = Input.Newest
@@ -356,7 +356,7 @@ function Settings:Ask(key, at)
     local ask, previous = self.ui:Find(Widget, "ask"), self.asks
     self.asks = key and { key = key, at = at }
     ask.Visible, self.ui:Find(ListView, "keys").Visible = key ~= nil, not key and self.page == "Keys"
-    if (key ~= nil) ~= (previous ~= nil) then Screen.Hints() end
+    if (key ~= nil) ~= (previous ~= nil) then MenuBar.ShowHints() end
     if not key then return previous ~= nil end
     self.ui:Find(Text, "ask/title").Value = Texts.Get(#key > 2 and "KeyRun" .. key[at] or key[1])
     self.ui:Find(Text, "ask/text").Value = Texts.Get("KeyAsk")
@@ -373,16 +373,16 @@ function Settings:Hears()
     elseif KeyChoice.Choose(asks.key[asks.at], newest) then
         if asks.key[asks.at + 1] then self:Ask(asks.key, asks.at + 1) else self:Ask() end
         self:Keys()
-    else Screen.Tell("KeyTaken") end
+    else Dialog.ShowTip("KeyTaken") end
     return true
 end
 
 function Settings:Hints()
-    if self.names then return { { key = "Enter", pad = "A", text = "HintChoose" }, Screen.HintBack } end
-    if self.page == "About" then return { { key = "Enter", pad = "A", text = "HintChoose" }, Screen.HintBack } end
-    if self.asks then return { Screen.HintBack } end
-    if self.page == "Keys" then return { { key = "Enter", pad = "A", text = "HintOtherKey" }, Screen.HintBack } end
-    return { { key = "← →", pad = "← →", text = "HintChange" }, Screen.HintBack }
+    if self.names then return { { key = "Enter", pad = "A", text = "HintChoose" }, MenuBar.HintBack } end
+    if self.page == "About" then return { { key = "Enter", pad = "A", text = "HintChoose" }, MenuBar.HintBack } end
+    if self.asks then return { MenuBar.HintBack } end
+    if self.page == "Keys" then return { { key = "Enter", pad = "A", text = "HintOtherKey" }, MenuBar.HintBack } end
+    return { { key = "← →", pad = "← →", text = "HintChange" }, MenuBar.HintBack }
 end
 
 return Settings

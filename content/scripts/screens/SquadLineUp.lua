@@ -141,7 +141,7 @@ function SquadLineUp:Changed()
     ClubStorage.Save()
     Guide.Did("change")
     self:Show(self.ui)
-    Screen.Hints()
+    MenuBar.ShowHints()
 end
 
 -- The positions of all shirts on the screen: the eleven, then the bench.
@@ -314,7 +314,7 @@ function SquadLineUp:Choose(player)
         self.picked = player.id
         self:Draw()
         self.ui:Find(Image, "ring").Focused = true
-        return Screen.Hints()
+        return MenuBar.ShowHints()
     end
     self:Swap(self.picked, player.id)
 end
@@ -322,11 +322,11 @@ end
 function SquadLineUp:Swap(first, second)
     local done, why = LineUp.Swap(first, second)
     self.picked, self.dragged = nil, nil
-    if done then ClubStorage.Save() else Screen.Tell(why) end
+    if done then ClubStorage.Save() else Dialog.ShowTip(why) end
     self:Draw()
     -- The focus stays on the player whom the user has moved.
     self.shirts[first].shirt.Focused = true
-    Screen.Hints()
+    MenuBar.ShowHints()
     if done then Guide.Did("swap") end
 end
 
@@ -398,7 +398,7 @@ function SquadLineUp:Update()
     isOnChoice = isOnChoice or inside
     if self.beside ~= isOnChoice then
         self.beside = isOnChoice
-        Screen.Hints()
+        MenuBar.ShowHints()
     end
     if self.dragged then
         if not LuaHelper.GetCardDragDropManagerInst().dragging then return self:Drop(self.dragged) end
@@ -418,7 +418,7 @@ function SquadLineUp:Back()
     self.picked = nil
     self:Draw()
     known.shirt.Focused = true
-    Screen.Hints()
+    MenuBar.ShowHints()
     return true
 end
 

@@ -51,7 +51,7 @@ function SquadMen:Show(ui, fresh)
     end
     list.Changed = function() self:ShowMan(self.men[list.Selected + 1]) end
     list.Chosen = function(row)
-        if self.picked or Screen.Means(row) then self:Choose(self.men[list.Selected + 1]) end
+        if self.picked or MenuBar.IsChosen(row) then self:Choose(self.men[list.Selected + 1]) end
     end
     list.Count = #self.men
     if list.Selected < 0 then list.Selected = 0 end
@@ -99,17 +99,17 @@ function SquadMen:Choose(player)
         local done, why = true, nil
         if self.picked ~= player then done, why = LineUp.Swap(self.picked.id, player.id) end
         self.picked = nil
-        if done then ClubStorage.Save() else Screen.Tell(why) end
+        if done then ClubStorage.Save() else Dialog.ShowTip(why) end
     end
     self:Show(self.ui)
-    Screen.Hints()
+    MenuBar.ShowHints()
 end
 
 function SquadMen:Back()
     if not self.picked then return false end
     self.picked = nil
     self:Show(self.ui)
-    Screen.Hints()
+    MenuBar.ShowHints()
     return true
 end
 
@@ -126,8 +126,8 @@ end
 
 function SquadMen:LetGo(player)
     local can, why = Club.CanRelease(player)
-    if not can then return Screen.Tell(why) end
-    Screen.AskTwice(Texts.Get("LetGoAsk", player.name), Texts.Get("LetGoSure"), function()
+    if not can then return Dialog.ShowTip(why) end
+    Dialog.Confirm(Texts.Get("LetGoAsk", player.name), Texts.Get("LetGoSure"), function()
         Club.Release(player)
         ClubStorage.Save()
         local returnsToCard = self.makesRoom and Club.now.scout

@@ -40,7 +40,7 @@ function SquadShirts:Choose(shirt)
     ClubStorage.Save()
     MenuStage.SetClubColor(Club.Colour())
     self:Show(self.ui)
-    Screen.Refresh()
+    MenuBar.Refresh()
 end
 
 function SquadShirts:Hints()

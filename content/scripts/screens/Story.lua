@@ -53,7 +53,7 @@ function Story:Show(ui)
     end
     list.Changed = function()
         self:Meet(list.Selected + 1)
-        Screen.Hints()
+        MenuBar.ShowHints()
     end
     list.Count = #Story.After
     -- After an evening, it stays selected. In the guide, the user is asked to choose the first one.

@@ -5,7 +5,7 @@ local Away = {}
 function Away.Returns()
     local told = {}
     Texts.Get = function(key, ...) return table.concat({ key, ... }, " ") end
-    Screen.Letter = function(_, ended) table.insert(told, table.concat(ended, "; ")) end
+    Dialog.ShowMessage = function(_, ended) table.insert(told, table.concat(ended, "; ")) end
     local ann = { user = 7, name = "Ann" }
     local lost = { goals = { 3, 1 }, winner = 0, counts = true, kind = 1, why = "", seed = 5, side = 1, rival = ann }
     local given = { goals = { 0, 0 }, winner = 1, counts = true, kind = 3, why = "", seed = 6, side = 1, rival = ann }
