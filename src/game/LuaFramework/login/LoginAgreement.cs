@@ -30,8 +30,8 @@ sealed class LoginAgreement
             panel.SetClick(place + "/btn3", ShowPrivacyPolicy);
         }
         panel.SetClick("n55/n40", CloseAgreementText);
-        panel.SetClick("n56/n40", ClosePrompt);
-        panel.SetClick("n56/n58", ClosePrompt);
+        panel.SetClick("n56/n40", CloseAgreementPrompt);
+        panel.SetClick("n56/n58", CloseAgreementPrompt);
         panel.SetClick("n56/n59", AcceptAgreement);
         panel.Require<Widget>("n43").Visible = false;
         LayOutAgreement();
@@ -66,14 +66,14 @@ sealed class LoginAgreement
 
     internal void UpdateFocus() => agreedFocus.Index = agreementBox.Focused ? 1 : 0;
 
-    internal void OpenPrompt() => panel.UIPanel!.Pages("win").Index = 1;
-    void ClosePrompt() => panel.UIPanel!.Pages("win").Index = 0;
+    internal void OpenAgreementPrompt() => panel.UIPanel!.Pages("win").Index = 1;
+    void CloseAgreementPrompt() => panel.UIPanel!.Pages("win").Index = 0;
 
     void AcceptAgreement()
     {
         agreementBox.Selected = true;
         OnAgreementToggled();
-        ClosePrompt();
+        CloseAgreementPrompt();
         accepted();
     }
 

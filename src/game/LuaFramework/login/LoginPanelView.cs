@@ -148,7 +148,7 @@ public sealed class LoginPanelView : View
     {
         Require<Widget>("n43").Visible = true;
         root.Pages("c1").Index = 1;
-        if (!servers.Build(info)) return;
+        if (!servers.BuildServerList(info)) return;
         signIn.Pages("c2").Index = 2;
         if (!AppConst.Is_QUICK_SDK_Module)
         {
@@ -177,7 +177,7 @@ public sealed class LoginPanelView : View
 
     void OnLoginClick()
     {
-        if (!agreement.IsAccepted) agreement.OpenPrompt();
+        if (!agreement.IsAccepted) agreement.OpenAgreementPrompt();
         else if (!GameSDKManager!.isSDKLogin) GameSDKManager!.Login();
         else if (NetManager?.IsConnected() == true) SendLogin(0);
         else Util.CallMethod("Network", "OnSendConnectLogin");

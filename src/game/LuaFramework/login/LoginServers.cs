@@ -32,7 +32,7 @@ sealed class LoginServers
     void CloseServerList() => panel.UIPanel!.Pages("serverList").Index = 0;
 
     /// <summary>Returns false if there is no server to choose, after telling the user.</summary>
-    internal bool Build(ScriptTable info)
+    internal bool BuildServerList(ScriptTable info)
     {
         selectedServer = null;
         ReadOwnServers(info);

@@ -83,7 +83,7 @@ partial class MainManager
     static void HeartBeat() => Util.CallMethod("Network", "OnCSSyncTime");
 
     public double GetClientTimeStampms() => (DateTime.UtcNow - DateTime.UnixEpoch).TotalMilliseconds;
-    public double GetServerTimeStampms() => GetClientTimeStampms() + ServerClock.Difference;
+    public double GetServerTimeStampms() => GetClientTimeStampms() + ServerClock.timeDifferencems;
     public string GetServerClock() => ServerClock.GetDisplayTime();
 
     /// <summary>`serverTimeStampStr`: the server's time. `clientTimeStampStr`: the local time of the request. `zone`: the

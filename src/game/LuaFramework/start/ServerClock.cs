@@ -18,7 +18,7 @@ public static class ServerClock
     public static long Mark { get; set; }
 
     /// <summary>By how many ms the server's clock is ahead of this computer's.</summary>
-    internal static double Difference { get; private set; }
+    internal static double timeDifferencems { get; private set; }
     /// <summary>Mean round-trip time in ms, so that a single late response hardly matters.</summary>
     internal static int PingTime => (int)pings.Mean;
     internal static DateTime SyncClientTime { get; private set; }
@@ -55,7 +55,7 @@ public static class ServerClock
         double roundTrip = now - asked;
         pings.Add((float)roundTrip);
         server += roundTrip / 2;
-        Difference = server - now;
+        timeDifferencems = server - now;
         zoneHours = zone ?? zoneHours;
         Sync((long)(server / 1000));
         (SyncServerTime, SyncClientTime) = (DateTime.UnixEpoch.AddMilliseconds(server).ToLocalTime(), DateTime.Now);

@@ -7,19 +7,19 @@ sealed class FileDownload(string url, string finalPath, PackageFile file)
     internal static string Folder => Path.Combine(GameFolders.Data, "arriving");
 
     /// <summary>Written by the download's thread.</summary>
-    volatile float loadedKB, speed;
+    volatile float updateLoadSize, updayeLoadSpeed;
 
     internal PackageFile File => file;
     internal string FinalPath => finalPath;
     internal string DownloadPath => Path.Combine(Folder, file.Name);
     internal float SizeKB => file.Size / 1024f;
-    internal float LoadedKB => loadedKB;
+    internal float LoadedKB => updateLoadSize;
     /// <summary>In kilobytes per second.</summary>
-    internal float Speed => speed;
-    internal bool IsComplete => file.Matches(DownloadPath);
+    internal float Speed => updayeLoadSpeed;
+    internal bool IsDownOK => file.Matches(DownloadPath);
 
     /// <summary>The task ends when the file has arrived or the download has failed.</summary>
-    internal Task Begin(ThreadManager threads, CancellationToken end = default)
+    internal Task BeginDownload(ThreadManager threads, CancellationToken end = default)
     {
         TaskCompletionSource arrival = new(TaskCreationOptions.RunContinuationsAsynchronously);
         threads.AddEvent(new()
@@ -28,7 +28,7 @@ sealed class FileDownload(string url, string finalPath, PackageFile file)
         }, data =>
         {
             if (data.eventName != NotiConst.UPDATE_DOWNLOAD_Speed) arrival.TrySetResult();
-            else (loadedKB, speed) = (data.sizeKB, data.speedKBps);
+            else (updateLoadSize, updayeLoadSpeed) = (data.sizeKB, data.speedKBps);
         });
         return arrival.Task;
     }

@@ -70,7 +70,7 @@ public sealed class GameManager : Manager
 
     public void CheckUpdate()
     {
-        if (VersionManager!.DiffVersionType == VersionDiffType.HotVersion && !update.IsGivenUp) update.Start();
+        if (VersionManager!.DiffVersionType == VersionDiffType.HotVersion && !update.IsGivenUp) update.GetUpdateResInfo();
         else
         {
             Skip(ResLoadStage.CheckVersion, ResLoadStage.Download);

@@ -8,9 +8,11 @@ sealed class GameUpdate(GameManager manager)
     PackageList? newList;
     int failedTries;
 
-    float TotalKB => missingFiles.Sum(file => file.SizeKB);
+    bool needHotUpdate => missingFiles.Count > 0;
+    /// <summary>In kilobytes.</summary>
+    float needHotUpdateFileSize => missingFiles.Sum(file => file.SizeKB);
 
-    internal void Start() => manager.Run(FindMissingFiles());
+    internal void GetUpdateResInfo() => manager.Run(FindMissingFiles());
 
     IEnumerator<Wait> FindMissingFiles()
     {
@@ -21,7 +23,7 @@ sealed class GameUpdate(GameManager manager)
         if (PackageList.GetError(response) is { } fault)
         {
             Log.Error($"The file list of version {versions.RemoteVersion} was rejected: {fault}");
-            OnFailed("", Start);
+            OnFailed("", GetUpdateResInfo);
             yield break;
         }
         newList = response.Result;
@@ -42,43 +44,43 @@ sealed class GameUpdate(GameManager manager)
             yield return Wait.NextTick;
         }
         LoginPanelView.Instance?.SetResLoadPercent((int)ResLoadStage.CheckVersion, 100);
-        if (missingFiles.Count > 0) LoadTipsView.Tell("BootUpdate", Download, Util.GetSize(TotalKB));
-        else Download();
+        if (needHotUpdate) LoadTipsView.Tell("BootUpdate", UpdateResource, Util.GetSize(needHotUpdateFileSize));
+        else UpdateResource();
     }
 
-    void Download() => manager.Run(DownloadFiles());
+    void UpdateResource() => manager.Run(DownloadFiles());
 
     IEnumerator<Wait> DownloadFiles()
     {
         LoginPanelView.Instance?.SetResLoadPercent((int)ResLoadStage.CheckVersion, 100);
-        float total = TotalKB, loaded = 0, speed = 0;
+        float total = needHotUpdateFileSize, loadedFileSize = 0, speed = 0;
         foreach (FileDownload file in missingFiles)
         {
             // Skip files that an earlier attempt has downloaded completely.
-            if (!file.IsComplete)
+            if (!file.IsDownOK)
             {
-                Task task = file.Begin(manager.ThreadManager!);
+                Task task = file.BeginDownload(manager.ThreadManager!);
                 while (!task.IsCompleted)
                 {
                     // Until the first bytes arrive, the last known speed stays visible.
                     if (file.Speed > 0) speed = file.Speed;
-                    LoginPanelView.Instance?.UpdateResource(loaded + file.LoadedKB, total, speed);
+                    LoginPanelView.Instance?.UpdateResource(loadedFileSize + file.LoadedKB, total, speed);
                     yield return Wait.NextTick;
                 }
-                if (!file.IsComplete)
+                if (!file.IsDownOK)
                 {
                     GameFolders.Try(() => File.Delete(file.DownloadPath));
-                    OnFailed(file.File.Name, Download);
+                    OnFailed(file.File.Name, UpdateResource);
                     yield break;
                 }
             }
-            loaded += file.SizeKB;
-            LoginPanelView.Instance?.UpdateResource(loaded, total, speed);
+            loadedFileSize += file.SizeKB;
+            LoginPanelView.Instance?.UpdateResource(loadedFileSize, total, speed);
         }
         if (newList != null && GameFolders.Try(() => GameCopy.Install(newList, missingFiles)) is { } fault)
         {
             Log.Error($"Version {manager.VersionManager!.RemoteVersion} could not be installed: {fault}");
-            OnFailed(fault, Download);
+            OnFailed(fault, UpdateResource);
             yield break;
         }
         LoginPanelView.Instance?.UpdateResource(total + 1, total, speed);

@@ -10,6 +10,7 @@ public sealed class ProgramUpdate(GameManager manager)
     const string askedKey = AppConst.AppPrefix + "AskedProgram";
 
     CancellationTokenSource? download;
+    string apkPath = "";
 
     VersionManager Versions => manager.VersionManager!;
     static string ProgramsFolder => CacheDirectoryUtil.FootballFolder;
@@ -60,10 +61,11 @@ public sealed class ProgramUpdate(GameManager manager)
             yield return list;
             string? fault = PackageList.GetError(list);
             PackageFile file = fault == null ? list.Result.Files.FirstOrDefault(candidate => candidate.Name == name) : default;
-            FileDownload program = new(from + name, Path.Combine(GameFolders.Data, name), file);
-            if (file.Size > 0 && !program.IsComplete) yield return manager.Run(Fetch(program, end.Token));
+            apkPath = Path.Combine(GameFolders.Data, name);
+            FileDownload program = new(from + name, apkPath, file);
+            if (file.Size > 0 && !program.IsDownOK) yield return manager.Run(Fetch(program, end.Token));
             if (end.IsCancellationRequested) yield break;
-            if (file.Size > 0 && program.IsComplete)
+            if (file.Size > 0 && program.IsDownOK)
             {
                 view?.ShowLoadAKPPro(1);
                 yield return manager.Run(Unpack(program, version));
@@ -82,7 +84,7 @@ public sealed class ProgramUpdate(GameManager manager)
 
     IEnumerator<Wait> Fetch(FileDownload program, CancellationToken end)
     {
-        Task arrival = program.Begin(manager.ThreadManager!, end);
+        Task arrival = program.BeginDownload(manager.ThreadManager!, end);
         while (!arrival.IsCompleted && !end.IsCancellationRequested)
         {
             LoadResource.Instance?.ShowLoadAKPPro(Math.Min(0.99f, program.LoadedKB / program.SizeKB));
@@ -92,32 +94,37 @@ public sealed class ProgramUpdate(GameManager manager)
 
     IEnumerator<Wait> Unpack(FileDownload program, string version)
     {
-        File.Move(program.DownloadPath, program.FinalPath, true);
+        File.Move(program.DownloadPath, apkPath, true);
         Log.Info("下载APK完成"); // the program has been downloaded
         yield return Wait.NextTick;
-        Task<string?> unpacking = Task.Run(() => GameFolders.Try(() => Unpack(program.FinalPath, FolderOf(version))));
-        yield return unpacking;
-        if (unpacking.Result is not { } fault)
-        {
-            ShowProgram(version);
-            yield break;
-        }
-        Log.Warn($"The new program could not be unpacked: {fault}");
-        // Tries again when the user has made room.
-        LoadTipsView.Tell("BootNoUnpack", Download, ProgramsFolder);
+        Task<bool> unpacked = Task.Run(CheckApkInstallPermission);
+        yield return unpacked;
+        if (unpacked.Result) ShowProgram(version);
+        else LoadTipsView.Tell("BootNoUnpack", SetInstallPermission, ProgramsFolder);
     }
 
     static string FolderOf(string version) => Path.Combine(ProgramsFolder, version);
 
+    /// <summary>Unpacks the downloaded program. Returns false if the disk is full or the folder cannot be written to.</summary>
+    bool CheckApkInstallPermission()
+    {
+        if (GameFolders.Try(installApk) is not { } fault) return true;
+        Log.Warn($"The new program could not be unpacked: {fault}");
+        return false;
+    }
+
     /// <summary>The final folder only exists when it is complete.</summary>
-    static void Unpack(string file, string folder)
+    void installApk()
     {
         string newFolder = FolderOf(".new");
         if (Directory.Exists(newFolder)) Directory.Delete(newFolder, true);
-        ZipFile.ExtractToDirectory(file, newFolder);
-        Directory.Move(newFolder, folder);
-        File.Delete(file);
+        ZipFile.ExtractToDirectory(apkPath, newFolder);
+        Directory.Move(newFolder, FolderOf(Versions.RemoteVersion));
+        File.Delete(apkPath);
     }
+
+    /// <summary>Tries again when the user has made room.</summary>
+    void SetInstallPermission() => Download();
 
     static void ShowProgram(string version)
     {

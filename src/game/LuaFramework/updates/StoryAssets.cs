@@ -15,9 +15,9 @@ sealed class StoryAssets(GameManager manager)
 
     /// <summary>`startProgress` and `endProgress`: percent on the loading panel.</summary>
     internal Routine Load(int startProgress, int endProgress, bool noticeProgress) =>
-        loading = manager.Run(LoadAll(startProgress, endProgress, noticeProgress));
+        loading = manager.Run(OnLoadStoryAsset(startProgress, endProgress, noticeProgress));
 
-    IEnumerator<Wait> LoadAll(int start, int end, bool notice)
+    IEnumerator<Wait> OnLoadStoryAsset(int start, int end, bool notice)
     {
         storyAssetList.Clear();
         if (Util.CallMethod("Game", "GetStoryAssetList") is [ScriptTable names, ..])
@@ -26,7 +26,7 @@ sealed class StoryAssets(GameManager manager)
         storyProgressPer = storyAssetList.Count == 0 ? 0 : (end - start - lastStep) / storyAssetList.Count;
         for (int i = 0; i < storyAssetList.Count; i++)
         {
-            manager.ResManager!.LoadAssetBundleASync(storyAssetList[i], OnProgress, true, true);
+            manager.ResManager!.LoadAssetBundleASync(storyAssetList[i], LoadStoryAssetCallBack, true, true);
             yield return Wait.Until(() => storyResLoadededCount > i);
             storyResLoadedProgress = Math.Min(storyResLoadedProgress + storyProgressPer, end - lastStep);
             if (notice) manager.LevelManager?.ExLoadResourceValue(storyResLoadedProgress);
@@ -35,7 +35,7 @@ sealed class StoryAssets(GameManager manager)
         if (notice) manager.LevelManager?.ExLoadResourceValue(end);
     }
 
-    void OnProgress(float loadPercent)
+    void LoadStoryAssetCallBack(float loadPercent)
     {
         if (loadPercent < 1) manager.LevelManager?.ExLoadResourceValue(storyProgressPer * loadPercent + storyResLoadedProgress);
         else storyResLoadededCount++;
