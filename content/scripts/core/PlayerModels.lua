@@ -27,7 +27,7 @@ function PlayerModels.Show(image, player, pose, shirt, distanceFactor, club)
     local top = modelHeight * model.humanoidInfo.Node.Scale.Y
     model.rollGO.Position = Vector3(0, headHeight * distanceFactor - top, distance * distanceFactor)
     if pose then manager:PlayAnimatorSetTrigger(model, pose) end
-    manager:ShowIn(model, image)
+    model:ShowIn(image)
     image.Visible = true
     return model
 end

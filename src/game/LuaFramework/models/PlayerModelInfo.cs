@@ -7,6 +7,13 @@ public sealed class PlayerModelInfo : ResettableItem
 {
     static readonly Color defaultHeadColor = new(174 / 255f, 153 / 255f, 127 / 255f, 1);
 
+    /// <summary>The area that a player fills in his image, as fractions of its size: half his width at the shoulders, the top of
+    /// his head, half his width at the neck, and where the shoulders begin.</summary>
+    const float shoulderHalfWidth = 0.21f, headTop = 0.12f, neckHalfWidth = 0.07f, shoulderTop = 0.3f;
+
+    /// <summary>Margin on either side that stays empty in every pose.</summary>
+    const float emptyMargin = 0.14f;
+
     static Config.Table Tables => GameContent.Instance.Tables;
 
     /// <summary>The whole scene. Only set for the introduction of a new player.</summary>
@@ -30,6 +37,8 @@ public sealed class PlayerModelInfo : ResettableItem
     public Texture? renderTexture;
     public Material? renderMaterial;
     public GlowComposite? glow;
+    /// <summary>Lets him glow while the pointer is on him.</summary>
+    Action<Pointer>? touched;
     /// <summary>When the model was last rendered, and until when it moves more than breathing requires.</summary>
     internal double lastRendered, animatedUntil;
     public Node? lvUpEffect;
@@ -177,5 +186,45 @@ public sealed class PlayerModelInfo : ResettableItem
     {
         foreach (Node? effect in cardEffects)
             if (effect.Alive() is { } shown) shown.Active = false;
+    }
+
+    /// <summary>Shows the model in an image of a panel, where it reacts to the pointer.</summary>
+    public void ShowIn(Image picture)
+    {
+        (picture.Texture, picture.Spare) = (image, emptyMargin);
+        if (glow is { } shown && shown.PlayerImage == picture) return;
+        EndGlow();
+        Node cameraNode = renderCamera!.Node;
+        GlowObject glowObject = rollGO!.Find<GlowObject>() ?? rollGO!.Add<GlowObject>();
+        GlowPrePass pass = cameraNode.Find<GlowPrePass>("glow") ?? new Node("glow", cameraNode)
+            .Add<GlowPrePass>(prePass => (prePass.SourceCamera, prePass.Enabled) = (renderCamera, false));
+        Node glowNode = new("glow", picture.Node.Parent) { Index = picture.Node.Index };
+        glow = glowNode.Add<GlowComposite>(composite => (composite.Source, composite.PlayerImage) = (pass, picture));
+        // Beside the player, the pointer belongs to his neighbours.
+        picture.Hit = at => at.Y > headTop * picture.Size.Y && Math.Abs(at.X / picture.Size.X - 0.5f)
+            < (at.Y < shoulderTop * picture.Size.Y ? neckHalfWidth : shoulderHalfWidth);
+        picture.Node.Touched = touched = pointer =>
+        {
+            if (pointer.Step is not (PointerStep.Enter or PointerStep.Leave)) return;
+            glowObject.GlowColor = Focus.Mark;
+            glowObject.SetHovered(pointer.Step == PointerStep.Enter);
+        };
+    }
+
+    internal void EndGlow()
+    {
+        if (glow.Alive() is not { } shown) return;
+        rollGO!.Find<GlowObject>()?.StopAtOnce();
+        if (shown.Source.Alive() is { } pass) pass.Enabled = false;
+        // The image may show another player by now.
+        if (shown.PlayerImage.Alive() is { } picture && picture.Node.Touched == touched)
+            (picture.Hit, picture.Node.Touched) = (null, null);
+        shown.Node.Destroy();
+        glow = null;
+    }
+
+    internal void UpdateGlow()
+    {
+        if (glow.Alive()?.Source is { } pass) pass.Enabled = rollGO!.Find<GlowObject>() is { IsGlowing: true };
     }
 }

@@ -108,7 +108,7 @@ public sealed partial class PlayerModelManager : Manager
         // Otherwise the effect would start again in the next panel.
         if (playerModel.lvUpEffect.Alive() is { } rise) rise.Active = false;
         if (playerModel.rollGO is { } roll) roll.Angles = default;
-        EndGlow(playerModel);
+        playerModel.EndGlow();
         playerModel.Reset();
         modelQueue.Enqueue(playerModel);
     }
@@ -137,7 +137,7 @@ public sealed partial class PlayerModelManager : Manager
             model.renderTexture!.Resize(GetTextureSize(model), GetTextureSize(model));
         }
         if (next != null) (next.renderCamera!.Enabled, next.lastRendered) = (true, App.Now);
-        foreach (PlayerModelInfo model in activeModels) UpdateGlow(model);
+        foreach (PlayerModelInfo model in activeModels) model.UpdateGlow();
         // The introduction of a new player fills the window.
         if (openCardShowInfo is not { renderCamera: { } camera } show || show.root.Alive() is not { Active: true }) return;
         camera.Enabled = App.Now - show.lastRendered + tolerance >= animatedInterval;
