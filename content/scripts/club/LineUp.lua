@@ -173,11 +173,7 @@ function LineUp.AssignTakers()
     end
 end
 
-function LineUp.Strength()
-    local sum, players = 0, LineUp.Players()
-    for _, player in ipairs(players) do sum = sum + Player.Strength(player) end
-    return #players == 0 and 0 or sum / #players
-end
+function LineUp.Strength() return Player.MeanStrength(LineUp.Players()) end
 
 -- The average value of the eleven in a formation, each where he fits best.
 function LineUp.FormationValue(form)

@@ -44,6 +44,13 @@ function Player.Strength(player)
     return math.floor(sum / #abilities)
 end
 
+-- The average of a line-up, 0 without players.
+function Player.MeanStrength(players)
+    local sum = 0
+    for _, player in ipairs(players) do sum = sum + Player.Strength(player) end
+    return #players == 0 and 0 or sum / #players
+end
+
 local fits = {}
 for role, own in ipairs(Roles) do
     fits[role] = {}

@@ -12,9 +12,7 @@ local evenStrength = 75
 local maxExcess = 10
 
 local function Equalise(side)
-    local sum = 0
-    for _, player in ipairs(side.men) do sum = sum + Player.Strength(player) end
-    local change = math.floor(evenStrength - sum / #side.men + 0.5)
+    local change = math.floor(evenStrength - Player.MeanStrength(side.men) + 0.5)
     for _, player in ipairs(side.men) do
         Player.SetStrength(player, Player.Strength(player) + change)
         player.done = nil

@@ -71,13 +71,9 @@ function MatchResult.SimulateRest(minute)
     local duration, midfield, front = 90, 6, 10
     local played = LuaHelper.GetMatchDataManager().MatchData
     local random = Random.New(Club.now.season.seed, Story.Played(), Matches.number, minute)
-    local function Strength(side)
-        local sum = 0
-        for _, player in ipairs(side.men) do sum = sum + Player.Strength(player) end
-        return sum / #side.men
-    end
+    local own, other = Player.MeanStrength(Matches.sides[1].men), Player.MeanStrength(Matches.sides[2].men)
     local goals = {}
-    for side, scored in ipairs { Season.SimulateScore(random, Strength(Matches.sides[1]), Strength(Matches.sides[2])) } do
+    for side, scored in ipairs { Season.SimulateScore(random, own, other) } do
         for _ = 1, scored do table.insert(goals, { side = side - 1, minute = random:Integer(1, duration) }) end
     end
     table.sort(goals, function(a, b) return a.minute < b.minute end)

@@ -67,9 +67,8 @@ function MatchTeams.Of(id, strength)
         }
     end
     local slots = Formations[squad.form]
-    local eleven, sum = LineUp.Choose(players, slots), 0
-    for _, player in ipairs(eleven) do sum = sum + Player.Strength(player) end
-    local by = math.floor((strength or Season.Strength(id)) - sum / #eleven + 0.5)
+    local eleven = LineUp.Choose(players, slots)
+    local by = math.floor((strength or Season.Strength(id)) - Player.MeanStrength(eleven) + 0.5)
     for _, player in ipairs(eleven) do Player.SetStrength(player, Player.Strength(player) + by) end
     local side = {
         name = Club.DisplayName(id), club = id, crest = squad.crest, shirts = squad.shirts,

@@ -16,9 +16,7 @@ function OtherLineUp:Show(ui, id)
     for i, player in ipairs(squad.men) do
         players[i] = { id = i, no = player.no, name = player.name, role = player.role, a = player.a }
     end
-    local strength = 0
-    for _, player in ipairs(other.men) do strength = strength + Player.Strength(player) end
-    ui:Find(Text, "strength").Value = math.floor(strength / #other.men)
+    ui:Find(Text, "strength").Value = math.floor(Player.MeanStrength(other.men))
     ui:Find(Text, "ours").Value = Texts.Get("OurStrength", math.floor(LineUp.Strength()))
     local best
     for i, player in ipairs(LineUp.Choose(players, slots)) do

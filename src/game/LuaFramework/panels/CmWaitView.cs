@@ -213,7 +213,8 @@ public sealed partial class CmWaitView : View
     });
 
     /// <summary>Replaces an open question.</summary>
-    internal void ShowWindow(string title, string content, string confirmText, Action? confirmed, string cancelText, Action? cancelled)
+    internal void ShowWindow(string title, string content, string confirmText, Action? confirmed, string cancelText,
+        Action? cancelled)
     {
         Open(Page.Confirm, confirmButton);
         (confirmTitle.Value, confirmContent.Value) = (title, content);
