@@ -273,6 +273,11 @@ function Club.Train(player, ability, by)
     return Player.Train(player, ability, by)
 end
 
+-- Rows of `ClubHonour`. Champions of one of the leagues can be unbeaten or home-grown, too.
+Club.Honours = {
+    LeagueTwo = 101, LeagueOne = 102, Unbeaten = 103, Homegrown = 104, Cup = 201, Double = 202, AllTasks = 301,
+}
+
 function Club.AddHonour(id)
     table.insert(Club.now.honours, { id, Club.now.season.no })
 end
@@ -302,10 +307,10 @@ function Club.SeasonHonours()
     local league, feats = now.season.league, {}
     -- Counts those who have won the title, even if others have joined since.
     local own = now.season.own or Club.CountHomegrown()
-    if league == 1 and now.cup.round > 3 then table.insert(feats, 202) end
-    if row.lost == 0 then table.insert(feats, 103) end
-    if league == 1 and own >= minHomegrown then table.insert(feats, 104) end
-    table.insert(feats, league == 1 and 102 or 101)
+    if league == 1 and Season.IsCupWon() then table.insert(feats, Club.Honours.Double) end
+    if row.lost == 0 then table.insert(feats, Club.Honours.Unbeaten) end
+    if league == 1 and own >= minHomegrown then table.insert(feats, Club.Honours.Homegrown) end
+    table.insert(feats, league == 1 and Club.Honours.LeagueOne or Club.Honours.LeagueTwo)
     return feats
 end
 

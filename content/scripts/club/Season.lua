@@ -186,10 +186,12 @@ local function OtherTable()
     return Sort(list, season.seed)
 end
 
+function Season.IsCupWon() return Club.now.cup.round > 3 end
+
 -- The cup's rounds open after the second, fourth and sixth league match.
 function Season.IsCupOpen()
     local cup = Club.now.cup
-    return not cup.out and cup.round <= 3 and Season.Played() >= 2 * cup.round
+    return not cup.out and not Season.IsCupWon() and Season.Played() >= 2 * cup.round
 end
 
 -- The opponent in the cup: a different club of the user's league in each round, and in the final the strongest one left.

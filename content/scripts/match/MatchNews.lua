@@ -1,9 +1,6 @@
 -- The texts below the score after a match.
 local MatchNews = {}
 
--- The honour for winning League 1 and the cup in one season.
-local doubleHonour = 202
-
 local function Headline(kind, news)
     if kind == "league" then
         local place, ending = Season.Place(), Season.Ending()
@@ -13,9 +10,9 @@ local function Headline(kind, news)
             or Texts.Get("PlaceIn", Texts.Ordinal(place), Texts.Get("League" .. Club.now.season.league))
     end
     if kind == "cup" then
-        local cup = Club.now.cup
-        if news.won and Club.SeasonHonours()[1] == doubleHonour then return Texts.Get("Honour" .. doubleHonour) end
-        return Texts.Get(not news.won and "CupOut" or cup.round > 3 and "CupWon" or "CupThrough")
+        local best = Club.SeasonHonours()[1]
+        if news.won and best == Club.Honours.Double then return Texts.Get("Honour" .. best) end
+        return Texts.Get(not news.won and "CupOut" or Season.IsCupWon() and "CupWon" or "CupThrough")
     end
     if kind == "moment" then return Texts.Get("TasksOfThree", news.tasks) end
     return Texts.Get(news.given and "AnotherTime" or "JustPlayed")
@@ -48,7 +45,7 @@ end
 -- cup. `up`: the club is promoted.
 function MatchNews.Get(kind, news)
     local title = kind == "league" and Season.Ending() == "Champion"
-    local cup = kind == "cup" and news.won and Club.now.cup.round > 3
+    local cup = kind == "cup" and news.won and Season.IsCupWon()
     return { lead = news.lead, title = Headline(kind, news), what = Details(kind, news), trophy = title or cup,
         up = kind == "league" and Season.Ending() == "Up" }
 end

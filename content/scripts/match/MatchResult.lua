@@ -34,8 +34,8 @@ local function FinishCupMatch(random, news)
         return
     end
     cup.round = cup.round + 1
-    if cup.round > 3 then
-        Club.AddHonour(201)
+    if Season.IsCupWon() then
+        Club.AddHonour(Club.Honours.Cup)
         news.scouted = Club.Scout(random, true)
     end
 end

@@ -33,7 +33,7 @@ function Moments.CountTasks(number, own, other, tracked)
     local account = LuaHelper.GetGameSDKManager()
     if alive(account) then account:OnAwardButtonClick(key, tostring(done)) end
     if done > (now.moments[key] or 0) then now.moments[key], now.tasks[key] = done, tasks end
-    if Moments.TasksDone() == 3 * #Stages and before < 3 * #Stages then Club.AddHonour(301) end
+    if Moments.TasksDone() == 3 * #Stages and before < 3 * #Stages then Club.AddHonour(Club.Honours.AllTasks) end
     return done
 end
 

@@ -16,7 +16,7 @@ function Cup:Turn()
 end
 
 local function Status(cup, open)
-    if cup.round > 3 then return "CupWon", "CupWonHow" end
+    if Season.IsCupWon() then return "CupWon", "CupWonHow" end
     if cup.out then return "CupOut", "CupOutHow" end
     return rounds[cup.round], not open and "CupLater" or cup.round == #rounds and "CupLast" or "CupOpen"
 end
@@ -44,7 +44,7 @@ function Cup:Rounds()
     play.Visible = open
     play.Clicked = function() Matches.Begin("cup") end
     if open then play.Focused = true end
-    PlayerModels.Show(ui:Find(Image, "man"), Club.Player(Club.now.eleven.captain), cup.round > 3 and "trophy" or "ball")
+    PlayerModels.Show(ui:Find(Image, "man"), Club.Player(Club.now.eleven.captain), Season.IsCupWon() and "trophy" or "ball")
 end
 
 function Cup:Moments()

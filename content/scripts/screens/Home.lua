@@ -4,7 +4,7 @@ local Home = { tab = "Home", view = "Home" }
 -- Another reward that is only one match away, or else the three points of every win.
 local function NextReward()
     local cup, coming = Club.now.cup, Season.Played() + 1
-    if not cup.out and cup.round <= 3 and coming == 2 * cup.round then return Texts.Get("NearCup" .. cup.round) end
+    if not cup.out and not Season.IsCupWon() and coming == 2 * cup.round then return Texts.Get("NearCup" .. cup.round) end
     if Story.After[Club.now.story.next] == Story.Played() + 1 then return Texts.Get("NearEvening") end
     return Texts.Get("WinPoints")
 end

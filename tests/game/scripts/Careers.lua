@@ -181,7 +181,7 @@ function Careers.Play(careers, seasons, userType, young)
         LuaHelper.GetMatchSetting():SetMatchDifficulty(0)
         local up = false
         for season = 1, seasons do
-            local cups, won = Club.CountHonours(201), 0
+            local cups, won = Club.CountHonours(Club.Honours.Cup), 0
             while not Season.IsOver() do
                 if Season.Played() == Season.Matches - 2 and IsOpen(random) then open = open + 1 end
                 Match("league", random, userType, young)
@@ -190,7 +190,9 @@ function Careers.Play(careers, seasons, userType, young)
                 if not Club.now.cup.out and won ~= rounds then Fail("%d rounds of the cup were won, not %d", won, rounds) end
                 Careers.Check()
             end
-            if Club.CountHonours(201) - cups ~= (won == 3 and 1 or 0) then Fail("wrong number of cups after %d wins", won) end
+            if Club.CountHonours(Club.Honours.Cup) - cups ~= (won == 3 and 1 or 0) then
+                Fail("wrong number of cups after %d wins", won)
+            end
             local ending, league = Season.Ending(), Club.now.season.league
             local champion = league == 1 and ending == "Champion"
             if season > 5 then late, champions = late + 1, champions + (champion and 1 or 0) end

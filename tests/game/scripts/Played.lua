@@ -56,7 +56,7 @@ function Played.Ended(i, own, other, players, penalties)
     local season, place, row = Club.now.season, Season.Place()
     local line = string.format("season %d  league %d  %d. with %2d points, %d won  line-up %.1f, league %d  cup %s  level %d",
         season.no, season.league, place, row.points, club.won, LineUp.Strength(), Season.MeanStrength(),
-        Club.now.cup.round > 3 and "won" or "round " .. Club.now.cup.round, settings.AILevel)
+        Season.IsCupWon() and "won" or "round " .. Club.now.cup.round, settings.AILevel)
     club.won = 0
     Club.NextSeason()
     Careers.Check()

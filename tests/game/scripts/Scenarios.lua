@@ -120,12 +120,12 @@ end
 -- Eleven home-grown players win League 1, and are then replaced. Returns how often the club holds the honour for that.
 function Scenarios.Homegrown()
     FoundClub()
-    local season, ourOwn = Club.now.season, 104
+    local season = Club.now.season
     season.league, season.results = 1, { { 9, 0 }, { 9, 0 }, { 9, 0 }, { 9, 0 }, { 9, 0 }, { 9, 0 } }
     MatchResult.Apply("league", 9, 0, {})
     for _, player in ipairs(Club.now.men) do player.from = 3 end
     Club.NextSeason()
-    return Club.CountHonours(ourOwn)
+    return Club.CountHonours(Club.Honours.Homegrown)
 end
 
 -- A club signs every goalkeeper it can and releases everybody else it may; the rest are suspended. Returns how many goalkeepers
